@@ -1,0 +1,28 @@
+# The program's resources: fonts and icons from Debian's packages, and the
+# translation tables. An object library, because the linker would drop the
+# self-registering resource code from a static one.
+set(fonts
+  /usr/share/fonts/opentype/inter/Inter-Regular.otf
+  /usr/share/fonts/opentype/inter/Inter-Medium.otf
+  /usr/share/fonts/opentype/inter/Inter-SemiBold.otf
+  /usr/share/fonts/opentype/inter/Inter-Bold.otf
+  /usr/share/fonts/truetype/material-design-icons-iconfont/MaterialIcons-Regular.ttf)
+file(GLOB_RECURSE assets CONFIGURE_DEPENDS RELATIVE ${CMAKE_SOURCE_DIR} assets/*)
+
+set(qrc "<RCC><qresource prefix=\"/\">\n")
+foreach(font IN LISTS fonts)
+  if(NOT EXISTS ${font})
+    message(FATAL_ERROR "${font} is missing: ./run installs the packages that hold the fonts")
+  endif()
+  cmake_path(GET font FILENAME name)
+  string(APPEND qrc "<file alias=\"fonts/${name}\">${font}</file>\n")
+endforeach()
+foreach(asset IN LISTS assets)
+  string(APPEND qrc "<file alias=\"${asset}\">${CMAKE_SOURCE_DIR}/${asset}</file>\n")
+endforeach()
+string(APPEND qrc "</qresource></RCC>\n")
+file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/tinkerloft.qrc CONTENT "${qrc}" @ONLY)
+
+add_library(tl_resources OBJECT ${CMAKE_BINARY_DIR}/tinkerloft.qrc)
+set_target_properties(tl_resources PROPERTIES AUTORCC ON AUTOMOC OFF LINKER_LANGUAGE CXX)
+target_link_libraries(tl_resources PRIVATE Qt6::Core)

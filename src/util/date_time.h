@@ -1,0 +1,60 @@
+#pragma once
+#include <QString>
+#include <chrono>
+#include <compare>
+#include <optional>
+
+/// A moment with microseconds, shown either in local time or in UTC.
+///
+/// QDateTime stops at milliseconds and is slow to compare; the data file needs
+/// microseconds and holds hundreds of thousands of moments.
+class DateTime {
+public:
+    using Duration = std::chrono::microseconds;
+
+    /// The calendar parts of a moment, as a clock on the wall shows them.
+    struct Parts {
+        int year = 1970, month = 1, day = 1, hour = 0, minute = 0, second = 0, micros = 0;
+    };
+
+    DateTime() = default; ///< the Unix epoch in local time
+    static DateTime now();
+    static DateTime local(int year, int month = 1, int day = 1, int hour = 0, int minute = 0, int second = 0, int micros = 0);
+    static DateTime utc(int year, int month = 1, int day = 1, int hour = 0, int minute = 0, int second = 0, int micros = 0);
+    static DateTime fromMicros(qint64 sinceEpoch, bool isUtc = false);
+    /// Reads ISO-8601; a text with a zone offset gives UTC, one without is local.
+    static std::optional<DateTime> parse(QStringView text);
+
+    QString toIso() const; ///< "2026-12-31T09:05:00.000", microseconds only when there are any, "Z" for UTC
+    qint64 micros() const { return m_micros; }
+    bool isUtc() const { return m_utc; }
+    DateTime toLocal() const { return fromMicros(m_micros); }
+    DateTime toUtc() const { return fromMicros(m_micros, true); }
+
+    Parts parts() const;
+    int year() const { return parts().year; }
+    int month() const { return parts().month; }
+    int day() const { return parts().day; }
+    int hour() const { return parts().hour; }
+    int minute() const { return parts().minute; }
+    int weekday() const; ///< 1 Monday to 7 Sunday
+    DateTime startOfDay() const;
+    /// Midnight `days` calendar days later, whatever the clocks do in between.
+    DateTime dayAfter(int days) const;
+
+    DateTime operator+(Duration d) const { return fromMicros(m_micros + d.count(), m_utc); }
+    DateTime operator-(Duration d) const { return fromMicros(m_micros - d.count(), m_utc); }
+    Duration operator-(DateTime other) const { return Duration(m_micros - other.m_micros); }
+    bool operator==(const DateTime& o) const { return m_micros == o.m_micros; }
+    std::strong_ordering operator<=>(const DateTime& o) const { return m_micros <=> o.m_micros; }
+
+private:
+    qint64 m_micros = 0;
+    bool m_utc = false;
+};
+
+/// Days as the records count them: periods of exactly 24 hours.
+constexpr DateTime::Duration days(qint64 n) { return std::chrono::hours(24 * n); }
+
+/// Where "now" comes from. A test sets it; nullptr brings the real clock back.
+void setClock(DateTime (*clock)());
