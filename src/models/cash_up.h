@@ -1,0 +1,29 @@
+#pragma once
+#include <optional>
+
+#include "models/ordered_map.h"
+#include "models/record_json.h"
+#include "util/date_time.h"
+#include "util/ids.h"
+
+/// What closing the day at the counter leaves behind.
+struct CashUp {
+    QString id = newId();
+    DateTime day = DateTime::now();  ///< midnight at its start
+    DateTime at = DateTime::now();
+    OrderedMap<double> byMethod;
+    double expectedCash = 0;
+    std::optional<double> countedCash;  ///< none when nobody counted
+    double cashFloat = 0;
+    int salesCount = 0;
+    int paymentsCount = 0;
+    double paidOut = 0;
+    QString by;
+    QString note;
+
+    double total() const;
+
+    TL_RECORD(CashUp);
+};
+
+TL_RECORD_WRITER(CashUp);

@@ -1,0 +1,72 @@
+#pragma once
+#include <QHash>
+#include <QList>
+#include <QSet>
+#include <optional>
+
+#include "models/enums.h"
+#include "models/record_json.h"
+#include "models/totals.h"
+#include "util/date_time.h"
+#include "util/ids.h"
+
+struct CreditLine {
+    QString description;
+    double qty = 0;
+    double unitPrice = 0;
+    bool isPart = false;
+    QString itemId;
+    double unitCost = 0;
+    std::optional<int> source;  ///< index of the credited line; none for a goodwill line
+    bool restock = false;       ///< the parts went back into stock
+
+    TL_RECORD(CreditLine);
+};
+
+/// Takes back all or part of an invoice or a counter sale, and tells how the money went back.
+struct CreditNote {
+    QString id = newId();
+    QString number;
+    DateTime date = DateTime::now();
+    QString by;
+    QString originalNumber;  ///< of the credited invoice or receipt
+    std::optional<DateTime> originalDate;
+    QList<CreditLine> lines;
+    double taxRate = 0;
+    bool pricesIncludeTax = true;
+    QString reason;
+    Settlement settlement = Settlement::none;
+    QString refundMethod;
+    double refundAmount = 0;
+    double refundRounding = 0;  ///< refundAmount + refundRounding is what was settled
+    double movedToCredit = 0;
+    bool storno = false;  ///< numbered in the invoice series
+
+    double lineSum() const { return lineSumOf(lines); }
+    Totals totals() const { return Totals::of(pricesIncludeTax, lineSum(), taxRate); }
+
+    TL_RECORD(CreditNote);
+};
+
+/// An invoice of a job that was credited in full and so withdrawn.
+struct CreditedInvoice {
+    QString number;
+    DateTime date = DateTime::now();
+    QString creditNoteId;
+
+    TL_RECORD(CreditedInvoice);
+};
+
+/// What one credit note is to credit; never stored.
+struct CreditRequest {
+    QHash<int, double> quantities;  ///< by line index; 0 and less are ignored
+    QSet<int> restock;
+    double amount = 0;  ///< a sum including tax to credit as one goodwill line
+    QString reason;
+    Settlement settlement = Settlement::none;
+    QString refundMethod;  ///< empty: as the document was paid
+};
+
+TL_RECORD_WRITER(CreditLine);
+TL_RECORD_WRITER(CreditNote);
+TL_RECORD_WRITER(CreditedInvoice);

@@ -1,0 +1,77 @@
+#pragma once
+#include <QByteArray>
+#include <stdexcept>
+
+#include "models/appointment.h"
+#include "models/cash_up.h"
+#include "models/customer.h"
+#include "models/invoice.h"
+#include "models/job.h"
+#include "models/manual.h"
+#include "models/records.h"
+#include "models/sale.h"
+#include "models/settings.h"
+#include "models/stock.h"
+#include "models/time_entry.h"
+#include "models/used_device.h"
+
+/// All data of a shop, as the data file holds it. Copying it copies handles.
+struct ShopData {
+    std::optional<DateTime> savedAt;
+    QString device;  ///< the PC that wrote the file
+    QString deviceId;
+    QString writeId;
+
+    AppSettings settings;
+    Records<Customer> customers;
+    Records<Device> devices;
+    Records<Job> jobs;
+    Records<PriceItem> items;
+    Records<Sale> sales;
+    Records<CashUp> cashUps;
+    Records<Purchase> purchases;
+    Records<CombinedInvoice> invoices;
+    Records<ActivityEntry> activity;
+    Records<ManualEntry> manuals;
+    Records<PurchaseOrder> orders;
+    Records<TimeEntry> timeEntries;
+    Records<TodayNote> todayNotes;
+    Records<GiftCard> giftCards;
+    Records<UsedDevice> usedDevices;
+    Records<Appointment> appointments;
+    Records<SelfCheckIn> selfCheckIns;
+
+    /// Calls visit(key, list) for the seventeen lists, in the order of the data file.
+    template <class Self, class Visit>
+    static void eachList(Self& data, Visit&& visit) {
+        visit("customers", data.customers);
+        visit("devices", data.devices);
+        visit("jobs", data.jobs);
+        visit("items", data.items);
+        visit("sales", data.sales);
+        visit("cashUps", data.cashUps);
+        visit("purchases", data.purchases);
+        visit("invoices", data.invoices);
+        visit("activity", data.activity);
+        visit("manuals", data.manuals);
+        visit("orders", data.orders);
+        visit("timeEntries", data.timeEntries);
+        visit("todayNotes", data.todayNotes);
+        visit("giftCards", data.giftCards);
+        visit("usedDevices", data.usedDevices);
+        visit("appointments", data.appointments);
+        visit("selfCheckIns", data.selfCheckIns);
+    }
+};
+
+/// The bytes are no JSON object.
+class DataFileError : public std::runtime_error {
+public:
+    using std::runtime_error::runtime_error;
+};
+
+/// Reads a data file record by record; throws DataFileError. Whatever is missing or
+/// wrong inside a record takes its default.
+ShopData readShopData(QByteArrayView json);
+/// Without secrets, passwords, keys and unlock codes are written empty.
+void writeShopData(JsonWriter& out, const ShopData& data, bool secrets = true);

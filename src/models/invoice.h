@@ -1,0 +1,40 @@
+#pragma once
+#include <QList>
+
+#include "models/record_json.h"
+#include "util/date_time.h"
+#include "util/ids.h"
+
+/// One invoice for several jobs of a customer.
+struct CombinedInvoice {
+    QString id = newId();
+    QString number;
+    QString customerId;
+    QStringList jobIds;
+    DateTime date = DateTime::now();
+    int dueDays = 14;
+
+    DateTime dueDate() const { return date + days(dueDays); }
+
+    TL_RECORD(CombinedInvoice);
+};
+
+struct GiftCard {
+    static constexpr int validDays = 1096;
+
+    QString id = newId();
+    QString code;
+    double amount = 0;
+    double balance = amount;
+    DateTime issuedAt = DateTime::now();
+    DateTime expires = issuedAt + days(validDays);
+    QString method;
+    QString seller;
+
+    bool expiredAt(DateTime moment) const { return moment >= expires; }
+
+    TL_RECORD(GiftCard);
+};
+
+TL_RECORD_WRITER(CombinedInvoice);
+TL_RECORD_WRITER(GiftCard);

@@ -1,0 +1,111 @@
+#pragma once
+#include "models/credit_note.h"
+#include "models/job_parts.h"
+
+struct AppSettings;
+
+/// One repair job, the central record of the shop.
+struct Job {
+    QString id = newId();
+    QString number;
+    QString formerNumber;  ///< the temporary number it had on a member PC
+    QString customerId;
+    QString deviceId;
+    QString technician;
+    JobStatus status = JobStatus::intake;
+    QString problem;
+    QString findings;
+    QString repairTitle;
+    bool approved = false;
+    bool stockReturned = false;
+    std::optional<DateTime> readyAt;
+    QString customerRef;
+
+    bool byPost = false;
+    QString inboundTracking;
+    QString returnAddress;
+    QString returnTracking;
+    std::optional<DateTime> shippedAt;
+
+    int warrantyDays = 90;
+    std::optional<double> taxRate;         ///< none follows the shop
+    std::optional<bool> pricesIncludeTax;  ///< none follows the shop
+    QString accessories;
+    QString condition;
+    QList<JobPhoto> photos;
+    QList<BoardReading> readings;
+    QList<BoardNote> boardNotes;
+
+    QString intakeSignature;  ///< media file name
+    std::optional<DateTime> intakeSignedAt;
+    QString collectionSignature;  ///< media file name
+    std::optional<DateTime> collectionSignedAt;
+
+    std::optional<DateTime> quoteSentAt;
+    QString invoiceNumber;  ///< empty until invoiced
+    std::optional<DateTime> invoiceDate;
+    int dueDays = 14;
+    QList<Payment> payments;
+
+    // The European repair information form.
+    std::optional<int> formDays;
+    bool formReplacement = false;
+    double formReplacementCost = 0;
+    QString formAncillary;
+    int formValidityDays = 30;
+    std::optional<DateTime> formIssuedAt;
+    QString formPriceMethod;
+    std::optional<double> formMaxPrice;
+    QString formAdditional;
+
+    UnlockKind unlockKind = UnlockKind::notAsked;
+    QString unlockCode;     ///< secret
+    QString unlockPattern;  ///< secret; dots 1 to 9 joined by "-"
+    QStringList intakeTerms;
+    QString warrantyOfJobId;
+    QString combinedInvoiceId;
+
+    std::optional<DateTime> promisedAt;
+    std::optional<DateTime> pickupAt;
+    DateTime createdAt = DateTime::now();
+    DateTime updatedAt = createdAt;
+    std::optional<DateTime> completedAt;  ///< collected
+    std::optional<DateTime> scannedAt;
+    OrderedMap<QString> scanProfile;
+
+    QList<CheckResult> checks;
+    QList<RepairStep> steps;
+    QList<LineItem> lineItems;
+    QList<LineItem> declinedLines;
+    QList<CreditNote> creditNotes;
+    QList<CreditedInvoice> creditedInvoices;
+    QList<NoteEntry> notes;
+
+    // Money. Nothing here is rounded; within 0.004 of zero counts as zero.
+    double lineSum() const { return lineSumOf(lineItems); }
+    Totals totals(const AppSettings& settings) const;
+    double paid() const;
+    double refunded() const;
+    double movedToCredit() const;
+    double creditedOnCurrentInvoice() const;
+    double balance(const AppSettings& settings) const;  ///< positive: the customer owes it
+    PayState payState(const AppSettings& settings) const;
+
+    // Deadlines.
+    std::optional<DateTime> dueDate() const;
+    bool isOverdue(const AppSettings& settings) const;
+    std::optional<DateTime> quoteValidUntil(const AppSettings& settings) const;
+    bool quoteExpired(const AppSettings& settings, DateTime at = DateTime::now()) const;
+    int daysWaiting(DateTime at = DateTime::now()) const;  ///< since it became ready
+    bool isLate() const;
+
+    bool isRepairing() const { return status == JobStatus::repairing || status == JobStatus::testing; }
+    bool linesFrozen() const { return !invoiceNumber.isEmpty() || status == JobStatus::cancelled; }
+    bool keepForBooks() const;
+    bool hasUnlockSecret() const { return !unlockCode.isEmpty() || !unlockPattern.isEmpty(); }
+    QStringList mediaFiles() const;
+
+    TL_RECORD(Job);
+};
+
+TL_RECORD_WRITER(Job);

@@ -1,0 +1,34 @@
+#pragma once
+#include "models/credit_note.h"
+#include "models/job_parts.h"
+
+/// The receipt of what was sold over the counter.
+struct Sale {
+    QString id = newId();
+    QString number;
+    DateTime at = DateTime::now();
+    QList<LineItem> lines;  ///< credit lines refer to a line by its index
+    QString method;
+    QString customerId;  ///< empty for a walk-in sale
+    QString seller;
+    double taxRate = 0;
+    bool pricesIncludeTax = true;
+    std::optional<double> tendered;  ///< cash handed over
+    double rounding = 0;
+    std::optional<DateTime> voidedAt;
+    QString voidReason;
+    QString formerNumber;  ///< the temporary number it had on a member PC
+    bool marginScheme = false;
+    QList<CreditNote> creditNotes;
+
+    double lineSum() const { return lineSumOf(lines); }
+    Totals totals() const { return Totals::of(pricesIncludeTax, lineSum(), taxRate); }
+    double amountPaid() const { return totals().gross + rounding; }
+    double credited() const;
+    bool fullyCredited() const;
+    double creditableQty(int line) const;
+
+    TL_RECORD(Sale);
+};
+
+TL_RECORD_WRITER(Sale);

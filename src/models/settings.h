@@ -1,0 +1,184 @@
+#pragma once
+#include <QByteArray>
+#include <QList>
+#include <optional>
+
+#include "models/enums.h"
+#include "models/ordered_map.h"
+#include "models/record_json.h"
+#include "util/date_time.h"
+
+struct CountryPreset;
+struct Customer;
+
+/// What a person may do and likes to see, kept under their name.
+struct StaffProfile {
+    QString pinHash;  ///< empty: no PIN
+    QString salt;
+    bool owner = false;
+    QList<Permission> permissions = {Permission::counter, Permission::invoices};
+    std::optional<TodayView> todayView;
+    QString seenVersion;
+
+    TL_RECORD(StaffProfile);
+};
+
+/// A named view of the business report, by the names of its choices.
+struct SavedReportView {
+    QString name;
+    QString by;       ///< a BreakdownBy
+    QString measure;  ///< a Measure
+    QString period;   ///< a ReportPeriod
+
+    TL_RECORD(SavedReportView);
+};
+
+/// The shop's one settings record. Copying it costs little: a save takes a copy.
+struct AppSettings {
+    // The business.
+    QString businessName;
+    QString logoFile;       ///< media file name
+    double logoAspect = 1;  ///< width by height
+    QString registrationNo;
+    QString address;
+    QString city;  ///< with the postcode
+    QString phone;
+    QString email;
+    QString website;
+    QString reviewUrl;
+
+    // Country, money and formats.
+    QString countryCode;
+    QString countryName;
+    QString currency = QStringLiteral("EUR");
+    QString currencySymbol = QStringLiteral("€");
+    int currencyDecimals = 2;
+    bool symbolBefore = false;
+    NumberStyle numberStyle = NumberStyle::dotComma;
+    DateStyle dateStyle = DateStyle::dmyDot;
+    bool clock24 = true;
+    QString taxName = QStringLiteral("VAT");  ///< shown through taxLabel
+    double taxRate = 0;                       ///< percent
+    bool pricesIncludeTax = true;
+    QString registrationLabel = QStringLiteral("VAT no.");  ///< shown through registrationTitle
+
+    // Jobs, people and invoices.
+    QString jobPrefix = QStringLiteral("TL");
+    int defaultWarrantyDays = 90;
+    QStringList technicians;
+    QString defaultTechnician;
+    int nextJobNumber = 1;
+    bool setupDone = false;
+    QString invoicePrefix = QStringLiteral("INV");
+    int nextInvoiceNumber = 1;
+    int paymentTermsDays = 14;
+    int quoteValidDays = 14;
+    QString paymentInfo;
+    QStringList paymentMethods = defaultPaymentMethods();
+    LabelSize labelSize = LabelSize::brother62x29;
+    QString iban;
+    QString bic;
+    QString mobilePayName;
+    QString mobilePayNumber;
+    QString paymentLink;
+
+    // The counter.
+    QString receiptPrefix = QStringLiteral("R");
+    int nextReceiptNumber = 1;
+    QString creditNoteSeries;  ///< "invoice", "own", or empty: the country decides
+    QString creditNotePrefix = QStringLiteral("CN");
+    int nextCreditNoteNumber = 1;
+    QString creditMethod = QStringLiteral("Customer credit");
+    double loyaltyEvery = 0;  ///< amount for one point; 0: no points
+    double pointValue = 0;
+    int nextOrderNumber = 1;
+    ReceiptFormat receiptFormat = ReceiptFormat::roll80;
+    QString cashMethod = QStringLiteral("Cash");
+    double cashFloat = 0;
+    double monthlyGoal = 0;
+
+    // The program.
+    QStringList demoIds;  ///< the sample records
+    bool hideGetReady = false;
+    QByteArray checkInDraft;  ///< the unfinished check-in, one JSON object; empty: none
+    bool largeText = false;
+    bool startWithComputer = true;
+    std::optional<DateTime> lastBackupAt;
+    AutoBackup autoBackup = AutoBackup::daily;
+    std::optional<DateTime> lastAutoBackupAt;
+    bool gettingStartedDismissed = false;
+    bool printedOnce = false;
+
+    double cashRounding = 0;               ///< the step; 0: none
+    OrderedMap<QString> messageTemplates;  ///< by MessageKind name
+    QStringList intakeTerms = defaultIntakeTerms();
+    QString language;          ///< of the program; empty: the country's
+    QString documentLanguage;  ///< empty: the program's
+    QString recoveryHash;
+    QString recoverySalt;
+    QString reportTerms = defaultReportTerms();
+
+    // Pricing rules and fees; 0 switches one off.
+    double minMarginPercent = 0;
+    double depositAbove = 0;
+    double depositPercent = 30;
+    double calloutFee = 0;
+    double returnShippingFee = 0;
+    double diagnosisFee = 0;
+    double mileageRate = 0;
+    bool miles = false;
+
+    bool staffLock = false;
+    bool timeClock = false;
+    OrderedMap<StaffProfile> staff;
+
+    // Services.
+    QString aiKey;  ///< secret
+    QString smtpHost;
+    int smtpPort = 587;
+    QString smtpUser;
+    QString smtpPassword;  ///< secret
+    QString smtpFrom;
+    QString displayToken;
+    QString smsProvider;
+    QString smsKey;  ///< secret
+    QString smsAccount;
+    QString smsSender;
+    QStringList smsAuto = {QStringLiteral("ready")};  ///< names of MessageKinds
+    QString aiModel = QStringLiteral("claude-haiku-5-5");
+    QList<SavedReportView> reportViews;
+
+    // The built-in English texts that follow the app language until the owner changes them.
+    static const QStringList& defaultPaymentMethods();
+    static const QStringList& defaultIntakeTerms();
+    static const QString& defaultReportTerms();
+    /// Brings them into the active language; true when something changed.
+    bool localizeDefaults();
+
+    /// The one name under which a payment method counts, in whichever language it was stored.
+    QString methodName(const QString& method) const;
+    /// The name to show: the shop's mobile payment app goes by its own name.
+    QString methodLabel(const QString& method) const;
+
+    QString appLanguage() const;
+    QString documentLanguageFor(const Customer* customer) const;  ///< nullptr: the shop's documents
+    QString reviewLink() const;                                   ///< empty when it cannot be printed
+    bool reviewLinkTooLong() const;
+    QString reportTermsText() const;
+    bool creditNotesInInvoiceSeries() const;
+    bool smsReady() const;
+    bool emailReady() const;
+    QString registrationTitle() const;
+    QString taxLabel() const;
+    QString location() const;  ///< address, city and country on one line
+
+    /// The country's usual currency, formats, tax and rounding (regions.cpp).
+    void applyPreset(const CountryPreset& preset);
+    void applyCurrency(const QString& code);
+
+    TL_RECORD(AppSettings);
+};
+
+TL_RECORD_WRITER(StaffProfile);
+TL_RECORD_WRITER(SavedReportView);
+TL_RECORD_WRITER(AppSettings);

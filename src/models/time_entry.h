@@ -1,0 +1,32 @@
+#pragma once
+#include <optional>
+
+#include "models/record_json.h"
+#include "util/date_time.h"
+#include "util/ids.h"
+
+/// One stretch of work on the time clock.
+struct TimeEntry {
+    QString id = newId();
+    QString person;
+    DateTime start = DateTime::now();
+    std::optional<DateTime> end;  ///< none while clocked in
+    QString note;
+    bool edited = false;  ///< changed by hand afterwards
+
+    DateTime::Duration duration() const { return end.value_or(DateTime::now()) - start; }
+
+    TL_RECORD(TimeEntry);
+};
+
+/// One line of the activity log. It has no id.
+struct ActivityEntry {
+    DateTime at = DateTime::now();
+    QString user;
+    QString text;  ///< in the language of the moment
+
+    TL_RECORD(ActivityEntry);
+};
+
+TL_RECORD_WRITER(TimeEntry);
+TL_RECORD_WRITER(ActivityEntry);

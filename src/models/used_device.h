@@ -1,0 +1,30 @@
+#pragma once
+#include <optional>
+
+#include "models/record_json.h"
+#include "util/date_time.h"
+#include "util/ids.h"
+
+/// A second-hand device that the shop bought in to sell again.
+struct UsedDevice {
+    QString id = newId();
+    QString sellerId;  ///< the customer who sold it
+    QString deviceId;
+    double price = 0;
+    QString method;
+    QString idDocument;
+    QString signature;  ///< media file name
+    QString purchaseId;
+    double askingPrice = 0;  ///< 0: none
+    QString saleId;          ///< empty while in stock
+    double soldPrice = 0;
+    std::optional<DateTime> soldAt;
+    QString by;
+    DateTime boughtAt = DateTime::now();
+
+    bool inStock() const { return saleId.isEmpty(); }
+
+    TL_RECORD(UsedDevice);
+};
+
+TL_RECORD_WRITER(UsedDevice);
