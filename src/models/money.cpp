@@ -1,0 +1,14 @@
+#include "models/money.h"
+
+#include <cmath>
+
+#include "util/numbers.h"
+
+bool sameMoney(double a, double b) { return std::abs(a - b) <= MoneyTolerance; }
+
+double roundCash(double amount, double step) { return step > 0 ? round2(std::round(amount / step) * step) : amount; }
+
+double roundingToSettle(double due, double paid) {
+    const double exact = due - paid, cents = round2(exact);
+    return sameMoney(exact, cents) ? cents : exact;
+}
