@@ -3,6 +3,7 @@
 #include <chrono>
 #include <compare>
 #include <optional>
+#include <string_view>
 
 /// A moment with microseconds, shown either in local time or in UTC.
 ///
@@ -24,8 +25,12 @@ public:
     static DateTime fromMicros(qint64 sinceEpoch, bool isUtc = false);
     /// Reads ISO-8601; a text with a zone offset gives UTC, one without is local.
     static std::optional<DateTime> parse(QStringView text);
+    static std::optional<DateTime> parse(std::string_view utf8);
 
     QString toIso() const; ///< "2026-12-31T09:05:00.000", microseconds only when there are any, "Z" for UTC
+    /// Writes the same text to a buffer of at least IsoSize characters and returns its end.
+    char* writeIso(char* to) const;
+    static constexpr int IsoSize = 32;
     qint64 micros() const { return m_micros; }
     bool isUtc() const { return m_utc; }
     DateTime toLocal() const { return fromMicros(m_micros); }
@@ -58,3 +63,7 @@ constexpr DateTime::Duration days(qint64 n) { return std::chrono::hours(24 * n);
 
 /// Where "now" comes from. A test sets it; nullptr brings the real clock back.
 void setClock(DateTime (*clock)());
+
+/// Reads the computer's time zone anew. Offsets are remembered, so a change of
+/// zone while the program runs is seen only after this.
+void resetTimeZone();

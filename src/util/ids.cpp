@@ -1,0 +1,23 @@
+#include "util/ids.h"
+
+#include <random>
+#include "util/date_time.h"
+
+namespace models {
+
+/// Seeded anew in each thread: documents and scans make ids too.
+static std::mt19937& rng() {
+    thread_local std::mt19937 generator = [] {
+        std::random_device device;
+        std::seed_seq seed{device(), device(), device(), device()};
+        return std::mt19937(seed);
+    }();
+    return generator;
+}
+
+}  // namespace models
+
+QString newId() {
+    std::uniform_int_distribution<qint64> random(0, 0x7ffffffe);
+    return QString::number(DateTime::now().micros(), 36) + QString::number(random(models::rng()), 36);
+}
