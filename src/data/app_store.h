@@ -1,0 +1,241 @@
+#pragma once
+#include <QCoroTask>
+#include <QPointer>
+#include <QThreadPool>
+#include <QTimer>
+#include <functional>
+#include <memory>
+
+#include "data/change_notifier.h"
+#include "data/folder_lock.h"
+#include "data/member_client.h"
+#include "data/shop_errors.h"
+#include "models/data_file.h"
+
+/// The series of document numbers.
+enum class NumberKind { job, invoice, receipt, creditNote, order };
+
+/// The one owner of the shop's records and the only writer of its data file.
+///
+/// Screens read the lists and change them through operations only. An operation
+/// finds its record by id; one whose record is gone changes nothing. It logs at
+/// most one line and ends with changed(), which tells the listeners and saves
+/// 400 ms later. All of it happens on the UI thread; only files and PINs are worked on elsewhere.
+///
+/// Every operation lives in the source file of its subject: store_jobs.cpp, store_people.cpp, ...
+class AppStore {
+public:
+    // ── Opening and saving ──────────────────────────────────────────────────────────
+    static QCoro::Task<std::unique_ptr<AppStore>> open();  ///< in the user's application-support folder
+    static QCoro::Task<std::unique_ptr<AppStore>> openIn(QString folder);
+    AppStore(const QString& dataFile, const QString& mediaDir);  ///< empty, and without a lock
+    ~AppStore();
+
+    QString folder() const;
+    QString dataPath() const { return m_dataPath; }
+    QString deviceName() const { return m_data.device; }
+    QString deviceId() const { return m_data.deviceId; }  ///< of this installation
+    QString session() const { return m_session; }         ///< of this run
+
+    /// Calls `listener` after every change for as long as `owner` lives.
+    template <class Listener>
+    QMetaObject::Connection onChange(const QObject* owner, Listener listener) {
+        return QObject::connect(&m_notifier, &ChangeNotifier::changed, owner, std::move(listener), Qt::DirectConnection);
+    }
+    /// Ends every change: tells the listeners and saves soon. `data` is false for
+    /// what is no change of the shop's data, such as a sign-in or a draft.
+    void changed(bool data = true);
+    void saveQuietly() { changed(false); }
+    void updateSettings(const std::function<void(AppSettings&)>& edit);
+    void saveQuietly(const std::function<void(AppSettings&)>& edit);
+
+    /// Saves what is pending; true when everything changed before the call is on the disk.
+    QCoro::Task<bool> flush();
+    /// Reads the data file again. After a change from elsewhere, what was not saved here
+    /// is first kept in this folder; returns that file, if any.
+    QCoro::Task<QString> reload(QString keepUnsavedIn = {});
+    QCoro::Task<> resume();  ///< the program is shown again
+    QCoro::Task<> close();   ///< saves and lets go of the data folder
+
+    std::optional<DateTime> savedAt() const { return m_data.savedAt; }  ///< of the last change of the data
+    QString writeId() const { return m_data.writeId; }                  ///< of the last save, empty before it
+    bool saveFailed() const { return m_saveFailed; }
+    int saveFailures() const { return m_saveFailures; }
+    QString lastError() const;  ///< of the last load or save, in the active language; empty: none
+    void clearLastError() { m_lastError = {}; }
+
+    // ── Records ─────────────────────────────────────────────────────────────────────
+    const ShopData& data() const { return m_data; }  ///< all of it; copying it costs little
+    const AppSettings& settings() const { return m_data.settings; }
+    const Records<Customer>& customers() const { return m_data.customers; }
+    const Records<Device>& devices() const { return m_data.devices; }
+    const Records<Job>& jobs() const { return m_data.jobs; }
+    const Records<PriceItem>& items() const { return m_data.items; }
+    const Records<Sale>& sales() const { return m_data.sales; }
+    const Records<CashUp>& cashUps() const { return m_data.cashUps; }
+    const Records<Purchase>& purchases() const { return m_data.purchases; }
+    const Records<CombinedInvoice>& invoices() const { return m_data.invoices; }
+    const Records<ActivityEntry>& activity() const { return m_data.activity; }  ///< oldest first
+    const Records<ManualEntry>& manuals() const { return m_data.manuals; }
+    const Records<PurchaseOrder>& orders() const { return m_data.orders; }
+    const Records<TimeEntry>& timeEntries() const { return m_data.timeEntries; }
+    const Records<TodayNote>& todayNotes() const { return m_data.todayNotes; }
+    const Records<GiftCard>& giftCards() const { return m_data.giftCards; }
+    const Records<UsedDevice>& usedDevices() const { return m_data.usedDevices; }
+    const Records<Appointment>& appointments() const { return m_data.appointments; }
+    const Records<SelfCheckIn>& selfCheckIns() const { return m_data.selfCheckIns; }
+
+    // The record with this id, or nullptr.
+    const Job* job(const QString& id) const { return m_data.jobs.find(id); }
+    const Customer* customer(const QString& id) const { return m_data.customers.find(id); }
+    const Device* device(const QString& id) const { return m_data.devices.find(id); }
+    const PriceItem* item(const QString& id) const { return m_data.items.find(id); }
+
+    // ── Lock ────────────────────────────────────────────────────────────────────────
+    bool readOnly() const { return m_lockHolder.has_value(); }  ///< another run has the data open
+    std::optional<LockHolder> lockHolder() const { return m_lockHolder; }
+    bool changedElsewhere() const { return m_changedElsewhere; }  ///< saving waits for a reload
+    /// Either of these: what is changed now is not saved.
+    bool savingStopped() const { return readOnly() || m_changedElsewhere; }
+    QCoro::Task<> checkLock();  ///< every 60 seconds
+    QCoro::Task<> takeOver();   ///< work here; the other run becomes read-only
+
+    // ── Media ───────────────────────────────────────────────────────────────────────
+    QString mediaDir() const { return m_mediaDir; }
+    QString mediaFile(const QString& name) const;  ///< never outside the media folder; it need not exist
+    QString logo() const;                          ///< the file for documents; empty: none
+    QCoro::Task<> setLogo(QByteArray bytes, QString extension, double aspect);
+    void removeLogo();
+    QCoro::Task<QString> saveReceiptFile(QByteArray bytes, QString extension);
+    QString ensureDisplayToken();  ///< under which the customer screens are reached
+
+    // ── Numbers ─────────────────────────────────────────────────────────────────────
+    MemberClient* memberClient() const { return m_memberClient; }
+    void setMemberClient(MemberClient* client) { m_memberClient = client; }
+    QString issueNumber(NumberKind kind, std::optional<DateTime> at = {});
+    int takeCounter(NumberKind kind);
+    QString formatNumber(NumberKind kind, int number, DateTime date) const;
+    static bool isTempNumber(const QString& number) { return number.startsWith(QLatin1String("T-")); }
+    bool setNextNumber(const QString& series, int number);  ///< false when refused
+    void resetCounters();
+    bool hasRealDocuments() const;
+    bool canUseMain() const { return !m_memberClient || m_memberClient->mainReachable(); }
+    void requireMain() const;  ///< throws MainUnavailable
+
+    // ── People and rights ───────────────────────────────────────────────────────────
+    QString signedIn() const { return m_signedIn; }  ///< empty: nobody
+    QString actor() const;                           ///< who counts as doing what is done now
+    void log(const QString& text);
+    bool lockEnabled() const;
+    bool locked() const { return lockEnabled() && m_signedIn.isEmpty(); }
+    const StaffProfile* profileOf(const QString& name) const { return settings().staff.find(name); }
+    bool can(Permission permission) const;
+    bool isOwner() const;
+    QCoro::Task<bool> signIn(QString name, QString pin);
+    void signOut();
+    QCoro::Task<bool> checkPin(QString name, QString pin);
+    DateTime::Duration pinWait(const QString& name) const;  ///< how long attempts are refused
+    QCoro::Task<> setPin(QString name, QString pin);        ///< an empty PIN removes it
+    QCoro::Task<QString> createRecoveryCode();              ///< shown once, never stored
+    QCoro::Task<bool> checkRecoveryCode(QString code);
+    DateTime::Duration recoveryWait() const;
+    static QString plainCode(const QString& text);  ///< upper case, only A to Z and 0 to 9
+
+    // ── Time clock ──────────────────────────────────────────────────────────────────
+    const TimeEntry* openTimeEntry(const QString& person) const;
+    TimeEntry clockIn(const QString& person);
+    std::optional<TimeEntry> clockOut(const QString& person);
+    void saveTimeEntry(TimeEntry entry);  ///< corrected or added by hand
+    void deleteTimeEntry(const QString& id);
+    OrderedMap<DateTime::Duration> hoursByPerson(DateTime from, DateTime to) const;
+
+    // ── Jobs ────────────────────────────────────────────────────────────────────────
+    void touch(const QString& jobId);  ///< ends a change of a job: stamps it and calls changed()
+    void logMessage(const QString& jobId, const QString& what, const QString& channel);
+
+    // ── Job lines and quotes ────────────────────────────────────────────────────────
+
+    // ── Checklists ──────────────────────────────────────────────────────────────────
+
+    // ── Customers and devices ───────────────────────────────────────────────────────
+
+    // ── Payments ────────────────────────────────────────────────────────────────────
+
+    // ── Invoices ────────────────────────────────────────────────────────────────────
+
+    // ── Credit notes ────────────────────────────────────────────────────────────────
+
+    // ── Sales ───────────────────────────────────────────────────────────────────────
+
+    // ── Gift cards ──────────────────────────────────────────────────────────────────
+
+    // ── Stock ───────────────────────────────────────────────────────────────────────
+
+    // ── Purchases and orders ────────────────────────────────────────────────────────
+
+    // ── Used devices ────────────────────────────────────────────────────────────────
+
+    // ── Appointments and notes ──────────────────────────────────────────────────────
+
+    // ── Takings ─────────────────────────────────────────────────────────────────────
+
+    // ── Clearing ────────────────────────────────────────────────────────────────────
+    /// Replaces all records and settings; the caller ends with changed().
+    void apply(ShopData data);
+
+    // ── Manuals ─────────────────────────────────────────────────────────────────────
+
+private:
+    // For the operations of every subject.
+    void addSystemNote(Job& job, const QString& text);  ///< a translated event in the job's log
+    /// Stores bytes as a new media file and returns its name, for a record to keep. Throws ShopError.
+    QCoro::Task<QString> saveMedia(QByteArray bytes, QString kind, QString extension);
+    /// Deletes these files once the save that no longer names them is on the disk.
+    void deleteMedia(const QStringList& names);
+    void requireWritable() const;  ///< throws ShopError
+
+    // Loading and saving (store_saving.cpp).
+    struct Save;
+    struct Failure {
+        const char* text = nullptr;  ///< with {error}
+        QString error;
+    };
+    QCoro::Task<bool> load();
+    void startSave();
+    void finishSave();
+    void reportSaveFailure(const QString& error);
+    QString keepUnsaved(const QString& folder) const;
+    QPointer<const QObject> alive() const { return &m_notifier; }  ///< null after a wait that the store did not outlive
+
+    // Attempts at a PIN or the recovery code (store_people.cpp).
+    struct Attempts {
+        int failures = 0;
+        DateTime last;
+        DateTime::Duration wait{};
+    };
+    bool countAttempt(const QString& key, bool right, DateTime::Duration (*waitAfter)(int failures));
+
+    const QString m_dataPath, m_mediaDir, m_session;
+    ShopData m_data;
+    QString m_signedIn;
+    MemberClient* m_memberClient = nullptr;
+    QHash<QString, Attempts> m_attempts;
+
+    FolderLock m_lock;
+    std::optional<LockHolder> m_lockHolder;
+    QTimer m_heartbeat;
+
+    QTimer m_saveTimer;
+    std::unique_ptr<Save> m_save;  ///< the running one
+    bool m_saveAgain = false;
+    quint64 m_revision = 0, m_savedRevision = 0;  ///< counts changes
+    int m_writes = 0;
+    bool m_changedElsewhere = false;
+    bool m_saveFailed = false;
+    int m_saveFailures = 0;
+    Failure m_lastError;
+    QStringList m_mediaToDelete;
+
+    ChangeNotifier m_notifier;
+    QThreadPool m_files;  ///< one thread: the store's work on files happens in order
+};

@@ -1,0 +1,11 @@
+#pragma once
+#include <QString>
+
+/// What the store needs of the shop network while this PC is a member of a shop.
+class MemberClient {
+public:
+    virtual ~MemberClient() = default;
+    /// A number beginning "T-", for any kind of document; the main computer gives the real one later. Never fails.
+    virtual QString nextTempNumber() = 0;
+    virtual bool mainReachable() const = 0;
+};

@@ -1,0 +1,26 @@
+#pragma once
+#include <QString>
+#include <stdexcept>
+
+// What a store operation may throw. A call that the screens should have prevented
+// throws std::invalid_argument instead; its text is not meant for people.
+
+/// The shop's data cannot be changed now; the message is translated, to be shown as it is.
+class ShopError : public std::runtime_error {
+public:
+    explicit ShopError(const QString& message) : std::runtime_error(message.toStdString()), message(message) {}
+    const QString message;
+};
+
+/// A chosen file cannot be used; the message is translated, to be shown as it is.
+class ShopFormatError : public std::runtime_error {
+public:
+    explicit ShopFormatError(const QString& message) : std::runtime_error(message.toStdString()), message(message) {}
+    const QString message;
+};
+
+/// This needs the shop's main computer, which cannot be reached. Nothing was changed.
+class MainUnavailable : public std::runtime_error {
+public:
+    MainUnavailable() : std::runtime_error("MainUnavailable") {}
+};
