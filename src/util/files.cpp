@@ -1,0 +1,104 @@
+#include "util/files.h"
+
+#include <QDir>
+#include <QFile>
+#include <QFileInfo>
+#include <QSet>
+#include "util/ids.h"
+
+#ifdef _WIN32
+#include <io.h>
+#else
+#include <fcntl.h>
+#include <unistd.h>
+#endif
+
+namespace {
+
+constexpr auto kOwner = QFileDevice::ReadOwner | QFileDevice::WriteOwner;
+constexpr auto kEveryone = kOwner | QFileDevice::ReadGroup | QFileDevice::ReadOther;
+
+bool syncToDisk(const QFile& file) {
+#ifdef _WIN32
+    return _commit(file.handle()) == 0;
+#else
+    return fsync(file.handle()) == 0;
+#endif
+}
+
+/// Makes the rename itself last. Some file systems cannot: then there is nothing more to do.
+void syncFolder([[maybe_unused]] const QString& file) {
+#ifndef _WIN32
+    const int folder = open(nativePath(QFileInfo(file).path()).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (folder < 0) return;
+    fsync(folder);
+    close(folder);
+#endif
+}
+
+void writeTemporary(const QString& path, const QByteArray& content, bool ownerOnly) {
+    // A file left over from a crash may be open to others, or a link to elsewhere.
+    QFile::remove(path);
+    QFile file(path);
+    const auto mode = QIODevice::WriteOnly | QIODevice::NewOnly | QIODevice::Unbuffered;
+    if (!file.open(mode, ownerOnly ? kOwner : kEveryone)) throw FileError(path, file.errorString());
+    if (file.write(content) != content.size()) throw FileError(path, file.errorString());
+    if (!syncToDisk(file)) throw FileError(path, qt_error_string());
+}
+
+}  // namespace
+
+FileError::FileError(const QString& path, const QString& reason)
+    : std::runtime_error((QDir::toNativeSeparators(path) + ": " + reason).toStdString()) {}
+
+void replaceFile(const QString& from, const QString& to) {
+    std::error_code error;
+    std::filesystem::rename(nativePath(from), nativePath(to), error);  // QFile::rename does not replace
+    if (error) throw FileError(to, QString::fromLocal8Bit(error.message().c_str()));
+    syncFolder(to);
+}
+
+void writeFile(const QString& path, const QByteArray& content, const WriteOptions& options) {
+    const QString temporary = options.temporary.isEmpty() ? path + "." + newId() + ".tmp" : options.temporary;
+    try {
+        writeTemporary(temporary, content, options.ownerOnly);
+        replaceFile(temporary, path);
+    } catch (const FileError&) {
+        QFile::remove(temporary);  // on a full disk its space is needed
+        throw;
+    }
+}
+
+QString safeFileName(const QString& name) {
+    QString safe = name;
+    for (QChar& c : safe)
+        if (c < u' ' || c == QChar(0x7F) || QStringView(u"/\\:*?\"<>|").contains(c)) c = u'_';
+    safe = safe.trimmed();
+    while (safe.endsWith(u'.') || safe.endsWith(u' ')) safe.chop(1);
+
+    // Windows keeps these for devices, whatever ending follows.
+    static const QSet<QString> devices = [] {
+        QSet<QString> names{"con", "prn", "aux", "nul", "conin$", "conout$"};
+        for (const QChar digit : QStringView(u"0123456789\u00B9\u00B2\u00B3"))
+            names << QString("com") + digit << QString("lpt") + digit;
+        return names;
+    }();
+    if (safe.isEmpty() || devices.contains(safe.section(u'.', 0, 0).trimmed().toLower())) safe.prepend(u'_');
+    return safe;
+}
+
+std::filesystem::path nativePath(const QString& path) {
+#ifdef _WIN32
+    return path.toStdWString();
+#else
+    return QFile::encodeName(path).toStdString();
+#endif
+}
+
+QString fromNativePath(const std::filesystem::path& path) {
+#ifdef _WIN32
+    return QDir::fromNativeSeparators(QString::fromStdWString(path.native()));
+#else
+    return QFile::decodeName(path.c_str());
+#endif
+}

@@ -1,0 +1,29 @@
+#pragma once
+#include <QByteArray>
+#include <QString>
+#include <filesystem>
+#include <stdexcept>
+
+/// A file operation that the system refused; what() says what and why, in UTF-8.
+class FileError : public std::runtime_error {
+public:
+    FileError(const QString& path, const QString& reason);
+    QString message() const { return QString::fromUtf8(what()); }
+};
+
+struct WriteOptions {
+    QString temporary;       ///< where the text is written first, in the same folder; empty: a name of its own
+    bool ownerOnly = false;  ///< nobody but the user who runs the program may read it
+};
+
+/// Replaces a file as a whole: whoever reads it, also after a power cut, finds
+/// the old content or the new. Throws FileError and then leaves the old file as it was.
+void writeFile(const QString& path, const QByteArray& content, const WriteOptions& options = {});
+/// Moves a file over another, as one step within a disk. Throws FileError.
+void replaceFile(const QString& from, const QString& to);
+
+/// The text as a name that every system accepts for a file: what is forbidden becomes "_".
+QString safeFileName(const QString& name);
+
+std::filesystem::path nativePath(const QString& path);
+QString fromNativePath(const std::filesystem::path& path);
