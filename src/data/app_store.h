@@ -4,6 +4,7 @@
 #include <QThreadPool>
 #include <QTimer>
 #include <functional>
+#include <map>
 #include <memory>
 
 #include "data/change_notifier.h"
@@ -11,6 +12,8 @@
 #include "data/member_client.h"
 #include "data/shop_errors.h"
 #include "models/data_file.h"
+
+struct DayTakings;  // data/takings.h
 
 /// The series of document numbers.
 enum class NumberKind { job, invoice, receipt, creditNote, order };
@@ -160,14 +163,55 @@ public:
     // ── Customers and devices ───────────────────────────────────────────────────────
 
     // ── Payments ────────────────────────────────────────────────────────────────────
+    bool isCashMethod(const QString& method) const;
+    bool isCreditMethod(const QString& method) const;  ///< the customer's store credit
+    bool isGiftCardMethod(const QString& method) const;
+    bool isVoucherMethod(const QString& method) const;  ///< either of these two: the money came in earlier
+    /// The rounding to record with a payment that pays all that coins or displayed digits allow; 0 for a part payment.
+    double cashRoundingFor(const QString& jobId, const QString& method, double amount) const;
+    void addPayment(const QString& jobId, Payment payment);
+    void removePayment(const QString& jobId, const QString& paymentId);
+    void handOver(const QString& jobId, const std::optional<Payment>& payment = {});
+    void shipBack(const QString& jobId, const std::optional<Payment>& payment, const QString& tracking);
 
     // ── Invoices ────────────────────────────────────────────────────────────────────
+    QString issueInvoice(const QString& jobId);  ///< the job's invoice number, also when it had one
+    CombinedInvoice issueCombinedInvoice(const QString& customerId, QStringList jobIds);
+    /// Spreads one payment over the jobs that the invoice still bills.
+    void payCombined(const QString& invoiceId, DateTime at, const QString& method, const QString& note, double amount);
+    /// The combined invoice that bills this job now, or nullptr. A job whose invoice was credited in full has left it.
+    const CombinedInvoice* combinedInvoiceOf(const Job& job) const;
+    QList<const Job*> jobsOfInvoice(const CombinedInvoice& invoice) const;
+    QList<const Job*> liveJobsOfInvoice(const CombinedInvoice& invoice) const;  ///< those that it bills now
+    double invoiceTotal(const CombinedInvoice& invoice) const;                  ///< as issued
+    double invoiceBalance(const CombinedInvoice& invoice) const;
+    QList<const Job*> invoiceableJobs(const QString& customerId) const;                 ///< oldest first
+    QList<const CombinedInvoice*> invoicesOfCustomer(const QString& customerId) const;  ///< newest first
+    QList<const Job*> unpaidJobs() const;                                               ///< oldest invoice first
+    double outstanding() const;
 
     // ── Credit notes ────────────────────────────────────────────────────────────────
+    // Both throw std::invalid_argument, and change nothing, when the request cannot be met.
+    CreditNote creditJob(const QString& jobId, const CreditRequest& request);
+    CreditNote creditSale(const QString& saleId, const CreditRequest& request);
+    double creditableQty(const Job& job, int line) const;
+    double creditableAmount(const Job& job) const;
+    /// Pays as much of `amount` as the job owes and the customer's store credit holds.
+    std::optional<Payment> payWithCredit(const QString& jobId, double amount);
+    double owedToCustomers() const;
 
     // ── Sales ───────────────────────────────────────────────────────────────────────
+    Sale createSale(const QList<LineItem>& lines, const QString& method, const QString& customerId = {},
+                    bool marginScheme = false, std::optional<double> tendered = {});
+    double pointsFor(double amount) const;
+    double redeemPoints(const QString& customerId);  ///< whole points become store credit, which is returned
+    double marginVat(const UsedDevice& device) const;
 
     // ── Gift cards ──────────────────────────────────────────────────────────────────
+    GiftCard sellGiftCard(const QString& method, double amount);
+    const GiftCard* giftCardByCode(const QString& code) const;  ///< as typed or scanned; nullptr: none
+    /// Throws ShopError when there is no such card or it has expired.
+    std::optional<Payment> payWithGiftCard(const QString& jobId, const QString& code);
 
     // ── Stock ───────────────────────────────────────────────────────────────────────
 
@@ -178,6 +222,12 @@ public:
     // ── Appointments and notes ──────────────────────────────────────────────────────
 
     // ── Takings ─────────────────────────────────────────────────────────────────────
+    DayTakings takings(DateTime day) const;
+    std::map<DateTime, double> moneyInByDay(DateTime from, DateTime to) const;  ///< by midnight; only days with money
+    double revenueSince(DateTime since) const;
+    const CashUp* cashUpFor(DateTime day) const;  ///< the last one of that day
+    CashUp closeDay(DateTime day, std::optional<double> countedCash, const QString& note);
+    QList<const Sale*> salesByDate() const;  ///< newest first
 
     // ── Clearing ────────────────────────────────────────────────────────────────────
     /// Replaces all records and settings; the caller ends with changed().
@@ -193,6 +243,16 @@ private:
     /// Deletes these files once the save that no longer names them is on the disk.
     void deleteMedia(const QStringList& names);
     void requireWritable() const;  ///< throws ShopError
+
+    // Money; none of these calls changed().
+    /// The rounding with which `amount` settles all of `due`, when it is meant to.
+    double settlingRounding(double due, const QString& method, double amount) const;
+    void recordPayment(Job& job, Payment payment);
+    /// What paying means for store credit, gift card or points; `direction` -1 undoes it.
+    void bookPayment(const Job& job, const Payment& payment, int direction);
+    void requireFunds(const QString& customerId, const QString& method, const QString& note, double amount) const;
+    void moveCredit(const QString& customerId, double amount);
+    void earnPoints(const QString& customerId, double amount);  ///< a negative amount takes them back
 
     // Loading and saving (store_saving.cpp).
     struct Save;
