@@ -1,0 +1,172 @@
+#include "l10n/l10n.h"
+
+#include <QDebug>
+#include <QFile>
+#include <QJsonDocument>
+#include <QJsonObject>
+#include <algorithm>
+#include <cmath>
+#include "util/numbers.h"
+
+namespace {
+
+const QString kEnglish = "en";
+const QString kJoint = " · ";
+
+struct State {
+    QString language = kEnglish;
+    QString scope;  ///< the language of the innermost Scope, or empty
+    QHash<QString, L10n::Table> tables{{kEnglish, {}}};
+    std::vector<std::weak_ptr<std::function<void()>>> listeners;
+};
+
+State& state() {
+    static State state;
+    return state;
+}
+
+QString knownOrEnglish(const QString& code) { return isAppLanguage(code) ? code : kEnglish; }
+
+QString textOf(const QVariant& value) {
+    if (value.typeId() != QMetaType::Double) return value.toString();
+    const double x = value.toDouble();
+    return x == std::trunc(x) && std::abs(x) < 1e15 ? QString::number(qint64(x)) : realText(x);
+}
+
+bool isWordCharacter(QChar c) { return c == u'_' || c.isLetterOrNumber(); }
+
+/// Fills each {name} that has a value; of two values with one name the later counts.
+QString filled(const QString& text, const TextValues& values) {
+    QString result;
+    qsizetype done = 0;
+    for (qsizetype open = text.indexOf(u'{'); open >= 0; open = text.indexOf(u'{', open + 1)) {
+        const qsizetype close = std::find_if_not(text.begin() + open + 1, text.end(), isWordCharacter) - text.begin();
+        if (close == text.size() || text[close] != u'}') continue;
+        const QStringView name = QStringView(text).mid(open + 1, close - open - 1);
+        const auto value = std::find_if(values.rbegin(), values.rend(), [&](const auto& v) { return v.first == name; });
+        if (value == values.rend()) continue;
+        result += QStringView(text).mid(done, open - done);
+        result += textOf(value->second);
+        done = close + 1;
+    }
+    return result += QStringView(text).mid(done);
+}
+
+/// A value that ends in a full stop before the text's own leaves one, not two; an ellipsis stays.
+QString withoutDoubleStops(QString text) {
+    for (qsizetype at = text.indexOf(".."); at >= 0; at = text.indexOf("..", at)) {
+        qsizetype end = at;
+        while (end < text.size() && text[end] == u'.') ++end;
+        if (end - at == 2 && (end == text.size() || text[end].isSpace())) text.remove(--end, 1);
+        at = end;
+    }
+    return text;
+}
+
+}  // namespace
+
+QString tr(const QString& text, const TextValues& values) {
+    const QString translated = L10n::lookup(L10n::active(), text).value_or(text);
+    return values.isEmpty() ? translated : withoutDoubleStops(filled(translated, values));
+}
+
+QString trn(double count, const QString& singular, const QString& plural, const TextValues& values) {
+    return tr(count == 1 ? singular : plural, TextValues{{"n", count}} + values);
+}
+
+QString trLabel(const QString& label) {
+    if (const auto whole = L10n::lookup(L10n::active(), label)) return *whole;
+    QStringList parts = label.split(kJoint);
+    if (parts.size() == 1) return label;
+    for (QString& part : parts) part = tr(part);
+    return parts.join(kJoint);
+}
+
+const QList<Language>& appLanguages() {
+    static const QList<Language> languages{
+        {"en", "English", "English"},        {"da", "Dansk", "Danish"},    {"sv", "Svenska", "Swedish"},
+        {"nb", "Norsk bokmål", "Norwegian"}, {"de", "Deutsch", "German"},  {"nl", "Nederlands", "Dutch"},
+        {"fr", "Français", "French"},        {"es", "Español", "Spanish"}, {"it", "Italiano", "Italian"},
+        {"ro", "Română", "Romanian"},        {"pl", "Polski", "Polish"},
+    };
+    return languages;
+}
+
+const Language& languageOf(const QString& code) {
+    const QList<Language>& all = appLanguages();
+    const auto found = std::find_if(all.begin(), all.end(), [&](const Language& l) { return l.code == code; });
+    return found == all.end() ? all.first() : *found;
+}
+
+bool isAppLanguage(const QString& code) { return languageOf(code).code == code; }
+
+QString languageForCountry(const QString& countryCode) {
+    static const QHash<QString, QString> languages{
+        {"DK", "da"}, {"SE", "sv"}, {"NO", "nb"}, {"DE", "de"}, {"AT", "de"}, {"CH", "de"},
+        {"LU", "de"}, {"NL", "nl"}, {"BE", "nl"}, {"FR", "fr"}, {"ES", "es"}, {"MX", "es"},
+        {"IT", "it"}, {"MT", "it"}, {"RO", "ro"}, {"MD", "ro"}, {"PL", "pl"},
+    };
+    return languages.value(countryCode.toUpper(), kEnglish);
+}
+
+QString L10n::language() { return state().language; }
+
+QString L10n::active() { return state().scope.isEmpty() ? state().language : state().scope; }
+
+void L10n::use(const QString& code) {
+    const QString wanted = knownOrEnglish(code);
+    ensure(wanted);
+    if (std::exchange(state().language, wanted) == wanted) return;
+    // A listener may come or go meanwhile.
+    const auto listeners = state().listeners;
+    for (const auto& listener : listeners)
+        if (const auto alive = listener.lock()) (*alive)();
+}
+
+std::shared_ptr<void> L10n::onChange(std::function<void()> listener) {
+    auto& listeners = state().listeners;
+    std::erase_if(listeners, [](const auto& l) { return l.expired(); });
+    auto held = std::make_shared<std::function<void()>>(std::move(listener));
+    listeners.push_back(held);
+    return held;
+}
+
+void L10n::ensure(const QString& code) {
+    auto& tables = state().tables;
+    if (tables.contains(code) || !isAppLanguage(code)) return;
+    QFile file(":/assets/l10n/" + code + ".json");
+    const bool opened = file.open(QIODevice::ReadOnly);
+    const std::optional<Table> table = opened ? readTable(file.readAll()) : std::nullopt;
+    if (!table)
+        qDebug().noquote() << "Translations for" << code
+                           << "could not be loaded:" << (opened ? "not a JSON object" : file.errorString());
+    tables.insert(code, table.value_or(Table()));
+}
+
+std::optional<L10n::Table> L10n::readTable(const QByteArray& json) {
+    const QJsonDocument document = QJsonDocument::fromJson(json);
+    if (!document.isObject()) return {};
+    const QJsonObject object = document.object();
+    Table table;
+    for (auto it = object.begin(); it != object.end(); ++it)
+        if (const QString text = it->toString(); !text.trimmed().isEmpty()) table.insert(it.key(), text);
+    return table;
+}
+
+std::optional<QString> L10n::lookup(const QString& code, const QString& text) {
+    const auto& tables = state().tables;
+    const auto table = tables.constFind(code);
+    if (table == tables.cend()) return {};
+    const auto found = table->constFind(text);
+    return found == table->cend() ? std::nullopt : std::optional(*found);
+}
+
+QStringList L10n::translations(const QString& text) {
+    QStringList all{text};
+    for (const Language& language : appLanguages())
+        if (const auto translation = lookup(language.code, text)) all << *translation;
+    return all;
+}
+
+L10n::Scope::Scope(const QString& code) : m_before(std::exchange(state().scope, knownOrEnglish(code))) {}
+L10n::Scope::~Scope() { state().scope = m_before; }
