@@ -1,6 +1,5 @@
 #pragma once
 #include <QByteArray>
-#include <stdexcept>
 
 #include "models/appointment.h"
 #include "models/cash_up.h"
@@ -64,14 +63,8 @@ struct ShopData {
     }
 };
 
-/// The bytes are no JSON object.
-class DataFileError : public std::runtime_error {
-public:
-    using std::runtime_error::runtime_error;
-};
-
-/// Reads a data file record by record; throws DataFileError. Whatever is missing or
-/// wrong inside a record takes its default.
+/// Reads a data file record by record. Whatever is missing or wrong inside takes its default;
+/// a text that is no JSON object throws JsonError (util/json.h).
 ShopData readShopData(QByteArrayView json);
 /// Without secrets, passwords, keys and unlock codes are written empty.
 void writeShopData(JsonWriter& out, const ShopData& data, bool secrets = true);

@@ -6,6 +6,10 @@
 
 bool sameMoney(double a, double b) { return std::abs(a - b) <= MoneyTolerance; }
 
+bool isAllOf(double due, double amount, int decimals) {
+    return sameMoney(amount, due) || sameMoney(amount, roundTo(due, decimals));
+}
+
 double roundCash(double amount, double step) { return step > 0 ? round2(std::round(amount / step) * step) : amount; }
 
 double roundingToSettle(double due, double paid) {

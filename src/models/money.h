@@ -9,6 +9,9 @@ constexpr double MoneyTolerance = 0.004;
 inline bool isOwed(double amount) { return amount > MoneyTolerance; }
 bool sameMoney(double a, double b);
 
+/// Whether `amount` is all of `due`, exactly or as it is displayed with so many decimals.
+bool isAllOf(double due, double amount, int decimals);
+
 /// The nearest amount that can be paid in coins, halves away from zero. Without a step, the amount itself.
 double roundCash(double amount, double step);
 

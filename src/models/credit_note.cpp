@@ -1,0 +1,37 @@
+#include "models/credit_note.h"
+
+#include "models/record_codec.h"
+
+template <>
+struct Codec<CreditLine> {
+    static CreditLine blank() { return {}; }
+    static constexpr auto fields =
+        std::tuple(field("description", &CreditLine::description), field("qty", &CreditLine::qty),
+                   field("unitPrice", &CreditLine::unitPrice), field("isPart", &CreditLine::isPart),
+                   field("itemId", &CreditLine::itemId, OmitDefault), field("unitCost", &CreditLine::unitCost, OmitDefault),
+                   field("source", &CreditLine::source, OmitDefault), field("restock", &CreditLine::restock, OmitDefault));
+};
+TL_CODEC(CreditLine)
+
+template <>
+struct Codec<CreditNote> {
+    static CreditNote blank() { return {.id = {}, .date = {}}; }
+    static constexpr auto fields = std::tuple(
+        field("id", &CreditNote::id, OwnId), field("number", &CreditNote::number), field("date", &CreditNote::date),
+        field("by", &CreditNote::by), field("originalNumber", &CreditNote::originalNumber),
+        field("originalDate", &CreditNote::originalDate), field("lines", &CreditNote::lines),
+        field("taxRate", &CreditNote::taxRate), field("pricesIncludeTax", &CreditNote::pricesIncludeTax),
+        field("reason", &CreditNote::reason), field("settlement", &CreditNote::settlement),
+        field("refundMethod", &CreditNote::refundMethod), field("refundAmount", &CreditNote::refundAmount),
+        field("refundRounding", &CreditNote::refundRounding, OmitDefault),
+        field("movedToCredit", &CreditNote::movedToCredit, OmitDefault), field("storno", &CreditNote::storno, OmitDefault));
+};
+TL_CODEC(CreditNote)
+
+template <>
+struct Codec<CreditedInvoice> {
+    static CreditedInvoice blank() { return {.date = {}}; }
+    static constexpr auto fields = std::tuple(field("number", &CreditedInvoice::number), field("date", &CreditedInvoice::date),
+                                              field("creditNoteId", &CreditedInvoice::creditNoteId));
+};
+TL_CODEC(CreditedInvoice)

@@ -1,0 +1,92 @@
+#include "models/data_file.h"
+
+#include "models/json_read.h"
+#include "util/json.h"
+#include "util/json_writer.h"
+
+namespace json = boost::json;
+
+namespace {
+
+constexpr const char* kApp = "Tinkerloft Technician Console";
+constexpr int kSchema = 1;
+
+template <class T>
+void readList(JsonStream& in, Records<T>& list) {
+    list.clear();
+    if (!in.skip('[')) {
+        in.value();  // no list: nothing to keep
+        return;
+    }
+    if (in.skip(']')) return;
+    do {
+        const json::value& record = in.value();
+        if (record.is_object()) list.append(T::fromJson(record.get_object()));
+    } while (in.skip(','));
+    in.expect(']');
+}
+
+void readMember(JsonStream& in, const std::string& key, ShopData& data) {
+    bool isList = false;
+    ShopData::eachList(data, [&](std::string_view listKey, auto& list) {
+        if (key != listKey) return;
+        isList = true;
+        readList(in, list);
+    });
+    if (isList) return;
+
+    const json::value& value = in.value();
+    if (key == "settings")
+        data.settings = value.is_object() ? AppSettings::fromJson(value.get_object()) : AppSettings();
+    else if (key == "savedAt")
+        data.savedAt = models::dt(&value);
+    else if (key == "device")
+        data.device = models::s(&value);
+    else if (key == "deviceId")
+        data.deviceId = models::s(&value);
+    else if (key == "writeId")
+        data.writeId = models::s(&value);
+}
+
+ShopData readText(std::string_view text) {
+    ShopData data;
+    JsonStream in(text);
+    in.expect('{');
+    if (!in.skip('}')) {
+        do {
+            const json::value& key = in.value();
+            if (!key.is_string()) throw JsonError("a key is not a text");
+            const std::string name(key.get_string());
+            in.expect(':');
+            readMember(in, name, data);
+        } while (in.skip(','));
+        in.expect('}');
+    }
+    if (!in.atEnd()) throw JsonError("text after the end");
+    return data;
+}
+
+}  // namespace
+
+ShopData readShopData(QByteArrayView text) {
+    return readingHalfSurrogates(std::string_view(text.data(), size_t(text.size())), readText);
+}
+
+void writeShopData(JsonWriter& out, const ShopData& data, bool secrets) {
+    out.beginObject();
+    out.key("app").value(kApp);
+    out.key("schema").value(kSchema);
+    out.key("savedAt").value(data.savedAt.value_or(DateTime::now()));
+    out.key("device").value(data.device);
+    out.key("deviceId").value(data.deviceId);
+    out.key("writeId").value(data.writeId);
+    out.key("settings");
+    toJson(out, data.settings, secrets);
+    ShopData::eachList(data, [&](std::string_view key, const auto& list) {
+        out.key(key);
+        out.beginArray();
+        for (const auto& record : list) toJson(out, record, secrets);
+        out.endArray();
+    });
+    out.endObject();
+}

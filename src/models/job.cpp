@@ -1,0 +1,92 @@
+#include "models/job.h"
+
+#include <algorithm>
+
+#include "models/money.h"
+#include "models/settings.h"
+
+namespace {
+
+template <class List, class Amount>
+double sumOf(const List& list, Amount amount) {
+    double sum = 0;
+    for (const auto& entry : list) sum += amount(entry);
+    return sum;
+}
+
+/// What the shop keeps of the money it got.
+double netPaid(const Job& job) { return job.paid() - job.refunded() - job.movedToCredit(); }
+
+double owed(const Job& job, const AppSettings& settings) { return job.totals(settings).gross - job.creditedOnCurrentInvoice(); }
+
+}  // namespace
+
+Totals Job::totals(const AppSettings& settings) const {
+    return Totals::of(pricesIncludeTax.value_or(settings.pricesIncludeTax), lineSum(), taxRate.value_or(settings.taxRate));
+}
+
+double Job::paid() const {
+    return sumOf(payments, [](const Payment& p) { return p.amount + p.rounding; });
+}
+
+double Job::refunded() const {
+    return sumOf(creditNotes, [](const CreditNote& n) { return n.refundAmount + n.refundRounding; });
+}
+
+double Job::movedToCredit() const {
+    return sumOf(creditNotes, [](const CreditNote& n) { return n.movedToCredit; });
+}
+
+double Job::creditedOnCurrentInvoice() const {
+    if (invoiceNumber.isEmpty()) return 0;
+    return sumOf(creditNotes, [&](const CreditNote& n) { return n.originalNumber == invoiceNumber ? n.totals().gross : 0; });
+}
+
+double Job::balance(const AppSettings& settings) const { return owed(*this, settings) - netPaid(*this); }
+
+PayState Job::payState(const AppSettings& settings) const {
+    if (invoiceNumber.isEmpty() && payments.isEmpty()) return PayState::none;
+    const bool owes = isOwed(owed(*this, settings)), hasPaid = isOwed(netPaid(*this));
+    if (!isOwed(balance(settings)) && (owes || hasPaid)) return PayState::paid;
+    if (hasPaid) return PayState::partial;
+    return owes ? PayState::unpaid : PayState::paid;
+}
+
+std::optional<DateTime> Job::dueDate() const {
+    if (!invoiceDate) return {};
+    return *invoiceDate + days(dueDays);
+}
+
+bool Job::isOverdue(const AppSettings& settings) const {
+    const auto due = dueDate();
+    return due && DateTime::now() > *due && isOwed(balance(settings));
+}
+
+std::optional<DateTime> Job::quoteValidUntil(const AppSettings& settings) const {
+    if (!quoteSentAt || settings.quoteValidDays <= 0) return {};
+    return *quoteSentAt + days(settings.quoteValidDays);
+}
+
+bool Job::quoteExpired(const AppSettings& settings, DateTime at) const {
+    const auto until = quoteValidUntil(settings);
+    return until && !approved && at > *until;
+}
+
+int Job::daysWaiting(DateTime at) const {
+    if (status != JobStatus::ready) return 0;
+    return int((at - readyAt.value_or(updatedAt)) / days(1));
+}
+
+bool Job::isLate() const { return promisedAt && isOpen(status) && DateTime::now() > *promisedAt; }
+
+bool Job::keepForBooks() const {
+    return !invoiceNumber.isEmpty() || !payments.isEmpty() || !creditNotes.isEmpty() || !creditedInvoices.isEmpty();
+}
+
+QStringList Job::mediaFiles() const {
+    QStringList files;
+    for (const JobPhoto& photo : photos) files << photo.file;
+    for (const QString& signature : {intakeSignature, collectionSignature})
+        if (!signature.isEmpty()) files << signature;
+    return files;
+}

@@ -1,0 +1,48 @@
+#include "models/job.h"
+#include "models/record_codec.h"
+
+namespace {
+constexpr int kShortestValidity = 30;  // days that an offer on the repair information form stays valid
+}
+
+template <>
+struct Codec<Job> {
+    static Job blank() { return {.id = {}, .createdAt = {}}; }
+    static constexpr auto fields = std::tuple(
+        field("id", &Job::id, OwnId), field("number", &Job::number), field("formerNumber", &Job::formerNumber, OmitDefault),
+        field("customerId", &Job::customerId), field("deviceId", &Job::deviceId), field("technician", &Job::technician),
+        field("status", &Job::status), field("problem", &Job::problem), field("findings", &Job::findings),
+        field("repairTitle", &Job::repairTitle), field("approved", &Job::approved),
+        field("stockReturned", &Job::stockReturned, OmitDefault), field("readyAt", &Job::readyAt, OmitDefault),
+        field("customerRef", &Job::customerRef, OmitDefault), field("byPost", &Job::byPost, OmitDefault),
+        field("inboundTracking", &Job::inboundTracking, OmitDefault), field("returnAddress", &Job::returnAddress, OmitDefault),
+        field("returnTracking", &Job::returnTracking, OmitDefault), field("shippedAt", &Job::shippedAt, OmitDefault),
+        field("warrantyDays", &Job::warrantyDays), field("taxRate", &Job::taxRate),
+        field("pricesIncludeTax", &Job::pricesIncludeTax), field("accessories", &Job::accessories),
+        field("condition", &Job::condition), field("photos", &Job::photos), field("readings", &Job::readings, OmitDefault),
+        field("boardNotes", &Job::boardNotes, OmitDefault), field("intakeSignature", &Job::intakeSignature, NullEmpty),
+        field("intakeSignedAt", &Job::intakeSignedAt), field("collectionSignature", &Job::collectionSignature, NullEmpty),
+        field("collectionSignedAt", &Job::collectionSignedAt), field("quoteSentAt", &Job::quoteSentAt),
+        field("invoiceNumber", &Job::invoiceNumber, NullEmpty), field("invoiceDate", &Job::invoiceDate),
+        field("dueDays", &Job::dueDays), field("payments", &Job::payments), field("formDays", &Job::formDays),
+        field("formReplacement", &Job::formReplacement), field("formReplacementCost", &Job::formReplacementCost),
+        field("formAncillary", &Job::formAncillary), field("formValidityDays", &Job::formValidityDays),
+        field("formIssuedAt", &Job::formIssuedAt), field("formPriceMethod", &Job::formPriceMethod),
+        field("formMaxPrice", &Job::formMaxPrice), field("formAdditional", &Job::formAdditional, OmitDefault),
+        field("unlockKind", &Job::unlockKind), field("unlockCode", &Job::unlockCode, Secret),
+        field("unlockPattern", &Job::unlockPattern, Secret), field("intakeTerms", &Job::intakeTerms),
+        field("warrantyOfJobId", &Job::warrantyOfJobId, NullEmpty),
+        field("combinedInvoiceId", &Job::combinedInvoiceId, NullEmpty), field("promisedAt", &Job::promisedAt),
+        field("pickupAt", &Job::pickupAt, OmitDefault), field("createdAt", &Job::createdAt), field("updatedAt", &Job::updatedAt),
+        field("completedAt", &Job::completedAt), field("scannedAt", &Job::scannedAt), field("scanProfile", &Job::scanProfile),
+        field("checks", &Job::checks), field("steps", &Job::steps), field("lineItems", &Job::lineItems),
+        field("declinedLines", &Job::declinedLines), field("creditNotes", &Job::creditNotes, OmitDefault),
+        field("creditedInvoices", &Job::creditedInvoices, OmitDefault), field("notes", &Job::notes));
+
+    static void finish(Job& job, const boost::json::object&) {
+        // Earlier versions had a stage of its own for testing.
+        if (job.status == JobStatus::testing) job.status = JobStatus::repairing;
+        job.formValidityDays = std::max(job.formValidityDays, kShortestValidity);
+    }
+};
+TL_CODEC(Job)

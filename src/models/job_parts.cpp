@@ -1,0 +1,92 @@
+#include "models/job_parts.h"
+
+#include "models/reading_value.h"
+#include "models/record_codec.h"
+
+template <>
+struct Codec<LineItem> {
+    static LineItem blank() { return {}; }
+    static constexpr auto fields = std::tuple(
+        field("description", &LineItem::description), field("qty", &LineItem::qty), field("unitPrice", &LineItem::unitPrice),
+        field("isPart", &LineItem::isPart), field("itemId", &LineItem::itemId, OmitDefault),
+        field("unitCost", &LineItem::unitCost), field("serial", &LineItem::serial, OmitDefault));
+};
+TL_CODEC(LineItem)
+
+template <>
+struct Codec<Payment> {
+    static Payment blank() { return {.id = {}, .at = {}}; }
+    static constexpr auto fields = std::tuple(field("id", &Payment::id, OwnId), field("at", &Payment::at),
+                                              field("amount", &Payment::amount), field("method", &Payment::method),
+                                              field("note", &Payment::note), field("rounding", &Payment::rounding, OmitDefault));
+};
+TL_CODEC(Payment)
+
+template <>
+struct Codec<NoteEntry> {
+    static NoteEntry blank() { return {.at = {}}; }
+    static constexpr auto fields =
+        std::tuple(field("at", &NoteEntry::at), field("author", &NoteEntry::author), field("text", &NoteEntry::text),
+                   field("internal", &NoteEntry::internal), field("system", &NoteEntry::system));
+};
+TL_CODEC(NoteEntry)
+
+template <>
+struct Codec<JobPhoto> {
+    static JobPhoto blank() { return {.at = {}}; }
+    static constexpr auto fields = std::tuple(field("file", &JobPhoto::file), field("caption", &JobPhoto::caption),
+                                              field("goodBoard", &JobPhoto::goodBoard, OmitDefault), field("at", &JobPhoto::at));
+};
+TL_CODEC(JobPhoto)
+
+template <>
+struct Codec<RepairStep> {
+    static RepairStep blank() { return {}; }
+    static constexpr auto fields = std::tuple(field("label", &RepairStep::label), field("done", &RepairStep::done));
+};
+TL_CODEC(RepairStep)
+
+template <>
+struct Codec<CheckResult> {
+    static CheckResult blank() { return {}; }
+    static constexpr auto fields = std::tuple(field("key", &CheckResult::key), field("category", &CheckResult::category),
+                                              field("label", &CheckResult::label), field("status", &CheckResult::status),
+                                              field("detail", &CheckResult::detail), field("weight", &CheckResult::weight),
+                                              field("automated", &CheckResult::automated));
+    static void finish(CheckResult& check, const boost::json::object&) {
+        if (check.key.isEmpty()) check.key = "c." + newId();
+    }
+};
+TL_CODEC(CheckResult)
+
+template <>
+struct Codec<BoardReading> {
+    static BoardReading blank() { return {.id = {}, .at = {}}; }
+    static constexpr auto fields =
+        std::tuple(field("id", &BoardReading::id, StoredId), field("net", &BoardReading::net), field("part", &BoardReading::part),
+                   field("pin", &BoardReading::pin), field("kind", &BoardReading::kind), field("value", &BoardReading::value),
+                   field("expected", &BoardReading::expected), field("note", &BoardReading::note), field("by", &BoardReading::by),
+                   field("goodBoard", &BoardReading::goodBoard, OmitDefault), field("at", &BoardReading::at));
+};
+TL_CODEC(BoardReading)
+
+template <>
+struct Codec<BoardNote> {
+    static BoardNote blank() { return {.id = {}}; }
+    static constexpr auto fields = std::tuple(field("id", &BoardNote::id, OwnId), field("x", &BoardNote::x),
+                                              field("y", &BoardNote::y), field("w", &BoardNote::w), field("h", &BoardNote::h),
+                                              field("text", &BoardNote::text), field("side", &BoardNote::side));
+};
+TL_CODEC(BoardNote)
+
+QString BoardReading::where() const {
+    QStringList places;
+    if (!part.isEmpty()) places << (pin.isEmpty() ? part : part + '.' + pin);
+    places << net;
+    return places.join(" · ");
+}
+
+QString BoardReading::display() const {
+    if (value.isEmpty()) return {};
+    return (kind == ReadingKind::diode ? diodeMillivolts(value) : value) + ' ' + unit(kind);
+}

@@ -1,0 +1,73 @@
+#include "models/json_read.h"
+
+#include <algorithm>
+#include <boost/json.hpp>
+#include <cmath>
+#include <limits>
+
+#include "util/json.h"
+#include "util/json_writer.h"
+#include "util/numbers.h"
+
+namespace models {
+
+namespace {
+int clamped(qint64 number) {
+    return int(std::clamp<qint64>(number, std::numeric_limits<int>::min(), std::numeric_limits<int>::max()));
+}
+}  // namespace
+
+bool isMissing(const Json* value) { return !value || value->is_null(); }
+
+std::optional<std::string_view> stringIn(const Json* value) {
+    if (!value || !value->is_string()) return {};
+    return std::string_view(value->get_string());
+}
+
+QString s(const Json* value) {
+    if (isMissing(value)) return {};
+    if (const auto text = stringIn(value)) return QString::fromUtf8(text->data(), qsizetype(text->size()));
+    JsonWriter out;
+    writeJson(out, *value);
+    return QString::fromUtf8(out.take());
+}
+
+double d(const Json* value) {
+    if (!value) return 0;
+    if (value->is_number()) {
+        const double number = value->to_number<double>();
+        return std::isfinite(number) ? number : 0;
+    }
+    return toReal(stringIn(value).value_or(std::string_view()));
+}
+
+int i(const Json* value, int fallback) {
+    if (!value) return fallback;
+    if (value->is_int64()) return clamped(value->get_int64());
+    if (value->is_number()) return toInt(value->to_number<double>());
+    const auto text = stringIn(value);
+    return text ? clamped(toWhole(*text, fallback)) : fallback;
+}
+
+std::optional<DateTime> dt(const Json* value) {
+    if (const auto text = stringIn(value)) return DateTime::parse(*text);
+    return isMissing(value) ? std::nullopt : DateTime::parse(s(value));
+}
+
+std::vector<const boost::json::object*> maps(const Json* value) {
+    std::vector<const boost::json::object*> objects;
+    if (!value || !value->is_array()) return objects;
+    objects.reserve(value->get_array().size());
+    for (const Json& element : value->get_array())
+        if (element.is_object()) objects.push_back(&element.get_object());
+    return objects;
+}
+
+QStringList texts(const Json* value) {
+    QStringList texts;
+    if (value && value->is_array())
+        for (const Json& element : value->get_array()) texts << s(&element);
+    return texts;
+}
+
+}  // namespace models

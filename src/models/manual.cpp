@@ -1,0 +1,34 @@
+#include "models/manual.h"
+
+#include "models/record_codec.h"
+
+template <>
+struct Codec<ManualEntry> {
+    static ManualEntry blank() { return {.id = {}, .addedAt = {}}; }
+    static constexpr auto fields = std::tuple(field("id", &ManualEntry::id, StoredId), field("title", &ManualEntry::title),
+                                              field("brand", &ManualEntry::brand), field("model", &ManualEntry::model),
+                                              field("file", &ManualEntry::file, OmitDefault), field("url", &ManualEntry::url),
+                                              field("addedAt", &ManualEntry::addedAt));
+};
+TL_CODEC(ManualEntry)
+
+QString ManualEntry::scope() const {
+    QStringList given;
+    for (const QString& part : {brand, model})
+        if (!part.trimmed().isEmpty()) given << part;
+    return given.join(' ');
+}
+
+QString ManualEntry::norm(const QString& text) {
+    QString norm = text.toLower();
+    for (QChar& c : norm)
+        if (!((c >= u'a' && c <= u'z') || (c >= u'0' && c <= u'9') || c == u'+')) c = u' ';
+    return norm.simplified();
+}
+
+bool ManualEntry::matches(const QString& deviceBrand, const QString& deviceModel) const {
+    const QString ownBrand = norm(brand), ownModel = norm(model), wanted = norm(deviceModel);
+    if (!ownBrand.isEmpty() && ownBrand != norm(deviceBrand)) return false;
+    // A model's name stands for its variants, and a variant for a device that was recorded without.
+    return ownModel.isEmpty() || wanted == ownModel || wanted.startsWith(ownModel + ' ') || ownModel.startsWith(wanted + ' ');
+}

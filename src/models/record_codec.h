@@ -1,0 +1,243 @@
+#pragma once
+#include <boost/json.hpp>
+#include <tuple>
+
+#include "models/json_read.h"
+#include "models/ordered_map.h"
+#include "models/record_json.h"
+#include "util/ids.h"
+#include "util/json_writer.h"
+
+// How records become JSON and back. A record names its fields once, in the order
+// of the file:
+//
+//     template <> struct Codec<Payment> {
+//         static Payment blank() { return {.id = {}, .at = {}}; }
+//         static constexpr auto fields = std::tuple(
+//             field("id", &Payment::id, OwnId), field("at", &Payment::at), …);
+//     };
+//     TL_CODEC(Payment)
+//
+// `blank` makes a record to read into, without the cost of a new id and the
+// clock; its members are the defaults for what is missing or wrong in the file.
+// `finish(record, object)`, where there is one, does what only one record does.
+
+template <class T>
+struct Codec;
+
+enum FieldRule : unsigned {
+    Always = 0,
+    OmitDefault = 1 << 0,  ///< left out while it is what `blank` has
+    NullEmpty = 1 << 1,    ///< an empty text is written as null
+    Secret = 1 << 2,       ///< written empty when secrets are off
+    OwnId = 1 << 3,        ///< the record's id: an empty one becomes a new id
+    StoredId = 1 << 4,     ///< the same, but an empty id in the file stays
+    Sorted = 1 << 5,       ///< a set of texts, written in text order
+};
+
+template <class T, class M>
+struct Field {
+    std::string_view key;
+    M T::* member;
+    unsigned rules;
+    std::string_view formerKey;  ///< read when the key is missing
+};
+
+template <class T, class M>
+constexpr Field<T, M> field(std::string_view key, M T::* member, unsigned rules = Always, std::string_view formerKey = {}) {
+    return {key, member, rules, formerKey};
+}
+
+/// A key that always has this value and is not read.
+struct Constant {
+    std::string_view key;
+    int value;
+};
+
+namespace codec {
+
+using models::Json;
+
+template <class T>
+concept Record = requires(const boost::json::object& o) { T::fromJson(o); };
+
+template <class T>
+const T& blank() {
+    static const T blank = Codec<T>::blank();
+    return blank;
+}
+
+// Reading. Each leaves the target as it is where the file has nothing to say.
+
+inline void read(QString& to, const Json* from) {
+    if (!models::isMissing(from)) to = models::s(from);
+}
+inline void read(bool& to, const Json* from) {
+    if (from && from->is_bool()) to = from->get_bool();
+}
+inline void read(int& to, const Json* from) { to = models::i(from, to); }
+inline void read(double& to, const Json* from) {
+    if (!models::isMissing(from)) to = models::d(from);
+}
+inline void read(DateTime& to, const Json* from) {
+    const auto moment = models::dt(from);
+    to = moment ? *moment : DateTime::now();
+}
+inline void read(std::optional<DateTime>& to, const Json* from) { to = models::dt(from); }
+inline void read(std::optional<bool>& to, const Json* from) {
+    if (from && from->is_bool()) to = from->get_bool();
+}
+template <StoredEnum E>
+void read(E& to, const Json* from) {
+    to = models::enumOf(from, to);
+}
+template <StoredEnum E>
+void read(std::optional<E>& to, const Json* from) {
+    if (const auto name = models::stringIn(from)) to = models::enumNamed<E>(*name);
+}
+template <class Number>
+    requires std::is_arithmetic_v<Number>
+void read(std::optional<Number>& to, const Json* from) {
+    if (!models::isMissing(from)) read(to.emplace(), from);
+}
+inline void read(QStringList& to, const Json* from) {
+    if (from && from->is_array()) to = models::texts(from);
+}
+template <StoredEnum E>
+void read(QList<E>& to, const Json* from) {
+    if (!from || !from->is_array()) return;
+    for (const Json& element : from->get_array())
+        if (const auto name = models::stringIn(&element))
+            if (const auto value = models::enumNamed<E>(*name); value && !to.contains(*value)) to << *value;
+}
+template <Record T>
+void read(QList<T>& to, const Json* from) {
+    const auto objects = models::maps(from);
+    to.reserve(qsizetype(objects.size()));
+    for (const auto* object : objects) to << T::fromJson(*object);
+}
+template <Record T>
+void read(T& to, const Json* from) {
+    if (from->is_object()) to = T::fromJson(from->get_object());
+}
+template <class V>
+void read(OrderedMap<V>& to, const Json* from) {
+    if (!from || !from->is_object()) return;
+    for (const auto& entry : from->get_object()) {
+        const QString key = QString::fromUtf8(entry.key().data(), qsizetype(entry.key().size()));
+        read(to[key], &entry.value());
+    }
+}
+
+/// Finds the fields of an object written by us without looking them up: they come in order.
+class FieldCursor {
+public:
+    explicit FieldCursor(const boost::json::object& object) : m_object(object), m_next(object.begin()) {}
+
+    const Json* find(std::string_view key) {
+        if (m_next != m_object.end() && std::string_view(m_next->key()) == key) return &(m_next++)->value();
+        const auto found = m_object.find(key);
+        if (found == m_object.end()) return nullptr;
+        m_next = found + 1;
+        return &found->value();
+    }
+
+    const boost::json::object& object() const { return m_object; }
+
+private:
+    const boost::json::object& m_object;
+    boost::json::object::const_iterator m_next;
+};
+
+template <class T, class M>
+void readField(T& record, const Field<T, M>& f, FieldCursor& cursor) {
+    const Json* value = cursor.find(f.key);
+    if (!f.formerKey.empty() && models::isMissing(value)) value = cursor.object().if_contains(f.formerKey);
+    M& member = record.*f.member;
+    read(member, value);
+    if constexpr (std::is_same_v<M, QString>)
+        if (((f.rules & OwnId) && member.isEmpty()) || ((f.rules & StoredId) && models::isMissing(value))) member = newId();
+}
+template <class T>
+void readField(T&, const Constant&, FieldCursor&) {}
+
+template <class T>
+void readFields(T& record, const boost::json::object& object) {
+    FieldCursor cursor(object);
+    std::apply([&](const auto&... f) { (readField(record, f, cursor), ...); }, Codec<T>::fields);
+    if constexpr (requires { Codec<T>::finish(record, object); }) Codec<T>::finish(record, object);
+}
+
+template <class T>
+T readRecord(const boost::json::object& object) {
+    T record = blank<T>();
+    readFields(record, object);
+    return record;
+}
+
+// Writing.
+
+template <class M>
+void write(JsonWriter& out, const M& value, bool secrets) {
+    if constexpr (StoredEnum<M>) {
+        const QLatin1String name = textsOf(value)[size_t(value)].name;
+        out.value(std::string_view(name.data(), size_t(name.size())));
+    } else if constexpr (Record<M>) {
+        toJson(out, value, secrets);
+    } else {
+        out.value(value);
+    }
+}
+template <class M>
+void write(JsonWriter& out, const std::optional<M>& value, bool secrets) {
+    value ? write(out, *value, secrets) : out.null();
+}
+template <class M>
+void write(JsonWriter& out, const QList<M>& list, bool secrets) {
+    out.beginArray();
+    for (const M& element : list) write(out, element, secrets);
+    out.endArray();
+}
+template <class V>
+void write(JsonWriter& out, const OrderedMap<V>& map, bool secrets) {
+    out.beginObject();
+    for (const auto& [key, value] : map) {
+        out.key(QStringView(key));
+        write(out, value, secrets);
+    }
+    out.endObject();
+}
+
+template <class T, class M>
+void writeField(JsonWriter& out, const T& record, const Field<T, M>& f, bool secrets) {
+    const M& value = record.*f.member;
+    if ((f.rules & OmitDefault) && value == blank<T>().*f.member) return;
+    out.key(f.key);
+    if ((f.rules & Secret) && !secrets) return out.value("");
+    if constexpr (std::is_same_v<M, QString>)
+        if ((f.rules & NullEmpty) && value.isEmpty()) return out.null();
+    if constexpr (std::is_same_v<M, QStringList>)
+        if (f.rules & Sorted) {
+            M sorted = value;
+            sorted.sort();
+            return write(out, sorted, secrets);
+        }
+    write(out, value, secrets);
+}
+template <class T>
+void writeField(JsonWriter& out, const T&, const Constant& constant, bool) {
+    out.key(constant.key).value(constant.value);
+}
+
+template <class T>
+void writeRecord(JsonWriter& out, const T& record, bool secrets) {
+    out.beginObject();
+    std::apply([&](const auto&... f) { (writeField(out, record, f, secrets), ...); }, Codec<T>::fields);
+    out.endObject();
+}
+
+}  // namespace codec
+
+#define TL_CODEC(T)                                                                           \
+    T T::fromJson(const boost::json::object& object) { return codec::readRecord<T>(object); } \
+    void toJson(JsonWriter& out, const T& record, bool secrets) { codec::writeRecord(out, record, secrets); }

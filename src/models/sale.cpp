@@ -1,0 +1,34 @@
+#include "models/sale.h"
+
+#include "models/money.h"
+#include "models/record_codec.h"
+
+template <>
+struct Codec<Sale> {
+    static Sale blank() { return {.id = {}, .at = {}}; }
+    static constexpr auto fields = std::tuple(
+        field("id", &Sale::id, OwnId), field("number", &Sale::number), field("at", &Sale::at), field("lines", &Sale::lines),
+        field("method", &Sale::method), field("customerId", &Sale::customerId, NullEmpty), field("seller", &Sale::seller),
+        field("taxRate", &Sale::taxRate), field("pricesIncludeTax", &Sale::pricesIncludeTax), field("tendered", &Sale::tendered),
+        field("rounding", &Sale::rounding), field("voidedAt", &Sale::voidedAt), field("voidReason", &Sale::voidReason),
+        field("formerNumber", &Sale::formerNumber, OmitDefault), field("marginScheme", &Sale::marginScheme, OmitDefault),
+        field("creditNotes", &Sale::creditNotes, OmitDefault));
+};
+TL_CODEC(Sale)
+
+double Sale::credited() const {
+    double sum = 0;
+    for (const CreditNote& note : creditNotes) sum += note.totals().gross;
+    return sum;
+}
+
+bool Sale::fullyCredited() const { return voidedAt || !isOwed(totals().gross - credited()); }
+
+double Sale::creditableQty(int line) const {
+    if (line < 0 || line >= lines.size()) return 0;
+    double left = lines[line].qty;
+    for (const CreditNote& note : creditNotes)
+        for (const CreditLine& credited : note.lines)
+            if (credited.source == line) left -= credited.qty;
+    return left;
+}

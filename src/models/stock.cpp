@@ -1,0 +1,74 @@
+#include "models/stock.h"
+
+#include "models/record_codec.h"
+
+template <>
+struct Codec<PriceItem> {
+    static PriceItem blank() { return {.id = {}}; }
+    static constexpr auto fields = std::tuple(
+        field("id", &PriceItem::id, OwnId), field("kind", &PriceItem::kind), field("name", &PriceItem::name),
+        field("sku", &PriceItem::sku), field("deviceType", &PriceItem::deviceType), field("price", &PriceItem::price),
+        field("cost", &PriceItem::cost), field("trackStock", &PriceItem::trackStock), field("stock", &PriceItem::stock),
+        field("minStock", &PriceItem::minStock), field("supplier", &PriceItem::supplier), field("notes", &PriceItem::notes),
+        field("barcode", &PriceItem::barcode), field("location", &PriceItem::location));
+    static void finish(PriceItem& item, const boost::json::object& object) {
+        // A type that this version does not know is not the same as no type.
+        if (!item.deviceType && !models::isMissing(object.if_contains("deviceType"))) item.deviceType = DeviceType::other;
+    }
+};
+TL_CODEC(PriceItem)
+
+template <>
+struct Codec<Purchase> {
+    static Purchase blank() { return {.id = {}, .date = {}, .category = ExpenseCategory::other, .createdAt = {}}; }
+    static constexpr auto fields =
+        std::tuple(field("id", &Purchase::id, OwnId), field("date", &Purchase::date), field("supplier", &Purchase::supplier),
+                   field("reference", &Purchase::reference), field("category", &Purchase::category),
+                   field("lines", &Purchase::lines), field("currency", &Purchase::currency), field("rate", &Purchase::rate),
+                   field("taxRate", &Purchase::taxRate), field("amountsIncludeTax", &Purchase::amountsIncludeTax),
+                   field("method", &Purchase::method), field("photo", &Purchase::photo, NullEmpty),
+                   field("notes", &Purchase::notes), field("by", &Purchase::by), field("createdAt", &Purchase::createdAt));
+};
+TL_CODEC(Purchase)
+
+template <>
+struct Codec<OrderLine> {
+    static OrderLine blank() { return {}; }
+    static constexpr auto fields =
+        std::tuple(field("itemId", &OrderLine::itemId, OmitDefault), field("description", &OrderLine::description),
+                   field("sku", &OrderLine::sku), field("qty", &OrderLine::qty), field("received", &OrderLine::received),
+                   field("unitCost", &OrderLine::unitCost));
+};
+TL_CODEC(OrderLine)
+
+template <>
+struct Codec<PurchaseOrder> {
+    static PurchaseOrder blank() { return {.id = {}, .createdAt = {}}; }
+    static constexpr auto fields = std::tuple(
+        field("id", &PurchaseOrder::id, OwnId), field("number", &PurchaseOrder::number),
+        field("supplier", &PurchaseOrder::supplier), field("supplierEmail", &PurchaseOrder::supplierEmail),
+        field("status", &PurchaseOrder::status), field("lines", &PurchaseOrder::lines), field("notes", &PurchaseOrder::notes),
+        field("by", &PurchaseOrder::by), field("createdAt", &PurchaseOrder::createdAt),
+        field("sentAt", &PurchaseOrder::sentAt, OmitDefault), field("expectedAt", &PurchaseOrder::expectedAt, OmitDefault),
+        field("purchaseIds", &PurchaseOrder::purchaseIds));
+};
+TL_CODEC(PurchaseOrder)
+
+Totals Purchase::local() const {
+    const double inShopCurrency = rate > 0 ? rate : 1;
+    Totals local = totals();
+    for (double* amount : {&local.net, &local.tax, &local.gross}) *amount *= inShopCurrency;
+    return local;
+}
+
+double PurchaseOrder::total() const {
+    double sum = 0;
+    for (const OrderLine& line : lines) sum += line.qty * line.unitCost;
+    return sum;
+}
+
+int PurchaseOrder::outstanding() const {
+    qint64 units = 0;
+    for (const OrderLine& line : lines) units += std::max<qint64>(qint64(line.qty) - line.received, 0);
+    return int(std::min<qint64>(units, std::numeric_limits<int>::max()));
+}
