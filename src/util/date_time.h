@@ -61,6 +61,9 @@ private:
 /// Days as the records count them: periods of exactly 24 hours.
 constexpr DateTime::Duration days(qint64 n) { return std::chrono::hours(24 * n); }
 
+/// The same calendar day in local time.
+inline bool sameDay(DateTime a, DateTime b) { return a.toLocal().startOfDay() == b.toLocal().startOfDay(); }
+
 /// Where "now" comes from. A test sets it; nullptr brings the real clock back.
 void setClock(DateTime (*clock)());
 
