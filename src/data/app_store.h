@@ -15,6 +15,8 @@
 
 struct DayTakings;  // data/takings.h
 
+struct LoadedData;
+
 /// The series of document numbers.
 enum class NumberKind { job, invoice, receipt, creditNote, order };
 
@@ -131,7 +133,7 @@ public:
     void log(const QString& text);
     bool lockEnabled() const;
     bool locked() const { return lockEnabled() && m_signedIn.isEmpty(); }
-    const StaffProfile* profileOf(const QString& name) const { return settings().staff.find(name); }
+    const StaffProfile* profileOf(const QString& name) const { return name.isEmpty() ? nullptr : settings().staff.find(name); }
     bool can(Permission permission) const;
     bool isOwner() const;
     QCoro::Task<bool> signIn(QString name, QString pin);
@@ -247,25 +249,32 @@ private:
     // Money; none of these calls changed().
     /// The rounding with which `amount` settles all of `due`, when it is meant to.
     double settlingRounding(double due, const QString& method, double amount) const;
-    void recordPayment(Job& job, Payment payment);
+    void checkHandOver(const Job& job, const std::optional<Payment>& payment) const;
+    void recordPayment(Job& job, const Payment& payment);
     /// What paying means for store credit, gift card or points; `direction` -1 undoes it.
     void bookPayment(const Job& job, const Payment& payment, int direction);
     void requireFunds(const QString& customerId, const QString& method, const QString& note, double amount) const;
     void moveCredit(const QString& customerId, double amount);
-    void earnPoints(const QString& customerId, double amount);  ///< a negative amount takes them back
+    void earnPoints(const QString& customerId, double amount);           ///< a negative amount takes them back
+    void bookCredit(const CreditNote& note, const QString& customerId);  ///< store credit and stock
 
     // Loading and saving (store_saving.cpp).
     struct Save;
     struct Failure {
-        const char* text = nullptr;  ///< with {error}
+        const char* text = nullptr;  ///< with {error}; translated when it is read
         QString error;
     };
-    QCoro::Task<bool> load();
+    QCoro::Task<bool> load();  ///< false when there is a file that cannot be read; then nothing was replaced
+    bool canSave() const { return !savingStopped() && m_loading == 0; }
+    void saveSoon();
     void startSave();
     void finishSave();
-    void reportSaveFailure(const QString& error);
-    QString keepUnsaved(const QString& folder) const;
-    QPointer<const QObject> alive() const { return &m_notifier; }  ///< null after a wait that the store did not outlive
+    void noteLoadFailure(const LoadedData& loaded);
+    void noteSaveFailure(const QString& error);
+    QCoro::Task<QString> keepUnsaved(QString folder);
+    QCoro::Task<> leaveReadOnly();
+    /// Becomes null when the store goes: whoever waits on it asks afterwards.
+    QPointer<const QObject> alive() const { return &m_notifier; }
 
     // Attempts at a PIN or the recovery code (store_people.cpp).
     struct Attempts {
@@ -286,10 +295,13 @@ private:
     QTimer m_heartbeat;
 
     QTimer m_saveTimer;
-    std::unique_ptr<Save> m_save;  ///< the running one
-    bool m_saveAgain = false;
-    quint64 m_revision = 0, m_savedRevision = 0;  ///< counts changes
+    std::unique_ptr<Save> m_save;                 ///< the running one
+    bool m_saveAgain = false;                     ///< something changed since it began
+    quint64 m_revision = 0, m_savedRevision = 0;  ///< count the changes
     int m_writes = 0;
+    int m_loading = 0;
+    std::optional<DateTime> m_fileTime;  ///< of the data file as we last read or wrote it
+    bool m_mustSetAside = false;         ///< an unreadable data file still waits for its copy
     bool m_changedElsewhere = false;
     bool m_saveFailed = false;
     int m_saveFailures = 0;
