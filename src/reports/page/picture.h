@@ -1,0 +1,36 @@
+#pragma once
+#include <QImage>
+
+#include "reports/page/block.h"
+
+namespace page {
+
+enum class Fit {
+    Contain,  ///< all of it is seen
+    Cover,    ///< the frame is filled, and what stands over is cut off
+};
+
+/// A picture in a frame of this size; no picture leaves no trace.
+class Picture : public Block {
+public:
+    Picture(const QImage& image, QSizeF frame, Fit fit = Fit::Contain);
+};
+
+/// Reads a picture no finer than a frame of this size can show in print; a null image if it cannot be read.
+QImage readPicture(const QString& path, QSizeF frame, Fit fit = Fit::Contain);
+
+/// A QR code of exactly this data, without a margin.
+class QrCode : public Block {
+public:
+    enum Correction { Low, Medium };
+    QrCode(const QString& data, double size, Correction correction = Low);
+};
+
+/// The bars of a code, as wide as the place they get.
+class Barcode : public Block {
+public:
+    enum Kind { Code128, Ean13 };
+    Barcode(const QString& data, double height, Kind kind = Code128);
+};
+
+}  // namespace page
