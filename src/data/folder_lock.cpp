@@ -1,0 +1,82 @@
+#include "data/folder_lock.h"
+
+#include <QDir>
+#include <QFile>
+#include <optional>
+
+#include "util/files.h"
+#include "util/json.h"
+#include "util/json_writer.h"
+
+namespace {
+
+constexpr auto kLife = std::chrono::seconds(180);
+
+struct Lock {
+    QString session, device, since;
+    std::optional<DateTime> at;
+};
+
+QString textOf(const boost::json::object& o, std::string_view key) {
+    const auto* value = o.if_contains(key);
+    return value && value->is_string() ? QString::fromStdString(std::string(value->get_string())) : QString();
+}
+
+/// None when there is no lock; throws when there is one that cannot be read.
+std::optional<Lock> readLock(const QString& path) {
+    QFile file(path);
+    if (!file.exists()) return {};
+    if (!file.open(QIODevice::ReadOnly)) throw FileError(path, file.errorString());
+    const auto json = parseJson(file.readAll().toStdString());
+    if (!json.is_object()) throw JsonError("no object");
+    const auto& o = json.get_object();
+    return Lock{textOf(o, "session"), textOf(o, "device"), textOf(o, "since"), DateTime::parse(textOf(o, "at"))};
+}
+
+/// The clocks of two PCs may differ either way.
+bool isLive(const Lock& lock) { return lock.at && std::chrono::abs(DateTime::now() - *lock.at) < kLife; }
+
+}  // namespace
+
+FolderLock::FolderLock(const QString& folder, const QString& session, const QString& device)
+    : m_path(QDir(folder).filePath("tinkerloft.lock")), m_session(session), m_device(device) {}
+
+FolderLock::Check FolderLock::refresh() const {
+    try {
+        const auto lock = readLock(m_path);
+        const bool ours = lock && lock->session == m_session;
+        if (lock && !ours && isLive(*lock))
+            return {Check::HeldByOther, {lock->device, DateTime::parse(lock->since).value_or(*lock->at).toLocal()}};
+        write(ours ? lock->since : QString());
+        return {};
+    } catch (const std::exception&) {
+        return {Check::Unreadable, {}};
+    }
+}
+
+void FolderLock::take() const { write({}); }
+
+void FolderLock::release() const {
+    try {
+        if (const auto lock = readLock(m_path); lock && lock->session == m_session) QFile::remove(m_path);
+    } catch (const std::exception&) {
+        // It goes stale by itself.
+    }
+}
+
+void FolderLock::write(const QString& since) const {
+    // In UTC: the other PC may live in another time zone, and local times repeat an hour in autumn.
+    const DateTime now = DateTime::now().toUtc();
+    JsonWriter json;
+    json.beginObject();
+    json.key("session").value(m_session);
+    json.key("device").value(m_device);
+    json.key("since").value(since.isEmpty() ? now.toIso() : since);
+    json.key("at").value(now);
+    json.endObject();
+    try {
+        writeFile(m_path, json.take(), {.temporary = m_path + "." + m_session + ".tmp"});
+    } catch (const FileError&) {
+        // The old lock stands; the next refresh tries again.
+    }
+}
