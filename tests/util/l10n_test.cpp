@@ -1,0 +1,72 @@
+#include "l10n/l10n.h"
+
+namespace {
+
+struct L10nTest : testing::Test {
+    ~L10nTest() override { L10n::use("en"); }
+};
+
+TEST_F(L10nTest, FillsPlaceholdersAndMendsDoubleStops) {
+    const std::tuple<const char*, TextValues, const char*> cases[] = {
+        {"Backup saved: {path}", {}, "Backup saved: {path}"},
+        {"Backup saved: {path}", {{"path", "C:\\b.zip"}}, "Backup saved: C:\\b.zip"},
+        {"Backup saved: {path}", {{"other", 1}}, "Backup saved: {path}"},
+        {"{a}{b} {a b} {", {{"a", "{b}"}, {"b", 2.0}}, "{b}2 {a b} {"},
+        {"Sold by {name}. Next", {{"name", "Shop Ltd."}}, "Sold by Shop Ltd. Next"},
+        {"By {name}.", {{"name", "Shop Ltd."}}, "By Shop Ltd."},
+        {"Wait... {a}..b {a}....", {{"a", "x"}}, "Wait... x..b x...."},
+        {"Stops.. stay", {}, "Stops.. stay"},
+        {"{sum}", {{"sum", 1234567.5}}, "1234567.5"},
+    };
+    for (const auto& [text, values, expected] : cases) EXPECT_EQ(tr(text, values), expected);
+}
+
+TEST_F(L10nTest, ChoosesByCount) {
+    const std::pair<double, const char*> cases[] = {{1, "1 day"}, {0, "0 days"}, {2, "2 days"}, {1.5, "1.5 days"}};
+    for (const auto& [count, expected] : cases) EXPECT_EQ(trn(count, "1 day", "{n} days"), expected);
+    EXPECT_EQ(trn(3, "1 day", "{n} days of {m}", {{"n", "three"}, {"m", 5}}), "three days of 5");
+}
+
+TEST_F(L10nTest, LanguageOfADocumentIsApartFromThatOfTheScreens) {
+    L10n::use("da");
+    L10n::ensure("de");
+    EXPECT_EQ(tr("Cancel"), "Annuller");
+    EXPECT_EQ(tr("A text without translation"), "A text without translation");
+    const QString german = L10n::inLanguage("de", [] {
+        EXPECT_EQ(L10n::inLanguage("xx", [] { return tr("Cancel"); }), "Cancel") << "an unknown language is English";
+        return tr("Cancel") + ", " + trLabel("Cash · Till 2 · Card");
+    });
+    EXPECT_EQ(german, "Abbrechen, Bar · Till 2 · Karte");
+    EXPECT_EQ(tr("Cancel"), "Annuller");
+    EXPECT_TRUE(L10n::translations("Cash").contains("Bar"));
+}
+
+TEST_F(L10nTest, TellsListenersOfEachChange) {
+    QStringList heard;
+    auto listener = L10n::onChange([&] { heard << L10n::language(); });
+    for (const char* code : {"fr", "fr", "klingon", "", "sv"}) L10n::use(code);
+    listener.reset();
+    L10n::use("da");
+    EXPECT_EQ(heard, QStringList({"fr", "en", "sv"}));
+}
+
+TEST_F(L10nTest, TablesKeepOnlyUsableTranslations) {
+    const auto table = L10n::readTable(R"({"Save":" Gem ","Close":"  ","Back":"","Count":3})");
+    ASSERT_TRUE(table);
+    EXPECT_EQ(*table, (L10n::Table{{"Save", " Gem "}}));
+    EXPECT_FALSE(L10n::readTable("[]"));
+    EXPECT_FALSE(L10n::readTable("{"));
+}
+
+TEST_F(L10nTest, EveryLanguageHasItsTable) {
+    for (const Language& language : appLanguages()) {
+        L10n::use(language.code);
+        EXPECT_EQ(tr("Close") == "Close", language.code == "en") << language.englishName.toStdString();
+    }
+    EXPECT_EQ(languageForCountry("dk"), "da");
+    EXPECT_EQ(languageForCountry("US"), "en");
+    EXPECT_EQ(languageOf("pl").nativeName, "Polski");
+    EXPECT_EQ(languageOf("").code, "en");
+}
+
+}  // namespace
