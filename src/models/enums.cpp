@@ -2,7 +2,7 @@
 
 #include "l10n/l10n.h"
 
-#define TL_TEXTS(E, ...)                                 \
+#define TL_ENUM(E, ...)                                  \
     std::span<const EnumText> textsOf(E) {               \
         static constexpr EnumText texts[] = __VA_ARGS__; \
         return texts;                                    \
@@ -10,110 +10,116 @@
 
 using L = QLatin1String;
 
-TL_TEXTS(JobStatus, {{L("intake"), "Checked in"},
-                     {L("diagnosing"), "Diagnosis"},
-                     {L("awaitingApproval"), "Waiting for customer"},
-                     {L("repairing"), "In repair"},
-                     {L("testing"), "In repair"},
-                     {L("ready"), "Ready to collect"},
-                     {L("collected"), "Collected"},
-                     {L("cancelled"), "Cancelled"}})
-TL_TEXTS(UnlockKind, {{L("notAsked")}, {L("none")}, {L("code")}, {L("pattern")}})
-TL_TEXTS(PayState, {{L("none"), "Not invoiced"}, {L("unpaid"), "Unpaid"}, {L("partial"), "Part paid"}, {L("paid"), "Paid"}})
-TL_TEXTS(
-    CheckStatus,
-    {{L("pass"), "Pass"}, {L("warn"), "Attention"}, {L("fail"), "Fail"}, {L("notTested"), "Not tested"}, {L("info"), "Info"}})
-TL_TEXTS(ReadingKind, {{L("diode"), "Diode"},
-                       {L("voltage"), "Voltage"},
-                       {L("resistance"), "Resistance"},
-                       {L("capacitance"), "Capacitance"},
-                       {L("acVoltage"), "AC voltage"}})
-TL_TEXTS(BoardSide, {{L("top")}, {L("bottom")}, {L("both")}})
-TL_TEXTS(Settlement, {{L("none")}, {L("refund")}, {L("credit")}})
+TL_ENUM(JobStatus, {{L("intake"), TL_TEXT("Checked in")},
+                    {L("diagnosing"), TL_TEXT("Diagnosis")},
+                    {L("awaitingApproval"), TL_TEXT("Waiting for customer")},
+                    {L("repairing"), TL_TEXT("In repair")},
+                    {L("testing"), TL_TEXT("In repair")},
+                    {L("ready"), TL_TEXT("Ready to collect")},
+                    {L("collected"), TL_TEXT("Collected")},
+                    {L("cancelled"), TL_TEXT("Cancelled")}})
+TL_ENUM(UnlockKind, {{L("notAsked")}, {L("none")}, {L("code")}, {L("pattern")}})
+TL_ENUM(PayState, {{L("none"), TL_TEXT("Not invoiced")},
+                   {L("unpaid"), TL_TEXT("Unpaid")},
+                   {L("partial"), TL_TEXT("Part paid")},
+                   {L("paid"), TL_TEXT("Paid")}})
+TL_ENUM(CheckStatus, {{L("pass"), TL_TEXT("Pass")},
+                      {L("warn"), TL_TEXT("Attention")},
+                      {L("fail"), TL_TEXT("Fail")},
+                      {L("notTested"), TL_TEXT("Not tested")},
+                      {L("info"), TL_TEXT("Info")}})
+TL_ENUM(ReadingKind, {{L("diode"), TL_TEXT("Diode")},
+                      {L("voltage"), TL_TEXT("Voltage")},
+                      {L("resistance"), TL_TEXT("Resistance")},
+                      {L("capacitance"), TL_TEXT("Capacitance")},
+                      {L("acVoltage"), TL_TEXT("AC voltage")}})
+TL_ENUM(BoardSide, {{L("top")}, {L("bottom")}, {L("both")}})
+TL_ENUM(Settlement, {{L("none")}, {L("refund")}, {L("credit")}})
 
-TL_TEXTS(CustomerKind, {{L("private"), "Private"}, {L("business"), "Business"}})
-TL_TEXTS(DeviceType, {{L("phone"), "Phone"},
-                      {L("tablet"), "Tablet"},
-                      {L("laptop"), "Laptop"},
-                      {L("desktop"), "Desktop / all-in-one"},
-                      {L("audio"), "Amplifier / hi-fi"},
-                      {L("turntable"), "Turntable"},
-                      {L("djGear"), "DJ equipment"},
-                      {L("console"), "Games console"},
-                      {L("wearable"), "Wearable"},
-                      {L("camera"), "Camera / lens"},
-                      {L("drone"), "Drone"},
-                      {L("scooter"), "E-scooter / e-bike"},
-                      {L("other"), "Other"}})
-TL_TEXTS(DeviceOs, {{L("windows"), "Windows"},
-                    {L("macos"), "macOS"},
-                    {L("android"), "Android"},
-                    {L("ios"), "iOS"},
-                    {L("ipados"), "iPadOS"},
-                    {L("linux"), "Linux"},
-                    {L("chromeos"), "ChromeOS"},
-                    {L("other"), "Other / firmware"},
-                    {L("none"), "None"}})
+TL_ENUM(CustomerKind, {{L("private"), TL_TEXT("Private")}, {L("business"), TL_TEXT("Business")}})
+TL_ENUM(DeviceType, {{L("phone"), TL_TEXT("Phone")},
+                     {L("tablet"), TL_TEXT("Tablet")},
+                     {L("laptop"), TL_TEXT("Laptop")},
+                     {L("desktop"), TL_TEXT("Desktop / all-in-one")},
+                     {L("audio"), TL_TEXT("Amplifier / hi-fi")},
+                     {L("turntable"), TL_TEXT("Turntable")},
+                     {L("djGear"), TL_TEXT("DJ equipment")},
+                     {L("console"), TL_TEXT("Games console")},
+                     {L("wearable"), TL_TEXT("Wearable")},
+                     {L("camera"), TL_TEXT("Camera / lens")},
+                     {L("drone"), TL_TEXT("Drone")},
+                     {L("scooter"), TL_TEXT("E-scooter / e-bike")},
+                     {L("other"), TL_TEXT("Other")}})
+TL_ENUM(DeviceOs, {{L("windows"), TL_TEXT("Windows")},
+                   {L("macos"), TL_TEXT("macOS")},
+                   {L("android"), TL_TEXT("Android")},
+                   {L("ios"), TL_TEXT("iOS")},
+                   {L("ipados"), TL_TEXT("iPadOS")},
+                   {L("linux"), TL_TEXT("Linux")},
+                   {L("chromeos"), TL_TEXT("ChromeOS")},
+                   {L("other"), TL_TEXT("Other / firmware")},
+                   {L("none"), TL_TEXT("None")}})
 
-TL_TEXTS(ItemKind, {{L("service"), "Service"}, {L("part"), "Part"}})
-TL_TEXTS(ExpenseCategory, {{L("stock"), "Parts and stock"},
-                           {L("tools"), "Tools and equipment"},
-                           {L("premises"), "Rent and premises"},
-                           {L("shipping"), "Shipping and postage"},
-                           {L("software"), "Software and subscriptions"},
-                           {L("marketing"), "Marketing"},
-                           {L("office"), "Office and supplies"},
-                           {L("vehicle"), "Travel and vehicle"},
-                           {L("other"), "Other costs"}})
-TL_TEXTS(OrderStatus, {{L("draft"), "Draft"},
-                       {L("sent"), "Sent"},
-                       {L("partly"), "Partly received"},
-                       {L("received"), "Received"},
-                       {L("cancelled"), "Cancelled"}})
+TL_ENUM(ItemKind, {{L("service"), TL_TEXT("Service")}, {L("part"), TL_TEXT("Part")}})
+TL_ENUM(ExpenseCategory, {{L("stock"), TL_TEXT("Parts and stock")},
+                          {L("tools"), TL_TEXT("Tools and equipment")},
+                          {L("premises"), TL_TEXT("Rent and premises")},
+                          {L("shipping"), TL_TEXT("Shipping and postage")},
+                          {L("software"), TL_TEXT("Software and subscriptions")},
+                          {L("marketing"), TL_TEXT("Marketing")},
+                          {L("office"), TL_TEXT("Office and supplies")},
+                          {L("vehicle"), TL_TEXT("Travel and vehicle")},
+                          {L("other"), TL_TEXT("Other costs")}})
+TL_ENUM(OrderStatus, {{L("draft"), TL_TEXT("Draft")},
+                      {L("sent"), TL_TEXT("Sent")},
+                      {L("partly"), TL_TEXT("Partly received")},
+                      {L("received"), TL_TEXT("Received")},
+                      {L("cancelled"), TL_TEXT("Cancelled")}})
 
-TL_TEXTS(Permission, {{L("reports"), "See reports, purchases and margins"},
-                      {L("prices"), "Change prices and settings"},
-                      {L("delete"), "Delete customers, devices, jobs and payments"},
-                      {L("refunds"), "Refund sales and close the day"},
-                      {L("counter"), "Sell at the counter"},
-                      {L("invoices"), "Issue invoices"},
-                      {L("discounts"), "Give discounts below the price list"}})
-TL_TEXTS(TodayView, {{L("owner")}, {L("bench")}, {L("counter")}})
-TL_TEXTS(DateStyle, {{L("dmyDot")}, {L("dmySlash")}, {L("dmyDash")}, {L("mdySlash")}, {L("ymdDash")}})
-TL_TEXTS(NumberStyle, {{L("commaDot")}, {L("dotComma")}, {L("spaceComma")}, {L("apostropheDot")}})
-TL_TEXTS(LabelSize, {{L("brother62x29"), "62 × 29 mm (Brother DK-11209)"},
-                     {L("dymo89x36"), "89 × 36 mm (Dymo 99012)"},
-                     {L("small57x32"), "57 × 32 mm"},
-                     {L("zebra4x2"), "4 × 2 in (102 × 51 mm)"}})
-TL_TEXTS(ReceiptFormat,
-         {{L("roll80"), "80 mm receipt printer"}, {L("roll58"), "58 mm receipt printer"}, {L("a4"), "A4 / Letter"}})
-TL_TEXTS(AutoBackup, {{L("off")}, {L("daily")}, {L("weekly")}})
-TL_TEXTS(MessageKind, {{L("received"), "Device received"},
-                       {L("quote"), "Quote to approve"},
-                       {L("ready"), "Ready to collect"},
-                       {L("reminder"), "Payment reminder"},
-                       {L("delay"), "Repair delayed"},
-                       {L("collect"), "Collection reminder"},
-                       {L("review"), "Ask for a review"},
-                       {L("custom"), "Other message"}})
-TL_TEXTS(LinkRole, {{L("solo")}, {L("main")}, {L("member")}})
+TL_ENUM(Permission, {{L("reports"), TL_TEXT("See reports, purchases and margins")},
+                     {L("prices"), TL_TEXT("Change prices and settings")},
+                     {L("delete"), TL_TEXT("Delete customers, devices, jobs and payments")},
+                     {L("refunds"), TL_TEXT("Refund sales and close the day")},
+                     {L("counter"), TL_TEXT("Sell at the counter")},
+                     {L("invoices"), TL_TEXT("Issue invoices")},
+                     {L("discounts"), TL_TEXT("Give discounts below the price list")}})
+TL_ENUM(TodayView, {{L("owner")}, {L("bench")}, {L("counter")}})
+TL_ENUM(DateStyle, {{L("dmyDot")}, {L("dmySlash")}, {L("dmyDash")}, {L("mdySlash")}, {L("ymdDash")}})
+TL_ENUM(NumberStyle, {{L("commaDot")}, {L("dotComma")}, {L("spaceComma")}, {L("apostropheDot")}})
+TL_ENUM(LabelSize, {{L("brother62x29"), "62 × 29 mm (Brother DK-11209)"},
+                    {L("dymo89x36"), "89 × 36 mm (Dymo 99012)"},
+                    {L("small57x32"), "57 × 32 mm"},
+                    {L("zebra4x2"), "4 × 2 in (102 × 51 mm)"}})
+TL_ENUM(ReceiptFormat, {{L("roll80"), TL_TEXT("80 mm receipt printer")},
+                        {L("roll58"), TL_TEXT("58 mm receipt printer")},
+                        {L("a4"), TL_TEXT("A4 / Letter")}})
+TL_ENUM(AutoBackup, {{L("off")}, {L("daily")}, {L("weekly")}})
+TL_ENUM(MessageKind, {{L("received"), TL_TEXT("Device received")},
+                      {L("quote"), TL_TEXT("Quote to approve")},
+                      {L("ready"), TL_TEXT("Ready to collect")},
+                      {L("reminder"), TL_TEXT("Payment reminder")},
+                      {L("delay"), TL_TEXT("Repair delayed")},
+                      {L("collect"), TL_TEXT("Collection reminder")},
+                      {L("review"), TL_TEXT("Ask for a review")},
+                      {L("custom"), TL_TEXT("Other message")}})
+TL_ENUM(LinkRole, {{L("solo")}, {L("main")}, {L("member")}})
 
-TL_TEXTS(BreakdownBy, {{L("deviceType"), "Device type"},
-                       {L("technician"), "Technician"},
-                       {L("repair"), "Repair"},
-                       {L("customerKind"), "Customer type"},
-                       {L("customer"), "Customer"},
-                       {L("paymentMethod"), "Payment method"},
-                       {L("expenseCategory"), "Expense category"},
-                       {L("supplier"), "Supplier"}})
-TL_TEXTS(Measure, {{L("total"), "Total"}, {L("count"), "Count"}, {L("average"), "Average"}})
-TL_TEXTS(ReportPeriod, {{L("thisMonth"), "This month"},
-                        {L("lastMonth"), "Last month"},
-                        {L("thisQuarter"), "This quarter"},
-                        {L("lastQuarter"), "Last quarter"},
-                        {L("thisYear"), "This year"},
-                        {L("lastYear"), "Last year"},
-                        {L("custom"), "Custom"}})
+TL_ENUM(BreakdownBy, {{L("deviceType"), TL_TEXT("Device type")},
+                      {L("technician"), TL_TEXT("Technician")},
+                      {L("repair"), TL_TEXT("Repair")},
+                      {L("customerKind"), TL_TEXT("Customer type")},
+                      {L("customer"), TL_TEXT("Customer")},
+                      {L("paymentMethod"), TL_TEXT("Payment method")},
+                      {L("expenseCategory"), TL_TEXT("Expense category")},
+                      {L("supplier"), TL_TEXT("Supplier")}})
+TL_ENUM(Measure, {{L("total"), TL_TEXT("Total")}, {L("count"), TL_TEXT("Count")}, {L("average"), TL_TEXT("Average")}})
+TL_ENUM(ReportPeriod, {{L("thisMonth"), TL_TEXT("This month")},
+                       {L("lastMonth"), TL_TEXT("Last month")},
+                       {L("thisQuarter"), TL_TEXT("This quarter")},
+                       {L("lastQuarter"), TL_TEXT("Last quarter")},
+                       {L("thisYear"), TL_TEXT("This year")},
+                       {L("lastYear"), TL_TEXT("Last year")},
+                       {L("custom"), TL_TEXT("Custom")}})
 
 QString translatedLabel(const EnumText& text) { return tr(QString::fromUtf8(text.label)); }
 

@@ -77,14 +77,15 @@ struct EnumText {
     QLatin1String name;
     const char* label = "";
 };
-#define TL_ENUM_TEXTS(E) std::span<const EnumText> textsOf(E);
-#define TL_STORED_ENUMS(X)                                                                                                       \
-    X(JobStatus)                                                                                                                 \
-    X(UnlockKind) X(PayState) X(CheckStatus) X(ReadingKind) X(BoardSide) X(Settlement) X(CustomerKind) X(DeviceType) X(DeviceOs) \
-        X(ItemKind) X(ExpenseCategory) X(OrderStatus) X(Permission) X(TodayView) X(DateStyle) X(NumberStyle) X(LabelSize)        \
-            X(ReceiptFormat) X(AutoBackup) X(MessageKind) X(LinkRole) X(BreakdownBy) X(Measure) X(ReportPeriod)
-TL_STORED_ENUMS(TL_ENUM_TEXTS)
-#undef TL_ENUM_TEXTS
+#define TL_DECLARE_TEXTS(E) std::span<const EnumText> textsOf(E);
+#define TL_STORED_ENUMS(X)                                                                                                     \
+    X(JobStatus)                                                                                                               \
+    X(UnlockKind)                                                                                                              \
+    X(PayState) X(CheckStatus) X(ReadingKind) X(BoardSide) X(Settlement) X(CustomerKind) X(DeviceType) X(DeviceOs) X(ItemKind) \
+        X(ExpenseCategory) X(OrderStatus) X(Permission) X(TodayView) X(DateStyle) X(NumberStyle) X(LabelSize) X(ReceiptFormat) \
+            X(AutoBackup) X(MessageKind) X(LinkRole) X(BreakdownBy) X(Measure) X(ReportPeriod)
+TL_STORED_ENUMS(TL_DECLARE_TEXTS)
+#undef TL_DECLARE_TEXTS
 
 template <class E>
 concept StoredEnum = requires(E e) { textsOf(e); };

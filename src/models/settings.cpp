@@ -1,0 +1,138 @@
+#include "models/settings.h"
+
+#include <QUrl>
+#include <algorithm>
+
+#include "l10n/l10n.h"
+#include "models/customer.h"
+
+const QStringList& AppSettings::defaultPaymentMethods() {
+    static const QStringList methods{TL_TEXT("Card"), TL_TEXT("Cash"), TL_TEXT("Bank transfer"), TL_TEXT("Mobile payment")};
+    return methods;
+}
+
+const QStringList& AppSettings::defaultIntakeTerms() {
+    static const QStringList terms{
+        TL_TEXT("I have backed up my data. The repairer is not responsible for loss of data."),
+        TL_TEXT("Devices with liquid damage may stop working during or after the repair."),
+        TL_TEXT("Other faults may show up during the repair, and water resistance cannot be guaranteed after opening."),
+        TL_TEXT("If I decline the quote, a diagnosis fee may apply."),
+    };
+    return terms;
+}
+
+const QString& AppSettings::defaultReportTerms() {
+    static const QString terms = TL_TEXT(
+        "The warranty covers the parts and labour listed in this report for the stated period and does not limit your "
+        "statutory rights. Backing up data is the customer's responsibility. Devices not collected within 90 days of "
+        "written notice may be recycled.");
+    return terms;
+}
+
+namespace {
+
+constexpr int kLongestReviewLink = 150;  // what still makes a readable QR code on a receipt
+
+/// The default that the text still is, in whichever loaded language; nullptr for an owner's own text.
+const QString* defaultBehind(const QString& text, const QStringList& defaults) {
+    const auto found = std::ranges::find_if(defaults, [&](const QString& d) { return L10n::translations(d).contains(text); });
+    return found == defaults.end() ? nullptr : &*found;
+}
+
+QString inActiveLanguage(const QString& text, const QStringList& defaults) {
+    const QString* source = defaultBehind(text, defaults);
+    return source ? tr(*source) : text;
+}
+
+/// The methods that the program itself knows.
+const QStringList& knownMethods() {
+    static const QStringList methods =
+        AppSettings::defaultPaymentMethods() + QStringList{TL_TEXT("Customer credit"), TL_TEXT("Gift card")};
+    return methods;
+}
+
+/// The same by what they are called in each language, so that old payments count after a change of language.
+const QHash<QString, QString>& knownMethodsByName() {
+    static const QHash<QString, QString> byName = [] {
+        for (const Language& language : appLanguages()) L10n::ensure(language.code);
+        QHash<QString, QString> byName;
+        for (const QString& method : knownMethods())
+            for (const QString& name : L10n::translations(method))
+                if (!byName.contains(name)) byName.insert(name, method);
+        return byName;
+    }();
+    return byName;
+}
+
+bool isBlank(const QString& text) { return text.trimmed().isEmpty(); }
+
+}  // namespace
+
+bool AppSettings::localizeDefaults() {
+    const AppSettings before = *this;
+    for (QString& method : paymentMethods) method = inActiveLanguage(method, defaultPaymentMethods());
+    for (QString& term : intakeTerms) term = inActiveLanguage(term, defaultIntakeTerms());
+    reportTerms = inActiveLanguage(reportTerms, {defaultReportTerms()});
+
+    // The cash method stays one of the payment methods.
+    const QString cash = inActiveLanguage(cashMethod, {TL_TEXT("Cash")});
+    if (paymentMethods.contains(cash) || !paymentMethods.contains(cashMethod)) cashMethod = cash;
+
+    return cashMethod != before.cashMethod || paymentMethods != before.paymentMethods || intakeTerms != before.intakeTerms ||
+           reportTerms != before.reportTerms;
+}
+
+QString AppSettings::methodName(const QString& method) const {
+    const QString name = method.trimmed();
+    if (name.isEmpty()) return tr("Other");
+    // Almost always English or the active language; only for the rest are all tables loaded.
+    for (const QString& known : knownMethods())
+        if (const QString translated = tr(known); name == known || name == translated) return translated;
+    const auto known = knownMethodsByName().find(name);
+    return known == knownMethodsByName().end() ? name : tr(*known);
+}
+
+QString AppSettings::methodLabel(const QString& method) const {
+    const QString name = methodName(method);
+    return name == methodName("Mobile payment") && !isBlank(mobilePayName) ? mobilePayName.trimmed() : name;
+}
+
+QString AppSettings::appLanguage() const { return language.isEmpty() ? languageForCountry(countryCode) : language; }
+
+QString AppSettings::documentLanguageFor(const Customer* customer) const {
+    if (customer && !customer->language.isEmpty()) return customer->language;
+    return documentLanguage.isEmpty() ? appLanguage() : documentLanguage;
+}
+
+QString AppSettings::reviewLink() const {
+    const QString link = reviewUrl.trimmed();
+    const bool hasBlank = std::ranges::any_of(link, [](QChar c) { return c.isSpace(); });
+    if (link.isEmpty() || reviewLinkTooLong() || hasBlank) return {};
+    const QUrl url(link, QUrl::StrictMode);
+    return url.isValid() && url.scheme() == "https" && url.host().contains('.') ? link : QString();
+}
+
+bool AppSettings::reviewLinkTooLong() const { return reviewUrl.trimmed().size() > kLongestReviewLink; }
+
+QString AppSettings::reportTermsText() const { return inActiveLanguage(reportTerms, {defaultReportTerms()}); }
+
+bool AppSettings::creditNotesInInvoiceSeries() const {
+    return creditNoteSeries.isEmpty() ? countryCode == "RO" : creditNoteSeries == "invoice";
+}
+
+bool AppSettings::smsReady() const {
+    return !smsProvider.isEmpty() && !isBlank(smsKey) && (smsProvider != "twilio" || !isBlank(smsAccount));
+}
+
+bool AppSettings::emailReady() const { return !isBlank(smtpHost) && !isBlank(smtpUser) && !smtpPassword.isEmpty(); }
+
+QString AppSettings::registrationTitle() const { return tr(registrationLabel); }
+
+QString AppSettings::taxLabel() const { return tr(taxName); }
+
+QString AppSettings::location() const {
+    QStringList given;
+    for (const QString& part : {address, city, countryName})
+        if (!isBlank(part)) given << part;
+    return given.join(", ");
+}
