@@ -1,0 +1,102 @@
+#pragma once
+#include <array>
+#include <optional>
+#include <variant>
+
+#include "models/appointment.h"
+#include "models/job.h"
+#include "models/stock.h"
+#include "models/time_entry.h"
+
+class AppStore;
+
+// What the first page shows: what needs attention now, a few figures, the benches
+// and the day. It is made anew for every rebuild, and its pointers are good only
+// until the store next changes.
+
+enum class NeedKind { late, readyLong, quoteExpired, unpaid };
+enum class NeedAction { call, delayMessage, remind, sendQuote, paymentReminder };
+enum class BackupProblem { failed, copyMissed };
+enum class DeltaTone { good, bad, warn, neutral };
+enum class JobsTarget { reports, open, late, mine, mineLate, ready, approval, schedule };
+enum class ReadyTone { due, paid, long_ };
+enum class BenchAction { take, sendQuote, markReady, open };
+
+/// A figure for the top of the page, and what a tap on it opens.
+struct Headline {
+    QString label;
+    QString value;
+    QString delta;  ///< the small line below; empty: none
+    DeltaTone tone = DeltaTone::neutral;
+    JobsTarget target = JobsTarget::open;
+};
+
+struct Need {
+    NeedKind kind;
+    const Job* job;
+    QString customer;
+    QString device;
+    QString detail;
+    QList<NeedAction> actions;
+};
+
+struct Stage {
+    QString label;
+    int count;
+    JobStatus status;
+};
+
+/// A ready job waiting for its customer.
+struct ReadyTile {
+    const Job* job;
+    QString customer;
+    QString device;
+    int days;
+    double due;  ///< never negative
+    ReadyTone tone;
+};
+
+struct BenchJob {
+    const Job* job;
+    QString device;
+    QString title;
+    int step;            ///< 1 to 4
+    BenchAction action;  ///< the next thing to do with it
+};
+
+/// Something that happens today.
+struct CheckItem {
+    DateTime at;
+    QString title;
+    QString subtitle;
+    bool done;
+    std::variant<const Job*, const PurchaseOrder*, const TodayNote*> source;
+};
+
+using MoneyStrip = std::array<double, 14>;  ///< one value a day, oldest first
+
+struct TodayModel {
+    std::optional<BackupProblem> backupProblem;
+    TodayView view = TodayView::owner;
+    QList<Headline> headlines;
+    QList<Need> needs;  ///< the first four
+    int moreNeeds = 0;
+    std::optional<MoneyStrip> moneyIn;  ///< up to today; none without the right to see reports
+    std::optional<MoneyStrip> moneyInWeekBefore;
+    QList<Stage> stages;
+    std::optional<double> daysToReady;  ///< on average this month
+    int lateThisMonth = 0;
+    QList<ReadyTile> readyTiles;  ///< longest waiting first
+    QList<BenchJob> benches;      ///< one for each technician
+    std::optional<BenchJob> myBench;
+    QList<BenchJob> myQueue;
+    QList<BenchJob> unassigned;
+    QList<const Job*> awaitingAnswer;  ///< longest waiting first
+    int dueOrLate = 0;
+    QList<CheckItem> dayList;
+    QList<const ActivityEntry*> activity;  ///< newest first
+};
+
+/// `me` is the acting person's name.
+TodayModel buildToday(const AppStore& store, const QString& me, DateTime now, TodayView view);
+std::optional<BackupProblem> backupProblem(const AppStore& store);
