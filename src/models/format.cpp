@@ -1,0 +1,145 @@
+#include "models/format.h"
+
+#include <algorithm>
+#include <cmath>
+#include "l10n/l10n.h"
+#include "models/settings.h"
+#include "util/numbers.h"
+
+namespace {
+
+const AppSettings* current = nullptr;
+
+QString dateText(DateTime moment, bool withYear) {
+    struct Form {
+        QChar separator;
+        const char* order;
+    };
+    static constexpr Form forms[] = {{u'.', "dmy"}, {u'/', "dmy"}, {u'-', "dmy"}, {u'/', "mdy"}, {u'-', "ymd"}};  // as DateStyle
+    const Form& form = forms[int(Fmt::settings().dateStyle)];
+    const DateTime::Parts date = moment.parts();
+    QStringList parts;
+    for (const char* part = form.order; *part; ++part) {
+        if (*part != 'y')
+            parts << two(*part == 'd' ? date.day : date.month);
+        else if (withYear)
+            parts << QString::number(date.year);
+    }
+    return parts.join(form.separator);
+}
+
+QString digitsOf(const QString& text) {
+    QString digits;
+    std::copy_if(text.begin(), text.end(), std::back_inserter(digits), [](QChar c) { return c >= u'0' && c <= u'9'; });
+    return digits;
+}
+
+/// Where the decimal mark stands in a number without blanks, or -1.
+qsizetype decimalMarkIn(const QString& number) {
+    const qsizetype point = number.lastIndexOf(u'.'), comma = number.lastIndexOf(u',');
+    const qsizetype last = std::max(point, comma);
+    if (last < 0 || (point >= 0 && comma >= 0)) return last;
+    const QChar mark = number[last];
+    if (number.count(mark) > 1) return -1;
+    if (number.size() - last - 1 != 3) return last;
+    // "1.234" may be either, but no group of thousands follows a lone zero.
+    const bool afterZero =
+        std::all_of(number.begin(), number.begin() + last, [](QChar c) { return QStringView(u"+-0").contains(c); });
+    return afterZero || mark == decimalMark(Fmt::settings().numberStyle) ? last : -1;
+}
+
+}  // namespace
+
+const AppSettings& Fmt::settings() {
+    static const AppSettings defaults;
+    return current ? *current : defaults;
+}
+
+void Fmt::setSettings(const AppSettings* settings) { current = settings; }
+
+Fmt::Scope::Scope(const AppSettings& settings) : m_before(std::exchange(current, &settings)) {}
+Fmt::Scope::~Scope() { current = m_before; }
+
+QString two(int n) { return QString::number(n).rightJustified(2, u'0'); }
+
+QString fmtDate(DateTime moment) { return dateText(moment, true); }
+QString shortDay(DateTime moment) { return dateText(moment, false); }
+
+QString fmtTime(DateTime moment) {
+    const DateTime::Parts time = moment.parts();
+    if (Fmt::settings().clock24) return two(time.hour) + ":" + two(time.minute);
+    const int onDial = time.hour % 12 == 0 ? 12 : time.hour % 12;
+    return QString::number(onDial) + ":" + two(time.minute) + (time.hour < 12 ? " AM" : " PM");
+}
+
+QString fmtDateTime(DateTime moment) { return fmtDate(moment) + " " + fmtTime(moment); }
+
+QString relativeTime(DateTime moment, DateTime now) {
+    const qint64 minutes = std::chrono::duration_cast<std::chrono::minutes>(now - moment).count();
+    if (minutes < 1) return tr("just now");
+    if (minutes < 60) return tr("{n} min ago", {{"n", minutes}});
+    if (moment >= now.startOfDay()) return tr("{n} h ago", {{"n", minutes / 60}});
+    if (moment >= now.dayAfter(-1)) return tr("yesterday");
+    return fmtDate(moment);
+}
+
+QString fmtHours(DateTime::Duration duration) {
+    const qint64 minutes = std::chrono::duration_cast<std::chrono::minutes>(duration).count();
+    return QString::number(minutes / 60) + ":" + two(int(std::abs(minutes % 60)));
+}
+
+QString fmtNumber(double x, int decimals) {
+    decimals = std::clamp(decimals, 0, 15);
+    const QString digits =
+        QString::number(roundHalfAway(std::abs(x) * std::pow(10, decimals))).rightJustified(decimals + 1, u'0');
+    const NumberStyle style = Fmt::settings().numberStyle;
+    QString text = digits.chopped(decimals);
+    for (qsizetype at = text.size() - 3; at > 0; at -= 3) text.insert(at, groupSeparator(style));
+    if (decimals > 0) text += decimalMark(style) + digits.right(decimals);
+    return x < 0 ? "-" + text : text;
+}
+
+QString fmtMoney(double amount) {
+    const AppSettings& settings = Fmt::settings();
+    const QString digits = fmtNumber(std::abs(amount), settings.currencyDecimals);
+    const QString symbol = settings.currencySymbol.isEmpty() ? settings.currency : settings.currencySymbol;
+    const QString sign = amount < 0 ? "-" : "";
+    if (!settings.symbolBefore) return sign + digits + " " + symbol;
+    const QChar last = symbol.isEmpty() ? QChar() : symbol.back().toLower();
+    return sign + symbol + (last >= u'a' && last <= u'z' ? " " : "") + digits;
+}
+
+QString fmtNum(double x) {
+    if (x == std::round(x)) return QString::number(roundHalfAway(x));
+    return fmtNumber(x, x * 10 == std::round(x * 10) ? 1 : 2);
+}
+
+QString fmtTax(double rate) { return Fmt::settings().taxLabel() + " " + fmtNum(rate) + "%"; }
+
+QString fmtBytes(qint64 n) {
+    if (n < 0) return "unknown";
+    static constexpr const char* units[] = {"B", "KB", "MB", "GB", "TB", "PB"};
+    double size = double(n);
+    size_t unit = 0;
+    for (; size >= 1024 && unit + 1 < std::size(units); ++unit) size /= 1024;
+    return fixedText(size, unit > 0 && size < 100 ? 1 : 0) + " " + units[unit];
+}
+
+double parseNum(const QString& text) {
+    QString number = text;
+    number.removeIf([](QChar c) { return c.isSpace() || c == u'\'' || c == u'\u2019'; });
+    const qsizetype mark = decimalMarkIn(number);
+    QString plain;
+    for (qsizetype i = 0; i < number.size(); ++i) {
+        if (i == mark)
+            plain += u'.';
+        else if (number[i] != u'.' && number[i] != u',')
+            plain += number[i];
+    }
+    return toReal(plain);
+}
+
+bool phoneMatches(const QString& phone, const QString& query) {
+    const QString digits = digitsOf(query);
+    return digits.size() >= 3 && digitsOf(phone).contains(digits);
+}

@@ -1,0 +1,36 @@
+#pragma once
+#include <QList>
+#include <QString>
+
+#include "models/enums.h"
+
+/// What is usual in a country; AppSettings::applyPreset takes it over.
+struct CountryPreset {
+    QString code;  ///< "DK"
+    QString country;
+    QString currency;
+    double taxRate;  ///< percent
+    QString taxName;
+    NumberStyle numberStyle;
+    DateStyle dateStyle;
+    bool symbolBefore;
+    QString registrationLabel;  ///< of the business's number on documents
+    bool pricesIncludeTax;
+    bool clock24;
+
+    QString taxLabel() const;
+};
+
+struct CurrencyInfo {
+    QString code;  ///< "DKK"
+    QString name;
+    QString symbol;
+    int decimals;
+};
+
+const QList<CountryPreset>& countryPresets();
+const QList<CurrencyInfo>& currencies();
+
+/// Codes are compared exactly; nullptr when there is none.
+const CountryPreset* presetFor(const QString& countryCode);
+const CurrencyInfo* currencyInfo(const QString& currencyCode);
