@@ -155,14 +155,67 @@ public:
     OrderedMap<DateTime::Duration> hoursByPerson(DateTime from, DateTime to) const;
 
     // ── Jobs ────────────────────────────────────────────────────────────────────────
+    Job createJob(const QString& customerId, const QString& deviceId, const QString& problem, const QString& technician = {});
+    /// Changes fields that touch nothing else, such as the problem or the promised date.
+    /// Status, lines, payments and files have operations of their own.
+    void editJob(const QString& jobId, const std::function<void(Job&)>& edit);
+    void setStatus(const QString& jobId, JobStatus status);
+    void forgetUnlock(const QString& jobId);  ///< the customer's code and pattern
+    void takeJob(const QString& jobId);       ///< assigns it to who is working here
+    void setPickup(const QString& jobId, std::optional<DateTime> at);
+    void markByPost(const QString& jobId, const QString& returnAddress, const QString& inboundTracking);
+    bool deleteJob(const QString& jobId);     ///< false when the books need it
+    QList<const Job*> jobsByUpdated() const;  ///< last changed first
+    QString defaultTechnicianNow() const;
+    std::optional<DateTime> warrantyEnd(const Job& job) const;  ///< the first moment without warranty
+    /// The collected job under whose warranty this device comes back, or nullptr.
+    const Job* warrantyJobFor(const QString& deviceId, const QString& excludeJobId = {}) const;
+
+    void addNote(const QString& jobId, const QString& text, bool internal = true);
+    QCoro::Task<> addPhoto(QString jobId, QByteArray bytes, QString extension, QString caption = {});
+    void removePhoto(const QString& jobId, const QString& file);
+    QCoro::Task<> setSignature(QString jobId, QByteArray png, bool forCollection);
+    void addReading(const QString& jobId, BoardReading reading);
+    void removeReading(const QString& jobId, const BoardReading& reading);
+    void markGood(const QString& jobId, const BoardReading& reading, bool good);  ///< measured on a board that works
     void touch(const QString& jobId);  ///< ends a change of a job: stamps it and calls changed()
     void logMessage(const QString& jobId, const QString& what, const QString& channel);
 
     // ── Job lines and quotes ────────────────────────────────────────────────────────
+    // Lines have no id: a screen hands in the line as it showed it. Nothing happens, and the
+    // result says so, when the job no longer has that line or its lines are frozen.
+    bool addLine(const QString& jobId, const LineItem& line);
+    bool changeLine(const QString& jobId, const LineItem& before, const LineItem& after);
+    bool removeLine(const QString& jobId, const LineItem& line);
+    bool restoreLine(const QString& jobId, const LineItem& line, int index);  ///< undoes removeLine
+    std::optional<LineItem> addItemToJob(const QString& jobId, const QString& itemId);
+    void addCallout(const QString& jobId, bool callout, double distance);
+    bool isDiscount(const Job& job, const LineItem& line) const;  ///< below the price list
+    double priceForJob(const Job& job, double price) const;       ///< a price of the shop in the job's tax mode
+    void markQuoteSent(const QString& jobId);
+    void approveQuote(const QString& jobId);
+    void declineQuote(const QString& jobId, bool chargeFee);
 
     // ── Checklists ──────────────────────────────────────────────────────────────────
+    void reloadChecklist(const QString& jobId);  ///< after the device's type changed; results are kept
+    void applyScan(const QString& jobId, const ScanResult& scan);
+    void applyProfileToDevice(const QString& deviceId, const OrderedMap<QString>& profile);
+    std::optional<int> latestScore(const QString& deviceId) const;  ///< health, 0 to 100
 
     // ── Customers and devices ───────────────────────────────────────────────────────
+    // Upserting replaces the record of the same id, or adds it. Store credit and points stay as they are.
+    void upsertCustomer(Customer customer);
+    void upsertDevice(const Device& device);
+    void addCustomers(const QList<Customer>& customers);
+    bool deleteCustomer(const QString& customerId);  ///< with devices and jobs; false when the books need them
+    void anonymiseCustomer(const QString& customerId);
+    bool deleteDevice(const QString& deviceId);  ///< with its jobs; false when the books need them
+    QList<const Customer*> customersSorted() const;
+    QList<const Device*> devicesOf(const QString& customerId) const;  ///< newest first, like the next two
+    QList<const Job*> jobsOfCustomer(const QString& customerId) const;
+    QList<const Job*> jobsOfDevice(const QString& deviceId) const;
+    QList<const Customer*> similarCustomers(const Customer& customer) const;  ///< who may be the same
+    static QString phoneKey(const QString& phone);                            ///< its last eight digits
 
     // ── Payments ────────────────────────────────────────────────────────────────────
     bool isCashMethod(const QString& method) const;
@@ -216,12 +269,57 @@ public:
     std::optional<Payment> payWithGiftCard(const QString& jobId, const QString& code);
 
     // ── Stock ───────────────────────────────────────────────────────────────────────
+    /// `shown` is the item as its dialog first showed it: stock and cost that changed since then are kept.
+    void upsertItem(PriceItem item, const std::optional<PriceItem>& shown = {});
+    void addPriceItems(const QList<PriceItem>& items);
+    void deleteItem(const QString& itemId);
+    void applyStocktake(const QList<std::pair<QString, int>>& counts);  ///< counted units by item id
+    const PriceItem* itemByCode(const QString& code) const;             ///< barcode, else SKU; nullptr: none
+    QList<const PriceItem*> lowStock() const;
+    QList<const PriceItem*> itemsSorted() const;  ///< services first, then by name
 
     // ── Purchases and orders ────────────────────────────────────────────────────────
+    void savePurchase(Purchase purchase);  ///< new, or in place of the one with its id; moves stock and cost prices
+    void deletePurchase(const QString& purchaseId);
+    const Purchase* duplicateOf(const Purchase& purchase) const;  ///< one that seems to be the same, or nullptr
+    QList<const Purchase*> purchasesByDate() const;               ///< newest first
+    QStringList supplierNames() const;
+    PurchaseOrder newOrder(const QString& supplier = {});  ///< numbered, but not stored yet
+    /// Stores a new order. Of a stored one it takes supplier, e-mail, notes and, while it is a draft, the lines.
+    void saveOrder(const PurchaseOrder& order);
+    void markOrderSent(const QString& orderId);
+    void cancelOrder(const QString& orderId);
+    void deleteOrder(const QString& orderId);
+    void setExpected(const QString& orderId, std::optional<DateTime> day);
+    /// Books a delivery, given as units by line index, as a purchase; none when nothing came.
+    std::optional<Purchase> receiveOrder(const QString& orderId, const std::map<int, int>& units, const QString& reference);
+    int onOrder(const QString& itemId) const;  ///< units still to come, drafts included
+    int suggestedQty(const PriceItem& item) const;
+    QList<PurchaseOrder> draftOrdersForLowStock();     ///< one a supplier
+    QList<const PurchaseOrder*> ordersByDate() const;  ///< newest first
 
     // ── Used devices ────────────────────────────────────────────────────────────────
+    // Both throw std::invalid_argument, and change nothing, when the trade cannot be made.
+    UsedDevice buyInDevice(const QString& deviceId, const QString& idDocument, const QString& method, const QString& sellerId,
+                           double askingPrice, double price);
+    Sale sellUsedDevice(const QString& usedDeviceId, const QString& method, double price);
+    QCoro::Task<> setUsedSignature(QString usedDeviceId, QByteArray png);  ///< the seller's
+    QList<const UsedDevice*> usedInStock() const;
 
     // ── Appointments and notes ──────────────────────────────────────────────────────
+    Appointment addAppointment(DateTime at, const QString& customerId, const QString& deviceId, int minutes,
+                               const QString& reason);
+    void editAppointment(const QString& appointmentId, const std::function<void(Appointment&)>& edit);
+    void cancelAppointment(const QString& appointmentId);
+    Job startJobFromAppointment(const QString& appointmentId);           ///< throws std::invalid_argument
+    QList<const Appointment*> upcomingAppointments(DateTime now) const;  ///< earliest first
+    void addSelfCheckIn(const SelfCheckIn& checkIn);                     ///< throws ShopError when it cannot be kept
+    QList<const SelfCheckIn*> waitingSelfCheckIns() const;
+    Job confirmSelfCheckIn(const QString& checkInId);  ///< with customer and device; throws std::invalid_argument
+    void dismissSelfCheckIn(const QString& checkInId);
+    TodayNote addTodayNote(const QString& text, DateTime at);
+    void toggleTodayNote(const QString& noteId);
+    void removeTodayNote(const QString& noteId);
 
     // ── Takings ─────────────────────────────────────────────────────────────────────
     DayTakings takings(DateTime day) const;
@@ -236,6 +334,10 @@ public:
     void apply(ShopData data);
 
     // ── Manuals ─────────────────────────────────────────────────────────────────────
+    QList<const ManualEntry*> manualsFor(const Device& device) const;  ///< most specific first
+    ManualEntry addManualLink(const QString& url, const QString& brand, const QString& model, const QString& title);
+    QCoro::Task<ManualEntry> addManualFile(QByteArray bytes, QString extension, QString brand, QString model, QString title);
+    void deleteManual(const QString& manualId);
 
 private:
     // For the operations of every subject.
@@ -245,6 +347,14 @@ private:
     /// Deletes these files once the save that no longer names them is on the disk.
     void deleteMedia(const QStringList& names);
     void requireWritable() const;  ///< throws ShopError
+
+    // Stock; none of these calls changed(). A line moves its quantity in whole units.
+    void adjustStock(const QString& itemId, double delta);  ///< only of parts whose stock is tracked
+    void takeStock(Job& job);                               ///< what the job's lines use, once
+    void returnStock(Job& job);
+    void moveStock(const Job& job, int direction);
+    void purchaseStock(const Purchase& purchase, int direction);
+    void removeJobs(const std::function<bool(const Job&)>& gone);
 
     // Money; none of these calls changed().
     /// The rounding with which `amount` settles all of `due`, when it is meant to.

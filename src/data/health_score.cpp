@@ -1,0 +1,43 @@
+#include "data/health_score.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+constexpr int criticalWeight = 5;
+constexpr int bestCriticalScore = 40;
+}  // namespace
+
+HealthReport HealthScore::evaluate(const QList<CheckResult>& checks) {
+    HealthReport report;
+    double earned = 0, total = 0;
+    const auto count = [&](int& counter, const CheckResult& check, double share) {
+        ++counter;
+        total += check.weight;
+        earned += check.weight * share;
+    };
+    for (const CheckResult& check : checks) {
+        if (check.weight < 1) continue;
+        switch (check.status) {
+            case CheckStatus::pass: count(report.passed, check, 1); break;
+            case CheckStatus::warn: count(report.warned, check, 0.5); break;
+            case CheckStatus::fail:
+                count(report.failed, check, 0);
+                report.critical |= check.weight >= criticalWeight;
+                break;
+            case CheckStatus::notTested: ++report.untested; break;
+            case CheckStatus::info: break;
+        }
+    }
+    if (total > 0) report.score = int(std::round(100 * earned / total));
+    if (report.critical) report.score = std::min(*report.score, bestCriticalScore);
+    return report;
+}
+
+QString HealthReport::grade() const {
+    if (!score) return "Not scored";
+    if (provisional()) return "Provisional";
+    if (*score >= 85) return "Excellent";
+    if (*score >= 70) return "Good";
+    return *score >= 50 ? "Fair" : "Poor";
+}
