@@ -1,0 +1,98 @@
+#pragma once
+#include <QCoroFuture>
+#include <QCoroTask>
+#include <QPointer>
+#include <QString>
+#include <QWidget>
+#include <exception>
+#include <functional>
+#include <type_traits>
+
+/// What a user starts, and the one guard around it: an error that nobody
+/// handled is logged and shown as a short message. None leaves an event handler.
+namespace ui {
+
+template <class T = void>
+using Task = QCoro::Task<T>;
+
+/// Words an error for the user. The screens' layer sets it at start-up.
+using ErrorText = std::function<QString(const std::exception_ptr&)>;
+void setFriendlyError(ErrorText text);
+
+/// Logs the error and shows its message in the widget's window.
+void reportError(const QPointer<QWidget>& from, const std::exception_ptr& error);
+
+/// A flow that a user starts and nobody waits for: `Flow remove(QString id)`.
+/// Errors that it doesn't handle are reported. Flows that are waited for return Task<>.
+class Flow {
+public:
+    struct promise_type : QCoro::detail::TaskPromiseBase {
+        promise_type() = default;
+        template <class First, class... Rest>
+        explicit promise_type(First& first, Rest&...) {
+            if constexpr (std::is_base_of_v<QWidget, First>) from = &first;
+            if constexpr (std::is_convertible_v<First, QWidget*>) from = first;
+        }
+        Flow get_return_object() noexcept { return {}; }
+        std::suspend_never final_suspend() const noexcept { return {}; }
+        void return_void() noexcept {}
+        void unhandled_exception() noexcept { reportError(from, std::current_exception()); }
+        QPointer<QWidget> from;
+    };
+};
+
+namespace detail {
+template <class T>
+struct IsTask : std::false_type {};
+template <class T>
+struct IsTask<QCoro::Task<T>> : std::true_type {};
+
+template <class T>
+Flow watch(QPointer<QWidget> from, QCoro::Task<T> task) {
+    try {
+        co_await task;
+    } catch (...) {
+        reportError(from, std::current_exception());
+    }
+}
+}  // namespace detail
+
+/// Runs what the user started. A returned task is watched to its end.
+template <class F, class... Args>
+void guarded(QWidget* from, F&& run, Args&&... args) {
+    const QPointer<QWidget> origin(from);
+    try {
+        using Result = std::invoke_result_t<F&, Args...>;
+        if constexpr (detail::IsTask<Result>::value)
+            detail::watch(origin, std::invoke(run, std::forward<Args>(args)...));
+        else
+            std::invoke(run, std::forward<Args>(args)...);
+    } catch (...) {
+        reportError(origin, std::current_exception());
+    }
+}
+
+/// What happens when a user acts on a control: any callable, also one that
+/// returns a Task or a Flow. Empty means that the control is disabled.
+template <class... Args>
+class Handler {
+public:
+    Handler() = default;
+    Handler(std::nullptr_t) {}
+    template <class F>
+        requires(!std::is_same_v<std::remove_cvref_t<F>, Handler> && std::is_invocable_v<F&, Args...>)
+    Handler(F run) : m_run([run = std::move(run)](QWidget* from, const Args&... args) mutable { guarded(from, run, args...); }) {}
+
+    explicit operator bool() const { return bool(m_run); }
+    /// Safe also when the handler replaces itself or deletes the control.
+    void operator()(QWidget* from, const Args&... args) const {
+        const auto run = m_run;
+        if (run) run(from, args...);
+    }
+
+private:
+    std::function<void(QWidget*, const Args&...)> m_run;
+};
+using Action = Handler<>;
+
+}  // namespace ui

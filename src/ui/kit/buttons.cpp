@@ -1,0 +1,143 @@
+#include "ui/kit/buttons.h"
+
+#include <QFontMetrics>
+#include <QMouseEvent>
+
+#include "ui/kit/text.h"
+
+namespace ui {
+namespace {
+
+constexpr int iconSide = 20;
+constexpr int iconGap = 8;
+
+struct LookStyle {
+    int inset;
+    int minWidth;
+    int minHeight;
+};
+LookStyle styleOf(ButtonLook look) {
+    switch (look) {
+        case ButtonLook::Filled:
+            return {20, 64, 44};
+        case ButtonLook::Outlined:
+            return {18, 64, 44};
+        case ButtonLook::Text:
+            return {14, 48, 44};
+        case ButtonLook::Icon:
+            return {0, 40, 40};
+        case ButtonLook::Round:
+            return {16, 56, 56};
+    }
+    return {};
+}
+
+}  // namespace
+
+void ButtonWidget::show(ButtonLook look, const QString& label, const QString& icon, bool destructive) {
+    const bool resized = m_look != look || text() != label || m_icon.isEmpty() != icon.isEmpty();
+    m_look = look;
+    m_icon = icon;
+    m_destructive = destructive;
+    setText(label);
+    setAccessibleName(label);
+    setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Fixed);
+    if (resized) updateGeometry();
+    update();
+}
+
+QSize ButtonWidget::sizeHint() const {
+    const LookStyle style = styleOf(m_look);
+    if (m_look == ButtonLook::Icon) return {style.minWidth, style.minHeight};
+    const QFontMetrics metrics(fontOf(type::label));
+    const int icon = m_icon.isEmpty() ? 0 : iconSide + (text().isEmpty() ? 0 : iconGap);
+    const int width = metrics.horizontalAdvance(text()) + 2 + icon + 2 * style.inset;
+    return {qMax(style.minWidth, width), qMax(style.minHeight, metrics.height() + 26)};
+}
+
+QSize ButtonWidget::minimumSizeHint() const {
+    const QSize hint = sizeHint();
+    return {qMin(hint.width(), styleOf(m_look).minWidth), hint.height()};
+}
+
+void ButtonWidget::paintEvent(QPaintEvent*) {
+    QPainter painter(this);
+    const QRectF area = rect();
+    const double round = height() / 2.0;
+    QColor ink = m_destructive ? color::error : color::text, fill = color::none, border = color::none;
+    if (m_look == ButtonLook::Filled || m_look == ButtonLook::Round) {
+        fill = m_destructive ? color::destructive : color::text;
+        ink = m_destructive ? color::text : color::onLight;
+        fill = blend(fill, m_destructive ? color::text : color::onLight, 0.08 * hover + (isDown() ? 0.08 : 0));
+    } else {
+        if (m_look == ButtonLook::Outlined) border = color::line;
+        const QColor over = m_look == ButtonLook::Outlined ? color::raised : argb(0x14FFFFFF);
+        fill = faded(over, hover);
+        if (isDown()) fill = m_look == ButtonLook::Outlined ? color::secondary : argb(0x1FFFFFFF);
+    }
+    if (!isEnabled()) {
+        ink = argb(0x61FFFFFF);
+        if (fill.alpha()) fill = argb(0x1FFFFFFF);
+    }
+    drawSurface(painter, area, round, fill, border);
+    if (showsFocus()) drawFocusRing(painter, area, round);
+
+    if (m_look == ButtonLook::Icon)
+        return drawIcon(painter, QRectF(area.center() - QPointF(11, 11), QSizeF(22, 22)), m_icon, ink);
+
+    painter.setFont(fontOf(type::label));
+    const QFontMetrics metrics = painter.fontMetrics();
+    const int before = m_icon.isEmpty() ? 0 : iconSide + (text().isEmpty() ? 0 : iconGap);
+    const int room = width() - before - 2 * qMin(styleOf(m_look).inset, 12);
+    const QString shown = metrics.elidedText(text(), Qt::ElideRight, room + 1);
+    const int textWidth = metrics.horizontalAdvance(shown);
+    const double x = (width() - before - textWidth) / 2.0;
+    if (before) drawIcon(painter, QRectF(x, (height() - iconSide) / 2.0, iconSide, iconSide), m_icon, ink);
+    painter.setPen(ink);
+    painter.drawText(QRectF(x + before, 0, textWidth + 4, height()), Qt::AlignVCenter | Qt::AlignLeft, shown);
+}
+
+void IconButton::update(ButtonWidget& w) const {
+    w.show(ButtonLook::Icon, label, icon, false);
+    w.setToolTip(label);
+    w.setAction(onClick);
+}
+
+// ---- clickable areas ---------------------------------------------------------------
+
+void ClickableWidget::paintEvent(QPaintEvent*) {
+    QPainter painter(this);
+    const double shade = (marked ? 0x14 : 0) + 0x0A * hover + (isDown() ? 0x0A : 0);
+    if (shade > 0) drawSurface(painter, rect(), radius, QColor(255, 255, 255, int(shade)));
+    if (showsFocus()) drawFocusRing(painter, rect(), radius);
+}
+
+void ClickableWidget::mouseDoubleClickEvent(QMouseEvent* event) {
+    if (onDoubleClick) return onDoubleClick(this);
+    Control::mouseDoubleClickEvent(event);
+}
+
+void Clickable::update(ClickableWidget& w) const {
+    w.setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Preferred);
+    w.box.show(child);
+    w.setAccessibleName(label);
+    w.setAction(onClick);
+    w.radius = radius;
+    w.marked = marked;
+    w.onDoubleClick = onDoubleClick;
+    w.QWidget::update();
+}
+
+void ListTile::update(ClickableWidget& w) const {
+    const View texts = Column{{
+                                  oneLine(title, type::label),
+                                  when(!subtitle.isEmpty(), [&] { return Text{subtitle, type::small, color::dim, 2}; }),
+                              },
+                              2}
+                           .expand();
+    w.box.setContentsMargins(12, 10, 12, 10);
+    Clickable{Row{{leading, texts, trailing}, 14}, onClick, title, 12, marked}.update(w);
+    if (!onClick) w.setEnabled(true), w.setFocusPolicy(Qt::NoFocus), w.setCursor(Qt::ArrowCursor);
+}
+
+}  // namespace ui

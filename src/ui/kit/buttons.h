@@ -1,0 +1,85 @@
+#pragma once
+#include "ui/kit/boxes.h"
+#include "ui/kit/control.h"
+
+namespace ui {
+
+enum class ButtonLook { Filled, Outlined, Text, Icon, Round };
+
+class ButtonWidget : public Control {
+public:
+    void show(ButtonLook look, const QString& label, const QString& icon, bool destructive);
+    QSize sizeHint() const override;
+    QSize minimumSizeHint() const override;
+
+protected:
+    void paintEvent(QPaintEvent*) override;
+
+private:
+    ButtonLook m_look = ButtonLook::Filled;
+    QString m_icon;
+    bool m_destructive = false;
+};
+
+/// Button{tr("Save"), [this] { save(); }, "check"}. Without an action it is disabled.
+template <ButtonLook look>
+struct ButtonOf {
+    QString label;
+    Action onClick;
+    QString icon = {};
+    bool destructive = false;
+    using Widget = ButtonWidget;
+    void update(ButtonWidget& w) const {
+        w.show(look, label, icon, destructive);
+        w.setAction(onClick);
+    }
+    UI_MODIFIERS
+};
+using Button = ButtonOf<ButtonLook::Filled>;
+using OutlinedButton = ButtonOf<ButtonLook::Outlined>;
+using TextButton = ButtonOf<ButtonLook::Text>;
+
+/// An icon alone; its label is its tooltip and its name.
+struct IconButton {
+    QString icon;
+    QString label;
+    Action onClick;
+    QColor color = color::text;
+    UI_ELEMENT(ButtonWidget)
+};
+
+class ClickableWidget : public Control {
+public:
+    StackLayout box{this};
+    int radius = 12;
+    bool marked = false;
+    Action onDoubleClick;
+
+protected:
+    void paintEvent(QPaintEvent*) override;
+    void mouseDoubleClickEvent(QMouseEvent* event) override;
+};
+
+/// Makes any view clickable as a whole, with hover, press and focus ring.
+struct Clickable {
+    View child;
+    Action onClick;
+    QString label;  // its accessible name
+    int radius = 12;
+    bool marked = false;  // shown as the chosen one
+    Action onDoubleClick = {};
+    UI_ELEMENT(ClickableWidget)
+};
+
+/// A row of a list: something in front, two texts, something behind.
+struct ListTile {
+    QString title;
+    QString subtitle;
+    View leading;
+    View trailing;
+    Action onClick;
+    bool marked = false;
+    UI_ELEMENT(ClickableWidget)
+};
+
+}  // namespace ui

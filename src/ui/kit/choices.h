@@ -1,0 +1,168 @@
+#pragma once
+#include "ui/kit/dialogs.h"
+#include "ui/kit/fields.h"
+
+/// Controls by which the user chooses.
+namespace ui {
+
+enum class Mark { Switch, Check, Radio };
+
+class MarkWidget : public Control {
+public:
+    void show(Mark mark, const QString& label, const QString& subtitle, bool on);
+    bool hasHeightForWidth() const override { return true; }
+    int heightForWidth(int width) const override;
+    QSize sizeHint() const override;
+    QSize minimumSizeHint() const override;
+
+protected:
+    void paintEvent(QPaintEvent*) override;
+
+private:
+    int textRoom(int width) const;
+    Mark m_mark = Mark::Check;
+    QString m_subtitle;
+    Glide m_on{*this};
+};
+
+/// A label with a switch, a box or a circle; the label can be clicked too.
+template <Mark mark>
+struct MarkOf {
+    QString label;
+    bool on = false;
+    Handler<bool> onChanged;
+    QString subtitle = {};
+    using Widget = MarkWidget;
+    void update(MarkWidget& w) const {
+        w.show(mark, label, subtitle, on);
+        const bool next = mark == Mark::Radio || !on;
+        w.setAction(onChanged ? Action([&w, next, run = onChanged] { run(&w, next); }) : Action());
+    }
+    UI_MODIFIERS
+};
+using Switch = MarkOf<Mark::Switch>;
+using CheckBox = MarkOf<Mark::Check>;
+using Radio = MarkOf<Mark::Radio>;
+
+class ChipWidget : public Control {
+public:
+    void show(const QString& label, const QString& icon, bool selected);
+    QSize sizeHint() const override;
+    QSize minimumSizeHint() const override;
+
+protected:
+    void paintEvent(QPaintEvent*) override;
+
+private:
+    QString m_icon;
+    bool m_selected = false;
+};
+/// A small choice among others.
+struct Chip {
+    QString label;
+    bool selected = false;
+    Action onClick;
+    QString icon = {};
+    UI_ELEMENT(ChipWidget)
+};
+
+// ---- one of several --------------------------------------------------------------------
+
+template <class T>
+using Options = std::vector<std::pair<T, QString>>;
+
+class PickerWidget : public Control {
+public:
+    void show(const QString& label, const QStringList& texts, int current, Handler<int> onPicked);
+    bool hasHeightForWidth() const override { return false; }
+    QSize sizeHint() const override;
+    QSize minimumSizeHint() const override { return {80, sizeHint().height()}; }
+    const QStringList& options() const { return m_texts; }
+    int current() const { return m_current; }
+
+protected:
+    void paintEvent(QPaintEvent*) override;
+    void keyPressEvent(QKeyEvent* event) override;
+
+private:
+    void open();
+    QString m_label;
+    QStringList m_texts;
+    int m_current = -1;
+    Handler<int> m_onPicked;
+};
+
+enum class Strip { Segments, Tabs };
+class SegmentsWidget : public QWidget {
+public:
+    void show(Strip look, const QStringList& texts, int current, Handler<int> onPicked);
+    BoxLayout box{this, Qt::Horizontal};
+
+protected:
+    void paintEvent(QPaintEvent*) override;
+    void keyPressEvent(QKeyEvent* event) override;
+
+private:
+    Strip m_look = Strip::Segments;
+    int m_current = -1;
+    Handler<int> m_onPicked;
+};
+
+namespace detail {
+template <class T, class V>
+int indexOf(const Options<T>& options, const V& value) {
+    for (size_t i = 0; i < options.size(); ++i)
+        if (options[i].first == value) return int(i);
+    return -1;
+}
+template <class T>
+QStringList textsOf(const Options<T>& options) {
+    QStringList texts;
+    for (const auto& option : options) texts << option.second;
+    return texts;
+}
+template <class T>
+Handler<int> byIndex(const Options<T>& options, const Handler<T>& onChanged, QWidget& from) {
+    if (!onChanged) return {};
+    return [options, onChanged, &from](int index) { onChanged(&from, options[size_t(index)].first); };
+}
+}  // namespace detail
+
+/// A drop-down with a floating label; a value that is no option shows nothing.
+template <class T>
+struct Picker {
+    QString label;
+    std::optional<T> value;
+    Options<T> options;
+    Handler<T> onChanged;
+    using Widget = PickerWidget;
+    void update(PickerWidget& w) const {
+        w.show(label, detail::textsOf(options), value ? detail::indexOf(options, *value) : -1,
+               detail::byIndex(options, onChanged, w));
+    }
+    UI_MODIFIERS
+};
+
+/// A few choices side by side in one pill.
+template <class T>
+struct Segmented {
+    T value;
+    Options<T> options;
+    Handler<T> onChanged;
+    using Widget = SegmentsWidget;
+    void update(SegmentsWidget& w) const {
+        w.show(Strip::Segments, detail::textsOf(options), detail::indexOf(options, value),
+               detail::byIndex(options, onChanged, w));
+    }
+    UI_MODIFIERS
+};
+
+/// The tabs of a page, by their place.
+struct TabBar {
+    QStringList tabs;
+    int current = 0;
+    Handler<int> onChanged;
+    UI_ELEMENT(SegmentsWidget)
+};
+
+}  // namespace ui

@@ -1,0 +1,41 @@
+#pragma once
+#include <QAbstractButton>
+
+#include "ui/kit/action.h"
+#include "ui/kit/paint.h"
+#include "ui/kit/theme.h"
+#include "ui/kit/view.h"
+
+namespace ui {
+
+/// The base of everything that is clicked: hover, press, a focus ring for the
+/// keyboard only, Enter and Space, and the guard around what it starts.
+class Control : public QAbstractButton {
+public:
+    Control();
+    /// Without an action the control is disabled.
+    void setAction(const Action& action);
+
+    bool hasHeightForWidth() const override { return layout() != nullptr; }
+    int heightForWidth(int width) const override { return layout() ? layout()->totalHeightForWidth(width) : -1; }
+    QSize sizeHint() const override { return layout() ? layout()->totalSizeHint() : QSize(44, 44); }
+    QSize minimumSizeHint() const override { return layout() ? layout()->totalMinimumSize() : QSize(); }
+
+protected:
+    bool event(QEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
+    void focusInEvent(QFocusEvent* event) override;
+    void focusOutEvent(QFocusEvent* event) override;
+    void changeEvent(QEvent* event) override;
+    bool hitButton(const QPoint& at) const override { return rect().contains(at); }
+    void paintEvent(QPaintEvent*) override {}
+
+    bool showsFocus() const { return m_showsFocus; }
+    Glide hover{*this};
+
+private:
+    Action m_action;
+    bool m_showsFocus = false;
+};
+
+}  // namespace ui

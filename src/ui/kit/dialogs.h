@@ -1,0 +1,84 @@
+#pragma once
+#include "ui/kit/buttons.h"
+#include "ui/kit/navigator.h"
+
+/// The questions, messages and menus that every screen uses, and the frames
+/// of pages and dialogs.
+namespace ui {
+
+/// What a pushed page shows: a bar with the way back, a scrolling body of
+/// limited width, and a fixed strip at the bottom.
+struct PageFrame {
+    QString title;
+    View body;
+    Views actions = {};
+    View bottom = {};
+    int bodyWidth = 760;
+    bool scrolls = true;
+    QString leaveIcon = QStringLiteral("arrow_back");  // "close" for a form
+    QString leaveLabel = {};                           // none: "Back"
+    UI_ELEMENT(ColumnWidget)
+};
+
+/// What a dialog shows: a title, its content (which scrolls when the window is
+/// low) and its buttons, the main one last.
+struct DialogFrame {
+    QString title;
+    View content;
+    Views buttons;
+    int contentWidth = 460;
+    UI_ELEMENT(ColumnWidget)
+};
+
+struct Question {
+    QString title;
+    QString message = {};
+    QString confirmLabel = {};  // none: "Continue"
+    bool destructive = false;
+    QString cancelLabel = {};  // none: "Cancel"
+};
+/// co_await confirm(this, {.title = tr("Remove this note?"), .destructive = true}).
+/// Dismissing it means no.
+Task<bool> confirm(QWidget* from, Question question);
+
+struct TextQuestion {
+    QString title;
+    QString label;
+    QString confirmLabel = {};  // none: "Save"
+    QString initial = {};
+    int maxLines = 1;
+};
+/// The text exactly as typed, or none when the dialog was dismissed.
+Task<std::optional<QString>> promptText(QWidget* from, TextQuestion question);
+
+/// A message with one button, "Close" unless named otherwise.
+struct Notice {
+    QString title;
+    QString message;
+    QString closeLabel = {};
+};
+Task<> inform(QWidget* from, Notice notice);
+
+/// A short message at the bottom of the window for 4 seconds; a new one replaces it.
+void snack(QWidget* from, const QString& message);
+void snack(QWidget* from, const QString& message, const QString& actionLabel, Action action);
+
+struct MenuItem {
+    QString label;
+    Action onChosen;
+    QString icon = {};
+    bool destructive = false;
+    bool marked = false;
+};
+/// Opens a menu at the widget.
+void showMenu(QWidget* anchor, std::vector<MenuItem> items);
+
+/// An icon that opens a menu.
+struct MenuButton {
+    std::vector<MenuItem> items;
+    QString label;
+    QString icon = QStringLiteral("more_vert");
+    UI_ELEMENT(ButtonWidget)
+};
+
+}  // namespace ui

@@ -1,0 +1,295 @@
+#include "ui/kit/fields.h"
+
+#include <QEvent>
+#include <QFontMetrics>
+#include <QRegularExpressionValidator>
+#include <QScrollBar>
+#include <QTimer>
+
+#include "l10n/l10n.h"
+#include "ui/kit/buttons.h"
+
+namespace ui {
+namespace {
+constexpr int insetX = 14;
+constexpr int insetY = 15;
+constexpr int iconRoom = 30;
+constexpr Type floatType = type::small.sized(12);
+}  // namespace
+
+// ---- TextValue ------------------------------------------------------------------------
+
+void TextValue::setText(const QString& text) {
+    if (m_text == text) return;
+    m_text = text;
+    if (!m_error.isEmpty()) setError(rule ? rule(text) : QString());
+    emit changed(m_text);
+}
+
+bool TextValue::check() {
+    setError(rule ? rule(m_text) : QString());
+    return m_error.isEmpty();
+}
+
+void TextValue::setError(const QString& error) {
+    if (m_error == error) return;
+    m_error = error;
+    emit errorChanged();
+}
+
+void TextValue::focus() {
+    m_wantsFocus = true;
+    emit focusWanted();
+}
+
+// ---- FieldWidget -------------------------------------------------------------------------
+
+void Field::update(FieldWidget& w) const { w.show(*this); }
+
+FieldWidget::FieldWidget() : m_tail(new RowWidget) {
+    m_tail->setParent(this);
+    m_tail->box.setGap(2);
+    setCursor(Qt::IBeamCursor);
+    m_tail->setCursor(Qt::ArrowCursor);
+}
+
+QWidget* FieldWidget::editor() const { return m_area ? static_cast<QWidget*>(m_area) : m_line; }
+QString FieldWidget::currentText() const { return m_area ? m_area->toPlainText() : m_line ? m_line->text() : QString(); }
+QString FieldWidget::note() const {
+    if (!m_field.error.isEmpty()) return m_field.error;
+    return m_value && !m_value->error().isEmpty() ? m_value->error() : m_field.help;
+}
+
+void FieldWidget::makeEditor() {
+    const bool tall = m_field.lines > 1;
+    if (editor() && tall == bool(m_area)) return;
+    delete editor();
+    m_line = nullptr;
+    m_area = nullptr;
+    if (tall) {
+        m_area = new QPlainTextEdit(this);
+        m_area->setFrameShape(QFrame::NoFrame);
+        m_area->setTabChangesFocus(true);
+        m_area->document()->setDocumentMargin(0);
+        m_area->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+        m_area->viewport()->setAutoFillBackground(false);
+        connect(m_area, &QPlainTextEdit::textChanged, this, [this] { typed(m_area->toPlainText()); });
+    } else {
+        m_line = new QLineEdit(this);
+        m_line->setFrame(false);
+        m_line->setTextMargins(0, 0, 0, 0);
+        connect(m_line, &QLineEdit::textEdited, this, &FieldWidget::typed);
+        connect(m_line, &QLineEdit::returnPressed, this, [this] { m_field.onSubmit(this); });
+    }
+    QPalette clear = editor()->palette();
+    clear.setColor(QPalette::Base, color::none);
+    editor()->setPalette(clear);
+    editor()->installEventFilter(this);
+    editor()->show();
+    m_tail->raise();
+}
+
+void FieldWidget::show(const Field& field) {
+    const bool fresh = !editor();
+    const bool resized = fresh || m_field.lines != field.lines || m_field.label.isEmpty() != field.label.isEmpty() ||
+                         m_field.error != field.error || m_field.help != field.help;
+    m_field = field;
+    makeEditor();
+    bind(field.value);
+
+    editor()->setFont(fontOf(type::body));
+    editor()->setAccessibleName(field.label.isEmpty() ? field.hint : field.label);
+    if (m_line) {
+        m_line->setReadOnly(field.readOnly);
+        m_line->setMaxLength(field.maxLength > 0 ? field.maxLength : 32767);
+        m_line->setEchoMode(field.input == Input::Password && !m_reveal ? QLineEdit::Password : QLineEdit::Normal);
+        static const QHash<Input, Qt::InputMethodHints> hints{{Input::Number, Qt::ImhFormattedNumbersOnly},
+                                                              {Input::Phone, Qt::ImhDialableCharactersOnly},
+                                                              {Input::Email, Qt::ImhEmailCharactersOnly},
+                                                              {Input::Password, Qt::ImhHiddenText | Qt::ImhSensitiveData}};
+        m_line->setInputMethodHints(hints.value(field.input));
+        if (field.input == Input::Number && !m_line->validator()) {
+            static const QRegularExpression number(QStringLiteral("[-+\\d.,'\\s\\x{A0}]*"));
+            m_line->setValidator(new QRegularExpressionValidator(number, m_line));
+        } else if (field.input != Input::Number) {
+            m_line->setValidator(nullptr);
+        }
+    } else {
+        m_area->setReadOnly(field.readOnly);
+    }
+
+    Views tail;
+    if (!field.suffix.isEmpty()) tail.push_back(Text{field.suffix, type::body, color::dim});
+    if (field.trailing) tail.push_back(field.trailing);
+    if (field.input == Input::Password) {
+        tail.push_back(IconButton{m_reveal ? "visibility_off" : "visibility", m_reveal ? ::tr("Hide") : ::tr("Show"), [this] {
+                                      m_reveal = !m_reveal;
+                                      show(Field(m_field));
+                                  }});
+    }
+    m_tail->box.show(tail);
+
+    refreshLabel();
+    if (resized) updateGeometry();
+    arrange();
+    update();
+    if (fresh && field.autofocus) takeFocus();
+}
+
+void FieldWidget::bind(TextValue* value) {
+    if (m_value != value) {
+        if (m_value) m_value->disconnect(this);
+        m_value = value;
+        if (value) {
+            connect(value, &TextValue::changed, this, &FieldWidget::takeText);
+            connect(value, &TextValue::focusWanted, this, &FieldWidget::takeFocus);
+            connect(value, &TextValue::errorChanged, this, [this] {
+                updateGeometry();
+                update();
+            });
+        }
+    }
+    if (!value) return;
+    takeText(value->text());
+    if (value->m_wantsFocus) takeFocus();
+}
+
+/// The field may not be on screen yet, so the cursor comes with the next turn.
+void FieldWidget::takeFocus() {
+    QTimer::singleShot(0, this, [this] {
+        if (!isVisible()) return;
+        if (m_value) m_value->m_wantsFocus = false;
+        editor()->setFocus(Qt::OtherFocusReason);
+        reveal(this);
+    });
+}
+
+void FieldWidget::takeText(const QString& text) {
+    if (currentText() == text) return;
+    const QSignalBlocker quiet(editor());
+    if (m_line)
+        m_line->setText(text);
+    else
+        m_area->setPlainText(text);
+    refreshLabel();
+}
+
+void FieldWidget::typed(const QString& text) {
+    refreshLabel();
+    if (m_value && m_value->text() == text) return;
+    if (m_value) m_value->setText(text);
+    m_field.onChanged(this, text);
+}
+
+void FieldWidget::refreshLabel() {
+    const bool focused = editor()->hasFocus();
+    const bool up = focused || !currentText().isEmpty();
+    if (isVisible())
+        m_float.to(up);
+    else
+        m_float.jump(up);
+    m_focus.to(focused);
+    const QString hint = up || m_field.label.isEmpty() ? m_field.hint : QString();
+    if (m_line)
+        m_line->setPlaceholderText(hint);
+    else
+        m_area->setPlaceholderText(hint);
+}
+
+bool FieldWidget::eventFilter(QObject* watched, QEvent* event) {
+    if (event->type() == QEvent::FocusIn || event->type() == QEvent::FocusOut) refreshLabel();
+    return QWidget::eventFilter(watched, event);
+}
+
+void FieldWidget::changeEvent(QEvent* event) {
+    if (event->type() == QEvent::FontChange && editor()) {
+        editor()->setFont(fontOf(type::body));
+        updateGeometry();
+        arrange();
+    }
+    QWidget::changeEvent(event);
+}
+
+// ---- its place and look ---------------------------------------------------------------------
+
+int FieldWidget::frameHeight() const {
+    const QFontMetrics metrics(fontOf(type::body));
+    return metrics.lineSpacing() * qMax(1, m_field.lines) + 2 * insetY;
+}
+
+/// The floating label reaches out of the frame by half its height.
+QRect FieldWidget::frame() const {
+    const int above = m_field.label.isEmpty() ? 0 : QFontMetrics(fontOf(floatType)).height() / 2;
+    return {0, above, width(), frameHeight()};
+}
+
+QSize FieldWidget::sizeHint() const { return {240, heightForWidth(240)}; }
+QSize FieldWidget::minimumSizeHint() const { return {72, heightForWidth(240)}; }
+
+int FieldWidget::heightForWidth(int width) const {
+    int height = frame().bottom() + 1;
+    if (!note().isEmpty())
+        height +=
+            4 + QFontMetrics(fontOf(floatType)).boundingRect(0, 0, width - 2 * insetX, 1000, Qt::TextWordWrap, note()).height();
+    return height;
+}
+
+void FieldWidget::arrange() {
+    if (!editor()) return;
+    const QRect box = frame();
+    const QSize tail = m_tail->box.count() ? m_tail->sizeHint() : QSize(0, 0);
+    const int tailHeight = qMin(tail.height(), box.height());
+    m_tail->setGeometry(box.right() - tail.width() - 5, m_area ? box.top() + 4 : box.center().y() - tailHeight / 2 + 1,
+                        tail.width(), tailHeight);
+    const int left = box.left() + insetX + (m_field.icon.isEmpty() ? 0 : iconRoom);
+    const int right = tail.width() ? m_tail->x() - 6 : box.right() - insetX;
+    // A line edit keeps 2 px around its text; the text itself shall stand at the inset.
+    if (m_line)
+        m_line->setGeometry(left - 2, box.top() + 2, right - left + 4, box.height() - 4);
+    else
+        m_area->setGeometry(left, box.top() + insetY - 1, right - left, box.height() - 2 * insetY + 2);
+}
+
+void FieldWidget::paintEvent(QPaintEvent*) {
+    QPainter painter(this);
+    const QRectF box = frame();
+    const bool wrong = !m_field.error.isEmpty() || (m_value && !m_value->error().isEmpty());
+    const double seen = isEnabled() ? 1 : 0.5;
+    drawSurface(painter, box, 12, color::input);
+
+    const QFontMetrics small(fontOf(floatType));
+    const double start = box.left() + insetX;
+    const double textStart = start + (m_field.icon.isEmpty() ? 0 : iconRoom);
+    painter.save();
+    if (!m_field.label.isEmpty() && m_float > 0.5) {
+        const QRectF gap(start - 4, box.top() - 2, qMin(small.horizontalAdvance(m_field.label) + 8.0, box.width() - 2 * insetX),
+                         6);
+        painter.setClipRegion(QRegion(rect()) - QRegion(gap.toAlignedRect()));
+    }
+    drawSurface(painter, box, 12, Qt::NoBrush, wrong ? color::error : blend(color::line, color::lineStrong, m_focus));
+    painter.restore();
+
+    if (!m_field.icon.isEmpty()) {
+        const double y = m_area ? box.top() + insetY - 1 : box.center().y() - 10;
+        drawIcon(painter, QRectF(start - 1, y, 20, 20), m_field.icon, faded(color::dim, seen));
+    }
+    if (!m_field.label.isEmpty()) {
+        const double lying = type::body.px, floating = floatType.px;
+        painter.setFont(fontOf(type::body.sized(lying + (floating - lying) * m_float)));
+        painter.setPen(faded(wrong ? color::error : color::dim, seen));
+        const double lineHeight = painter.fontMetrics().height();
+        const double restY = m_area ? box.top() + insetY : box.center().y() - lineHeight / 2;
+        const double x = textStart + (start - textStart) * m_float;
+        const double y = restY + (box.top() - lineHeight / 2 - restY) * m_float;
+        const double room = (m_float > 0.5 ? box.right() - insetX : editor()->geometry().right()) - x;
+        painter.drawText(QRectF(x, y, room + 2, lineHeight), Qt::AlignLeft | Qt::AlignVCenter | Qt::TextDontClip,
+                         painter.fontMetrics().elidedText(m_field.label, Qt::ElideRight, int(room) + 1));
+    }
+    if (!note().isEmpty()) {
+        painter.setFont(fontOf(floatType));
+        painter.setPen(wrong ? color::error : color::dim);
+        painter.drawText(QRectF(start, box.bottom() + 4, box.width() - 2 * insetX, height()), Qt::TextWordWrap, note());
+    }
+}
+
+}  // namespace ui

@@ -1,0 +1,15 @@
+#pragma once
+// The view kit: everything a screen needs. How to write one: docs/view-kit.md.
+#include "ui/kit/action.h"
+#include "ui/kit/boxes.h"
+#include "ui/kit/buttons.h"
+#include "ui/kit/choices.h"
+#include "ui/kit/dialogs.h"
+#include "ui/kit/fields.h"
+#include "ui/kit/navigator.h"
+#include "ui/kit/panel.h"
+#include "ui/kit/screen.h"
+#include "ui/kit/scroll.h"
+#include "ui/kit/text.h"
+#include "ui/kit/theme.h"
+#include "ui/kit/view.h"

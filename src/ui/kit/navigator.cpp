@@ -1,0 +1,222 @@
+#include "ui/kit/navigator.h"
+
+#include <QApplication>
+#include <QKeyEvent>
+#include <QVBoxLayout>
+
+#include "ui/kit/buttons.h"
+#include "ui/kit/text.h"
+
+namespace ui {
+
+void Answer::give(std::any value) {
+    if (std::exchange(m_state->given, true)) return;
+    m_state->value = std::move(value);
+    if (m_state->waiting) QMetaObject::invokeMethod(qApp, [state = m_state] { state->waiting.resume(); }, Qt::QueuedConnection);
+}
+
+// ---- Layer: one page, dialog or menu over the window ------------------------------------
+
+/// The plate that carries a dialog's content.
+class Plate : public Ground {
+public:
+    explicit Plate(Place place) : m_place(place) {}
+
+protected:
+    void paintEvent(QPaintEvent* event) override {
+        QPainter painter(this);
+        if (m_place == Place::Page)
+            drawGlassWorld(painter, *this);
+        else if (m_place == Place::Menu)
+            drawSurface(painter, rect(), 12, color::raised, color::line);
+        else if (m_place == Place::SidePanel)
+            painter.fillRect(rect(), color::surface);
+        else
+            drawSurface(painter, rect(), 20, color::surface, color::line);
+        Ground::paintEvent(event);
+    }
+    void mousePressEvent(QMouseEvent*) override {}  // not a click outside
+
+private:
+    Place m_place;
+};
+
+class Layer : public QWidget {
+public:
+    Layer(QWidget* window, Navigator& navigator, Screen* content, Place where, QWidget* from)
+        : QWidget(window), screen(content), place(where), m_navigator(navigator), m_anchor(from), m_plate(new Plate(where)) {
+        m_plate->setParent(this);
+        auto* box = new QVBoxLayout(m_plate);
+        box->setContentsMargins({});
+        box->addWidget(content);
+        if (place == Place::Page) setAttribute(Qt::WA_OpaquePaintEvent);
+        focusBefore = window->focusWidget();
+        setFocusPolicy(Qt::ClickFocus);
+        setGeometry(window->rect());
+    }
+
+    /// Whoever still waits when the window goes away learns that nothing was chosen.
+    ~Layer() override { answer.give({}); }
+
+    void placePlate() {
+        constexpr int edge = 24;
+        const QSize room = size();
+        if (place == Place::Page) return m_plate->setGeometry(rect());
+        const int wished = m_plate->layout()->totalSizeHint().width();
+        const int width = place == Place::Sheet       ? qMin(room.width(), 640)
+                          : place == Place::SidePanel ? qMin(room.width(), qMax(360, wished))
+                                                      : qMin(wished, room.width() - 2 * edge);
+        const int height = place == Place::SidePanel ? room.height()
+                                                     : qMin(m_plate->layout()->totalHeightForWidth(width),
+                                                            room.height() - (place == Place::Sheet ? edge : 2 * edge));
+        QPoint at((room.width() - width) / 2, (room.height() - height) / 2);
+        if (place == Place::Sheet) at.setY(room.height() - height);
+        if (place == Place::SidePanel) at = {room.width() - width, 0};
+        if (place == Place::Menu && m_anchor) {
+            const QRect anchor(m_anchor->mapTo(parentWidget(), QPoint()), m_anchor->size());
+            const bool below = anchor.bottom() + 4 + height <= room.height() || anchor.top() < room.height() - anchor.bottom();
+            at = {anchor.left(), below ? anchor.bottom() + 4 : anchor.top() - 4 - height};
+            if (anchor.center().x() > room.width() / 2) at.setX(anchor.right() - width + 1);
+            at = {qBound(8, at.x(), qMax(8, room.width() - width - 8)), qBound(8, at.y(), qMax(8, room.height() - height - 8))};
+        }
+        m_plate->setGeometry(QRect(at, QSize(width, height)));
+    }
+
+    void focusFirst() {
+        if (m_plate->isAncestorOf(window()->focusWidget())) return;
+        QWidget* first = place == Place::Page ? nullptr : nextTabStop(m_plate, nullptr, true);
+        (first ? first : this)->setFocus(Qt::PopupFocusReason);
+    }
+
+    Screen* const screen;
+    const Place place;
+    Answer answer;
+    QPointer<QWidget> focusBefore;
+    bool asking = false;  // whether it may be left
+
+protected:
+    bool event(QEvent* event) override {
+        if (event->type() == QEvent::LayoutRequest || event->type() == QEvent::Resize) placePlate();
+        return QWidget::event(event);
+    }
+    void paintEvent(QPaintEvent*) override {
+        if (place != Place::Page && place != Place::Menu) QPainter(this).fillRect(rect(), color::scrim);
+    }
+    void mousePressEvent(QMouseEvent*) override {
+        if (place != Place::Page) m_navigator.back();
+    }
+    void keyPressEvent(QKeyEvent* event) override {
+        const bool alt = event->modifiers() & Qt::AltModifier;
+        if (event->key() == Qt::Key_Escape || event->key() == Qt::Key_Back || (alt && event->key() == Qt::Key_Left))
+            m_navigator.back();
+        event->accept();  // what lies below gets no keys
+    }
+    bool focusNextPrevChild(bool next) override {
+        QWidget* stop = nextTabStop(m_plate, window()->focusWidget(), next);
+        if (stop) stop->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason), reveal(stop);
+        return true;
+    }
+
+private:
+    Navigator& m_navigator;
+    QPointer<QWidget> m_anchor;
+    Plate* m_plate;
+};
+
+// ---- reading order ------------------------------------------------------------------
+
+namespace {
+void collectTabStops(QWidget* widget, QList<QWidget*>& stops) {
+    if (!widget->isVisible() || !widget->isEnabled()) return;
+    if (widget->focusPolicy() & Qt::TabFocus && !widget->focusProxy()) stops << widget;
+    const auto* box = dynamic_cast<ViewLayout*>(widget->layout());
+    QList<QWidget*> children = box ? box->widgets() : QList<QWidget*>();
+    for (QObject* child : widget->children()) {
+        auto* other = qobject_cast<QWidget*>(child);
+        if (other && !other->isWindow() && !children.contains(other)) children << other;
+    }
+    for (QWidget* child : children)
+        if (!dynamic_cast<Layer*>(child)) collectTabStops(child, stops);
+}
+}  // namespace
+
+QWidget* nextTabStop(QWidget* root, QWidget* from, bool forward) {
+    QList<QWidget*> stops;
+    collectTabStops(root, stops);
+    if (stops.isEmpty()) return nullptr;
+    const qsizetype now = stops.indexOf(from);
+    if (now < 0) return forward ? stops.first() : stops.last();
+    return stops[(now + (forward ? 1 : stops.size() - 1)) % stops.size()];
+}
+
+// ---- Navigator ------------------------------------------------------------------------------
+
+Navigator::Navigator(QWidget* window) : QObject(window), m_window(window) { window->installEventFilter(this); }
+
+Navigator& Navigator::of(const QWidget* widget) {
+    QWidget* window = widget->window();
+    for (QObject* child : window->children())
+        if (auto* navigator = dynamic_cast<Navigator*>(child)) return *navigator;
+    return *new Navigator(window);
+}
+
+Answer Navigator::show(Screen* screen, Place place, QWidget* anchor) {
+    auto* layer = new Layer(m_window, *this, screen, place, anchor);
+    const Answer answer = layer->answer;
+    screen->m_onLeave = [this, layer](std::any result) {
+        layer->answer.give(std::move(result));
+        remove(layer);
+    };
+    m_layers.push_back(layer);
+    layer->show();
+    layer->placePlate();
+    keepOrder();
+    layer->focusFirst();
+    return answer;
+}
+
+void Navigator::remove(Layer* layer) {
+    std::erase(m_layers, layer);
+    const QPointer<QWidget> focus = layer->focusBefore;
+    layer->hide();
+    layer->deleteLater();
+    if (focus && focus->isVisible())
+        focus->setFocus(Qt::PopupFocusReason);
+    else if (!m_layers.empty())
+        m_layers.back()->focusFirst();
+}
+
+Flow Navigator::back() {
+    if (m_layers.empty() || m_layers.back()->asking) co_return;
+    const QPointer<Layer> layer = m_layers.back();
+    layer->asking = true;
+    bool leaves = false;
+    try {
+        leaves = co_await layer->screen->mayLeave();
+    } catch (...) {
+        reportError(layer.data(), std::current_exception());
+    }
+    if (!layer) co_return;
+    layer->asking = false;
+    if (leaves) layer->screen->close();
+}
+
+void Navigator::closeAll() {
+    while (!m_layers.empty()) m_layers.back()->screen->close();
+}
+
+void Navigator::keepOrder() {
+    for (Layer* layer : m_layers) layer->raise();
+    if (m_snack) m_snack->raise();
+}
+
+bool Navigator::eventFilter(QObject* watched, QEvent* event) {
+    if (watched == m_window && event->type() == QEvent::Resize)
+        for (Layer* layer : m_layers) layer->setGeometry(m_window->rect());
+    // Without any focus the keys still belong to what lies on top.
+    if (watched == m_window && event->type() == QEvent::KeyPress && !m_layers.empty() && !m_window->focusWidget())
+        return QCoreApplication::sendEvent(m_layers.back()->screen, event);
+    return QObject::eventFilter(watched, event);
+}
+
+}  // namespace ui

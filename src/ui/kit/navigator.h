@@ -1,0 +1,92 @@
+#pragma once
+#include "ui/kit/screen.h"
+
+/// Pages, dialogs, sheets, side panels and menus, all inside the window.
+namespace ui {
+
+enum class Place { Page, Dialog, Sheet, SidePanel, Menu };
+
+class Layer;
+
+/// A value that somebody waits for: `co_await answer`. Who waits goes on in a
+/// turn of its own, never inside the click that gave the answer.
+class Answer {
+public:
+    void give(std::any value);
+    bool await_ready() const { return m_state->given; }
+    void await_suspend(std::coroutine_handle<> waiting) { m_state->waiting = waiting; }
+    std::any await_resume() { return std::move(m_state->value); }
+
+private:
+    struct State {
+        bool given = false;
+        std::any value;
+        std::coroutine_handle<> waiting;
+    };
+    std::shared_ptr<State> m_state = std::make_shared<State>();
+};
+
+/// What lies upon the content of a window. There is one for each window, made on demand.
+class Navigator : public QObject {
+public:
+    static Navigator& of(const QWidget* widget);
+
+    /// Shows a screen until it is left; the answer is empty when it was dismissed.
+    Answer show(Screen* screen, Place place, QWidget* anchor = nullptr);
+    /// Escape, the back button, a click outside: the top screen may refuse.
+    Flow back();
+    /// Closes everything above the window's own content, without asking.
+    void closeAll();
+    /// How many pages, dialogs and menus are open.
+    int depth() const { return int(m_layers.size()); }
+
+    void snack(const QString& message, const QString& actionLabel, const Action& action);
+
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
+private:
+    explicit Navigator(QWidget* window);
+    void remove(Layer* layer);
+    void keepOrder();
+
+    QWidget* m_window;
+    std::vector<Layer*> m_layers;
+    QPointer<QWidget> m_snack;
+};
+
+namespace detail {
+template <class S, class... Args>
+Task<std::optional<typename S::Result>> open(QWidget* from, Place place, Args... args) {
+    std::any result = co_await Navigator::of(from).show(new S(std::move(args)...), place);
+    if (auto* value = std::any_cast<typename S::Result>(&result)) co_return std::move(*value);
+    co_return std::nullopt;
+}
+}  // namespace detail
+
+/// Opens a screen, made with the arguments, and waits until it is left:
+/// const auto job = co_await pushPage<CheckInPage>(this, customerId);
+/// The result is none when the user dismissed the screen.
+template <class S, class... Args>
+auto pushPage(QWidget* from, Args... args) {
+    return detail::open<S>(from, Place::Page, std::move(args)...);
+}
+template <class S, class... Args>
+auto showDialog(QWidget* from, Args... args) {
+    return detail::open<S>(from, Place::Dialog, std::move(args)...);
+}
+/// From the bottom edge of the window.
+template <class S, class... Args>
+auto showSheet(QWidget* from, Args... args) {
+    return detail::open<S>(from, Place::Sheet, std::move(args)...);
+}
+/// From the right edge of the window.
+template <class S, class... Args>
+auto showSidePanel(QWidget* from, Args... args) {
+    return detail::open<S>(from, Place::SidePanel, std::move(args)...);
+}
+
+/// The next or last widget in reading order that Tab reaches below `root`.
+QWidget* nextTabStop(QWidget* root, QWidget* from, bool forward);
+
+}  // namespace ui

@@ -1,0 +1,176 @@
+#include "ui/kit/paint.h"
+
+#include <QCache>
+#include <QFontDatabase>
+#include <QFontMetricsF>
+#include <QPainterPath>
+#include <QRadialGradient>
+#include <cmath>
+
+#include "ui/kit/theme.h"
+
+namespace ui {
+namespace {
+
+QString iconFamily() {
+    static const QString family = [] {
+        const int id = QFontDatabase::addApplicationFont(QStringLiteral(":/fonts/MaterialIcons-Regular.ttf"));
+        return id < 0 ? QString() : QFontDatabase::applicationFontFamilies(id).value(0);
+    }();
+    return family;
+}
+
+/// The font turns a name into its picture, so a name it doesn't know stays long.
+QPixmap renderIcon(const QString& name, double size, const QColor& color, double dpr) {
+    QPixmap pixmap(QSize(int(std::ceil(size * dpr)), int(std::ceil(size * dpr))));
+    pixmap.setDevicePixelRatio(dpr);
+    pixmap.fill(Qt::transparent);
+    QFont face(iconFamily());
+    face.setPixelSize(qMax(1, qRound(size)));
+    if (QFontMetricsF(face).horizontalAdvance(name) > size * 1.5) {
+        qWarning("No icon is called \"%s\"", qPrintable(name));
+        return pixmap;
+    }
+    QPainter painter(&pixmap);
+    painter.setRenderHints(QPainter::Antialiasing | QPainter::TextAntialiasing);
+    painter.setFont(face);
+    painter.setPen(color);
+    painter.drawText(QRectF(0, 0, size, size), Qt::AlignCenter | Qt::TextDontClip, name);
+    return pixmap;
+}
+
+void glow(QPainter& painter, QSize size, QPointF at, double radius, QColor color) {
+    const QPointF center((at.x() + 1) / 2 * size.width(), (at.y() + 1) / 2 * size.height());
+    QRadialGradient gradient(center, radius * qMin(size.width(), size.height()));
+    gradient.setColorAt(0, color);
+    gradient.setColorAt(1, faded(color, 0));
+    painter.fillRect(QRect({}, size), gradient);
+}
+
+QPixmap renderGlassWorld(QSize size, double dpr) {
+    QPixmap pixmap(size * dpr);
+    pixmap.setDevicePixelRatio(dpr);
+    pixmap.fill(color::background);
+    QPainter painter(&pixmap);
+    glow(painter, size, {0.9, -1.1}, 1.2, argb(0x33494FDF));
+    glow(painter, size, {-1.0, 0.7}, 1.0, argb(0x1200A87E));
+    return pixmap;
+}
+
+}  // namespace
+
+void drawIcon(QPainter& painter, const QRectF& area, const QString& name, const QColor& color) {
+    if (name.isEmpty()) return;
+    static QCache<QString, QPixmap> cache(2000);
+    const double size = qMin(area.width(), area.height());
+    const double dpr = painter.device()->devicePixelRatioF();
+    const QString key = name + QLatin1Char('|') + QString::number(size) + QLatin1Char('|') + QString::number(color.rgba(), 16) +
+                        QLatin1Char('|') + QString::number(dpr);
+    QPixmap* pixmap = cache.object(key);
+    if (!pixmap) cache.insert(key, pixmap = new QPixmap(renderIcon(name, size, color, dpr)));
+    const QPointF corner = area.center() - QPointF(size / 2, size / 2);
+    painter.drawPixmap(QPointF(qRound(corner.x()), qRound(corner.y())), *pixmap);
+}
+
+void drawSurface(QPainter& painter, const QRectF& area, double radius, const QBrush& fill, const QColor& border) {
+    painter.setRenderHint(QPainter::Antialiasing);
+    const bool lined = border.isValid() && border.alpha() > 0;
+    painter.setPen(lined ? QPen(border, 1) : QPen(Qt::NoPen));
+    painter.setBrush(fill);
+    const QRectF box = lined ? area.adjusted(0.5, 0.5, -0.5, -0.5) : area;
+    const double round = qMin(radius, qMin(box.width(), box.height()) / 2);
+    painter.drawRoundedRect(box, round, round);
+}
+
+void drawFocusRing(QPainter& painter, const QRectF& area, double radius) {
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(QPen(color::focus, 2));
+    painter.setBrush(Qt::NoBrush);
+    const QRectF box = area.adjusted(1, 1, -1, -1);
+    const double round = qMin(radius, qMin(box.width(), box.height()) / 2);
+    painter.drawRoundedRect(box, round, round);
+}
+
+void drawGlassWorld(QPainter& painter, const QWidget& widget) {
+    static QPixmap world;
+    const QSize size = widget.window()->size();
+    const double dpr = painter.device()->devicePixelRatioF();
+    if (world.size() != size * dpr || world.devicePixelRatio() != dpr) world = renderGlassWorld(size, dpr);
+    painter.drawPixmap(-widget.mapTo(widget.window(), QPoint()), world);
+}
+
+// ---- shadow ---------------------------------------------------------------------------
+
+namespace {
+
+constexpr int shadowReach = 120;  // nothing is painted farther out than this
+constexpr double shadowSigma = 28;
+
+/// How much of a soft edge lies left of x: the blur of a straight edge.
+double softEdge(double x) { return 0.5 * (1 + std::erf(x / (shadowSigma * std::sqrt(2.0)))); }
+
+/// Darkness of the shadow of a rectangle from 0 to `length` at a place along one axis.
+double softSpan(double at, double length) { return softEdge(at) - softEdge(at - length); }
+
+}  // namespace
+
+void drawPanelShadow(QPainter& painter, const QRect& panel, int radius) {
+    if (qMin(panel.width(), panel.height()) <= 64) return;
+    // The blur of a rectangle is the product of two soft spans. It is so smooth
+    // that a picture of an eighth of the size, scaled up, shows no difference.
+    constexpr int step = 8;
+    static QCache<quint64, QPixmap> cache(400);
+    const quint64 key = quint64(panel.width()) << 32 | quint64(panel.height());
+    QPixmap* shadow = cache.object(key);
+    const QSize whole = panel.size() + QSize(2 * shadowReach, 2 * shadowReach);
+    if (!shadow) {
+        QImage image(whole / step + QSize(1, 1), QImage::Format_ARGB32_Premultiplied);
+        std::vector<double> across(static_cast<size_t>(image.width()));
+        for (int x = 0; x < image.width(); ++x)
+            across[size_t(x)] = softSpan((x + 0.5) * step - shadowReach - 32, panel.width() - 64);
+        for (int y = 0; y < image.height(); ++y) {
+            const double down = softSpan((y + 0.5) * step - shadowReach - 32 - 28, panel.height() - 64);
+            auto* line = reinterpret_cast<QRgb*>(image.scanLine(y));
+            for (int x = 0; x < image.width(); ++x) line[x] = qRgba(0, 0, 0, int(0xF2 * down * across[size_t(x)]));
+        }
+        cache.insert(key, shadow = new QPixmap(QPixmap::fromImage(image)), qMax(1, image.width() * image.height() / 2000));
+    }
+    const QRect around = panel.adjusted(-shadowReach, -shadowReach, shadowReach, shadowReach);
+    QPainterPath outside, outline;
+    outside.addRect(around);
+    outline.addRoundedRect(panel, radius, radius);
+    painter.save();
+    painter.setClipPath(outside - outline, Qt::IntersectClip);
+    painter.setRenderHint(QPainter::SmoothPixmapTransform);
+    painter.drawPixmap(QRectF(around.topLeft(), QSizeF(shadow->size() * step)), *shadow, shadow->rect());
+    painter.restore();
+}
+
+// ---- motion -----------------------------------------------------------------------------
+
+void Glide::to(double target) {
+    if (m_target == target) return;
+    m_target = target;
+    if (!animated() || !m_widget.isVisible()) return jump(target);
+    if (!m_animation) {
+        m_animation = new QVariantAnimation(&m_widget);
+        m_animation->setEasingCurve(QEasingCurve::OutCubic);
+        QObject::connect(m_animation, &QVariantAnimation::valueChanged, &m_widget, [this](const QVariant& value) {
+            m_value = value.toDouble();
+            m_widget.update();
+        });
+    }
+    m_animation->stop();
+    m_animation->setDuration(m_ms);
+    m_animation->setStartValue(m_value);
+    m_animation->setEndValue(target);
+    m_animation->start();
+}
+
+void Glide::jump(double target) {
+    if (m_animation) m_animation->stop();
+    m_target = m_value = target;
+    m_widget.update();
+}
+
+}  // namespace ui

@@ -1,0 +1,41 @@
+#pragma once
+#include <QColor>
+#include <QPainter>
+#include <QPixmap>
+#include <QString>
+#include <QVariantAnimation>
+#include <QWidget>
+
+/// What the elements paint with.
+namespace ui {
+
+/// An icon of the Material set by its name, centred in the square.
+void drawIcon(QPainter& painter, const QRectF& area, const QString& name, const QColor& color);
+
+/// A filled rounded rectangle with a 1 px border inside its outline.
+void drawSurface(QPainter& painter, const QRectF& area, double radius, const QBrush& fill, const QColor& border = {});
+void drawFocusRing(QPainter& painter, const QRectF& area, double radius);
+
+/// The glass background of the widget's window, painted where the widget lies.
+void drawGlassWorld(QPainter& painter, const QWidget& widget);
+
+/// The soft shadow below a panel, only outside its outline.
+void drawPanelShadow(QPainter& painter, const QRect& panel, int radius);
+
+/// A number that glides to its target and repaints its widget on the way.
+class Glide {
+public:
+    explicit Glide(QWidget& widget, int ms = 160) : m_widget(widget), m_ms(ms) {}
+    void to(double target);
+    void jump(double target);
+    double value() const { return m_value; }
+    operator double() const { return m_value; }
+
+private:
+    QWidget& m_widget;
+    int m_ms;
+    double m_value = 0, m_target = 0;
+    QVariantAnimation* m_animation = nullptr;
+};
+
+}  // namespace ui

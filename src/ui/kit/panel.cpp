@@ -1,0 +1,145 @@
+#include "ui/kit/panel.h"
+
+#include <QFontMetrics>
+
+namespace ui {
+
+PanelWidget::PanelWidget() { setOnTap({}); }
+
+void PanelWidget::setOnTap(const Action& onTap) {
+    m_clickable = bool(onTap);
+    setAction(onTap);
+    setEnabled(true);
+    setFocusPolicy(m_clickable ? Qt::StrongFocus : Qt::NoFocus);
+    if (m_clickable)
+        setCursor(Qt::PointingHandCursor);
+    else
+        unsetCursor();
+}
+
+bool PanelWidget::isOutermost() const {
+    for (const QWidget* up = parentWidget(); up; up = up->parentWidget())
+        if (dynamic_cast<const PanelWidget*>(up)) return false;
+    return true;
+}
+
+int PanelWidget::radius() const { return !isOutermost() ? 18 : isWide(this) ? 28 : 24; }
+
+void PanelWidget::paintEvent(QPaintEvent*) {
+    QPainter painter(this);
+    const double over = m_clickable ? double(hover) : 0;
+    if (isOutermost()) {
+        QLinearGradient glass(0, 0, 0, height());
+        glass.setColorAt(0, argb(0xA6232528));
+        glass.setColorAt(1, argb(0x9C18191C));
+        drawSurface(painter, rect(), radius(), glass, blend(argb(0x1AFFFFFF), argb(0x29FFFFFF), over));
+    } else {
+        drawSurface(painter, rect(), radius(), blend(argb(0x09FFFFFF), argb(0x14FFFFFF), over), argb(0x14FFFFFF));
+    }
+    if (m_clickable && isDown()) drawSurface(painter, rect(), radius(), argb(0x0AFFFFFF));
+    if (showsFocus()) drawFocusRing(painter, rect(), radius());
+}
+
+void Panel::update(PanelWidget& w) const {
+    w.setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Preferred);
+    w.box.setContentsMargins(padding);
+    w.box.show(child);
+    w.setAccessibleName(label);
+    w.setOnTap(onTap);
+}
+
+void SectionTitle::update(WrapWidget& w) const {
+    w.box.setContentsMargins(0, 0, 0, 12);
+    Wrap{{Text{title, type::section}, trailing}, 12, 8, Spread::Between}.update(w);
+}
+
+// ---- pill and badge -------------------------------------------------------------------
+
+void Pill::update(PillWidget& w) const {
+    const bool resized = w.text != text;
+    w.text = text;
+    w.color = color;
+    w.textColor = textColor.isValid() ? textColor : color;
+    w.setAccessibleName(text);
+    w.setAttribute(Qt::WA_TransparentForMouseEvents);
+    if (resized) w.updateGeometry();
+    w.QWidget::update();
+}
+QSize PillWidget::sizeHint() const {
+    const QFontMetrics metrics(fontOf(type::tiny));
+    return {metrics.horizontalAdvance(text) + 22, metrics.height() + 10};
+}
+QSize PillWidget::minimumSizeHint() const { return {qMin(48, sizeHint().width()), sizeHint().height()}; }
+void PillWidget::paintEvent(QPaintEvent*) {
+    QPainter painter(this);
+    drawSurface(painter, rect(), 20, faded(color, 0.14));
+    painter.setPen(textColor);
+    painter.setFont(fontOf(type::tiny));
+    painter.drawText(rect(), Qt::AlignCenter, painter.fontMetrics().elidedText(text, Qt::ElideRight, width() - 20));
+}
+
+void IconBadge::update(IconBadgeWidget& w) const {
+    w.icon = icon;
+    w.color = color;
+    w.setAttribute(Qt::WA_TransparentForMouseEvents);
+    if (std::exchange(w.size, size) != size) w.updateGeometry();
+    w.QWidget::update();
+}
+void IconBadgeWidget::paintEvent(QPaintEvent*) {
+    QPainter painter(this);
+    drawSurface(painter, rect(), 0.3 * size, faded(color, 0.14));
+    drawIcon(painter, QRectF(0.25 * size, 0.25 * size, 0.5 * size, 0.5 * size), icon, color);
+}
+
+// ---- texts in order ---------------------------------------------------------------------
+
+void EmptyState::update(ColumnWidget& w) const {
+    w.box.setContentsMargins(16, 24, 16, 24);
+    Column{{
+               Icon{icon, 40, color::dim},
+               Text{title, type::section.bold(), color::text, 0, Qt::AlignHCenter}.pad(0, 4, 0, 0),
+               when(!message.isEmpty(), [&] { return Text{message, type::body, color::dim, 0, Qt::AlignHCenter}.maxWidth(420); }),
+               when(bool(action), [&] { return View(action).pad(0, 8, 0, 0); }),
+           },
+           8,
+           Cross::Center}
+        .update(w);
+}
+
+void InfoRow::update(RowWidget& w) const {
+    if (value.trimmed().isEmpty()) return Row{}.update(w);
+    w.box.setContentsMargins(0, 3, 0, 3);
+    Row{{Text{label, type::small, color::dim}.width(110), selectable(value, type::small).expand()}, 0, Cross::Start}.update(w);
+}
+
+// ---- score --------------------------------------------------------------------------------
+
+QColor scoreColor(std::optional<int> score) {
+    if (!score) return color::dim;
+    return *score >= 85 ? color::good : *score >= 70 ? color::accentSoft : *score >= 50 ? color::warn : color::error;
+}
+
+void ScoreRing::update(ScoreRingWidget& w) const {
+    w.score = score;
+    w.setAttribute(Qt::WA_TransparentForMouseEvents);
+    w.setAccessibleName(score ? QString::number(*score) : QStringLiteral("–"));
+    if (std::exchange(w.size, size) != size) w.updateGeometry();
+    w.QWidget::update();
+}
+void ScoreRingWidget::paintEvent(QPaintEvent*) {
+    QPainter painter(this);
+    painter.setRenderHint(QPainter::Antialiasing);
+    const double stroke = size / 11.0;
+    const QRectF ring = QRectF(0, 0, size, size).adjusted(stroke / 2, stroke / 2, -stroke / 2, -stroke / 2);
+    painter.setPen(QPen(color::line, stroke));
+    painter.drawEllipse(ring);
+    const QColor ink = scoreColor(score);
+    painter.setPen(QPen(ink, stroke, Qt::SolidLine, Qt::RoundCap));
+    if (score.value_or(0) > 0) painter.drawArc(ring, 90 * 16, -qRound(360 * 16 * qMin(*score, 100) / 100.0));
+    QFont number = fontOf(type::label.sized(0.3 * size / textScale()));
+    number.setWeight(QFont::ExtraBold);
+    painter.setFont(number);
+    painter.drawText(rect(), Qt::AlignCenter, score ? QString::number(*score) : QStringLiteral("–"));
+}
+
+}  // namespace ui

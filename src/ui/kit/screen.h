@@ -1,0 +1,100 @@
+#pragma once
+#include <QKeySequence>
+#include <any>
+#include <tuple>
+
+#include "l10n/l10n.h"
+#include "ui/kit/action.h"
+#include "ui/kit/scroll.h"
+
+namespace ui {
+
+/// A page, dialog or card. build() says what it shows now; whoever changes its
+/// members calls rebuild(). No code updates a widget by hand.
+class Screen : public Ground {
+public:
+    explicit Screen(QWidget* parent = nullptr);
+
+    /// Builds in the next turn of the event loop, once for many calls.
+    void rebuild();
+    /// Scrolls the view with this key into sight.
+    void reveal(const QString& key);
+    /// True until the screen was closed; a flow asks after each wait (see Alive).
+    bool isOpen() const { return !m_left; }
+
+    /// Closes the page or dialog without a result, without asking.
+    void close() { leave({}); }
+
+    // Inside a QObject `tr` would mean Qt's own.
+    static QString tr(const QString& text, const TextValues& values = {}) { return ::tr(text, values); }
+    static QString trn(double count, const QString& singular, const QString& plural, const TextValues& values = {}) {
+        return ::trn(count, singular, plural, values);
+    }
+    static QString trLabel(const QString& label) { return ::trLabel(label); }
+
+    /// What waits for a screen without a result learns that it was closed.
+    using Result = std::monostate;
+
+protected:
+    virtual View build() = 0;
+    /// Asked before Escape, the back button or a click outside closes the screen.
+    virtual Task<bool> mayLeave() { return yes(); }
+    /// Runs while the focus is in this screen.
+    void shortcut(const QKeySequence& keys, Action action);
+    void leave(std::any result);
+
+    bool event(QEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
+    void paintEvent(QPaintEvent* event) override;
+    QSize sizeHint() const override { return m_box.totalSizeHint(); }
+
+private:
+    static Task<bool> yes() { co_return true; }
+    void buildNow();
+
+    StackLayout m_box{this};
+    std::vector<std::pair<QKeySequence, Action>> m_shortcuts;
+    std::function<void(std::any)> m_onLeave;
+    int m_windowWidth = 0;
+    bool m_due = false, m_built = false, m_left = false;
+    friend class Navigator;
+};
+
+/// A page or dialog that hands a value to whoever opened it.
+template <class T>
+class ScreenWith : public Screen {
+public:
+    using Result = T;
+    using Screen::Screen;
+    void finish(T result) { leave(std::any(std::move(result))); }
+};
+
+/// Tells after a wait whether the screen is still there:
+/// const Alive here(this); co_await …; if (!here) co_return;
+class Alive {
+public:
+    explicit Alive(const Screen* screen) : m_screen(screen) {}
+    explicit operator bool() const { return m_screen && m_screen->isOpen(); }
+
+private:
+    QPointer<const Screen> m_screen;
+};
+
+/// A screen as a part of another one: a card with a state of its own. It is made
+/// once, with these arguments; give it a key if they can change.
+template <class S>
+struct Part {
+    std::function<S*()> make;
+    using Widget = S;
+    QWidget* create() const { return make(); }
+    void update(S& screen) const { screen.rebuild(); }
+    UI_MODIFIERS
+};
+template <class S, class... Args>
+Part<S> part(Args... args) {
+    return {
+        [args = std::make_tuple(std::move(args)...)] { return std::apply([](const auto&... a) { return new S(a...); }, args); }};
+}
+
+}  // namespace ui

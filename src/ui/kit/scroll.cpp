@@ -1,0 +1,175 @@
+#include "ui/kit/scroll.h"
+
+#include <QMouseEvent>
+#include <QScrollBar>
+
+#include "ui/kit/panel.h"
+
+namespace ui {
+
+// ---- ground -----------------------------------------------------------------------
+
+namespace {
+/// The outermost panels below a widget that no other ground carries.
+void collectPanels(const QWidget& under, QList<PanelWidget*>& found) {
+    for (QObject* child : under.children()) {
+        auto* widget = qobject_cast<QWidget*>(child);
+        if (!widget || widget->isWindow() || dynamic_cast<Ground*>(widget)) continue;
+        if (auto* panel = dynamic_cast<PanelWidget*>(widget))
+            found << panel;
+        else
+            collectPanels(*widget, found);
+    }
+}
+}  // namespace
+
+bool Ground::event(QEvent* event) {
+    if (event->type() == QEvent::LayoutRequest || event->type() == QEvent::Resize) {
+        m_panels.reset();
+        update();
+    }
+    return QWidget::event(event);
+}
+
+void Ground::paintEvent(QPaintEvent* event) {
+    if (!m_panels) collectPanels(*this, m_panels.emplace());
+    if (m_panels->isEmpty()) return;
+    QPainter painter(this);
+    painter.setClipRegion(event->region());
+    for (const PanelWidget* panel : *m_panels) {
+        if (!panel->isVisible() || !panel->isOutermost()) continue;
+        const QRect area({panel->mapTo(this, QPoint())}, panel->size());
+        if (event->rect().intersects(area.adjusted(-120, -120, 120, 120))) drawPanelShadow(painter, area, panel->radius());
+    }
+}
+
+// ---- the thin bar -------------------------------------------------------------------
+
+SlimBar::SlimBar(QScrollBar& bar, QWidget* parent) : QWidget(parent), m_bar(bar) {
+    connect(&bar, &QScrollBar::valueChanged, this, [this] { update(); });
+    connect(&bar, &QScrollBar::rangeChanged, this, [this](int, int most) {
+        setVisible(most > 0);
+        update();
+    });
+    setVisible(false);
+}
+
+QRectF SlimBar::thumb() const {
+    const bool upright = m_bar.orientation() == Qt::Vertical;
+    const double room = upright ? height() : width(), all = m_bar.maximum() + m_bar.pageStep();
+    const double length = qMax(32.0, room * m_bar.pageStep() / qMax(1.0, all));
+    const double at = (room - length) * m_bar.value() / qMax(1, m_bar.maximum());
+    const double thick = 4 + 2 * m_hover;
+    return upright ? QRectF(width() - thick - 3, at + 2, thick, length - 4)
+                   : QRectF(at + 2, height() - thick - 3, length - 4, thick);
+}
+
+void SlimBar::paintEvent(QPaintEvent*) {
+    QPainter painter(this);
+    drawSurface(painter, thumb(), 3, QColor(255, 255, 255, int(0x33 + 0x33 * m_hover)));
+}
+
+void SlimBar::mousePressEvent(QMouseEvent* event) {
+    const bool upright = m_bar.orientation() == Qt::Vertical;
+    const double at = upright ? event->position().y() : event->position().x();
+    const QRectF now = thumb();
+    const double from = upright ? now.top() : now.left(), to = upright ? now.bottom() : now.right();
+    if (at < from) m_bar.triggerAction(QScrollBar::SliderPageStepSub);
+    if (at > to) m_bar.triggerAction(QScrollBar::SliderPageStepAdd);
+    m_grabbedAt = int(at);
+    m_valueThen = m_bar.value();
+}
+
+void SlimBar::mouseMoveEvent(QMouseEvent* event) {
+    const bool upright = m_bar.orientation() == Qt::Vertical;
+    const double at = upright ? event->position().y() : event->position().x();
+    const double room = upright ? height() - thumb().height() : width() - thumb().width();
+    m_bar.setValue(m_valueThen + int((at - m_grabbedAt) * m_bar.maximum() / qMax(1.0, room)));
+}
+
+// ---- scrolling ------------------------------------------------------------------------
+
+ScrollWidget::ScrollWidget() : m_content(new Content) {
+    setFrameShape(QFrame::NoFrame);
+    setWidgetResizable(true);
+    setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    setFocusPolicy(Qt::NoFocus);
+    viewport()->setAutoFillBackground(false);
+    setWidget(m_content);
+    m_content->setAutoFillBackground(false);
+    m_slimBar[0] = new SlimBar(*verticalScrollBar(), this);
+    m_slimBar[1] = new SlimBar(*horizontalScrollBar(), this);
+    verticalScrollBar()->setSingleStep(40);
+    horizontalScrollBar()->setSingleStep(40);
+}
+
+void ScrollWidget::show(const View& child, Qt::Orientation direction) {
+    m_direction = direction;
+    m_content->box.show(child);
+}
+
+QSize ScrollWidget::sizeHint() const { return m_content->sizeHint(); }
+QSize ScrollWidget::minimumSizeHint() const {
+    const QSize least = m_content->minimumSizeHint();
+    return m_direction == Qt::Vertical ? QSize(least.width(), qMin(least.height(), 48)) : QSize(48, least.height());
+}
+int ScrollWidget::heightForWidth(int width) const {
+    return m_content->heightForWidth(m_direction == Qt::Vertical ? width : qMax(width, m_content->sizeHint().width()));
+}
+
+bool ScrollWidget::eventFilter(QObject* watched, QEvent* event) {
+    const bool done = QScrollArea::eventFilter(watched, event);
+    // A larger content changes how much height this widget would like to have.
+    if (watched == m_content && event->type() == QEvent::LayoutRequest) updateGeometry();
+    return done;
+}
+
+void ScrollWidget::resizeEvent(QResizeEvent* event) {
+    QScrollArea::resizeEvent(event);
+    m_slimBar[0]->setGeometry(width() - 12, 0, 12, height());
+    m_slimBar[1]->setGeometry(0, height() - 12, width(), 12);
+    for (SlimBar* bar : m_slimBar) bar->raise();
+}
+
+void ScrollWidget::wheelEvent(QWheelEvent* event) {
+    if (m_motion) m_motion->stop();
+    QScrollArea::wheelEvent(event);
+}
+
+void ScrollWidget::scrollTo(int position) {
+    QScrollBar* bar = m_direction == Qt::Vertical ? verticalScrollBar() : horizontalScrollBar();
+    if (!animated() || !isVisible()) return bar->setValue(position);
+    if (!m_motion) {
+        m_motion = new QVariantAnimation(this);
+        m_motion->setDuration(200);
+        m_motion->setEasingCurve(QEasingCurve::OutCubic);
+        connect(m_motion, &QVariantAnimation::valueChanged, bar, [bar](const QVariant& value) { bar->setValue(value.toInt()); });
+    }
+    m_motion->stop();
+    m_motion->setStartValue(bar->value());
+    m_motion->setEndValue(qBound(0, position, bar->maximum()));
+    m_motion->start();
+}
+
+void ScrollWidget::reveal(const QWidget* target) {
+    const QRect place({target->mapTo(m_content, QPoint())}, target->size());
+    const bool upright = m_direction == Qt::Vertical;
+    const int now = upright ? verticalScrollBar()->value() : horizontalScrollBar()->value();
+    const int room = upright ? viewport()->height() : viewport()->width();
+    const int from = upright ? place.top() : place.left(), to = upright ? place.bottom() : place.right();
+    constexpr int space = 24;
+    if (from - space < now || to - from + 2 * space > room)
+        scrollTo(from - space);
+    else if (to + space > now + room)
+        scrollTo(to + space - room);
+}
+
+void Scroll::update(ScrollWidget& w) const { w.show(child, direction); }
+
+void reveal(const QWidget* widget) {
+    for (QWidget* up = widget->parentWidget(); up; up = up->parentWidget())
+        if (auto* scroll = dynamic_cast<ScrollWidget*>(up)) scroll->reveal(widget);
+}
+
+}  // namespace ui

@@ -1,0 +1,80 @@
+#pragma once
+#include <QScrollArea>
+
+#include "ui/kit/boxes.h"
+#include "ui/kit/paint.h"
+
+namespace ui {
+
+class PanelWidget;
+
+/// The plane that panels stand on; it paints their shadows, which reach out of them.
+class Ground : public QWidget {
+public:
+    using QWidget::QWidget;
+
+protected:
+    bool event(QEvent* event) override;
+    void paintEvent(QPaintEvent*) override;
+
+private:
+    std::optional<QList<PanelWidget*>> m_panels;
+};
+
+/// A scroll bar that lies thin and dark upon the content.
+class SlimBar : public QWidget {
+public:
+    SlimBar(QScrollBar& bar, QWidget* parent);
+
+protected:
+    void paintEvent(QPaintEvent*) override;
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
+    void enterEvent(QEnterEvent*) override { m_hover.to(1); }
+    void leaveEvent(QEvent*) override { m_hover.to(0); }
+
+private:
+    QRectF thumb() const;
+    QScrollBar& m_bar;
+    Glide m_hover{*this};
+    int m_grabbedAt = 0, m_valueThen = 0;
+};
+
+class ScrollWidget : public QScrollArea {
+public:
+    ScrollWidget();
+    void show(const View& child, Qt::Orientation direction);
+    QSize sizeHint() const override;
+    QSize minimumSizeHint() const override;
+    bool hasHeightForWidth() const override { return true; }
+    int heightForWidth(int width) const override;
+    /// Scrolls a widget inside into view, over 200 ms.
+    void reveal(const QWidget* widget);
+    void scrollTo(int position);
+
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
+    void wheelEvent(QWheelEvent* event) override;
+
+private:
+    struct Content : Ground {
+        StackLayout box{this};
+    };
+    Content* m_content;
+    SlimBar* m_slimBar[2];
+    Qt::Orientation m_direction = Qt::Vertical;
+    QVariantAnimation* m_motion = nullptr;
+};
+
+/// Scrolls its child when the space is short. Give it expand() in a column.
+struct Scroll {
+    View child;
+    Qt::Orientation direction = Qt::Vertical;
+    UI_ELEMENT(ScrollWidget)
+};
+
+/// Scrolls whatever holds the widget so that it can be seen.
+void reveal(const QWidget* widget);
+
+}  // namespace ui

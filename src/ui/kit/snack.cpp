@@ -1,0 +1,109 @@
+#include <QApplication>
+#include <QLoggingCategory>
+#include <QTimer>
+
+#include "ui/kit/dialogs.h"
+#include "ui/kit/text.h"
+
+namespace ui {
+namespace {
+
+/// The white bar at the bottom of the window.
+struct SnackBar : QWidget {
+    BoxLayout box{this, Qt::Horizontal};
+
+    SnackBar(QWidget* window, const QString& message, const QString& actionLabel, const Action& action) : QWidget(window) {
+        box.setContentsMargins(18, 8, actionLabel.isEmpty() ? 18 : 8, 8);
+        box.setSpread(Spread::Between, Cross::Center);
+        box.setGap(12);
+        setAccessibleName(message);
+        const auto act = [this, action] {
+            hide();
+            action(parentWidget());
+            deleteLater();
+        };
+        box.show(Views{Text{message, type::body.medium(), color::onLight}.expand().minHeight(28),
+                       when(!actionLabel.isEmpty(), [&] { return SnackAction{actionLabel, act}; })});
+        place();
+        window->installEventFilter(this);
+    }
+
+    bool eventFilter(QObject* watched, QEvent* event) override {
+        if (event->type() == QEvent::Resize) place();
+        return QWidget::eventFilter(watched, event);
+    }
+    void place() {
+        const QSize room = parentWidget()->size();
+        const int width = qMin(room.width() - 32, qMax(280, qMin(560, box.totalSizeHint().width())));
+        const int height = box.totalHeightForWidth(width);
+        setGeometry((room.width() - width) / 2, room.height() - height - 24, width, height);
+    }
+    void paintEvent(QPaintEvent*) override {
+        QPainter painter(this);
+        drawSurface(painter, rect(), 12, color::text);
+    }
+
+    struct ActionWidget : Control {
+        QSize sizeHint() const override { return {QFontMetrics(fontOf(type::label)).horizontalAdvance(text()) + 24, 32}; }
+        void paintEvent(QPaintEvent*) override {
+            QPainter painter(this);
+            drawSurface(painter, rect(), 8, faded(argb(0x14000000), hover));
+            if (showsFocus()) drawFocusRing(painter, rect(), 8);
+            painter.setFont(fontOf(type::label));
+            painter.setPen(color::seed);
+            painter.drawText(rect(), Qt::AlignCenter, text());
+        }
+    };
+    struct SnackAction {
+        QString label;
+        Action onClick;
+        using Widget = ActionWidget;
+        void update(ActionWidget& w) const {
+            w.setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
+            w.setText(label);
+            w.setAccessibleName(label);
+            w.setAction(onClick);
+        }
+    };
+};
+
+ErrorText& friendlyText() {
+    static ErrorText text = [](const std::exception_ptr&) { return ::tr("Something went wrong. Try again."); };
+    return text;
+}
+
+QString plainText(const std::exception_ptr& error) {
+    try {
+        std::rethrow_exception(error);
+    } catch (const std::exception& e) {
+        return QString::fromUtf8(e.what());
+    } catch (...) {
+        return QStringLiteral("unknown error");
+    }
+}
+
+}  // namespace
+
+void Navigator::snack(const QString& message, const QString& actionLabel, const Action& action) {
+    if (m_snack) {
+        m_snack->hide();
+        m_snack->deleteLater();
+    }
+    m_snack = new SnackBar(m_window, message, actionLabel, action);
+    m_snack->show();
+    m_snack->raise();
+    QTimer::singleShot(4000, m_snack, [bar = m_snack] {
+        bar->hide();
+        bar->deleteLater();
+    });
+}
+
+void setFriendlyError(ErrorText text) { friendlyText() = std::move(text); }
+
+void reportError(const QPointer<QWidget>& from, const std::exception_ptr& error) {
+    qWarning("error: %s", qPrintable(plainText(error)));
+    QWidget* shown = from ? from->window() : QApplication::activeWindow();
+    if (shown) snack(shown, friendlyText()(error));
+}
+
+}  // namespace ui

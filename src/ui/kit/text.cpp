@@ -1,0 +1,218 @@
+#include "ui/kit/text.h"
+
+#include <QApplication>
+#include <QBuffer>
+#include <QClipboard>
+#include <QFontMetricsF>
+#include <QImageReader>
+#include <QMouseEvent>
+#include <QPainter>
+#include <QPainterPath>
+#include <cmath>
+
+#include "ui/kit/paint.h"
+
+namespace ui {
+
+void Text::update(TextWidget& w) const { w.show(*this); }
+
+TextWidget::TextWidget() {
+    m_layout.setCacheEnabled(true);
+    QSizePolicy policy(QSizePolicy::Preferred, QSizePolicy::Preferred);
+    policy.setHeightForWidth(true);
+    setSizePolicy(policy);
+}
+
+void TextWidget::show(const Text& text) {
+    const bool sameSize = m_text.text == text.text && m_text.type == text.type && m_text.maxLines == text.maxLines;
+    const bool isNew = m_natural < 0;
+    m_text = text;
+    setFocusPolicy(text.selectable ? Qt::ClickFocus : Qt::NoFocus);
+    if (text.selectable)
+        setCursor(Qt::IBeamCursor);
+    else
+        unsetCursor();
+    setAttribute(Qt::WA_TransparentForMouseEvents, !text.selectable);
+    setAccessibleName(text.text);
+    if (!sameSize || isNew) {
+        m_width = m_natural = -1;
+        m_from = m_to = 0;
+        updateGeometry();
+    }
+    update();
+}
+
+void TextWidget::layOut(int width) const {
+    if (m_width == width) return;
+    m_width = width;
+    const QFont face = fontOf(m_text.type);
+    const QFontMetricsF metrics(face);
+    const double lineHeight = std::ceil(metrics.height() * qMax(1.0, m_text.type.lineHeight / 1.21));
+    const double above = (lineHeight - metrics.height()) / 2;
+
+    QString text = m_text.text;
+    text.replace(QLatin1Char('\n'), QChar::LineSeparator);
+    m_layout.setFont(face);
+    QTextOption option(m_text.textAlign);
+    option.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
+    m_layout.setTextOption(option);
+
+    const auto breakLines = [&](const QString& content) {
+        m_layout.setText(content);
+        m_layout.beginLayout();
+        int lines = 0;
+        for (QTextLine line = m_layout.createLine(); line.isValid(); line = m_layout.createLine()) {
+            line.setLineWidth(width);
+            line.setPosition({0, lines++ * lineHeight + above});
+        }
+        m_layout.endLayout();
+        return lines;
+    };
+    int lines = breakLines(text);
+    if (m_text.maxLines > 0 && lines > m_text.maxLines) {
+        const int start = m_layout.lineAt(m_text.maxLines - 1).textStart();
+        QString rest = text.mid(start);
+        rest.replace(QChar::LineSeparator, QLatin1Char(' '));
+        lines = breakLines(text.left(start) + metrics.elidedText(rest, Qt::ElideRight, width));
+    }
+    m_height = int(lineHeight * qMax(1, m_text.maxLines > 0 ? qMin(lines, m_text.maxLines) : lines));
+}
+
+QSize TextWidget::sizeHint() const {
+    if (m_natural < 0) {
+        const QFontMetricsF metrics(fontOf(m_text.type));
+        double widest = 0;
+        for (const QString& line : m_text.text.split(QLatin1Char('\n'))) widest = qMax(widest, metrics.horizontalAdvance(line));
+        m_natural = int(std::ceil(widest)) + 1;
+    }
+    return {m_natural, heightForWidth(m_natural)};
+}
+
+QSize TextWidget::minimumSizeHint() const { return {qMin(sizeHint().width(), 32), heightForWidth(qMax(32, m_natural))}; }
+
+int TextWidget::heightForWidth(int width) const {
+    layOut(width);
+    return m_height;
+}
+
+void TextWidget::changeEvent(QEvent* event) {
+    if (event->type() == QEvent::FontChange) {
+        m_width = m_natural = -1;
+        updateGeometry();
+    }
+    if (event->type() == QEvent::EnabledChange) update();
+    QWidget::changeEvent(event);
+}
+
+void TextWidget::paintEvent(QPaintEvent*) {
+    layOut(width());
+    QPainter painter(this);
+    painter.setPen(isEnabled() ? m_text.color : faded(m_text.color, 0.4));
+    QList<QTextLayout::FormatRange> marked;
+    if (m_from != m_to) {
+        QTextLayout::FormatRange range{qMin(m_from, m_to), qAbs(m_to - m_from), {}};
+        range.format.setBackground(color::selection);
+        marked << range;
+    }
+    m_layout.draw(&painter, QPointF(0, qMax(0, (height() - m_height) / 2)), marked);
+}
+
+int TextWidget::positionAt(QPointF point) const {
+    for (int i = 0; i < m_layout.lineCount(); ++i) {
+        const QTextLine line = m_layout.lineAt(i);
+        if (point.y() < line.rect().bottom() || i == m_layout.lineCount() - 1) return line.xToCursor(point.x());
+    }
+    return 0;
+}
+
+QString TextWidget::selectedText() const {
+    return m_layout.text().mid(qMin(m_from, m_to), qAbs(m_to - m_from)).replace(QChar::LineSeparator, QLatin1Char('\n'));
+}
+
+void TextWidget::select(int from, int to) {
+    m_from = from;
+    m_to = to;
+    update();
+}
+
+void TextWidget::mousePressEvent(QMouseEvent* event) {
+    if (event->button() != Qt::LeftButton) return event->ignore();
+    const int at = positionAt(event->position());
+    select(at, at);
+}
+void TextWidget::mouseMoveEvent(QMouseEvent* event) { select(m_from, positionAt(event->position())); }
+void TextWidget::mouseDoubleClickEvent(QMouseEvent*) { select(0, int(m_layout.text().size())); }
+
+void TextWidget::keyPressEvent(QKeyEvent* event) {
+    if (event->matches(QKeySequence::Copy)) return QApplication::clipboard()->setText(selectedText());
+    if (event->matches(QKeySequence::SelectAll)) return select(0, int(m_layout.text().size()));
+    QWidget::keyPressEvent(event);
+}
+void TextWidget::focusOutEvent(QFocusEvent* event) {
+    if (event->reason() != Qt::ActiveWindowFocusReason) select(0, 0);
+}
+
+// ---- icon -----------------------------------------------------------------------------
+
+void Icon::update(IconWidget& w) const {
+    if (std::exchange(w.size, size) != size) w.updateGeometry();
+    w.icon = icon;
+    w.color = color;
+    w.setAttribute(Qt::WA_TransparentForMouseEvents);
+    w.QWidget::update();
+}
+void IconWidget::paintEvent(QPaintEvent*) {
+    QPainter painter(this);
+    drawIcon(painter, rect(), icon, isEnabled() ? color : faded(color, 0.4));
+}
+
+// ---- image ----------------------------------------------------------------------------
+
+void Image::update(ImageWidget& w) const { w.show(*this); }
+
+void ImageWidget::show(const Image& image) {
+    if (image.file != m_image.file || image.bytes != m_image.bytes || m_picture.isNull()) {
+        QBuffer buffer(const_cast<QByteArray*>(&image.bytes));
+        QImageReader reader;
+        if (image.file.isEmpty())
+            reader.setDevice(&buffer);
+        else
+            reader.setFileName(image.file);
+        reader.setAutoTransform(true);
+        reader.setDecideFormatFromContent(true);
+        m_picture = reader.read();
+        updateGeometry();
+    }
+    m_image = image;
+    m_scaled = {};
+    update();
+}
+
+QSize ImageWidget::sizeHint() const { return m_picture.size().expandedTo({1, 1}); }
+
+int ImageWidget::heightForWidth(int width) const {
+    return width >= m_picture.width() ? m_picture.height() : width * m_picture.height() / qMax(1, m_picture.width());
+}
+
+void ImageWidget::paintEvent(QPaintEvent*) {
+    if (m_picture.isNull()) return;
+    QPainter painter(this);
+    const double dpr = devicePixelRatioF();
+    const auto mode = m_image.fit == Fit::Cover ? Qt::KeepAspectRatioByExpanding : Qt::KeepAspectRatio;
+    const QSize size = m_picture.size().scaled(this->size() * dpr, mode).expandedTo({1, 1});
+    if (m_scaled.size() != size) {
+        m_scaled = QPixmap::fromImage(m_picture.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
+        m_scaled.setDevicePixelRatio(dpr);
+    }
+    QRectF area({}, QSizeF(size) / dpr);
+    area.moveCenter(QRectF(rect()).center());
+    if (m_image.radius > 0) {
+        QPainterPath outline;
+        outline.addRoundedRect(area.intersected(rect()), m_image.radius, m_image.radius);
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.setClipPath(outline);
+    }
+    painter.drawPixmap(area.topLeft(), m_scaled);
+}
+
+}  // namespace ui

@@ -1,0 +1,101 @@
+#pragma once
+#include <gtest/gtest.h>
+#include <QApplication>
+#include <QDir>
+#include <QElapsedTimer>
+#include <QTest>
+
+#include "ui/kit/kit.h"
+
+/// Drives screens as a user does: finds controls by the name a screen reader
+/// says, or by the text they show; clicks, types, and waits for the result.
+namespace drive {
+
+/// Runs the event loop until nothing is due any more.
+inline void settle() {
+    for (int turn = 0; turn < 6; ++turn) {
+        QCoreApplication::sendPostedEvents();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        QCoreApplication::processEvents();
+    }
+}
+
+template <class F>
+bool waitUntil(F condition, int ms = 3000) {
+    QElapsedTimer clock;
+    clock.start();
+    while (!condition()) {
+        if (clock.elapsed() > ms) return false;
+        QTest::qWait(5);
+    }
+    return true;
+}
+
+/// Shows a screen as a window of its own, without motion.
+inline void show(QWidget& screen, QSize size = {1280, 800}) {
+    ui::applyTheme(*qApp);
+    ui::setAnimated(false);
+    screen.resize(size);
+    screen.show();
+    screen.activateWindow();
+    EXPECT_TRUE(QTest::qWaitForWindowActive(&screen));
+    settle();
+}
+
+/// The visible widgets with this name, those of the topmost dialog first.
+inline QList<QWidget*> findAll(QWidget& in, const QString& name) {
+    QList<QWidget*> controls, texts;  // a control comes before the texts within it
+    for (QWidget* widget : in.findChildren<QWidget*>())
+        if (widget->isVisible() && widget->accessibleName() == name) (widget->focusPolicy() ? controls : texts).prepend(widget);
+    return controls + texts;
+}
+inline QWidget* find(QWidget& in, const QString& name) { return findAll(in, name).value(0); }
+inline bool shows(QWidget& in, const QString& text) { return find(in, text) != nullptr; }
+
+/// Clicks the middle of the control called `name`.
+inline void click(QWidget& in, const QString& name) {
+    QWidget* control = find(in, name);
+    ASSERT_TRUE(control) << "nothing is called \"" << name.toStdString() << '"';
+    ASSERT_TRUE(control->isEnabled()) << '"' << name.toStdString() << "\" is disabled";
+    ui::reveal(control);
+    QTest::mouseClick(control, Qt::LeftButton);
+    settle();
+}
+
+/// Replaces the text of the field called `name`.
+inline void type(QWidget& in, const QString& name, const QString& text) {
+    QWidget* field = find(in, name);
+    ASSERT_TRUE(field) << "no field is called \"" << name.toStdString() << '"';
+    field->setFocus();
+    QTest::keyClick(field, Qt::Key_A, Qt::ControlModifier);
+    QTest::keyClick(field, Qt::Key_Delete);
+    QTest::keyClicks(field, text);
+    settle();
+}
+
+/// Presses a key where the focus is.
+inline void press(QWidget& in, Qt::Key key, Qt::KeyboardModifiers modifiers = {}) {
+    QWidget* focused = in.window()->focusWidget();
+    QTest::keyClick(focused ? focused : in.window(), key, modifiers);
+    settle();
+}
+
+/// Chooses an option of a Picker or an entry of a menu button.
+inline void choose(QWidget& in, const QString& control, const QString& option) {
+    click(in, control);
+    click(*in.window(), option);
+}
+
+/// Whether a switch, check box, chip, segment or tab is on.
+inline bool isOn(QWidget& in, const QString& name) {
+    const QWidget* control = find(in, name);
+    return control && control->property("on").toBool();
+}
+
+/// Writes what the widget shows to pictures/NAME.png in the build folder.
+inline void grab(QWidget& widget, const QString& name) {
+    settle();
+    EXPECT_TRUE(widget.grab().save(QDir(TEST_OUTPUT).filePath(name + ".png")));
+}
+
+}  // namespace drive
