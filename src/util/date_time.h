@@ -18,7 +18,7 @@ public:
         int year = 1970, month = 1, day = 1, hour = 0, minute = 0, second = 0, micros = 0;
     };
 
-    DateTime() = default; ///< the Unix epoch in local time
+    DateTime() = default;  ///< the Unix epoch in local time
     static DateTime now();
     static DateTime local(int year, int month = 1, int day = 1, int hour = 0, int minute = 0, int second = 0, int micros = 0);
     static DateTime utc(int year, int month = 1, int day = 1, int hour = 0, int minute = 0, int second = 0, int micros = 0);
@@ -27,7 +27,7 @@ public:
     static std::optional<DateTime> parse(QStringView text);
     static std::optional<DateTime> parse(std::string_view utf8);
 
-    QString toIso() const; ///< "2026-12-31T09:05:00.000", microseconds only when there are any, "Z" for UTC
+    QString toIso() const;  ///< "2026-12-31T09:05:00.000", microseconds only when there are any, "Z" for UTC
     /// Writes the same text to a buffer of at least IsoSize characters and returns its end.
     char* writeIso(char* to) const;
     static constexpr int IsoSize = 32;
@@ -42,7 +42,7 @@ public:
     int day() const { return parts().day; }
     int hour() const { return parts().hour; }
     int minute() const { return parts().minute; }
-    int weekday() const; ///< 1 Monday to 7 Sunday
+    int weekday() const;  ///< 1 Monday to 7 Sunday
     DateTime startOfDay() const;
     /// Midnight `days` calendar days later, whatever the clocks do in between.
     DateTime dayAfter(int days) const;
