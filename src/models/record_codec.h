@@ -87,6 +87,8 @@ inline void read(std::optional<DateTime>& to, const Json* from) { to = models::d
 inline void read(std::optional<bool>& to, const Json* from) {
     if (from && from->is_bool()) to = from->get_bool();
 }
+/// An object of another's making, kept as its JSON text.
+void read(QByteArray& to, const Json* from);
 template <StoredEnum E>
 void read(E& to, const Json* from) {
     to = models::enumOf(from, to);
@@ -176,6 +178,8 @@ T readRecord(const boost::json::object& object) {
 }
 
 // Writing.
+
+void write(JsonWriter& out, const QByteArray& text, bool secrets);
 
 template <class M>
 void write(JsonWriter& out, const M& value, bool secrets) {

@@ -1,0 +1,98 @@
+#include "models/record_codec.h"
+#include "models/regions.h"
+#include "models/settings.h"
+
+template <>
+struct Codec<StaffProfile> {
+    static StaffProfile blank() { return {.permissions = {}}; }
+    static constexpr auto fields = std::tuple(
+        field("pinHash", &StaffProfile::pinHash), field("salt", &StaffProfile::salt), field("owner", &StaffProfile::owner),
+        field("permissions", &StaffProfile::permissions), Constant("permsVersion", 2),
+        field("todayView", &StaffProfile::todayView, OmitDefault), field("seenVersion", &StaffProfile::seenVersion, OmitDefault));
+    static void finish(StaffProfile& profile, const boost::json::object& object) {
+        if (!models::isMissing(object.if_contains("permsVersion"))) return;
+        // Before these could be withheld, everybody had them.
+        for (Permission p : {Permission::counter, Permission::invoices, Permission::discounts})
+            if (!profile.permissions.contains(p)) profile.permissions << p;
+    }
+};
+TL_CODEC(StaffProfile)
+
+template <>
+struct Codec<SavedReportView> {
+    static SavedReportView blank() { return {}; }
+    static constexpr auto fields =
+        std::tuple(field("name", &SavedReportView::name), field("by", &SavedReportView::by),
+                   field("measure", &SavedReportView::measure), field("period", &SavedReportView::period));
+};
+TL_CODEC(SavedReportView)
+
+namespace {
+
+void tidy(QStringList& texts) {
+    for (QString& text : texts) text = text.trimmed();
+    texts.removeAll(QString());
+}
+
+/// The defaults for what the file does not say. One without a country is older
+/// than the choice of countries, when every shop with kroner was a Danish one
+/// and prices were entered without tax.
+AppSettings startingPoint(const boost::json::object& object) {
+    AppSettings settings;
+    if (!models::isMissing(object.if_contains("countryCode"))) return settings;
+    if (models::s(object.if_contains("currency")) == "DKK")
+        if (const auto preset = presetFor("DK")) settings.applyPreset(*preset);
+    settings.pricesIncludeTax = false;
+    settings.cashRounding = 0;
+    settings.mobilePayName.clear();
+    return settings;
+}
+
+}  // namespace
+
+#define F(name) field(#name, &AppSettings::name)
+#define F_(name, ...) field(#name, &AppSettings::name, __VA_ARGS__)
+
+template <>
+struct Codec<AppSettings> {
+    static AppSettings blank() { return {}; }
+    static constexpr auto fields = std::tuple(
+        F(businessName), F(logoFile), F(logoAspect), F_(registrationNo, Always, "cvr"), F(address), F(city), F(phone), F(email),
+        F(website), F_(reviewUrl, OmitDefault), F(countryCode), F(countryName), F(currency), F(currencySymbol),
+        F(currencyDecimals), F(symbolBefore), F(numberStyle), F(dateStyle), F(clock24), F(taxName),
+        F_(taxRate, Always, "vatRate"), F(pricesIncludeTax), F(registrationLabel), F(jobPrefix), F(defaultWarrantyDays),
+        F(technicians), F(defaultTechnician), F(nextJobNumber), F(setupDone), F(invoicePrefix), F(nextInvoiceNumber),
+        F(paymentTermsDays), F(quoteValidDays), F(paymentInfo), F(paymentMethods), F(labelSize), F(iban), F(bic),
+        F(mobilePayName), F(mobilePayNumber), F(paymentLink), F(receiptPrefix), F(nextReceiptNumber), F(creditNoteSeries),
+        F(creditNotePrefix), F(nextCreditNoteNumber), F(creditMethod), F(loyaltyEvery), F(pointValue), F(nextOrderNumber),
+        F(receiptFormat), F(cashMethod), F(cashFloat), F_(monthlyGoal, OmitDefault), F_(demoIds, OmitDefault),
+        F_(hideGetReady, OmitDefault), F_(checkInDraft, OmitDefault), F_(largeText, OmitDefault),
+        F_(startWithComputer, OmitDefault), F_(lastBackupAt, OmitDefault), F_(autoBackup, OmitDefault),
+        F_(lastAutoBackupAt, OmitDefault), F_(gettingStartedDismissed, OmitDefault), F_(printedOnce, OmitDefault),
+        F(cashRounding), F(messageTemplates), F(intakeTerms), F(language), F(documentLanguage), F_(recoveryHash, OmitDefault),
+        F_(recoverySalt, OmitDefault), F(reportTerms), F(minMarginPercent), F(depositAbove), F(depositPercent), F(calloutFee),
+        F(returnShippingFee), F(diagnosisFee), F(mileageRate), F(miles), F(staffLock), F(timeClock), F(staff), F_(aiKey, Secret),
+        F(smtpHost), F(smtpPort), F(smtpUser), F_(smtpPassword, Secret), F(smtpFrom), F(displayToken), F(smsProvider),
+        F_(smsKey, Secret), F(smsAccount), F(smsSender), F_(smsAuto, Sorted), F(aiModel), F(reportViews));
+
+    static void finish(AppSettings& s, const boost::json::object& object) {
+        const auto currency = currencyInfo(s.currency);
+        if (models::isMissing(object.if_contains("currencySymbol"))) s.currencySymbol = currency ? currency->symbol : s.currency;
+        const int decimals = currency ? currency->decimals : 2;
+        s.currencyDecimals = std::clamp(models::i(object.if_contains("currencyDecimals"), decimals), 0, 3);
+
+        if (!(s.logoAspect > 0)) s.logoAspect = 1;
+        s.monthlyGoal = std::max(s.monthlyGoal, 0.0);
+        for (QStringList* texts : {&s.technicians, &s.paymentMethods, &s.intakeTerms}) tidy(*texts);
+        if (s.paymentMethods.isEmpty()) s.paymentMethods = AppSettings::defaultPaymentMethods();
+        for (QStringList* set : {&s.demoIds, &s.smsAuto}) set->removeDuplicates();
+    }
+};
+
+AppSettings AppSettings::fromJson(const boost::json::object& object) {
+    AppSettings settings = startingPoint(object);
+    codec::readFields(settings, object);
+    return settings;
+}
+
+void toJson(JsonWriter& out, const AppSettings& settings, bool secrets) { codec::writeRecord(out, settings, secrets); }
