@@ -2,6 +2,8 @@
 add_library(tl_options INTERFACE)
 target_include_directories(tl_options INTERFACE ${CMAKE_SOURCE_DIR}/src)
 target_compile_options(tl_options INTERFACE -Wall -Wextra -Wnon-virtual-dtor -Wno-missing-field-initializers -Werror)
+# The stable_sort of this C++ library uses what C++17 deprecated.
+target_compile_options(tl_options INTERFACE -Wno-deprecated-declarations)
 target_compile_definitions(tl_options INTERFACE QT_NO_FOREACH TL_VERSION="${PROJECT_VERSION}")
 
 option(TL_BENCH "Build the benchmarks" OFF)
