@@ -1,6 +1,6 @@
 #include "data/app_store.h"
 #include "l10n/l10n.h"
-#include "util/format.h"
+#include "models/format.h"
 
 const TimeEntry* AppStore::openTimeEntry(const QString& person) const {
     for (const TimeEntry& entry : timeEntries())

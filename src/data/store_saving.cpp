@@ -6,7 +6,7 @@
 #include "data/app_store.h"
 #include "data/data_folder.h"
 #include "l10n/l10n.h"
-#include "util/files.h"
+#include "models/format.h"
 
 using std::chrono::seconds;
 
@@ -55,6 +55,7 @@ struct AppStore::Save {
 AppStore::AppStore(const QString& dataFile, const QString& mediaDir)
     : m_dataPath(dataFile), m_mediaDir(mediaDir), m_session(newId()) {
     m_data.device = "this computer";
+    Fmt::setSettings(&m_data.settings);
     m_files.setMaxThreadCount(1);
     m_saveTimer.setSingleShot(true);
     m_saveTimer.setInterval(400);
@@ -63,7 +64,9 @@ AppStore::AppStore(const QString& dataFile, const QString& mediaDir)
     QObject::connect(&m_heartbeat, &QTimer::timeout, &m_notifier, [this] { checkLock(); });
 }
 
-AppStore::~AppStore() = default;
+AppStore::~AppStore() {
+    if (&Fmt::settings() == &m_data.settings) Fmt::setSettings(nullptr);
+}
 
 void AppStore::changed(bool data) {
     if (data) m_data.savedAt = DateTime::now();
