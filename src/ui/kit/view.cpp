@@ -11,6 +11,10 @@ View View::key(QString id) && {
     m_key = std::move(id);
     return std::move(*this);
 }
+View View::keyed(const QString& otherwise) && {
+    if (m_key.isEmpty()) m_key = otherwise;
+    return std::move(*this);
+}
 View View::expand(int share) && {
     m_place.expand = share;
     return std::move(*this);

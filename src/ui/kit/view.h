@@ -41,6 +41,8 @@ public:
 
     /// Which record this view shows: its widget follows the key when views move.
     View key(QString id) &&;
+    /// The same, unless the view has a key of its own.
+    View keyed(const QString& otherwise) &&;
     View expand(int share = 1) &&;
     View align(Qt::Alignment alignment) &&;
     View fill() &&;
