@@ -2,9 +2,10 @@
 #include <stdexcept>
 
 #include "data/app_store.h"
+#include "data/record_lists.h"
 #include "l10n/l10n.h"
+#include "models/format.h"
 #include "models/money.h"
-#include "util/format.h"
 #include "util/numbers.h"
 
 namespace {
@@ -146,27 +147,19 @@ double AppStore::invoiceBalance(const CombinedInvoice& invoice) const {
 }
 
 QList<const Job*> AppStore::invoiceableJobs(const QString& customerId) const {
-    QList<const Job*> jobs;
-    for (const Job& job : m_data.jobs)
-        if (isInvoiceable(job, customerId)) jobs << &job;
-    std::ranges::stable_sort(jobs, {}, &Job::createdAt);
-    return jobs;
+    return sortedBy(recordsWhere(m_data.jobs, [&](const Job& job) { return isInvoiceable(job, customerId); }), &Job::createdAt);
 }
 
 QList<const CombinedInvoice*> AppStore::invoicesOfCustomer(const QString& customerId) const {
-    QList<const CombinedInvoice*> invoices;
-    for (const CombinedInvoice& invoice : m_data.invoices)
-        if (invoice.customerId == customerId) invoices << &invoice;
-    std::ranges::stable_sort(invoices, std::greater(), &CombinedInvoice::date);
-    return invoices;
+    const auto isTheirs = [&](const CombinedInvoice& invoice) { return invoice.customerId == customerId; };
+    return newestFirst(recordsWhere(m_data.invoices, isTheirs), &CombinedInvoice::date);
 }
 
 QList<const Job*> AppStore::unpaidJobs() const {
-    QList<const Job*> jobs;
-    for (const Job& job : m_data.jobs)
-        if (!job.invoiceNumber.isEmpty() && job.status != JobStatus::cancelled && isOwed(job.balance(settings()))) jobs << &job;
-    std::ranges::stable_sort(jobs, {}, [](const Job* job) { return job->invoiceDate.value_or(job->createdAt); });
-    return jobs;
+    const auto isUnpaid = [&](const Job& job) {
+        return !job.invoiceNumber.isEmpty() && job.status != JobStatus::cancelled && isOwed(job.balance(settings()));
+    };
+    return sortedBy(recordsWhere(m_data.jobs, isUnpaid), [](const Job& job) { return job.invoiceDate.value_or(job.createdAt); });
 }
 
 double AppStore::outstanding() const {

@@ -3,8 +3,8 @@
 
 #include "data/app_store.h"
 #include "l10n/l10n.h"
+#include "models/format.h"
 #include "models/money.h"
-#include "util/format.h"
 #include "util/numbers.h"
 
 namespace {

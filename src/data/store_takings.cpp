@@ -1,9 +1,10 @@
 #include <algorithm>
 
 #include "data/app_store.h"
+#include "data/record_lists.h"
 #include "data/takings.h"
 #include "l10n/l10n.h"
-#include "util/format.h"
+#include "models/format.h"
 #include "util/numbers.h"
 
 namespace {
@@ -126,10 +127,4 @@ CashUp AppStore::closeDay(DateTime day, std::optional<double> countedCash, const
     return cashUp;
 }
 
-QList<const Sale*> AppStore::salesByDate() const {
-    QList<const Sale*> sales;
-    sales.reserve(m_data.sales.size());
-    for (const Sale& sale : m_data.sales) sales << &sale;
-    std::ranges::stable_sort(sales, std::greater(), &Sale::at);
-    return sales;
-}
+QList<const Sale*> AppStore::salesByDate() const { return newestFirst(allOf(m_data.sales), &Sale::at); }

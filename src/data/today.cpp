@@ -2,10 +2,11 @@
 
 #include <algorithm>
 
+#include "data/record_lists.h"
 #include "data/today_jobs.h"
 #include "l10n/l10n.h"
+#include "models/format.h"
 #include "models/money.h"
-#include "util/format.h"
 
 namespace {
 
@@ -53,8 +54,7 @@ void addNeeds(TodayModel& model, const TodayJobs& jobs) {
 
     QList<const Job*> late = jobs.onTheGo;
     late.removeIf([&](const Job* job) { return !jobs.isLate(*job); });
-    std::ranges::stable_sort(late, {}, [](const Job* job) { return *job->promisedAt; });
-    for (const Job* job : std::as_const(late)) add(NeedKind::late, *job);
+    for (const Job* job : sortedBy(late, &Job::promisedAt)) add(NeedKind::late, *job);
     for (const Job* job : jobs.ready)
         if (job->daysWaiting(jobs.now) >= LongWait) add(NeedKind::readyLong, *job);
     for (const Job* job : jobs.expiredQuotes) add(NeedKind::quoteExpired, *job);

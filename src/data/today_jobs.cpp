@@ -2,18 +2,13 @@
 
 #include <algorithm>
 
+#include "data/record_lists.h"
 #include "l10n/l10n.h"
 #include "models/money.h"
 
 namespace {
 
 bool beforeReady(const Job& job) { return job.status < JobStatus::ready; }
-
-/// Sorted by a key that is taken once from each job.
-template <class Key, class Less = std::less<>>
-void sortBy(QList<const Job*>& jobs, Key key, Less less = {}) {
-    std::ranges::stable_sort(jobs, less, [&](const Job* job) { return key(*job); });
-}
 
 }  // namespace
 
@@ -49,11 +44,11 @@ TodayJobs::TodayJobs(const AppStore& store, const QString& me, DateTime now)
     }
     if (madeReady > 0) daysToReady = double(minutesToReady) / madeReady / (24 * 60);
 
-    sortBy(onTheGo, [](const Job& job) { return job.updatedAt; }, std::greater());
+    onTheGo = sortedBy(onTheGo, [](const Job& job) { return job.updatedAt; }, std::greater());
     std::ranges::copy_if(onTheGo, std::back_inserter(mine), [&](const Job* job) { return isMine(*job); });
-    sortBy(ready, [&](const Job& job) { return job.daysWaiting(now); }, std::greater());
-    sortBy(awaitingAnswer, [](const Job& job) { return job.quoteSentAt.value_or(job.updatedAt); });
-    sortBy(overdue, [](const Job& job) { return *job.dueDate(); });
+    ready = sortedBy(ready, [&](const Job& job) { return job.daysWaiting(now); }, std::greater());
+    awaitingAnswer = sortedBy(awaitingAnswer, [](const Job& job) { return job.quoteSentAt.value_or(job.updatedAt); });
+    overdue = sortedBy(overdue, [](const Job& job) { return *job.dueDate(); });
 }
 
 bool TodayJobs::isLate(const Job& job) const { return beforeReady(job) && job.promisedAt && now > *job.promisedAt; }

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "data/record_lists.h"
 #include "data/today_jobs.h"
 #include "l10n/l10n.h"
 #include "models/money.h"
@@ -68,9 +69,7 @@ QList<BenchJob> benches(const TodayJobs& jobs) {
 }
 
 QList<BenchJob> myQueue(const TodayJobs& jobs) {
-    QList<const Job*> queue = jobs.mine;
-    std::ranges::stable_sort(queue, {}, [](const Job* job) { return std::pair(!job->promisedAt, job->promisedAt); });
-    return benchJobs(jobs, queue);
+    return benchJobs(jobs, sortedBy(jobs.mine, [](const Job& job) { return std::pair(!job.promisedAt, job.promisedAt); }));
 }
 
 QList<BenchJob> unassigned(const TodayJobs& jobs) {
