@@ -90,6 +90,10 @@ public:
             cells.push_back({x, m_blocks[qsizetype(i)].lay(widths[i])});
             x += widths[i] + gap;
         }
+        if (even) {
+            const double height = RowLaid(cells, level).height();
+            for (RowLaid::Cell& cell : cells) cell.laid = cell.laid->raised(height);
+        }
         return std::make_shared<RowLaid>(std::move(cells), level);
     }
     double naturalWidth() const override {
@@ -100,6 +104,7 @@ public:
 
     double gap = 0;
     Level level = Level::Top;
+    bool even = false;
 
 private:
     double gaps() const { return gap * double(std::max<qsizetype>(0, m_blocks.size() - 1)); }
@@ -238,6 +243,11 @@ Row& Row::middle() {
 }
 Row& Row::bottom() {
     node<RowNode>().level = Level::Bottom;
+    return *this;
+}
+
+Row& Row::even() {
+    node<RowNode>().even = true;
     return *this;
 }
 

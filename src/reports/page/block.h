@@ -36,6 +36,8 @@ public:
     /// Called when the block is higher than `room`. At the head of a page it `must` begin,
     /// and so give a top; a block that cannot be broken shrinks then.
     virtual Split split(double room, bool must) const;
+    /// The same with a higher frame, if it has one.
+    virtual LaidPtr raised(double) const { return shared_from_this(); }
     /// Space is left out at the head of a page.
     virtual bool isSpace() const { return false; }
 
@@ -112,6 +114,7 @@ public:
     Row& gap(double gap);
     Row& middle();
     Row& bottom();
+    Row& even();  ///< boxes side by side are all as high as the highest
 };
 
 /// Blocks side by side that go on in a new row where the width ends.

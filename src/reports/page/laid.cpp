@@ -118,24 +118,25 @@ Split RowLaid::split(double room, bool must) const {
 
 // ---- Box
 
-BoxLaid::BoxLaid(const BoxStyle& style, double width, LaidPtr content)
-    : Laid(std::max(style.height, content->height() + style.padding.top() + style.padding.bottom())),
+BoxLaid::BoxLaid(const BoxStyle& style, double width, LaidPtr content, double least)
+    : Laid(std::max({least, style.height, content->height() + style.padding.top() + style.padding.bottom()})),
       m_style(style),
       m_width(width),
       m_content(std::move(content)) {}
 
 void BoxLaid::paint(QPainter& painter, QPointF at) const {
-    const bool hasBorder = m_style.border.isValid();
-    const double inset = hasBorder ? m_style.line / 2 : 0;
-    if (hasBorder || m_style.fill.isValid()) {
-        painter.setPen(hasBorder ? QPen(m_style.border, m_style.line) : QPen(Qt::NoPen));
-        painter.setBrush(m_style.fill.isValid() ? QBrush(m_style.fill) : QBrush(Qt::NoBrush));
-        const QRectF frame = QRectF(at, QSizeF(m_width, height())).adjusted(inset, inset, -inset, -inset);
+    const auto drawFrame = [&](const QPen& pen, const QBrush& brush, double inset) {
+        painter.setPen(pen);
+        painter.setBrush(brush);
         const double radius = std::max(0.0, m_style.radius - inset);
-        painter.drawRoundedRect(frame, radius, radius);
-    }
-    const double free = height() - m_style.padding.top() - m_style.padding.bottom() - m_content->height();
-    m_content->paint(painter, at + QPointF(m_style.padding.left(), m_style.padding.top() + free / 2));
+        painter.drawRoundedRect(QRectF(at, QSizeF(m_width, height())).adjusted(inset, inset, -inset, -inset), radius, radius);
+    };
+    if (m_style.fill.isValid()) drawFrame(Qt::NoPen, m_style.fill, 0);
+    const double own = m_content->height() + m_style.padding.top() + m_style.padding.bottom();
+    const double lift = std::max(0.0, m_style.height - own) / 2;
+    m_content->paint(painter, at + QPointF(m_style.padding.left(), m_style.padding.top() + lift));
+    // Last, so that a picture does not cover it.
+    if (m_style.border.isValid()) drawFrame(QPen(m_style.border, m_style.line), Qt::NoBrush, m_style.line / 2);
 }
 
 Split BoxLaid::split(double room, bool must) const {

@@ -63,9 +63,10 @@ private:
 
 class BoxLaid : public Laid {
 public:
-    BoxLaid(const BoxStyle& style, double width, LaidPtr content);
+    BoxLaid(const BoxStyle& style, double width, LaidPtr content, double least = 0);
     void paint(QPainter& painter, QPointF at) const override;
     Split split(double room, bool must) const override;
+    LaidPtr raised(double height) const override { return std::make_shared<BoxLaid>(m_style, m_width, m_content, height); }
 
 private:
     BoxStyle m_style;

@@ -104,7 +104,8 @@ private:
     std::shared_ptr<const QTextLayout> breakLines(const QString& text, double width) const {
         auto layout = std::make_shared<QTextLayout>(text, fontFor(m_paragraph));
         QTextOption option(alignment(m_paragraph.align));
-        option.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
+        // A single line is cut where it ends, not at the word before.
+        option.setWrapMode(m_paragraph.maxLines == 1 ? QTextOption::WrapAnywhere : QTextOption::WrapAtWordBoundaryOrAnywhere);
         layout->setTextOption(option);
         layout->setFormats(m_formats);
         layout->beginLayout();

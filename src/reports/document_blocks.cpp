@@ -1,0 +1,115 @@
+#include "reports/document_blocks.h"
+
+#include "util/format.h"
+
+using namespace page;
+
+namespace {
+
+Block titledBox(const QString& boxTitle, const QString& name, const Blocks& details) {
+    return blocks::box(boxTitle, Blocks{Text(name, {.size = 11, .bold = true}), Space(4)} + details);
+}
+
+}  // namespace
+
+Block blocks::heading(const QString& title) {
+    const TextStyle style{.size = 8, .color = color::accent, .bold = true, .spacing = 1.2};
+    return Column{Space(14), Text(title.toUpper(), style), Space(6)}.leadingNext();
+}
+
+Block blocks::section(const QString& title, const Block& content) {
+    return content.isNothing() ? Block() : Column{heading(title), content};
+}
+
+Block blocks::textSection(const QString& title, const QString& text) {
+    return section(title, when(!text.trimmed().isEmpty(), Text(text)));
+}
+
+Block blocks::box(const QString& title, const Blocks& content) {
+    const Block caption = Text(title.toUpper(), {.size = 7, .color = color::muted, .bold = true});
+    return Box({.fill = color::panel, .radius = 6, .padding = {10, 10, 10, 10}}, Column(Blocks{caption, Space(4)} + content));
+}
+
+Block blocks::kv(const QString& key, const QString& value) {
+    if (value.trimmed().isEmpty()) return {};
+    return Column{Row{Text(key, {.size = 8, .color = color::muted}).wide(74), Text(value).stretch()}, Space(2)};
+}
+
+Block blocks::customerBox(const Customer* customer, const AppSettings& settings, const QString& title) {
+    if (!customer) return titledBox(title, tr("Unknown customer"), {});
+    return titledBox(title, customer->name,
+                     {
+                         kv(tr("Contact"), customer->contactPerson),
+                         kv(settings.registrationTitle(), customer->registrationNo),
+                         kv(tr("Address"), customer->address),
+                         kv(tr("Phone"), customer->phone),
+                         kv(tr("Email"), customer->email),
+                     });
+}
+
+Block blocks::deviceBox(const Device* device) {
+    if (!device) return titledBox(tr("Device"), tr("Unknown device"), {});
+    const QString os = device->os == DeviceOs::none ? QString() : label(device->os) + ' ' + device->osVersion;
+    return titledBox(tr("Device"), device->title(),
+                     {
+                         kv(tr("Type"), label(device->type)),
+                         kv(tr("Serial/IMEI"), device->serial),
+                         kv(tr("Asset tag"), device->assetTag),
+                         kv(tr("OS"), os),
+                     });
+}
+
+Block blocks::lineTable(const QList<LineItem>& lines) {
+    Table table({{6, tr("Description")},
+                 {1, tr("Qty"), Align::Right},
+                 {2, tr("Unit price"), Align::Right},
+                 {2, tr("Amount"), Align::Right}});
+    for (const LineItem& line : lines) {
+        const QString serial = line.serial.isEmpty() ? QString() : '\n' + tr("S/N {serial}", {{"serial", line.serial}});
+        table.row({line.description + serial, fmtNum(line.qty), fmtMoney(line.unitPrice), fmtMoney(line.qty * line.unitPrice)});
+    }
+    return table;
+}
+
+Block blocks::sumRow(const QString& label, const QString& value, const TextStyle& style) {
+    return Box({.padding = {0, 1.5, 0, 1.5}}, Row{Text(label, style).stretch(), Text(value, style)}.gap(6));
+}
+
+Block blocks::totals(const Totals& totals, const AppSettings& settings) {
+    return Column{
+        sumRow(totals.inclusive ? tr("Net") : tr("Subtotal"), fmtMoney(totals.net)),
+        sumRow(fmtTax(totals.rate), fmtMoney(totals.tax)),
+        Rule(),
+        sumRow(tr("Total"), fmtMoney(totals.gross), {.size = 11, .bold = true}),
+        when(totals.inclusive,
+             sumRow(tr("Prices include {tax}.", {{"tax", settings.taxLabel()}}), {}, {.size = 7, .color = color::muted})),
+    }
+        .wide(230)
+        .atRight()
+        .together();
+}
+
+Block blocks::lines(const Job& job, const AppSettings& settings) {
+    return Column{lineTable(job.lineItems), Space(6), totals(job.totals(settings), settings)};
+}
+
+QImage blocks::media(const DocumentShop& shop, const QString& name, QSizeF frame, Fit fit) {
+    return name.isEmpty() ? QImage() : readPicture(shop.mediaFile(name), frame, fit);
+}
+
+Block blocks::signature(const QString& caption, const QImage& picture, std::optional<DateTime> at) {
+    constexpr double height = 46;
+    const QSizeF frame = QSizeF(picture.size()).scaled(1e4, height, Qt::KeepAspectRatio);
+    return Column{
+        Box({.height = height}, Picture(picture, frame)),
+        Rule(),
+        Space(3),
+        Text(at ? caption + " · " + fmtDateTime(*at) : caption, {.size = 8, .color = color::muted}),
+    };
+}
+
+Block blocks::tick(const QString& text) {
+    const Block cross = Text("x", {.size = 6.5, .bold = true, .align = Align::Center});
+    const Block square = Box({.border = color::ink, .line = 0.7, .height = 8}, cross).wide(8);
+    return Column{Row{Column{Space(1), square}, Text(text, {.size = 8.5}).stretch()}.gap(6), Space(3)};
+}

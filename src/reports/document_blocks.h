@@ -1,0 +1,38 @@
+#pragma once
+#include "l10n/l10n.h"
+#include "models/customer.h"
+#include "models/job.h"
+#include "reports/page/picture.h"
+#include "reports/page/table.h"
+#include "reports/pdf_kit.h"
+
+/// The blocks that the documents around a repair have in common.
+namespace blocks {
+
+page::Block heading(const QString& title);
+/// A heading and what belongs to it; neither when there is nothing to show.
+page::Block section(const QString& title, const page::Block& content);
+page::Block textSection(const QString& title, const QString& text);
+
+/// A panel with a small title.
+page::Block box(const QString& title, const page::Blocks& content);
+/// A label and its value; nothing for a blank value.
+page::Block kv(const QString& key, const QString& value);
+page::Block customerBox(const Customer* customer, const AppSettings& settings, const QString& title = tr("Customer"));
+page::Block deviceBox(const Device* device);
+
+page::Block lineTable(const QList<LineItem>& lines);
+page::Block sumRow(const QString& label, const QString& value, const page::TextStyle& style = {});
+/// What the lines come to, with the tax, at the right edge.
+page::Block totals(const Totals& totals, const AppSettings& settings);
+/// The job's line table with its totals.
+page::Block lines(const Job& job, const AppSettings& settings);
+
+/// A picture of the records; a null image when there is none that can be read.
+QImage media(const DocumentShop& shop, const QString& name, QSizeF frame, page::Fit fit = page::Fit::Contain);
+/// A line to sign on. Without a picture it is signed by hand.
+page::Block signature(const QString& caption, const QImage& picture = {}, std::optional<DateTime> at = {});
+/// A ticked box and its text.
+page::Block tick(const QString& text);
+
+}  // namespace blocks

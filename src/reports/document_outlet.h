@@ -1,0 +1,19 @@
+#pragma once
+#include <QCoroTask>
+
+#include "reports/page/document.h"
+
+/// The ways in which the system takes a finished document. Tests put their own in place.
+class DocumentOutlet {
+public:
+    virtual ~DocumentOutlet() = default;
+    /// Shows a preview from which the user prints; true when they did.
+    virtual QCoro::Task<bool> print(QByteArray pdf, QString name, page::Paper paper) = 0;
+    /// Hands a saved file to the user's mail program as an attachment; false when none took it.
+    virtual QCoro::Task<bool> share(QString path) = 0;
+    /// Shows a file in the file manager.
+    virtual QCoro::Task<> reveal(QString path) = 0;
+
+    static DocumentOutlet& current();
+    static void replace(DocumentOutlet* outlet);  ///< nullptr brings the system's back
+};

@@ -1,0 +1,95 @@
+#include "reports/document_blocks.h"
+#include "reports/job_documents.h"
+#include "util/format.h"
+
+using namespace page;
+using namespace blocks;
+
+namespace {
+
+constexpr int kMostPhotos = 6;
+constexpr QSizeF kPhotoFrame(160, 120);
+
+Block photos(const JobRecords& records) {
+    Blocks frames;
+    for (const JobPhoto& photo : records.job.photos.first(std::min<qsizetype>(kMostPhotos, records.job.photos.size()))) {
+        const QImage picture = media(records.shop, photo.file, kPhotoFrame, Fit::Cover);
+        if (!picture.isNull()) frames << Box({.border = color::hairline}, Picture(picture, kPhotoFrame, Fit::Cover));
+    }
+    return when(!frames.isEmpty(), Wrap(frames));
+}
+
+/// Says how the device may be unlocked; the secret itself stays in the workshop.
+QString unlocking(UnlockKind kind) {
+    switch (kind) {
+        case UnlockKind::notAsked:
+            return {};
+        case UnlockKind::none:
+            return tr("No passcode given. Some tests may not be possible.");
+        case UnlockKind::code:
+            return tr("Passcode given to the workshop. It is kept only until hand-over, then deleted.");
+        case UnlockKind::pattern:
+            return tr("Unlock pattern given to the workshop. It is kept only until hand-over, then deleted.");
+    }
+    return {};
+}
+
+Block acceptedTerms(const QStringList& terms) {
+    Blocks ticks;
+    for (const QString& term : terms) ticks << tick(term);
+    return when(!ticks.isEmpty(), ticks);
+}
+
+Block terms(const AppSettings& settings) {
+    return Column{
+        Text(settings.reportTermsText(), {.size = 8, .color = color::muted}),
+        Space(6),
+        Text(tr("Keep this receipt and show the job number when you collect your device."), {.size = 8, .bold = true}),
+    };
+}
+
+Block signatures(const JobRecords& records) {
+    const Job& job = records.job;
+    const QString technician = job.technician.isEmpty() ? tr("Technician") : tr("Technician: {name}", {{"name", job.technician}});
+    const QImage signedByCustomer = media(records.shop, job.intakeSignature, {240, 46});
+    return Row{signature(tr("Customer signature"), signedByCustomer, job.intakeSignedAt).stretch(),
+               signature(technician).stretch()}
+        .gap(30)
+        .bottom()
+        .together();
+}
+
+}  // namespace
+
+Document buildIntakeReceipt(const JobRecords& records) {
+    const Job& job = records.job;
+    const AppSettings& settings = records.shop.settings;
+    const Block code =
+        Column{QrCode(job.number, 70), Space(3), Text(job.number, {.size = 7, .color = color::muted, .align = Align::Center})};
+
+    const Block body = Column{
+        Row{
+            Row{customerBox(records.customerOrNull(), settings).stretch(), deviceBox(records.deviceOrNull()).stretch()}
+                .gap(10)
+                .even()
+                .stretch(),
+            code.wide(70),
+        }
+            .gap(10),
+        Space(10),
+        Row{Column{kv(tr("Received"), fmtDateTime(job.createdAt))}.stretch(),
+            Column{kv(tr("Technician"), job.technician)}.stretch()}
+            .middle(),
+        textSection(tr("Reported problem"), job.problem),
+        textSection(tr("Left with the device"), job.accessories),
+        textSection(tr("Condition at check-in"), job.condition),
+        section(tr("Photos at check-in"), photos(records)),
+        textSection(tr("Unlocking"), unlocking(job.unlockKind)),
+        section(tr("The customer accepts"), acceptedTerms(job.intakeTerms)),
+        section(tr("Terms"), terms(settings)),
+        Space(22),
+        signatures(records),
+    };
+    return PdfKit::a4Document(records.shop, tr("Repair receipt {number}", {{"number", job.number}}), job.number,
+                              tr("Repair receipt"), body);
+}

@@ -1,0 +1,61 @@
+#include "reports/job_documents.h"
+
+#include <stdexcept>
+
+#include "data/app_store.h"
+#include "reports/papers.h"
+#include "util/files.h"
+
+namespace {
+
+struct KindInfo {
+    const char* title;
+    const char* description;
+    const char* filePrefix;
+    page::Document (*build)(const JobRecords&);
+};
+
+// In the order of JobDoc.
+constexpr KindInfo kKinds[] = {
+    {TL_TEXT("Repair receipt"), TL_TEXT("Given at drop-off: device, condition, photos and signature"), "Receipt_",
+     buildIntakeReceipt},
+    {TL_TEXT("European Repair Information Form"), TL_TEXT("Free, binding repair offer under EU rules (Directive 2024/1799)"),
+     "Repair-information-form_", nullptr},
+    {TL_TEXT("Device label"), TL_TEXT("QR label with job number for the device or bag"), "Label_", buildLabel},
+    {TL_TEXT("Quote"), TL_TEXT("Price for the customer to approve"), "Quote_", nullptr},
+    {TL_TEXT("Invoice"), TL_TEXT("Numbered invoice with payments and balance"), "Invoice_", nullptr},
+    {TL_TEXT("Service report"), TL_TEXT("Checks, health score, repair work and warranty"), "", nullptr},
+};
+
+const KindInfo& infoOf(JobDoc kind) { return kKinds[size_t(kind)]; }
+
+template <class Record>
+std::optional<Record> copyOf(const Record* record) {
+    return record ? std::optional(*record) : std::nullopt;
+}
+
+}  // namespace
+
+JobRecords JobRecords::of(const AppStore& store, const Job& job) {
+    return {job, copyOf(store.customer(job.customerId)), copyOf(store.device(job.deviceId)), DocumentShop::of(store)};
+}
+
+QString JobDoc::title() const { return infoOf(m_kind).title; }
+QString JobDoc::description() const { return infoOf(m_kind).description; }
+
+QString JobDoc::fileName(const Job& job) const {
+    const bool invoiced = m_kind == invoice && !job.invoiceNumber.isEmpty();
+    return safeFileName(infoOf(m_kind).filePrefix + (invoiced ? job.invoiceNumber : job.number) + ".pdf");
+}
+
+page::Paper JobDoc::format(const AppSettings& settings) const {
+    return m_kind == label ? labelPaper(settings.labelSize) : printA4();
+}
+
+QByteArray JobDoc::build(const AppStore& store, const Job& job) const { return build(JobRecords::of(store, job)); }
+
+QByteArray JobDoc::build(const JobRecords& records) const {
+    const auto builder = infoOf(m_kind).build;
+    if (!builder) throw std::logic_error("no builder for this document");
+    return inDocumentLanguage(records.shop.settings, records.customerOrNull(), [&] { return builder(records).toPdf(); });
+}

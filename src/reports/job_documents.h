@@ -1,0 +1,50 @@
+#pragma once
+#include "l10n/l10n.h"
+#include "models/customer.h"
+#include "models/job.h"
+#include "reports/pdf_kit.h"
+
+/// A repair job with all that its documents show. They are made of nothing else.
+struct JobRecords {
+    Job job;
+    std::optional<Customer> customer;
+    std::optional<Device> device;
+    DocumentShop shop;
+
+    static JobRecords of(const AppStore& store, const Job& job);
+
+    const Customer* customerOrNull() const { return customer ? &*customer : nullptr; }
+    const Device* deviceOrNull() const { return device ? &*device : nullptr; }
+};
+
+page::Document buildIntakeReceipt(const JobRecords& records);
+page::Document buildLabel(const JobRecords& records);
+
+/// One of the documents that a job offers, in the order of their cards.
+class JobDoc {
+public:
+    enum Kind { intake, repairForm, label, quote, invoice, report };
+    JobDoc(Kind kind) : m_kind(kind) {}
+    operator Kind() const { return m_kind; }
+
+    // English source texts, for tr.
+    QString title() const;
+    QString description() const;
+
+    QString fileName(const Job& job) const;
+    page::Paper format(const AppSettings& settings) const;  ///< the paper to ask the printer for
+    /// The PDF in the customer's language.
+    QByteArray build(const AppStore& store, const Job& job) const;
+    QByteArray build(const JobRecords& records) const;
+
+private:
+    Kind m_kind;
+};
+
+/// Runs `build` with the texts of the language that this customer's documents are in.
+template <class Build>
+auto inDocumentLanguage(const AppSettings& settings, const Customer* customer, Build&& build) {
+    const QString language = settings.documentLanguageFor(customer);
+    L10n::ensure(language);
+    return L10n::inLanguage(language, std::forward<Build>(build));
+}

@@ -1,0 +1,33 @@
+
+#include "reports/document_blocks.h"
+#include "reports/job_documents.h"
+#include "reports/papers.h"
+#include "util/format.h"
+
+using namespace page;
+
+Document buildLabel(const JobRecords& records) {
+    const Job& job = records.job;
+    const Paper paper = labelPaper(records.shop.settings.labelSize);
+    const double scale = labelScale(records.shop.settings.labelSize);
+    const QrCode code(job.number, paper.innerHeight());
+    const double gap = 6, textWidth = paper.innerWidth() - code.naturalWidth() - gap;
+    const auto line = [](const QString& text, TextStyle style) {
+        style.maxLines = 1;
+        return Text(text, style);
+    };
+
+    // The number is what the label is for: a long one gets smaller instead of being cut.
+    TextStyle numberStyle{.size = 11 * scale, .bold = true};
+    numberStyle.size *= std::min(1.0, textWidth / Text(job.number, numberStyle).naturalWidth());
+
+    const Block texts = Column{
+        line(job.number, numberStyle),
+        Space(1.5 * scale),
+        line(records.customer ? records.customer->name : QString(), {.size = 7 * scale}),
+        line(records.device ? records.device->title() : QString(), {.size = 7 * scale}),
+        line(fmtDate(job.createdAt), {.size = 6 * scale, .color = color::muted}),
+    };
+    return {{.title = tr("Label {number}", {{"number", job.number}})},
+            {.paper = paper, .body = Row{code, texts.stretch()}.gap(gap).middle()}};
+}

@@ -1,0 +1,126 @@
+#include "reports/pdf_kit.h"
+
+#include <cmath>
+
+#include "data/app_store.h"
+#include "l10n/l10n.h"
+#include "reports/page/picture.h"
+#include "reports/page/text.h"
+
+using namespace page;
+
+namespace {
+
+/// The largest frame that a document has for a logo.
+constexpr QSizeF kLogoFrame(130, 34);
+
+QImage brandMark() {
+    static const QImage mark = readPicture(":/assets/brand/mark.svg", {60, 60});
+    return mark;
+}
+
+Block logoTile(const QImage& logo, const AppSettings& settings) {
+    const double width = std::clamp(settings.logoAspect * 28 + 6, 34.0, 115.6);
+    return Box({.fill = color::white, .radius = 4, .padding = {3, 3, 3, 3}, .height = 34}, Picture(logo, {width - 6, 28}));
+}
+
+Block emblem(const DocumentShop& shop) {
+    if (const QImage logo = PdfKit::shopLogo(shop); !logo.isNull()) return logoTile(logo, shop.settings);
+    return when(PdfKit::isTinkerloft(shop.settings), Picture(brandMark(), {30, 30}));
+}
+
+Block shopName(const AppSettings& settings) {
+    if (!PdfKit::isTinkerloft(settings))
+        return Text(settings.businessName.trimmed(), {.size = 15, .color = color::white, .bold = true, .maxLines = 1});
+    return Text({{"TINKER ", {.size = 15, .color = color::white, .bold = true, .spacing = 2}},
+                 {"LOFT", {.size = 15, .color = color::gold, .bold = true, .spacing = 2}}});
+}
+
+QString joinFilled(const QStringList& parts) {
+    QStringList filled;
+    for (const QString& part : parts)
+        if (!part.trimmed().isEmpty()) filled << part.trimmed();
+    return filled.join("  ·  ");
+}
+
+}  // namespace
+
+DocumentShop DocumentShop::of(const AppStore& store) {
+    return {store.settings(), [&store](const QString& name) { return store.mediaFile(name); }};
+}
+
+bool PdfKit::isTinkerloft(const AppSettings& settings) {
+    const QString name = settings.businessName.trimmed().toLower();
+    return name.isEmpty() || name == "tinkerloft";
+}
+
+QImage PdfKit::shopLogo(const DocumentShop& shop) {
+    if (shop.settings.logoFile.isEmpty()) return {};
+    // Only what was read is remembered: the file may still be on its way from another PC.
+    static QString rememberedPath;
+    static QImage remembered;
+    const QString path = shop.mediaFile(shop.settings.logoFile);
+    if (path == rememberedPath) return remembered;
+    const QImage logo = readPicture(path, kLogoFrame);
+    if (!logo.isNull()) {
+        rememberedPath = path;
+        remembered = logo;
+    }
+    return logo;
+}
+
+Block PdfKit::header(const DocumentShop& shop, const QString& title, const QString& kind) {
+    const AppSettings& settings = shop.settings;
+    const QString location = settings.location();
+    const Block place = Column{Space(1), Text(location, {.size = 7.5, .color = color::light, .maxLines = 1})};
+    const Block names = Column{shopName(settings), when(!location.isEmpty(), place)};
+    const Block document = Column{
+        Text(kind.toUpper(), {.size = 7.5, .color = color::light, .spacing = 1.5, .align = Align::Right}),
+        Space(1),
+        Text(title, {.size = 12, .color = color::white, .bold = true, .align = Align::Right}),
+    };
+    const Block band = Row{Row{emblem(shop), names.stretch()}.gap(10).middle().stretch(), document}.gap(12).middle();
+    return Column{Box({.fill = color::ink, .radius = 6, .padding = {14, 11, 14, 11}}, band), Space(12)};
+}
+
+Block PdfKit::footer(const AppSettings& settings, PageNumber number) {
+    const QString registration =
+        settings.registrationNo.trimmed().isEmpty() ? QString() : settings.registrationTitle() + ' ' + settings.registrationNo;
+    const QString details =
+        joinFilled({settings.businessName, registration, settings.location(), settings.phone, settings.email, settings.website});
+    const TextStyle small{.size = 7, .color = color::muted};
+    const QString pages = tr("Page {page} of {pages}", {{"page", number.page}, {"pages", number.pages}});
+    return Column{
+        Space(6),
+        Rule(),
+        Space(6),
+        Row{Text(details, small).stretch(), when(!isTinkerloft(settings), madeWith()), Text(pages, small)}.gap(12),
+    };
+}
+
+Block PdfKit::madeWith(double size) {
+    return Row{Picture(brandMark(), {size + 1, size + 1}),
+               Text(tr("Made with Tinkerloft"), {.size = size, .color = color::muted})}
+        .gap(3)
+        .middle();
+}
+
+Block PdfKit::reviewInvite(const AppSettings& settings, bool centered) {
+    const QString link = settings.reviewLink();
+    if (link.isEmpty()) return {};
+    const QString caption = tr("Happy with our service? Leave us a review.");
+    if (centered)
+        return Column{Space(10), QrCode(link, 62, QrCode::Medium).centered(), Space(4),
+                      Text(caption, {.size = 7.5, .align = Align::Center})}
+            .together();
+    return Column{Space(16), Row{QrCode(link, 58, QrCode::Medium), Text(caption, {.bold = true}).stretch()}.gap(12)}.together();
+}
+
+Document PdfKit::a4Document(const DocumentShop& shop, const QString& documentTitle, const QString& title, const QString& kind,
+                            const Block& body) {
+    return {
+        {.title = documentTitle, .author = shop.settings.businessName},
+        {.paper = a4({32, 28, 32, 28}), .header = header(shop, title, kind), .body = body, .footer = [&shop](PageNumber number) {
+             return footer(shop.settings, number);
+         }}};
+}

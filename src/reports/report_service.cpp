@@ -1,0 +1,60 @@
+#include "reports/report_service.h"
+
+#include <QCoroFuture>
+#include <QDir>
+#include <QStandardPaths>
+#include <QtConcurrentRun>
+
+#include "data/app_store.h"
+#include "reports/document_outlet.h"
+#include "util/files.h"
+
+namespace {
+
+QString programFolder(const QString& name) {
+    const QDir documents(QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation));
+    const QString path = documents.filePath("Tinkerloft/" + name);
+    if (!QDir().mkpath(path)) throw FileError(path, tr("The folder cannot be created."));
+    return path;
+}
+
+template <class Record>
+bool hasRealRecord(const Records<Record>& records, const QStringList& demoIds) {
+    return std::any_of(records.begin(), records.end(), [&](const Record& record) { return !demoIds.contains(record.id); });
+}
+
+}  // namespace
+
+QString ReportService::reportsDir() { return programFolder("Reports"); }
+QString ReportService::exportsDir() { return programFolder("Exports"); }
+QString ReportService::backupsDir() { return programFolder("Backups"); }
+
+QCoro::Task<QString> ReportService::saveBytes(QByteArray bytes, QString fileName) {
+    const QString path = QDir(reportsDir()).filePath(safeFileName(fileName));
+    co_await QtConcurrent::run([path, bytes] { writeFile(path, bytes); });
+    co_return path;
+}
+
+QCoro::Task<> ReportService::previewBytes(AppStore& store, QByteArray bytes, QString name, page::Paper format) {
+    if (co_await DocumentOutlet::current().print(bytes, name, format)) markPrinted(store);
+}
+
+QCoro::Task<bool> ReportService::shareBytes(AppStore& store, QByteArray bytes, QString fileName) {
+    const QString path = co_await saveBytes(bytes, fileName);
+    const bool shared = co_await DocumentOutlet::current().share(path);
+    if (shared)
+        markPrinted(store);
+    else
+        co_await reveal(path);
+    co_return shared;
+}
+
+QCoro::Task<> ReportService::reveal(QString path) { co_await DocumentOutlet::current().reveal(path); }
+
+void ReportService::markPrinted(AppStore& store) {
+    const AppSettings& settings = store.settings();
+    if (settings.printedOnce || store.memberClient()) return;
+    const bool real =
+        !store.hasDemoData() || hasRealRecord(store.jobs(), settings.demoIds) || hasRealRecord(store.sales(), settings.demoIds);
+    if (real) store.saveQuietly([](AppSettings& changed) { changed.printedOnce = true; });
+}

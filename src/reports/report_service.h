@@ -1,0 +1,29 @@
+#pragma once
+#include <QCoroTask>
+
+#include "reports/papers.h"
+
+class AppStore;
+
+/// The way in which documents leave the program.
+namespace ReportService {
+
+// Folders under the user's documents, made when they are asked for.
+QString reportsDir();
+QString exportsDir();
+QString backupsDir();
+
+/// Saves into the reports folder, over an older file of that name. Returns the path; throws FileError.
+QCoro::Task<QString> saveBytes(QByteArray bytes, QString fileName);
+/// Opens the print preview.
+QCoro::Task<> previewBytes(AppStore& store, QByteArray bytes, QString name, page::Paper format = printA4());
+/// Gives the document to the mail program. Where there is none that takes a file, the user
+/// finds it in the file manager, and the answer is false.
+QCoro::Task<bool> shareBytes(AppStore& store, QByteArray bytes, QString fileName);
+/// Shows a file in the file manager.
+QCoro::Task<> reveal(QString path);
+
+/// Notes for the getting-started list that a document of the real shop was printed or shared.
+void markPrinted(AppStore& store);
+
+}  // namespace ReportService
