@@ -57,7 +57,7 @@ json::parse_options options() {
 /// The code unit of the \uXXXX at this place, or -1.
 int escapedUnit(std::string_view json, size_t at) {
     unsigned unit = 0;
-    if (json.substr(at, 2) != "\\u" || at + 6 > json.size()) return -1;
+    if (at + 6 > json.size() || json.substr(at, 2) != "\\u") return -1;
     const char *from = json.data() + at + 2, *to = from + 4;
     return std::from_chars(from, to, unit, 16).ptr == to ? int(unit) : -1;
 }

@@ -1,0 +1,131 @@
+#include "models/data_file.h"
+
+#include <QFile>
+
+#include "util/json.h"
+#include "util/json_writer.h"
+
+namespace json = boost::json;
+
+namespace {
+
+/// Every key of every record, none with its default.
+QByteArray fullShop() {
+    QFile file(TEST_FILES "/full_shop.json");
+    EXPECT_TRUE(file.open(QIODevice::ReadOnly));
+    return file.readAll().trimmed();
+}
+
+QByteArray written(const ShopData& data, bool secrets = true, JsonWriter::Layout layout = JsonWriter::Layout::Indented) {
+    JsonWriter out(layout);
+    writeShopData(out, data, secrets);
+    return out.take();
+}
+
+QByteArray text(const json::value& value) {
+    JsonWriter out;
+    writeJson(out, value);
+    return out.take();
+}
+
+json::value parsed(const QByteArray& text) { return parseJson(std::string_view(text.data(), size_t(text.size()))); }
+
+int countRecords(const ShopData& data) {
+    int count = 0;
+    ShopData::eachList(data, [&](const char*, const auto& list) { count += list.size(); });
+    return count;
+}
+
+/// Calls `visit` for each value inside `value`, however deep.
+void eachValue(json::value& value, const std::function<void(json::value&)>& visit) {
+    if (value.is_object())
+        for (auto& entry : value.get_object()) visit(entry.value()), eachValue(entry.value(), visit);
+    if (value.is_array())
+        for (json::value& element : value.get_array()) visit(element), eachValue(element, visit);
+}
+
+}  // namespace
+
+TEST(DataFile, FullFileComesBackByteForByte) {
+    const QByteArray file = fullShop();
+    EXPECT_EQ(written(readShopData(file)), file);
+
+    const QByteArray compact = text(parsed(file));
+    EXPECT_EQ(written(readShopData(compact), true, JsonWriter::Layout::Compact), compact);
+}
+
+TEST(DataFile, WithoutSecretsOnlyTheSecretsAreEmpty) {
+    QByteArray expected = fullShop();
+    for (const char* secret : {"ai-secret", "mail-secret", "sms-secret", "1234\",\n      \"unlockPattern", "1-2-5"}) {
+        const QByteArray value = QByteArray(secret).split('"').first();
+        const QByteArray rest = QByteArray(secret).mid(value.size());
+        ASSERT_EQ(expected.count('"' + QByteArray(secret)), 1) << secret;
+        expected.replace('"' + value + rest, '"' + rest);
+    }
+    EXPECT_EQ(written(readShopData(fullShop()), false), expected);
+}
+
+TEST(DataFile, AnyValueAnywhereLeavesTheOtherRecords) {
+    const json::value wrong[] = {nullptr, true, "1e999", 1e300, json::array{1, nullptr, "x"}, json::object{{"a", 1}}};
+    json::value file = parsed(fullShop());
+    const int records = countRecords(readShopData(fullShop()));
+    int tried = 0;
+    eachValue(file, [&](json::value& place) {
+        const json::value right = place;
+        for (const json::value& value : wrong) {
+            place = value;
+            const ShopData data = readShopData(text(file));
+            // One record, or a whole list, can be what was replaced.
+            ASSERT_GE(countRecords(data), records - 1) << text(value).constData() << " for " << text(right).constData();
+            if (&value == &wrong[0]) EXPECT_EQ(written(readShopData(written(data))), written(data));
+            ++tried;
+        }
+        place = right;
+    });
+    EXPECT_GT(tried, 3000);
+}
+
+TEST(DataFile, KeysMayBeMissing) {
+    const json::value full = parsed(fullShop());
+    const auto emptied = [](json::value value) {
+        if (value.is_array()) return json::value(json::array{json::object{}});
+        return value.is_object() ? json::value(json::object{}) : value;
+    };
+    json::object sparse;
+    for (const auto& [key, value] : full.get_object()) sparse[key] = emptied(value);
+    const ShopData data = readShopData(text(sparse));
+
+    EXPECT_EQ(countRecords(data), 17);
+    ShopData::eachList(data, [](const char* key, const auto& list) {
+        if constexpr (requires { list.at(0).id; }) EXPECT_FALSE(list.at(0).id.isEmpty()) << key;
+    });
+    const Job& job = data.jobs.at(0);
+    EXPECT_LT(DateTime::now() - job.createdAt, days(1));
+    EXPECT_EQ(std::tuple(job.warrantyDays, job.dueDays, job.formValidityDays), std::tuple(90, 14, 30));
+    EXPECT_EQ(data.devices.at(0).type, DeviceType::other);
+    EXPECT_EQ(data.purchases.at(0).category, ExpenseCategory::other);
+    EXPECT_EQ(data.purchases.at(0).rate, 1);
+    EXPECT_EQ(data.giftCards.at(0).expires - data.giftCards.at(0).issuedAt, days(1096));
+    EXPECT_TRUE(data.items.at(0).lowStock());
+    EXPECT_EQ(data.appointments.at(0).minutes, 30);
+}
+
+TEST(DataFile, RefusesWhatIsNoObject) {
+    for (const char* text : {"", "[]", "{", "{} {}", "{\"jobs\": [{}", "{\"jobs\" []}", "{1: 2}", "\0{}"})
+        EXPECT_THROW(readShopData(text), JsonError) << text;
+    EXPECT_EQ(countRecords(readShopData("\xEF\xBB\xBF { \"jobs\" : [ 5 , {} , null ] , \"sales\" : {} } \n")), 1);
+}
+
+TEST(DataFile, HalfAnEmojiDoesNotSpoilTheFile) {
+    const ShopData data = readShopData(R"({"customers":[{"name":"A\ud83d"},{"name":"\ud83d\ude00 \\ud83d\n"}]})");
+    EXPECT_EQ(data.customers.at(0).name, "A\uFFFD");
+    EXPECT_EQ(data.customers.at(1).name, "😀 \\ud83d\n");
+}
+
+TEST(DataFile, ACopyKeepsItsState) {
+    ShopData data = readShopData(fullShop());
+    const ShopData snapshot = data;
+    data.jobs.edit("job1")->problem = "changed";
+    data.settings.businessName = "changed";
+    EXPECT_EQ(written(snapshot), fullShop());
+}

@@ -1,0 +1,108 @@
+#include "models/settings.h"
+
+#include <boost/json.hpp>
+
+#include "l10n/l10n.h"
+#include "models/customer.h"
+#include "util/json.h"
+#include "util/json_writer.h"
+
+namespace {
+
+AppSettings read(const char* text) { return AppSettings::fromJson(parseJson(text).get_object()); }
+
+}  // namespace
+
+TEST(Settings, DefaultsComeBack) {
+    JsonWriter out;
+    toJson(out, AppSettings());
+    const QByteArray text = out.take();
+    EXPECT_EQ(read(text), AppSettings());
+    for (const char* key : {"reviewUrl", "autoBackup", "startWithComputer", "monthlyGoal", "largeText", "checkInDraft"})
+        EXPECT_FALSE(text.contains(key)) << key;
+}
+
+TEST(Settings, OlderFiles) {
+    const AppSettings danish = read(R"({"currency":"DKK"})");
+    EXPECT_EQ(danish.countryCode, "DK");
+    EXPECT_EQ(danish.currencySymbol, "kr.");
+    EXPECT_EQ(danish.taxRate, 25);
+    EXPECT_EQ(danish.registrationLabel, "CVR no.");
+    EXPECT_FALSE(danish.pricesIncludeTax);
+    EXPECT_EQ(danish.cashRounding, 0);
+    EXPECT_EQ(danish.mobilePayName, "");
+
+    EXPECT_TRUE(read(R"({"currency":"SEK","pricesIncludeTax":true})").pricesIncludeTax);
+    EXPECT_FALSE(read(R"({"currency":"SEK","pricesIncludeTax":1})").pricesIncludeTax);
+    EXPECT_EQ(read(R"({"countryCode":"","vatRate":25})").taxRate, 25);
+}
+
+TEST(Settings, OddValues) {
+    const auto decimals = [](const char* text) { return read(text).currencyDecimals; };
+    EXPECT_EQ(decimals(R"({"currencyDecimals":7})"), 3);
+    EXPECT_EQ(decimals(R"({"currencyDecimals":-1})"), 0);
+    EXPECT_EQ(decimals(R"({"currency":"JPY"})"), 0);
+    EXPECT_EQ(decimals(R"({"currency":"XYZ"})"), 2);
+    EXPECT_EQ(read(R"({"currency":"XYZ"})").currencySymbol, "XYZ");
+    EXPECT_EQ(read(R"({"logoAspect":-2})").logoAspect, 1);
+    EXPECT_EQ(read(R"({"paymentMethods":[" "]})").paymentMethods, AppSettings::defaultPaymentMethods());
+    EXPECT_EQ(read(R"({"paymentMethods":[" Card ",5]})").paymentMethods, QStringList({"Card", "5"}));
+    EXPECT_EQ(read(R"({"intakeTerms":[]})").intakeTerms, QStringList());
+    EXPECT_EQ(read(R"({"smsAuto":[]})").smsAuto, QStringList());
+    EXPECT_EQ(read(R"({"depositPercent":"x"})").depositPercent, 0);
+    EXPECT_TRUE(read(R"({"startWithComputer":"no"})").startWithComputer);
+    EXPECT_EQ(read(R"({"staff":{"Mia":5}})").staff.value("Mia"), StaffProfile());
+}
+
+TEST(Settings, TextsFollowTheLanguageUntilChanged) {
+    AppSettings settings;
+    settings.intakeTerms.insert(1, "Our own term");
+    settings.paymentMethods << "Barter";
+    const AppSettings english = settings;
+
+    L10n::use("da");
+    EXPECT_TRUE(settings.localizeDefaults());
+    EXPECT_FALSE(settings.localizeDefaults());
+    EXPECT_EQ(settings.cashMethod, tr("Cash"));
+    EXPECT_NE(settings.cashMethod, "Cash");
+    EXPECT_EQ(settings.paymentMethods.last(), "Barter");
+    EXPECT_EQ(settings.intakeTerms[1], "Our own term");
+    L10n::use("en");
+    EXPECT_TRUE(settings.localizeDefaults());
+    EXPECT_EQ(settings, english);
+}
+
+TEST(Settings, PaymentMethodsAreKnownInEveryLanguage) {
+    AppSettings settings;
+    for (const Language& language : appLanguages())
+        for (const char* method : {"Card", "Cash", "Bank transfer", "Mobile payment", "Customer credit", "Gift card"}) {
+            L10n::ensure(language.code);
+            const QString stored = L10n::inLanguage(language.code, [&] { return tr(method); });
+            EXPECT_EQ(settings.methodName(' ' + stored), method) << language.code.toStdString();
+        }
+    EXPECT_EQ(settings.methodName("  "), "Other");
+    EXPECT_EQ(settings.methodName(" Barter "), "Barter");
+    settings.mobilePayName = "Swish";
+    EXPECT_EQ(settings.methodLabel("Mobile payment"), "Swish");
+}
+
+TEST(Settings, Helpers) {
+    const auto review = [](const QString& url) { return AppSettings{.reviewUrl = url}.reviewLink(); };
+    const QString longest = "https://a.example/" + QString(132, 'x');
+    EXPECT_EQ(review(' ' + longest), longest);
+    for (const QString& bad : {longest + 'x', QString("http://a.example"), QString("https://localhost/"),
+                               QString("https://a.example/a b"), QString("  ")})
+        EXPECT_EQ(review(bad), "") << bad.toStdString();
+
+    const AppSettings french{.language = "fr"};
+    const Customer german{.language = "de"};
+    EXPECT_EQ(french.documentLanguageFor(&german), "de");
+    EXPECT_EQ(french.documentLanguageFor(nullptr), "fr");
+    EXPECT_EQ((AppSettings{.countryCode = "SE"}.appLanguage()), "sv");
+
+    EXPECT_TRUE((AppSettings{.countryCode = "RO"}.creditNotesInInvoiceSeries()));
+    EXPECT_FALSE((AppSettings{.countryCode = "RO", .creditNoteSeries = "own"}.creditNotesInInvoiceSeries()));
+    EXPECT_TRUE((AppSettings{.smsProvider = "gatewayapi", .smsKey = "k"}.smsReady()));
+    EXPECT_FALSE((AppSettings{.smsProvider = "twilio", .smsKey = "k"}.smsReady()));
+    EXPECT_EQ((AppSettings{.address = " ", .city = "Oslo"}.location()), "Oslo");
+}
