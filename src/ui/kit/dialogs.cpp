@@ -189,9 +189,9 @@ void MenuButton::update(ButtonWidget& w) const {
 
 // ---- short messages ------------------------------------------------------------------------
 
-void snack(QWidget* from, const QString& message) { snack(from, message, {}, {}); }
-void snack(QWidget* from, const QString& message, const QString& actionLabel, Action action) {
-    if (from) Navigator::of(from).snack(message, actionLabel, action);
+void snack(QWidget* from, const QString& text) { snack(from, Message{text}); }
+void snack(QWidget* from, Message message) {
+    if (from) Navigator::of(from).snack(message);
 }
 
 }  // namespace ui

@@ -60,8 +60,14 @@ struct Notice {
 Task<> inform(QWidget* from, Notice notice);
 
 /// A short message at the bottom of the window for 4 seconds; a new one replaces it.
-void snack(QWidget* from, const QString& message);
-void snack(QWidget* from, const QString& message, const QString& actionLabel, Action action);
+struct Message {
+    QString text;
+    QString actionLabel = {};
+    Action action = {};
+    bool stays = false;  // until the action or the next message
+};
+void snack(QWidget* from, const QString& text);
+void snack(QWidget* from, Message message);
 
 struct MenuItem {
     QString label;

@@ -7,6 +7,7 @@ namespace ui {
 enum class Place { Page, Dialog, Sheet, SidePanel, Menu };
 
 class Layer;
+struct Message;
 
 /// A value that somebody waits for: `co_await answer`. Who waits goes on in a
 /// turn of its own, never inside the click that gave the answer.
@@ -40,7 +41,7 @@ public:
     /// How many pages, dialogs and menus are open.
     int depth() const { return int(m_layers.size()); }
 
-    void snack(const QString& message, const QString& actionLabel, const Action& action);
+    void snack(const Message& message);
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;

@@ -12,18 +12,18 @@ namespace {
 struct SnackBar : QWidget {
     BoxLayout box{this, Qt::Horizontal};
 
-    SnackBar(QWidget* window, const QString& message, const QString& actionLabel, const Action& action) : QWidget(window) {
-        box.setContentsMargins(18, 8, actionLabel.isEmpty() ? 18 : 8, 8);
+    SnackBar(QWidget* window, const Message& message) : QWidget(window) {
+        box.setContentsMargins(18, 8, message.actionLabel.isEmpty() ? 18 : 8, 8);
         box.setSpread(Spread::Between, Cross::Center);
         box.setGap(12);
-        setAccessibleName(message);
-        const auto act = [this, action] {
+        setAccessibleName(message.text);
+        const auto act = [this, action = message.action] {
             hide();
             action(parentWidget());
             deleteLater();
         };
-        box.show(Views{Text{message, type::body.medium(), color::onLight}.expand().minHeight(28),
-                       when(!actionLabel.isEmpty(), [&] { return SnackAction{actionLabel, act}; })});
+        box.show(Views{Text{message.text, type::body.medium(), color::onLight}.expand().minHeight(28),
+                       when(!message.actionLabel.isEmpty(), [&] { return SnackAction{message.actionLabel, act}; })});
         place();
         window->installEventFilter(this);
     }
@@ -84,14 +84,15 @@ QString plainText(const std::exception_ptr& error) {
 
 }  // namespace
 
-void Navigator::snack(const QString& message, const QString& actionLabel, const Action& action) {
+void Navigator::snack(const Message& message) {
     if (m_snack) {
         m_snack->hide();
         m_snack->deleteLater();
     }
-    m_snack = new SnackBar(m_window, message, actionLabel, action);
+    m_snack = new SnackBar(m_window, message);
     m_snack->show();
     m_snack->raise();
+    if (message.stays) return;
     QTimer::singleShot(4000, m_snack, [bar = m_snack] {
         bar->hide();
         bar->deleteLater();

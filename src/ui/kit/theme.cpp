@@ -3,6 +3,7 @@
 #include <QApplication>
 #include <QFontDatabase>
 #include <QPalette>
+#include <QToolTip>
 #include <QWidget>
 
 namespace ui {
@@ -73,7 +74,10 @@ void applyTheme(QApplication& app) {
     palette.setColor(QPalette::HighlightedText, color::text);
     palette.setColor(QPalette::ToolTipBase, color::raised);
     palette.setColor(QPalette::ToolTipText, color::text);
+    app.setStyle(QStringLiteral("Fusion"));  // the same metrics on every platform
     app.setPalette(palette);
+    QToolTip::setPalette(palette);
+    QToolTip::setFont(fontOf(type::small));
     app.setFont(fontOf(type::body));
 }
 

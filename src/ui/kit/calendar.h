@@ -1,0 +1,25 @@
+#pragma once
+#include <QDate>
+#include <QTime>
+
+#include "ui/kit/action.h"
+
+/// Dialogs that ask for a day or a time.
+namespace ui {
+
+struct DateQuestion {
+    QString title;
+    QDate initial = QDate::currentDate();  // moved into the range if it lies outside
+    QDate first = QDate(2000, 1, 1);
+    QDate last = QDate(2100, 1, 1);
+};
+/// The chosen day, or none when the dialog was dismissed.
+Task<std::optional<QDate>> pickDate(QWidget* from, DateQuestion question);
+
+struct TimeQuestion {
+    QString title;
+    QTime initial = QTime::currentTime();
+};
+Task<std::optional<QTime>> pickTime(QWidget* from, TimeQuestion question);
+
+}  // namespace ui

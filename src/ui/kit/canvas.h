@@ -1,0 +1,94 @@
+#pragma once
+#include <QVariant>
+
+#include "ui/kit/boxes.h"
+#include "ui/kit/control.h"
+
+/// Own painting, and things that are dragged.
+namespace ui {
+
+class CanvasWidget : public QWidget {
+public:
+    void show(const struct Canvas& canvas);
+    QSize sizeHint() const override { return m_size; }
+
+protected:
+    void paintEvent(QPaintEvent*) override;
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
+
+private:
+    QSize m_size;
+    QVariant m_state;
+    std::function<void(QPainter&, QSizeF)> m_paint;
+    Handler<QPointF> m_onPress, m_onMove;
+};
+
+/// Paints for itself. It is painted anew when `state` differs, so that must
+/// name whatever the picture depends on; without a state, at each rebuild.
+struct Canvas {
+    QSize size;
+    std::function<void(QPainter&, QSizeF)> paint;
+    QVariant state = {};
+    Handler<QPointF> onPress = {};
+    Handler<QPointF> onMove = {};  // also without a button held
+    UI_ELEMENT(CanvasWidget)
+};
+
+class DropWidget : public QWidget {
+public:
+    DropWidget() { setAcceptDrops(true); }
+    /// Lit while something that fits is held over it.
+    void light(bool on) { m_over.to(on); }
+
+    StackLayout box{this};
+    Handler<QStringList> onFiles;
+    Handler<QString> onItem;
+
+protected:
+    void dragEnterEvent(QDragEnterEvent* event) override;
+    void dragLeaveEvent(QDragLeaveEvent*) override { light(false); }
+    void dropEvent(QDropEvent* event) override;
+    void paintEvent(QPaintEvent*) override;
+
+private:
+    Glide m_over{*this};
+};
+
+/// Takes files from the desktop, or the id that a Draggable carries.
+struct DropArea {
+    View child;
+    Handler<QStringList> onFiles = {};  // their paths
+    Handler<QString> onItem = {};
+    UI_ELEMENT(DropWidget)
+};
+
+class DragWidget : public QWidget {
+public:
+    StackLayout box{this};
+    QString item;
+
+protected:
+    void mousePressEvent(QMouseEvent*) override {}
+    bool event(QEvent* event) override;
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
+private:
+    void watch(QObject* child);
+    bool follow(QObject* pressed, QEvent* event);
+    void lift(QObject* pressed);
+    void hover(DropWidget* target);
+
+    std::optional<QPoint> m_from;  // where the button went down
+    QPointer<QWidget> m_ghost;     // what the pointer carries
+    QPointer<DropWidget> m_target;
+};
+
+/// Can be dragged onto a DropArea of the same window, which is handed the item's id.
+struct Draggable {
+    View child;
+    QString item;
+    UI_ELEMENT(DragWidget)
+};
+
+}  // namespace ui

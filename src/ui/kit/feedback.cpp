@@ -1,0 +1,92 @@
+#include "ui/kit/feedback.h"
+
+#include <QDateTime>
+#include <QFontMetrics>
+
+namespace ui {
+
+void ProgressBar::update(ProgressWidget& w) const { w.show(part, false, thickness, color); }
+void ProgressRing::update(ProgressWidget& w) const { w.show(part, true, size, color); }
+
+void ProgressWidget::show(std::optional<double> part, bool ring, int size, QColor ink) {
+    if (part) part = qBound(0.0, *part, 1.0);
+    if (m_size != size || m_ring != ring) updateGeometry();
+    m_part = part;
+    m_ring = ring;
+    m_size = size;
+    m_ink = ink;
+    setSizePolicy(ring ? QSizePolicy::Fixed : QSizePolicy::Preferred, QSizePolicy::Fixed);
+    setAccessibleDescription(part ? QString::number(qRound(*part * 100)) + QLatin1Char('%') : QString());
+    animate();
+    update();
+}
+
+QSize ProgressWidget::sizeHint() const { return m_ring ? QSize(m_size, m_size) : QSize(160, m_size); }
+
+/// Only a bar without a value moves, and only while it can be seen.
+void ProgressWidget::animate() {
+    const bool moves = !m_part && isVisible() && animated();
+    if (moves && !m_timer) m_timer = startTimer(16);
+    if (!moves && m_timer) killTimer(std::exchange(m_timer, 0));
+}
+
+void ProgressWidget::paintEvent(QPaintEvent*) {
+    QPainter painter(this);
+    painter.setRenderHint(QPainter::Antialiasing);
+    const double turn = m_timer ? double(QDateTime::currentMSecsSinceEpoch() % 1400) / 1400 : 0.2;
+    if (m_ring) {
+        const double stroke = qMax(2.0, m_size / 9.0);
+        const QRectF ring = QRectF(0, 0, m_size, m_size).adjusted(stroke / 2, stroke / 2, -stroke / 2, -stroke / 2);
+        painter.setPen(QPen(color::line, stroke));
+        painter.drawEllipse(ring);
+        painter.setPen(QPen(m_ink, stroke, Qt::SolidLine, Qt::RoundCap));
+        const double start = m_part ? 90 : 90 - 360 * turn, length = m_part ? 360 * *m_part : 90;
+        if (length > 0) painter.drawArc(ring, qRound(start * 16), -qRound(length * 16));
+        return;
+    }
+    drawSurface(painter, rect(), m_size, color::line);
+    const double from = m_part ? 0 : qMax(0.0, 1.4 * turn - 0.4), to = m_part ? *m_part : qMin(1.0, 1.4 * turn);
+    if (to > from) drawSurface(painter, QRectF(from * width(), 0, (to - from) * width(), height()), m_size, m_ink);
+}
+
+// ---- badge -----------------------------------------------------------------------------
+
+namespace {
+struct DotWidget : QWidget {
+    QString text;
+    QColor fill;
+    DotWidget() {
+        setAttribute(Qt::WA_TransparentForMouseEvents);
+        setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
+    }
+    QSize sizeHint() const override {
+        const QFontMetrics metrics(fontOf(type::tiny.sized(10)));
+        const int height = metrics.height() + 3;
+        return {qMax(height, metrics.horizontalAdvance(text) + 9), height};
+    }
+    void paintEvent(QPaintEvent*) override {
+        QPainter painter(this);
+        drawSurface(painter, rect(), 99, fill);
+        painter.setFont(fontOf(type::tiny.sized(10)));
+        painter.setPen(color::onLight);
+        painter.drawText(rect(), Qt::AlignCenter, text);
+    }
+};
+struct Dot {
+    QString text;
+    QColor fill;
+    using Widget = DotWidget;
+    void update(DotWidget& w) const {
+        if (std::exchange(w.text, text) != text) w.updateGeometry();
+        w.fill = fill;
+        w.QWidget::update();
+    }
+};
+}  // namespace
+
+void Badge::update(StackWidget& w) const {
+    w.setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Preferred);
+    Stack{{child, when(!text.isEmpty(), [&] { return View(Dot{text, color}).align(Qt::AlignTop | Qt::AlignRight); })}}.update(w);
+}
+
+}  // namespace ui

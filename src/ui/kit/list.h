@@ -1,0 +1,70 @@
+#pragma once
+#include "ui/kit/scroll.h"
+
+namespace ui {
+
+class LazyListWidget;
+
+/// A long list that builds only the rows in view. It stands anywhere in a Scroll,
+/// also below other views. Rows may be of any height; `rowHeight` is a guess for
+/// those not seen yet.
+struct LazyList {
+    int count = 0;
+    std::function<View(int)> row;
+    int rowHeight = 72;
+    int gap = 8;
+    UI_ELEMENT(LazyListWidget)
+};
+
+/// The usual way: the list keeps its own (shared) copy of the records.
+/// lazyRows(m_jobs, [this](const Job& job) { return JobRow{job}.key(job.id); })
+template <class Records, class F>
+LazyList lazyRows(Records records, F build, int rowHeight = 72, int gap = 8) {
+    const int count = int(records.size());
+    return {count, [records = std::move(records), build = std::move(build)](int i) { return View(build(records[i])); }, rowHeight,
+            gap};
+}
+
+class LazyListWidget : public QWidget {
+public:
+    LazyListWidget();
+    void show(const LazyList& list);
+    /// How many rows are live.
+    int built() const { return m_rows.count(); }
+
+protected:
+    bool event(QEvent* event) override;
+
+private:
+    /// The live rows, from m_list.m_first on.
+    class Rows final : public ViewLayout {
+    public:
+        explicit Rows(LazyListWidget& list) : ViewLayout(&list), m_owner(list) {}
+        void measure(int width);
+
+    protected:
+        QSize natural() const override { return {320, m_owner.total()}; }
+        QSize least() const override { return {0, 0}; }
+        int heightFor(int) const override { return m_owner.total(); }
+        void arrange(const QRect& area) const override;
+
+    private:
+        LazyListWidget& m_owner;
+    };
+
+    void findScroll();
+    void refresh();
+    int top(int row) const;
+    int total() const;
+    QRect seen() const;
+
+    LazyList m_list;
+    std::vector<int> m_heights;
+    int m_first = 0;
+    int m_measuredWidth = -1;
+    bool m_refreshing = false, m_stale = true;
+    QPointer<ScrollWidget> m_scroll;
+    Rows m_rows{*this};
+};
+
+}  // namespace ui
