@@ -74,11 +74,13 @@ TEST(DataFile, AnyValueAnywhereLeavesTheOtherRecords) {
         const json::value right = place;
         for (const json::value& value : wrong) {
             place = value;
+            ++tried;
             const ShopData data = readShopData(text(file));
             // One record, or a whole list, can be what was replaced.
             ASSERT_GE(countRecords(data), records - 1) << text(value).constData() << " for " << text(right).constData();
-            if (&value == &wrong[0]) EXPECT_EQ(written(readShopData(written(data))), written(data));
-            ++tried;
+            if (&value != &wrong[0]) continue;
+            const QByteArray saved = written(data);
+            EXPECT_EQ(written(readShopData(saved)), saved) << text(right).constData();
         }
         place = right;
     });
