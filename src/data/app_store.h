@@ -155,7 +155,8 @@ public:
     OrderedMap<DateTime::Duration> hoursByPerson(DateTime from, DateTime to) const;
 
     // ── Jobs ────────────────────────────────────────────────────────────────────────
-    Job createJob(const QString& customerId, const QString& deviceId, const QString& problem, const QString& technician = {});
+    Job createJob(const QString& customerId, const QString& deviceId, const QString& problem,
+                  std::optional<QString> technician = {});
     /// Changes fields that touch nothing else, such as the problem or the promised date.
     /// Status, lines, payments and files have operations of their own.
     void editJob(const QString& jobId, const std::function<void(Job&)>& edit);
@@ -164,7 +165,7 @@ public:
     void takeJob(const QString& jobId);       ///< assigns it to who is working here
     void setPickup(const QString& jobId, std::optional<DateTime> at);
     void markByPost(const QString& jobId, const QString& returnAddress, const QString& inboundTracking);
-    bool deleteJob(const QString& jobId);     ///< false when the books need it
+    bool deleteJob(QString jobId);            ///< false when the books need it
     QList<const Job*> jobsByUpdated() const;  ///< last changed first
     QString defaultTechnicianNow() const;
     std::optional<DateTime> warrantyEnd(const Job& job) const;  ///< the first moment without warranty
@@ -173,7 +174,7 @@ public:
 
     void addNote(const QString& jobId, const QString& text, bool internal = true);
     QCoro::Task<> addPhoto(QString jobId, QByteArray bytes, QString extension, QString caption = {});
-    void removePhoto(const QString& jobId, const QString& file);
+    void removePhoto(const QString& jobId, QString file);
     QCoro::Task<> setSignature(QString jobId, QByteArray png, bool forCollection);
     void addReading(const QString& jobId, BoardReading reading);
     void removeReading(const QString& jobId, const BoardReading& reading);
@@ -184,10 +185,10 @@ public:
     // ── Job lines and quotes ────────────────────────────────────────────────────────
     // Lines have no id: a screen hands in the line as it showed it. Nothing happens, and the
     // result says so, when the job no longer has that line or its lines are frozen.
-    bool addLine(const QString& jobId, const LineItem& line);
-    bool changeLine(const QString& jobId, const LineItem& before, const LineItem& after);
-    bool removeLine(const QString& jobId, const LineItem& line);
-    bool restoreLine(const QString& jobId, const LineItem& line, int index);  ///< undoes removeLine
+    bool addLine(const QString& jobId, LineItem line);
+    bool changeLine(const QString& jobId, LineItem before, LineItem after);
+    bool removeLine(const QString& jobId, LineItem line);
+    bool restoreLine(const QString& jobId, LineItem line, int index);  ///< undoes removeLine
     std::optional<LineItem> addItemToJob(const QString& jobId, const QString& itemId);
     void addCallout(const QString& jobId, bool callout, double distance);
     bool isDiscount(const Job& job, const LineItem& line) const;  ///< below the price list
@@ -203,11 +204,11 @@ public:
     std::optional<int> latestScore(const QString& deviceId) const;  ///< health, 0 to 100
 
     // ── Customers and devices ───────────────────────────────────────────────────────
-    // Upserting replaces the record of the same id, or adds it. Store credit and points stay as they are.
+    // Upserting replaces the record of the same id, or adds it. A stored customer keeps credit and points.
     void upsertCustomer(Customer customer);
     void upsertDevice(const Device& device);
     void addCustomers(const QList<Customer>& customers);
-    bool deleteCustomer(const QString& customerId);  ///< with devices and jobs; false when the books need them
+    bool deleteCustomer(QString customerId);  ///< with devices and jobs; false when the books need them
     void anonymiseCustomer(const QString& customerId);
     bool deleteDevice(const QString& deviceId);  ///< with its jobs; false when the books need them
     QList<const Customer*> customersSorted() const;
@@ -341,12 +342,22 @@ public:
 
 private:
     // For the operations of every subject.
+    void dropUnlock(Job& job);
+    ManualEntry addManual(const ManualEntry& entry);
+    Job* jobOpenForLines(const QString& jobId);         ///< nullptr when its lines are frozen
     void addSystemNote(Job& job, const QString& text);  ///< a translated event in the job's log
     /// Stores bytes as a new media file and returns its name, for a record to keep. Throws ShopError.
     QCoro::Task<QString> saveMedia(QByteArray bytes, QString kind, QString extension);
     /// Deletes these files once the save that no longer names them is on the disk.
     void deleteMedia(const QStringList& names);
     void requireWritable() const;  ///< throws ShopError
+    /// The record that is to name a new media file. When it went while the file was written, the file goes too.
+    template <class T>
+    T& keeperOf(const QString& file, Records<T>& records, const QString& id) {
+        if (T* record = records.edit(id)) return *record;
+        deleteMedia({file});
+        throw std::invalid_argument("The record was deleted meanwhile");
+    }
 
     // Stock; none of these calls changed(). A line moves its quantity in whole units.
     void adjustStock(const QString& itemId, double delta);  ///< only of parts whose stock is tracked
@@ -354,6 +365,7 @@ private:
     void returnStock(Job& job);
     void moveStock(const Job& job, int direction);
     void purchaseStock(const Purchase& purchase, int direction);
+    void recordPurchase(Purchase purchase);
     void removeJobs(const std::function<bool(const Job&)>& gone);
 
     // Money; none of these calls changed().

@@ -1,0 +1,25 @@
+#pragma once
+#include <QList>
+#include <QString>
+#include <optional>
+
+class AppStore;
+struct AppSettings;
+struct Job;
+
+enum class WarningKind { belowCost, lowMargin, warrantyReturn, deposit };
+
+/// Something about a job that the counter should see before going on.
+struct JobWarning {
+    WarningKind kind;
+    QString text;   ///< translated
+    QString jobId;  ///< the earlier job of a warranty return
+
+    /// Costs and margins are only for those who may see reports.
+    bool showsCosts() const { return kind == WarningKind::belowCost || kind == WarningKind::lowMargin; }
+};
+
+QList<JobWarning> jobWarnings(const Job& job, const AppStore& store);
+
+/// The deposit to ask for, a whole amount; none when the shop's rule doesn't ask for one.
+std::optional<double> depositFor(const Job& job, const AppSettings& settings);
