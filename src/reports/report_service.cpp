@@ -2,21 +2,14 @@
 
 #include <QCoroFuture>
 #include <QDir>
-#include <QStandardPaths>
 #include <QtConcurrentRun>
 
 #include "data/app_store.h"
+#include "data/folders.h"
 #include "reports/document_outlet.h"
 #include "util/files.h"
 
 namespace {
-
-QString programFolder(const QString& name) {
-    const QDir documents(QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation));
-    const QString path = documents.filePath("Tinkerloft/" + name);
-    if (!QDir().mkpath(path)) throw FileError(path, tr("The folder cannot be created."));
-    return path;
-}
 
 template <class Record>
 bool hasRealRecord(const Records<Record>& records, const QStringList& demoIds) {
@@ -27,7 +20,7 @@ bool hasRealRecord(const Records<Record>& records, const QStringList& demoIds) {
 
 QString ReportService::reportsDir() { return programFolder("Reports"); }
 QString ReportService::exportsDir() { return programFolder("Exports"); }
-QString ReportService::backupsDir() { return programFolder("Backups"); }
+QString ReportService::backupsDir() { return backupsFolder(); }
 
 QCoro::Task<QString> ReportService::saveBytes(QByteArray bytes, QString fileName) {
     const QString path = QDir(reportsDir()).filePath(safeFileName(fileName));

@@ -51,6 +51,7 @@ TEST(Page, ALongTableLosesNothingAndRepeatsItsHead) {
         table.row(
             {QString("No.%1").arg(i), QString("word ").repeated(i % 7 == 0 ? 60 : 3) + "last" + QString::number(i), "12.50"});
     const Document document({"Long"}, numbered(Column{table, Text("The end")}));
+    keepPicture(document.toImage(1, 80), "long-table-2");
     const QStringList pages = pagesOf(document.toPdf());
     ASSERT_GT(pages.size(), 3);
     QStringList numbers;

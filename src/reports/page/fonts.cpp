@@ -42,7 +42,11 @@ QFont fontFor(const TextStyle& style) {
     font.setPixelSize(std::max(1, qRound(style.size * kTextUnits)));
     font.setBold(style.bold);
     font.setHintingPreference(QFont::PreferNoHinting);
-    if (style.spacing != 0) font.setLetterSpacing(QFont::AbsoluteSpacing, style.spacing * kTextUnits);
+    if (style.spacing != 0) {
+        font.setLetterSpacing(QFont::AbsoluteSpacing, style.spacing * kTextUnits);
+        // Readers take spaced letters for one word only while their distances are all alike.
+        font.setKerning(false);
+    }
     return font;
 }
 

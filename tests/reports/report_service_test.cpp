@@ -1,0 +1,118 @@
+#include "reports/report_service.h"
+
+#include <QBuffer>
+#include <QPdfDocument>
+#include <QPrinter>
+
+#include "pdf.h"
+#include "reports/document_outlet.h"
+#include "reports/page/text.h"
+#include "reports/print_pages.h"
+#include "support/store_fixture.h"
+
+using namespace page;
+
+namespace {
+
+/// Somebody at the desk who prints and shares, or does not.
+class Desk : public DocumentOutlet {
+public:
+    QCoro::Task<bool> print(QByteArray, QString name, Paper) override {
+        seen << "print " + name;
+        co_return agrees;
+    }
+    QCoro::Task<bool> share(QString path) override {
+        seen << "share " + path;
+        co_return agrees;
+    }
+    QCoro::Task<> reveal(QString path) override {
+        seen << "reveal " + path;
+        co_return;
+    }
+
+    bool agrees = true;
+    QStringList seen;
+};
+
+class ReportServiceTest : public StoreTest {
+protected:
+    ReportServiceTest() { DocumentOutlet::replace(&desk); }
+    ~ReportServiceTest() override { DocumentOutlet::replace(nullptr); }
+    void preview() { await(ReportService::previewBytes(*store, "pdf", "a.pdf")); }
+    bool printedOnce() const { return store->settings().printedOnce; }
+
+    Desk desk;
+};
+
+QByteArray contentOf(const QString& path) {
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+}
+
+}  // namespace
+
+TEST_F(ReportServiceTest, SavesOverTheOldCopyAndNeverOutsideItsFolder) {
+    QDir(QFileInfo(ReportService::reportsDir()).path()).removeRecursively();
+    const QString first = await(ReportService::saveBytes("one", "../A/1.pdf"));
+    const QString second = await(ReportService::saveBytes("two", "../A/1.pdf"));
+    EXPECT_EQ(first, second);
+    EXPECT_EQ(contentOf(first), "two");
+    EXPECT_EQ(QFileInfo(first).absolutePath(), ReportService::reportsDir());
+    EXPECT_EQ(QDir(ReportService::reportsDir()).entryList(QDir::Files).size(), 1);
+}
+
+TEST_F(ReportServiceTest, OnlyADocumentThatWentOutCounts) {
+    desk.agrees = false;
+    preview();
+    EXPECT_FALSE(await(ReportService::shareBytes(*store, "pdf", "b.pdf")));
+    EXPECT_FALSE(printedOnce());
+    const QString path = ReportService::reportsDir() + "/b.pdf";
+    EXPECT_EQ(desk.seen, (QStringList{"print a.pdf", "share " + path, "reveal " + path}));
+    EXPECT_EQ(contentOf(path), "pdf");
+    desk.agrees = true;
+    EXPECT_TRUE(await(ReportService::shareBytes(*store, "pdf", "b.pdf")));
+    EXPECT_TRUE(printedOnce());
+}
+
+TEST_F(ReportServiceTest, SampleRecordsDoNotCountAsTheShopsFirstDocument) {
+    ShopData data = store->data();
+    data.customers.append({.id = "demo-customer"});
+    data.jobs.append({.id = "demo-job"});
+    data.settings.demoIds = {"demo-customer", "demo-job"};
+    store->apply(data);
+    preview();
+    EXPECT_FALSE(printedOnce());
+    data.jobs.append({.id = "real"});
+    store->apply(data);
+    preview();
+    EXPECT_TRUE(printedOnce());
+}
+
+TEST(PrintPages, KeepsRollsAtTheirSizeAndFitsPages) {
+    const auto printed = [](const Document& document, const Paper& paper) {
+        QByteArray bytes = document.toPdf();
+        QBuffer buffer(&bytes);
+        buffer.open(QIODevice::ReadOnly);
+        QPdfDocument pdf;
+        pdf.load(&buffer);
+        const QTemporaryDir dir;
+        const QString path = dir.filePath("printed.pdf");
+        QPrinter printer(QPrinter::HighResolution);
+        printer.setOutputFormat(QPrinter::PdfFormat);
+        printer.setOutputFileName(path);
+        preparePrinter(printer, paper);
+        printPages(printer, pdf, paper.flow);
+        return contentOf(path);
+    };
+    const Paper sheets = printA4();
+    const Document two({"Two"}, {.paper = sheets, .body = Column{Text("A"), Space(700), Text("B")}});
+    EXPECT_EQ(propertyOf(printed(two, sheets), "Pages"), "2");
+    EXPECT_EQ(propertyOf(printed(two, sheets), "Page size"), "595 x 842 pts (A4)");
+
+    const Paper roll{.size = {mm(80), mm(297)}, .margins = {14, 14, 14, 14}, .flow = Paper::Endless};
+    const Document slip({"Slip"}, {.paper = roll, .body = Column{Text("Top"), Space(1000), Rule(Qt::red, 30)}});
+    const QByteArray pdf = printed(slip, roll);
+    EXPECT_EQ(propertyOf(pdf, "Pages"), "2");
+    // The bar lies 1050 points down the roll, so 208 down the second sheet.
+    EXPECT_EQ(pictureOf(pdf, 1, 72).pixelColor(100, 1050 - 842), QColor(254, 0, 0));
+}
