@@ -1,8 +1,11 @@
 #pragma once
 #include <QCoroTask>
+#include <QFuture>
 #include <QPointer>
 #include <QThreadPool>
 #include <QTimer>
+#include <atomic>
+#include <exception>
 #include <functional>
 #include <map>
 #include <memory>
@@ -13,12 +16,26 @@
 #include "data/shop_errors.h"
 #include "models/data_file.h"
 
-struct DayTakings;  // data/takings.h
+class AutoBackupRunner;  // data/auto_backup_runner.h
+struct DayTakings;       // data/takings.h
 
 struct LoadedData;
 
 /// The series of document numbers.
 enum class NumberKind { job, invoice, receipt, creditNote, order };
+
+struct BackupOptions {
+    bool record = true;    ///< counts as the backup that the user made last
+    bool secrets = false;  ///< with passwords, keys and unlock codes, for the owner's eyes only
+    bool force = false;    ///< recorded even while saving has stopped
+    /// Called from a worker before the new file, of this size, takes the place of an older one.
+    std::function<void(qint64 size)> beforeReplacing;
+};
+
+/// The installation that wrote a backup.
+struct BackupOrigin {
+    QString id, name;
+};
 
 /// The one owner of the shop's records and the only writer of its data file.
 ///
@@ -330,9 +347,31 @@ public:
     CashUp closeDay(DateTime day, std::optional<double> countedCash, const QString& note);
     QList<const Sale*> salesByDate() const;  ///< newest first
 
+    // ── Backups ─────────────────────────────────────────────────────────────────────
+    /// Writes all data and media into one zip; throws FileError and then leaves an older file as it was.
+    QCoro::Task<> exportBackup(QString path, BackupOptions options = {});
+    /// Keeps everything, secrets too, before it is replaced or erased; returns the file.
+    QCoro::Task<QString> safetyCopy(QString folder);
+    /// Replaces everything by a backup, or only the records by a data file. Throws ShopError,
+    /// ShopFormatError or FileError, and then all is as it was.
+    QCoro::Task<> importBackup(QString path);
+    static QCoro::Task<std::optional<BackupOrigin>> backupOrigin(QString path);
+    static QCoro::Task<std::optional<DateTime>> backupSavedAt(QString path);
+    std::optional<DateTime> lastAnyBackupAt() const;
+    bool backupDue() const;  ///< time to remind the user
+    /// How the last automatic backup of this run went.
+    std::exception_ptr autoBackupError() const { return m_autoBackupError; }
+    bool copyMissed() const { return m_copyMissed; }
+    void noteAutoBackup(DateTime at, bool copyMissed = false, std::exception_ptr error = {});
+
     // ── Clearing ────────────────────────────────────────────────────────────────────
+    void clearAll();  ///< the shop's records; it stays set up
+    void resetAll();  ///< as newly installed
     /// Replaces all records and settings; the caller ends with changed().
     void apply(ShopData data);
+    // The sample shop is added by loadDemoData (data/demo_data.h).
+    void removeDemoData();  ///< leaves what the user added, even to a sample customer
+    bool hasDemoData() const;
 
     // ── Manuals ─────────────────────────────────────────────────────────────────────
     QList<const ManualEntry*> manualsFor(const Device& device) const;  ///< most specific first
@@ -341,6 +380,8 @@ public:
     void deleteManual(const QString& manualId);
 
 private:
+    friend void loadDemoData(AppStore& store);
+
     // For the operations of every subject.
     void dropUnlock(Job& job);
     ManualEntry addManual(const ManualEntry& entry);
@@ -415,6 +456,13 @@ private:
     FolderLock m_lock;
     std::optional<LockHolder> m_lockHolder;
     QTimer m_heartbeat;
+
+    // Backups and restores, which go one after the other (store_backups.cpp).
+    QFuture<void> m_archiving;  ///< ends with the last of them; no media is deleted before
+    const std::shared_ptr<std::atomic_bool> m_gone = std::make_shared<std::atomic_bool>(false);  ///< stops them
+    std::unique_ptr<AutoBackupRunner> m_backupRunner;
+    std::exception_ptr m_autoBackupError;
+    bool m_copyMissed = false;
 
     QTimer m_saveTimer;
     std::unique_ptr<Save> m_save;                 ///< the running one

@@ -4,6 +4,7 @@
 #include <QtConcurrentRun>
 
 #include "data/app_store.h"
+#include "data/auto_backup_runner.h"
 #include "data/data_folder.h"
 #include "l10n/l10n.h"
 #include "models/format.h"
@@ -65,6 +66,7 @@ AppStore::AppStore(const QString& dataFile, const QString& mediaDir)
 }
 
 AppStore::~AppStore() {
+    *m_gone = true;
     if (&Fmt::settings() == &m_data.settings) Fmt::setSettings(nullptr);
 }
 
@@ -108,7 +110,7 @@ void AppStore::startSave() {
                           .revision = m_revision,
                           .lastWriteId = lastWriteId,
                           .mustSetAside = m_mustSetAside,
-                          .mediaToDelete = std::exchange(m_mediaToDelete, {}),
+                          .mediaToDelete = m_archiving.isFinished() ? std::exchange(m_mediaToDelete, {}) : QStringList(),
                           .fileTime = m_fileTime});
     m_save->done.start();
     m_files.start([this, save = m_save.get()] {

@@ -1,7 +1,6 @@
 #include "util/files.h"
 
 #include <QDir>
-#include <QFile>
 #include <QFileInfo>
 #include <QSet>
 #include "util/ids.h"
@@ -18,14 +17,6 @@ namespace {
 constexpr auto kOwner = QFileDevice::ReadOwner | QFileDevice::WriteOwner;
 constexpr auto kEveryone = kOwner | QFileDevice::ReadGroup | QFileDevice::ReadOther;
 
-bool syncToDisk(const QFile& file) {
-#ifdef _WIN32
-    return _commit(file.handle()) == 0;
-#else
-    return fsync(file.handle()) == 0;
-#endif
-}
-
 /// Makes the rename itself last. Some file systems cannot: then there is nothing more to do.
 void syncFolder([[maybe_unused]] const QString& file) {
 #ifndef _WIN32
@@ -36,20 +27,19 @@ void syncFolder([[maybe_unused]] const QString& file) {
 #endif
 }
 
-void writeTemporary(const QString& path, const QByteArray& content, bool ownerOnly) {
-    // A file left over from a crash may be open to others, or a link to elsewhere.
-    QFile::remove(path);
-    QFile file(path);
-    const auto mode = QIODevice::WriteOnly | QIODevice::NewOnly | QIODevice::Unbuffered;
-    if (!file.open(mode, ownerOnly ? kOwner : kEveryone)) throw FileError(path, file.errorString());
-    if (file.write(content) != content.size()) throw FileError(path, file.errorString());
-    if (!syncToDisk(file)) throw FileError(path, qt_error_string());
-}
-
 }  // namespace
 
 FileError::FileError(const QString& path, const QString& reason)
     : std::runtime_error((QDir::toNativeSeparators(path) + ": " + reason).toStdString()) {}
+
+void syncToDisk(QFile& file) {
+#ifdef _WIN32
+    const bool synced = file.flush() && _commit(file.handle()) == 0;
+#else
+    const bool synced = file.flush() && fsync(file.handle()) == 0;
+#endif
+    if (!synced) throw FileError(file.fileName(), qt_error_string());
+}
 
 void replaceFile(const QString& from, const QString& to) {
     std::error_code error;
@@ -58,15 +48,33 @@ void replaceFile(const QString& from, const QString& to) {
     syncFolder(to);
 }
 
+FileReplacement::FileReplacement(const QString& path, const WriteOptions& options)
+    : m_path(path), m_file(options.temporary.isEmpty() ? path + "." + newId() + ".tmp" : options.temporary) {
+    // A file left over from a crash may be open to others, or a link to elsewhere.
+    m_file.remove();
+    const auto mode = QIODevice::WriteOnly | QIODevice::NewOnly | QIODevice::Unbuffered;
+    if (!m_file.open(mode, options.ownerOnly ? kOwner : kEveryone)) throw FileError(m_file.fileName(), m_file.errorString());
+}
+
+FileReplacement::~FileReplacement() {
+    if (!m_committed) m_file.remove();  // on a full disk its space is needed
+}
+
+void FileReplacement::write(QByteArrayView content) {
+    if (m_file.write(content.data(), content.size()) != content.size()) throw FileError(m_file.fileName(), m_file.errorString());
+}
+
+void FileReplacement::commit() {
+    syncToDisk(m_file);
+    m_file.close();
+    replaceFile(m_file.fileName(), m_path);
+    m_committed = true;
+}
+
 void writeFile(const QString& path, const QByteArray& content, const WriteOptions& options) {
-    const QString temporary = options.temporary.isEmpty() ? path + "." + newId() + ".tmp" : options.temporary;
-    try {
-        writeTemporary(temporary, content, options.ownerOnly);
-        replaceFile(temporary, path);
-    } catch (const FileError&) {
-        QFile::remove(temporary);  // on a full disk its space is needed
-        throw;
-    }
+    FileReplacement file(path, options);
+    file.write(content);
+    file.commit();
 }
 
 QString safeFileName(const QString& name) {

@@ -1,5 +1,6 @@
 #pragma once
 #include <QByteArray>
+#include <QFile>
 #include <QString>
 #include <filesystem>
 #include <stdexcept>
@@ -16,9 +17,26 @@ struct WriteOptions {
     bool ownerOnly = false;  ///< nobody but the user who runs the program may read it
 };
 
+/// A large file that takes the place of another once all of it is written.
+class FileReplacement {
+public:
+    explicit FileReplacement(const QString& path, const WriteOptions& options = {});
+    ~FileReplacement();  ///< without commit() the old file stays as it was
+    QFile& file() { return m_file; }
+    void write(QByteArrayView content);
+    void commit();
+
+private:
+    const QString m_path;
+    QFile m_file;
+    bool m_committed = false;
+};
+
 /// Replaces a file as a whole: whoever reads it, also after a power cut, finds
 /// the old content or the new. Throws FileError and then leaves the old file as it was.
 void writeFile(const QString& path, const QByteArray& content, const WriteOptions& options = {});
+/// Waits until the disk has what was written to an open file. Throws FileError.
+void syncToDisk(QFile& file);
 /// Moves a file over another, as one step within a disk. Throws FileError.
 void replaceFile(const QString& from, const QString& to);
 
