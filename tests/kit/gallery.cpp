@@ -15,9 +15,10 @@ public:
 
 protected:
     View build() override {
-        return Scroll{Column{{Text{"Elements", type::headline},
-                              ResponsiveGrid{{buttons(), choices(), fields(), texts(), panels(), lists()}, 380, 16}},
-                             20}
+        return Scroll{Column{
+            {Text{"Elements", type::headline},
+             ResponsiveGrid{{buttons(), choices(), fields(), texts(), panels(), lists(), states(), navigation()}, 380, 16}},
+            20}
                           .pad(pagePadding(this).left())};
     }
 
@@ -74,7 +75,7 @@ private:
         return card("Panels",
                     {SectionTitle{"With an action", TextButton{"Show all", nothing}}, Panel{Text{"Inside another panel"}},
                      Panel{.child = Text{"Clickable"}, .onTap = nothing, .label = "Clickable"},
-                     Row{{ScoreRing{92}, ScoreRing{75}, ScoreRing{55}, ScoreRing{20}, ScoreRing{{}}}, 12},
+                     Wrap{{ScoreRing{92}, ScoreRing{75}, ScoreRing{55}, ScoreRing{20}, ScoreRing{{}}}, 12},
                      Row{{IconBadge{"smartphone", color::accentSoft}, IconBadge{"laptop", color::good, 36}}}});
     }
     View lists() {
@@ -87,21 +88,94 @@ private:
                      EmptyState{"inbox", "Nothing here yet", "Jobs appear here as soon as you check in a device.",
                                 Button{"Check in", nothing, "add"}}});
     }
+    View states() {
+        return card(
+            "What goes on",
+            {ProgressBar{0.4}, ProgressBar{0.8, 6, color::good}, ProgressBar{},
+             Wrap{{ProgressRing{}, ProgressRing{0.7, 40}, Badge{IconButton{"notifications", "Needs attention", nothing}, "3"}},
+                  16},
+             Slider{"Brightness", 40, [](double) {}},
+             DropArea{Panel{EmptyState{"upload_file", "Drop photos here", {}}}, [](const QStringList&) {}},
+             Canvas{{200, 60}, [](QPainter& p, QSizeF s) { drawSurface(p, {{0, 0}, s}, 12, color::seed); }}});
+    }
+    View navigation() {
+        return card(
+            "Names",
+            {BrandMark{}, BrandMark{true},
+             Glass{Row{{Icon{"search", 20, color::dim}, Text{"Search everything", type::body, color::dim}}}.pad(18, 12, 18, 12)},
+             PageHeader{"A page's heading",
+                        "With a line above",
+                        {OutlinedButton{"Export", nothing}, Button{"New job", nothing, "add"}}}});
+    }
     static View card(const QString& title, Views content) {
         content.insert(content.begin(), SectionTitle{title});
         return Panel{Column{std::move(content), 12}};
     }
 };
 
+/// Shows the gallery at the sizes that matter, then what opens over it.
 TEST(Gallery, everyElement) {
     Gallery gallery;
-    drive::show(gallery, {1280, 1900});
+    drive::show(gallery, {1280, 1750});
     drive::grab(gallery, "kit-1280");
     gallery.resize(800, 2600);
     drive::grab(gallery, "kit-800");
     setTextScale(1.15);
     drive::grab(gallery, "kit-800-large");
     setTextScale(1);
+}
+
+class SamplePage : public Screen {
+    TextValue m_name{"Anna"}, m_phone;
+    View build() override {
+        return PageFrame{
+            .title = "Check in a device",
+            .body =
+                Column{
+                    {Panel{Column{
+                         {SectionTitle{"Customer"}, ResponsiveGrid{{Field{&m_name, "Name"}, Field{&m_phone, "Phone"}}, 210}}, 4}},
+                     Panel{Text{"Second section"}}},
+                    14},
+            .actions = {IconButton{"help", "Help", [] {}}},
+            .bottom = Wrap{{CheckBox{"Print receipt and label", true, [](bool) {}}, TextButton{"Save without signature", [] {}},
+                            Button{"Customer signs and finish", [] {}, "draw"}},
+                           8,
+                           8,
+                           Spread::Between},
+            .leaveIcon = "close"};
+    }
+};
+
+TEST(Gallery, overTheWindow) {
+    SamplePage below;
+    drive::show(below, {1000, 700});
+    drive::grab(below, "kit-page");
+    const auto picture = [&](const char* name) {
+        drive::settle();
+        drive::grab(below, name);
+        Navigator::of(&below).closeAll();
+        drive::settle();
+    };
+    confirm(&below, {.title = "Discard this check-in?",
+                     .message = "What you entered is lost. Nothing is saved until the check-in is finished.",
+                     .confirmLabel = "Discard",
+                     .destructive = true});
+    picture("kit-confirm");
+    promptText(&below, {.title = "Add a note", .label = "Note", .maxLines = 4});
+    picture("kit-prompt");
+    pickDate(&below, {.title = "Promised to the customer", .initial = QDate(2026, 3, 18)});
+    picture("kit-date");
+    pickTime(&below, {.title = "Customer comes at…", .initial = QTime(16, 30)});
+    picture("kit-time");
+    showMenu(drive::find(below, "Help"), {{"Open", [] {}, "open_in_new"},
+                                          {"Chosen", [] {}, "star", false, true},
+                                          {"Not now", {}, "block"},
+                                          {"Remove", [] {}, "delete", true}});
+    picture("kit-menu");
+    snack(&below, {"Part removed from the job", "Undo", [] {}});
+    picture("kit-snack");
+    below.resize(420, 640);
+    drive::grab(below, "kit-page-phone");
 }
 
 }  // namespace

@@ -56,6 +56,7 @@ public:
     Action onDoubleClick;
 
 protected:
+    bool isRow() const override { return true; }
     void paintEvent(QPaintEvent*) override;
     void mouseDoubleClickEvent(QMouseEvent* event) override;
 };

@@ -2,7 +2,8 @@
 
 #include <QFontMetrics>
 #include <QKeyEvent>
-#include <QPainterPath>
+#include <QMouseEvent>
+#include <cmath>
 
 namespace ui {
 namespace {
@@ -60,7 +61,7 @@ void MarkWidget::paintEvent(QPaintEvent*) {
     if (hover > 0) drawSurface(painter, rect(), 10, faded(color::hover, hover));
     if (m_mark == Mark::Switch) {
         drawSurface(painter, box, 13, faded(blend(color::input, color::text, on), seen),
-                    blend(argb(0x3DFFFFFF), color::text, on));
+                    faded(blend(argb(0x3DFFFFFF), color::text, on), seen));
         const double diameter = 16 + 2 * on;
         const QPointF middle(box.left() + 13 + 18 * on, box.center().y());
         painter.setPen(Qt::NoPen);
@@ -135,6 +136,61 @@ void ChipWidget::paintEvent(QPaintEvent*) {
     painter.setPen(ink);
     const QRect room(13 + before, 0, width() - 25 - before, height());
     painter.drawText(room, Qt::AlignCenter, painter.fontMetrics().elidedText(text(), Qt::ElideRight, room.width() + 1));
+}
+
+// ---- slider -------------------------------------------------------------------------------
+
+SliderWidget::SliderWidget() {
+    setFocusPolicy(Qt::StrongFocus);
+    setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
+    setCursor(Qt::PointingHandCursor);
+}
+void Slider::update(SliderWidget& w) const { w.show(*this); }
+void SliderWidget::show(const Slider& slider) {
+    m_value = slider.value;
+    m_from = slider.from;
+    m_to = slider.to;
+    m_step = slider.step;
+    m_onChanged = slider.onChanged;
+    setEnabled(bool(m_onChanged));
+    setAccessibleName(slider.label);
+    update();
+}
+void SliderWidget::choose(double value) {
+    value = qBound(m_from, m_from + std::round((value - m_from) / m_step) * m_step, m_to);
+    if (value == m_value) return;
+    m_value = value;
+    update();
+    m_onChanged(this, value);
+}
+void SliderWidget::mousePressEvent(QMouseEvent* event) { mouseMoveEvent(event); }
+void SliderWidget::mouseMoveEvent(QMouseEvent* event) {
+    choose(m_from + (event->position().x() - 10) / qMax(1, width() - 20) * (m_to - m_from));
+}
+void SliderWidget::keyPressEvent(QKeyEvent* event) {
+    switch (event->key()) {
+        case Qt::Key_Left:
+        case Qt::Key_Down:
+            return choose(m_value - m_step);
+        case Qt::Key_Right:
+        case Qt::Key_Up:
+            return choose(m_value + m_step);
+        case Qt::Key_Home:
+            return choose(m_from);
+        case Qt::Key_End:
+            return choose(m_to);
+        default:
+            QWidget::keyPressEvent(event);
+    }
+}
+void SliderWidget::paintEvent(QPaintEvent*) {
+    QPainter painter(this);
+    const double seen = isEnabled() ? 1 : 0.4;
+    const double x = 10 + (width() - 20) * (m_value - m_from) / qMax(1e-9, m_to - m_from), y = height() / 2.0;
+    drawSurface(painter, QRectF(10, y - 2, width() - 20, 4), 2, argb(0x33FFFFFF));
+    drawSurface(painter, QRectF(10, y - 2, x - 10, 4), 2, faded(color::text, seen));
+    if (hasFocus()) drawSurface(painter, QRectF(x - 10, y - 10, 20, 20), 10, argb(0x3D8C90FF), color::focus);
+    drawSurface(painter, QRectF(x - 8, y - 8, 16, 16), 8, isEnabled() ? color::text : argb(0xFF8A8C90));
 }
 
 // ---- drop-down ------------------------------------------------------------------------------

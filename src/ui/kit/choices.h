@@ -66,6 +66,34 @@ struct Chip {
     UI_ELEMENT(ChipWidget)
 };
 
+class SliderWidget : public QWidget {
+public:
+    SliderWidget();
+    void show(const struct Slider& slider);
+    QSize sizeHint() const override { return {180, 36}; }
+
+protected:
+    void paintEvent(QPaintEvent*) override;
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
+    void focusInEvent(QFocusEvent*) override { update(); }
+    void focusOutEvent(QFocusEvent*) override { update(); }
+
+private:
+    void choose(double value);
+    double m_value = 0, m_from = 0, m_to = 100, m_step = 1;
+    Handler<double> m_onChanged;
+};
+/// A value between two ends.
+struct Slider {
+    QString label;  // its accessible name
+    double value = 0;
+    Handler<double> onChanged;
+    double from = 0, to = 100, step = 1;
+    UI_ELEMENT(SliderWidget)
+};
+
 // ---- one of several --------------------------------------------------------------------
 
 template <class T>

@@ -1,10 +1,42 @@
 #include "ui/kit/control.h"
 
+#include <QApplication>
 #include <QKeyEvent>
+#include <QPointer>
+#include <QScrollArea>
+
+#include "ui/kit/navigator.h"
 
 namespace ui {
+namespace {
+
+/// Whether the user works with the keyboard just now; only then a ring marks the focus.
+class InputHabit : public QObject {
+public:
+    InputHabit() { qApp->installEventFilter(this); }
+    bool keyboard = false;
+
+protected:
+    bool eventFilter(QObject*, QEvent* event) override {
+        if (event->type() == QEvent::KeyPress) keyboard = true;
+        if (event->type() == QEvent::MouseButtonPress) keyboard = false;
+        return false;
+    }
+};
+
+InputHabit& inputHabit() {
+    static QPointer<InputHabit> habit;
+    if (!habit) {
+        habit = new InputHabit;
+        habit->setParent(qApp);
+    }
+    return *habit;
+}
+
+}  // namespace
 
 Control::Control() {
+    inputHabit();
     setFocusPolicy(Qt::StrongFocus);
     setCursor(Qt::PointingHandCursor);
     setAttribute(Qt::WA_Hover);
@@ -27,13 +59,26 @@ void Control::keyPressEvent(QKeyEvent* event) {
         if (!event->isAutoRepeat()) click();
         return;
     }
-    // Arrows belong to the list or menu around the control.
     if (event->key() == Qt::Key_Space) return QAbstractButton::keyPressEvent(event);
-    event->ignore();
+    const bool down = event->key() == Qt::Key_Down;
+    if (!isRow() || (!down && event->key() != Qt::Key_Up) || event->modifiers()) return event->ignore();
+    moveToRow(down);
+}
+
+/// The arrows go from row to row, past the controls within them.
+void Control::moveToRow(bool down) {
+    QWidget* list = parentWidget();
+    while (list->parentWidget() && !list->isWindow() && !qobject_cast<QAbstractScrollArea*>(list)) list = list->parentWidget();
+    QWidget* stop = this;
+    do stop = nextTabStop(list, stop, down);
+    while (stop && stop != this && !(dynamic_cast<Control*>(stop) && static_cast<Control*>(stop)->isRow()));
+    if (!stop) return;
+    stop->setFocus(Qt::TabFocusReason);
+    reveal(stop);
 }
 
 void Control::focusInEvent(QFocusEvent* event) {
-    m_showsFocus = event->reason() != Qt::MouseFocusReason && event->reason() != Qt::PopupFocusReason;
+    m_showsFocus = event->reason() != Qt::MouseFocusReason && inputHabit().keyboard;
     QAbstractButton::focusInEvent(event);
     update();
 }

@@ -30,10 +30,13 @@ protected:
     bool hitButton(const QPoint& at) const override { return rect().contains(at); }
     void paintEvent(QPaintEvent*) override {}
 
+    /// Rows of a list are walked through with the arrows.
+    virtual bool isRow() const { return false; }
     bool showsFocus() const { return m_showsFocus; }
     Glide hover{*this};
 
 private:
+    void moveToRow(bool down);
     Action m_action;
     bool m_showsFocus = false;
 };

@@ -20,6 +20,19 @@ struct PageFrame {
     UI_ELEMENT(ColumnWidget)
 };
 
+struct BarWidget : ColumnWidget {
+    bool atTop = true;
+    void paintEvent(QPaintEvent*) override;
+};
+/// A strip across the window: black with a line below at the top, darkened glass
+/// with a line above at the bottom. Short messages stand above a bottom bar.
+struct Bar {
+    View child;
+    bool atTop = true;
+    QMargins space{16, 10, 16, 11};
+    UI_ELEMENT(BarWidget)
+};
+
 /// What a dialog shows: a title, its content (which scrolls when the window is
 /// low) and its buttons, the main one last.
 struct DialogFrame {

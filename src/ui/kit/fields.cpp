@@ -101,7 +101,8 @@ void FieldWidget::show(const Field& field) {
     editor()->setAccessibleName(field.label.isEmpty() ? field.hint : field.label);
     if (m_line) {
         m_line->setReadOnly(field.readOnly);
-        m_line->setMaxLength(field.maxLength > 0 ? field.maxLength : 32767);
+        const int most = field.maxLength > 0 ? field.maxLength : 32767;
+        if (m_line->maxLength() != most) m_line->setMaxLength(most);  // it moves the cursor
         m_line->setEchoMode(field.input == Input::Password && !m_reveal ? QLineEdit::Password : QLineEdit::Normal);
         static const QHash<Input, Qt::InputMethodHints> hints{{Input::Number, Qt::ImhFormattedNumbersOnly},
                                                               {Input::Phone, Qt::ImhDialableCharactersOnly},

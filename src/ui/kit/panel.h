@@ -15,6 +15,7 @@ public:
     int radius() const;
 
 protected:
+    bool isRow() const override { return true; }
     void paintEvent(QPaintEvent*) override;
 
 private:

@@ -52,7 +52,16 @@ void Screen::keyPressEvent(QKeyEvent* event) {
     const QKeySequence pressed(event->keyCombination());
     for (const auto& [keys, action] : m_shortcuts)
         if (keys.matches(pressed) == QKeySequence::ExactMatch) return Action(action)(this);
-    Ground::keyPressEvent(event);
+    if (!scrollByKey(*event)) Ground::keyPressEvent(event);
+}
+
+/// Scrolls what holds the focus, or else whatever can be scrolled.
+bool Screen::scrollByKey(const QKeyEvent& key) {
+    for (QWidget* up = window()->focusWidget(); up && up != this; up = up->parentWidget())
+        if (auto* scroll = dynamic_cast<ScrollWidget*>(up); scroll && scroll->scrollBy(key)) return true;
+    const auto all = findChildren<ScrollWidget*>();
+    return std::any_of(all.begin(), all.end(),
+                       [&](ScrollWidget* scroll) { return scroll->isVisible() && scroll->scrollBy(key); });
 }
 
 /// The layout for wide and narrow windows is chosen while building.

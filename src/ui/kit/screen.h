@@ -52,6 +52,7 @@ protected:
 private:
     static Task<bool> yes() { co_return true; }
     void buildNow();
+    bool scrollByKey(const QKeyEvent& key);
 
     StackLayout m_box{this};
     std::vector<std::pair<QKeySequence, Action>> m_shortcuts;

@@ -152,6 +152,17 @@ void ScrollWidget::scrollTo(int position) {
     m_motion->start();
 }
 
+bool ScrollWidget::scrollBy(const QKeyEvent& key) {
+    static const QHash<int, QAbstractSlider::SliderAction> steps{
+        {Qt::Key_Up, QAbstractSlider::SliderSingleStepSub},   {Qt::Key_Down, QAbstractSlider::SliderSingleStepAdd},
+        {Qt::Key_PageUp, QAbstractSlider::SliderPageStepSub}, {Qt::Key_PageDown, QAbstractSlider::SliderPageStepAdd},
+        {Qt::Key_Home, QAbstractSlider::SliderToMinimum},     {Qt::Key_End, QAbstractSlider::SliderToMaximum}};
+    const auto step = steps.constFind(key.key());
+    if (step == steps.cend() || key.modifiers() || verticalScrollBar()->maximum() == 0) return false;
+    verticalScrollBar()->triggerAction(*step);
+    return true;
+}
+
 void ScrollWidget::reveal(const QWidget* target) {
     const QRect place({target->mapTo(m_content, QPoint())}, target->size());
     const bool upright = m_direction == Qt::Vertical;

@@ -1,4 +1,5 @@
 #pragma once
+#include <QKeyEvent>
 #include <QScrollArea>
 
 #include "ui/kit/boxes.h"
@@ -51,11 +52,14 @@ public:
     /// Scrolls a widget inside into view, over 200 ms.
     void reveal(const QWidget* widget);
     void scrollTo(int position);
+    /// Arrows, Page Up and Down, Home and End; false when there is nothing to scroll.
+    bool scrollBy(const QKeyEvent& key);
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
     void wheelEvent(QWheelEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override { event->ignore(); }  // the screen's shortcuts come first
 
 private:
     struct Content : Ground {

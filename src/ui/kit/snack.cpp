@@ -36,7 +36,16 @@ struct SnackBar : QWidget {
         const QSize room = parentWidget()->size();
         const int width = qMin(room.width() - 32, qMax(280, qMin(560, box.totalSizeHint().width())));
         const int height = box.totalHeightForWidth(width);
-        setGeometry((room.width() - width) / 2, room.height() - height - 24, width, height);
+        setGeometry((room.width() - width) / 2, floorOf(*parentWidget()) - height - 16, width, height);
+    }
+    /// A page's bottom bar stays free for its buttons.
+    static int floorOf(const QWidget& window) {
+        int floor = window.height();
+        for (const QWidget* bar : window.findChildren<QWidget*>()) {
+            const auto* strip = dynamic_cast<const BarWidget*>(bar);
+            if (strip && !strip->atTop && strip->isVisible()) floor = qMin(floor, strip->mapTo(&window, QPoint()).y());
+        }
+        return floor > window.height() / 2 ? floor : window.height();
     }
     void paintEvent(QPaintEvent*) override {
         QPainter painter(this);

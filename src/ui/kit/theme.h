@@ -34,6 +34,7 @@ inline constexpr QColor error = argb(0xFFFF6B76);
 inline constexpr QColor destructive = argb(0xFFD0313F);
 // Surfaces, from the back to the front.
 inline constexpr QColor background = argb(0xFF0A0A0A);
+inline constexpr QColor bar = argb(0xFF000000);
 inline constexpr QColor input = argb(0xFF0F1113);
 inline constexpr QColor surface = argb(0xFF16181A);
 inline constexpr QColor raised = argb(0xFF1F2226);

@@ -1,0 +1,137 @@
+#include <QMimeData>
+#include <QUrl>
+
+#include "support/kit_driver.h"
+
+using namespace ui;
+
+namespace {
+
+enum class Speed { Normal, Express };
+const Options<Speed> speeds{{Speed::Normal, "Normal"}, {Speed::Express, "Express"}};
+
+/// A form whose controls write into members, as in any screen.
+class Form : public Screen {
+public:
+    TextValue name, price{"1"};
+    bool print = false;
+    std::optional<Speed> speed;
+    int tab = 0, submitted = 0;
+    QStringList dropped;
+
+    View build() override {
+        return Column{{
+            Field{.value = &name, .label = "Name", .onSubmit = [this] { ++submitted; }},
+            Field{.value = &price, .label = "Price", .input = Input::Number},
+            CheckBox{"Print", print, [this](bool on) { change(print, on); }},
+            Picker<Speed>{"Speed", speed, speeds, [this](Speed s) { change(speed, s); }},
+            TabBar{{"One", "Two", "Three"}, tab, [this](int t) { change(tab, t); }},
+            Row{{Draggable{Button{"Card", [] {}}, "job-1"},
+                 DropArea{.child = Text{"Drop here"}, .onItem = [this](const QString& id) { dropped << id; }}},
+                60},
+            InfoRow{"Blank", "  "},
+        }};
+    }
+    template <class T, class V>
+    void change(T& member, V value) {
+        member = value;
+        rebuild();
+    }
+};
+
+class Elements : public testing::Test {
+protected:
+    void SetUp() override { drive::show(form, {600, 700}); }
+    Form form;
+};
+
+TEST_F(Elements, fieldsAndTheirValuesFollowEachOther) {
+    drive::type(form, "Name", "Anna");
+    EXPECT_EQ(form.name.text(), "Anna");
+    drive::press(form, Qt::Key_Return);
+    EXPECT_EQ(form.submitted, 1);
+    form.name.setText("Bo");
+    EXPECT_EQ(qobject_cast<QLineEdit*>(drive::find(form, "Name"))->text(), "Bo");
+    drive::type(form, "Price", "12a,5x");
+    EXPECT_EQ(form.price.text(), "12,5");
+}
+
+TEST_F(Elements, anErrorStaysUntilItIsMended) {
+    form.name.rule = [](const QString& text) { return text.trimmed().isEmpty() ? QString("Type a name") : QString(); };
+    const int height = drive::find(form, "Name")->parentWidget()->height();
+    EXPECT_FALSE(form.name.check());
+    drive::settle();
+    EXPECT_GT(drive::find(form, "Name")->parentWidget()->height(), height);
+    drive::type(form, "Name", "A");
+    EXPECT_TRUE(form.name.error().isEmpty());
+}
+
+TEST_F(Elements, choicesWorkByMouseAndKeyboard) {
+    drive::click(form, "Print");
+    EXPECT_TRUE(form.print);
+    drive::press(form, Qt::Key_Space);
+    EXPECT_FALSE(form.print);
+    drive::choose(form, "Speed", "Express");
+    EXPECT_EQ(form.speed, Speed::Express);
+    drive::click(form, "One");
+    drive::press(form, Qt::Key_Right);
+    drive::press(form, Qt::Key_Right);
+    EXPECT_EQ(form.tab, 2);
+    EXPECT_TRUE(drive::isOn(form, "Three"));
+    EXPECT_FALSE(drive::shows(form, "Blank"));
+}
+
+TEST_F(Elements, tabGoesAsOneReads) {
+    drive::find(form, "Name")->setFocus();
+    QStringList visited;
+    for (int i = 0; i < 6; ++i) {
+        visited << form.focusWidget()->accessibleName();
+        drive::press(form, Qt::Key_Tab);
+    }
+    EXPECT_EQ(visited, (QStringList{"Name", "Price", "Print", "Speed", "One", "Card"}));
+}
+
+TEST_F(Elements, aCardIsDraggedOntoAnArea) {
+    QWidget* card = drive::find(form, "Card");
+    const QPoint from = card->rect().center(),
+                 to = card->mapFromGlobal(drive::find(form, "Drop here")->mapToGlobal(QPoint(5, 5)));
+    QTest::mousePress(card, Qt::LeftButton, {}, from);
+    QMouseEvent move(QEvent::MouseMove, to, card->mapToGlobal(to), Qt::NoButton, Qt::LeftButton, {});
+    QApplication::sendEvent(card, &move);
+    QTest::mouseRelease(card, Qt::LeftButton, {}, to);
+    EXPECT_EQ(form.dropped, QStringList{"job-1"});
+}
+
+// ---- a page's heading ---------------------------------------------------------------------
+
+class ShellLike : public Screen {
+public:
+    ToolbarScope scope{this};
+    View build() override { return Column{{PageHeader{.title = "Jobs", .subtitle = "3 open", .toolbar = true}}}; }
+};
+
+TEST(PageHeader, handsItsTitleToTheToolbarOnce) {
+    ShellLike shell;
+    int changes = 0;
+    QObject::connect(&shell.scope, &ToolbarScope::changed, [&] { ++changes; });
+    drive::show(shell);
+    shell.rebuild();
+    drive::settle();
+    EXPECT_EQ(changes, 1);
+    EXPECT_EQ(shell.scope.title(), (PageTitle{"Jobs", "3 open"}));
+    EXPECT_FALSE(drive::shows(shell, "Jobs"));
+
+    shell.scope.setActive(false);  // the narrow layout
+    shell.rebuild();
+    drive::settle();
+    EXPECT_TRUE(drive::shows(shell, "Jobs"));
+}
+
+TEST(ScoreRing, coloursByScore) {
+    const std::pair<std::optional<int>, QColor> cases[] = {{{}, color::dim},        {85, color::good}, {84, color::accentSoft},
+                                                           {70, color::accentSoft}, {69, color::warn}, {50, color::warn},
+                                                           {49, color::error}};
+    for (const auto& [score, expected] : cases) EXPECT_EQ(scoreColor(score), expected) << score.value_or(-1);
+}
+
+}  // namespace

@@ -1,0 +1,242 @@
+#include <QLineEdit>
+#include <stdexcept>
+
+#include "support/kit_driver.h"
+
+using namespace ui;
+
+namespace {
+
+class Home : public Screen {
+public:
+    View build() override {
+        return Column{{Button{"First", [] {}}, Button{"Second", [] {}}}};
+    }
+};
+
+class AskPage : public ScreenWith<int> {
+public:
+    explicit AskPage(bool mayGo) : m_mayGo(mayGo) {}
+    View build() override {
+        return PageFrame{.title = "Ask", .body = Button{"Give 7", [this] { finish(7); }}};
+    }
+    Task<bool> mayLeave() override {
+        if (m_mayGo) co_return true;
+        co_return co_await confirm(this, {.title = "Discard what you typed?", .confirmLabel = "Discard"});
+    }
+
+private:
+    bool m_mayGo;
+};
+
+class Over : public testing::Test {
+protected:
+    void SetUp() override { drive::show(home, {1000, 700}); }
+    void TearDown() override {
+        Navigator::of(&home).closeAll();
+        drive::settle();
+    }
+    /// Keeps what a waiting flow is told: "open" until then.
+    template <class T>
+    static Flow keep(Task<std::optional<T>> task, QString* told) {
+        *told = "open";
+        const auto result = co_await task;
+        *told = result ? QVariant::fromValue(*result).toString() : "none";
+    }
+    int depth() { return Navigator::of(&home).depth(); }
+    QWidget* focused() { return home.focusWidget(); }
+
+    Home home;
+    QString told;
+};
+
+TEST_F(Over, aPageHandsItsResultToWhoWaits) {
+    keep(pushPage<AskPage>(&home, true), &told);
+    drive::settle();
+    EXPECT_EQ(told, "open");
+    drive::click(home, "Give 7");
+    EXPECT_EQ(told, "7");
+    EXPECT_EQ(depth(), 0);
+}
+
+TEST_F(Over, everyWayBackLeavesAPageWithoutAResult) {
+    const std::function<void()> ways[] = {[&] { drive::press(home, Qt::Key_Escape); },
+                                          [&] { drive::press(home, Qt::Key_Left, Qt::AltModifier); },
+                                          [&] { drive::click(home, "Back"); }};
+    for (const auto& way : ways) {
+        keep(pushPage<AskPage>(&home, true), &told);
+        drive::settle();
+        way();
+        EXPECT_EQ(told, "none");
+    }
+}
+
+TEST_F(Over, aPageThatRefusesStaysUntilTheUserAgrees) {
+    keep(pushPage<AskPage>(&home, false), &told);
+    drive::settle();
+    drive::press(home, Qt::Key_Escape);
+    EXPECT_EQ(depth(), 2);
+    drive::press(home, Qt::Key_Escape);  // dismisses only the question
+    EXPECT_EQ(depth(), 1);
+    EXPECT_EQ(told, "open");
+    drive::press(home, Qt::Key_Escape);
+    drive::click(home, "Discard");
+    EXPECT_EQ(told, "none");
+}
+
+TEST_F(Over, closingAllAnswersEverybodyWithoutAsking) {
+    keep(pushPage<AskPage>(&home, false), &told);
+    drive::settle();
+    confirm(&home, {.title = "Sure?"});
+    drive::settle();
+    Navigator::of(&home).closeAll();
+    drive::settle();
+    EXPECT_EQ(depth(), 0);
+    EXPECT_EQ(told, "none");
+}
+
+TEST_F(Over, whoWaitsLearnsThatTheWindowWentAway) {
+    auto window = std::make_unique<Home>();
+    drive::show(*window);
+    keep(pushPage<AskPage>(window.get(), true), &told);
+    window.reset();
+    drive::settle();
+    EXPECT_EQ(told, "none");
+}
+
+TEST_F(Over, aDialogKeepsTabWithinItselfAndGivesTheFocusBack) {
+    QWidget* second = drive::find(home, "Second");
+    second->setFocus();
+    confirm(&home, {.title = "Sure?"});
+    drive::settle();
+    QStringList visited;
+    for (int i = 0; i < 4; ++i) {
+        visited << focused()->accessibleName();
+        drive::press(home, Qt::Key_Tab);
+    }
+    EXPECT_EQ(visited, (QStringList{"Cancel", "Continue", "Cancel", "Continue"}));
+    drive::press(home, Qt::Key_Escape);
+    EXPECT_EQ(focused(), second);
+}
+
+TEST_F(Over, aQuestionIsYesOnlyByItsButton) {
+    const auto ask = [&](const std::function<void()>& answer) {
+        told = "open";
+        [](Task<bool> task, QString* told) -> Flow { *told = co_await task ? "yes" : "no"; }(confirm(&home, {.title = "Sure?"}),
+                                                                                             &told);
+        drive::settle();
+        answer();
+        return told;
+    };
+    EXPECT_EQ(ask([&] { drive::click(home, "Continue"); }), "yes");
+    EXPECT_EQ(ask([&] { drive::click(home, "Cancel"); }), "no");
+    EXPECT_EQ(ask([&] { drive::press(home, Qt::Key_Escape); }), "no");
+    EXPECT_EQ(ask([&] {
+                  QTest::mouseClick(home.childAt(5, 5), Qt::LeftButton);
+                  drive::settle();
+              }),
+              "no");
+}
+
+TEST_F(Over, promptTextGivesTheTextAsTyped) {
+    struct Case {
+        int lines;
+        QString typed;
+        bool enter;
+        QString told;
+    };
+    for (const Case& c :
+         {Case{1, "  two words ", true, "  two words "}, Case{1, "", false, ""}, Case{4, "a\nb", false, "a\nb"}}) {
+        keep(promptText(&home, {.title = "Rename", .label = "Name", .initial = "old", .maxLines = c.lines}), &told);
+        drive::settle();
+        EXPECT_EQ(focused()->accessibleName(), "Name");
+        drive::type(home, "Name", {});
+        for (const QChar ch : c.typed) ch == '\n' ? drive::press(home, Qt::Key_Return) : QTest::keyClicks(focused(), ch);
+        if (c.enter)
+            drive::press(home, Qt::Key_Return);
+        else
+            drive::click(home, "Save");
+        EXPECT_EQ(told, c.told);
+    }
+}
+
+TEST_F(Over, aMenuIsWalkedWithTheArrowsAndRunsWhatIsChosen) {
+    QString chosen;
+    const auto item = [&](const char* name) { return MenuItem{name, [&chosen, name] { chosen = name; }}; };
+    showMenu(drive::find(home, "First"), {item("One"), {"Disabled", {}}, item("Two"), item("Three")});
+    drive::settle();
+    drive::press(home, Qt::Key_Down);
+    drive::press(home, Qt::Key_Return);
+    EXPECT_EQ(chosen, "Two");
+    EXPECT_EQ(depth(), 0);
+}
+
+TEST_F(Over, aNewMessageReplacesTheOldOneForItsFullTime) {
+    snack(&home, "first");
+    QTest::qWait(2500);
+    bool undone = false;
+    snack(&home, {"second", "Undo", [&] { undone = true; }});
+    drive::settle();
+    EXPECT_FALSE(drive::shows(home, "first"));
+    QTest::qWait(2000);  // the first one's time is over
+    ASSERT_TRUE(drive::shows(home, "second"));
+    drive::click(home, "Undo");
+    EXPECT_TRUE(undone);
+    EXPECT_FALSE(drive::shows(home, "second"));
+}
+
+TEST_F(Over, picksADayWithinTheRange) {
+    keep(pickDate(&home, {.initial = QDate(2026, 3, 30), .first = QDate(2026, 1, 1), .last = QDate(2026, 4, 2)}), &told);
+    drive::settle();
+    for (int i = 0; i < 9; ++i) drive::press(home, Qt::Key_Right);
+    drive::click(home, "OK");
+    EXPECT_EQ(told.toStdString(), "2026-04-02");
+    keep(pickTime(&home, {.initial = QTime(23, 5)}), &told);
+    drive::settle();
+    drive::type(home, "Minute", "75");
+    drive::click(home, "OK");
+    EXPECT_EQ(told, "open");
+    drive::type(home, "Minute", "7");
+    drive::click(home, "OK");
+    EXPECT_EQ(told, "23:07:00.000");
+}
+
+// ---- errors ----------------------------------------------------------------------------
+
+class Troubled : public Screen {
+public:
+    View build() override {
+        return Column{{Button{"Throws", [] { throw std::runtime_error("at once"); }}, Button{"Flow", [this] { later(); }},
+                       Button{"Task", [this] { return task(); }}}};
+    }
+    Flow later() {
+        co_await confirm(this, {.title = "Wait"});
+        throw std::runtime_error("in a flow");
+    }
+    Task<> task() {
+        co_await confirm(this, {.title = "Wait"});
+        throw std::runtime_error("in a task");
+    }
+};
+
+TEST(Errors, thatNobodyHandledAreShownWhereverTheyAreThrown) {
+    setFriendlyError([](const std::exception_ptr& error) {
+        try {
+            std::rethrow_exception(error);
+        } catch (const std::exception& e) {
+            return QString("Told: ") + e.what();
+        }
+    });
+    Troubled screen;
+    drive::show(screen);
+    drive::click(screen, "Throws");
+    EXPECT_TRUE(drive::shows(screen, "Told: at once"));
+    drive::click(screen, "Flow");
+    drive::click(screen, "Continue");
+    EXPECT_TRUE(drive::shows(screen, "Told: in a flow"));
+    drive::click(screen, "Task");
+    drive::click(screen, "Continue");
+    EXPECT_TRUE(drive::shows(screen, "Told: in a task"));
+}
+
+}  // namespace

@@ -1,0 +1,176 @@
+#include <QScrollBar>
+
+#include "support/kit_driver.h"
+
+using namespace ui;
+using drive::find;
+
+namespace {
+
+/// A screen that shows whatever the test gives it.
+class Shown : public Screen {
+public:
+    explicit Shown(std::function<View()> build) : m_build(std::move(build)) {}
+    View build() override { return m_build(); }
+    void again() {
+        rebuild();
+        drive::settle();
+    }
+
+private:
+    std::function<View()> m_build;
+};
+
+TEST(View, keepsTheLiveWidgetOfARecordThroughMovesAndKeepsFocusCursorAndScroll) {
+    QStringList records{"a", "b", "c"};
+    std::map<QString, TextValue> texts;
+    for (const QString& id : records) texts[id].setText("text of " + id);
+    Shown screen([&] {
+        return Scroll{
+            Column{{each(records, [&](const QString& id) { return Field{&texts[id], id}.key(id); }), Spacer{}.height(2000)}}};
+    });
+    drive::show(screen, {400, 300});
+    auto* edit = qobject_cast<QLineEdit*>(find(screen, "b"));
+    edit->setFocus();
+    edit->setCursorPosition(3);
+    auto* bar = screen.findChild<ScrollWidget*>()->verticalScrollBar();
+    bar->setValue(40);
+
+    records = {"new", "c", "b"};
+    screen.again();
+    EXPECT_EQ(find(screen, "b"), edit);
+    EXPECT_TRUE(edit->hasFocus());
+    EXPECT_EQ(edit->cursorPosition(), 3);
+    EXPECT_EQ(bar->value(), 40);
+    EXPECT_FALSE(find(screen, "a"));
+    EXPECT_LT(find(screen, "new")->mapToGlobal(QPoint()).y(), find(screen, "c")->mapToGlobal(QPoint()).y());
+    EXPECT_LT(find(screen, "c")->mapToGlobal(QPoint()).y(), edit->mapToGlobal(QPoint()).y());
+}
+
+TEST(View, manyChangesInOneTurnBuildOnce) {
+    int builds = 0;
+    Shown screen([&] { return ++builds, Text{"x"}; });
+    drive::show(screen);
+    builds = 0;
+    for (int i = 0; i < 10; ++i) screen.rebuild();
+    drive::settle();
+    EXPECT_EQ(builds, 1);
+}
+
+TEST(View, modifiersOfAViewAreForgottenWithIt) {
+    bool on = true;
+    Shown screen([&] { return on ? Button{"Go", [] {}}.enabled(false).tooltip("Not now") : View(Button{"Go", [] {}}); });
+    drive::show(screen);
+    EXPECT_FALSE(find(screen, "Go")->isEnabled());
+    on = false;
+    screen.again();
+    EXPECT_TRUE(find(screen, "Go")->isEnabled());
+    EXPECT_EQ(find(screen, "Go")->toolTip(), "");
+}
+
+TEST(Layout, tilesFillTheWidthInAsManyColumnsAsFit) {
+    struct Case {
+        int width, tiles, columns, tileWidth;
+    };
+    for (const Case& c : {Case{700, 5, 3, 225}, Case{700, 2, 2, 344}, Case{150, 3, 1, 150}, Case{700, 1, 1, 700}}) {
+        Shown screen([&] {
+            Views tiles;
+            for (int i = 0; i < c.tiles; ++i) tiles.push_back(Text{QString::number(i)});
+            return Column{{ResponsiveGrid{tiles, 220}}};
+        });
+        drive::show(screen, {c.width, 400});
+        EXPECT_EQ(find(screen, "0")->width(), c.tileWidth);
+        int inFirstLine = 0;
+        for (int i = 0; i < c.tiles; ++i) inFirstLine += find(screen, QString::number(i))->y() == 0;
+        EXPECT_EQ(inFirstLine, c.columns);
+    }
+}
+
+TEST(Layout, aRowGivesTheRestToWhatExpandsAndShrinksTextsWhenShort) {
+    const QString wide = "A text that would like to be much wider than there is room for it in this row";
+    Shown screen([&] { return Column{{Row{{oneLine(wide), Spacer{}.expand(), Button{"Go", [] {}}}, 10}}}; });
+    drive::show(screen, {900, 200});
+    EXPECT_EQ(find(screen, "Go")->geometry().right(), 899);
+    screen.resize(300, 200);
+    drive::settle();
+    EXPECT_EQ(find(screen, "Go")->width(), 64);
+    EXPECT_EQ(find(screen, "Go")->geometry().right(), 299);
+    EXPECT_LE(find(screen, wide)->geometry().right(), 300 - 64 - 10);
+}
+
+TEST(Panel, onlyTheOutermostOneIsRoundAndStandsOut) {
+    Shown screen([] { return Column{{Panel{View(Panel{View(Panel{Text{"inside"}})})}}}; });
+    drive::show(screen, {1000, 400});
+    QList<int> radii;
+    for (QWidget* up = find(screen, "inside"); up; up = up->parentWidget())
+        if (auto* panel = dynamic_cast<PanelWidget*>(up)) radii << panel->radius();
+    EXPECT_EQ(radii, (QList<int>{18, 18, 28}));
+}
+
+// ---- long lists -----------------------------------------------------------------------
+
+class LongList : public testing::Test {
+protected:
+    QList<int> records = [] {
+        QList<int> all;
+        for (int i = 0; i < 10'000; ++i) all << i;
+        return all;
+    }();
+    Shown screen{[this] {
+        return Scroll{Column{{Text{"Above"}, lazyRows(records, [](int n) {
+                                  // Every third row is much taller than the list guesses.
+                                  return Panel{Text{QString::number(n)}}.height(n % 3 ? 60 : 200).key(QString::number(n));
+                              })}}};
+    }};
+    ScrollWidget* scroll() { return screen.findChild<ScrollWidget*>(); }
+};
+
+TEST_F(LongList, buildsOnlyTheRowsInViewAndReachesTheLastOne) {
+    drive::show(screen, {600, 500});
+    const auto* list = dynamic_cast<LazyListWidget*>(find(screen, "0")->parentWidget()->parentWidget());
+    ASSERT_TRUE(list);
+    EXPECT_LT(list->built(), 20);
+    for (int round = 0; round < 4; ++round) {  // the end moves while heights are learnt
+        scroll()->verticalScrollBar()->setValue(scroll()->verticalScrollBar()->maximum());
+        drive::settle();
+    }
+    ASSERT_TRUE(drive::shows(screen, "9999"));
+    EXPECT_LE(find(screen, "9999")->mapTo(&screen, QPoint()).y(), 500);
+    EXPECT_LT(list->built(), 20);
+}
+
+TEST_F(LongList, whatTheUserReadsStaysInPlaceWhileHeightsAboveAreLearnt) {
+    drive::show(screen, {600, 500});
+    scroll()->verticalScrollBar()->setValue(300'000);
+    drive::settle();
+    const auto topRow = [&] {
+        QWidget* at = screen.childAt(300, 100);
+        while (at && !dynamic_cast<PanelWidget*>(at)) at = at->parentWidget();
+        return at;
+    };
+    for (int step = 0; step < 30; ++step) {
+        const QPointer<QWidget> row = topRow();
+        if (!row) {  // a gap between two rows
+            scroll()->verticalScrollBar()->setValue(scroll()->verticalScrollBar()->value() - 10);
+            continue;
+        }
+        const int before = row->mapTo(&screen, QPoint()).y();
+        scroll()->verticalScrollBar()->setValue(scroll()->verticalScrollBar()->value() - 40);
+        drive::settle();
+        ASSERT_TRUE(row);
+        EXPECT_EQ(row->mapTo(&screen, QPoint()).y(), before + 40) << "step " << step;
+    }
+}
+
+TEST_F(LongList, followsItsRecords) {
+    drive::show(screen, {600, 500});
+    records = {7};
+    screen.again();
+    EXPECT_TRUE(drive::shows(screen, "7"));
+    EXPECT_FALSE(drive::shows(screen, "0"));
+    records.clear();
+    screen.again();
+    EXPECT_FALSE(drive::shows(screen, "7"));
+}
+
+}  // namespace
