@@ -26,9 +26,6 @@ std::vector<const boost::json::object*> maps(const Json* value);
 /// The elements of an array as texts.
 QStringList texts(const Json* value);
 
-template <StoredEnum E>
-E enumOf(const Json* value, E fallback);
-
 bool isMissing(const Json* value);  ///< not there, or null
 /// The text of a string value, else nothing.
 std::optional<std::string_view> stringIn(const Json* value);
@@ -41,6 +38,7 @@ std::optional<E> enumNamed(std::string_view name) {
     return {};
 }
 
+/// The value stored under its exact name, else the fallback.
 template <StoredEnum E>
 E enumOf(const Json* value, E fallback) {
     const auto name = stringIn(value);
