@@ -17,15 +17,6 @@ constexpr double QtyTolerance = 1e-9;
     throw std::invalid_argument(line ? why + std::to_string(*line) : why);
 }
 
-double creditedQty(const QList<CreditNote>& notes, const QString& invoiceNumber, int line) {
-    double qty = 0;
-    for (const CreditNote& note : notes)
-        if (note.originalNumber == invoiceNumber)
-            for (const CreditLine& credited : note.lines)
-                if (credited.source == line) qty += credited.qty;
-    return qty;
-}
-
 /// The chosen quantities as credit lines.
 template <class CreditableQty>
 QList<CreditLine> creditLines(const QList<LineItem>& lines, const CreditRequest& request, CreditableQty creditableQty) {
@@ -117,16 +108,11 @@ void numberCredit(AppStore& store, CreditNote& note, const QString& originalNumb
 void withdrawInvoice(Job& job, const CreditNote& last) {
     job.creditedInvoices << CreditedInvoice{job.invoiceNumber, job.invoiceDate.value_or(last.date), last.id};
 
-    QHash<int, double> restocked;
-    for (const CreditNote& note : std::as_const(job.creditNotes))
-        if (note.originalNumber == job.invoiceNumber)
-            for (const CreditLine& line : note.lines)
-                if (line.restock && line.source) restocked[*line.source] += line.qty;
-    for (int i = int(job.lineItems.size()) - 1; i >= 0; --i) {
-        if (!restocked.contains(i)) continue;
-        job.lineItems[i].qty -= restocked[i];
-        if (job.lineItems[i].qty <= QtyTolerance) job.lineItems.removeAt(i);
-    }
+    for (int i = int(job.lineItems.size()) - 1; i >= 0; --i)
+        if (const double restocked = job.creditedQty(i, true); restocked > 0) {
+            job.lineItems[i].qty -= restocked;
+            if (job.lineItems[i].qty <= QtyTolerance) job.lineItems.removeAt(i);
+        }
     job.invoiceNumber.clear();
     job.invoiceDate.reset();
 }
@@ -135,7 +121,7 @@ void withdrawInvoice(Job& job, const CreditNote& last) {
 
 double AppStore::creditableQty(const Job& job, int line) const {
     if (job.invoiceNumber.isEmpty() || line < 0 || line >= job.lineItems.size()) return 0;
-    return job.lineItems[line].qty - creditedQty(job.creditNotes, job.invoiceNumber, line);
+    return job.lineItems[line].qty - job.creditedQty(line);
 }
 
 double AppStore::creditableAmount(const Job& job) const {

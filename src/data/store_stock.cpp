@@ -6,17 +6,6 @@
 
 namespace {
 
-/// What credit notes on the job's invoice put back of a line.
-double restockedQty(const Job& job, int line) {
-    double qty = 0;
-    if (!job.invoiceNumber.isEmpty())
-        for (const CreditNote& note : job.creditNotes)
-            if (note.originalNumber == job.invoiceNumber)
-                for (const CreditLine& credited : note.lines)
-                    if (credited.restock && credited.source == line) qty += credited.qty;
-    return qty;
-}
-
 QString codeKey(const QString& code) { return code.trimmed().toLower(); }
 
 }  // namespace
@@ -29,10 +18,9 @@ void AppStore::adjustStock(const QString& itemId, double delta) {
 }
 
 void AppStore::moveStock(const Job& job, int direction) {
-    for (int i = 0; i < job.lineItems.size(); ++i) {
-        const LineItem& line = job.lineItems[i];
-        adjustStock(line.itemId, direction * (line.qty - restockedQty(job, i)));
-    }
+    // What a credit note put back is in stock already.
+    for (int i = 0; i < job.lineItems.size(); ++i)
+        adjustStock(job.lineItems[i].itemId, direction * (job.lineItems[i].qty - job.creditedQty(i, true)));
 }
 
 void AppStore::takeStock(Job& job) {

@@ -148,3 +148,9 @@ TodayModel buildToday(const AppStore& store, const QString& me, DateTime now, To
     addHeadlines(model, jobs);
     return model;
 }
+
+std::optional<BackupProblem> backupProblem(const AppStore& store) {
+    if (store.autoBackupError()) return BackupProblem::failed;
+    if (store.copyMissed()) return BackupProblem::copyMissed;
+    return {};
+}

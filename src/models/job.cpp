@@ -42,6 +42,16 @@ double Job::creditedOnCurrentInvoice() const {
     return sumOf(creditNotes, [&](const CreditNote& n) { return n.originalNumber == invoiceNumber ? n.totals().gross : 0; });
 }
 
+double Job::creditedQty(int line, bool onlyRestocked) const {
+    double qty = 0;
+    if (!invoiceNumber.isEmpty())
+        for (const CreditNote& note : creditNotes)
+            if (note.originalNumber == invoiceNumber)
+                for (const CreditLine& credited : note.lines)
+                    if (credited.source == line && (credited.restock || !onlyRestocked)) qty += credited.qty;
+    return qty;
+}
+
 double Job::balance(const AppSettings& settings) const { return owed(*this, settings) - netPaid(*this); }
 
 PayState Job::payState(const AppSettings& settings) const {

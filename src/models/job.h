@@ -88,6 +88,8 @@ struct Job {
     double refunded() const;
     double movedToCredit() const;
     double creditedOnCurrentInvoice() const;
+    /// Of a line, on the current invoice; or only what went back into stock.
+    double creditedQty(int line, bool onlyRestocked = false) const;
     double balance(const AppSettings& settings) const;  ///< positive: the customer owes it
     PayState payState(const AppSettings& settings) const;
 
