@@ -1,20 +1,24 @@
 #include "data/app_store.h"
 
-#include <QCoroFuture>
 #include <QDir>
 #include <QStandardPaths>
 #include <QSysInfo>
-#include <QtConcurrentRun>
 
+#include "data/auto_backup_runner.h"
+#include "data/backup_archive.h"
 #include "data/data_folder.h"
+#include "data/worker.h"
 #include "l10n/l10n.h"
 
 QCoro::Task<std::unique_ptr<AppStore>> AppStore::open() {
-    return openIn(QStandardPaths::writableLocation(QStandardPaths::AppDataLocation));
+    auto store = co_await openIn(QStandardPaths::writableLocation(QStandardPaths::AppDataLocation));
+    store->m_backupRunner = std::make_unique<AutoBackupRunner>(*store);
+    store->m_backupRunner->start();
+    co_return store;
 }
 
 QCoro::Task<std::unique_ptr<AppStore>> AppStore::openIn(QString folder) {
-    const QString deviceId = co_await QtConcurrent::run(prepareDataFolder, folder);
+    const QString deviceId = co_await onWorker([=] { return prepareDataFolder(folder); });
     auto store = std::make_unique<AppStore>(QDir(folder).filePath("tinkerloft_data.json"), QDir(folder).filePath("media"));
     store->m_data.deviceId = deviceId;
     if (const QString name = QSysInfo::machineHostName(); !name.isEmpty()) store->m_data.device = name;
@@ -22,6 +26,7 @@ QCoro::Task<std::unique_ptr<AppStore>> AppStore::openIn(QString folder) {
 
     // First the lock: from then on nobody else writes what is about to be read.
     co_await store->checkLock();
+    if (!store->readOnly()) co_await onWorker([media = store->mediaDir()] { recoverMedia(media); });
     co_await store->load();
     store->m_heartbeat.start();
     co_return store;

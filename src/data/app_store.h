@@ -361,7 +361,7 @@ public:
     bool backupDue() const;  ///< time to remind the user
     /// How the last automatic backup of this run went.
     std::exception_ptr autoBackupError() const { return m_autoBackupError; }
-    bool copyMissed() const { return m_copyMissed; }
+    bool copyMissed() const;  ///< to the second folder, if one is wanted
     void noteAutoBackup(DateTime at, bool copyMissed = false, std::exception_ptr error = {});
 
     // ── Clearing ────────────────────────────────────────────────────────────────────
@@ -432,9 +432,9 @@ private:
     void saveSoon();
     void startSave();
     void finishSave();
+    QCoro::Task<> savingEnds();  ///< also when the store goes
     void noteLoadFailure(const LoadedData& loaded);
     void noteSaveFailure(const QString& error);
-    QCoro::Task<QString> keepUnsaved(QString folder);
     QCoro::Task<> leaveReadOnly();
     /// Becomes null when the store goes: whoever waits on it asks afterwards.
     QPointer<const QObject> alive() const { return &m_notifier; }
@@ -458,7 +458,9 @@ private:
     QTimer m_heartbeat;
 
     // Backups and restores, which go one after the other (store_backups.cpp).
-    QFuture<void> m_archiving;  ///< ends with the last of them; no media is deleted before
+    QCoro::Task<QString> keepAll(QString folder, QString name);  ///< with secrets; returns the file
+    QCoro::Task<> replaceAll(ShopData restored);                 ///< saves it, or throws and takes it back
+    QFuture<void> m_archiving;                                   ///< ends with the last of them; no media is deleted before
     const std::shared_ptr<std::atomic_bool> m_gone = std::make_shared<std::atomic_bool>(false);  ///< stops them
     std::unique_ptr<AutoBackupRunner> m_backupRunner;
     std::exception_ptr m_autoBackupError;

@@ -2,6 +2,8 @@
 #include <QtConcurrentRun>
 
 #include "data/app_store.h"
+#include "data/auto_backup_runner.h"
+#include "data/backup_archive.h"
 
 QCoro::Task<> AppStore::checkLock() {
     if (!m_lock.isUsed()) co_return;
@@ -19,7 +21,8 @@ QCoro::Task<> AppStore::checkLock() {
 /// Goes on from what the other run saved. Until that is read, this PC saves nothing.
 QCoro::Task<> AppStore::leaveReadOnly() {
     const auto here = alive();
-    if (co_await load() && here) {
+    co_await QtConcurrent::run(&m_files, recoverMedia, m_mediaDir);
+    if (here && co_await load() && here) {
         m_lockHolder.reset();
         m_changedElsewhere = false;
     }
@@ -33,6 +36,7 @@ QCoro::Task<> AppStore::takeOver() {
 }
 
 QCoro::Task<> AppStore::resume() {
+    if (m_backupRunner) m_backupRunner->start();
     if (!m_lock.isUsed() || m_heartbeat.isActive()) co_return;
     m_heartbeat.start();
     co_await checkLock();
@@ -42,6 +46,7 @@ QCoro::Task<> AppStore::close() {
     const auto here = alive();
     co_await flush();
     if (!here) co_return;
+    if (m_backupRunner) m_backupRunner->stop();
     m_heartbeat.stop();
     if (m_lock.isUsed() && !readOnly()) co_await QtConcurrent::run(&m_files, [lock = m_lock] { lock.release(); });
 }

@@ -1,10 +1,9 @@
-#include <QCoroFuture>
 #include <QDir>
-#include <QtConcurrentRun>
 
 #include "data/app_store.h"
 #include "data/media_name.h"
 #include "data/pins.h"
+#include "data/worker.h"
 #include "l10n/l10n.h"
 #include "util/files.h"
 
@@ -43,7 +42,7 @@ void AppStore::requireWritable() const {
 QCoro::Task<QString> AppStore::saveMedia(QByteArray bytes, QString kind, QString extension) {
     requireWritable();
     const QString name = newMediaName(kind, extension);
-    co_await QtConcurrent::run([bytes, folder = m_mediaDir, path = mediaFile(name)] {
+    co_await onWorker([bytes, folder = m_mediaDir, path = mediaFile(name)] {
         QDir().mkpath(folder);
         writeFile(path, bytes);
     });

@@ -146,6 +146,11 @@ void AppStore::noteSaveFailure(const QString& error) {
     qWarning("store: could not save: %s", qUtf8Printable(error));
 }
 
+QCoro::Task<> AppStore::savingEnds() {
+    const auto here = alive();
+    while (here && m_save) co_await m_save->done.future();
+}
+
 QCoro::Task<bool> AppStore::flush() {
     const auto here = alive();
     const quint64 wanted = m_revision;
@@ -193,22 +198,14 @@ void AppStore::noteLoadFailure(const LoadedData& loaded) {
 
 QCoro::Task<QString> AppStore::reload(QString keepUnsavedIn) {
     const auto here = alive();
-    while (here && m_save) co_await m_save->done.future();
+    co_await savingEnds();
     if (!here) co_return {};
     m_saveTimer.stop();
 
     QString kept;
-    if (m_changedElsewhere && !keepUnsavedIn.isEmpty()) kept = co_await keepUnsaved(keepUnsavedIn);
+    if (m_changedElsewhere && !keepUnsavedIn.isEmpty()) kept = co_await keepAll(keepUnsavedIn, "tinkerloft-not-saved-");
     // While the file cannot be read, what is in memory must not replace it.
     if (here && co_await load() && here) m_changedElsewhere = false;
     if (here) emit m_notifier.changed();
     co_return kept;
-}
-
-QCoro::Task<QString> AppStore::keepUnsaved(QString folder) {
-    const QString name = "tinkerloft-not-saved-" + QDateTime::currentDateTime().toString("yyyy-MM-dd_HHmmss") + ".json";
-    const QString path = QDir(folder).filePath(name);
-    const ShopData snapshot = m_data;  // stays here: only the UI thread lets go of records
-    co_await QtConcurrent::run([path, &snapshot] { saveDataFile(path, snapshot); });
-    co_return path;
 }

@@ -11,27 +11,30 @@ namespace {
 constexpr const char* kApp = "Tinkerloft Technician Console";
 constexpr int kSchema = 1;
 
+/// False when there is no list.
 template <class T>
-void readList(JsonStream& in, Records<T>& list) {
+bool readList(JsonStream& in, Records<T>& list) {
     list.clear();
     if (!in.skip('[')) {
-        in.value();  // no list: nothing to keep
-        return;
+        in.value();
+        return false;
     }
-    if (in.skip(']')) return;
+    if (in.skip(']')) return true;
     do {
         const json::value& record = in.value();
         if (record.is_object()) list.append(T::fromJson(record.get_object()));
     } while (in.skip(','));
     in.expect(']');
+    return true;
 }
 
-void readMember(JsonStream& in, const std::string& key, ShopData& data) {
+void readMember(JsonStream& in, const std::string& key, ShopData& data, bool& isShop) {
     bool isList = false;
     ShopData::eachList(data, [&](std::string_view listKey, auto& list) {
         if (key != listKey) return;
         isList = true;
-        readList(in, list);
+        const bool found = readList(in, list);
+        if (key == "customers") isShop = found;
     });
     if (isList) return;
 
@@ -48,8 +51,9 @@ void readMember(JsonStream& in, const std::string& key, ShopData& data) {
         data.writeId = models::s(&value);
 }
 
-ShopData readText(std::string_view text) {
+ShopData readText(std::string_view text, bool& isShop) {
     ShopData data;
+    isShop = false;
     JsonStream in(text);
     in.expect('{');
     if (!in.skip('}')) {
@@ -58,7 +62,7 @@ ShopData readText(std::string_view text) {
             if (!key.is_string()) throw JsonError("a key is not a text");
             const std::string name(key.get_string());
             in.expect(':');
-            readMember(in, name, data);
+            readMember(in, name, data, isShop);
         } while (in.skip(','));
         in.expect('}');
     }
@@ -68,8 +72,12 @@ ShopData readText(std::string_view text) {
 
 }  // namespace
 
-ShopData readShopData(QByteArrayView text) {
-    return readingHalfSurrogates(std::string_view(text.data(), size_t(text.size())), readText);
+ShopData readShopData(QByteArrayView text, bool* isShop) {
+    bool hasCustomers = false;
+    ShopData data = readingHalfSurrogates(std::string_view(text.data(), size_t(text.size())),
+                                          [&](std::string_view json) { return readText(json, hasCustomers); });
+    if (isShop) *isShop = hasCustomers;
+    return data;
 }
 
 void writeShopData(JsonWriter& out, const ShopData& data, bool secrets) {

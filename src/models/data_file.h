@@ -65,6 +65,7 @@ struct ShopData {
 
 /// Reads a data file record by record. Whatever is missing or wrong inside takes its default;
 /// a text that is no JSON object throws JsonError (util/json.h).
-ShopData readShopData(QByteArrayView json);
+/// `isShop` tells whether there is a list of customers, which no data file lacks.
+ShopData readShopData(QByteArrayView json, bool* isShop = nullptr);
 /// Without secrets, passwords, keys and unlock codes are written empty.
 void writeShopData(JsonWriter& out, const ShopData& data, bool secrets = true);

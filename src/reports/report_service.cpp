@@ -1,11 +1,10 @@
 #include "reports/report_service.h"
 
-#include <QCoroFuture>
 #include <QDir>
-#include <QtConcurrentRun>
 
 #include "data/app_store.h"
 #include "data/folders.h"
+#include "data/worker.h"
 #include "reports/document_outlet.h"
 #include "util/files.h"
 
@@ -24,7 +23,7 @@ QString ReportService::backupsDir() { return backupsFolder(); }
 
 QCoro::Task<QString> ReportService::saveBytes(QByteArray bytes, QString fileName) {
     const QString path = QDir(reportsDir()).filePath(safeFileName(fileName));
-    co_await QtConcurrent::run([path, bytes] { writeFile(path, bytes); });
+    co_await onWorker([path, bytes] { writeFile(path, bytes); });
     co_return path;
 }
 
