@@ -1,6 +1,6 @@
 #include "reports/document_blocks.h"
 
-#include "util/format.h"
+#include "models/format.h"
 
 using namespace page;
 

@@ -1,6 +1,6 @@
+#include "models/format.h"
 #include "reports/document_blocks.h"
 #include "reports/job_documents.h"
-#include "util/format.h"
 
 using namespace page;
 using namespace blocks;

@@ -1,6 +1,7 @@
 #pragma once
 #include "l10n/l10n.h"
 #include "models/customer.h"
+#include "models/format.h"
 #include "models/job.h"
 #include "reports/pdf_kit.h"
 
@@ -41,10 +42,11 @@ private:
     Kind m_kind;
 };
 
-/// Runs `build` with the texts of the language that this customer's documents are in.
+/// Runs `build` in the language of this customer's documents and the shop's formats.
 template <class Build>
 auto inDocumentLanguage(const AppSettings& settings, const Customer* customer, Build&& build) {
     const QString language = settings.documentLanguageFor(customer);
     L10n::ensure(language);
+    const Fmt::Scope formats(settings);
     return L10n::inLanguage(language, std::forward<Build>(build));
 }

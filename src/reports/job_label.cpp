@@ -1,8 +1,7 @@
-
+#include "models/format.h"
 #include "reports/document_blocks.h"
 #include "reports/job_documents.h"
 #include "reports/papers.h"
-#include "util/format.h"
 
 using namespace page;
 

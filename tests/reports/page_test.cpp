@@ -123,6 +123,9 @@ TEST(Page, CodesScanBack) {
         const QByteArray pdf = Document({"Code"}, {.paper = sheet(), .body = code}).toPdf();
         EXPECT_EQ(scan(pictureOf(pdf, 0, 200)), data);
     }
+    EXPECT_TRUE(QrCode("", 40).isNothing());
+    EXPECT_TRUE(Barcode("Ł-12", 30).isNothing());
+    EXPECT_TRUE(Barcode("4006381333932", 30, Barcode::Ean13).isNothing());
 }
 
 TEST(Page, PicturesFitOrFillTheirFrame) {

@@ -72,11 +72,17 @@ QPainterPath shapeOf(const ZXing::BitMatrix& modules) {
     return shape;
 }
 
-ZXing::BitMatrix encode(const QString& data, ZXing::BarcodeFormat format, int correction = -1) {
+/// Makes the block of a code; nothing when the kind of code cannot hold the data.
+template <class CodeNode>
+std::shared_ptr<Node> codeNode(const QString& data, double size, ZXing::BarcodeFormat format, int correction = -1) {
     ZXing::MultiFormatWriter writer(format);
     writer.setMargin(0).setEccLevel(correction);
     if (format == ZXing::BarcodeFormat::QRCode) writer.setEncoding(ZXing::CharacterSet::UTF8);
-    return writer.encode(data.toStdWString(), 0, 0);
+    try {
+        return std::make_shared<CodeNode>(writer.encode(data.toStdWString(), 0, 0), size);
+    } catch (const std::exception&) {
+        return nullptr;
+    }
 }
 
 class CodeLaid : public Laid {
@@ -139,10 +145,9 @@ QImage readPicture(const QString& path, QSizeF frame, Fit fit) {
 
 // The levels are those of the library's scale from 0 to 8.
 QrCode::QrCode(const QString& data, double size, Correction correction)
-    : Block(std::make_shared<QrNode>(encode(data, ZXing::BarcodeFormat::QRCode, correction == Low ? 1 : 4), size)) {}
+    : Block(codeNode<QrNode>(data, size, ZXing::BarcodeFormat::QRCode, correction == Low ? 1 : 4)) {}
 
 Barcode::Barcode(const QString& data, double height, Kind kind)
-    : Block(std::make_shared<BarcodeNode>(
-          encode(data, kind == Ean13 ? ZXing::BarcodeFormat::EAN13 : ZXing::BarcodeFormat::Code128), height)) {}
+    : Block(codeNode<BarcodeNode>(data, height, kind == Ean13 ? ZXing::BarcodeFormat::EAN13 : ZXing::BarcodeFormat::Code128)) {}
 
 }  // namespace page
