@@ -15,11 +15,11 @@ namespace ui {
 template <class T = void>
 using Task = QCoro::Task<T>;
 
-/// Words an error for the user. The screens' layer sets it at start-up.
+/// Logs an error and words it for the user. The screens' layer sets it at start-up.
 using ErrorText = std::function<QString(const std::exception_ptr&)>;
 void setFriendlyError(ErrorText text);
 
-/// Logs the error and shows its message in the widget's window.
+/// Shows the error's text in the widget's window.
 void reportError(const QPointer<QWidget>& from, const std::exception_ptr& error);
 
 /// A flow that a user starts and nobody waits for: `Flow remove(QString id)`.

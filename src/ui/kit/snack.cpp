@@ -76,11 +76,6 @@ struct SnackBar : QWidget {
     };
 };
 
-ErrorText& friendlyText() {
-    static ErrorText text = [](const std::exception_ptr&) { return ::tr("Something went wrong. Try again."); };
-    return text;
-}
-
 QString plainText(const std::exception_ptr& error) {
     try {
         std::rethrow_exception(error);
@@ -89,6 +84,14 @@ QString plainText(const std::exception_ptr& error) {
     } catch (...) {
         return QStringLiteral("unknown error");
     }
+}
+
+ErrorText& friendlyText() {
+    static ErrorText text = [](const std::exception_ptr& error) {
+        qWarning("error: %s", qPrintable(plainText(error)));
+        return ::tr("Something went wrong. Try again.");
+    };
+    return text;
 }
 
 }  // namespace
@@ -111,9 +114,8 @@ void Navigator::snack(const Message& message) {
 void setFriendlyError(ErrorText text) { friendlyText() = std::move(text); }
 
 void reportError(const QPointer<QWidget>& from, const std::exception_ptr& error) {
-    qWarning("error: %s", qPrintable(plainText(error)));
-    QWidget* shown = from ? from->window() : QApplication::activeWindow();
-    if (shown) snack(shown, friendlyText()(error));
+    const QString text = friendlyText()(error);
+    if (QWidget* window = from ? from->window() : QApplication::activeWindow()) snack(window, text);
 }
 
 }  // namespace ui

@@ -1,0 +1,120 @@
+#include "ui/common.h"
+
+#include <QFontMetrics>
+#include <filesystem>
+
+#include "data/http_client.h"
+#include "data/shop_errors.h"
+#include "util/files.h"
+
+namespace ui {
+
+// ---- errors --------------------------------------------------------------------------
+
+QString friendlyError(const std::exception& error) {
+    qWarning("error: %s", error.what());
+    const auto is = [&]<class E>(std::type_identity<E>) { return dynamic_cast<const E*>(&error); };
+    if (is(std::type_identity<HttpError>())) return ::tr("No connection. Check the internet and try again.");
+    if (is(std::type_identity<FileError>()) || is(std::type_identity<std::filesystem::filesystem_error>()))
+        return ::tr("The file could not be read or saved. Check that the folder exists and is not read-only.");
+    if (const auto* shop = is(std::type_identity<ShopError>())) return shop->message;
+    if (const auto* format = is(std::type_identity<ShopFormatError>())) return format->message;
+    return ::tr("Something went wrong. Try again.");
+}
+
+QString friendlyError(const std::exception_ptr& error) {
+    try {
+        std::rethrow_exception(error);
+    } catch (const std::exception& known) {
+        return friendlyError(known);
+    } catch (...) {
+        return friendlyError(std::exception());
+    }
+}
+
+// ---- a job's status --------------------------------------------------------------------
+
+namespace {
+struct StageColors {
+    QColor accent, text;
+};
+const StageColors& stageColors(JobStatus status) {
+    static const QHash<JobStatus, StageColors> table{
+        {JobStatus::intake, {argb(0xFF8D969E), argb(0xFFC7CBD1)}},
+        {JobStatus::diagnosing, {argb(0xFFFFA94D), argb(0xFFFFC285)}},
+        {JobStatus::awaitingApproval, {argb(0xFFE2C14A), argb(0xFFEBD27A)}},
+        {JobStatus::repairing, {argb(0xFF6A70FF), argb(0xFFC9CBFF)}},
+        {JobStatus::testing, {argb(0xFF6A70FF), argb(0xFFC9CBFF)}},
+        {JobStatus::ready, {argb(0xFF3FD3A8), argb(0xFF7BE3C4)}},
+        {JobStatus::collected, {color::dim, color::dim}},
+        {JobStatus::cancelled, {argb(0xFFFF8A93), argb(0xFFFFB0B7)}},
+    };
+    return *table.constFind(status);
+}
+}  // namespace
+
+QColor stageColor(JobStatus status) { return stageColors(status).accent; }
+QColor stageTextColor(JobStatus status) { return stageColors(status).text; }
+
+// ---- the result of a check ----------------------------------------------------------------
+
+namespace {
+
+struct ResultWidget : Control {
+    QColor tint;
+    bool chosen = false;
+    QFont face() const { return fontOf(chosen ? type::small.bold() : type::small); }
+    QSize sizeHint() const override {
+        const QFontMetrics widest(fontOf(type::small.bold()));  // so that choosing moves nothing
+        return {widest.horizontalAdvance(text()) + 26, widest.height() + 2 * (isWide(this) ? 6 : 14)};
+    }
+    void paintEvent(QPaintEvent*) override {
+        QPainter painter(this);
+        drawSurface(painter, rect(), 10, chosen ? faded(tint, 0.2) : faded(color::hover, hover), chosen ? tint : color::line);
+        if (showsFocus()) drawFocusRing(painter, rect(), 10);
+        painter.setFont(face());
+        painter.setPen(chosen ? tint : color::dim);
+        painter.drawText(rect(), Qt::AlignCenter, text());
+    }
+};
+struct ResultButton {
+    QString text, tooltip;
+    QColor tint;
+    bool chosen;
+    Action onClick;
+    using Widget = ResultWidget;
+    void update(ResultWidget& w) const {
+        w.setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
+        w.tint = tint;
+        w.chosen = chosen;
+        w.setText(text);
+        w.setAccessibleName(text);
+        w.setToolTip(tooltip);
+        w.setProperty("on", chosen);
+        w.setAction(onClick);
+        w.QWidget::update();
+    }
+};
+
+}  // namespace
+
+void StatusToggle::update(WrapWidget& w) const {
+    struct Choice {
+        CheckStatus status;
+        const char* text;
+        QColor tint;
+    };
+    static const Choice choices[] = {{CheckStatus::pass, "Pass", color::good},
+                                     {CheckStatus::warn, "Warn", color::warn},
+                                     {CheckStatus::fail, "Fail", color::error},
+                                     {CheckStatus::notTested, "N/T", color::dim}};
+    Views buttons;
+    for (const Choice& choice : choices) {
+        const auto choose = [&w, run = onChanged, status = choice.status] { run(&w, status); };
+        buttons.push_back(ResultButton{::tr(choice.text), label(choice.status), choice.tint, choice.status == status,
+                                       onChanged ? Action(choose) : Action()});
+    }
+    Wrap{std::move(buttons), 6, 6}.update(w);
+}
+
+}  // namespace ui

@@ -1,0 +1,25 @@
+#pragma once
+#include <exception>
+
+#include "models/enums.h"
+#include "ui/kit/kit.h"
+
+/// What every screen uses beside the view kit, because it knows the shop's records.
+namespace ui {
+
+/// A sentence for the user about any error. Messages of the shop's own errors are passed on.
+QString friendlyError(const std::exception& error);
+QString friendlyError(const std::exception_ptr& error);
+
+/// The colour that marks a job's status, and that of a text on a tint of it.
+QColor stageColor(JobStatus status);
+QColor stageTextColor(JobStatus status);
+
+/// The result of a check, chosen from pass, warn, fail and not tested.
+struct StatusToggle {
+    CheckStatus status = CheckStatus::notTested;
+    Handler<CheckStatus> onChanged;
+    UI_ELEMENT(WrapWidget)
+};
+
+}  // namespace ui
