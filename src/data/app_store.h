@@ -380,7 +380,7 @@ public:
     void deleteManual(const QString& manualId);
 
 private:
-    friend void loadDemoData(AppStore& store);
+    friend class DemoShop;  // data/demo_data.cpp
 
     // For the operations of every subject.
     void dropUnlock(Job& job);
