@@ -11,7 +11,7 @@ namespace ui {
 
 namespace {
 /// The outermost panels below a widget that no other ground carries.
-void collectPanels(const QWidget& under, QList<PanelWidget*>& found) {
+void collectPanels(const QWidget& under, QList<QPointer<QWidget>>& found) {
     for (QObject* child : under.children()) {
         auto* widget = qobject_cast<QWidget*>(child);
         if (!widget || widget->isWindow() || dynamic_cast<Ground*>(widget)) continue;
@@ -36,8 +36,9 @@ void Ground::paintEvent(QPaintEvent* event) {
     if (m_panels->isEmpty()) return;
     QPainter painter(this);
     painter.setClipRegion(event->region());
-    for (const PanelWidget* panel : *m_panels) {
-        if (!panel->isVisible() || !panel->isOutermost()) continue;
+    for (const QPointer<QWidget>& known : *m_panels) {
+        const auto* panel = static_cast<const PanelWidget*>(known.data());
+        if (!panel || !panel->isVisible() || !panel->isOutermost()) continue;
         const QRect area({panel->mapTo(this, QPoint())}, panel->size());
         if (event->rect().intersects(area.adjusted(-120, -120, 120, 120))) drawPanelShadow(painter, area, panel->radius());
     }

@@ -19,7 +19,7 @@ protected:
     void paintEvent(QPaintEvent*) override;
 
 private:
-    std::optional<QList<PanelWidget*>> m_panels;
+    std::optional<QList<QPointer<QWidget>>> m_panels;  // a rebuild may delete some before the next layout
 };
 
 /// A scroll bar that lies thin and dark upon the content.
