@@ -1,0 +1,55 @@
+#pragma once
+#include <QByteArray>
+#include <QCoroTask>
+#include <QList>
+#include <QSslCertificate>
+#include <QUrl>
+#include <chrono>
+#include <stdexcept>
+#include <utility>
+
+struct HttpRequest {
+    QByteArray method = "GET";
+    QUrl url;
+    QList<std::pair<QByteArray, QByteArray>> headers = {};
+    QByteArray body = {};
+    std::chrono::milliseconds connectWithin = std::chrono::seconds(10);
+    std::chrono::milliseconds answerWithin = std::chrono::seconds(20);  ///< from the connection to the answer's head
+    std::chrono::milliseconds bodyWithin = std::chrono::seconds(20);
+};
+
+struct HttpAnswer {
+    int status = 0;
+    QByteArray body = {};
+};
+
+/// The service could not be talked to. An answer with an error status is no HttpError.
+class HttpError : public std::runtime_error {
+public:
+    enum Kind { network, timeout, notSecure };
+    HttpError(Kind kind, const QString& text) : std::runtime_error(text.toStdString()), kind(kind) {}
+    Kind kind;
+};
+
+/// Talks to the services on the internet. A test sets its own with setHttpClient.
+class HttpClient {
+public:
+    virtual ~HttpClient() = default;
+    /// The answer, whatever its status; throws an HttpError.
+    virtual QCoro::Task<HttpAnswer> send(HttpRequest request) = 0;
+};
+
+HttpClient& httpClient();
+/// The client stays the caller's; nullptr brings the real one back.
+void setHttpClient(HttpClient* client);
+
+/// Every request has a connection of its own.
+class NetworkHttpClient : public HttpClient {
+public:
+    /// Trusts the given authorities besides the system's.
+    explicit NetworkHttpClient(QList<QSslCertificate> authorities = {}) : m_authorities(std::move(authorities)) {}
+    QCoro::Task<HttpAnswer> send(HttpRequest request) override;
+
+private:
+    QList<QSslCertificate> m_authorities;
+};

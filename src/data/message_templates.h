@@ -1,0 +1,24 @@
+#pragma once
+#include <QString>
+
+#include "models/enums.h"
+#include "models/ordered_map.h"
+
+class AppStore;
+struct AppSettings;
+struct Appointment;
+struct Job;
+
+/// The built-in text of this kind of message, in the active language.
+QString defaultTemplate(MessageKind kind);
+/// The shop's own text of this kind, else the built-in one.
+QString messageTemplate(MessageKind kind, const AppSettings& settings);
+
+/// The names that a template may hold in braces and what they stand for, in the order in which they are explained.
+OrderedMap<QString> messagePlaceholders();
+
+/// The finished text of a template for a job.
+QString fillMessage(const QString& text, const Job& job, const AppStore& store);
+
+/// The reminder of a booked visit.
+QString appointmentReminder(const Appointment& appointment, const AppStore& store);

@@ -1,0 +1,16 @@
+#pragma once
+#include <QString>
+
+struct AppSettings;
+
+/// An IBAN in capitals and groups of four.
+QString formatIban(const QString& text);
+/// Well formed and with the right check digits, in any case and spacing.
+bool validIban(const QString& text);
+bool validBic(const QString& text);
+
+/// The text of the payment QR code for a SEPA credit transfer in euro; empty when it cannot be paid that way.
+QString epcQrPayload(const QString& bic, const QString& iban, const QString& name, const QString& text, double amount);
+
+/// The shop's payment link for a document; empty without one or with nothing to pay.
+QString paymentLinkFor(const AppSettings& settings, const QString& number, double amount);
