@@ -216,8 +216,6 @@ ShopData readPlainData(const QString& path) {
     return parse(file.readAll());
 }
 
-bool isPlainData(const QString& path) { return path.endsWith(".json", Qt::CaseInsensitive); }
-
 /// Unpacks what `wanted` chooses; media goes into `mediaDir`.
 ShopData unpack(const QString& path, const QString& mediaDir, const BackupLimits& limits, bool (*wanted)(const Entry&)) {
     const Archive archive(path);
@@ -267,8 +265,10 @@ void writeBackup(const QString& path, const ShopData& data, const BackupWriting&
     file.commit();
 }
 
+bool isPlainDataFile(const QString& path) { return path.endsWith(".json", Qt::CaseInsensitive); }
+
 ShopData unpackBackup(const QString& path, const QString& mediaDir, const BackupLimits& limits) {
-    if (isPlainData(path)) return readPlainData(path);
+    if (isPlainDataFile(path)) return readPlainData(path);
     if (!QDir().mkpath(mediaDir)) throw FileError(mediaDir, qt_error_string());
     try {
         return unpack(path, mediaDir, limits, [](const Entry&) { return true; });
@@ -279,7 +279,7 @@ ShopData unpackBackup(const QString& path, const QString& mediaDir, const Backup
 }
 
 ShopData readBackupData(const QString& path) {
-    if (isPlainData(path)) return readPlainData(path);
+    if (isPlainDataFile(path)) return readPlainData(path);
     return unpack(path, {}, {}, [](const Entry& entry) { return entry.name == kData; });
 }
 

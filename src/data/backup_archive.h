@@ -30,7 +30,8 @@ public:
     using std::runtime_error::runtime_error;
 };
 
-/// Reads a backup or, by its ending, a plain data file. The media files go into the new folder
+bool isPlainDataFile(const QString& path);  ///< by its ending
+/// Reads a backup or a plain data file. The media files go into the new folder
 /// `mediaDir`, which a plain data file doesn't make. Throws UnusableBackup or FileError, and then
 /// leaves no folder behind.
 ShopData unpackBackup(const QString& path, const QString& mediaDir, const BackupLimits& limits = {});

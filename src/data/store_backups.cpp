@@ -67,7 +67,7 @@ void keepNumbers(ShopData& restored, const ShopData& current) {
     for (auto counter : kCounters) restored.settings.*counter = std::max(restored.settings.*counter, current.settings.*counter);
 }
 
-/// What a backup's data say; none when it cannot be read. A plain data file has no origin to speak of.
+/// What a backup's data say; none when it cannot be read.
 template <class Answer>
 QCoro::Task<std::optional<Answer>> askBackup(QString path, std::optional<Answer> (*answer)(const ShopData&)) {
     co_return co_await onWorker([=]() -> std::optional<Answer> {
@@ -166,7 +166,8 @@ QCoro::Task<> AppStore::replaceAll(ShopData restored) {
 }
 
 QCoro::Task<std::optional<BackupOrigin>> AppStore::backupOrigin(QString path) {
-    return askBackup<BackupOrigin>(path, [](const ShopData& data) -> std::optional<BackupOrigin> {
+    if (isPlainDataFile(path)) co_return {};  // taken from a data folder, it says nothing of a second PC at work
+    co_return co_await askBackup<BackupOrigin>(path, [](const ShopData& data) -> std::optional<BackupOrigin> {
         if (data.deviceId.isEmpty() && data.device.isEmpty()) return {};
         return BackupOrigin{data.deviceId, data.device};
     });

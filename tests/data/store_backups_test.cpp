@@ -203,6 +203,18 @@ TEST_F(StoreBackups, MediaOfABrokenOffRestoreComesBack) {
     expectUntouched();
 }
 
+TEST_F(StoreBackups, TheStoreCanGoMeanwhile) {
+    await(store->exportBackup(path("b.zip")));
+    const QByteArray good = content("b.zip");
+    for (int i = 0; i < 20; ++i) writeFile(store->mediaFile(QString("large%1.jpg").arg(i)), QByteArray(1'000'000, 'x'));
+    auto backup = store->exportBackup(path("b.zip"));
+    auto restore = store->importBackup(path("b.zip"));
+    store.reset();
+    EXPECT_THROW(await(std::move(backup)), FileError);
+    await(std::move(restore));
+    EXPECT_EQ(content("b.zip"), good);
+}
+
 TEST_F(StoreBackups, MediaDeletedMeanwhileIsStillInTheBackup) {
     ASSERT_TRUE(await(store->flush()));
     await(store->setLogo("logo", "png", 1));
