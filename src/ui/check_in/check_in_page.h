@@ -1,0 +1,23 @@
+#pragma once
+#include "ui/kit/kit.h"
+
+/// The page on which a device is taken in for repair.
+namespace ui {
+
+/// A finished check-in.
+struct CheckInResult {
+    QString jobId;
+    bool print = true;  ///< the user wants the receipt and the label
+};
+
+class CheckInPage;
+
+/// Opens the page until it is left; none when no job was made. A customer or device
+/// that is known already is chosen from the start, empty ids are not.
+/// Without either, what is typed is kept as a draft for the next time.
+Task<std::optional<CheckInResult>> showCheckIn(QWidget* from, QString customerId, QString deviceId);
+
+/// Prints the new job's receipt and then its label.
+Task<> printCheckIn(QWidget* from, QString jobId);
+
+}  // namespace ui
