@@ -119,8 +119,9 @@ public:
     bool changedElsewhere() const { return m_changedElsewhere; }  ///< saving waits for a reload
     /// Either of these: what is changed now is not saved.
     bool savingStopped() const { return readOnly() || m_changedElsewhere; }
-    QCoro::Task<> checkLock();  ///< every 60 seconds
-    QCoro::Task<> takeOver();   ///< work here; the other run becomes read-only
+    void requireWritable() const;  ///< throws ShopError, with a message for the user, while it is
+    QCoro::Task<> checkLock();     ///< every 60 seconds
+    QCoro::Task<> takeOver();      ///< work here; the other run becomes read-only
 
     // ── Media ───────────────────────────────────────────────────────────────────────
     QString mediaDir() const { return m_mediaDir; }
@@ -383,15 +384,11 @@ private:
     friend class DemoShop;  // data/demo_data.cpp
 
     // For the operations of every subject.
-    void dropUnlock(Job& job);
-    ManualEntry addManual(const ManualEntry& entry);
-    Job* jobOpenForLines(const QString& jobId);         ///< nullptr when its lines are frozen
     void addSystemNote(Job& job, const QString& text);  ///< a translated event in the job's log
     /// Stores bytes as a new media file and returns its name, for a record to keep. Throws ShopError.
     QCoro::Task<QString> saveMedia(QByteArray bytes, QString kind, QString extension);
     /// Deletes these files once the save that no longer names them is on the disk.
     void deleteMedia(const QStringList& names);
-    void requireWritable() const;  ///< throws ShopError
     /// The record that is to name a new media file. When it went while the file was written, the file goes too.
     template <class T>
     T& keeperOf(const QString& file, Records<T>& records, const QString& id) {
@@ -407,7 +404,12 @@ private:
     void moveStock(const Job& job, int direction);
     void purchaseStock(const Purchase& purchase, int direction);
     void recordPurchase(Purchase purchase);
-    void removeJobs(const std::function<bool(const Job&)>& gone);
+
+    // Steps that several operations share; none of these calls changed() but the last.
+    Job* jobOpenForLines(const QString& jobId);  ///< nullptr when its lines are frozen
+    void dropUnlock(Job& job);
+    void removeJobs(const std::function<bool(const Job&)>& gone);  ///< with their stock and media
+    ManualEntry addManual(const ManualEntry& entry);
 
     // Money; none of these calls changed().
     /// The rounding with which `amount` settles all of `due`, when it is meant to.

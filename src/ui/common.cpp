@@ -5,6 +5,7 @@
 
 #include "data/http_client.h"
 #include "data/shop_errors.h"
+#include "ui/shop.h"
 #include "util/files.h"
 
 namespace ui {
@@ -29,6 +30,16 @@ QString friendlyError(const std::exception_ptr& error) {
         return friendlyError(known);
     } catch (...) {
         return friendlyError(std::exception());
+    }
+}
+
+bool mayWrite(QWidget* from) {
+    try {
+        store().requireWritable();
+        return true;
+    } catch (const ShopError& refusal) {
+        snack(from, refusal.message);
+        return false;
     }
 }
 

@@ -11,6 +11,10 @@ namespace ui {
 QString friendlyError(const std::exception& error);
 QString friendlyError(const std::exception_ptr& error);
 
+/// Whether what the user enters will be saved. If not, they are told why and the screen keeps the
+/// input: if (!mayWrite(this)) co_return; stands before the store operations of every save button.
+bool mayWrite(QWidget* from);
+
 /// The colour that marks a job's status, and that of a text on a tint of it.
 QColor stageColor(JobStatus status);
 QColor stageTextColor(JobStatus status);

@@ -3,9 +3,9 @@
 #include <QCache>
 #include <QFontDatabase>
 #include <QFontMetricsF>
-#include <QPainterPath>
 #include <QRadialGradient>
 #include <cmath>
+#include <unordered_map>
 
 #include "ui/kit/theme.h"
 
@@ -114,7 +114,7 @@ double softSpan(double at, double length) { return softEdge(at) - softEdge(at - 
 
 }  // namespace
 
-void drawPanelShadow(QPainter& painter, const QRect& panel, int radius) {
+void drawPanelShadow(QPainter& painter, const QRect& panel) {
     if (qMin(panel.width(), panel.height()) <= 64) return;
     // The blur of a rectangle is the product of two soft spans. It is so smooth
     // that a picture of an eighth of the size, scaled up, shows no difference.
@@ -136,14 +136,55 @@ void drawPanelShadow(QPainter& painter, const QRect& panel, int radius) {
         cache.insert(key, shadow = new QPixmap(QPixmap::fromImage(image)), qMax(1, image.width() * image.height() / 2000));
     }
     const QRect around = panel.adjusted(-shadowReach, -shadowReach, shadowReach, shadowReach);
-    QPainterPath outside, outline;
-    outside.addRect(around);
-    outline.addRoundedRect(panel, radius, radius);
-    painter.save();
-    painter.setClipPath(outside - outline, Qt::IntersectClip);
     painter.setRenderHint(QPainter::SmoothPixmapTransform);
     painter.drawPixmap(QRectF(around.topLeft(), QSizeF(shadow->size() * step)), *shadow, shadow->rect());
-    painter.restore();
+}
+
+QRegion roundedRegion(const QRect& area, int radius) {
+    static QHash<int, QList<int>> insets;  // by radius: how far each line of a corner is cut
+    QList<int>& cut = insets[radius];
+    for (int line = int(cut.size()); line < radius; ++line) {
+        const double down = radius - line - 0.5;
+        cut << int(std::ceil(radius - std::sqrt(radius * radius - down * down)));
+    }
+    QRegion region(area.adjusted(0, radius, 0, -radius));
+    for (int line = 0; line < radius; ++line) {
+        const int x = area.left() + cut[line], width = area.width() - 2 * cut[line];
+        region += QRect(x, area.top() + line, width, 1);
+        region += QRect(x, area.bottom() - line, width, 1);
+    }
+    return region;
+}
+
+void drawCached(QPainter& painter, QSize size, quint64 key, const std::function<void(QPainter&)>& paint) {
+    struct Key {
+        QSize size;
+        quint64 what;
+        double dpr;
+        bool operator==(const Key&) const = default;
+    };
+    static const auto hash = [](const Key& k) { return qHashMulti(0, k.size.width(), k.size.height(), k.what, k.dpr); };
+    static std::unordered_map<Key, QPixmap, decltype(hash)> cache(64, hash);
+    static qint64 held = 0;
+    constexpr qint64 most = 16'000'000;  // pixels
+
+    const double dpr = painter.device()->devicePixelRatioF();
+    const qint64 pixels = qint64(size.width() * size.height() * dpr * dpr);
+    if (pixels > most / 4) return paint(painter);
+    QPixmap& pixmap = cache[{size, key, dpr}];
+    if (pixmap.isNull()) {
+        if ((held += pixels) > most) {
+            cache.clear();
+            held = 0;
+            return paint(painter);
+        }
+        pixmap = QPixmap(size * dpr);
+        pixmap.setDevicePixelRatio(dpr);
+        pixmap.fill(Qt::transparent);
+        QPainter inner(&pixmap);
+        paint(inner);
+    }
+    painter.drawPixmap(0, 0, pixmap);
 }
 
 // ---- motion -----------------------------------------------------------------------------

@@ -5,6 +5,7 @@
 #include <QString>
 #include <QVariantAnimation>
 #include <QWidget>
+#include <functional>
 
 /// What the elements paint with.
 namespace ui {
@@ -19,8 +20,14 @@ void drawFocusRing(QPainter& painter, const QRectF& area, double radius);
 /// The glass background of the widget's window, painted where the widget lies.
 void drawGlassWorld(QPainter& painter, const QWidget& widget);
 
-/// The soft shadow below a panel, only outside its outline.
-void drawPanelShadow(QPainter& painter, const QRect& panel, int radius);
+/// The soft shadow of a panel; a small one has none. It must not show within panels.
+void drawPanelShadow(QPainter& painter, const QRect& panel);
+/// The pixels within a rounded outline.
+QRegion roundedRegion(const QRect& area, int radius);
+
+/// Keeps what `paint` draws for a size, so that the next time it is only copied.
+/// The key names everything the picture depends on beside its size.
+void drawCached(QPainter& painter, QSize size, quint64 key, const std::function<void(QPainter&)>& paint);
 
 /// A number that glides to its target and repaints its widget on the way.
 class Glide {

@@ -28,14 +28,19 @@ int PanelWidget::radius() const { return !isOutermost() ? 18 : isWide(this) ? 28
 void PanelWidget::paintEvent(QPaintEvent*) {
     QPainter painter(this);
     const double over = m_clickable ? double(hover) : 0;
-    if (isOutermost()) {
+    const int round = radius();
+    const auto surface = [&](QPainter& on) {
+        if (!isOutermost())
+            return drawSurface(on, rect(), round, blend(argb(0x09FFFFFF), argb(0x14FFFFFF), over), argb(0x14FFFFFF));
         QLinearGradient glass(0, 0, 0, height());
         glass.setColorAt(0, argb(0xA6232528));
         glass.setColorAt(1, argb(0x9C18191C));
-        drawSurface(painter, rect(), radius(), glass, blend(argb(0x1AFFFFFF), argb(0x29FFFFFF), over));
-    } else {
-        drawSurface(painter, rect(), radius(), blend(argb(0x09FFFFFF), argb(0x14FFFFFF), over), argb(0x14FFFFFF));
-    }
+        drawSurface(on, rect(), round, glass, blend(argb(0x1AFFFFFF), argb(0x29FFFFFF), over));
+    };
+    if (over > 0 && over < 1)
+        surface(painter);
+    else
+        drawCached(painter, size(), quint64(round) << 1 | quint64(over), surface);
     if (m_clickable && isDown()) drawSurface(painter, rect(), radius(), argb(0x0AFFFFFF));
     if (showsFocus()) drawFocusRing(painter, rect(), radius());
 }

@@ -34,14 +34,20 @@ bool Ground::event(QEvent* event) {
 void Ground::paintEvent(QPaintEvent* event) {
     if (!m_panels) collectPanels(*this, m_panels.emplace());
     if (m_panels->isEmpty()) return;
-    QPainter painter(this);
-    painter.setClipRegion(event->region());
+    constexpr int reach = 120;
+    QList<QRect> standing;
+    QRegion free = event->region();  // shadows show only between the panels
     for (const QPointer<QWidget>& known : *m_panels) {
         const auto* panel = static_cast<const PanelWidget*>(known.data());
-        if (!panel || !panel->isVisible() || !panel->isOutermost()) continue;
+        if (!panel || !panel->isVisible()) continue;
         const QRect area({panel->mapTo(this, QPoint())}, panel->size());
-        if (event->rect().intersects(area.adjusted(-120, -120, 120, 120))) drawPanelShadow(painter, area, panel->radius());
+        if (!event->rect().intersects(area.adjusted(-reach, -reach, reach, reach))) continue;
+        standing << area;
+        free -= roundedRegion(area, panel->radius());
     }
+    QPainter painter(this);
+    painter.setClipRegion(free);
+    for (const QRect& area : standing) drawPanelShadow(painter, area);
 }
 
 // ---- the thin bar -------------------------------------------------------------------

@@ -24,7 +24,8 @@ TextWidget::TextWidget() {
 }
 
 void TextWidget::show(const Text& text) {
-    const bool sameSize = m_text.text == text.text && m_text.type == text.type && m_text.maxLines == text.maxLines;
+    const bool sameSize = m_text.text == text.text && m_text.type == text.type && m_text.maxLines == text.maxLines &&
+                          m_text.textAlign == text.textAlign;
     const bool isNew = m_natural < 0;
     m_text = text;
     setFocusPolicy(text.selectable ? Qt::ClickFocus : Qt::NoFocus);
@@ -47,7 +48,7 @@ void TextWidget::layOut(int width) const {
     m_width = width;
     const QFont face = fontOf(m_text.type);
     const QFontMetricsF metrics(face);
-    const double lineHeight = std::ceil(metrics.height() * qMax(1.0, m_text.type.lineHeight / 1.21));
+    const double lineHeight = this->lineHeight();
     const double above = (lineHeight - metrics.height()) / 2;
 
     QString text = m_text.text;
@@ -78,19 +79,35 @@ void TextWidget::layOut(int width) const {
     m_height = int(lineHeight * qMax(1, m_text.maxLines > 0 ? qMin(lines, m_text.maxLines) : lines));
 }
 
+/// Measuring needs no layout as long as the text fits in its natural width.
+void TextWidget::measure() const {
+    if (m_natural >= 0) return;
+    const QFontMetricsF metrics(fontOf(m_text.type));
+    const QStringList paragraphs = m_text.text.split(QLatin1Char('\n'));
+    double widest = 0;
+    for (const QString& line : paragraphs) widest = qMax(widest, metrics.horizontalAdvance(line));
+    m_natural = int(std::ceil(widest)) + 1;
+    m_paragraphs = int(paragraphs.size());
+    // The font's own lines are 1.21 times its size apart.
+    m_lineHeight = int(std::ceil(metrics.height() * qMax(1.0, m_text.type.lineHeight / 1.21)));
+}
+
+int TextWidget::lineHeight() const {
+    measure();
+    return m_lineHeight;
+}
+
 QSize TextWidget::sizeHint() const {
-    if (m_natural < 0) {
-        const QFontMetricsF metrics(fontOf(m_text.type));
-        double widest = 0;
-        for (const QString& line : m_text.text.split(QLatin1Char('\n'))) widest = qMax(widest, metrics.horizontalAdvance(line));
-        m_natural = int(std::ceil(widest)) + 1;
-    }
+    measure();
     return {m_natural, heightForWidth(m_natural)};
 }
 
-QSize TextWidget::minimumSizeHint() const { return {qMin(sizeHint().width(), 32), heightForWidth(qMax(32, m_natural))}; }
+QSize TextWidget::minimumSizeHint() const { return {qMin(sizeHint().width(), 32), sizeHint().height()}; }
 
 int TextWidget::heightForWidth(int width) const {
+    measure();
+    if (width >= m_natural || m_text.maxLines == 1)
+        return m_lineHeight * (m_text.maxLines > 0 ? qMin(m_paragraphs, m_text.maxLines) : m_paragraphs);
     layOut(width);
     return m_height;
 }

@@ -51,6 +51,8 @@ protected:
     void focusOutEvent(QFocusEvent* event) override;
 
 private:
+    void measure() const;
+    int lineHeight() const;
     void layOut(int width) const;
     int positionAt(QPointF point) const;
     void select(int from, int to);
@@ -59,7 +61,8 @@ private:
     mutable QTextLayout m_layout;
     mutable int m_width = -1;  // the width that m_layout was made for
     mutable int m_height = 0;
-    mutable int m_natural = -1;
+    mutable int m_natural = -1;  // its width without a break; -1: not measured
+    mutable int m_paragraphs = 1, m_lineHeight = 0;
     int m_from = 0, m_to = 0;  // selection
 };
 

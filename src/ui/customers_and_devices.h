@@ -1,0 +1,24 @@
+#pragma once
+#include "data/device_catalogue.h"
+#include "models/customer.h"
+#include "ui/kit/kit.h"
+
+/// How screens show, find and suggest customers and devices.
+namespace ui {
+
+// Names of icons.
+QString iconOf(CustomerKind kind);
+QString iconOf(DeviceType type);
+
+/// Phone and e-mail, what there is of them.
+QString contactLine(const Customer& customer);
+/// The first customers by name whose name, e-mail, contact person or phone holds the query; none for a blank one.
+QList<const Customer*> matchCustomers(const QString& query, int limit = 6);
+
+/// The system that a kind of device usually runs.
+DeviceOs defaultOs(DeviceType type);
+
+/// Offers the models of the device catalogue in a field: Field{.suggest = modelSuggestions([this](CatalogDevice m) { … })}.
+Suggest modelSuggestions(std::function<void(const CatalogDevice&)> onChosen);
+
+}  // namespace ui

@@ -1,0 +1,13 @@
+#pragma once
+#include "ui/pages.h"
+
+namespace ui {
+
+/// All of them, in their own order.
+const QList<Destination>& allDestinations();
+QString labelOf(Destination destination);
+QString iconOf(Destination destination);
+/// Whether the person who works here may see it.
+bool destinationVisible(Destination destination);
+
+}  // namespace ui
