@@ -129,7 +129,8 @@ MailError errorOf(CURLcode result, const Refusal& refusal, const char* details) 
                                                   : QString::fromUtf8(curl_easy_strerror(result));
     switch (result) {
         case CURLE_LOGIN_DENIED:
-            return {MailError::loginRefused, text};
+            // Not the server's own words: some repeat what they were told.
+            return {MailError::loginRefused, QString::fromUtf8(curl_easy_strerror(result))};
         case CURLE_USE_SSL_FAILED:
         case CURLE_SSL_CONNECT_ERROR:
             return {MailError::notSecure, text};

@@ -102,6 +102,13 @@ TEST_F(Email, SaysWhyAMailDidNotGoOut) {
     EXPECT_EQ(failureOf(shopWith(server)),
               "The mail server did not accept the user name or password. Many providers need an app password here.");
 
+    try {
+        await(client.send({.from = "shop@example.com", .to = "customer@example.com"}, smtpServerFor(shopWith(server))));
+        ADD_FAILURE();
+    } catch (const MailError& error) {
+        EXPECT_THAT(error.what(), testing::Not(testing::HasSubstr("secret")));
+    }
+
     AppSettings gone = shopWith(server);
     server.close();
     EXPECT_EQ(failureOf(gone), "Could not reach the mail server. Check the server name, the port and the internet connection.");
