@@ -1,4 +1,3 @@
-#include <QApplication>
 #include <QBuffer>
 #include <QCoroProcess>
 #include <QCoroSignal>
@@ -50,11 +49,13 @@ public:
         QPrinter printer(QPrinter::HighResolution);
         printer.setDocName(name);
         preparePrinter(printer, paper);
-        QPrintPreviewDialog dialog(&printer, QApplication::activeWindow());
+        // It has no parent: that could be gone, and take the dialog with it, before the user is done.
+        QPrintPreviewDialog dialog(&printer);
+        dialog.setWindowModality(Qt::ApplicationModal);
         dialog.setWindowTitle(name);
         QObject::connect(&dialog, &QPrintPreviewDialog::paintRequested, &dialog,
                          [&](QPrinter* target) { printPages(*target, pdf, paper.flow); });
-        dialog.open();
+        dialog.show();
         co_return co_await qCoro(&dialog, &QDialog::finished) == QDialog::Accepted;
     }
 
