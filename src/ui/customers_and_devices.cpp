@@ -1,5 +1,6 @@
 #include "ui/customers_and_devices.h"
 
+#include "data/record_lists.h"
 #include "models/format.h"
 #include "ui/shop.h"
 
@@ -9,12 +10,12 @@ QString iconOf(CustomerKind kind) { return kind == CustomerKind::business ? "bus
 
 QString iconOf(DeviceType type) {
     static const QHash<DeviceType, const char*> icons{
-        {DeviceType::phone, "smartphone"},       {DeviceType::tablet, "tablet"},
-        {DeviceType::laptop, "laptop"},          {DeviceType::desktop, "desktop_windows"},
-        {DeviceType::audio, "speaker"},          {DeviceType::turntable, "album"},
-        {DeviceType::djGear, "graphic_eq"},      {DeviceType::console, "sports_esports"},
-        {DeviceType::wearable, "watch"},         {DeviceType::camera, "photo_camera"},
-        {DeviceType::drone, "flight"},           {DeviceType::scooter, "electric_scooter"},
+        {DeviceType::phone, "smartphone"},    {DeviceType::tablet, "tablet"},
+        {DeviceType::laptop, "laptop"},       {DeviceType::desktop, "desktop_windows"},
+        {DeviceType::audio, "speaker"},       {DeviceType::turntable, "album"},
+        {DeviceType::djGear, "graphic_eq"},   {DeviceType::console, "sports_esports"},
+        {DeviceType::wearable, "watch"},      {DeviceType::camera, "photo_camera"},
+        {DeviceType::drone, "flight"},        {DeviceType::scooter, "electric_scooter"},
         {DeviceType::other, "devices_other"},
     };
     return icons.value(type);
@@ -28,15 +29,14 @@ QString contactLine(const Customer& customer) {
 
 QList<const Customer*> matchCustomers(const QString& query, int limit) {
     const QString wanted = query.trimmed().toLower();
-    QList<const Customer*> found;
-    if (wanted.isEmpty()) return found;
-    for (const Customer* customer : store().customersSorted()) {
-        if (found.size() == limit) break;
-        const QStringList texts{customer->name, customer->email, customer->contactPerson};
-        const auto holds = [&](const QString& text) { return text.toLower().contains(wanted); };
-        if (std::any_of(texts.begin(), texts.end(), holds) || phoneMatches(customer->phone, wanted)) found << customer;
-    }
-    return found;
+    if (wanted.isEmpty()) return {};
+    const auto holds = [&](const QString& text) { return text.toLower().contains(wanted); };
+    const auto matches = [&](const Customer& customer) {
+        return holds(customer.name) || holds(customer.email) || holds(customer.contactPerson) ||
+               phoneMatches(customer.phone, wanted);
+    };
+    const auto byName = [](const Customer& customer) { return customer.name.toLower(); };
+    return sortedBy(recordsWhere(store().customers(), matches), byName).first(limit);
 }
 
 DeviceOs defaultOs(DeviceType type) {

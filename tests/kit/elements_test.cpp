@@ -18,6 +18,7 @@ public:
     std::optional<Speed> speed;
     int tab = 0, submitted = 0;
     QStringList dropped;
+    TextValue town;
 
     View build() override {
         return Column{{
@@ -30,7 +31,15 @@ public:
                  DropArea{.child = Text{"Drop here"}, .onItem = [this](const QString& id) { dropped << id; }}},
                 60},
             InfoRow{"Blank", "  "},
+            Field{.value = &town, .label = "Town", .suggest = [this](const QString& text) { return towns(text); }},
         }};
+    }
+    std::vector<Suggestion> towns(const QString& text) {
+        std::vector<Suggestion> found;
+        for (const QString name : {"Aachen", "Aalen", "Berlin"})
+            if (!text.isEmpty() && name.startsWith(text))
+                found.push_back({.title = name, .onChosen = [=, this] { town.setText(name); }});
+        return found;
     }
     template <class T, class V>
     void change(T& member, V value) {
@@ -79,6 +88,25 @@ TEST_F(Elements, choicesWorkByMouseAndKeyboard) {
     EXPECT_EQ(form.tab, 2);
     EXPECT_TRUE(drive::isOn(form, "Three"));
     EXPECT_FALSE(drive::shows(form, "Blank"));
+}
+
+TEST_F(Elements, aSuggestionIsTakenByKeyOrClick) {
+    drive::type(form, "Town", "Aa");
+    EXPECT_FALSE(drive::shows(form, "Berlin"));
+    drive::press(form, Qt::Key_Down);
+    drive::press(form, Qt::Key_Return);
+    EXPECT_EQ(form.town.text(), "Aalen");
+    EXPECT_FALSE(drive::shows(form, "Aachen"));
+
+    drive::type(form, "Town", "Aa");
+    drive::click(form, "Aachen");
+    EXPECT_EQ(form.town.text(), "Aachen");
+    EXPECT_EQ(form.focusWidget(), drive::find(form, "Town"));
+
+    drive::type(form, "Town", "B");
+    drive::press(form, Qt::Key_Escape);
+    EXPECT_FALSE(drive::shows(form, "Berlin"));
+    EXPECT_EQ(form.town.text(), "B");
 }
 
 TEST_F(Elements, tabGoesAsOneReads) {

@@ -246,8 +246,9 @@ void StackLayout::arrange(const QRect& area) const {
 
 // ---- tiles ----------------------------------------------------------------------------------
 
-void GridLayout::setTileWidth(int px) {
-    if (std::exchange(m_tileWidth, px) != px) invalidate();
+void GridLayout::setColumns(int tileWidth, std::function<int(int width)> columns) {
+    m_columns = std::move(columns);
+    if (std::exchange(m_tileWidth, tileWidth) != tileWidth) invalidate();
 }
 QSize GridLayout::natural() const {
     const int width = count() * m_tileWidth + gap() * qMax(0, count() - 1);
@@ -261,7 +262,8 @@ QSize GridLayout::least() const {
 int GridLayout::flow(const QRect& area, bool move) const {
     if (!count()) return 0;
     const auto& all = places();
-    const int columns = qBound(1, area.width() / qMax(1, m_tileWidth), count());
+    const int wished = m_columns ? m_columns(area.width()) : area.width() / qMax(1, m_tileWidth);
+    const int columns = qBound(1, wished, count());
     const double width = (area.width() - (columns - 1) * gap()) / double(columns);
     int y = area.y();
     for (size_t first = 0; first < all.size(); first += size_t(columns)) {
@@ -298,7 +300,7 @@ void Wrap::update(WrapWidget& w) const {
 void Stack::update(StackWidget& w) const { w.box.show(children); }
 void ResponsiveGrid::update(GridWidget& w) const {
     w.box.setGap(spacing);
-    w.box.setTileWidth(minTileWidth);
+    w.box.setColumns(minTileWidth, columns);
     w.box.show(children);
 }
 void Spacer::update(QWidget& w) const { w.setMinimumSize(length, length); }

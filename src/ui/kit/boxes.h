@@ -66,7 +66,7 @@ protected:
 class GridLayout final : public ViewLayout {
 public:
     using ViewLayout::ViewLayout;
-    void setTileWidth(int px);
+    void setColumns(int tileWidth, std::function<int(int width)> columns);
 
 protected:
     QSize natural() const override;
@@ -77,6 +77,7 @@ protected:
 private:
     int flow(const QRect& area, bool move) const;
     int m_tileWidth = 200;
+    std::function<int(int)> m_columns;
 };
 
 struct RowWidget : QWidget {
@@ -134,6 +135,7 @@ struct ResponsiveGrid {
     Views children;
     int minTileWidth = 220;
     int spacing = 12;
+    std::function<int(int width)> columns = {};  // instead of the tile width
     UI_ELEMENT(GridWidget)
 };
 

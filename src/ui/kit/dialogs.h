@@ -72,12 +72,13 @@ struct Notice {
 };
 Task<> inform(QWidget* from, Notice notice);
 
-/// A short message at the bottom of the window for 4 seconds; a new one replaces it.
+/// A short message at the bottom of the window; a new one replaces it.
 struct Message {
     QString text;
     QString actionLabel = {};
     Action action = {};
     bool stays = false;  // until the action or the next message
+    int seconds = 4;
 };
 void snack(QWidget* from, const QString& text);
 void snack(QWidget* from, Message message);

@@ -8,6 +8,7 @@
 
 #include "l10n/l10n.h"
 #include "ui/kit/buttons.h"
+#include "ui/kit/suggestions.h"
 
 namespace ui {
 namespace {
@@ -180,6 +181,13 @@ void FieldWidget::typed(const QString& text) {
     if (m_value && m_value->text() == text) return;
     if (m_value) m_value->setText(text);
     m_field.onChanged(this, text);
+    offerSuggestions();
+}
+
+void FieldWidget::offerSuggestions() {
+    if (!m_field.suggest || !m_line) return;
+    if (!m_suggestions) m_suggestions = new SuggestionList(*this, *m_line);
+    guarded(this, [this] { m_suggestions->offer(m_field.suggest(currentText())); });
 }
 
 void FieldWidget::refreshLabel() {
@@ -199,6 +207,7 @@ void FieldWidget::refreshLabel() {
 
 bool FieldWidget::eventFilter(QObject* watched, QEvent* event) {
     if (event->type() == QEvent::FocusIn || event->type() == QEvent::FocusOut) refreshLabel();
+    if (event->type() == QEvent::FocusIn && currentText().isEmpty()) offerSuggestions();
     return QWidget::eventFilter(watched, event);
 }
 

@@ -43,6 +43,16 @@ private:
     friend class FieldWidget;
 };
 
+/// What a field offers for the text typed so far; the user takes it with a click or Enter.
+struct Suggestion {
+    QString title;
+    QString subtitle = {};
+    QString icon = {};
+    Action onChosen;
+};
+using Suggest = std::function<std::vector<Suggestion>(const QString& text)>;
+class SuggestionList;
+
 enum class Input { Text, Number, Phone, Email, Password };
 
 class FieldWidget;
@@ -63,6 +73,7 @@ struct Field {
     int maxLength = 0;
     bool readOnly = false;
     bool autofocus = false;
+    Suggest suggest = {};  // in a field of one line
     UI_ELEMENT(FieldWidget)
 };
 
@@ -90,6 +101,7 @@ private:
     void bind(TextValue* value);
     void takeText(const QString& text);
     void typed(const QString& text);
+    void offerSuggestions();
     void arrange();
     void refreshLabel();
     void takeFocus();
@@ -106,6 +118,7 @@ private:
     Glide m_float{*this};  // 0: the label lies in the field, 1: on its border
     Glide m_focus{*this};
     bool m_reveal = false;  // a password in clear
+    QPointer<SuggestionList> m_suggestions;
 };
 
 }  // namespace ui

@@ -105,7 +105,7 @@ void Navigator::snack(const Message& message) {
     m_snack->show();
     m_snack->raise();
     if (message.stays) return;
-    QTimer::singleShot(4000, m_snack, [bar = m_snack] {
+    QTimer::singleShot(message.seconds * 1000, m_snack, [bar = m_snack] {
         bar->hide();
         bar->deleteLater();
     });

@@ -1,0 +1,100 @@
+#include "ui/kit/suggestions.h"
+
+#include <QKeyEvent>
+#include <QScrollBar>
+
+#include "ui/kit/buttons.h"
+
+namespace ui {
+namespace {
+constexpr QSize largest(420, 280);
+}
+
+SuggestionList::SuggestionList(FieldWidget& field, QWidget& editor) : QWidget(field.window()), m_field(field) {
+    m_box.setContentsMargins(5, 5, 5, 5);
+    setFocusPolicy(Qt::ClickFocus);
+    setFocusProxy(&editor);
+    hide();
+    editor.installEventFilter(this);
+    window()->installEventFilter(this);
+    connect(&editor, &QObject::destroyed, this, &QObject::deleteLater);
+    for (QWidget* up = field.parentWidget(); up; up = up->parentWidget())
+        if (auto* scroll = dynamic_cast<ScrollWidget*>(up))
+            connect(scroll->verticalScrollBar(), &QScrollBar::valueChanged, this, &SuggestionList::place);
+}
+
+void SuggestionList::offer(std::vector<Suggestion> offers) {
+    m_offers = std::move(offers);
+    m_marked = 0;
+    setVisible(!m_offers.empty());
+    if (!m_offers.empty()) refresh();
+}
+
+void SuggestionList::refresh() {
+    Views rows;
+    for (size_t i = 0; i < m_offers.size(); ++i) {
+        const Suggestion& offer = m_offers[i];
+        rows.push_back(ListTile{.title = offer.title,
+                                .subtitle = offer.subtitle,
+                                .leading = when(!offer.icon.isEmpty(), [&] { return Icon{offer.icon, 18, color::dim}; }),
+                                .onClick = [this, i] { choose(i); },
+                                .marked = i == m_marked}
+                           .key(QString::number(i)));
+    }
+    m_box.show(Scroll{Column{std::move(rows), 0}});
+    for (QWidget* part : findChildren<QWidget*>()) part->setFocusPolicy(Qt::NoFocus);
+    place();
+    raise();
+}
+
+void SuggestionList::place() {
+    if (isHidden()) return;
+    const QRect field(m_field.mapTo(window(), QPoint()), m_field.size());
+    const int width = qMin(qMax(field.width(), 280), qMin(largest.width(), window()->width() - field.left() - 8));
+    const int wished = qMin(m_box.totalHeightForWidth(width), largest.height());
+    const int below = window()->height() - field.bottom() - 12, above = field.top() - 12;
+    const bool up = below < wished && above > below;
+    const int height = qMin(wished, up ? above : below);
+    setGeometry(field.left(), up ? field.top() - height - 4 : field.bottom() + 5, width, height);
+}
+
+bool SuggestionList::eventFilter(QObject* watched, QEvent* event) {
+    if (event->type() == QEvent::FocusOut || (watched == window() && event->type() == QEvent::Resize)) hide();
+    if (event->type() == QEvent::KeyPress && watched != window() && isVisible())
+        return takeKey(static_cast<QKeyEvent*>(event)->key());
+    return QWidget::eventFilter(watched, event);
+}
+
+bool SuggestionList::takeKey(int key) {
+    const size_t count = m_offers.size();
+    switch (key) {
+        case Qt::Key_Down:
+        case Qt::Key_Up:
+            m_marked = (m_marked + (key == Qt::Key_Down ? 1 : count - 1)) % count;
+            refresh();
+            if (QWidget* row = findChildren<ClickableWidget*>().value(qsizetype(m_marked))) reveal(row);
+            return true;
+        case Qt::Key_Return:
+        case Qt::Key_Enter:
+            choose(m_marked);
+            return true;
+        case Qt::Key_Escape:
+            hide();
+            return true;
+        default:
+            return false;
+    }
+}
+
+void SuggestionList::choose(size_t index) {
+    hide();
+    const Action chosen = m_offers[index].onChosen;
+    chosen(&m_field);
+}
+
+void SuggestionList::paintEvent(QPaintEvent*) {
+    QPainter painter(this);
+    drawSurface(painter, rect(), 12, color::raised, color::line);
+}
+
+}  // namespace ui

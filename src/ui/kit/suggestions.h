@@ -1,0 +1,29 @@
+#pragma once
+#include "ui/kit/fields.h"
+
+namespace ui {
+
+/// The list below a field with what it suggests. The focus stays in the field:
+/// the arrows mark a row, Enter takes it and Escape closes the list.
+class SuggestionList : public QWidget {
+public:
+    SuggestionList(FieldWidget& field, QWidget& editor);
+    void offer(std::vector<Suggestion> offers);
+
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override;
+    void paintEvent(QPaintEvent*) override;
+
+private:
+    void refresh();
+    void place();
+    bool takeKey(int key);
+    void choose(size_t index);
+
+    FieldWidget& m_field;
+    std::vector<Suggestion> m_offers;
+    size_t m_marked = 0;
+    StackLayout m_box{this};
+};
+
+}  // namespace ui
