@@ -8,13 +8,16 @@ using namespace blocks;
 namespace {
 
 constexpr int kMostPhotos = 6;
-constexpr QSizeF kPhotoFrame(160, 120);
+constexpr double kLine = 0.6;
+constexpr QSizeF kPhotoSize(160 - 2 * kLine, 120 - 2 * kLine);  // within the line around it
 
 Block photos(const JobRecords& records) {
     Blocks frames;
     for (const JobPhoto& photo : records.job.photos.first(std::min<qsizetype>(kMostPhotos, records.job.photos.size()))) {
-        const QImage picture = media(records.shop, photo.file, kPhotoFrame, Fit::Cover);
-        if (!picture.isNull()) frames << Box({.border = color::hairline}, Picture(picture, kPhotoFrame, Fit::Cover));
+        const QImage picture = media(records.shop, photo.file, kPhotoSize, Fit::Cover);
+        if (!picture.isNull())
+            frames << Box({.border = color::hairline, .line = kLine, .padding = {kLine, kLine, kLine, kLine}},
+                          Picture(picture, kPhotoSize, Fit::Cover));
     }
     return when(!frames.isEmpty(), Wrap(frames));
 }
