@@ -1,15 +1,9 @@
 #pragma once
 #include <gtest/gtest.h>
-#include <QCoroTask>
 #include <QTemporaryDir>
 
 #include "data/app_store.h"
-
-/// Runs the event loop until a task has ended; gives its result or throws its error.
-template <class T>
-T await(QCoro::Task<T> task) {
-    return QCoro::waitFor(std::move(task));
-}
+#include "support/await.h"
 
 /// An open store in a folder of its own, which goes with the test.
 class StoreTest : public testing::Test {

@@ -1,0 +1,34 @@
+#include "support/store_fixture.h"
+
+using namespace std::chrono_literals;
+
+TEST_F(StoreTest, ClockingInAndOut) {
+    setNow(DateTime::local(2026, 3, 2, 9));
+    const QString id = store->clockIn("Ada").id;
+    EXPECT_EQ(store->clockIn("Ada").id, id);
+    EXPECT_EQ(store->activity().size(), 1);
+    passTime(90min);
+    EXPECT_EQ(store->clockOut("Ada")->duration(), 90min);
+    EXPECT_FALSE(store->clockOut("Ada"));
+    EXPECT_EQ(store->activity().size(), 2);
+
+    TimeEntry corrected = store->timeEntries().at(0);
+    corrected.note = "forgot the break";
+    store->saveTimeEntry(corrected);
+    store->saveTimeEntry({.person = "Ben"});
+    ASSERT_EQ(store->timeEntries().size(), 2);
+    EXPECT_TRUE(store->timeEntries().at(0).edited);
+    store->deleteTimeEntry(id);
+    EXPECT_EQ(store->timeEntries().size(), 1);
+}
+
+TEST_F(StoreTest, HoursCountOnlyWithinThePeriod) {
+    const auto at = [](int hour) { return DateTime::local(2026, 3, 2, hour); };
+    setNow(at(17));
+    store->saveTimeEntry({.person = "Ada", .start = at(8), .end = at(12)});
+    store->saveTimeEntry({.person = "Ben", .start = at(8), .end = at(10)});
+    store->saveTimeEntry({.person = "Ada", .start = at(16)});
+    const auto hours = store->hoursByPerson(at(10), at(18));
+    EXPECT_EQ(hours.keys(), QStringList{"Ada"});
+    EXPECT_EQ(hours.value("Ada"), 3h);
+}

@@ -1,0 +1,90 @@
+#include "support/store_fixture.h"
+#include "util/files.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+class StoreLock : public StoreTest {
+protected:
+    QString lockFile() const { return path("tinkerloft.lock"); }
+    QByteArray lock() const {
+        QFile f(lockFile());
+        return f.open(QIODevice::ReadOnly) ? f.readAll() : QByteArray();
+    }
+    void lockFor(const QString& session, const QString& at) {
+        writeFile(lockFile(), QString(R"({"session":"%1","device":"Bench PC","since":"","at":"%2"})").arg(session, at).toUtf8());
+    }
+};
+
+}  // namespace
+
+TEST_F(StoreLock, FollowsTheOtherRunByTheAgeOfItsLock) {
+    setNow(DateTime::utc(2026, 10, 25, 1, 0, 30));
+    const struct {
+        const char* at;
+        bool live;
+    } cases[] = {
+        {"2026-10-25T00:57:40.000Z", true},   // 170 s ago
+        {"2026-10-25T00:57:20.000Z", false},  // 190 s ago
+        {"2026-10-25T01:02:10.000Z", true},   // its clock is ahead
+        {"2026-10-25T03:00:00+02:00", true},  // written in another time zone
+        {"yesterday", false},
+    };
+    for (const auto& c : cases) {
+        lockFor("other", c.at);
+        await(store->checkLock());
+        EXPECT_EQ(store->readOnly(), c.live) << c.at;
+        EXPECT_EQ(lock().contains("other"), c.live) << c.at;
+    }
+}
+
+TEST_F(StoreLock, SavesNothingWhileReadOnlyAndGoesOnFromWhatTheOtherSaved) {
+    auto other = open();
+    EXPECT_TRUE(other->readOnly());
+    EXPECT_EQ(other->lockHolder()->device, store->deviceName());
+    other->updateSettings([](AppSettings& s) { s.businessName = "dropped"; });
+    EXPECT_FALSE(await(other->flush()));
+
+    store->updateSettings([](AppSettings& s) { s.businessName = "kept"; });
+    await(store->close());
+    EXPECT_FALSE(QFile::exists(lockFile()));
+    await(other->checkLock());
+    EXPECT_FALSE(other->readOnly());
+    EXPECT_EQ(other->settings().businessName, "kept");
+    EXPECT_TRUE(await(other->flush()));
+}
+
+TEST_F(StoreLock, TakingOverTurnsTheOtherReadOnly) {
+    auto other = open();
+    await(other->takeOver());
+    EXPECT_FALSE(other->readOnly());
+    await(store->checkLock());
+    EXPECT_TRUE(store->readOnly());
+    await(store->close());
+    EXPECT_TRUE(lock().contains(other->session().toUtf8()));
+}
+
+TEST_F(StoreLock, StaysReadOnlyWhenTheDataCannotBeRead) {
+    store->updateSettings([](AppSettings& s) { s.businessName = "real"; });
+    ASSERT_TRUE(await(store->flush()));
+    auto other = open();
+    writeFile(path("tinkerloft_data.json"), "half a fi");
+    await(other->takeOver());
+    EXPECT_TRUE(other->readOnly());
+    EXPECT_FALSE(other->lastError().isEmpty());
+}
+
+TEST_F(StoreLock, LeavesAnUnreadableLockAndKeepsItsOwnSince) {
+    const QByteArray taken = lock();
+    passTime(60s);
+    await(store->checkLock());
+    const auto since = [](const QByteArray& json) { return json.mid(json.indexOf("since"), 35); };
+    EXPECT_NE(lock(), taken);
+    EXPECT_EQ(since(lock()), since(taken));
+
+    writeFile(lockFile(), "{");
+    await(store->checkLock());
+    EXPECT_EQ(lock(), "{");
+    EXPECT_FALSE(store->readOnly());
+}

@@ -1,0 +1,57 @@
+#include "support/store_fixture.h"
+
+namespace {
+
+struct Member : MemberClient {
+    int count = 0;
+    bool reachable = false;
+    QString nextTempNumber() override { return "T-AB12-" + QString::number(++count); }
+    bool mainReachable() const override { return reachable; }
+};
+
+}  // namespace
+
+TEST_F(StoreTest, EverySeriesHasItsOwnNumbers) {
+    store->updateSettings([](AppSettings& s) {
+        s.jobPrefix = " ";
+        s.nextJobNumber = 7;
+        s.nextInvoiceNumber = 12345;
+        s.nextReceiptNumber = 12;
+        s.nextOrderNumber = 3;
+        s.creditNoteSeries = "own";
+    });
+    const DateTime date = DateTime::local(2025, 12, 31, 23, 59);
+    EXPECT_EQ(store->issueNumber(NumberKind::job, date), "2025-0007");
+    EXPECT_EQ(store->settings().nextJobNumber, 8);
+    EXPECT_EQ(store->issueNumber(NumberKind::invoice, date), "INV-2025-12345");
+    EXPECT_EQ(store->issueNumber(NumberKind::receipt, date), "R-2025-00012");
+    EXPECT_EQ(store->issueNumber(NumberKind::order, date), "PO-2025-0003");
+    EXPECT_EQ(store->issueNumber(NumberKind::creditNote, date), "CN-2025-0001");
+    store->updateSettings([](AppSettings& s) { s.creditNoteSeries = "invoice"; });
+    EXPECT_EQ(store->issueNumber(NumberKind::creditNote, date), "INV-2025-12346");
+}
+
+TEST_F(StoreTest, AMemberPcGetsItsNumbersFromTheShopNetwork) {
+    Member member;
+    store->setMemberClient(&member);
+    EXPECT_EQ(store->issueNumber(NumberKind::invoice), "T-AB12-1");
+    EXPECT_EQ(store->settings().nextInvoiceNumber, 1);
+    EXPECT_THROW(store->requireMain(), MainUnavailable);
+    member.reachable = true;
+    EXPECT_NO_THROW(store->requireMain());
+}
+
+TEST_F(StoreTest, ASeriesIsNeverLoweredOnceThereAreDocuments) {
+    EXPECT_TRUE(store->setNextNumber("job", 50));
+    EXPECT_EQ(store->activity().last().text, "Next job number set to 50");
+    EXPECT_TRUE(store->setNextNumber("job", 40));
+    ShopData data = store->data();
+    data.jobs.append({});
+    store->apply(data);
+    EXPECT_FALSE(store->setNextNumber("job", 39));
+    EXPECT_FALSE(store->setNextNumber("job", 0));
+    EXPECT_FALSE(store->setNextNumber("order", 99));
+    const int lines = store->activity().size();
+    EXPECT_TRUE(store->setNextNumber("job", 40));
+    EXPECT_EQ(store->activity().size(), lines);
+}
