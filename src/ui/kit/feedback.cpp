@@ -84,6 +84,16 @@ struct Dot {
 };
 }  // namespace
 
+void Callout::update(CalloutWidget& w) const {
+    w.color = color;
+    w.box.setContentsMargins(14, 12, 14, 12);
+    Row{{Icon{icon, 20, color}, Text{text}.expand()}, 12}.update(w);
+}
+void CalloutWidget::paintEvent(QPaintEvent*) {
+    QPainter painter(this);
+    drawSurface(painter, rect(), 12, faded(color, 0.12));
+}
+
 void Badge::update(StackWidget& w) const {
     w.setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Preferred);
     Stack{{child, when(!text.isEmpty(), [&] { return View(Dot{text, color}).align(Qt::AlignTop | Qt::AlignRight); })}}.update(w);

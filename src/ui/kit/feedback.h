@@ -41,6 +41,19 @@ struct ProgressRing {
     bool operator==(const ProgressRing&) const = default;
 };
 
+struct CalloutWidget : RowWidget {
+    QColor color;
+    void paintEvent(QPaintEvent*) override;
+};
+/// A sentence that matters now, on a box tinted with its colour.
+struct Callout {
+    QString icon;
+    QString text;
+    QColor color = color::warn;
+    UI_ELEMENT(CalloutWidget)
+    bool operator==(const Callout&) const = default;
+};
+
 /// A count or dot at the upper right corner of a view; an empty text shows none.
 struct Badge {
     View child;

@@ -38,6 +38,7 @@ bool LazyListWidget::event(QEvent* event) {
     if (event->type() == QEvent::Show || event->type() == QEvent::ParentChange) findScroll();
     const bool done = QWidget::event(event);
     if (event->type() == QEvent::Show || event->type() == QEvent::Resize || event->type() == QEvent::Move) refresh();
+    if (event->type() == QEvent::LayoutRequest) measure();
     return done;
 }
 
@@ -90,9 +91,19 @@ void LazyListWidget::refresh() {
             m_scroll->verticalScrollBar()->setValue(m_scroll->verticalScrollBar()->value() + shift);
         }
     }
-    if (total() != before) m_rows.invalidate();
     m_rows.setGeometry(rect());
     m_refreshing = false;
+    if (total() != before) m_rows.invalidate();
+    for (QWidget* up = parentWidget(); up; up = up->parentWidget())
+        if (auto* ground = dynamic_cast<Ground*>(up)) return ground->survey();
+}
+
+/// A row changed its own height.
+void LazyListWidget::measure() {
+    const int before = total();
+    m_rows.measure(width());
+    if (total() != before) m_rows.invalidate();
+    m_rows.setGeometry(rect());
 }
 
 void LazyListWidget::Rows::measure(int width) {

@@ -7,7 +7,7 @@ class LazyListWidget;
 
 /// A long list that builds only the rows in view. It stands anywhere in a Scroll,
 /// also below other views. Rows may be of any height; `rowHeight` is a guess for
-/// those not seen yet.
+/// those not seen yet. `row` gives exactly one view.
 struct LazyList {
     int count = 0;
     std::function<View(int)> row;
@@ -41,6 +41,8 @@ private:
     public:
         explicit Rows(LazyListWidget& list) : ViewLayout(&list), m_owner(list) {}
         void measure(int width);
+        /// The list itself arranges what it changes; only changes from within a row need a layout.
+        void invalidate() override { m_owner.m_refreshing ? forgetSizes() : ViewLayout::invalidate(); }
 
     protected:
         QSize natural() const override { return {320, m_owner.total()}; }
@@ -54,6 +56,7 @@ private:
 
     void findScroll();
     void refresh();
+    void measure();
     int top(int row) const;
     int total() const;
     QRect seen() const;

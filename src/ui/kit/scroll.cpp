@@ -9,45 +9,46 @@ namespace ui {
 
 // ---- ground -----------------------------------------------------------------------
 
-namespace {
-/// The outermost panels below a widget that no other ground carries.
-void collectPanels(const QWidget& under, QList<QPointer<QWidget>>& found) {
+/// The outermost panels, without those on another ground within this one.
+void Ground::collect(const QWidget& under, QPoint corner, QList<Standing>& found) const {
     for (QObject* child : under.children()) {
         auto* widget = qobject_cast<QWidget*>(child);
-        if (!widget || widget->isWindow() || dynamic_cast<Ground*>(widget)) continue;
-        if (auto* panel = dynamic_cast<PanelWidget*>(widget))
-            found << panel;
+        if (!widget || widget->isHidden() || widget->isWindow() || dynamic_cast<Ground*>(widget)) continue;
+        const QPoint at = corner + widget->pos();
+        if (const auto* panel = dynamic_cast<PanelWidget*>(widget))
+            found << Standing{{at, panel->size()}, panel->radius()};
         else
-            collectPanels(*widget, found);
+            collect(*widget, at, found);
     }
 }
-}  // namespace
+
+void Ground::survey() {
+    QList<Standing> panels;
+    collect(*this, {}, panels);
+    if (m_panels == panels) return;
+    m_panels = std::move(panels);
+    update();
+}
 
 bool Ground::event(QEvent* event) {
-    if (event->type() == QEvent::LayoutRequest || event->type() == QEvent::Resize) {
-        m_panels.reset();
-        update();
-    }
-    return QWidget::event(event);
+    const bool done = QWidget::event(event);
+    if (event->type() == QEvent::LayoutRequest || event->type() == QEvent::Resize || event->type() == QEvent::Show) survey();
+    return done;
 }
 
 void Ground::paintEvent(QPaintEvent* event) {
-    if (!m_panels) collectPanels(*this, m_panels.emplace());
-    if (m_panels->isEmpty()) return;
     constexpr int reach = 120;
-    QList<QRect> standing;
+    QList<QRect> near;
     QRegion free = event->region();  // shadows show only between the panels
-    for (const QPointer<QWidget>& known : *m_panels) {
-        const auto* panel = static_cast<const PanelWidget*>(known.data());
-        if (!panel || !panel->isVisible()) continue;
-        const QRect area({panel->mapTo(this, QPoint())}, panel->size());
-        if (!event->rect().intersects(area.adjusted(-reach, -reach, reach, reach))) continue;
-        standing << area;
-        free -= roundedRegion(area, panel->radius());
+    for (const Standing& panel : m_panels) {
+        if (!event->rect().intersects(panel.area.adjusted(-reach, -reach, reach, reach))) continue;
+        near << panel.area;
+        free -= roundedRegion(panel.area, panel.radius);
     }
+    if (near.isEmpty() || free.isEmpty()) return;
     QPainter painter(this);
     painter.setClipRegion(free);
-    for (const QRect& area : standing) drawPanelShadow(painter, area);
+    for (const QRect& area : near) drawPanelShadow(painter, area);
 }
 
 // ---- the thin bar -------------------------------------------------------------------
@@ -128,7 +129,10 @@ int ScrollWidget::heightForWidth(int width) const {
 bool ScrollWidget::eventFilter(QObject* watched, QEvent* event) {
     const bool done = QScrollArea::eventFilter(watched, event);
     // A larger content changes how much height this widget would like to have.
-    if (watched == m_content && event->type() == QEvent::LayoutRequest) updateGeometry();
+    if (watched == m_content && event->type() == QEvent::LayoutRequest) {
+        const QSize wish(m_content->sizeHint().width(), heightForWidth(width()));
+        if (std::exchange(m_wish, wish) != wish) updateGeometry();
+    }
     return done;
 }
 

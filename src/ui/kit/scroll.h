@@ -7,19 +7,25 @@
 
 namespace ui {
 
-class PanelWidget;
-
 /// The plane that panels stand on; it paints their shadows, which reach out of them.
 class Ground : public QWidget {
 public:
     using QWidget::QWidget;
+    /// Looks where the panels stand now; nothing is painted anew if they all stayed.
+    void survey();
 
 protected:
     bool event(QEvent* event) override;
     void paintEvent(QPaintEvent*) override;
 
 private:
-    std::optional<QList<QPointer<QWidget>>> m_panels;  // a rebuild may delete some before the next layout
+    struct Standing {
+        QRect area;
+        int radius;
+        bool operator==(const Standing&) const = default;
+    };
+    void collect(const QWidget& under, QPoint corner, QList<Standing>& found) const;
+    QList<Standing> m_panels;
 };
 
 /// A scroll bar that lies thin and dark upon the content.
@@ -67,6 +73,7 @@ private:
     };
     Content* m_content;
     SlimBar* m_slimBar[2];
+    QSize m_wish;  // what the content last wanted
     Qt::Orientation m_direction = Qt::Vertical;
     QVariantAnimation* m_motion = nullptr;
 };

@@ -222,13 +222,17 @@ QLayoutItem* ViewLayout::takeAt(int index) {
 }
 
 void ViewLayout::invalidate() {
+    forgetSizes();
+    QLayout::invalidate();
+}
+
+void ViewLayout::forgetSizes() {
     for (const Slot& slot : m_slots) {
         slot.hint = slot.least = QSize();
         slot.heightAt.first = -1;
     }
     m_hint = m_least = QSize();
     m_heightAt.first = -1;
-    QLayout::invalidate();
 }
 
 namespace {

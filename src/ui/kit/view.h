@@ -188,6 +188,7 @@ protected:
     private:
         void measure() const;
     };
+    void forgetSizes();
     const std::vector<Slot>& places() const { return m_slots; }
 
     virtual QSize natural() const = 0;
