@@ -3,6 +3,8 @@
 #include <QDateTime>
 #include <QFontMetrics>
 
+#include "ui/kit/text.h"
+
 namespace ui {
 
 void ProgressBar::update(ProgressWidget& w) const { w.show(part, false, thickness, color); }
