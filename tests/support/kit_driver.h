@@ -52,13 +52,19 @@ inline QList<QWidget*> findAll(QWidget& in, const QString& name) {
 inline QWidget* find(QWidget& in, const QString& name) { return findAll(in, name).value(0); }
 inline bool shows(QWidget& in, const QString& text) { return find(in, text) != nullptr; }
 
-/// Clicks the middle of the control called `name`.
+/// Clicks where the user sees the middle of the control called `name`.
 inline void click(QWidget& in, const QString& name) {
     QWidget* control = find(in, name);
     ASSERT_TRUE(control) << "nothing is called \"" << name.toStdString() << '"';
     ASSERT_TRUE(control->isEnabled()) << '"' << name.toStdString() << "\" is disabled";
     ui::reveal(control);
-    QTest::mouseClick(control, Qt::LeftButton);
+    settle();
+    QWidget* window = in.window();
+    const QPoint middle = control->mapTo(window, control->rect().center());
+    QWidget* hit = window->childAt(middle);
+    ASSERT_TRUE(hit && (hit == control || control->isAncestorOf(hit) || hit->isAncestorOf(control)))
+        << '"' << name.toStdString() << "\" is covered or out of sight";
+    QTest::mouseClick(hit, Qt::LeftButton, {}, hit->mapFrom(window, middle));
     settle();
 }
 

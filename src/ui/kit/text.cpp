@@ -153,7 +153,7 @@ void TextWidget::select(int from, int to) {
 }
 
 void TextWidget::mousePressEvent(QMouseEvent* event) {
-    if (event->button() != Qt::LeftButton) return event->ignore();
+    if (event->button() != Qt::LeftButton || !m_text.selectable) return event->ignore();
     const int at = positionAt(event->position());
     select(at, at);
 }
