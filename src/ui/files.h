@@ -23,9 +23,8 @@ struct PickedPhoto {
     QByteArray bytes;
     QString extension;  ///< png, heic or jpg
 };
-enum class PhotoSource { camera, library };
-/// Empty when the user cancels. Throws what photoErrorMessage explains.
-Task<QList<PickedPhoto>> pickPhotos(QWidget* from, PhotoSource source);
+/// Any number of picture files; empty when the user cancels. Throws what photoErrorMessage explains.
+Task<QList<PickedPhoto>> pickPhotos(QWidget* from);
 QString photoErrorMessage(const std::exception_ptr& error);
 
 /// Shows files that were just written in the file manager: the first is selected.
