@@ -1,0 +1,83 @@
+#include "support/store_fixture.h"
+
+namespace {
+
+class StoreCustomers : public StoreTest {
+protected:
+    StoreCustomers() {
+        store->upsertCustomer(anna);
+        phone.customerId = anna.id;
+        store->upsertDevice(phone);
+    }
+    QString newJob(const QString& customerId) { return store->createJob(customerId, phone.id, "Broken").id; }
+
+    Customer anna{.name = "Anna  Berg", .email = "anna@example.com", .phone = "+45 12 34 56 78"};
+    Device phone{.brand = "Acme"};
+};
+
+TEST_F(StoreCustomers, AnOpenDialogSavesOneCustomerAndNoOldCredit) {
+    const QString method = store->settings().creditMethod;
+    store->buyInDevice(phone.id, "Passport 1", method, anna.id, 0, 50);
+    anna.phone = "1";
+    store->upsertCustomer(anna);
+    ASSERT_EQ(store->customers().size(), 1);
+    EXPECT_EQ(store->customer(anna.id)->phone, "1");
+    EXPECT_EQ(store->customer(anna.id)->credit, 50);
+    EXPECT_FALSE(store->deleteCustomer(anna.id));
+}
+
+TEST_F(StoreCustomers, DeletingTakesDevicesAndJobsUnlessTheBooksNeedThem) {
+    const QString others = newJob("someone else");
+    store->issueInvoice(others);
+    EXPECT_FALSE(store->deleteCustomer(anna.id));
+    EXPECT_FALSE(store->deleteDevice(phone.id));
+    EXPECT_FALSE(store->deleteCustomer("gone"));
+
+    const Customer ben{.name = "Ben"};
+    const Device tablet{.customerId = ben.id};
+    store->upsertCustomer(ben);
+    store->upsertDevice(tablet);
+    store->createJob(ben.id, tablet.id, "Broken");
+    // The id comes straight from a record that is about to go.
+    EXPECT_TRUE(store->deleteCustomer(store->device(tablet.id)->customerId));
+    EXPECT_EQ(store->customers().size(), 1);
+    EXPECT_EQ(store->devices().size(), 1);
+    EXPECT_EQ(store->jobs().size(), 1);
+}
+
+TEST_F(StoreCustomers, NothingPersonalIsLeftOfAnAnonymisedCustomer) {
+    store->addSelfCheckIn({.name = "Anna Berg", .phone = "12345678", .email = "anna@example.com"});
+    const QString id = store->confirmSelfCheckIn(store->selfCheckIns().at(0).id).id;
+    store->markByPost(id, "Main Street 1", {});
+    await(store->addPhoto(id, "picture", "jpg"));
+    store->editJob(id, [](Job& job) { job.unlockCode = "1234"; });
+    const int lines = store->activity().size();
+    store->anonymiseCustomer(anna.id);
+
+    const Customer& customer = *store->customer(anna.id);
+    EXPECT_EQ(customer.name, "Deleted customer");
+    EXPECT_TRUE(customer.email.isEmpty() && customer.phone.isEmpty() && customer.anonymised);
+    const Job& job = *store->job(id);
+    EXPECT_TRUE(job.returnAddress.isEmpty() && job.photos.isEmpty() && !job.hasUnlockSecret());
+    EXPECT_TRUE(store->selfCheckIns().at(0).email.isEmpty());
+    ASSERT_EQ(store->activity().size(), lines + 1);
+    EXPECT_FALSE(store->activity().last().text.contains("Anna"));
+}
+
+TEST_F(StoreCustomers, LikelyDuplicatesAreFound) {
+    const struct {
+        Customer customer;
+        int similar;
+    } cases[] = {
+        {{.name = " anna berg"}, 1},
+        {{.name = "A", .email = "ANNA@example.com "}, 1},
+        {{.name = "A", .phone = "12345678"}, 1},
+        {{.name = "A", .phone = "345678"}, 0},
+        {{}, 0},
+    };
+    for (const auto& c : cases) EXPECT_EQ(store->similarCustomers(c.customer).size(), c.similar) << c.customer.name.toStdString();
+    EXPECT_TRUE(store->similarCustomers(anna).isEmpty());
+    EXPECT_EQ(AppStore::phoneKey("(01) 2-34"), "01234");
+}
+
+}  // namespace

@@ -1,0 +1,125 @@
+#include <gmock/gmock.h>
+
+#include "support/store_fixture.h"
+
+using namespace std::chrono_literals;
+using testing::ElementsAre;
+
+namespace {
+
+class StoreJobs : public StoreTest {
+protected:
+    StoreJobs() {
+        setNow(DateTime::local(2026, 3, 1, 15));
+        store->upsertCustomer(anna);
+        phone.customerId = anna.id;
+        phone.serial = "ab-12 345";
+        store->upsertDevice(phone);
+    }
+
+    QString newJob() { return store->createJob(anna.id, phone.id, "Broken").id; }
+    const Job& job(const QString& id) const { return *store->job(id); }
+    QStringList notes(const QString& id) const {
+        QStringList texts;
+        for (const NoteEntry& note : job(id).notes) texts << note.text;
+        return texts;
+    }
+    QStringList mediaOnDisk() const { return QDir(store->mediaDir()).entryList(QDir::Files); }
+
+    Customer anna{.name = "Anna", .address = "Main Street 1"};
+    Device phone{.type = DeviceType::phone};
+};
+
+TEST_F(StoreJobs, StatusesHaveTheirEffects) {
+    const QString id = newJob();
+    store->editJob(id, [](Job& job) { job.unlockCode = "1234"; });
+    const int lines = store->activity().size();
+    store->setStatus(id, JobStatus::intake);
+    EXPECT_EQ(store->activity().size(), lines);
+
+    store->setStatus(id, JobStatus::repairing);
+    EXPECT_TRUE(job(id).approved);
+    store->setStatus(id, JobStatus::ready);
+    passTime(1h);
+    store->setStatus(id, JobStatus::repairing);
+    store->setStatus(id, JobStatus::ready);
+    EXPECT_EQ(job(id).readyAt, DateTime::now());
+    store->setStatus(id, JobStatus::collected);
+    EXPECT_EQ(job(id).completedAt, DateTime::now());
+    EXPECT_FALSE(job(id).hasUnlockSecret());
+    EXPECT_EQ(notes(id).mid(notes(id).size() - 2), QStringList({"Unlock code deleted", "Status changed to Collected"}));
+}
+
+TEST_F(StoreJobs, ADeviceComesBackUnderWarranty) {
+    const QString first = newJob();
+    store->editJob(first, [](Job& job) { job.warrantyDays = 30; });
+    store->setStatus(first, JobStatus::ready);
+    EXPECT_EQ(store->warrantyJobFor(phone.id), nullptr);
+    store->setStatus(first, JobStatus::collected);
+    EXPECT_EQ(store->warrantyEnd(job(first)), DateTime::local(2026, 3, 31));
+
+    const Device sameAgain{.customerId = "other", .serial = "AB12345"};
+    store->upsertDevice(sameAgain);
+    setNow(DateTime::local(2026, 3, 30, 23, 59));
+    const Job back = store->createJob("other", sameAgain.id, "Broken again");
+    EXPECT_EQ(back.warrantyOfJobId, first);
+    EXPECT_EQ(back.notes.size(), 2);
+    setNow(DateTime::local(2026, 3, 31));
+    EXPECT_EQ(store->warrantyJobFor(sameAgain.id), nullptr);
+}
+
+TEST_F(StoreJobs, ByPostTheReturnIsChargedOnce) {
+    store->updateSettings([](AppSettings& settings) { settings.returnShippingFee = 8; });
+    const QString id = newJob();
+    store->markByPost(id, " Hill 2 ", " T1 ");
+    store->markByPost(id, " Hill 2 ", " T1 ");
+    EXPECT_EQ(job(id).returnAddress, "Hill 2");
+    ASSERT_EQ(job(id).lineItems.size(), 1);
+
+    const QString invoiced = newJob();
+    store->issueInvoice(invoiced);
+    store->markByPost(invoiced, {}, {});
+    EXPECT_TRUE(job(invoiced).lineItems.isEmpty());
+}
+
+TEST_F(StoreJobs, PhotosAndSignaturesGoWithTheJob) {
+    const QString id = newJob();
+    await(store->addPhoto(id, "picture", "JPG", "Front"));
+    await(store->setSignature(id, "first", true));
+    await(store->setSignature(id, "second", true));
+    EXPECT_TRUE(job(id).photos.first().file.endsWith(".jpg"));
+    EXPECT_TRUE(await(store->flush()));
+    EXPECT_EQ(mediaOnDisk().size(), 2);
+
+    store->removePhoto(id, "logo_of_the_shop.png");
+    EXPECT_EQ(job(id).photos.size(), 1);
+    ASSERT_TRUE(store->deleteJob(id));
+    EXPECT_FALSE(store->deleteJob(id));
+    EXPECT_THROW(await(store->addPhoto(id, "late", "jpg")), std::invalid_argument);
+    EXPECT_TRUE(await(store->flush()));
+    EXPECT_THAT(mediaOnDisk(), ElementsAre());
+}
+
+TEST_F(StoreJobs, ReadingsAreFoundThoughTheyChangedMeanwhile) {
+    const QString id = newJob();
+    const BoardReading shown{.net = "VCC", .value = "0.5"};
+    store->addReading(id, shown);
+    store->markGood(id, shown, true);
+    EXPECT_TRUE(job(id).readings.first().goodBoard);
+    store->removeReading(id, {.net = "VCC", .value = "0.5"});
+    EXPECT_EQ(job(id).readings.size(), 1);
+    store->removeReading(id, shown);
+    EXPECT_TRUE(job(id).readings.isEmpty());
+}
+
+TEST_F(StoreJobs, NothingIsCheckedInWhileAnotherComputerHasTheData) {
+    setClock(nullptr);  // the lock was taken by the real one
+    const auto second = open();
+    ASSERT_TRUE(second->readOnly());
+    EXPECT_THROW(second->createJob(anna.id, phone.id, "Broken"), ShopError);
+    EXPECT_THROW(second->addSelfCheckIn({.name = "Ben"}), ShopError);
+    EXPECT_TRUE(second->jobs().isEmpty());
+    EXPECT_TRUE(second->selfCheckIns().isEmpty());
+}
+
+}  // namespace

@@ -1,0 +1,222 @@
+#include <gmock/gmock.h>
+
+#include "support/store_fixture.h"
+
+using testing::ElementsAre;
+
+namespace {
+
+class StoreStock : public StoreTest {
+protected:
+    StoreStock() {
+        store->updateSettings([](AppSettings& settings) { settings.diagnosisFee = 45; });
+        store->upsertItem(part);
+    }
+
+    QString newJob() { return store->createJob({}, {}, "Broken").id; }
+    const Job& job(const QString& id) const { return *store->job(id); }
+    int stock() const { return store->item(part.id)->stock; }
+    LineItem fitted(double qty) const { return {.description = part.name, .qty = qty, .unitPrice = 10, .itemId = part.id}; }
+    Purchase purchase(double qty) const {
+        Purchase purchase;
+        purchase.supplier = "Parts Ltd";
+        purchase.lines << fitted(qty);
+        return purchase;
+    }
+
+    PriceItem part{.name = "Screen", .price = 10, .stock = 10, .supplier = "Parts Ltd"};
+};
+
+TEST_F(StoreStock, LinesHoldTheirPartsUntilTheJobGivesThemBack) {
+    const QString id = newJob();
+    store->addItemToJob(id, part.id);
+    EXPECT_EQ(stock(), 9);
+    ASSERT_TRUE(store->changeLine(id, job(id).lineItems[0], fitted(3)));
+    EXPECT_EQ(stock(), 7);
+    EXPECT_FALSE(store->changeLine(id, fitted(99), fitted(1)));
+    EXPECT_EQ(stock(), 7);
+
+    for (const double qty : {3.4, 3.8, 4.2, 4.4}) store->changeLine(id, job(id).lineItems[0], fitted(qty));
+    EXPECT_EQ(stock(), 6);
+    store->removeLine(id, job(id).lineItems[0]);
+    EXPECT_EQ(stock(), 10);
+    store->restoreLine(id, fitted(2), 99);
+    EXPECT_EQ(stock(), 8);
+
+    store->setStatus(id, JobStatus::cancelled);
+    EXPECT_EQ(stock(), 10);
+    EXPECT_FALSE(store->removeLine(id, fitted(2)));
+    store->setStatus(id, JobStatus::diagnosing);
+    EXPECT_EQ(stock(), 8);
+
+    store->declineQuote(id, true);
+    EXPECT_EQ(stock(), 10);
+    EXPECT_EQ(job(id).declinedLines.size(), 1);
+    EXPECT_EQ(job(id).lineItems.first().unitPrice, 45);
+    EXPECT_EQ(job(id).status, JobStatus::ready);
+}
+
+TEST_F(StoreStock, DeletedJobsGiveBackOnlyWhatIsStillInTheShop) {
+    const QString open = newJob(), cancelled = newJob(), finished = newJob();
+    for (const QString& id : {open, cancelled, finished}) store->addLine(id, fitted(2));
+    store->setStatus(cancelled, JobStatus::cancelled);
+    store->setStatus(finished, JobStatus::ready);
+    EXPECT_EQ(stock(), 6);
+    for (const QString& id : {open, cancelled, finished}) EXPECT_TRUE(store->deleteJob(id));
+    EXPECT_EQ(stock(), 8);
+}
+
+TEST_F(StoreStock, WhatACreditNotePutBackIsNotReturnedAgain) {
+    const QString id = newJob();
+    store->addLine(id, fitted(3));
+    store->issueInvoice(id);
+    CreditRequest one;
+    one.quantities = {{0, 1}};
+    one.restock = {0};
+    one.reason = "Not needed";
+    store->creditJob(id, one);
+    EXPECT_EQ(stock(), 8);
+    store->setStatus(id, JobStatus::cancelled);
+    EXPECT_EQ(stock(), 10);
+    store->setStatus(id, JobStatus::repairing);
+    EXPECT_EQ(stock(), 8);
+}
+
+TEST_F(StoreStock, PurchasesMoveStockAndCost) {
+    Purchase bought = purchase(5);
+    bought.lines[0].unitPrice = 12.5;
+    bought.taxRate = 25;
+    bought.rate = 2;
+    store->savePurchase(bought);
+    EXPECT_EQ(stock(), 15);
+    EXPECT_EQ(store->item(part.id)->cost, 20);
+
+    bought.lines[0].qty = 3;
+    store->savePurchase(bought);
+    EXPECT_EQ(store->purchases().size(), 1);
+    EXPECT_EQ(stock(), 13);
+    store->deletePurchase(bought.id);
+    store->deletePurchase(bought.id);
+    EXPECT_EQ(stock(), 10);
+    EXPECT_EQ(store->item(part.id)->cost, 20);
+}
+
+TEST_F(StoreStock, AnOrderComesInParts) {
+    PurchaseOrder order = store->newOrder("Parts Ltd");
+    order.lines = {{.itemId = part.id, .qty = 3, .unitCost = 7}, {.description = "Glue", .qty = 1}};
+    store->saveOrder(order);
+    store->markOrderSent(order.id);
+    EXPECT_EQ(store->onOrder(part.id), 3);
+    EXPECT_FALSE(store->receiveOrder(order.id, {{0, 0}, {7, 5}}, {}));
+
+    const auto delivery = store->receiveOrder(order.id, {{0, 2}, {1, 0}, {7, 5}}, {});
+    ASSERT_TRUE(delivery);
+    EXPECT_EQ(delivery->reference, order.number);
+    EXPECT_EQ(stock(), 12);
+    EXPECT_EQ(store->item(part.id)->cost, 7);
+
+    order.notes = "Ring the bell";  // a dialog that was open all the time
+    store->saveOrder(order);
+    const PurchaseOrder& stored = store->orders().at(0);
+    EXPECT_EQ(stored.notes, order.notes);
+    EXPECT_EQ(stored.status, OrderStatus::partly);
+    EXPECT_EQ(stored.lines[0].received, 2);
+
+    store->receiveOrder(order.id, {{0, 1}, {1, 1}}, "D-2");
+    EXPECT_EQ(stored.status, OrderStatus::received);
+    EXPECT_EQ(stored.purchaseIds.size(), 2);
+    EXPECT_EQ(stock(), 13);
+}
+
+TEST_F(StoreStock, LowStockIsOrderedOnceASupplier) {
+    const PriceItem glue{.name = "Glue", .supplier = " Parts Ltd "}, cable{.name = "Cable", .supplier = "parts ltd"},
+        service{.kind = ItemKind::service, .name = "Cleaning"}, none{.name = "Tape", .minStock = 0};
+    store->addPriceItems({glue, cable, service, none});
+    const QList<PurchaseOrder> drafts = store->draftOrdersForLowStock();
+    ASSERT_EQ(drafts.size(), 3);
+    EXPECT_EQ(drafts[0].lines.first().qty, 2);
+    EXPECT_EQ(drafts[2].lines.first().qty, 1);
+    EXPECT_TRUE(store->draftOrdersForLowStock().isEmpty());
+    EXPECT_EQ(store->suggestedQty(glue), 0);
+}
+
+TEST_F(StoreStock, SavingAnItemKeepsWhatMovedWhileItsDialogWasOpen) {
+    const PriceItem shown = *store->item(part.id);
+    store->savePurchase(purchase(5));
+    PriceItem edited = shown;
+    edited.name = "Display";
+    store->upsertItem(edited, shown);
+    EXPECT_EQ(stock(), 15);
+    EXPECT_EQ(store->item(part.id)->cost, 10);
+    edited.stock = 12;
+    store->upsertItem(edited, shown);
+    EXPECT_EQ(stock(), 17);
+    EXPECT_EQ(store->items().size(), 1);
+}
+
+TEST_F(StoreStock, AStocktakeCountsPartsOnly) {
+    const PriceItem service{.kind = ItemKind::service, .name = "Cleaning"};
+    store->upsertItem(service);
+    const int lines = store->activity().size();
+    store->applyStocktake({{part.id, 10}, {service.id, 4}});
+    EXPECT_EQ(store->activity().size(), lines);
+    store->applyStocktake({{part.id, 4}, {service.id, 4}});
+    EXPECT_EQ(stock(), 4);
+    EXPECT_EQ(store->item(service.id)->stock, 0);
+    EXPECT_EQ(store->activity().last().text, "Stocktake done: 1 item adjusted");
+}
+
+TEST_F(StoreStock, CodesAreBarcodesFirst) {
+    const PriceItem bySku{.name = "a", .sku = "X1"}, byBarcode{.name = "B", .barcode = " x1 "};
+    store->addPriceItems({bySku, byBarcode});
+    EXPECT_EQ(store->itemByCode("X1 ")->id, byBarcode.id);
+    EXPECT_EQ(store->itemByCode(" "), nullptr);
+    QStringList names;
+    for (const PriceItem* item : store->itemsSorted()) names << item->name;
+    EXPECT_THAT(names, ElementsAre("a", "B", "Screen"));
+}
+
+TEST_F(StoreStock, ReceiptsEnteredTwiceAreNoticed) {
+    Purchase first = purchase(1);
+    first.reference = "R-7";
+    store->savePurchase(first);
+    const auto isDuplicate = [&](const QString& supplier, const QString& reference, double price) {
+        Purchase other = purchase(1);
+        other.supplier = supplier;
+        other.reference = reference;
+        other.lines[0].unitPrice = price;
+        return store->duplicateOf(other) != nullptr;
+    };
+    EXPECT_TRUE(isDuplicate(" PARTS LTD", "r-7", 99));
+    EXPECT_TRUE(isDuplicate("Parts Ltd", "", 10.009));
+    EXPECT_FALSE(isDuplicate("Parts Ltd", "", 10.011));
+    EXPECT_FALSE(isDuplicate("", "R-7", 10));
+    EXPECT_EQ(store->duplicateOf(first), nullptr);
+}
+
+TEST_F(StoreStock, UsedDevicesAreBoughtAndSoldOnce) {
+    const Customer seller{.name = "Sam"};
+    const Device phone{.customerId = seller.id, .brand = "Acme", .serial = "S1"};
+    store->upsertCustomer(seller);
+    store->upsertDevice(phone);
+    const QString credit = store->settings().creditMethod;
+    const auto buy = [&](const QString& document, double price, const QString& sellerId) {
+        return store->buyInDevice(phone.id, document, credit, sellerId, 150, price);
+    };
+    EXPECT_THROW(buy("Passport 1", 0.001, seller.id), std::invalid_argument);
+    EXPECT_THROW(buy(" ", 100, seller.id), std::invalid_argument);
+    EXPECT_THROW(buy("Passport 1", 100, "gone"), std::invalid_argument);
+    EXPECT_TRUE(store->purchases().isEmpty());
+
+    const QString id = buy("Passport 1", 99.999, seller.id).id;
+    EXPECT_EQ(store->customer(seller.id)->credit, 100);
+    EXPECT_EQ(store->purchases().at(0).lines.first().description, "Acme · S1");
+    await(store->setUsedSignature(id, "png"));
+    store->sellUsedDevice(id, "Card", 150);
+    EXPECT_THROW(store->sellUsedDevice(id, "Card", 150), std::invalid_argument);
+    EXPECT_EQ(store->sales().size(), 1);
+    EXPECT_EQ(store->usedDevices().at(0).soldPrice, 150);
+    EXPECT_TRUE(store->usedInStock().isEmpty());
+}
+
+}  // namespace
