@@ -1,0 +1,32 @@
+#pragma once
+#include <QTimer>
+
+#include "ui/check_in/check_in_form.h"
+
+namespace ui {
+
+/// Keeps what is typed into a general check-in within the shop's settings, so that the next
+/// one goes on where this one was interrupted. Unlock codes, photos and what concerns the post
+/// never enter it. A check-in for a known customer or device has no draft and touches none.
+class CheckInDraft {
+public:
+    explicit CheckInDraft(CheckInForm& form);
+
+    /// Fills the form from the last check-in, unless that is more than a day ago; false: nothing to go on with.
+    bool restore();
+    void saveSoon();
+    void save();
+    /// The check-in was finished or given up.
+    void end();
+    /// The user wants an empty form instead of the restored one.
+    void startFresh();
+
+private:
+    void store(const QByteArray& draft);
+
+    CheckInForm& m_form;
+    QTimer m_timer;
+    bool m_done;
+};
+
+}  // namespace ui

@@ -1,0 +1,166 @@
+#include "ui/check_in/check_in_form.h"
+
+#include <QRegularExpression>
+
+#include "ui/check_in/sections.h"
+#include "ui/customers_and_devices.h"
+#include "ui/shop.h"
+
+namespace ui {
+namespace {
+
+bool isPhoneNumber(const QString& text) {
+    static const QRegularExpression phone(QStringLiteral(R"(\A[+\d][\d\s-]{4,}\z)"));
+    return phone.match(text).hasMatch();
+}
+
+bool anyFilled(std::initializer_list<const TextValue*> texts) {
+    return std::any_of(texts.begin(), texts.end(), [](const TextValue* text) { return !text->isBlank(); });
+}
+
+}  // namespace
+
+CheckInForm::CheckInForm(const QString& knownCustomer, const QString& knownDevice)
+    : customerId(knownCustomer),
+      technician(store().defaultTechnicianNow()),
+      m_general(knownCustomer.isEmpty() && knownDevice.isEmpty()) {
+    if (const Device* known = store().device(knownDevice)) {
+        if (customerId.isEmpty()) customerId = known->customerId;
+        deviceId = known->id;
+        newDevice = false;
+    }
+    if (!store().devices().isEmpty()) {
+        type = store().devices().last().type;
+        os = store().devices().last().os;
+    }
+    for (TextValue* text : texts()) connect(text, &TextValue::changed, this, &CheckInForm::changed);
+    for (TextValue* text : {&customerSearch, &custName, &brand, &model})
+        connect(text, &TextValue::changed, this, [this] { error.clear(); });
+}
+
+std::vector<TextValue*> CheckInForm::texts() {
+    return {&customerSearch, &custName, &custPhone,  &custEmail,       &brand,         &model,         &serial,         &asset,
+            &osVersion,      &problem,  &unlockCode, &accessoriesMore, &conditionMore, &returnAddress, &inboundTracking};
+}
+
+// ---- what follows from the answers ----------------------------------------------------------
+
+const Customer* CheckInForm::customer() const { return store().customer(customerId); }
+
+const Device* CheckInForm::device() const {
+    const Device* chosen = newDevice ? nullptr : store().device(deviceId);
+    return chosen && chosen->customerId == customerId ? chosen : nullptr;
+}
+
+bool CheckInForm::describesDevice() const { return newDevice || store().devicesOf(customerId).isEmpty(); }
+
+bool CheckInForm::hasDescription() const {
+    return anyFilled({&custName, &custPhone, &custEmail, &brand, &model, &serial, &asset, &osVersion, &problem, &accessoriesMore,
+                      &conditionMore}) ||
+           !accessories.isEmpty() || !condition.isEmpty();
+}
+
+bool CheckInForm::isDirty() const {
+    return (m_general && (customer() || device())) || hasDescription() || !unlockCode.isBlank() || !photos.isEmpty() ||
+           !pattern.isEmpty();
+}
+
+std::optional<CheckInForm::Problem> CheckInForm::validate() {
+    if (!customer()) {
+        if (!newCustomer) return Problem{::tr("Choose or add a customer"), customerSectionKey, &customerSearch};
+        if (custName.isBlank()) return Problem{::tr("Type the customer's name"), customerSectionKey, &custName};
+    }
+    if (!describesDevice() && !device()) return Problem{::tr("Choose the device"), deviceSectionKey};
+    if (describesDevice() && !anyFilled({&brand, &model}))
+        return Problem{::tr("Type the device brand or model"), deviceSectionKey, &model};
+    return {};
+}
+
+// ---- what the user does -----------------------------------------------------------------------
+
+void CheckInForm::change(const std::function<void()>& edit) {
+    edit();
+    emit changed();
+}
+
+void CheckInForm::pickCustomer(const QString& id) {
+    change([&] {
+        customerId = id;
+        newCustomer = false;
+        deviceId.clear();
+        newDevice = store().devicesOf(id).isEmpty();
+        error.clear();
+    });
+    if (newDevice) model.focus();
+}
+
+void CheckInForm::dropCustomer() {
+    change([&] {
+        customerId.clear();
+        deviceId.clear();
+        newDevice = true;
+        customerSearch.clear();
+    });
+}
+
+void CheckInForm::startNewCustomer() {
+    const QString typed = customerSearch.trimmed();
+    const bool isPhone = isPhoneNumber(typed), isMail = typed.contains(u'@');
+    change([&] {
+        newCustomer = true;
+        customerId.clear();
+        deviceId.clear();
+        newDevice = true;
+        custName.setText(isPhone || isMail ? QString() : typed);
+        custPhone.setText(isPhone ? typed : QString());
+        custEmail.setText(isMail ? typed : QString());
+        error.clear();
+    });
+    (custName.isBlank() ? custName : custPhone).focus();
+}
+
+void CheckInForm::pickDevice(const QString& id) {
+    change([&] {
+        deviceId = id;
+        newDevice = false;
+        error.clear();
+    });
+}
+
+void CheckInForm::takeModel(const CatalogDevice& known) {
+    change([&] {
+        brand.setText(known.brand);
+        model.setText(known.model);
+        type = known.type;
+        os = known.os;
+    });
+}
+
+void CheckInForm::addProblem(const QString& text) {
+    const QString before = problem.trimmed();
+    if (before.contains(text, Qt::CaseInsensitive)) return;
+    problem.setText(before.isEmpty() ? text : before + ", " + text.toLower());
+}
+
+void CheckInForm::setByPost(bool on) {
+    change([&] {
+        byPost = on;
+        if (on && returnAddress.text().isEmpty() && customer()) returnAddress.setText(customer()->address);
+    });
+}
+
+void CheckInForm::startFresh() {
+    change([&] {
+        for (TextValue* text : texts()) text->clear();
+        customerId.clear();
+        deviceId.clear();
+        newDevice = true;
+        newCustomer = false;
+        accessories.clear();
+        condition.clear();
+        photos.clear();
+        pattern.clear();
+    });
+}
+
+}  // namespace ui

@@ -1,0 +1,92 @@
+#pragma once
+#include "models/customer.h"
+#include "models/job.h"
+#include "ui/files.h"
+
+struct CatalogDevice;
+
+namespace ui {
+
+/// A photo of the device, and a small copy of it for the screen.
+struct CheckInPhoto {
+    PickedPhoto picked;
+    QByteArray thumbnail;
+};
+
+/// What a check-in asks for, and what follows from the answers. Customer and device are
+/// looked up by id each time: either may have gone from the shop since it was chosen.
+class CheckInForm : public QObject {
+    Q_OBJECT
+public:
+    /// Starts with this customer or device; empty: none.
+    CheckInForm(const QString& knownCustomer, const QString& knownDevice);
+
+    // 1 Customer
+    QString customerId;
+    TextValue customerSearch;
+    bool newCustomer = false;  ///< a new one is described
+    CustomerKind kind = CustomerKind::private_;
+    TextValue custName, custPhone, custEmail;
+    // 2 Device
+    QString deviceId;
+    bool newDevice = true;
+    DeviceType type = DeviceType::phone;
+    DeviceOs os = DeviceOs::ios;
+    TextValue brand, model, serial, asset, osVersion;
+    // 3 What is wrong?
+    TextValue problem;
+    QString technician;
+    // 4 Handed in
+    bool byPost = false;
+    TextValue inboundTracking, returnAddress;
+    QStringList accessories, condition;  ///< the chips, in the order chosen
+    TextValue accessoriesMore, conditionMore;
+    // 5 How to unlock it
+    UnlockKind unlockKind = UnlockKind::notAsked;
+    TextValue unlockCode;
+    QString pattern;
+    // 6 Photos
+    QList<CheckInPhoto> photos;
+
+    // What the page shows of it
+    bool showsDetails = false;  ///< "More details" of the device
+    bool isPicking = false;     ///< photos, right now
+    QString jobId;              ///< once it was made
+    QString error;              ///< why it could not be finished, until that is mended
+
+    const Customer* customer() const;  ///< the chosen one, if the shop still has it
+    const Device* device() const;      ///< the same, of that customer
+    bool describesDevice() const;      ///< rather than choosing one of the customer's
+    bool isGeneral() const { return m_general; }
+    bool isDirty() const;  ///< something would be lost
+
+    struct Problem {
+        QString message;
+        QString section;             ///< the key of the panel to show
+        TextValue* field = nullptr;  ///< where to mend it
+    };
+    std::optional<Problem> validate();
+
+    // What the user does. Each ends with `changed`.
+    void change(const std::function<void()>& edit);
+    void pickCustomer(const QString& id);
+    void dropCustomer();
+    void startNewCustomer();  ///< filled from the search text
+    void pickDevice(const QString& id);
+    void takeModel(const CatalogDevice& model);
+    void addProblem(const QString& text);
+    void setByPost(bool on);
+    void startFresh();
+
+    std::vector<TextValue*> texts();
+    /// Something was typed that a draft keeps.
+    bool hasDescription() const;
+
+signals:
+    void changed();
+
+private:
+    const bool m_general;
+};
+
+}  // namespace ui

@@ -1,0 +1,190 @@
+#include "ui/check_in/check_in_page.h"
+
+#include "reports/job_documents.h"
+#include "reports/report_service.h"
+#include "ui/check_in/check_in_draft.h"
+#include "ui/check_in/save_check_in.h"
+#include "ui/check_in/sections.h"
+#include "ui/common.h"
+#include "ui/pads/signature_pad.h"
+#include "ui/shop.h"
+
+namespace ui {
+
+class CheckInPage : public ShopScreenOf<ScreenWith<CheckInResult>> {
+public:
+    CheckInPage(const QString& customerId, const QString& deviceId);
+
+protected:
+    View build() override;
+    Task<bool> mayLeave() override;
+    /// However the page goes, what was typed last is kept.
+    void hideEvent(QHideEvent*) override { m_draft.save(); }
+
+private:
+    View bottomBar();
+    Flow finishCheckIn(bool withSignature);
+    bool isReady();
+    QString save(bool isSigned);
+
+    CheckInForm m_form;
+    CheckInDraft m_draft{m_form};
+    bool m_print = true, m_saving = false;
+};
+
+CheckInPage::CheckInPage(const QString& customerId, const QString& deviceId) : m_form(customerId, deviceId) {
+    if (m_draft.restore()) {
+        QTimer::singleShot(0, this, [this] {
+            snack(this, {.text = tr("Continuing the check-in you started earlier."),
+                         .actionLabel = tr("Start fresh"),
+                         .action =
+                             [page = QPointer(this)] {
+                                 if (page) page->m_draft.startFresh();
+                             },
+                         .seconds = 12});
+        });
+    }
+    connect(&m_form, &CheckInForm::changed, this, [this] {
+        rebuild();
+        m_draft.saveSoon();
+    });
+}
+
+// ---- what it shows --------------------------------------------------------------------------
+
+View section(Section head, Views content) {
+    const auto circle = [number = QString::number(head.number)](QPainter& painter, QSizeF size) {
+        const QRectF area({}, size);
+        drawSurface(painter, area, size.width() / 2, color::accent);
+        painter.setFont(fontOf(type::small.bold()));
+        painter.setPen(color::text);
+        painter.drawText(area, Qt::AlignCenter, number);
+    };
+    const View title = Column{
+        {
+            Row{{Canvas{{26, 26}, circle, head.number}.width(26).height(26), Text{head.title, type::section.sized(17)}.expand()},
+                10},
+            when(!head.hint.isEmpty(), [&] { return Text{head.hint, type::small, color::dim}; }),
+        },
+        6};
+    return Panel{Column{{title, View(std::move(content))}, 14}};
+}
+
+View CheckInPage::build() {
+    return PageFrame{
+        .title = tr("Check in a device"),
+        .body = Column{{customerSection(m_form), deviceSection(m_form), problemSection(m_form), handedInSection(m_form),
+                        unlockSection(m_form, this), photoSection(m_form, this)},
+                       14},
+        .bottom = bottomBar(),
+        .leaveIcon = "close",
+        .leaveLabel = tr("Cancel"),
+    };
+}
+
+View CheckInPage::bottomBar() {
+    const auto finishing = [this](bool withSignature) {
+        return m_saving ? Action() : Action([this, withSignature] { finishCheckIn(withSignature); });
+    };
+    const auto setPrint = [this](bool on) {
+        m_print = on;
+        rebuild();
+    };
+    return Column{{
+                      when(!m_form.error.isEmpty(), [&] { return Text{m_form.error, type::label, color::error}; }),
+                      Wrap{{CheckBox{tr("Print receipt and label"), m_print, setPrint},
+                            Wrap{{TextButton{tr("Save without signature"), finishing(false)},
+                                  Button{tr("Customer signs and finish"), finishing(true), "draw"}.minHeight(52)}}},
+                           8,
+                           4,
+                           Spread::Between},
+                  },
+                  8};
+}
+
+// ---- leaving and finishing ----------------------------------------------------------------------
+
+Task<bool> CheckInPage::mayLeave() {
+    if (m_saving) co_return false;
+    const Alive here(this);
+    if (m_form.isDirty() &&
+        !co_await confirm(this, {.title = tr("Discard this check-in?"),
+                                 .message = tr("What you entered is lost. Nothing is saved until the check-in is finished."),
+                                 .confirmLabel = tr("Discard"),
+                                 .destructive = true,
+                                 .cancelLabel = tr("Keep editing")}))
+        co_return false;
+    if (here) m_draft.end();
+    co_return true;
+}
+
+/// Shows what is missing, or why nothing can be saved now.
+bool CheckInPage::isReady() {
+    const auto problem = m_form.validate();
+    if (!problem) return mayWrite(this);
+    m_form.change([&] { m_form.error = problem->message; });
+    reveal(problem->section);
+    if (problem->field) problem->field->focus();
+    return false;
+}
+
+Flow CheckInPage::finishCheckIn(bool withSignature) {
+    const Alive here(this);
+    if (!isReady()) co_return;
+    QByteArray signature;
+    if (withSignature) {
+        QStringList statement{tr("I confirm the device details, condition and accessories and accept the repair terms.")};
+        for (const QString& term : store().settings().intakeTerms) statement << "• " + term;
+        signature = co_await captureSignature(this, statement.join('\n'), tr("Customer signature"));
+        // The shop's data may have changed while the customer signed.
+        if (!here || signature.isEmpty() || !isReady()) co_return;
+    }
+    const QString jobId = save(withSignature);
+    if (jobId.isEmpty()) co_return;
+
+    m_saving = true;
+    rebuild();
+    const bool complete = co_await saveCheckInMedia(jobId, m_form.photos, signature);
+    if (!here) co_return;
+    if (!complete)
+        snack(this, tr("The job is saved, but the photos or the signature could not be stored. Add them again on the job."));
+    finish({jobId, m_print});
+}
+
+/// The new job's id, or nothing when it could not be made.
+QString CheckInPage::save(bool isSigned) {
+    try {
+        const QString jobId = saveCheckIn(m_form, isSigned);
+        m_draft.end();
+        return jobId;
+    } catch (const std::exception& error) {
+        snack(this, tr("Could not save the check-in.") + " " + friendlyError(error));
+        rebuild();
+        return {};
+    }
+}
+
+Task<std::optional<CheckInResult>> showCheckIn(QWidget* from, QString customerId, QString deviceId) {
+    return pushPage<CheckInPage>(from, std::move(customerId), std::move(deviceId));
+}
+
+// ---- printing -------------------------------------------------------------------------------------
+
+Task<> printCheckIn(QWidget* from, QString jobId) {
+    const QPointer<QWidget> origin(from);
+    for (const JobDoc document : {JobDoc::intake, JobDoc::label}) {
+        try {
+            const Job* job = store().job(jobId);
+            if (!job) co_return;
+            const QString name = document.fileName(*job);
+            co_await ReportService::previewBytes(store(), document.build(store(), *job), name,
+                                                 document.format(store().settings()));
+        } catch (const std::exception& error) {
+            const QString reason = friendlyError(error);
+            if (origin)
+                snack(origin, tr("{document} could not be printed.", {{"document", tr(document.title())}}) + " " + reason);
+        }
+    }
+}
+
+}  // namespace ui

@@ -1,0 +1,101 @@
+#include "ui/check_in/sections.h"
+#include "ui/customers_and_devices.h"
+#include "ui/shop.h"
+
+namespace ui {
+namespace {
+
+constexpr int mostSimilar = 3;
+
+View chosenCustomer(CheckInForm& form, const Customer& customer) {
+    return ListTile{.title = customer.name,
+                    .subtitle = contactLine(customer),
+                    .leading = Icon{iconOf(customer.kind), 22, color::dim},
+                    .trailing = TextButton{tr("Change"), [&form] { form.dropCustomer(); }}};
+}
+
+/// Enter takes the only match, or a new customer when there is none.
+void submitSearch(CheckInForm& form) {
+    const auto matches = matchCustomers(form.customerSearch.text());
+    if (matches.size() == 1)
+        form.pickCustomer(matches.first()->id);
+    else if (matches.isEmpty() && !form.customerSearch.isBlank())
+        form.startNewCustomer();
+}
+
+View customerSearch(CheckInForm& form) {
+    const QString typed = form.customerSearch.trimmed();
+    const auto match = [&](const Customer* customer) {
+        return ListTile{.title = customer->name,
+                        .subtitle = contactLine(*customer),
+                        .leading = Icon{iconOf(customer->kind), 22, color::dim},
+                        .onClick = [&form, id = customer->id] { form.pickCustomer(id); }}
+            .key(customer->id);
+    };
+    return Column{{
+                      Field{.value = &form.customerSearch,
+                            .label = tr("Name, phone or email"),
+                            .icon = "search",
+                            .onSubmit = [&form] { submitSearch(form); },
+                            .autofocus = true},
+                      Column{each(matchCustomers(typed), match), 2},
+                      TextButton{typed.isEmpty() ? tr("New customer") : tr("New customer: {name}", {{"name", typed}}),
+                                 [&form] { form.startNewCustomer(); }, "person_add"},
+                  }}
+        .key("search");
+}
+
+View similarCustomers(CheckInForm& form) {
+    Customer probe;
+    probe.name = form.custName.trimmed();
+    probe.email = form.custEmail.trimmed();
+    probe.phone = form.custPhone.trimmed();
+    const auto similar = store().similarCustomers(probe);
+    if (similar.isEmpty()) return {};
+    const auto row = [&](const Customer* customer) {
+        return ListTile{.title = customer->name,
+                        .subtitle = contactLine(*customer),
+                        .leading = Icon{iconOf(customer->kind), 22, color::dim},
+                        .trailing = OutlinedButton{tr("Use this"), [&form, id = customer->id] { form.pickCustomer(id); }}}
+            .key(customer->id);
+    };
+    return Column{{
+        Text{tr("These customers have the same name, phone number or email:"), type::small, color::notice},
+        each(similar.first(qMin(mostSimilar, similar.size())), row),
+    }};
+}
+
+View newCustomer(CheckInForm& form) {
+    const Options<CustomerKind> kinds{{CustomerKind::private_, label(CustomerKind::private_)},
+                                      {CustomerKind::business, label(CustomerKind::business)}};
+    const bool isBusiness = form.kind == CustomerKind::business;
+    return Column{
+        {
+            Segmented<CustomerKind>{form.kind, kinds, [&form](CustomerKind kind) { form.change([&] { form.kind = kind; }); }},
+            Field{.value = &form.custName,
+                  .label = isBusiness ? tr("Company name") : tr("Full name"),
+                  .autofocus = form.custName.isBlank()},
+            pair(Field{.value = &form.custPhone, .label = tr("Phone"), .input = Input::Phone},
+                 Field{.value = &form.custEmail, .label = tr("Email"), .input = Input::Email}),
+            similarCustomers(form),
+            Wrap{{Text{tr("Address and more can be added later on the customer."), type::small, color::dim},
+                  TextButton{tr("Find existing instead"), [&form] { form.change([&] { form.newCustomer = false; }); }}},
+                 12,
+                 0,
+                 Spread::Between},
+        },
+        12}
+        .key("new");
+}
+
+}  // namespace
+
+View customerSection(CheckInForm& form) {
+    const Customer* chosen = form.customer();
+    return section({1, tr("Customer")}, {chosen             ? chosenCustomer(form, *chosen)
+                                         : form.newCustomer ? newCustomer(form)
+                                                            : customerSearch(form)})
+        .key(customerSectionKey);
+}
+
+}  // namespace ui

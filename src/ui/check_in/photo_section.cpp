@@ -1,0 +1,78 @@
+#include <QBuffer>
+#include <QImageReader>
+
+#include "data/worker.h"
+#include "ui/check_in/sections.h"
+
+namespace ui {
+namespace {
+
+constexpr int tileSide = 96;
+constexpr int thumbnailWidth = 3 * tileSide;
+
+/// Small enough to keep many; empty when the picture's format is not known here.
+QByteArray thumbnailOf(QByteArray photo) {
+    QBuffer source(&photo);
+    QImageReader reader(&source);
+    reader.setAutoTransform(true);
+    const QSize size = reader.size();
+    if (size.width() > thumbnailWidth)
+        reader.setScaledSize({thumbnailWidth, qMax(1, size.height() * thumbnailWidth / size.width())});
+    QByteArray bytes;
+    QBuffer target(&bytes);
+    reader.read().save(&target, "JPG", 85);
+    return bytes;
+}
+
+Task<QList<CheckInPhoto>> pickWithThumbnails(QWidget* from) {
+    QList<CheckInPhoto> photos;
+    for (const PickedPhoto& picked : co_await pickPhotos(from)) {
+        const QByteArray thumbnail = co_await onWorker([bytes = picked.bytes] { return thumbnailOf(bytes); });
+        photos << CheckInPhoto{picked, thumbnail};
+    }
+    co_return photos;
+}
+
+Flow addPhotos(QPointer<QWidget> from, QPointer<CheckInForm> form) {
+    form->change([&] { form->isPicking = true; });
+    QList<CheckInPhoto> picked;
+    try {
+        picked = co_await pickWithThumbnails(from);
+    } catch (...) {
+        if (form) snack(from, photoErrorMessage(std::current_exception()));
+    }
+    if (!form) co_return;
+    form->change([&] {
+        form->photos << picked;
+        form->isPicking = false;
+    });
+}
+
+View photoTile(CheckInForm& form, qsizetype index) {
+    const auto remove = [&form, index] { form.change([&] { form.photos.removeAt(index); }); };
+    const View cross = Glass{Clickable{Icon{"close", 16}.pad(5), remove, tr("Remove"), 99}.tooltip(tr("Remove"))};
+    return Stack{{
+                     Icon{"image", 28, color::faint}.align(Qt::AlignCenter),
+                     Image{.bytes = form.photos[index].thumbnail, .fit = Fit::Cover, .radius = 10},
+                     View(cross).align(Qt::AlignTop | Qt::AlignRight).pad(0, 2, 2, 0),
+                 }}
+        .width(tileSide)
+        .height(tileSide);
+}
+
+}  // namespace
+
+View photoSection(CheckInForm& form, QWidget* page) {
+    Views tiles;
+    for (qsizetype i = 0; i < form.photos.size(); ++i) tiles.push_back(photoTile(form, i));
+    const auto pick = [&form, page] { addPhotos(page, &form); };
+    return section({6, tr("Photos"), tr("Photograph every side, so the condition is on record.")},
+                   {
+                       when(!tiles.empty(), [&] { return Wrap{tiles}; }),
+                       Row{{OutlinedButton{tr("Choose photo files"), form.isPicking ? Action() : Action(pick), "folder_open"},
+                            when(form.isPicking, [] { return ProgressRing{.size = 20}; })},
+                           12},
+                   });
+}
+
+}  // namespace ui

@@ -1,0 +1,81 @@
+#include "ui/check_in/sections.h"
+#include "ui/shop.h"
+
+/// What is wrong with the device, and what was handed in with it.
+namespace ui {
+namespace {
+
+constexpr const char* problemChips[] = {TL_TEXT("Cracked screen"),   TL_TEXT("Battery"),
+                                        TL_TEXT("Does not charge"),  TL_TEXT("Water damage"),
+                                        TL_TEXT("Does not turn on"), TL_TEXT("Slow or software problem"),
+                                        TL_TEXT("Data recovery")};
+constexpr const char* accessoryChips[] = {TL_TEXT("Charger"),     TL_TEXT("Cable"), TL_TEXT("Case"),  TL_TEXT("SIM card"),
+                                          TL_TEXT("Memory card"), TL_TEXT("Box"),   TL_TEXT("Stylus")};
+constexpr const char* conditionChips[] = {TL_TEXT("Scratches"),    TL_TEXT("Cracked glass"),  TL_TEXT("Dents"),
+                                          TL_TEXT("Liquid marks"), TL_TEXT("Missing screws"), TL_TEXT("Like new")};
+
+/// Chips of which any number is on. They keep the order in which they were chosen.
+View toggles(CheckInForm& form, std::span<const char* const> texts, QStringList CheckInForm::* chosen) {
+    return Wrap{each(texts, [&](const char* english) {
+        const QString text = tr(english);
+        const bool on = (form.*chosen).contains(text);
+        const auto toggle = [&form, chosen, text, on] {
+            form.change([&] {
+                if (on)
+                    (form.*chosen).removeAll(text);
+                else
+                    (form.*chosen) << text;
+            });
+        };
+        return Chip{text, on, toggle, on ? "check" : ""};
+    })};
+}
+
+View technicianChoice(CheckInForm& form) {
+    QStringList names = store().settings().technicians;
+    if (!form.technician.isEmpty()) names << form.technician;
+    names.removeDuplicates();
+    if (names.size() < 2) return {};
+    Options<QString> options;
+    for (const QString& name : names) options.emplace_back(name, name);
+    return Picker<QString>{tr("Technician"), form.technician, options,
+                           [&form](const QString& name) { form.change([&] { form.technician = name; }); }};
+}
+
+}  // namespace
+
+View problemSection(CheckInForm& form) {
+    const auto chip = [&](const char* english) {
+        return Chip{tr(english), false, [&form, text = tr(english)] { form.addProblem(text); }};
+    };
+    const int lines = qBound(2, int(form.problem.text().count(u'\n')) + 1, 3);
+    return section({3, tr("What is wrong?")},
+                   {
+                       Wrap{each(problemChips, chip)},
+                       Field{.value = &form.problem, .label = tr("In the customer's words"), .lines = lines},
+                       technicianChoice(form),
+                   });
+}
+
+View handedInSection(CheckInForm& form) {
+    const auto byPost = [&] {
+        return Column{{Field{.value = &form.inboundTracking, .label = tr("Tracking number it came with (optional)")},
+                       Field{.value = &form.returnAddress, .label = tr("Send it back to"), .lines = 2}},
+                      10};
+    };
+    const auto group = [&](const QString& title, const View& chips, TextValue& more, const QString& label) {
+        return Column{{Text{title, type::label}, chips, Field{.value = &more, .label = label}}, 10}.pad(0, 4, 0, 0);
+    };
+    return section({4, tr("Handed in")},
+                   {
+                       Switch{tr("Received by post"), form.byPost, [&form](bool on) { form.setByPost(on); },
+                              tr("Mail-in repair: it goes back by post instead of being collected.")},
+                       when(form.byPost, byPost),
+                       group(tr("Left with the device"), toggles(form, accessoryChips, &CheckInForm::accessories),
+                             form.accessoriesMore, tr("Anything else (optional)")),
+                       group(tr("Condition"), toggles(form, conditionChips, &CheckInForm::condition), form.conditionMore,
+                             tr("Where? (optional)")),
+                   });
+}
+
+}  // namespace ui

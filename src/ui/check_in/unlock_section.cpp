@@ -1,0 +1,42 @@
+#include "ui/check_in/sections.h"
+#include "ui/pads/pattern_pad.h"
+
+namespace ui {
+namespace {
+
+Flow drawPattern(QWidget* from, QPointer<CheckInForm> form) {
+    const QString pattern = co_await capturePattern(from);
+    if (form && !pattern.isEmpty()) form->change([&] { form->pattern = pattern; });
+}
+
+View patternChoice(CheckInForm& form, QWidget* page) {
+    const bool drawn = !form.pattern.isEmpty();
+    return Row{
+        {
+            when(drawn, [&] { return patternPicture(form.pattern); }),
+            OutlinedButton{drawn ? tr("Draw again") : tr("Draw pattern"), [&form, page] { drawPattern(page, &form); }, "pattern"},
+        },
+        12};
+}
+
+}  // namespace
+
+View unlockSection(CheckInForm& form, QWidget* page) {
+    const std::pair<UnlockKind, QString> kinds[] = {
+        {UnlockKind::code, tr("Passcode")}, {UnlockKind::pattern, tr("Pattern")}, {UnlockKind::none, tr("No lock / not given")}};
+    const auto chip = [&](const std::pair<UnlockKind, QString>& choice) {
+        const auto choose = [&form, kind = choice.first] { form.change([&] { form.unlockKind = kind; }); };
+        return Chip{choice.second, form.unlockKind == choice.first, choose};
+    };
+    const auto code = [&] {
+        return Field{.value = &form.unlockCode, .label = tr("Passcode, PIN or password"), .input = Input::Password};
+    };
+    return section({5, tr("How to unlock it"), tr("Never printed. Deleted when the device is collected.")},
+                   {
+                       Wrap{each(kinds, chip)},
+                       when(form.unlockKind == UnlockKind::code, code),
+                       when(form.unlockKind == UnlockKind::pattern, [&] { return patternChoice(form, page); }),
+                   });
+}
+
+}  // namespace ui

@@ -1,0 +1,157 @@
+#include "ui/pads/signature_pad.h"
+
+#include <QBuffer>
+#include <QMouseEvent>
+#include <QPainterPath>
+
+namespace ui {
+namespace {
+constexpr QColor inkColor = argb(0xFF191C1F);
+constexpr double inkWidth = 2.6, dotRadius = 1.4;
+constexpr int pictureScale = 2;
+}  // namespace
+
+// ---- ink ------------------------------------------------------------------------------
+
+void Ink::move(QPointF at) {
+    if (!m_strokes.empty()) m_strokes.back() << at;
+}
+
+bool Ink::isEmpty() const {
+    return std::none_of(m_strokes.begin(), m_strokes.end(), [](const QPolygonF& stroke) { return stroke.size() > 1; });
+}
+
+void Ink::paint(QPainter& painter) const {
+    painter.setRenderHint(QPainter::Antialiasing);
+    for (const QPolygonF& stroke : m_strokes) {
+        if (stroke.size() == 1) {
+            painter.setPen(Qt::NoPen);
+            painter.setBrush(inkColor);
+            painter.drawEllipse(stroke.first(), dotRadius, dotRadius);
+            continue;
+        }
+        // Curves from middle to middle round off the corners between the recorded points.
+        QPainterPath path(stroke.first());
+        for (qsizetype i = 1; i + 1 < stroke.size(); ++i) path.quadTo(stroke[i], (stroke[i] + stroke[i + 1]) / 2);
+        path.lineTo(stroke.last());
+        painter.strokePath(path, QPen(inkColor, inkWidth, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+    }
+}
+
+QByteArray Ink::png(QSizeF pad) const {
+    QImage picture((pad * pictureScale).toSize(), QImage::Format_ARGB32_Premultiplied);
+    picture.fill(Qt::transparent);
+    QPainter painter(&picture);
+    painter.scale(pictureScale, pictureScale);
+    paint(painter);
+    painter.end();
+
+    QByteArray bytes;
+    QBuffer buffer(&bytes);
+    return picture.save(&buffer, "PNG") ? bytes : QByteArray();
+}
+
+// ---- the pad ----------------------------------------------------------------------------
+
+namespace {
+
+class InkPadWidget : public QWidget {
+public:
+    Ink* ink = nullptr;
+    Action onWritten;
+
+protected:
+    void mousePressEvent(QMouseEvent* event) override {
+        ink->press(event->position());
+        written();
+    }
+    void mouseMoveEvent(QMouseEvent* event) override {
+        ink->move(event->position());
+        written();
+    }
+    void paintEvent(QPaintEvent*) override {
+        QPainter painter(this);
+        drawSurface(painter, rect(), radius, Qt::white);
+        paintGuide(painter);
+        painter.setClipRegion(roundedRegion(rect(), radius));
+        ink->paint(painter);
+    }
+
+private:
+    static constexpr int radius = 18;
+
+    void written() {
+        update();
+        onWritten(this);
+    }
+    void paintGuide(QPainter& painter) const {
+        const double line = height() * 0.72;
+        painter.setPen(QPen(argb(0xFFE2E2E7), 1.2));
+        painter.drawLine(QPointF(24, line), QPointF(width() - 24, line));
+        painter.setPen(argb(0xFF8D969E));
+        painter.setFont(fontOf(type::body.sized(18)));
+        painter.drawText(QRectF(26, line - 44, 40, 40), Qt::AlignLeft | Qt::AlignBottom, QStringLiteral("✕"));
+    }
+};
+
+struct InkPad {
+    Ink* ink;
+    Action onWritten;
+    QString label;
+    using Widget = InkPadWidget;
+    void update(InkPadWidget& w) const {
+        w.ink = ink;
+        w.onWritten = onWritten;
+        w.setAccessibleName(label);
+        w.QWidget::update();
+    }
+    UI_MODIFIERS
+};
+
+class SignaturePage : public ScreenWith<QByteArray> {
+public:
+    SignaturePage(QString statement, QString title) : m_statement(std::move(statement)), m_title(std::move(title)) {}
+
+protected:
+    View build() override {
+        const bool blank = m_ink.isEmpty();
+        const View body =
+            Column{{
+                       Scroll{Text{m_statement, type::body, color::dim}}.maxHeight(window()->height() * 35 / 100),
+                       InkPad{&m_ink, [this] { rebuild(); }, m_title}.key(padKey).expand(),
+                       Text{tr("Sign with a finger, pen or mouse."), type::small, color::dim}.align(Qt::AlignHCenter),
+                   },
+                   12}
+                .expand();
+        return PageFrame{
+            .title = m_title,
+            .body = body,
+            .actions = {TextButton{tr("Clear"), blank ? Action() : Action([this] { clear(); })},
+                        Button{tr("Done"), blank ? Action() : Action([this] { done(); })}},
+            .bodyWidth = QWIDGETSIZE_MAX,
+            .scrolls = false,
+            .leaveIcon = "close",
+            .leaveLabel = tr("Close"),
+        };
+    }
+
+private:
+    static inline const QString padKey = QStringLiteral("pad");
+
+    void clear() {
+        m_ink.clear();
+        rebuild();
+    }
+    void done() { finish(m_ink.png(findChild<InkPadWidget*>()->size())); }
+
+    const QString m_statement, m_title;
+    Ink m_ink;
+};
+
+}  // namespace
+
+Task<QByteArray> captureSignature(QWidget* from, QString statement, QString title) {
+    co_return (co_await pushPage<SignaturePage>(from, std::move(statement), std::move(title))).value_or(QByteArray());
+}
+
+}  // namespace ui

@@ -1,0 +1,28 @@
+#pragma once
+#include <QPolygonF>
+
+#include "ui/kit/kit.h"
+
+namespace ui {
+
+/// Lets a customer sign below a statement. The signature is a PNG with a transparent
+/// background, twice the size of the pad; empty when nobody signed.
+Task<QByteArray> captureSignature(QWidget* from, QString statement, QString title);
+
+/// What was written on a pad.
+class Ink {
+public:
+    void press(QPointF at) { m_strokes.push_back({at}); }
+    void move(QPointF at);
+    void clear() { m_strokes.clear(); }
+    /// Dots alone are no signature.
+    bool isEmpty() const;
+
+    void paint(QPainter& painter) const;
+    QByteArray png(QSizeF pad) const;
+
+private:
+    std::vector<QPolygonF> m_strokes;
+};
+
+}  // namespace ui
