@@ -264,15 +264,18 @@ int GridLayout::flow(const QRect& area, bool move) const {
     const auto& all = places();
     const int wished = m_columns ? m_columns(area.width()) : area.width() / qMax(1, m_tileWidth);
     const int columns = qBound(1, wished, count());
-    const double width = (area.width() - (columns - 1) * gap()) / double(columns);
+    const auto share = [&](size_t i) { return i < all.size() ? qMax(1, all[i].place().expand) : 1; };
     int y = area.y();
     for (size_t first = 0; first < all.size(); first += size_t(columns)) {
+        int shares = 0, height = 0;
+        for (size_t i = first; i < first + size_t(columns); ++i) shares += share(i);
+        const double unit = (area.width() - (columns - 1) * gap()) / double(shares);
         const size_t end = qMin(first + size_t(columns), all.size());
-        int height = 0;
-        for (size_t i = first; i < end; ++i) height = qMax(height, all[i].heightFor(int(width)));
+        for (size_t i = first; i < end; ++i) height = qMax(height, all[i].heightFor(int(unit * share(i))));
+        double x = area.x();
         for (size_t i = first; i < end && move; ++i) {
-            const int x = area.x() + qRound(double(i - first) * (width + gap()));
-            all[i].setGeometry({x, y, int(width), height});
+            all[i].setGeometry({qRound(x), y, int(unit * share(i)), height});
+            x += unit * share(i) + gap();
         }
         y += height + (end < all.size() ? gap() : 0);
     }

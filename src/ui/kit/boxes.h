@@ -130,7 +130,7 @@ struct Stack {
     UI_ELEMENT(StackWidget)
 };
 
-/// Equal tiles in as many columns as the width allows.
+/// Equal tiles in as many columns as the width allows; one with expand(2) is twice as wide.
 struct ResponsiveGrid {
     Views children;
     int minTileWidth = 220;

@@ -77,7 +77,7 @@ struct Message {
     QString text;
     QString actionLabel = {};
     Action action = {};
-    bool stays = false;  // until the action or the next message
+    bool stays = false;  // until it is used, closed or replaced
     int seconds = 4;
 };
 void snack(QWidget* from, const QString& text);

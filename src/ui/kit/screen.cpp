@@ -78,4 +78,9 @@ void Screen::paintEvent(QPaintEvent* event) {
     Ground::paintEvent(event);
 }
 
+Caller::Caller(QWidget* widget) {
+    for (QWidget* up = widget; up && !(m_page && m_page->m_onLeave); up = up->parentWidget())
+        if (auto* screen = dynamic_cast<Screen*>(up)) m_page = screen;
+}
+
 }  // namespace ui

@@ -60,6 +60,7 @@ private:
     int m_windowWidth = 0;
     bool m_due = false, m_built = false, m_left = false;
     friend class Navigator;
+    friend class Caller;
 };
 
 /// A page or dialog that hands a value to whoever opened it.
@@ -80,6 +81,18 @@ public:
 
 private:
     QPointer<const Screen> m_screen;
+};
+
+/// The page or dialog from which any widget starts a flow: the widget itself may be gone
+/// after the next rebuild. Null once the page was left: const Caller from(widget);
+/// if (!co_await confirm(from, …) || !from) co_return;
+class Caller {
+public:
+    explicit Caller(QWidget* widget);
+    operator Screen*() const { return m_page && m_page->isOpen() ? m_page.data() : nullptr; }
+
+private:
+    QPointer<Screen> m_page;
 };
 
 /// A screen as a part of another one: a card with a state of its own. It is made

@@ -13,17 +13,21 @@ struct SnackBar : QWidget {
     BoxLayout box{this, Qt::Horizontal};
 
     SnackBar(QWidget* window, const Message& message) : QWidget(window) {
-        box.setContentsMargins(18, 8, message.actionLabel.isEmpty() ? 18 : 8, 8);
+        box.setContentsMargins(18, 8, message.actionLabel.isEmpty() && !message.stays ? 18 : 8, 8);
         box.setSpread(Spread::Between, Cross::Center);
         box.setGap(12);
         setAccessibleName(message.text);
-        const auto act = [this, action = message.action] {
+        const auto close = [this] {
             hide();
-            action(parentWidget());
             deleteLater();
         };
+        const auto act = [this, close, action = message.action] {
+            close();
+            action(parentWidget());
+        };
         box.show(Views{Text{message.text, type::body.medium(), color::onLight}.expand().minHeight(28),
-                       when(!message.actionLabel.isEmpty(), [&] { return SnackAction{message.actionLabel, act}; })});
+                       when(!message.actionLabel.isEmpty(), [&] { return SnackAction{message.actionLabel, act}; }),
+                       when(message.stays, [&] { return SnackAction{::tr("Close"), close, "close"}; })});
         place();
         window->installEventFilter(this);
     }
@@ -53,11 +57,15 @@ struct SnackBar : QWidget {
     }
 
     struct ActionWidget : Control {
-        QSize sizeHint() const override { return {QFontMetrics(fontOf(type::label)).horizontalAdvance(text()) + 24, 32}; }
+        QString icon;  // in place of the text
+        QSize sizeHint() const override {
+            return {icon.isEmpty() ? QFontMetrics(fontOf(type::label)).horizontalAdvance(text()) + 24 : 32, 32};
+        }
         void paintEvent(QPaintEvent*) override {
             QPainter painter(this);
             drawSurface(painter, rect(), 8, faded(argb(0x14000000), hover));
             if (showsFocus()) drawFocusRing(painter, rect(), 8);
+            if (!icon.isEmpty()) return drawIcon(painter, rect().adjusted(6, 6, -6, -6), icon, color::secondary);
             painter.setFont(fontOf(type::label));
             painter.setPen(color::seed);
             painter.drawText(rect(), Qt::AlignCenter, text());
@@ -66,9 +74,11 @@ struct SnackBar : QWidget {
     struct SnackAction {
         QString label;
         Action onClick;
+        QString icon = {};
         using Widget = ActionWidget;
         void update(ActionWidget& w) const {
             w.setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
+            w.icon = icon;
             w.setText(label);
             w.setAccessibleName(label);
             w.setAction(onClick);
