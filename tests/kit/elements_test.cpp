@@ -1,5 +1,4 @@
-#include <QMimeData>
-#include <QUrl>
+#include <QAccessible>
 
 #include "support/kit_driver.h"
 
@@ -107,6 +106,15 @@ TEST_F(Elements, aSuggestionIsTakenByKeyOrClick) {
     drive::press(form, Qt::Key_Escape);
     EXPECT_FALSE(drive::shows(form, "Berlin"));
     EXPECT_EQ(form.town.text(), "B");
+}
+
+TEST_F(Elements, screenReadersLearnWhatAControlIs) {
+    QAccessibleInterface* box = QAccessible::queryAccessibleInterface(drive::find(form, "Print"));
+    EXPECT_EQ(box->role(), QAccessible::CheckBox);
+    EXPECT_FALSE(box->state().checked);
+    box->actionInterface()->doAction(QAccessibleActionInterface::pressAction());
+    drive::settle();
+    EXPECT_TRUE(box->state().checked);
 }
 
 TEST_F(Elements, tabGoesAsOneReads) {

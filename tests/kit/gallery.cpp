@@ -178,4 +178,21 @@ TEST(Gallery, overTheWindow) {
     drive::grab(below, "kit-page-phone");
 }
 
+/// Pages and dialogs half way in, to be looked at.
+TEST(Gallery, comesIn) {
+    SamplePage below;
+    drive::show(below, {1000, 700});
+    setAnimated(true);
+    pushPage<SamplePage>(&below);
+    QTest::qWait(60);
+    drive::grab(below, "kit-page-coming");
+    QTest::qWait(300);
+    confirm(&below, {.title = "Sure?", .message = "A dialog that fades in."});
+    QTest::qWait(60);
+    drive::grab(below, "kit-dialog-coming");
+    QTest::qWait(300);
+    drive::grab(below, "kit-dialog-there");
+    setAnimated(false);
+}
+
 }  // namespace

@@ -1,6 +1,7 @@
 #include "ui/kit/navigator.h"
 
 #include <QApplication>
+#include <QGraphicsOpacityEffect>
 #include <QKeyEvent>
 #include <QVBoxLayout>
 
@@ -41,6 +42,35 @@ private:
     Place m_place;
 };
 
+/// A page grows in upon the glass background, so nothing below it is ever seen through it.
+class PageEntrance : public QWidget {
+public:
+    explicit PageEntrance(Plate& page) : QWidget(&page), m_picture(page.grab()) {
+        setAttribute(Qt::WA_TransparentForMouseEvents);
+        setAttribute(Qt::WA_OpaquePaintEvent);
+        setGeometry(page.rect());
+        show();
+        m_part.to(1);
+    }
+
+protected:
+    void paintEvent(QPaintEvent*) override {
+        QPainter painter(this);
+        drawGlassWorld(painter, *this);
+        painter.setRenderHint(QPainter::SmoothPixmapTransform);
+        painter.setOpacity(m_part);
+        const QPointF middle = QRectF(rect()).center();
+        painter.translate(middle);
+        painter.scale(0.96 + 0.04 * m_part, 0.96 + 0.04 * m_part);
+        painter.drawPixmap(-middle, m_picture);
+        if (m_part >= 1) deleteLater();
+    }
+
+private:
+    QPixmap m_picture;
+    Glide m_part{*this, 200};
+};
+
 class Layer : public QWidget {
 public:
     Layer(QWidget* window, Navigator& navigator, Screen* content, Place where, QWidget* from)
@@ -79,7 +109,31 @@ public:
             if (anchor.center().x() > room.width() / 2) at.setX(anchor.right() - width + 1);
             at = {qBound(8, at.x(), qMax(8, room.width() - width - 8)), qBound(8, at.y(), qMax(8, room.height() - height - 8))};
         }
-        m_plate->setGeometry(QRect(at, QSize(width, height)));
+        m_plate->setGeometry(QRect(at + m_offset, QSize(width, height)));
+    }
+
+    void enter() {
+        if (!animated()) return;
+        if (place == Place::Page) return void(new PageEntrance(*m_plate));
+        auto* fade = new QGraphicsOpacityEffect(m_plate);
+        m_plate->setGraphicsEffect(fade);
+        auto* motion = new QVariantAnimation(this);
+        motion->setDuration(160);
+        motion->setEasingCurve(QEasingCurve::OutCubic);
+        motion->setStartValue(0.0);
+        motion->setEndValue(1.0);
+        const QPoint from = place == Place::SidePanel ? QPoint(40, 0) : place == Place::Menu ? QPoint(0, -6) : QPoint(0, 16);
+        connect(motion, &QVariantAnimation::valueChanged, this, [this, fade, from](const QVariant& value) {
+            m_entered = value.toDouble();
+            fade->setOpacity(m_entered);
+            m_offset = from * (1 - m_entered);
+            placePlate();
+            update();
+        });
+        connect(motion, &QVariantAnimation::finished, m_plate, [this] { m_plate->setGraphicsEffect(nullptr); });
+        fade->setOpacity(0);
+        m_entered = 0;
+        motion->start(QAbstractAnimation::DeleteWhenStopped);
     }
 
     void focusFirst() {
@@ -100,7 +154,7 @@ protected:
         return QWidget::event(event);
     }
     void paintEvent(QPaintEvent*) override {
-        if (place != Place::Page && place != Place::Menu) QPainter(this).fillRect(rect(), color::scrim);
+        if (place != Place::Page && place != Place::Menu) QPainter(this).fillRect(rect(), faded(color::scrim, m_entered));
     }
     void mousePressEvent(QMouseEvent*) override {
         if (place != Place::Page) m_navigator.back();
@@ -121,6 +175,8 @@ private:
     Navigator& m_navigator;
     QPointer<QWidget> m_anchor;
     Plate* m_plate;
+    double m_entered = 1;  // how far a dialog has come in
+    QPoint m_offset;
 };
 
 // ---- reading order ------------------------------------------------------------------
@@ -172,6 +228,7 @@ Answer Navigator::show(Screen* screen, Place place, QWidget* anchor) {
     layer->placePlate();
     keepOrder();
     layer->focusFirst();
+    layer->enter();
     return answer;
 }
 

@@ -74,6 +74,7 @@ void applyTheme(QApplication& app) {
     palette.setColor(QPalette::HighlightedText, color::text);
     palette.setColor(QPalette::ToolTipBase, color::raised);
     palette.setColor(QPalette::ToolTipText, color::text);
+    installAccessibility();
     app.setStyle(QStringLiteral("Fusion"));  // the same metrics on every platform
     app.setPalette(palette);
     QToolTip::setPalette(palette);

@@ -92,6 +92,9 @@ void setAnimated(bool on);
 /// Fonts, palette and application-wide settings; call once after the QApplication exists.
 void applyTheme(QApplication& app);
 
+/// Tells screen readers what our controls are; part of applyTheme.
+void installAccessibility();
+
 /// True in the desktop layout: the widget's window is at least 900 px wide.
 bool isWide(const QWidget* widget);
 /// The space around a page's content.
