@@ -1,0 +1,54 @@
+#pragma once
+#include <list>
+
+#include "ui/kit/kit.h"
+
+/// What dialogs share in which a stored record is edited.
+namespace ui {
+
+/// The text fields of a record. Only those that the user changed are written back: the stored
+/// record may have changed since, and a text may show less than the value behind it.
+template <class Record>
+class RecordTexts {
+public:
+    using Member = QString Record::*;
+
+    RecordTexts(const Record& record, std::initializer_list<Member> members) {
+        for (const Member member : members) {
+            Entry& entry = m_entries.emplace_back(member, record.*member);
+            QObject::connect(&entry.value, &TextValue::changed, &entry.value,
+                             [this, &entry] { m_typed = m_typed || entry.isEdited(); });
+        }
+    }
+
+    TextValue& operator[](Member member) {
+        return std::find_if(m_entries.begin(), m_entries.end(), [&](const Entry& e) { return e.member == member; })->value;
+    }
+    void writeTo(Record& record) const {
+        for (const Entry& entry : m_entries)
+            if (entry.isEdited()) record.*entry.member = entry.value.trimmed();
+    }
+    /// Whether anything was typed, even if it was taken back since.
+    bool typed() const { return m_typed; }
+
+private:
+    struct Entry {
+        Entry(Member of, const QString& text) : member(of), initial(text), value(text) {}
+        bool isEdited() const { return value.text() != initial; }
+        const Member member;
+        const QString initial;
+        TextValue value;
+    };
+    std::list<Entry> m_entries;
+    bool m_typed = false;
+};
+
+/// The answer of such a dialog's mayLeave(): asks when something was typed.
+Task<bool> mayDiscard(QWidget* from, bool typed);
+
+namespace dialogs {
+/// Two fields beside each other, or below when the dialog is narrow.
+View two(View first, View second, int secondShare = 1);
+}  // namespace dialogs
+
+}  // namespace ui
