@@ -1,0 +1,184 @@
+#include "ui/setup/country_picker.h"
+
+#include <QFontMetrics>
+#include <algorithm>
+
+#include "models/format.h"
+
+namespace ui {
+
+// ---- badge -----------------------------------------------------------------------------
+
+namespace {
+constexpr QSize badgeSize(34, 24);
+
+void drawBadge(QPainter& painter, const QRectF& area, const QString& code) {
+    drawSurface(painter, area, 6, faded(color::accentSoft, 0.14));
+    painter.setFont(fontOf({11, QFont::Bold, 0.5}));
+    painter.setPen(color::accentSoft);
+    painter.drawText(area, Qt::AlignCenter, code.isEmpty() ? QStringLiteral("–") : code);
+}
+}  // namespace
+
+void CountryBadge::update(CanvasWidget& w) const {
+    w.setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
+    w.setAttribute(Qt::WA_TransparentForMouseEvents);
+    Canvas{badgeSize, [code = code](QPainter& painter, QSizeF size) { drawBadge(painter, {{}, size}, code); }, code}.update(w);
+}
+
+// ---- field -----------------------------------------------------------------------------
+
+namespace {
+
+constexpr int inset = 14;
+constexpr Type floatType = type::small.sized(12);
+
+/// Looks like the text fields around it, and is pressed as a whole.
+struct CountryButtonWidget : Control {
+    QString code, name;
+    bool wrong = false;
+
+    QFontMetrics labelMetrics() const { return QFontMetrics(fontOf(floatType)); }
+    QSize sizeHint() const override {
+        return {240, QFontMetrics(fontOf(type::body)).lineSpacing() + 30 + labelMetrics().height() / 2};
+    }
+    QSize minimumSizeHint() const override { return {120, sizeHint().height()}; }
+
+    void paintEvent(QPaintEvent*) override {
+        QPainter painter(this);
+        const QFontMetrics small = labelMetrics();
+        const QRectF box = rect().adjusted(0, small.height() / 2, 0, 0);
+        drawSurface(painter, box, 12, blend(color::input, color::raised, 0.5 * hover));
+        painter.save();
+        const QRect labelGap(inset - 4, int(box.top()) - 2, small.horizontalAdvance(text()) + 8, 6);
+        painter.setClipRegion(QRegion(rect()) - QRegion(labelGap));
+        drawSurface(painter, box, 12, Qt::NoBrush, wrong ? color::error : showsFocus() ? color::lineStrong : color::line);
+        painter.restore();
+
+        painter.setFont(fontOf(floatType));
+        painter.setPen(wrong ? color::error : color::dim);
+        painter.drawText(QRect(inset, 0, width() - 2 * inset, small.height()), Qt::AlignLeft, text());
+        drawIcon(painter, QRectF(box.right() - 34, box.center().y() - 11, 22, 22), QStringLiteral("expand_more"), color::dim);
+
+        QRectF room = box.adjusted(inset, 0, -38, 0);
+        if (!name.isEmpty()) {
+            drawBadge(painter, {QPointF(room.left(), room.center().y() - badgeSize.height() / 2.0), badgeSize}, code);
+            room.setLeft(room.left() + badgeSize.width() + 10);
+        }
+        painter.setFont(fontOf(type::body));
+        painter.setPen(name.isEmpty() ? color::dim : color::text);
+        painter.drawText(
+            room, Qt::AlignVCenter | Qt::AlignLeft,
+            painter.fontMetrics().elidedText(name.isEmpty() ? ::tr("Choose…") : name, Qt::ElideRight, int(room.width())));
+    }
+};
+
+struct CountryButton {
+    QString label, code, name;
+    bool wrong;
+    Action onClick;
+    using Widget = CountryButtonWidget;
+    void update(CountryButtonWidget& w) const {
+        w.setObjectName(CountryField::buttonName);
+        w.setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
+        w.setText(label);
+        w.setAccessibleName(label);
+        w.setAccessibleDescription(name);
+        w.code = code;
+        w.name = name;
+        w.wrong = wrong;
+        w.setAction(onClick);
+        w.QWidget::update();
+    }
+    UI_MODIFIERS
+};
+
+}  // namespace
+
+void CountryField::update(ColumnWidget& w) const {
+    const QString note = error.isEmpty() ? help : error;
+    Column{{
+               CountryButton{::tr("Country or region"), code, name, !error.isEmpty(), onClick}.fill(),
+               when(!note.isEmpty(),
+                    [&] { return Text{note, floatType, error.isEmpty() ? color::dim : color::error}.pad(inset, 0, inset, 0); }),
+           },
+           4}
+        .update(w);
+}
+
+// ---- picker ----------------------------------------------------------------------------
+
+namespace {
+
+QList<const CountryPreset*> countriesLike(const QString& query) {
+    const QString wanted = query.trimmed().toLower();
+    QList<const CountryPreset*> found;
+    for (const CountryPreset& preset : countryPresets())
+        if (preset.country.toLower().contains(wanted) || preset.code.toLower() == wanted ||
+            preset.currency.toLower().contains(wanted))
+            found << &preset;
+    std::ranges::sort(found, {}, [](const CountryPreset* preset) -> const QString& { return preset->country; });
+    return found;
+}
+
+class CountryDialog : public ScreenWith<const CountryPreset*> {
+public:
+    explicit CountryDialog(QString currentCode) : m_currentCode(std::move(currentCode)) {
+        connect(&m_query, &TextValue::changed, this, &Screen::rebuild);
+    }
+
+protected:
+    View build() override {
+        const QList<const CountryPreset*> found = countriesLike(m_query.text());
+        return DialogFrame{
+            tr("Country or region"),
+            Column{
+                {
+                    Field{.value = &m_query,
+                          .hint = tr("Search country or currency"),
+                          .icon = "search",
+                          .onSubmit = [this] { takeOnlyMatch(); },
+                          .autofocus = true},
+                    found.isEmpty()
+                        ? Text{.text = tr("Not listed? Pick the closest country and adjust currency and tax in Settings."),
+                               .color = color::dim,
+                               .textAlign = Qt::AlignHCenter}
+                              .pad(24, 40, 24, 0)
+                        : Scroll{Column{each(found, [this](const CountryPreset* preset) { return row(*preset); }), 2}}.expand(),
+                },
+                12}
+                .height(460),
+            {TextButton{tr("Cancel"), [this] { close(); }}},
+            440};
+    }
+
+private:
+    View row(const CountryPreset& preset) {
+        const bool current = preset.code == m_currentCode;
+        return ListTile{
+            .title = preset.country,
+            .subtitle = QStringLiteral("%1 · %2 %3%").arg(preset.currency, preset.taxLabel(), QString::number(preset.taxRate)),
+            .leading = CountryBadge{preset.code},
+            .trailing = when(current, [] { return Icon{"check"}; }),
+            .onClick = [this, &preset] { finish(&preset); },
+            .marked = current}
+            .key(preset.code);
+    }
+
+    /// Enter in the search field; among several matches the arrows choose.
+    void takeOnlyMatch() {
+        const QList<const CountryPreset*> found = countriesLike(m_query.text());
+        if (found.size() == 1) finish(found.first());
+    }
+
+    const QString m_currentCode;
+    TextValue m_query;
+};
+
+}  // namespace
+
+Task<const CountryPreset*> pickCountry(QWidget* from, QString currentCode) {
+    co_return (co_await showDialog<CountryDialog>(from, currentCode)).value_or(nullptr);
+}
+
+}  // namespace ui

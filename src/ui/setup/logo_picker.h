@@ -1,0 +1,21 @@
+#pragma once
+#include "ui/shop.h"
+
+namespace ui {
+
+/// Shows the logo on the shop's documents and lets the user replace or remove it:
+/// part<LogoPicker>() puts it into a view.
+class LogoPicker : public ShopScreen {
+protected:
+    View build() override;
+
+private:
+    Flow choose();
+    Task<QString> takeLogo();  ///< returns what is wrong with the file
+    void remove();
+
+    bool m_busy = false;
+    QString m_error;
+};
+
+}  // namespace ui

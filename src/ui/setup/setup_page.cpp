@@ -1,0 +1,210 @@
+#include "ui/setup/setup_page.h"
+
+#include "data/demo_data.h"
+#include "models/format.h"
+#include "ui/common.h"
+#include "ui/setup/logo_picker.h"
+#include "ui/setup/paper_card.h"
+
+namespace ui {
+namespace {
+
+/// How money, tax and dates look in a country.
+QString formatsOf(const CountryPreset& preset) {
+    AppSettings example;
+    example.applyPreset(preset);
+    const Fmt::Scope scope(example);
+    return fmtMoney(1234.5) + "  ·  " + fmtTax(preset.taxRate) + "  ·  " + fmtDate(DateTime::now());
+}
+
+View receiptPreview(const QString& business, const QStringList& header) {
+    return PaperCard{
+        Column{{
+                   Text{::tr("PREVIEW"), Type{10, QFont::DemiBold, 1.5}, color::dimOnPaper},
+                   Text{business.isEmpty() ? ::tr("Your business name") : business, type::section.bold(), color::onPaper}.pad(
+                       0, 6, 0, 0),
+                   each(header, [](const QString& line) { return Text{line, type::small, color::dimOnPaper}; }),
+                   Canvas{{1, 1}, [](QPainter& painter, QSizeF size) { painter.fillRect(QRectF({}, size), argb(0xFFD9DCE0)); }}
+                       .height(1)
+                       .pad(0, 10, 0, 8),
+                   Text{::tr("Repair receipt"), type::label, color::onPaper},
+               },
+               2}};
+}
+
+}  // namespace
+
+SetupPage::SetupPage() {
+    const AppSettings& settings = store().settings();
+    const std::pair<TextValue*, QString> inputs[] = {
+        {&m_business, settings.businessName},
+        {&m_technician, settings.defaultTechnician},
+        {&m_address, settings.address},
+        {&m_city, settings.city},
+        {&m_phone, settings.phone},
+        {&m_registration, settings.registrationNo},
+        {&m_mobilePay, settings.mobilePayNumber},
+    };
+    for (const auto& [input, text] : inputs) {
+        input->setText(text);
+        connect(input, &TextValue::changed, this, &Screen::rebuild);
+    }
+    m_language = settings.language;
+    m_country = presetFor(settings.countryCode);
+    if (!m_country && settings.currency == "DKK") m_country = presetFor("DK");
+}
+
+// ---- what it shows ---------------------------------------------------------------------
+
+View SetupPage::build() {
+    return Scroll{
+        Column{{
+                   Image{.file = ":/assets/brand/mark.png"}.width(76).height(76).align(Qt::AlignHCenter),
+                   Text{.text = tr("Welcome to Tinkerloft"), .type = type::headline.bold(), .textAlign = Qt::AlignHCenter},
+                   Text{.text = tr("Set up your workshop. This takes a minute and you can change everything later in Settings."),
+                        .color = color::dim,
+                        .textAlign = Qt::AlignHCenter}
+                       .pad(0, 0, 0, 10),
+                   requiredInputs(),
+                   receiptInputs(),
+                   finishing(),
+               },
+               14}
+            .pad(24)
+            .maxWidth(480 + 2 * 24)
+            .align(Qt::AlignHCenter)};
+}
+
+View SetupPage::requiredInputs() {
+    const auto errorOf = [this](const TextValue& input) { return m_tried && input.isBlank() ? tr("Required") : QString(); };
+    const QString countryCode = m_country ? m_country->code : QString();
+
+    Options<QString> languages{
+        {{}, tr("Automatic ({language})", {{"language", languageOf(languageForCountry(countryCode)).nativeName}})}};
+    for (const Language& language : appLanguages()) languages.push_back({language.code, language.nativeName});
+
+    return Views{
+        Field{.value = &m_business,
+              .label = tr("Business name"),
+              .error = errorOf(m_business),
+              .help = tr("Shown on your reports"),
+              .onSubmit = [this] { m_technician.focus(); },
+              .autofocus = true},
+        Field{.value = &m_technician,
+              .label = tr("Your name"),
+              .error = errorOf(m_technician),
+              .help = tr("The technician on new jobs. Add your team later in Settings."),
+              .onSubmit = [this] { m_country ? finish() : void(chooseCountry()); }},
+        CountryField{.code = countryCode,
+                     .name = m_country ? m_country->country : QString(),
+                     .onClick = [this] { chooseCountry(); },
+                     .help = tr("Sets currency, tax and date and number formats"),
+                     .error = m_tried && !m_country ? tr("Choose a country") : QString()},
+        when(m_country,
+             [this] {
+                 return Panel{Row{{Icon{"payments", 20, color::accentSoft}, Text{formatsOf(*m_country)}.expand()}, 12},
+                              {14, 12, 14, 12}};
+             }),
+        Picker<QString>{tr("App language"), m_language, languages,
+                        [this](const QString& code) {
+                            m_language = code;
+                            rebuild();
+                        }},
+    };
+}
+
+View SetupPage::receiptInputs() {
+    const auto input = [this](TextValue& value, const QString& label, Input kind = Input::Text) {
+        return Field{.value = &value, .label = label, .input = kind, .onSubmit = [this] { finish(); }};
+    };
+    const bool danish = m_country && m_country->code == "DK";
+    return Views{
+        Column{{Text{tr("On your receipts"), type::section},
+                Text{tr("Optional. Customers see this at the top of every receipt and invoice."), type::small, color::dim}},
+               2}
+            .pad(0, 12, 0, 0),
+        input(m_address, tr("Street address")),
+        input(m_city, tr("Postcode and city")),
+        ResponsiveGrid{{input(m_phone, tr("Phone"), Input::Phone), input(m_registration, registrationLabel())}, 180},
+        input(m_mobilePay, danish ? tr("MobilePay number") : tr("Mobile payment number"), Input::Phone),
+        part<LogoPicker>(),
+        receiptPreview(m_business.trimmed(), receiptHeader()),
+    };
+}
+
+View SetupPage::finishing() {
+    const auto chooseSamples = [this](bool on) {
+        m_addSamples = on;
+        rebuild();
+    };
+    return Views{
+        CheckBox{tr("Add sample customers and jobs to explore"), m_addSamples,
+                 store().customers().isEmpty() ? Handler<bool>(chooseSamples) : Handler<bool>(),
+                 tr("Fictional data you can remove in Settings")},
+        Button{tr("Start using Tinkerloft"), [this] { finish(); }}.fill().minHeight(50),
+        when(m_tried && !shopOk(),
+             [] {
+                 return Text{.text = tr("Fill in the fields marked in red above first."),
+                             .color = color::warn,
+                             .textAlign = Qt::AlignHCenter};
+             }),
+        Row{{Icon{"lock", 16, color::dim}, Text{tr("Your data stays on this device."), type::small, color::dim}}, 6}.align(
+            Qt::AlignHCenter),
+    };
+}
+
+QString SetupPage::registrationLabel() const { return m_country ? tr(m_country->registrationLabel) : tr("VAT no."); }
+
+QStringList SetupPage::receiptHeader() const {
+    QStringList lines{m_address.trimmed(), m_city.trimmed()};
+    if (!m_phone.isBlank()) lines << tr("Phone {number}", {{"number", m_phone.trimmed()}});
+    if (!m_registration.isBlank()) lines << registrationLabel() + ' ' + m_registration.trimmed();
+    lines.removeAll({});
+    return lines;
+}
+
+// ---- what the user does ----------------------------------------------------------------
+
+Flow SetupPage::chooseCountry() {
+    const Alive here(this);
+    const CountryPreset* chosen = co_await pickCountry(this, m_country ? m_country->code : QString());
+    if (!here || !chosen) co_return;
+    m_country = chosen;
+    rebuild();
+}
+
+bool SetupPage::shopOk() const { return !m_business.isBlank() && !m_technician.isBlank() && m_country; }
+
+void SetupPage::finish() {
+    if (!shopOk()) return showMissing();
+    if (!mayWrite(this)) return;
+    const bool addSamples = m_addSamples && store().customers().isEmpty();
+    store().updateSettings([this](AppSettings& settings) {
+        settings.applyPreset(*m_country);
+        settings.businessName = m_business.trimmed();
+        settings.defaultTechnician = m_technician.trimmed();
+        if (!settings.technicians.contains(settings.defaultTechnician)) settings.technicians.prepend(settings.defaultTechnician);
+        settings.language = m_language;
+        settings.address = m_address.trimmed();
+        settings.city = m_city.trimmed();
+        settings.phone = m_phone.trimmed();
+        settings.registrationNo = m_registration.trimmed();
+        settings.mobilePayNumber = m_mobilePay.trimmed();
+        settings.setupDone = true;
+    });
+    // After the settings, for the samples take the shop's tax and formats from them.
+    if (addSamples) loadDemoData(store());
+}
+
+/// Marks what is missing and leads to the first of it.
+void SetupPage::showMissing() {
+    m_tried = true;
+    rebuild();
+    if (m_business.isBlank()) return m_business.focus();
+    if (m_technician.isBlank()) return m_technician.focus();
+    auto* country = findChild<QWidget*>(CountryField::buttonName);
+    country->setFocus(Qt::TabFocusReason);
+    ui::reveal(country);
+}
+
+}  // namespace ui

@@ -1,0 +1,37 @@
+#pragma once
+#include "models/regions.h"
+#include "ui/setup/country_picker.h"
+#include "ui/shop.h"
+
+namespace ui {
+
+/// The form with which a new shop is set up, shown while AppSettings::setupDone is false.
+/// Nothing but a chosen logo is stored before finish(); the window's root then shows the shop by itself.
+class SetupPage : public ShopScreen {
+public:
+    SetupPage();
+
+protected:
+    View build() override;
+
+private:
+    View requiredInputs();
+    View receiptInputs();
+    View finishing();
+
+    bool shopOk() const;
+    QString registrationLabel() const;
+    QStringList receiptHeader() const;
+
+    Flow chooseCountry();
+    void finish();
+    void showMissing();
+
+    TextValue m_business, m_technician, m_address, m_city, m_phone, m_registration, m_mobilePay;
+    QString m_language;  ///< empty: the country's
+    const CountryPreset* m_country = nullptr;
+    bool m_addSamples = false;
+    bool m_tried = false;  ///< to finish too early: what is missing is marked
+};
+
+}  // namespace ui
