@@ -35,7 +35,7 @@ constexpr Type floatType = type::small.sized(12);
 
 /// Looks like the text fields around it, and is pressed as a whole.
 struct CountryButtonWidget : Control {
-    QString code, name;
+    QString code, country;
     bool wrong = false;
 
     QFontMetrics labelMetrics() const { return QFontMetrics(fontOf(floatType)); }
@@ -61,20 +61,20 @@ struct CountryButtonWidget : Control {
         drawIcon(painter, QRectF(box.right() - 34, box.center().y() - 11, 22, 22), QStringLiteral("expand_more"), color::dim);
 
         QRectF room = box.adjusted(inset, 0, -38, 0);
-        if (!name.isEmpty()) {
+        if (!country.isEmpty()) {
             drawBadge(painter, {QPointF(room.left(), room.center().y() - badgeSize.height() / 2.0), badgeSize}, code);
             room.setLeft(room.left() + badgeSize.width() + 10);
         }
         painter.setFont(fontOf(type::body));
-        painter.setPen(name.isEmpty() ? color::dim : color::text);
+        painter.setPen(country.isEmpty() ? color::dim : color::text);
         painter.drawText(
             room, Qt::AlignVCenter | Qt::AlignLeft,
-            painter.fontMetrics().elidedText(name.isEmpty() ? ::tr("Choose…") : name, Qt::ElideRight, int(room.width())));
+            painter.fontMetrics().elidedText(country.isEmpty() ? ::tr("Choose…") : country, Qt::ElideRight, int(room.width())));
     }
 };
 
 struct CountryButton {
-    QString label, code, name;
+    QString label, code, country;
     bool wrong;
     Action onClick;
     using Widget = CountryButtonWidget;
@@ -83,9 +83,9 @@ struct CountryButton {
         w.setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
         w.setText(label);
         w.setAccessibleName(label);
-        w.setAccessibleDescription(name);
+        w.setAccessibleDescription(country);
         w.code = code;
-        w.name = name;
+        w.country = country;
         w.wrong = wrong;
         w.setAction(onClick);
         w.QWidget::update();
@@ -98,7 +98,7 @@ struct CountryButton {
 void CountryField::update(ColumnWidget& w) const {
     const QString note = error.isEmpty() ? help : error;
     Column{{
-               CountryButton{::tr("Country or region"), code, name, !error.isEmpty(), onClick}.fill(),
+               CountryButton{::tr("Country or region"), code, country, !error.isEmpty(), onClick}.fill(),
                when(!note.isEmpty(),
                     [&] { return Text{note, floatType, error.isEmpty() ? color::dim : color::error}.pad(inset, 0, inset, 0); }),
            },

@@ -18,7 +18,7 @@ Task<const CountryPreset*> pickCountry(QWidget* from, QString currentCode);
 /// takes the focus, is found as findChild<QWidget*>(CountryField::buttonName).
 struct CountryField {
     QString code;
-    QString name;  ///< empty: none is chosen
+    QString country;  ///< empty: none is chosen
     Action onClick;
     QString help = {};
     QString error = {};  ///< shown instead of the help
