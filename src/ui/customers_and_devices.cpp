@@ -36,7 +36,7 @@ QList<const Customer*> matchCustomers(const QString& query, int limit) {
                phoneMatches(customer.phone, wanted);
     };
     const auto byName = [](const Customer& customer) { return customer.name.toLower(); };
-    return sortedBy(recordsWhere(store().customers(), matches), byName).first(limit);
+    return sortedBy(recordsWhere(store().customers(), matches), byName).mid(0, limit);
 }
 
 DeviceOs defaultOs(DeviceType type) {
