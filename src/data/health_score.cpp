@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "l10n/l10n.h"
+
 namespace {
 constexpr int criticalWeight = 5;
 constexpr int bestCriticalScore = 40;
@@ -19,14 +21,21 @@ HealthReport HealthScore::evaluate(const QList<CheckResult>& checks) {
     for (const CheckResult& check : checks) {
         if (check.weight < 1) continue;
         switch (check.status) {
-            case CheckStatus::pass: count(report.passed, check, 1); break;
-            case CheckStatus::warn: count(report.warned, check, 0.5); break;
+            case CheckStatus::pass:
+                count(report.passed, check, 1);
+                break;
+            case CheckStatus::warn:
+                count(report.warned, check, 0.5);
+                break;
             case CheckStatus::fail:
                 count(report.failed, check, 0);
                 report.critical |= check.weight >= criticalWeight;
                 break;
-            case CheckStatus::notTested: ++report.untested; break;
-            case CheckStatus::info: break;
+            case CheckStatus::notTested:
+                ++report.untested;
+                break;
+            case CheckStatus::info:
+                break;
         }
     }
     if (total > 0) report.score = int(std::round(100 * earned / total));
@@ -35,9 +44,9 @@ HealthReport HealthScore::evaluate(const QList<CheckResult>& checks) {
 }
 
 QString HealthReport::grade() const {
-    if (!score) return "Not scored";
-    if (provisional()) return "Provisional";
-    if (*score >= 85) return "Excellent";
-    if (*score >= 70) return "Good";
-    return *score >= 50 ? "Fair" : "Poor";
+    if (!score) return TL_TEXT("Not scored");
+    if (provisional()) return TL_TEXT("Provisional");
+    if (*score >= 85) return TL_TEXT("Excellent");
+    if (*score >= 70) return TL_TEXT("Good");
+    return *score >= 50 ? TL_TEXT("Fair") : TL_TEXT("Poor");
 }
