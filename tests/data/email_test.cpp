@@ -2,8 +2,8 @@
 
 #include <gmock/gmock.h>
 
-#include "data/smtp_test_server.h"
 #include "support/await.h"
+#include "support/smtp_test_server.h"
 
 namespace {
 

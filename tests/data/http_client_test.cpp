@@ -1,5 +1,5 @@
-#include "data/http_test_server.h"
 #include "support/await.h"
+#include "support/http_test_server.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "data/sms.h"
 
-#include "data/http_test_server.h"
 #include "support/await.h"
+#include "support/http_test_server.h"
 
 namespace {
 

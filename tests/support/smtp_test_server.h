@@ -2,7 +2,7 @@
 #include <QSslSocket>
 #include <QTcpServer>
 
-#include "data/test_certificate.h"
+#include "support/test_certificate.h"
 
 /// A mail server that speaks SMTP as real ones do and keeps what it was told.
 class SmtpTestServer : public QTcpServer {

@@ -3,7 +3,7 @@
 #include <QSslSocket>
 
 #include "data/http_client.h"
-#include "data/test_certificate.h"
+#include "support/test_certificate.h"
 
 /// An HTTPS server that gives one prepared answer and keeps what it was sent.
 class HttpTestServer : public QSslServer {
