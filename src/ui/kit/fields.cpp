@@ -121,7 +121,7 @@ void FieldWidget::show(const Field& field) {
     }
 
     Views tail;
-    if (!field.suffix.isEmpty()) tail.push_back(Text{field.suffix, type::body, color::dim});
+    if (!field.suffix.isEmpty()) tail.push_back(Text{field.suffix, type::body, color::dim}.pad(0, 0, 9, 0));
     if (field.trailing) tail.push_back(field.trailing);
     if (field.input == Input::Password) {
         tail.push_back(IconButton{m_reveal ? "visibility_off" : "visibility", m_reveal ? ::tr("Hide") : ::tr("Show"), [this] {

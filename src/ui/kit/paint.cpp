@@ -3,7 +3,8 @@
 #include <QCache>
 #include <QFontDatabase>
 #include <QFontMetricsF>
-#include <QRadialGradient>
+#include <QRandomGenerator>
+#include <array>
 #include <cmath>
 #include <unordered_map>
 
@@ -39,21 +40,63 @@ QPixmap renderIcon(const QString& name, double size, const QColor& color, double
     return pixmap;
 }
 
-void glow(QPainter& painter, QSize size, QPointF at, double radius, QColor color) {
-    const QPointF center((at.x() + 1) / 2 * size.width(), (at.y() + 1) / 2 * size.height());
-    QRadialGradient gradient(center, radius * qMin(size.width(), size.height()));
-    gradient.setColorAt(0, color);
-    gradient.setColorAt(1, faded(color, 0));
-    painter.fillRect(QRect({}, size), gradient);
-}
+using Light = std::array<float, 3>;  // red, green and blue from 0 to 255
 
+/// A soft light that fades out with the distance from its place.
+struct Glow {
+    QPointF at;     // -1 is the left or upper edge, 1 the right or lower one
+    double radius;  // in shorter sides
+    QColor color;
+
+    void shine(Light& on, QPointF point, QSizeF size) const {
+        const QPointF middle((at.x() + 1) / 2 * size.width(), (at.y() + 1) / 2 * size.height());
+        const double distance = std::hypot(point.x() - middle.x(), point.y() - middle.y());
+        const auto part = float(qMax(0.0, 1 - distance / (radius * qMin(size.width(), size.height()))) * color.alphaF());
+        const Light own{float(color.red()), float(color.green()), float(color.blue())};
+        for (size_t i = 0; i < 3; ++i) on[i] += (own[i] - on[i]) * part;
+    }
+};
+
+/// So dark a gradient shows its steps, so each pixel is rounded by chance: the
+/// eye sees it smooth. The light itself is worked out at every 16th pixel only.
 QPixmap renderGlassWorld(QSize size, double dpr) {
-    QPixmap pixmap(size * dpr);
+    static const Glow glows[] = {{{0.9, -1.1}, 1.2, argb(0x33494FDF)}, {{-1.0, 0.7}, 1.0, argb(0x1200A87E)}};
+    static const std::vector<float> chance = [] {
+        std::vector<float> values(4096 + 256);
+        QRandomGenerator random(1);
+        for (float& value : values) value = float(random.generateDouble());
+        return values;
+    }();
+    constexpr int step = 16;
+    QImage image(size * dpr, QImage::Format_RGB32);
+    const auto lightsOf = [&](int y) {
+        std::vector<Light> lights(size_t(image.width() / step + 2), Light{10, 10, 10});
+        for (size_t i = 0; i < lights.size(); ++i)
+            for (const Glow& glow : glows) glow.shine(lights[i], QPointF(double(i) * step, y), image.size());
+        return lights;
+    };
+    std::vector<Light> above, below = lightsOf(0);
+    for (int y = 0; y < image.height(); ++y) {
+        if (y % step == 0) above = std::exchange(below, lightsOf(y + step));
+        const float down = float(y % step) / step;
+        auto* line = reinterpret_cast<QRgb*>(image.scanLine(y));
+        const float* luck = &chance[size_t(y) * 2654435761u % 4096];
+        for (int cell = 0; cell * step < image.width(); ++cell) {
+            Light now, slope;
+            for (size_t i = 0; i < 3; ++i) {
+                const auto at = [&](size_t c) { return above[c][i] + (below[c][i] - above[c][i]) * down; };
+                now[i] = at(size_t(cell));
+                slope[i] = (at(size_t(cell) + 1) - now[i]) / step;
+            }
+            for (int x = cell * step; x < qMin(image.width(), (cell + 1) * step); ++x) {
+                const float round = luck[x % 256];
+                line[x] = qRgb(int(now[0] + round), int(now[1] + round), int(now[2] + round));
+                for (size_t i = 0; i < 3; ++i) now[i] += slope[i];
+            }
+        }
+    }
+    QPixmap pixmap = QPixmap::fromImage(std::move(image));
     pixmap.setDevicePixelRatio(dpr);
-    pixmap.fill(color::background);
-    QPainter painter(&pixmap);
-    glow(painter, size, {0.9, -1.1}, 1.2, argb(0x33494FDF));
-    glow(painter, size, {-1.0, 0.7}, 1.0, argb(0x1200A87E));
     return pixmap;
 }
 
