@@ -1,11 +1,10 @@
 #include "app/app.h"
 
 #include <QApplication>
-#include <QWidget>
+
+#include "ui/frame/program.h"
 
 int runTinkerloft(int argc, char** argv) {
     QApplication app(argc, argv);
-    QWidget window;
-    window.show();
-    return QApplication::exec();
+    return ui::Program().run();
 }

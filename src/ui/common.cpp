@@ -1,6 +1,7 @@
 #include "ui/common.h"
 
 #include <QFontMetrics>
+#include <QTextBoundaryFinder>
 #include <filesystem>
 
 #include "data/http_client.h"
@@ -41,6 +42,23 @@ bool mayWrite(QWidget* from) {
         snack(from, refusal.message);
         return false;
     }
+}
+
+// ---- people ----------------------------------------------------------------------------
+
+/// The first characters as people see them; one may take several code units.
+static QString firstLetters(const QString& text, int count) {
+    QTextBoundaryFinder letters(QTextBoundaryFinder::Grapheme, text);
+    while (count-- > 0 && letters.toNextBoundary() >= 0) {
+    }
+    return letters.position() < 0 ? text : text.first(letters.position());
+}
+
+QString initialsOf(const QString& name) {
+    const QStringList words = name.simplified().split(' ', Qt::SkipEmptyParts);
+    if (words.isEmpty()) return QStringLiteral("·");
+    if (words.size() == 1) return firstLetters(words.first(), 2).toUpper();
+    return (firstLetters(words.first(), 1) + firstLetters(words.last(), 1)).toUpper();
 }
 
 // ---- a job's status --------------------------------------------------------------------

@@ -15,6 +15,9 @@ QString friendlyError(const std::exception_ptr& error);
 /// input: if (!mayWrite(this)) co_return; stands before the store operations of every save button.
 bool mayWrite(QWidget* from);
 
+/// The letters in a person's badge: "Anna Maria Berg" is AB, "anna" is AN.
+QString initialsOf(const QString& name);
+
 /// The colour that marks a job's status, and that of a text on a tint of it.
 QColor stageColor(JobStatus status);
 QColor stageTextColor(JobStatus status);

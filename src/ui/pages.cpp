@@ -1,5 +1,6 @@
 #include "ui/pages.h"
 
+#include "ui/common.h"
 #include "ui/frame/destinations.h"
 
 namespace ui {
@@ -83,11 +84,14 @@ View networkStatus(bool) { return {}; }
 
 // ---- pages and dialogs over the shell ---------------------------------------------------------
 
-Task<> showCheckIn(QWidget* from) { return showComing(from, tr("Check in a device")); }
+Task<> startCheckIn(QWidget* from) {
+    if (mayWrite(from)) co_await showComing(from, tr("Check in a device"));
+}
 Task<> showGlobalSearch(QWidget* from) { return showComing(from, tr("Search")); }
 Task<> showWhatsNew(QWidget* from) { return showComing(from, tr("What's new")); }
 Task<> showJobPage(QWidget* from, QString, int) { return showComing(from, tr("Job")); }
 Task<> showCustomerPage(QWidget* from, QString) { return showComing(from, tr("Customer")); }
 Task<> showDevicePage(QWidget* from, QString) { return showComing(from, tr("Device")); }
+Task<> recordPayment(QWidget* from, QString, std::optional<double>) { return showComing(from, tr("Payment")); }
 
 }  // namespace ui

@@ -46,11 +46,13 @@ View networkStatus(bool labelled);  ///< of the shop's other computers
 
 // ── Pages and dialogs over the shell; each task ends when the user has left ─────────
 
-Task<> showCheckIn(QWidget* from);
+Task<> startCheckIn(QWidget* from);
 Task<> showGlobalSearch(QWidget* from);
 Task<> showWhatsNew(QWidget* from);
 Task<> showJobPage(QWidget* from, QString jobId, int tab = 0);
 Task<> showCustomerPage(QWidget* from, QString customerId);
 Task<> showDevicePage(QWidget* from, QString deviceId);
+/// Takes a payment for a job; the amount is only proposed.
+Task<> recordPayment(QWidget* from, QString jobId, std::optional<double> amount = {});
 
 }  // namespace ui

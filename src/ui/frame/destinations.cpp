@@ -1,6 +1,7 @@
 #include "ui/frame/destinations.h"
 
 #include "ui/shop.h"
+#include "ui/ui_prefs.h"
 
 namespace ui {
 
@@ -46,6 +47,11 @@ QString iconOf(Destination destination) { return entryOf(destination).icon; }
 bool destinationVisible(Destination destination) {
     const auto needs = entryOf(destination).needs;
     return !needs || store().can(*needs);
+}
+
+Destination currentDestination() {
+    const Destination chosen = uiPrefs().destination;
+    return destinationVisible(chosen) ? chosen : Destination::today;
 }
 
 }  // namespace ui

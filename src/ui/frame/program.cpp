@@ -1,0 +1,133 @@
+#include "ui/frame/program.h"
+
+#include <QApplication>
+#include <QIcon>
+
+#include "data/device_catalogue.h"
+#include "data/folders.h"
+#include "ui/common.h"
+#include "ui/frame/root.h"
+#include "ui/frame/termination.h"
+#include "ui/shop.h"
+#include "ui/ui_prefs.h"
+#include "ui/updates.h"
+
+namespace ui {
+
+namespace {
+
+/// All there is to see when the shop's data cannot be opened.
+class FailureScreen : public Screen {
+public:
+    FailureScreen(QString summary, QString details) : m_summary(std::move(summary)), m_details(std::move(details)) {
+        setWindowTitle(QStringLiteral("Tinkerloft"));
+        resize(520, 340);
+    }
+
+protected:
+    View build() override {
+        return Scroll{Column{{
+                                 BrandMark{true},
+                                 Text{tr("The shop's data could not be opened"), type::title},
+                                 Text{m_summary},
+                                 selectable(m_details, type::small, color::dim),
+                                 Button{tr("Close"), [this] { QWidget::close(); }}.align(Qt::AlignRight),
+                             },
+                             14}
+                          .pad(28)};
+    }
+
+private:
+    const QString m_summary, m_details;
+};
+
+Task<> untilEnd(Task<bool> work) {
+    try {
+        co_await work;
+    } catch (const std::exception& error) {
+        qWarning("program: %s", error.what());
+    }
+}
+
+Task<bool> closed(AppStore& store) {
+    co_await store.close();
+    co_return true;
+}
+
+}  // namespace
+
+Program::Program() {
+    QCoreApplication::setApplicationName(QStringLiteral("Tinkerloft"));
+    QCoreApplication::setApplicationVersion(ownVersion());
+    QGuiApplication::setWindowIcon(QIcon(QStringLiteral(":/assets/brand/mark.png")));
+    applyTheme(*qApp);
+    setFriendlyError([](const std::exception_ptr& error) { return friendlyError(error); });
+}
+
+Program::~Program() = default;
+
+int Program::run() {
+    start();
+    const int code = QApplication::exec();
+    finish();
+    return code ? code : m_exitCode;
+}
+
+Flow Program::start() {
+    try {
+        m_store = co_await AppStore::open();
+    } catch (const std::exception& error) {
+        m_exitCode = 1;
+        m_window = std::make_unique<FailureScreen>(friendlyError(error), QString::fromUtf8(error.what()));
+        m_window->show();
+        co_return;
+    }
+    setStore(m_store.get());
+    prepare();
+    m_window = std::make_unique<Root>();
+    m_window->show();
+    followSystem();
+    co_await checkForUpdate();
+}
+
+void Program::prepare() {
+    uiPrefs().load(m_store->folder());
+    setBackupCopyFolder([] { return uiPrefs().backupCopyDir(); });
+    DeviceCatalog::load();
+    followLanguage();
+    L10n::ensure(m_store->settings().documentLanguageFor(nullptr));
+    m_store->onChange(this, [this] { followLanguage(); });
+}
+
+/// The shop's own standard texts follow the program's language too.
+void Program::followLanguage() {
+    const QString language = m_store->settings().appLanguage();
+    if (language != L10n::language()) L10n::use(language);
+    AppSettings localized = m_store->settings();
+    if (localized.localizeDefaults()) m_store->updateSettings([&](AppSettings& settings) { settings = localized; });
+}
+
+void Program::followSystem() {
+    onTermination(this, [] { QCoreApplication::exit(); });
+    // The system may end the program without another word.
+    connect(qApp, &QGuiApplication::commitDataRequest, this, [this] { QCoro::waitFor(untilEnd(m_store->flush())); });
+    connect(qApp, &QGuiApplication::applicationStateChanged, this, [this](Qt::ApplicationState state) {
+        guarded(m_window.get(), [this, state]() -> Task<> {
+            if (state == Qt::ApplicationActive) return m_store->resume();
+            return untilEnd(m_store->flush());
+        });
+    });
+}
+
+void Program::finish() {
+    if (!m_store) return;
+    qApp->disconnect(this);
+    m_window.reset();
+    uiPrefs().save();
+    QCoro::waitFor(untilEnd(closed(*m_store)));
+    uiPrefs().waitUntilSaved();
+    setStore(nullptr);
+    m_store.reset();
+}
+
+}  // namespace ui

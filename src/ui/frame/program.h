@@ -1,0 +1,33 @@
+#pragma once
+#include <memory>
+
+#include "ui/kit/action.h"
+
+class AppStore;
+
+namespace ui {
+
+class Root;
+
+/// The program from its start to its end: it opens the shop's data, shows the main window, and
+/// however it is ended, saves and lets go of the data folder.
+class Program : public QObject {
+public:
+    Program();
+    ~Program() override;
+    /// Runs until the program is quit; returns its exit code.
+    int run();
+
+private:
+    Flow start();
+    void prepare();
+    void followLanguage();
+    void followSystem();
+    void finish();
+
+    std::unique_ptr<AppStore> m_store;
+    std::unique_ptr<QWidget> m_window;
+    int m_exitCode = 0;
+};
+
+}  // namespace ui

@@ -1,0 +1,28 @@
+#pragma once
+#include "ui/kit/kit.h"
+
+namespace ui {
+
+/// The main window. It shows the first set-up, the staff lock or the shell, as the store says.
+class Root : public Screen {
+public:
+    Root();
+    ~Root() override;
+    /// Saves and ends the program; asks first when something done here would be lost.
+    Flow quit();
+
+protected:
+    View build() override;
+    bool focusNextPrevChild(bool next) override;
+    void keyPressEvent(QKeyEvent* event) override;
+    void closeEvent(QCloseEvent* event) override;
+
+private:
+    void followStore();
+    void translate();
+
+    std::shared_ptr<void> m_languageListener;
+    bool m_quitting = false;
+};
+
+}  // namespace ui

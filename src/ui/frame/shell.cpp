@@ -1,0 +1,158 @@
+#include "ui/frame/shell.h"
+
+#include "ui/frame/data_lock.h"
+#include "ui/frame/destinations.h"
+#include "ui/frame/drawer.h"
+#include "ui/frame/shortcuts.h"
+#include "ui/frame/sidebar.h"
+#include "ui/frame/toolbar.h"
+#include "ui/staff_lock.h"
+#include "ui/ui_prefs.h"
+
+namespace ui {
+
+Shell::Shell() {
+    uiPrefs().onChange(this, [this] { rebuild(); });
+    shellGoTo().take();  // what was asked for while no shell was there
+    shellGoTo().onChange(this, [this] {
+        if (const auto destination = shellGoTo().take()) go(*destination);
+    });
+    store().onChange(this, [this] {
+        askForRecoveryCode();
+        tellStoreError();
+    });
+    // After the first frame, so that the message stands on something.
+    QMetaObject::invokeMethod(this, [this] { tellStoreError(); }, Qt::QueuedConnection);
+    bindKeys();
+}
+
+// ---- moving around -------------------------------------------------------------------------
+
+void Shell::go(Destination destination) {
+    m_scope.setTitle({});  // until the new page gives its own
+    uiPrefs().destination = destination;
+    showDrawer(false);
+    rebuild();
+}
+
+void Shell::bindKeys() {
+    for (const QKeySequence& keys : searchKeys) shortcut(keys, [this] { return showGlobalSearch(this); });
+    for (const auto& [destination, keys] : pageKeys())
+        shortcut(keys, [destination = destination] {
+            if (destinationVisible(destination)) shellGoTo().set(destination);
+        });
+    shortcut(checkInKey, [this] { return startCheckIn(this); });
+    shortcut(sidebarKey, [this] { toggleSidebar(); });
+    shortcut(Qt::Key_Escape, [this] { showDrawer(false); });
+}
+
+bool Shell::sidebarShown() const { return isDocked() ? !uiPrefs().sidebarHidden() : m_drawerOpen; }
+
+void Shell::toggleSidebar() {
+    if (isDocked())
+        uiPrefs().setSidebarHidden(!uiPrefs().sidebarHidden());
+    else
+        showDrawer(!m_drawerOpen);
+}
+
+void Shell::showDrawer(bool open) {
+    if (std::exchange(m_drawerOpen, open) != open) rebuild();
+}
+
+void Shell::resizeEvent(QResizeEvent* event) {
+    if (isDocked()) showDrawer(false);
+    Screen::resizeEvent(event);
+}
+
+// ---- the three layouts -----------------------------------------------------------------------
+
+/// The page has the same place in every layout, so that it survives a change of the window's width.
+View Shell::build() {
+    const bool wide = isWide(this);
+    m_scope.setActive(wide);
+    const auto close = [this] { showDrawer(false); };
+    return Stack{{
+        Row{{
+                Drawer{part<Sidebar>(false, std::function<void()>()), isDocked() && !uiPrefs().sidebarHidden()},
+                Column{{
+                           wide ? View(part<ShellToolbar>(this, &m_scope)) : appBar(),
+                           part<PageArea>().expand(),
+                           wide ? View(part<ShellBottomBar>()) : phoneBar(),
+                       },
+                       0}
+                    .expand(),
+            },
+            0,
+            Cross::Fill},
+        when(m_drawerOpen,
+             [&] {
+                 return Canvas{.size = {1, 1},
+                               .paint = [](QPainter& painter, QSizeF size) { painter.fillRect({{}, size}, argb(0x66000000)); },
+                               .state = true,
+                               .onPress = [close](QPointF) { close(); }};
+             }),
+        Drawer{.child = part<Sidebar>(!wide, std::function<void()>(close)).key(wide ? "wide" : "phone"),
+               .open = m_drawerOpen,
+               .modal = true,
+               .breadth = wide ? 240 : 260}
+            .align(Qt::AlignLeft),
+    }};
+}
+
+View Shell::appBar() {
+    return Bar{Row{{
+                       BrandMark{true},
+                       Spacer{}.expand(),
+                       IconButton{"search", tr("Search"), [this] { return showGlobalSearch(this); }},
+                       networkStatus(false),
+                       attentionBell(),
+                   },
+                   4}
+                   .expand(),
+               true,
+               {16, 0, 8, 1}}
+        .height(60);
+}
+
+View Shell::phoneBar() {
+    const Destination current = currentDestination();
+    bool found = false;
+    const auto entry = [](const QString& icon, const QString& label, bool chosen, Action choose) {
+        const QColor ink = chosen ? color::accentSoft : color::dim;
+        return Clickable{Column{{Icon{icon, 22, ink}, oneLine(label, type::tiny, ink)}, 2, Cross::Center, Spread::Center},
+                         std::move(choose), label, 12, chosen}
+            .expand();
+    };
+    Views entries;
+    for (const Destination page : {Destination::today, Destination::jobs, Destination::counter, Destination::customers}) {
+        if (!destinationVisible(page)) continue;
+        found = found || page == current;
+        entries.push_back(entry(iconOf(page), labelOf(page), page == current, [page] { shellGoTo().set(page); }));
+    }
+    entries.push_back(entry("menu", tr("More"), !found, [this] { showDrawer(true); }));
+    return Bar{Row{std::move(entries), 4, Cross::Fill}.expand(), false, {6, 5, 6, 4}}.height(64);
+}
+
+// ---- what the store has to tell ------------------------------------------------------------------
+
+/// Each failure once: the count tells a second failure with the same words from the first.
+void Shell::tellStoreError() {
+    const QString error = store().lastError();
+    const QString key = error.isEmpty() ? QString() : QStringLiteral("%1:%2").arg(store().saveFailures()).arg(error);
+    if (std::exchange(m_toldError, key) == key || error.isEmpty()) return;
+    snack(this, store().saveFailed()
+                    ? tr("Your changes could not be saved. Check that the disk is not full and the data folder is still there.")
+                    : error);
+}
+
+/// Without the code, an owner who forgets the PIN has no way back in.
+void Shell::askForRecoveryCode() {
+    if (m_recoveryAsked || !store().lockEnabled() || store().signedIn().isEmpty() || !store().isOwner() ||
+        !store().settings().recoveryHash.isEmpty())
+        return;
+    m_recoveryAsked = true;
+    QMetaObject::invokeMethod(
+        this, [this] { guarded(this, [this] { return showNewRecoveryCode(this); }); }, Qt::QueuedConnection);
+}
+
+}  // namespace ui

@@ -1,0 +1,187 @@
+#include "ui/frame/sidebar.h"
+
+#include "ui/frame/destinations.h"
+#include "ui/frame/shortcuts.h"
+#include "ui/frame/tinted.h"
+
+namespace ui {
+
+/// Jobs that the sidebar counts, and the filter that shows them.
+struct JobList {
+    const char *label, *filter;
+    QColor dot;
+    bool (*holds)(const Job& job);
+    QColor alarm = {};  // of the number while there are any
+};
+
+namespace {
+
+const JobList late{TL_TEXT("Late"), "late", argb(0xFFFF8A93),
+                   [](const Job& job) { return ::isOpen(job.status) && job.status != JobStatus::ready && job.isLate(); },
+                   argb(0xFFFF8A93)};
+const JobList waiting{TL_TEXT("Waiting for customer"), "approval", argb(0xFFE2C14A),
+                      [](const Job& job) { return job.status == JobStatus::awaitingApproval; }};
+const JobList ready{TL_TEXT("Ready to collect"), "ready", argb(0xFF3FD3A8),
+                    [](const Job& job) { return job.status == JobStatus::ready; }};
+
+struct Group {
+    const char* title;  // none for the first
+    std::vector<Destination> pages;
+    std::vector<const JobList*> lists = {};
+};
+const Group allGroups[] = {
+    {nullptr, {Destination::today}},
+    {TL_TEXT("Repairs"), {Destination::jobs}, {&late, &waiting, &ready}},
+    {TL_TEXT("Front desk"), {Destination::counter, Destination::customers, Destination::devices}},
+    {TL_TEXT("Business"), {Destination::purchases, Destination::priceList, Destination::reports}},
+    {TL_TEXT("Tools"), {Destination::bench, Destination::schematics, Destination::usbVerification}},
+};
+
+int countJobs(bool (*holds)(const Job&)) {
+    const auto& jobs = store().jobs();
+    return int(std::count_if(jobs.begin(), jobs.end(), holds));
+}
+View count(int number, QColor ink = color::dim) { return oneLine(QString::number(number), type::small, ink); }
+
+}  // namespace
+
+View Sidebar::build() {
+    return Scroll{Column{{
+                             BrandMark{true}.pad(8, 0, 0, 10),
+                             searchField(),
+                             checkInButton(),
+                             groups(),
+                             Spacer{}.expand(),
+                             pageRow(Destination::settings),
+                             when(m_drawer, [&] { return footer(); }),
+                         },
+                         2}
+                      .pad(12, 12, 12, 10)};
+}
+
+void Sidebar::paintEvent(QPaintEvent* event) {
+    QPainter painter(this);
+    drawGlassWorld(painter, *this);  // as a drawer it lies over the page
+    painter.fillRect(rect(), argb(0x66000000));
+    painter.fillRect(width() - 1, 0, 1, height(), color::line);
+    ShopScreen::paintEvent(event);
+}
+
+View Sidebar::searchField() {
+    const View hint = oneLine(keyText(searchKeys[0]).replace('+', ' '), type::tiny, color::faint);
+    const View line =
+        Row{{Icon{"search", 18, color::dim}, oneLine(tr("Search…"), type::body, color::dim).expand(), hint}, 10}.pad(10, 0, 10,
+                                                                                                                     0);
+    return Tinted{Clickable{line,
+                            [this] {
+                                const QPointer<QWidget> window(this->window());
+                                close();
+                                return showGlobalSearch(window);
+                            },
+                            tr("Search customers, phone numbers, jobs or IMEI"), 10},
+                  color::input, 10}
+        .height(m_drawer ? 44 : 34);
+}
+
+View Sidebar::checkInButton() {
+    return Button{tr("Check in a device"),
+                  [this] {
+                      const QPointer<QWidget> window(this->window());
+                      close();
+                      return startCheckIn(window);
+                  },
+                  "add"}
+        .fill()
+        .tooltip(withKey(tr("Check in a device"), keyText(checkInKey)))
+        .pad(0, 8, 0, 4);
+}
+
+Views Sidebar::groups() {
+    Views views;
+    for (const Group& group : allGroups) {
+        Views rows;
+        for (const Destination page : group.pages)
+            if (destinationVisible(page)) rows.push_back(pageRow(page));
+        for (const JobList* list : group.lists) rows.push_back(jobsRow(*list));
+        if (rows.empty()) continue;
+        if (group.title) views.push_back(oneLine(tr(group.title), type::tiny, color::faint).pad(10, 9, 0, 3));
+        views.push_back(std::move(rows));
+    }
+    return views;
+}
+
+struct Sidebar::Item {
+    QString key, label;
+    View leading, trailing;
+    bool selected = false;
+    QString tooltip;
+    std::function<void()> choose;
+};
+
+View Sidebar::pageRow(Destination page) {
+    const bool selected = page == currentDestination();
+    const QString keys = pageKeyText(page);
+    const bool isJobs = page == Destination::jobs;
+    const QString label = page == Destination::purchases ? tr("Purchases & stock") : labelOf(page);
+    return row({.key = "sidebar-page-" + QString::number(int(page)),
+                .label = label,
+                .leading = Icon{iconOf(page), 19, selected ? color::accentSoft : color::dim},
+                .trailing = isJobs ? count(countJobs([](const Job& job) { return ::isOpen(job.status); }))
+                                   : View(oneLine(keys, type::tiny, color::faint)),
+                .selected = selected,
+                .tooltip = keys.isEmpty() ? QString() : withKey(label, keys),
+                .choose = [page] { shellGoTo().set(page); }});
+}
+
+View Sidebar::jobsRow(const JobList& list) {
+    const int jobs = countJobs(list.holds);
+    return row({.key = QStringLiteral("sidebar-list-") + list.filter,
+                .label = tr(list.label),
+                .leading = Tinted{Spacer{}.width(7).height(7), list.dot, 4}.width(7).height(7).pad(6, 0, 6, 0),
+                .trailing = count(jobs, jobs > 0 && list.alarm.isValid() ? list.alarm : color::dim),
+                .choose = [filter = QString(list.filter)] {
+                    jobFilterRequest().set(filter);
+                    shellGoTo().set(Destination::jobs);
+                }});
+}
+
+View Sidebar::row(Item item) {
+    const Type face = type::body.sized(13.5);
+    const View line =
+        Row{{item.leading, oneLine(item.label, item.selected ? face.bold() : face.medium()).expand(), item.trailing}, 10}.pad(
+            10, 0, 10, 0);
+    return Tinted{Clickable{line,
+                            [this, choose = std::move(item.choose)] {
+                                choose();
+                                close();
+                            },
+                            item.label, 8, item.selected}
+                      .tooltip(item.tooltip),
+                  item.selected ? faded(color::accent, 0.28) : color::none, 8}
+        .height(m_drawer ? 44 : 32)
+        .key(item.key);
+}
+
+View Sidebar::footer() {
+    const QString signedIn = store().signedIn();
+    return Column{
+        {
+            clockButton(false),
+            Row{{
+                    oneLine(signedIn.isEmpty() ? store().settings().defaultTechnician : signedIn, type::small, color::dim)
+                        .expand(),
+                    when(store().lockEnabled(),
+                         [&] {
+                             return IconButton{"lock", tr("Lock (switch user)"), [this] {
+                                                   close();
+                                                   store().signOut();
+                                               }};
+                         }),
+                }}
+                .pad(10, 0, 0, 0),
+        },
+        4}
+        .pad(0, 8, 0, 0);
+}
+
+}  // namespace ui

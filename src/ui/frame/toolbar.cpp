@@ -1,0 +1,136 @@
+#include "ui/frame/toolbar.h"
+
+#include "data/folders.h"
+#include "data/today.h"
+#include "models/format.h"
+#include "ui/common.h"
+#include "ui/frame/destinations.h"
+#include "ui/frame/shell.h"
+#include "ui/frame/shortcuts.h"
+
+namespace ui {
+
+// ---- above the page ------------------------------------------------------------------------
+
+namespace {
+
+/// Who works here: the signed-in person, else the one whom new jobs go to.
+QString personHere() {
+    const QString signedIn = store().signedIn();
+    return signedIn.isEmpty() ? store().settings().defaultTechnician : signedIn;
+}
+
+struct PersonWidget : Control {
+    PersonWidget() { setFixedSize(34, 34); }
+    void paintEvent(QPaintEvent*) override {
+        QPainter painter(this);
+        drawSurface(painter, rect(), 17, blend(color::raised, color::text, 0.08 * hover), color::line);
+        if (showsFocus()) drawFocusRing(painter, rect(), 17);
+        painter.setFont(fontOf(type::tiny));
+        painter.setPen(color::text);
+        painter.drawText(rect(), Qt::AlignCenter, text());
+    }
+};
+/// A round badge with a person's initials that opens a menu.
+struct PersonButton {
+    QString person;
+    std::vector<MenuItem> items;
+    using Widget = PersonWidget;
+    void update(PersonWidget& w) const {
+        const QString label = person.isEmpty() ? ::tr("Settings") : person;
+        w.setText(initialsOf(person));
+        w.setToolTip(label);
+        w.setAccessibleName(label);
+        w.setAction([&w, items = items] { showMenu(&w, items); });
+        w.QWidget::update();
+    }
+    UI_MODIFIERS
+};
+
+}  // namespace
+
+ShellToolbar::ShellToolbar(Shell* shell, ToolbarScope* scope) : m_shell(shell), m_scope(scope) {
+    connect(scope, &ToolbarScope::changed, this, &Screen::rebuild);
+}
+
+View ShellToolbar::build() {
+    const QString toggle = m_shell->sidebarShown() ? tr("Hide sidebar") : tr("Show sidebar");
+    return Bar{
+        Row{{
+                IconButton{"menu", toggle, [this] { m_shell->toggleSidebar(); }}.tooltip(withKey(toggle, keyText(sidebarKey))),
+                heading().expand(),
+                networkStatus(true),
+                attentionBell(),
+                clockButton(true),
+                personMenu(),
+            },
+            10}
+            .expand(),
+        true,
+        {12, 0, 16, 1}}
+        .height(56);
+}
+
+View ShellToolbar::heading() {
+    const Destination page = currentDestination();
+    const PageTitle title = m_scope->title().value_or(
+        PageTitle{labelOf(page), page == Destination::today ? std::optional(fmtDate(DateTime::now())) : std::nullopt});
+    return Row{
+        {
+            oneLine(title.title, type::section.bold()),
+            when(!title.subtitle.value_or("").isEmpty(), [&] { return oneLine(*title.subtitle, type::small, color::dim); }),
+        },
+        10};
+}
+
+View ShellToolbar::personMenu() {
+    const QString person = personHere();
+    std::vector<MenuItem> items;
+    if (store().lockEnabled()) items.push_back({tr("Lock (switch user)"), [] { store().signOut(); }, "lock"});
+    items.push_back({tr("Settings"), [] { shellGoTo().set(Destination::settings); }, "settings"});
+    items.push_back({tr("What's new"), [this] { return showWhatsNew(this); }, "new_releases"});
+    return PersonButton{person.isEmpty() ? store().settings().businessName : person, std::move(items)};
+}
+
+// ---- below the page ------------------------------------------------------------------------
+
+View ShellBottomBar::build() {
+    return Bar{Row{{backupState(), Spacer{}.expand(), oneLine(personHere(), type::small.sized(12), color::dim)}, 16}.expand(),
+               false,
+               {16, 1, 16, 0}}
+        .height(28);
+}
+
+View ShellBottomBar::backupState() {
+    const Type face = type::small.sized(12);
+    if (const auto problem = backupProblem(store())) {
+        const QString text =
+            problem == BackupProblem::failed ? tr("Backup failed") : tr("Backed up, but the second copy was not made");
+        return Clickable{oneLine(text, face, color::notice), [this] { return explainBackupProblem(this); }, text, 6};
+    }
+    const auto last = store().lastAnyBackupAt();
+    return oneLine(backupText(last, DateTime::now()), face, last ? color::dim : color::notice);
+}
+
+QString backupText(std::optional<DateTime> at, DateTime now) {
+    if (!at) return ::tr("Not backed up yet");
+    const DateTime time = at->toLocal();
+    if (sameDay(time, now)) return ::tr("Backed up today {time}", {{"time", fmtTime(time)}});
+    return ::tr("Backed up {date}", {{"date", shortDay(time)}});
+}
+
+Task<> explainBackupProblem(QWidget* from) {
+    if (const auto error = store().autoBackupError())
+        return inform(from,
+                      {::tr("Backup failed"),
+                       friendlyError(error) + "\n\n" +
+                           ::tr("The automatic backup could not be saved. The app tries again within the hour. You can also "
+                                "export a backup yourself under Settings › Backup and data.")});
+    return inform(from, {::tr("The second copy was not made"),
+                         ::tr("The backup is saved in the Backups folder, but the folder for the second copy could not be "
+                              "reached: {folder}. Plug the disk in again, or choose another folder under Settings › Backup "
+                              "and data.",
+                              {{"folder", QDir::toNativeSeparators(backupCopyFolder())}})});
+}
+
+}  // namespace ui

@@ -1,0 +1,37 @@
+#pragma once
+#include "ui/shop.h"
+
+/// The bars above and below the page in the wide layout.
+namespace ui {
+
+class Shell;
+
+class ShellToolbar : public ShopScreen {
+public:
+    ShellToolbar(Shell* shell, ToolbarScope* scope);
+
+protected:
+    View build() override;
+
+private:
+    View heading();
+    View personMenu();
+
+    Shell* const m_shell;
+    ToolbarScope* const m_scope;
+};
+
+class ShellBottomBar : public ShopScreen {
+protected:
+    View build() override;
+
+private:
+    View backupState();
+};
+
+/// "Backed up today 9:15".
+QString backupText(std::optional<DateTime> at, DateTime now);
+/// Tells what went wrong with the automatic backup and what to do.
+Task<> explainBackupProblem(QWidget* from);
+
+}  // namespace ui

@@ -1,0 +1,47 @@
+#pragma once
+#include <QThreadPool>
+
+#include "ui/pages.h"
+
+namespace ui {
+
+/// What this computer remembers of its own screens, in a small file beside the data file.
+/// Other PCs of the shop have their own.
+class UiPrefs {
+public:
+    void load(const QString& folder);
+
+    bool sidebarHidden() const { return m_sidebarHidden; }
+    bool detailsHidden() const { return m_detailsHidden; }            ///< the details beside the list of jobs
+    const QString& backupCopyDir() const { return m_backupCopyDir; }  ///< empty: no second copy of the backups
+    // These save at once.
+    void setSidebarHidden(bool hidden);
+    void setDetailsHidden(bool hidden);
+    void setBackupCopyDir(const QString& folder);
+
+    // Where the user is, and where the next start begins; saved when the program ends.
+    Destination destination = Destination::today;
+    QByteArray windowPlace;
+
+    void save();
+    void waitUntilSaved() { m_writer.waitForDone(); }
+
+    template <class Listener>
+    void onChange(const QObject* owner, Listener listener) {
+        QObject::connect(&m_notifier, &ChangeNotifier::changed, owner, std::move(listener));
+    }
+
+private:
+    void read(const QByteArray& text);
+    void changed();
+
+    QString m_file;  ///< none before load(): then nothing is saved
+    bool m_sidebarHidden = false, m_detailsHidden = false;
+    QString m_backupCopyDir;
+    ChangeNotifier m_notifier;
+    QThreadPool m_writer;  ///< one thread, so that the last change is written last
+};
+
+UiPrefs& uiPrefs();
+
+}  // namespace ui
