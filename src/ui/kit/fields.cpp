@@ -131,6 +131,7 @@ void FieldWidget::show(const Field& field) {
     }
     m_tail->box.show(tail);
 
+    editor()->setAccessibleDescription(note());
     refreshLabel();
     if (resized) updateGeometry();
     arrange();
@@ -146,6 +147,7 @@ void FieldWidget::bind(TextValue* value) {
             connect(value, &TextValue::changed, this, &FieldWidget::takeText);
             connect(value, &TextValue::focusWanted, this, &FieldWidget::takeFocus);
             connect(value, &TextValue::errorChanged, this, [this] {
+                editor()->setAccessibleDescription(note());
                 updateGeometry();
                 update();
             });
