@@ -9,7 +9,9 @@ namespace {
 
 class Home : public Screen {
 public:
+    bool changed = false;
     View build() override {
+        if (changed) return Row{{Button{"Third", [] {}}}};
         return Column{{Button{"First", [] {}}, Button{"Second", [] {}}}};
     }
 };
@@ -57,6 +59,19 @@ TEST_F(Over, aPageHandsItsResultToWhoWaits) {
     drive::click(home, "Give 7");
     EXPECT_EQ(told, "7");
     EXPECT_EQ(depth(), 0);
+}
+
+TEST_F(Over, aPageStaysOnTopWhileTheWindowChanges) {
+    keep(pushPage<AskPage>(&home, true), &told);
+    drive::settle();
+    for (const bool changed : {false, true}) {
+        home.changed = changed;
+        home.rebuild();
+        home.resize(home.width() - 10, 700);
+        drive::settle();
+    }
+    drive::click(home, "Give 7");
+    EXPECT_EQ(told, "7");
 }
 
 TEST_F(Over, everyWayBackLeavesAPageWithoutAResult) {

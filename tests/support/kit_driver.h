@@ -70,7 +70,9 @@ inline void click(QWidget& in, const QString& name) {
 
 /// Replaces the text of the field called `name`.
 inline void type(QWidget& in, const QString& name, const QString& text) {
-    QWidget* field = find(in, name);
+    QList<QWidget*> fields = findAll(in, name);  // a button may be called the same
+    fields.removeIf([](QWidget* widget) { return !widget->inherits("QLineEdit") && !widget->inherits("QPlainTextEdit"); });
+    QWidget* field = fields.value(0);
     ASSERT_TRUE(field) << "no field is called \"" << name.toStdString() << '"';
     field->setFocus();
     QTest::keyClick(field, Qt::Key_A, Qt::ControlModifier);

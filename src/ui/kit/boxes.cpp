@@ -240,8 +240,9 @@ void StackLayout::arrange(const QRect& area) const {
         const int height = upright == Cross::Fill ? area.height() : qMin(area.height(), slot.heightFor(width));
         slot.setGeometry(
             {area.x() + across(sideways, area.width(), width), area.y() + across(upright, area.height(), height), width, height});
-        slot.widget()->raise();
     }
+    // Only among each other: pages and dialogs lie above all of them.
+    for (size_t i = places().size(); i > 1; --i) places()[i - 2].widget()->stackUnder(places()[i - 1].widget());
 }
 
 // ---- tiles ----------------------------------------------------------------------------------

@@ -270,6 +270,7 @@ void Navigator::keepOrder() {
 bool Navigator::eventFilter(QObject* watched, QEvent* event) {
     if (watched == m_window && event->type() == QEvent::Resize)
         for (Layer* layer : m_layers) layer->setGeometry(m_window->rect());
+    if (watched == m_window && event->type() == QEvent::ChildAdded) keepOrder();  // the window's content may be replaced
     // Without any focus the keys still belong to what lies on top.
     if (watched == m_window && event->type() == QEvent::KeyPress && !m_layers.empty() && !m_window->focusWidget())
         return QCoreApplication::sendEvent(m_layers.back()->screen, event);
