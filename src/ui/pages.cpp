@@ -2,6 +2,8 @@
 
 #include "ui/common.h"
 #include "ui/frame/destinations.h"
+#include "ui/job_flows.h"
+#include "ui/setup/setup_page.h"
 
 namespace ui {
 
@@ -74,7 +76,7 @@ View destinationPage(Destination destination) {
     return part<ComingPage>(labelOf(destination));
 }
 
-View setupPage() { return part<ComingPage>(tr("Welcome to Tinkerloft")); }
+View setupPage() { return part<SetupPage>(); }
 
 // ---- controls in the shell's bars -------------------------------------------------------------
 
@@ -85,11 +87,10 @@ View networkStatus(bool) { return {}; }
 // ---- pages and dialogs over the shell ---------------------------------------------------------
 
 Task<> startCheckIn(QWidget* from) {
-    if (mayWrite(from)) co_await showComing(from, tr("Check in a device"));
+    if (mayWrite(from)) co_await startNewJob(from);
 }
 Task<> showGlobalSearch(QWidget* from) { return showComing(from, tr("Search")); }
 Task<> showWhatsNew(QWidget* from) { return showComing(from, tr("What's new")); }
-Task<> showJobPage(QWidget* from, QString, int) { return showComing(from, tr("Job")); }
 Task<> showCustomerPage(QWidget* from, QString) { return showComing(from, tr("Customer")); }
 Task<> showDevicePage(QWidget* from, QString) { return showComing(from, tr("Device")); }
 Task<> recordPayment(QWidget* from, QString, std::optional<double>) { return showComing(from, tr("Payment")); }

@@ -49,7 +49,6 @@ View networkStatus(bool labelled);  ///< of the shop's other computers
 Task<> startCheckIn(QWidget* from);
 Task<> showGlobalSearch(QWidget* from);
 Task<> showWhatsNew(QWidget* from);
-Task<> showJobPage(QWidget* from, QString jobId, int tab = 0);
 Task<> showCustomerPage(QWidget* from, QString customerId);
 Task<> showDevicePage(QWidget* from, QString deviceId);
 /// Takes a payment for a job; the amount is only proposed.
