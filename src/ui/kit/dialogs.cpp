@@ -43,13 +43,16 @@ void PageFrame::update(ColumnWidget& w) const {
 }
 
 void DialogFrame::update(ColumnWidget& w) const {
-    w.box.setContentsMargins(24, 22, 24, 18);
-    Column{{
-               Text{title, type::title.sized(20)}.maxWidth(contentWidth),
-               when(bool(content), [&] { return Scroll{View(content)}.width(contentWidth).expand(); }),
-               when(!buttons.empty(), [&] { return Wrap{buttons, 8, 8, Spread::End}.pad(0, 4, 0, 0).maxWidth(contentWidth); }),
-           },
-           14}
+    constexpr int barRoom = 14;  // the scroll bar stands beside the content
+    w.box.setContentsMargins(24, 22, 24 - barRoom, 18);
+    const View scrolled = View(content).pad(0, 0, barRoom, 0);
+    Column{
+        {
+            Text{title, type::title.sized(20)}.maxWidth(contentWidth).pad(0, 0, barRoom, 0),
+            when(bool(content), [&] { return Scroll{scrolled}.width(contentWidth + barRoom).expand(); }),
+            when(!buttons.empty(), [&] { return Wrap{buttons, 8, 8, Spread::End}.pad(0, 4, barRoom, 0).maxWidth(contentWidth); }),
+        },
+        14}
         .update(w);
 }
 
