@@ -91,6 +91,8 @@ Task<> startCheckIn(QWidget* from) {
 }
 Task<> showGlobalSearch(QWidget* from) { return showComing(from, tr("Search")); }
 Task<> showWhatsNew(QWidget* from) { return showComing(from, tr("What's new")); }
+Task<> openJoinPage(QWidget* from) { return showComing(from, tr("Join my shop")); }
+bool canJoinShop() { return false; }
 Task<> showCustomerPage(QWidget* from, QString) { return showComing(from, tr("Customer")); }
 Task<> showDevicePage(QWidget* from, QString) { return showComing(from, tr("Device")); }
 Task<> recordPayment(QWidget* from, QString, std::optional<double>) { return showComing(from, tr("Payment")); }

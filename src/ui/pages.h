@@ -49,6 +49,9 @@ View networkStatus(bool labelled);  ///< of the shop's other computers
 Task<> startCheckIn(QWidget* from);
 Task<> showGlobalSearch(QWidget* from);
 Task<> showWhatsNew(QWidget* from);
+/// Where this computer joins an existing shop; possible while the shop network runs.
+Task<> openJoinPage(QWidget* from);
+bool canJoinShop();
 Task<> showCustomerPage(QWidget* from, QString customerId);
 Task<> showDevicePage(QWidget* from, QString deviceId);
 /// Takes a payment for a job; the amount is only proposed.

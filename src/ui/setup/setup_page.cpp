@@ -3,6 +3,7 @@
 #include "data/demo_data.h"
 #include "models/format.h"
 #include "ui/common.h"
+#include "ui/pages.h"
 #include "ui/setup/logo_picker.h"
 #include "ui/setup/paper_card.h"
 
@@ -71,7 +72,7 @@ View SetupPage::build() {
                },
                14}
             .pad(24)
-            .maxWidth(480 + 2 * 24)
+            .maxWidth(480)
             .align(Qt::AlignHCenter)};
 }
 
@@ -127,7 +128,7 @@ View SetupPage::receiptInputs() {
         input(m_city, tr("Postcode and city")),
         ResponsiveGrid{{input(m_phone, tr("Phone"), Input::Phone), input(m_registration, registrationLabel())}, 180},
         input(m_mobilePay, danish ? tr("MobilePay number") : tr("Mobile payment number"), Input::Phone),
-        part<LogoPicker>(),
+        View(part<LogoPicker>()).pad(0, 6, 0, 6),
         receiptPreview(m_business.trimmed(), receiptHeader()),
     };
 }
@@ -147,6 +148,11 @@ View SetupPage::finishing() {
                  return Text{.text = tr("Fill in the fields marked in red above first."),
                              .color = color::warn,
                              .textAlign = Qt::AlignHCenter};
+             }),
+        when(canJoinShop(),
+             [this] {
+                 return TextButton{tr("Join my shop"), [this] { return openJoinPage(this); }, "qr_code_scanner"}.align(
+                     Qt::AlignHCenter);
              }),
         Row{{Icon{"lock", 16, color::dim}, Text{tr("Your data stays on this device."), type::small, color::dim}}, 6}.align(
             Qt::AlignHCenter),
@@ -171,6 +177,7 @@ Flow SetupPage::chooseCountry() {
     if (!here || !chosen) co_return;
     m_country = chosen;
     rebuild();
+    focusCountry();  // also when Enter in the field above led here: Tab goes on below
 }
 
 bool SetupPage::shopOk() const { return !m_business.isBlank() && !m_technician.isBlank() && m_country; }
@@ -202,8 +209,12 @@ void SetupPage::showMissing() {
     rebuild();
     if (m_business.isBlank()) return m_business.focus();
     if (m_technician.isBlank()) return m_technician.focus();
+    focusCountry();
+}
+
+void SetupPage::focusCountry() {
     auto* country = findChild<QWidget*>(CountryField::buttonName);
-    country->setFocus(Qt::TabFocusReason);
+    country->setFocus(Qt::OtherFocusReason);
     ui::reveal(country);
 }
 

@@ -26,6 +26,7 @@ private:
     Flow chooseCountry();
     void finish();
     void showMissing();
+    void focusCountry();
 
     TextValue m_business, m_technician, m_address, m_city, m_phone, m_registration, m_mobilePay;
     QString m_language;  ///< empty: the country's
