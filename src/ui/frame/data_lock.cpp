@@ -40,7 +40,7 @@ Flow DataLockBanner::reload() {
 
 View PageArea::build() {
     const Destination page = currentDestination();
-    keepFocus(page);
+    takeFocus(page);
     const bool blocked = store().savingStopped();
     return Column{{
                       part<DataLockBanner>(),
@@ -53,11 +53,11 @@ View PageArea::build() {
                   0};
 }
 
-/// The keys belong to a new page, unless the user is in the sidebar or the toolbar.
-void PageArea::keepFocus(Destination page) {
-    if (std::exchange(m_page, page) == page) return;
+/// The keys belong to a new page, and to whatever page there is when nothing else has them.
+void PageArea::takeFocus(Destination page) {
+    const bool isNew = std::exchange(m_page, page) != page;
     const QWidget* focus = window()->focusWidget();
-    if (!focus || isAncestorOf(focus)) setFocus();
+    if (!focus || focus->isAncestorOf(this) || (isNew && isAncestorOf(focus))) setFocus();
 }
 
 }  // namespace ui

@@ -19,7 +19,7 @@ protected:
     View build() override;
 
 private:
-    void keepFocus(Destination page);
+    void takeFocus(Destination page);
     std::optional<Destination> m_page;
 };
 

@@ -33,10 +33,12 @@ void Root::translate() {
 }
 
 View Root::build() {
-    const QString language = L10n::language();
-    if (!store().settings().setupDone) return setupPage().key(language);
-    if (store().locked()) return part<LockScreen>().key(language);
-    return part<Shell>().key(language);
+    const bool isSetUp = store().settings().setupDone, locked = store().locked();
+    View home = !isSetUp ? setupPage() : locked ? View(part<LockScreen>()) : View(part<Shell>());
+    const QString key = QStringLiteral("%1 %2").arg(!isSetUp ? "setup" : locked ? "lock" : "shell", L10n::language());
+    // Otherwise the focus would jump from the old home to the first control of the new one.
+    if (std::exchange(m_home, key) != key && Navigator::of(this).depth() == 0) setFocus();
+    return std::move(home).key(key);
 }
 
 // ---- keyboard ------------------------------------------------------------------------------
@@ -55,7 +57,7 @@ bool Root::focusNextPrevChild(bool next) {
 
 /// Without any focus the keys belong to the home.
 void Root::keyPressEvent(QKeyEvent* event) {
-    if (focusWidget()) return Screen::keyPressEvent(event);
+    if (focusWidget() && focusWidget() != this) return Screen::keyPressEvent(event);
     QWidget* home = static_cast<ViewLayout*>(layout())->widgets().constFirst();
     home->setFocus();
     QCoreApplication::sendEvent(home, event);

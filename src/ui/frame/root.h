@@ -22,6 +22,7 @@ private:
     void translate();
 
     std::shared_ptr<void> m_languageListener;
+    QString m_home;  // which one it shows, and in which language
     bool m_quitting = false;
 };
 

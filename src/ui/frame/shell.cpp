@@ -31,6 +31,7 @@ Shell::Shell() {
 void Shell::go(Destination destination) {
     m_scope.setTitle({});  // until the new page gives its own
     uiPrefs().destination = destination;
+    if (Navigator::of(this).depth() == 0) setFocus();  // not in the sidebar: the page takes it
     showDrawer(false);
     rebuild();
 }
