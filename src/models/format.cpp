@@ -131,8 +131,8 @@ double parseNum(const QString& text) {
     const qsizetype mark = decimalMarkIn(number);
     QString plain;
     for (qsizetype i = 0; i < number.size(); ++i) {
-        if (i == mark)
-            plain += u'.';
+        if (mark >= 0 && number[i] == number[mark])
+            plain += u'.';  // a second one makes the text unreadable
         else if (number[i] != u'.' && number[i] != u',')
             plain += number[i];
     }

@@ -13,13 +13,8 @@ constexpr int kMostDecimals = int(std::size(kPowers)) - 1;
 
 /// |x| × 10^decimals rounded to a whole number, halves up; below zero when x is too large to have a fraction there.
 double scaledWhole(double x, int decimals) {
-    const double scale = kPowers[decimals];
-    const double product = std::abs(x) * scale;
-    if (!(product < 0x1p52)) return -1;
-    const double whole = std::floor(product), rest = product - whole;
-    // The product itself was rounded: what was lost tells a true half from nearly one (1.005 is just below).
-    const bool up = rest > 0.5 || (rest == 0.5 && std::fma(std::abs(x), scale, -product) >= 0);
-    return whole + up;
+    const double product = std::abs(x) * kPowers[decimals];
+    return product < 0x1p52 ? std::round(product) : -1;
 }
 
 template <class Int>

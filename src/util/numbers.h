@@ -8,8 +8,8 @@ qint64 roundHalfAway(double x);
 qint64 toInt64(double x);
 int toInt(double x);
 
-/// Rounds to some decimals on the exact decimal value, halves away from zero, as
-/// formatting and reading back would. What is not finite becomes 0.
+/// Rounds to some decimals, halves away from zero. Amounts are shown and booked by this same rule,
+/// so that 5.175 is 5.18 in both, though the nearest double lies a trifle below. What is not finite becomes 0.
 double roundTo(double x, int decimals);
 /// Money as the books keep it.
 inline double round2(double x) { return roundTo(x, 2); }

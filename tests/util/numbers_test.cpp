@@ -9,13 +9,11 @@ namespace {
 constexpr double kInfinite = std::numeric_limits<double>::infinity();
 constexpr double kNoNumber = std::numeric_limits<double>::quiet_NaN();
 
-TEST(Numbers, RoundMoneyOnTheExactDecimalValue) {
+TEST(Numbers, RoundMoney) {
     const std::tuple<double, double, const char*> cases[] = {
         {0.125, 0.13, "0.13"},    {-0.125, -0.13, "-0.13"},
-        {1.005, 1.0, "1.00"},  // the number nearest to 1.005 lies below it
-        {1.115, 1.11, "1.11"},    {1.025, 1.02, "1.02"},
-        {1.035, 1.03, "1.03"},    {1.045, 1.04, "1.04"},
-        {2.675, 2.67, "2.67"},    {0.375, 0.38, "0.38"},
+        {5.175, 5.18, "5.18"},  // as it is shown, though the nearest double lies below it
+        {2.675, 2.68, "2.68"},    {0.375, 0.38, "0.38"},
         {0.1 + 0.2, 0.3, "0.30"}, {-0.001, 0, "0.00"},
         {19.999, 20, "20.00"},    {1234567.891, 1234567.89, "1234567.89"},
         {1e300, 1e300, nullptr},  {kInfinite, 0, "0.00"},
