@@ -1,30 +1,19 @@
-#include <QRandomGenerator>
 #include <algorithm>
 #include <stdexcept>
 
 #include "data/app_store.h"
+#include "data/pins.h"
 #include "l10n/l10n.h"
 #include "models/format.h"
 #include "models/money.h"
 #include "util/numbers.h"
 
-namespace {
-
-/// Eight symbols of which none can be misread, as "ABCD-EFGH".
-QString randomCode() {
-    static constexpr QLatin1String symbols("ABCDEFGHJKLMNPQRSTUVWXYZ23456789");
-    QString code;
-    for (int i = 0; i < 8; ++i) code += symbols[QRandomGenerator::system()->bounded(int(symbols.size()))];
-    return code.insert(4, u'-');
-}
-
-}  // namespace
-
 GiftCard AppStore::sellGiftCard(const QString& method, double amount) {
+    requireWritable();
     GiftCard card;
     card.amount = card.balance = round2(amount);
     if (card.amount <= 0) throw std::invalid_argument("A gift card needs an amount");
-    do card.code = randomCode();
+    do card.code = randomCode(8).insert(4, u'-');
     while (giftCardByCode(card.code));
     card.method = method;
     card.seller = signedIn();

@@ -78,6 +78,7 @@ void AppStore::payCombined(const QString& invoiceId, DateTime at, const QString&
     if (!invoice || !(amount > 0)) return;
     const QList<const Job*> jobs = liveJobsOfInvoice(*invoice);
     if (jobs.isEmpty()) return;
+    requireWritable();
 
     Payment payment;
     payment.at = at;

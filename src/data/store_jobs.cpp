@@ -15,7 +15,6 @@ constexpr int kTellingSerial = 5;
 
 Job AppStore::createJob(const QString& customerId, const QString& deviceId, const QString& problem,
                         std::optional<QString> technician) {
-    requireWritable();  // a check-in that would be lost must not look finished
     const Device* device = this->device(deviceId);
     Job job;
     job.number = issueNumber(NumberKind::job);

@@ -39,15 +39,16 @@ struct SettableSeries {
     const char* label;
 };
 constexpr SettableSeries kSettable[] = {
-    {"job", &AppSettings::nextJobNumber, "Next job number"},
-    {"invoice", &AppSettings::nextInvoiceNumber, "Next invoice number"},
-    {"receipt", &AppSettings::nextReceiptNumber, "Next receipt number"},
-    {"creditNote", &AppSettings::nextCreditNoteNumber, "Next credit note number"},
+    {"job", &AppSettings::nextJobNumber, TL_TEXT("Next job number")},
+    {"invoice", &AppSettings::nextInvoiceNumber, TL_TEXT("Next invoice number")},
+    {"receipt", &AppSettings::nextReceiptNumber, TL_TEXT("Next receipt number")},
+    {"creditNote", &AppSettings::nextCreditNoteNumber, TL_TEXT("Next credit note number")},
 };
 
 }  // namespace
 
 QString AppStore::issueNumber(NumberKind kind, std::optional<DateTime> at) {
+    requireWritable();  // what cannot be saved must not get a number: it would be given out again
     if (m_memberClient) return m_memberClient->nextTempNumber();
     return formatNumber(kind, takeCounter(kind), at.value_or(DateTime::now()));
 }

@@ -19,12 +19,7 @@ bool AppStore::isCashMethod(const QString& method) const { return sameMethod(set
 
 bool AppStore::isCreditMethod(const QString& method) const { return sameMethod(settings(), method, settings().creditMethod); }
 
-bool AppStore::isGiftCardMethod(const QString& method) const {
-    // A payment keeps the name it was recorded under when the program's language changes.
-    const QString name = method.trimmed();
-    return std::ranges::any_of(L10n::translations(QStringLiteral("Gift card")),
-                               [&](const QString& known) { return name.compare(known, Qt::CaseInsensitive) == 0; });
-}
+bool AppStore::isGiftCardMethod(const QString& method) const { return sameMethod(settings(), method, "Gift card"); }
 
 bool AppStore::isVoucherMethod(const QString& method) const { return isCreditMethod(method) || isGiftCardMethod(method); }
 
@@ -80,6 +75,7 @@ void AppStore::recordPayment(Job& job, const Payment& payment) {
 void AppStore::addPayment(const QString& jobId, Payment payment) {
     Job* job = m_data.jobs.edit(jobId);
     if (!job) return;
+    requireWritable();  // the money would be taken and the payment forgotten
     requireFunds(job->customerId, payment.method, payment.note, payment.amount);
     if (payment.rounding == 0) payment.rounding = settlingRounding(job->balance(settings()), payment.method, payment.amount);
     recordPayment(*job, payment);
@@ -103,6 +99,7 @@ void AppStore::removePayment(const QString& jobId, const QString& paymentId) {
 }
 
 void AppStore::checkHandOver(const Job& job, const std::optional<Payment>& payment) const {
+    requireWritable();
     double owed = job.balance(settings());
     if (payment) {
         requireFunds(job.customerId, payment->method, payment->note, payment->amount);

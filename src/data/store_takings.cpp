@@ -109,6 +109,7 @@ const CashUp* AppStore::cashUpFor(DateTime day) const {
 
 CashUp AppStore::closeDay(DateTime day, std::optional<double> countedCash, const QString& note) {
     requireMain();
+    requireWritable();
     const DayTakings taken = takings(day);
     CashUp cashUp;
     cashUp.day = taken.day;

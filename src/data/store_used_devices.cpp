@@ -24,6 +24,7 @@ UsedDevice AppStore::buyInDevice(const QString& deviceId, const QString& idDocum
     const Device* device = this->device(deviceId);
     const Customer* seller = customer(sellerId);
     if (!device || !seller) throw std::invalid_argument("Save the seller and the device first");
+    requireWritable();
 
     Purchase purchase;
     purchase.lines << deviceLine(device, price);

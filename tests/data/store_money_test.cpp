@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "data/takings.h"
+#include "models/format.h"
 #include "models/money.h"
 #include "support/store_fixture.h"
 #include "util/numbers.h"
@@ -88,6 +89,37 @@ TEST_F(StoreMoney, APaymentOfAllThatCanBePaidSettlesTheJob) {
         EXPECT_NEAR(balance(job), c.left, 1e-9);
         EXPECT_EQ(payState(job), isOwed(c.left) ? PayState::partial : PayState::paid);
     }
+}
+
+TEST_F(StoreMoney, HalfACentIsBookedAsItIsShown) {
+    store->updateSettings([](AppSettings& settings) {
+        settings.taxRate = 25;
+        settings.pricesIncludeTax = false;
+    });
+    LineItem screw;
+    screw.qty = 1;
+    screw.unitPrice = 4.14;  // 5.175 with tax
+    EXPECT_EQ(fmtNumber(store->createSale({screw}, "Card").amountPaid()), "5,18");
+    EXPECT_DOUBLE_EQ(store->takings(DateTime::now()).total(), 5.18);
+
+    const QString job = jobFor(4.14);
+    store->addPayment(job, paying(5.18, "Card"));
+    EXPECT_NEAR(balance(job), 0, 1e-9);
+}
+
+TEST_F(StoreMoney, NoMoneyIsTakenWhereItCannotBeRecorded) {
+    const QString job = jobFor(40);
+    ASSERT_TRUE(await(store->flush()));
+    const auto second = open();
+    ASSERT_TRUE(second->readOnly());
+    EXPECT_THROW(second->issueInvoice(job), ShopError);
+    EXPECT_THROW(second->shipBack(job, paying(40, "Card"), "TRACK"), ShopError);
+    EXPECT_THROW(second->addPayment(job, paying(40, "Card")), ShopError);
+    EXPECT_THROW(second->createSale({}, "Cash"), ShopError);
+    EXPECT_THROW(second->sellGiftCard("Cash", 50), ShopError);
+    EXPECT_EQ(*second->job(job), *store->job(job));
+    EXPECT_TRUE(second->sales().isEmpty());
+    EXPECT_EQ(second->settings().nextInvoiceNumber, 1);
 }
 
 TEST_F(StoreMoney, RemovingAPaymentUndoesWhatItDidElsewhere) {
