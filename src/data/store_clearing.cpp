@@ -62,6 +62,8 @@ void AppStore::removeDemoData() {
     QSet<QString> needed;
     for (const Job& job : jobs()) needed << job.deviceId << job.customerId;
     for (const UsedDevice& used : usedDevices()) needed << used.deviceId << used.sellerId;
+    for (const Sale& sale : sales()) needed << sale.customerId;
+    for (const Appointment& visit : appointments()) needed << visit.deviceId << visit.customerId;
     const auto isUnneeded = [&](const auto& record) { return isSample(record) && !needed.contains(record.id); };
     m_data.devices.removeIf(isUnneeded);
     for (const Device& device : devices()) needed << device.customerId;

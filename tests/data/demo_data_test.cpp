@@ -58,13 +58,16 @@ TEST_F(DemoData, WhatTheUserAddedStays) {
     loadDemoData(*store);
     const Device phone = store->devices().at(0);
     const Job real = store->createJob(phone.customerId, phone.id, "a real repair");
-    const Sale sale = store->createSale({{.description = "Cable", .qty = 3, .itemId = itemNamed("USB-C cable 1 m").id}}, "Card");
+    const QString buyer = store->customers().at(1).id;
+    const Sale sale =
+        store->createSale({{.description = "Cable", .qty = 3, .itemId = itemNamed("USB-C cable 1 m").id}}, "Card", buyer);
     const int nextJob = store->settings().nextJobNumber;
 
     store->removeDemoData();
     ASSERT_EQ(store->jobs().size(), 1);
     EXPECT_TRUE(store->job(real.id) && store->device(phone.id) && store->customer(phone.customerId));
-    EXPECT_EQ(store->customers().size(), 1);
+    EXPECT_TRUE(store->customer(buyer));
+    EXPECT_EQ(store->customers().size(), 2);
     EXPECT_EQ(store->devices().size(), 1);
     EXPECT_TRUE(store->sales().contains(sale.id));
     EXPECT_EQ(stockOf("USB-C cable 1 m"), 25 - 3);
