@@ -12,34 +12,37 @@ namespace {
 const char* englishTemplate(MessageKind kind) {
     switch (kind) {
         case MessageKind::received:
-            return "Hi {first_name}, we have received your {device} (job {job}). We will be in touch as soon as we have looked "
-                   "at "
-                   "it.\n{business}";
+            return TL_TEXT(
+                "Hi {first_name}, we have received your {device} (job {job}). We will be in touch as soon as we have looked at "
+                "it.\n{business}");
         case MessageKind::quote:
-            return "Hi {first_name}, your {device} needs: {repair}. The price is {total}. Reply YES to approve, or call us on "
-                   "{business_phone}. Job {job}.\n{business}";
+            return TL_TEXT(
+                "Hi {first_name}, your {device} needs: {repair}. The price is {total}. Reply YES to approve, or call us on "
+                "{business_phone}. Job {job}.\n{business}");
         case MessageKind::ready:
-            return "Hi {first_name}, good news: your {device} is ready for collection. Amount to pay: {balance}. Please bring "
-                   "job "
-                   "number {job}.\n{business}";
+            return TL_TEXT(
+                "Hi {first_name}, good news: your {device} is ready for collection. Amount to pay: {balance}. Please bring job "
+                "number {job}.\n{business}");
         case MessageKind::reminder:
-            return "Hi {first_name}, a friendly reminder that invoice {invoice} of {balance} was due on {due_date}. "
-                   "{payment_details}\nThank you, {business}";
+            return TL_TEXT(
+                "Hi {first_name}, a friendly reminder that invoice {invoice} of {balance} was due on {due_date}. "
+                "{payment_details}\nThank you, {business}");
         case MessageKind::delay:
-            return "Hi {first_name}, your {device} (job {job}) is taking a little longer than promised. We will let you know as "
-                   "soon as it is ready.\n{business}";
+            return TL_TEXT(
+                "Hi {first_name}, your {device} (job {job}) is taking a little longer than promised. We will let you know as "
+                "soon as it is ready.\n{business}");
         case MessageKind::collect:
-            return "Hi {first_name}, a reminder that your {device} (job {job}) is ready and still waiting to be collected. "
-                   "Please "
-                   "come by when it suits you.\n{business}";
+            return TL_TEXT(
+                "Hi {first_name}, a reminder that your {device} (job {job}) is ready and still waiting to be collected. Please "
+                "come by when it suits you.\n{business}");
         case MessageKind::review:
-            return "Hi {first_name}, thank you for choosing us for your {device}. If you are happy with the repair, a short "
-                   "review "
-                   "helps us a lot: {review_link}\n{business}";
+            return TL_TEXT(
+                "Hi {first_name}, thank you for choosing us for your {device}. If you are happy with the repair, a short review "
+                "helps us a lot: {review_link}\n{business}");
         case MessageKind::custom:
             break;
     }
-    return "Hi {first_name},\n\n{business}";
+    return TL_TEXT("Hi {first_name},\n\n{business}");
 }
 
 /// What a message is about. The customer and the device may be missing.
@@ -98,21 +101,24 @@ struct Placeholder {
     QString (*value)(const Subject& about);
 };
 constexpr Placeholder placeholders[] = {
-    {"first_name", "Customer first name (or contact person)", [](const Subject& about) { return firstName(about.customer); }},
-    {"customer", "Customer full name", [](const Subject& about) { return about.customer ? about.customer->name : QString(); }},
-    {"device", "Device, e.g. iPhone 13",
+    {"first_name", TL_TEXT("Customer first name (or contact person)"),
+     [](const Subject& about) { return firstName(about.customer); }},
+    {"customer", TL_TEXT("Customer full name"),
+     [](const Subject& about) { return about.customer ? about.customer->name : QString(); }},
+    {"device", TL_TEXT("Device, e.g. iPhone 13"),
      [](const Subject& about) { return about.device ? about.device->title() : tr("device"); }},
-    {"job", "Job number", [](const Subject& about) { return about.job.number; }},
-    {"repair", "Proposed repair", repair},
-    {"total", "Job total", [](const Subject& about) { return fmtMoney(about.job.totals(about.settings).gross); }},
-    {"balance", "Amount still to pay", [](const Subject& about) { return fmtMoney(qMax(0.0, about.balance())); }},
-    {"invoice", "Invoice number", [](const Subject& about) { return about.invoiceNumber(); }},
-    {"due_date", "Invoice due date", dueDate},
-    {"payment_details", "How to pay (from Settings)", paymentDetails},
-    {"payment_link", "Payment link (from Settings)", paymentLink},
-    {"review_link", "Review link (from Settings)", [](const Subject& about) { return about.settings.reviewUrl.trimmed(); }},
-    {"business", "Your business name", [](const Subject& about) { return about.settings.businessName; }},
-    {"business_phone", "Your phone number", [](const Subject& about) { return about.settings.phone; }},
+    {"job", TL_TEXT("Job number"), [](const Subject& about) { return about.job.number; }},
+    {"repair", TL_TEXT("Proposed repair"), repair},
+    {"total", TL_TEXT("Job total"), [](const Subject& about) { return fmtMoney(about.job.totals(about.settings).gross); }},
+    {"balance", TL_TEXT("Amount still to pay"), [](const Subject& about) { return fmtMoney(qMax(0.0, about.balance())); }},
+    {"invoice", TL_TEXT("Invoice number"), [](const Subject& about) { return about.invoiceNumber(); }},
+    {"due_date", TL_TEXT("Invoice due date"), dueDate},
+    {"payment_details", TL_TEXT("How to pay (from Settings)"), paymentDetails},
+    {"payment_link", TL_TEXT("Payment link (from Settings)"), paymentLink},
+    {"review_link", TL_TEXT("Review link (from Settings)"),
+     [](const Subject& about) { return about.settings.reviewUrl.trimmed(); }},
+    {"business", TL_TEXT("Your business name"), [](const Subject& about) { return about.settings.businessName; }},
+    {"business_phone", TL_TEXT("Your phone number"), [](const Subject& about) { return about.settings.phone; }},
 };
 
 /// One pass, so that a value with braces of its own stays as it is.

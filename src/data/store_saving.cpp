@@ -142,7 +142,7 @@ void AppStore::finishSave() {
 void AppStore::noteSaveFailure(const QString& error) {
     m_saveFailed = true;
     ++m_saveFailures;
-    m_lastError = {"Could not save: {error}", error};
+    m_lastError = {TL_TEXT("Could not save: {error}"), error};
     qWarning("store: could not save: %s", qUtf8Printable(error));
 }
 
@@ -185,7 +185,7 @@ QCoro::Task<bool> AppStore::load() {
 }
 
 void AppStore::noteLoadFailure(const LoadedData& loaded) {
-    m_lastError = {"Data file could not be read and was set aside: {error}", loaded.error};
+    m_lastError = {TL_TEXT("Data file could not be read and was set aside: {error}"), loaded.error};
     const bool opening = !m_fileTime;
     if (!loaded.asideError.isEmpty()) {
         m_mustSetAside = opening;
