@@ -7,6 +7,7 @@
 #include "l10n/l10n.h"
 #include "models/customer.h"
 #include "models/json_read.h"
+#include "models/manual.h"
 #include "util/json.h"
 #include "util/numbers.h"
 
@@ -47,12 +48,7 @@ QString CatalogDevice::specs() const {
     return parts.join(" · ");
 }
 
-QString DeviceCatalog::norm(const QString& text) {
-    QString plain = text.toLower();
-    for (QChar& c : plain)
-        if (!(c >= 'a' && c <= 'z') && !(c >= '0' && c <= '9') && c != '+') c = ' ';
-    return plain.simplified();
-}
+QString DeviceCatalog::norm(const QString& text) { return ManualEntry::norm(text); }
 
 QList<CatalogDevice> DeviceCatalog::read(const QByteArray& json) {
     try {
