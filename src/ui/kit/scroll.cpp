@@ -119,7 +119,7 @@ void ScrollWidget::show(const View& child, Qt::Orientation direction) {
 
 QSize ScrollWidget::sizeHint() const { return m_content->sizeHint(); }
 QSize ScrollWidget::minimumSizeHint() const {
-    const QSize least = m_content->minimumSizeHint();
+    const QSize least = m_content->box.totalMinimumSize();
     return m_direction == Qt::Vertical ? QSize(least.width(), qMin(least.height(), 48)) : QSize(48, least.height());
 }
 int ScrollWidget::heightForWidth(int width) const {

@@ -70,6 +70,8 @@ protected:
 private:
     struct Content : Ground {
         StackLayout box{this};
+        /// Its height follows from its width alone.
+        QSize minimumSizeHint() const override { return {box.totalMinimumSize().width(), 0}; }
     };
     Content* m_content;
     SlimBar* m_slimBar[2];
