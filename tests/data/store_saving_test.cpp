@@ -84,8 +84,8 @@ TEST_F(StoreSaving, StopsWhenAnotherWriterReplacedTheFile) {
     EXPECT_EQ(readBackupData(kept).settings.businessName, "unsaved");
     EXPECT_EQ(store->settings().businessName, "theirs");
     EXPECT_FALSE(store->changedElsewhere());
-    rename("after the reload");
-    EXPECT_TRUE(await(store->flush()));
+    await(store->importBackup(kept));
+    EXPECT_EQ(store->settings().businessName, "unsaved");
 }
 
 TEST_F(StoreSaving, NeverReplacesAFileItHasNotRead) {
