@@ -64,6 +64,21 @@ TEST_F(Elements, fieldsAndTheirValuesFollowEachOther) {
     EXPECT_EQ(form.price.text(), "12,5");
 }
 
+class CardForm : public Screen {
+public:
+    TextValue name;
+    View build() override { return Panel{ListTile{.title = "Card", .trailing = Field{&name, "Inner"}}}; }
+};
+
+TEST(Panel, aRebuildLeavesTheCursorInItsFields) {
+    CardForm form;
+    drive::show(form, {400, 200});
+    drive::type(form, "Inner", "A");
+    form.rebuild();
+    drive::settle();
+    EXPECT_EQ(form.focusWidget(), drive::find(form, "Inner"));
+}
+
 TEST_F(Elements, anErrorStaysUntilItIsMended) {
     form.name.rule = [](const QString& text) { return text.trimmed().isEmpty() ? QString("Type a name") : QString(); };
     const int height = drive::find(form, "Name")->parentWidget()->height();

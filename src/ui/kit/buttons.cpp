@@ -117,15 +117,21 @@ void ClickableWidget::mouseDoubleClickEvent(QMouseEvent* event) {
     Control::mouseDoubleClickEvent(event);
 }
 
-void Clickable::update(ClickableWidget& w) const {
+namespace {
+void showContent(ClickableWidget& w, const View& child, const QString& label, int radius, bool marked) {
     w.setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Preferred);
     w.box.show(child);
     w.setAccessibleName(label);
-    w.setAction(onClick);
     w.radius = radius;
     w.marked = marked;
+    w.update();
+}
+}  // namespace
+
+void Clickable::update(ClickableWidget& w) const {
+    showContent(w, child, label, radius, marked);
+    w.setAction(onClick);
     w.onDoubleClick = onDoubleClick;
-    w.QWidget::update();
 }
 
 void ListTile::update(ClickableWidget& w) const {
@@ -136,8 +142,8 @@ void ListTile::update(ClickableWidget& w) const {
                               2}
                            .expand();
     w.box.setContentsMargins(12, 10, 12, 10);
-    Clickable{Row{{leading, texts, trailing}, 14}, onClick, title, 12, marked}.update(w);
-    if (!onClick) w.setEnabled(true), w.setFocusPolicy(Qt::NoFocus), w.setCursor(Qt::ArrowCursor);
+    showContent(w, Row{{leading, texts, trailing}, 14}, title, 12, marked);
+    w.setOptionalAction(onClick);
 }
 
 }  // namespace ui

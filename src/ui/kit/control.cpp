@@ -48,6 +48,12 @@ void Control::setAction(const Action& action) {
     setEnabled(bool(action));
 }
 
+void Control::setOptionalAction(const Action& action) {
+    m_action = action;
+    setFocusPolicy(action ? Qt::StrongFocus : Qt::NoFocus);
+    setCursor(action ? Qt::PointingHandCursor : Qt::ArrowCursor);
+}
+
 bool Control::event(QEvent* event) {
     if (event->type() == QEvent::HoverEnter) hover.to(1);
     if (event->type() == QEvent::HoverLeave) hover.to(0);

@@ -15,6 +15,8 @@ public:
     Control();
     /// Without an action the control is disabled.
     void setAction(const Action& action);
+    /// For what holds other controls: without an action these still work.
+    void setOptionalAction(const Action& action);
 
     bool hasHeightForWidth() const override { return layout() != nullptr; }
     int heightForWidth(int width) const override { return layout() ? layout()->totalHeightForWidth(width) : -1; }

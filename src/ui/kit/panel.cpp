@@ -8,13 +8,7 @@ PanelWidget::PanelWidget() { setOnTap({}); }
 
 void PanelWidget::setOnTap(const Action& onTap) {
     m_clickable = bool(onTap);
-    setAction(onTap);
-    setEnabled(true);
-    setFocusPolicy(m_clickable ? Qt::StrongFocus : Qt::NoFocus);
-    if (m_clickable)
-        setCursor(Qt::PointingHandCursor);
-    else
-        unsetCursor();
+    setOptionalAction(onTap);
 }
 
 bool PanelWidget::isOutermost() const {
