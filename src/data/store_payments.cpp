@@ -24,8 +24,11 @@ bool AppStore::isGiftCardMethod(const QString& method) const { return sameMethod
 bool AppStore::isVoucherMethod(const QString& method) const { return isCreditMethod(method) || isGiftCardMethod(method); }
 
 double AppStore::settlingRounding(double due, const QString& method, double amount) const {
-    const bool inCoins = isCashMethod(method) && sameMoney(amount, roundCash(due, settings().cashRounding));
-    return inCoins || isAllOf(due, amount, settings().currencyDecimals) ? roundingToSettle(due, amount) : 0;
+    const int decimals = settings().currencyDecimals;
+    const auto inCoins = [&](double sum) { return sameMoney(amount, roundCash(sum, settings().cashRounding)); };
+    // The customer may have been told the exact sum or the one on the invoice: 107.475 or 107.48.
+    const bool allInCoins = isCashMethod(method) && (inCoins(due) || inCoins(roundTo(due, decimals)));
+    return allInCoins || isAllOf(due, amount, decimals) ? roundingToSettle(due, amount) : 0;
 }
 
 double AppStore::cashRoundingFor(const QString& jobId, const QString& method, double amount) const {

@@ -14,5 +14,6 @@ double roundCash(double amount, double step) { return step > 0 ? round2(std::rou
 
 double roundingToSettle(double due, double paid) {
     const double exact = due - paid, cents = round2(exact);
-    return sameMoney(exact, cents) ? cents : exact;
+    // What whole cents leave over must stay well below what counts as owed.
+    return std::abs(exact - cents) <= MoneyTolerance / 2 ? cents : exact;
 }
