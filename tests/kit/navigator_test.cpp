@@ -16,6 +16,19 @@ public:
     }
 };
 
+/// Its first button can be used once.
+class OncePage : public Screen {
+public:
+    bool used = false;
+    View build() override {
+        const auto use = [this] {
+            used = true;
+            rebuild();
+        };
+        return Column{{Button{"Before", [] {}}, Button{"Once", used ? Action() : Action(use)}, Button{"After", [] {}}}};
+    }
+};
+
 class AskPage : public ScreenWith<int> {
 public:
     explicit AskPage(bool mayGo) : m_mayGo(mayGo) {}
@@ -72,6 +85,13 @@ TEST_F(Over, aPageStaysOnTopWhileTheWindowChanges) {
     }
     drive::click(home, "Give 7");
     EXPECT_EQ(told, "7");
+}
+
+TEST_F(Over, theFocusGoesOnFromAButtonThatWasUsedUp) {
+    Navigator::of(&home).show(new OncePage, Place::Page);
+    drive::settle();
+    drive::click(home, "Once");
+    EXPECT_EQ(focused()->accessibleName(), "After");
 }
 
 TEST_F(Over, everyWayBackLeavesAPageWithoutAResult) {

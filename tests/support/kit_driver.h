@@ -68,11 +68,16 @@ inline void click(QWidget& in, const QString& name) {
     settle();
 }
 
+/// The editor of the field called `name`; a button may be called the same.
+inline QWidget* findField(QWidget& in, const QString& name) {
+    QList<QWidget*> fields = findAll(in, name);
+    fields.removeIf([](QWidget* widget) { return !widget->inherits("QLineEdit") && !widget->inherits("QPlainTextEdit"); });
+    return fields.value(0);
+}
+
 /// Replaces the text of the field called `name`.
 inline void type(QWidget& in, const QString& name, const QString& text) {
-    QList<QWidget*> fields = findAll(in, name);  // a button may be called the same
-    fields.removeIf([](QWidget* widget) { return !widget->inherits("QLineEdit") && !widget->inherits("QPlainTextEdit"); });
-    QWidget* field = fields.value(0);
+    QWidget* field = findField(in, name);
     ASSERT_TRUE(field) << "no field is called \"" << name.toStdString() << '"';
     field->setFocus();
     QTest::keyClick(field, Qt::Key_A, Qt::ControlModifier);

@@ -182,8 +182,9 @@ private:
 // ---- reading order ------------------------------------------------------------------
 
 namespace {
-void collectTabStops(QWidget* widget, QList<QWidget*>& stops) {
-    if (!widget->isVisible() || !widget->isEnabled()) return;
+/// `from` counts even when it was just disabled, so that Tab goes on from there.
+void collectTabStops(QWidget* widget, const QWidget* from, QList<QWidget*>& stops) {
+    if (!widget->isVisible() || (!widget->isEnabled() && widget != from)) return;
     if (widget->focusPolicy() & Qt::TabFocus && !widget->focusProxy()) stops << widget;
     const auto* box = dynamic_cast<ViewLayout*>(widget->layout());
     QList<QWidget*> children = box ? box->widgets() : QList<QWidget*>();
@@ -192,13 +193,13 @@ void collectTabStops(QWidget* widget, QList<QWidget*>& stops) {
         if (other && !other->isWindow() && !children.contains(other)) children << other;
     }
     for (QWidget* child : children)
-        if (!dynamic_cast<Layer*>(child)) collectTabStops(child, stops);
+        if (!dynamic_cast<Layer*>(child)) collectTabStops(child, from, stops);
 }
 }  // namespace
 
 QWidget* nextTabStop(QWidget* root, QWidget* from, bool forward) {
     QList<QWidget*> stops;
-    collectTabStops(root, stops);
+    collectTabStops(root, from, stops);
     if (stops.isEmpty()) return nullptr;
     const qsizetype now = stops.indexOf(from);
     if (now < 0) return forward ? stops.first() : stops.last();
