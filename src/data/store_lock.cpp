@@ -25,6 +25,7 @@ QCoro::Task<> AppStore::leaveReadOnly() {
     if (here && co_await load() && here) {
         m_lockHolder.reset();
         m_changedElsewhere = false;
+        saveSoon();
     }
     if (here) emit m_notifier.changed();
 }

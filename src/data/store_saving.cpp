@@ -92,7 +92,7 @@ QString AppStore::lastError() const {
 }
 
 void AppStore::saveSoon() {
-    if (canSave()) m_saveTimer.start();
+    if (canSave() && m_savedRevision < m_revision) m_saveTimer.start();
 }
 
 void AppStore::startSave() {
@@ -176,8 +176,9 @@ QCoro::Task<bool> AppStore::load() {
         noteLoadFailure(*loaded);
         co_return false;
     }
-    if (loaded->data) apply(std::move(*loaded->data));
     m_fileTime = loaded->fileTime;
+    if (!loaded->data) co_return true;  // without a file, what is in memory is all there is
+    apply(std::move(*loaded->data));
     m_savedRevision = m_revision;
     m_saveTimer.stop();
     m_mediaToDelete.clear();
@@ -193,7 +194,7 @@ void AppStore::noteLoadFailure(const LoadedData& loaded) {
     } else if (opening) {
         m_fileTime = loaded.fileTime;  // with its copy beside it, the file may be replaced
     }
-    if (m_savedRevision < m_revision) saveSoon();
+    saveSoon();
 }
 
 QCoro::Task<QString> AppStore::reload(QString keepUnsavedIn) {
@@ -206,6 +207,8 @@ QCoro::Task<QString> AppStore::reload(QString keepUnsavedIn) {
     if (m_changedElsewhere && !keepUnsavedIn.isEmpty()) kept = co_await keepAll(keepUnsavedIn, "tinkerloft-not-saved-");
     // While the file cannot be read, what is in memory must not replace it.
     if (here && co_await load() && here) m_changedElsewhere = false;
-    if (here) emit m_notifier.changed();
+    if (!here) co_return kept;
+    saveSoon();
+    emit m_notifier.changed();
     co_return kept;
 }
