@@ -117,7 +117,7 @@ View MessageDialog::build() {
         now.name.isEmpty() ? tr("Message customer") : tr("Message {name}", {{"name", now.name}}),
         Column{{
                    Wrap{each(valuesOf<MessageKind>(), chip)},
-                   Field{.value = &m_text, .label = tr("Message"), .lines = 6},
+                   Field{.value = &m_text, .label = tr("Message"), .lines = 4, .maxLines = 10},
                    Text{contact.isEmpty() ? tr("This customer has no phone number or email yet. Copy the message, or add them to "
                                                "the customer.")
                                           : contact.join(" · "),
@@ -125,7 +125,7 @@ View MessageDialog::build() {
                    when(store().settings().emailReady() && !now.email.isEmpty(), attachBox),
                },
                12},
-        buttons(now), 520};
+        buttons(now), 568};
 }
 
 Views MessageDialog::buttons(const Shown& now) {

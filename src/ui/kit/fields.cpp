@@ -1,5 +1,6 @@
 #include "ui/kit/fields.h"
 
+#include <QAbstractTextDocumentLayout>
 #include <QEvent>
 #include <QFontMetrics>
 #include <QRegularExpressionValidator>
@@ -75,6 +76,8 @@ void FieldWidget::makeEditor() {
         m_area->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
         m_area->viewport()->setAutoFillBackground(false);
         connect(m_area, &QPlainTextEdit::textChanged, this, [this] { typed(m_area->toPlainText()); });
+        connect(m_area->document()->documentLayout(), &QAbstractTextDocumentLayout::documentSizeChanged, this,
+                [this] { updateGeometry(); });
     } else {
         m_line = new QLineEdit(this);
         m_line->setFrame(false);
@@ -224,9 +227,15 @@ void FieldWidget::changeEvent(QEvent* event) {
 
 // ---- its place and look ---------------------------------------------------------------------
 
+/// A plain text's document measures its height in lines.
+int FieldWidget::shownLines() const {
+    const int written = m_area ? int(m_area->document()->size().height()) : 1;
+    return qBound(qMax(1, m_field.lines), written, qMax(m_field.lines, m_field.maxLines));
+}
+
 int FieldWidget::frameHeight() const {
     const QFontMetrics metrics(fontOf(type::body));
-    return metrics.lineSpacing() * qMax(1, m_field.lines) + 2 * insetY;
+    return metrics.lineSpacing() * shownLines() + 2 * insetY;
 }
 
 /// The floating label reaches out of the frame by half its height.

@@ -63,6 +63,7 @@ struct Field {
     QString hint = {};
     QString icon = {};  // in front of the text
     int lines = 1;      // more: Enter begins a new line
+    int maxLines = 0;   // it grows to these with its text
     Input input = Input::Text;
     QString suffix = {};  // a unit behind the text
     View trailing = {};   // controls behind the text
@@ -109,6 +110,7 @@ private:
     QString note() const;
     QRect frame() const;
     int frameHeight() const;
+    int shownLines() const;
 
     Field m_field;
     QPointer<TextValue> m_value;
