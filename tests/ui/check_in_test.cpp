@@ -157,6 +157,28 @@ TEST_F(CheckInTest, theSearchTextFillsTheNewCustomer) {
     }
 }
 
+TEST_F(CheckInTest, aCustomerIsNotEnteredTwice) {
+    addCustomer("Anna Berg", "+49 151 2345678");
+    addCustomer("Anton Berger", "030 1");
+    open({700, 800});
+    type("Name, phone or email", "an");
+    drive::grab(counter, "check_in_matches");
+    drive::press(counter, Qt::Key_Return);  // two match
+    EXPECT_FALSE(shows("Full name"));
+    click("New customer: an");
+    type("Phone", "0151 2345678");
+    drive::grab(counter, "check_in_similar");
+    click("Use this");
+    EXPECT_TRUE(shows("Change"));
+    EXPECT_EQ(focused(), "Model");
+    keys("Galaxy");
+    click("Save without signature");
+    const Job* job = finished();
+    ASSERT_TRUE(job);
+    EXPECT_EQ(store->customer(job->customerId)->name, "Anna Berg");
+    EXPECT_EQ(store->customers().size(), 2);
+}
+
 // ---- the draft ----------------------------------------------------------------------------------
 
 TEST_F(CheckInTest, theProgramIsKilledWhileOneTypes) {

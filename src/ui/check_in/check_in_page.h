@@ -10,8 +10,6 @@ struct CheckInResult {
     bool print = true;  ///< the user wants the receipt and the label
 };
 
-class CheckInPage;
-
 /// Opens the page until it is left; none when no job was made. A customer or device
 /// that is known already is chosen from the start, empty ids are not.
 /// Without either, what is typed is kept as a draft for the next time.

@@ -27,7 +27,7 @@ View toggles(CheckInForm& form, std::span<const char* const> texts, QStringList 
                     (form.*chosen) << text;
             });
         };
-        return Chip{text, on, toggle, on ? "check" : ""};
+        return Chip{text, on, toggle};
     })};
 }
 

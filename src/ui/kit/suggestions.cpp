@@ -58,6 +58,11 @@ void SuggestionList::place() {
     setGeometry(field.left(), up ? field.top() - height - 4 : field.bottom() + 5, width, height);
 }
 
+bool SuggestionList::event(QEvent* event) {
+    if (event->type() == QEvent::LayoutRequest) place();
+    return QWidget::event(event);
+}
+
 bool SuggestionList::eventFilter(QObject* watched, QEvent* event) {
     if (event->type() == QEvent::FocusOut || (watched == window() && event->type() == QEvent::Resize)) hide();
     if (event->type() == QEvent::KeyPress && watched != window() && isVisible())

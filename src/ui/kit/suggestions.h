@@ -11,6 +11,7 @@ public:
     void offer(std::vector<Suggestion> offers);
 
 protected:
+    bool event(QEvent* event) override;
     bool eventFilter(QObject* watched, QEvent* event) override;
     void paintEvent(QPaintEvent*) override;
 
