@@ -158,6 +158,7 @@ void LockScreen::keyPressEvent(QKeyEvent* event) {
 }
 
 void LockScreen::choose(const QString& person) {
+    setFocus();  // what is typed next is the PIN
     m_person = person;
     m_pin.clear();
     m_message.clear();

@@ -10,6 +10,7 @@ public:
 
 protected:
     View build() override;
+    void showEvent(QShowEvent*) override { setFocus(); }
     void keyPressEvent(QKeyEvent* event) override;
 
 private:

@@ -94,15 +94,16 @@ void Program::prepare() {
     uiPrefs().load(m_store->folder());
     setBackupCopyFolder([] { return uiPrefs().backupCopyDir(); });
     DeviceCatalog::load();
-    followLanguage();
+    useLanguage();
     L10n::ensure(m_store->settings().documentLanguageFor(nullptr));
-    m_store->onChange(this, [this] { followLanguage(); });
+    m_store->onChange(this, [this] {
+        if (m_store->settings().appLanguage() != L10n::language()) useLanguage();
+    });
 }
 
 /// The shop's own standard texts follow the program's language too.
-void Program::followLanguage() {
-    const QString language = m_store->settings().appLanguage();
-    if (language != L10n::language()) L10n::use(language);
+void Program::useLanguage() {
+    L10n::use(m_store->settings().appLanguage());
     AppSettings localized = m_store->settings();
     if (localized.localizeDefaults()) m_store->updateSettings([&](AppSettings& settings) { settings = localized; });
 }

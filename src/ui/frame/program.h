@@ -21,7 +21,7 @@ public:
 private:
     Flow start();
     void prepare();
-    void followLanguage();
+    void useLanguage();
     void followSystem();
     void finish();
 
