@@ -33,15 +33,17 @@ struct TileFrame {
                                .expand();
         const View row = Row{{leading, texts, Row{trailing, 10}}, 14};
         Stack{{Panel{.child = row, .padding = {16, 12, 16, 12}, .onTap = onTap, .label = title},
-               when(selected, [] { return selectionFrame(); })}}
+               when(selected, [&] { return selectionFrame(w); })}}
             .update(w);
     }
-    static View selectionFrame() {
-        return Canvas{{}, [](QPainter& painter, QSizeF size) {
+    /// Follows the outline of the panel below it.
+    static View selectionFrame(const StackWidget& tile) {
+        return Canvas{{}, [&tile](QPainter& painter, QSizeF size) {
+                          const int radius = static_cast<PanelWidget*>(tile.box.widgets().first())->radius();
                           painter.setRenderHint(QPainter::Antialiasing);
                           painter.setPen(QPen(argb(0xFF6A70FF), 1.5));
                           painter.setBrush(faded(color::seed, 0.14));
-                          painter.drawRoundedRect(QRectF({}, size).adjusted(0.75, 0.75, -0.75, -0.75), 18, 18);
+                          painter.drawRoundedRect(QRectF({}, size).adjusted(0.75, 0.75, -0.75, -0.75), radius, radius);
                       }};
     }
 };
