@@ -149,13 +149,13 @@ TEST_F(ShellTest, lockingClosesWhatIsOpenAndSigningInComesBackToThePlace) {
     show();
     drive::press(*window, Qt::Key_4, Qt::ControlModifier);
     inform(window.get(), {"Bent's unlock code", "1234"});
+    snack(window.get(), {.text = "Note removed", .actionLabel = "Undo", .stays = true});
     drive::settle();
     ASSERT_TRUE(drive::shows(*window, "Bent's unlock code"));
 
     store->signOut();
     drive::settle();
-    EXPECT_FALSE(drive::shows(*window, "Bent's unlock code"));
-    EXPECT_FALSE(drive::shows(*window, "Price list"));
+    for (const char* open : {"Bent's unlock code", "Undo", "Price list"}) EXPECT_FALSE(drive::shows(*window, open)) << open;
     EXPECT_TRUE(drive::shows(*window, "Who is working?"));
 
     await(store->signIn("Mia Holm", "1111"));

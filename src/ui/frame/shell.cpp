@@ -32,7 +32,7 @@ void Shell::go(Destination destination) {
     m_scope.setTitle({});  // until the new page gives its own
     uiPrefs().destination = destination;
     if (Navigator::of(this).depth() == 0) setFocus();  // not in the sidebar: the page takes it
-    showDrawer(false);
+    closeDrawer();
     rebuild();
 }
 
@@ -44,7 +44,7 @@ void Shell::bindKeys() {
         });
     shortcut(checkInKey, [this] { return startCheckIn(this); });
     shortcut(sidebarKey, [this] { toggleSidebar(); });
-    shortcut(Qt::Key_Escape, [this] { showDrawer(false); });
+    shortcut(Qt::Key_Escape, [this] { closeDrawer(); });
 }
 
 bool Shell::sidebarShown() const { return isDocked() ? !uiPrefs().sidebarHidden() : m_drawerOpen; }
@@ -61,7 +61,7 @@ void Shell::showDrawer(bool open) {
 }
 
 void Shell::resizeEvent(QResizeEvent* event) {
-    if (isDocked()) showDrawer(false);
+    if (isDocked()) closeDrawer();
     Screen::resizeEvent(event);
 }
 
@@ -71,10 +71,9 @@ void Shell::resizeEvent(QResizeEvent* event) {
 View Shell::build() {
     const bool wide = isWide(this);
     m_scope.setActive(wide);
-    const auto close = [this] { showDrawer(false); };
     return Stack{{
         Row{{
-                Drawer{part<Sidebar>(false, std::function<void()>()), isDocked() && !uiPrefs().sidebarHidden()},
+                Drawer{part<Sidebar>(this, false), isDocked() && !uiPrefs().sidebarHidden()},
                 Column{{
                            wide ? View(part<ShellToolbar>(this, &m_scope)) : appBar(),
                            part<PageArea>().expand(),
@@ -90,9 +89,9 @@ View Shell::build() {
                  return Canvas{.size = {1, 1},
                                .paint = [](QPainter& painter, QSizeF size) { painter.fillRect({{}, size}, argb(0x66000000)); },
                                .state = true,
-                               .onPress = [close](QPointF) { close(); }};
+                               .onPress = [this](QPointF) { closeDrawer(); }};
              }),
-        Drawer{.child = part<Sidebar>(!wide, std::function<void()>(close)).key(wide ? "wide" : "phone"),
+        Drawer{.child = part<Sidebar>(this, !wide).key(wide ? "wide" : "phone"),
                .open = m_drawerOpen,
                .modal = true,
                .breadth = wide ? 240 : 260}

@@ -11,6 +11,7 @@ public:
 
     bool sidebarShown() const;
     void toggleSidebar();
+    void closeDrawer() { showDrawer(false); }
 
 protected:
     View build() override;

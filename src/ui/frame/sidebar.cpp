@@ -1,6 +1,7 @@
 #include "ui/frame/sidebar.h"
 
 #include "ui/frame/destinations.h"
+#include "ui/frame/shell.h"
 #include "ui/frame/shortcuts.h"
 #include "ui/frame/tinted.h"
 
@@ -53,7 +54,7 @@ View Sidebar::build() {
                              groups(),
                              Spacer{}.expand(),
                              pageRow(Destination::settings),
-                             when(m_drawer, [&] { return footer(); }),
+                             when(m_tall, [&] { return footer(); }),
                          },
                          2}
                       .pad(12, 12, 12, 10)};
@@ -74,21 +75,19 @@ View Sidebar::searchField() {
                                                                                                                      0);
     return Tinted{Clickable{line,
                             [this] {
-                                const QPointer<QWidget> window(this->window());
-                                close();
-                                return showGlobalSearch(window);
+                                m_shell->closeDrawer();
+                                return showGlobalSearch(m_shell);
                             },
                             tr("Search customers, phone numbers, jobs or IMEI"), 10},
                   color::input, 10}
-        .height(m_drawer ? 44 : 34);
+        .height(m_tall ? 44 : 34);
 }
 
 View Sidebar::checkInButton() {
     return Button{tr("Check in a device"),
                   [this] {
-                      const QPointer<QWidget> window(this->window());
-                      close();
-                      return startCheckIn(window);
+                      m_shell->closeDrawer();
+                      return startCheckIn(m_shell);
                   },
                   "add"}
         .fill()
@@ -153,12 +152,12 @@ View Sidebar::row(Item item) {
     return Tinted{Clickable{line,
                             [this, choose = std::move(item.choose)] {
                                 choose();
-                                close();
+                                m_shell->closeDrawer();
                             },
                             item.label, 8, item.selected}
                       .tooltip(item.tooltip),
                   item.selected ? faded(color::accent, 0.28) : color::none, 8}
-        .height(m_drawer ? 44 : 32)
+        .height(m_tall ? 44 : 32)
         .key(item.key);
 }
 
@@ -173,7 +172,7 @@ View Sidebar::footer() {
                     when(store().lockEnabled(),
                          [&] {
                              return IconButton{"lock", tr("Lock (switch user)"), [this] {
-                                                   close();
+                                                   m_shell->closeDrawer();
                                                    store().signOut();
                                                }};
                          }),

@@ -4,12 +4,13 @@
 
 namespace ui {
 
+class Shell;
+
 /// The way to every destination, in groups, with the numbers of jobs that want attention.
 class Sidebar : public ShopScreen {
 public:
-    /// As a drawer of the narrow layout it has taller rows and tells who works here.
-    /// `close` is called when the user has chosen; empty: the sidebar stays.
-    explicit Sidebar(bool drawer, std::function<void()> close) : m_drawer(drawer), m_close(std::move(close)) {}
+    /// As the narrow layout's drawer it has taller rows and tells who works here.
+    Sidebar(Shell* shell, bool tall) : m_shell(shell), m_tall(tall) {}
 
 protected:
     View build() override;
@@ -24,12 +25,9 @@ private:
     View jobsRow(const struct JobList& list);
     View row(Item item);
     View footer();
-    void close() const {
-        if (m_close) m_close();
-    }
 
-    const bool m_drawer;
-    const std::function<void()> m_close;
+    Shell* const m_shell;
+    const bool m_tall;
 };
 
 }  // namespace ui
