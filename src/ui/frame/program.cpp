@@ -41,17 +41,14 @@ private:
     const QString m_summary, m_details;
 };
 
-Task<> untilEnd(Task<bool> work) {
+/// Ends with the work, also when that fails.
+template <class T>
+Task<> settled(Task<T> work) {
     try {
         co_await work;
     } catch (const std::exception& error) {
         qWarning("program: %s", error.what());
     }
-}
-
-Task<bool> closed(AppStore& store) {
-    co_await store.close();
-    co_return true;
 }
 
 }  // namespace
@@ -108,24 +105,28 @@ void Program::useLanguage() {
     if (localized.localizeDefaults()) m_store->updateSettings([&](AppSettings& settings) { settings = localized; });
 }
 
+/// For as long as there is a window: what ends the program then must not be interrupted.
 void Program::followSystem() {
-    onTermination(this, [] { QCoreApplication::exit(); });
-    // The system may end the program without another word.
-    connect(qApp, &QGuiApplication::commitDataRequest, this, [this] { QCoro::waitFor(untilEnd(m_store->flush())); });
-    connect(qApp, &QGuiApplication::applicationStateChanged, this, [this](Qt::ApplicationState state) {
-        guarded(m_window.get(), [this, state]() -> Task<> {
-            if (state == Qt::ApplicationActive) return m_store->resume();
-            return untilEnd(m_store->flush());
-        });
+    QWidget* window = m_window.get();
+    onTermination(window, [] { QCoreApplication::exit(); });
+    connect(qApp, &QGuiApplication::commitDataRequest, window, [this, window] {
+        // The session ends, and the system may end the program without another word. If it doesn't, we go on.
+        QCoro::waitFor(settled(m_store->close()));
+        QTimer::singleShot(std::chrono::seconds(10), window, [this] { settled(m_store->resume()); });
+    });
+    connect(qApp, &QGuiApplication::applicationStateChanged, window, [this](Qt::ApplicationState state) {
+        if (state == Qt::ApplicationActive)
+            settled(m_store->resume());
+        else
+            settled(m_store->flush());
     });
 }
 
 void Program::finish() {
-    if (!m_store) return;
-    qApp->disconnect(this);
     m_window.reset();
+    if (!m_store) return;
     uiPrefs().save();
-    QCoro::waitFor(untilEnd(closed(*m_store)));
+    QCoro::waitFor(settled(m_store->close()));
     uiPrefs().waitUntilSaved();
     setStore(nullptr);
     m_store.reset();
