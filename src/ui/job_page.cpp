@@ -81,11 +81,12 @@ View devicePanel(QWidget* page, const Device* device, QColor ink) {
 
 View intakePanel(const Job& job) {
     const QString problem = job.problem.trimmed();
-    return Panel{
-        Column{{SectionTitle{::tr("Check-in")}, when(!problem.isEmpty(), [&] { return selectable(problem).pad(0, 0, 0, 6); }),
-                InfoRow{::tr("Handed in"), job.accessories}, InfoRow{::tr("Condition"), job.condition},
+    const View details =
+        Column{{InfoRow{::tr("Handed in"), job.accessories}, InfoRow{::tr("Condition"), job.condition},
                 InfoRow{::tr("Technician"), job.technician}, InfoRow{::tr("Created"), fmtDateTime(job.createdAt)}},
-               6}};
+               0};
+    return Panel{
+        Column{{SectionTitle{::tr("Check-in")}, when(!problem.isEmpty(), [&] { return selectable(problem); }), details}, 8}};
 }
 
 }  // namespace

@@ -146,8 +146,14 @@ TEST_F(Messages, anotherKindReplacesOnlyWhatNobodyWrote) {
 }
 
 TEST_F(Messages, anEventTellsTheCustomerOrOffersTo) {
+    start(showMessageDialog(&desk, jobId));
     start(tellCustomer(&desk, jobId, MessageKind::ready));
     ASSERT_TRUE(shows("Ready to collect: tell Anna Berg?"));
+    for (int i = 0; i < 30 && desk.focusWidget()->accessibleName() != "Close"; ++i) drive::press(desk, Qt::Key_Tab);
+    EXPECT_EQ(desk.focusWidget()->accessibleName(), "Close") << "the keyboard reaches a message over a dialog";
+    drive::press(desk, Qt::Key_Tab);
+    EXPECT_EQ(desk.focusWidget()->accessibleName(), "Device received") << "and comes back";
+    click("Cancel");
     picture("message_offer");
     click("Message");
     EXPECT_THAT(text(), HasSubstr("ready"));

@@ -142,6 +142,8 @@ public:
         (first ? first : this)->setFocus(Qt::PopupFocusReason);
     }
 
+    QWidget* plate() const { return m_plate; }
+
     Screen* const screen;
     const Place place;
     Answer answer;
@@ -165,11 +167,7 @@ protected:
             m_navigator.back();
         event->accept();  // what lies below gets no keys
     }
-    bool focusNextPrevChild(bool next) override {
-        QWidget* stop = nextTabStop(m_plate, window()->focusWidget(), next);
-        if (stop) stop->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason), reveal(stop);
-        return true;
-    }
+    bool focusNextPrevChild(bool next) override { return m_navigator.moveFocus(next); }
 
 private:
     Navigator& m_navigator;
@@ -197,9 +195,10 @@ void collectTabStops(QWidget* widget, const QWidget* from, QList<QWidget*>& stop
 }
 }  // namespace
 
-QWidget* nextTabStop(QWidget* root, QWidget* from, bool forward) {
+QWidget* nextTabStop(QWidget* root, QWidget* from, bool forward, QWidget* then) {
     QList<QWidget*> stops;
     collectTabStops(root, from, stops);
+    if (then) collectTabStops(then, from, stops);
     if (stops.isEmpty()) return nullptr;
     const qsizetype now = stops.indexOf(from);
     if (now < 0) return forward ? stops.first() : stops.last();
@@ -259,8 +258,16 @@ Flow Navigator::back() {
     if (leaves) layer->screen->close();
 }
 
+bool Navigator::moveFocus(bool forward) {
+    if (m_layers.empty()) return false;
+    QWidget* stop = nextTabStop(m_layers.back()->plate(), m_window->focusWidget(), forward, m_snack);
+    if (stop) stop->setFocus(forward ? Qt::TabFocusReason : Qt::BacktabFocusReason), reveal(stop);
+    return true;
+}
+
 void Navigator::closeAll() {
     while (!m_layers.empty()) m_layers.back()->screen->close();
+    if (m_snack) m_snack->hide(), m_snack->deleteLater();
 }
 
 void Navigator::keepOrder() {

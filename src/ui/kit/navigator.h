@@ -36,12 +36,14 @@ public:
     Answer show(Screen* screen, Place place, QWidget* anchor = nullptr);
     /// Escape, the back button, a click outside: the top screen may refuse.
     Flow back();
-    /// Closes everything above the window's own content, without asking.
+    /// Closes everything above the window's own content, also a message, without asking.
     void closeAll();
     /// How many pages, dialogs and menus are open.
     int depth() const { return int(m_layers.size()); }
 
     void snack(const Message& message);
+    /// To the next control of the top page or dialog, or of the message above it; false when none is open.
+    bool moveFocus(bool forward);
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
@@ -87,7 +89,7 @@ auto showSidePanel(QWidget* from, Args... args) {
     return detail::open<S>(from, Place::SidePanel, std::move(args)...);
 }
 
-/// The next or last widget in reading order that Tab reaches below `root`.
-QWidget* nextTabStop(QWidget* root, QWidget* from, bool forward);
+/// The next or last widget in reading order that Tab reaches below `root`, and `then` below another one.
+QWidget* nextTabStop(QWidget* root, QWidget* from, bool forward, QWidget* then = nullptr);
 
 }  // namespace ui

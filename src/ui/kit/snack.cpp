@@ -36,6 +36,9 @@ struct SnackBar : QWidget {
         if (event->type() == QEvent::Resize) place();
         return QWidget::eventFilter(watched, event);
     }
+    bool focusNextPrevChild(bool next) override {
+        return Navigator::of(this).moveFocus(next) || QWidget::focusNextPrevChild(next);
+    }
     void place() {
         const QSize room = parentWidget()->size();
         const int width = qMin(room.width() - 32, qMax(280, qMin(560, box.totalSizeHint().width())));
