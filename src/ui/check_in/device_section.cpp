@@ -48,6 +48,16 @@ protected:
     }
 };
 
+/// As large as lets the longest word of the label stand on one line of the narrowest tile.
+Type tileType(const QString& label) {
+    constexpr double room = 60;
+    constexpr Type full = type::small.sized(12);
+    const QFontMetricsF metrics(fontOf(full));
+    double widest = 0;
+    for (const QString& word : label.split(' ')) widest = std::max(widest, metrics.horizontalAdvance(word));
+    return widest > room ? full.sized(full.px * room / widest) : full;
+}
+
 struct TypeTile {
     QString icon, label;
     bool chosen;
@@ -58,9 +68,9 @@ struct TypeTile {
         w.setAccessibleName(label);
         w.setProperty("on", chosen);
         w.setAction(onClick);
-        w.box.setContentsMargins(4, 10, 4, 8);
+        w.box.setContentsMargins(2, 10, 2, 8);
         w.box.show(Column{{Icon{icon, 24, chosen ? color::text : color::dim}.align(Qt::AlignHCenter),
-                           Text{label, type::small.sized(12), color::text, 2, Qt::AlignHCenter}},
+                           Text{label, tileType(label), color::text, 2, Qt::AlignHCenter}},
                           4});
         w.QWidget::update();
     }
