@@ -1,8 +1,19 @@
 #include "data/folder_lock.h"
 
+#include <QCoreApplication>
+#include <QCryptographicHash>
 #include <QDir>
 #include <QFile>
+#include <QSysInfo>
 #include <optional>
+
+#ifdef Q_OS_WIN
+#include <windows.h>
+#else
+#include <signal.h>
+
+#include <cerrno>
+#endif
 
 #include "util/files.h"
 #include "util/json.h"
@@ -15,7 +26,29 @@ constexpr auto kLife = std::chrono::seconds(180);
 struct Lock {
     QString session, device, since;
     std::optional<DateTime> at;
+    QString machine;
+    qint64 process = 0;
 };
+
+/// This computer since it was switched on. The host's name is part of it, since PCs set up from one image share the rest.
+QString thisMachine() {
+    const QByteArray id = QSysInfo::machineUniqueId();
+    if (id.isEmpty()) return {};
+    const QByteArray all = id + '\n' + QSysInfo::bootUniqueId() + '\n' + QSysInfo::machineHostName().toUtf8();
+    return QString::fromLatin1(QCryptographicHash::hash(all, QCryptographicHash::Sha256).toHex().left(16));
+}
+
+bool isRunning(qint64 process) {
+#ifdef Q_OS_WIN
+    const HANDLE handle = OpenProcess(SYNCHRONIZE, FALSE, DWORD(process));
+    if (!handle) return GetLastError() == ERROR_ACCESS_DENIED;
+    const bool running = WaitForSingleObject(handle, 0) == WAIT_TIMEOUT;
+    CloseHandle(handle);
+    return running;
+#else
+    return kill(pid_t(process), 0) == 0 || errno != ESRCH;
+#endif
+}
 
 QString textOf(const boost::json::object& o, std::string_view key) {
     const auto* value = o.if_contains(key);
@@ -30,11 +63,18 @@ std::optional<Lock> readLock(const QString& path) {
     const auto json = parseJson(file.readAll().toStdString());
     if (!json.is_object()) throw JsonError("no object");
     const auto& o = json.get_object();
-    return Lock{textOf(o, "session"), textOf(o, "device"), textOf(o, "since"), DateTime::parse(textOf(o, "at"))};
+    return Lock{textOf(o, "session"), textOf(o, "device"),
+                textOf(o, "since"),   DateTime::parse(textOf(o, "at")),
+                textOf(o, "machine"), textOf(o, "process").toLongLong()};
+}
+
+/// A run of this computer that was killed: it will not refresh its lock, so nobody has to wait for it.
+bool isDead(const Lock& lock) {
+    return lock.process > 0 && !lock.machine.isEmpty() && lock.machine == thisMachine() && !isRunning(lock.process);
 }
 
 /// The clocks of two PCs may differ either way.
-bool isLive(const Lock& lock) { return lock.at && std::chrono::abs(DateTime::now() - *lock.at) < kLife; }
+bool isLive(const Lock& lock) { return lock.at && std::chrono::abs(DateTime::now() - *lock.at) < kLife && !isDead(lock); }
 
 }  // namespace
 
@@ -73,6 +113,8 @@ void FolderLock::write(const QString& since) const {
     json.key("device").value(m_device);
     json.key("since").value(since.isEmpty() ? now.toIso() : since);
     json.key("at").value(now);
+    json.key("machine").value(thisMachine());
+    json.key("process").value(QString::number(QCoreApplication::applicationPid()));
     json.endObject();
     try {
         writeFile(m_path, json.take(), {.temporary = m_path + "." + m_session + ".tmp"});

@@ -1,3 +1,5 @@
+#include <QProcess>
+
 #include "support/store_fixture.h"
 #include "util/files.h"
 
@@ -37,6 +39,23 @@ TEST_F(StoreLock, FollowsTheOtherRunByTheAgeOfItsLock) {
         EXPECT_EQ(store->readOnly(), c.live) << c.at;
         EXPECT_EQ(lock().contains("other"), c.live) << c.at;
     }
+}
+
+TEST_F(StoreLock, AKilledRunOfThisComputerHoldsNobodyUp) {
+    QProcess other;
+    other.start("true");
+    const QByteArray ended = QByteArray::number(other.processId());
+    ASSERT_TRUE(other.waitForFinished());
+    const QByteArray running = QByteArray::number(QCoreApplication::applicationPid());
+
+    QByteArray lock = this->lock().replace(store->session().toUtf8(), "other");
+    writeFile(lockFile(), lock);
+    await(store->checkLock());
+    EXPECT_TRUE(store->readOnly());
+
+    writeFile(lockFile(), lock.replace('"' + running + '"', '"' + ended + '"'));
+    await(store->checkLock());
+    EXPECT_FALSE(store->readOnly());
 }
 
 TEST_F(StoreLock, SavesNothingWhileReadOnlyAndGoesOnFromWhatTheOtherSaved) {
