@@ -119,6 +119,19 @@ TEST_F(ShellTest, keysLeadToPagesAndToggleTheSidebar) {
     EXPECT_FALSE(drive::shows(*window, "Price list"));
 }
 
+TEST_F(ShellTest, theSidebarGlidesInAndOut) {
+    show(1000);
+    setAnimated(true);
+    drive::click(*window, "Show sidebar");
+    EXPECT_TRUE(drive::waitUntil([&] {
+        const QWidget* row = drive::find(*window, "Price list");
+        return row && row->mapTo(window.get(), QPoint()).x() > 0;
+    }));
+    drive::press(*window, Qt::Key_Escape);
+    EXPECT_TRUE(drive::waitUntil([&] { return !drive::shows(*window, "Price list"); }));
+    setAnimated(false);
+}
+
 TEST_F(ShellTest, thePageStaysWhileTheWindowChangesItsWidth) {
     show();
     const QPointer<QWidget> before = page();

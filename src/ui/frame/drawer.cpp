@@ -31,7 +31,7 @@ void DrawerWidget::show(const Drawer& drawer) {
 void DrawerWidget::slideTo(double part) {
     m_part = part;
     m_content->setVisible(part > 0);
-    if (part == 0) m_content->box.show(View());
+    if (part == 0 && !m_open) m_content->box.show(View());
     updateGeometry();
     arrange();
 }
