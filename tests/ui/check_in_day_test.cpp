@@ -103,14 +103,16 @@ TEST_P(CheckInDayAt, aNewCustomerLeavesWithReceiptAndMessage) {
     click("Choose photo files");
     ASSERT_TRUE(waitFor("Remove"));
     click("Customer signs and finish");
-    drag(*drive::find(desk, "Customer signature"), {{60, 200}, {120, 120}, {200, 220}, {260, 150}});
+    QWidget& paper = *drive::find(desk, "Customer signature");
+    const QSize signedSize = paper.size() * 2;
+    drag(paper, {{60, 200}, {120, 120}, {200, 220}, {260, 150}});
     click("Done");
 
     ASSERT_TRUE(drive::waitUntil([&] { return store->jobs().size() == 1 && printed(); }, 10000));
     EXPECT_TRUE(shows(onlyJob().number)) << "the job's page is open";
     EXPECT_EQ(onlyJob().photos.size(), 1);
     EXPECT_EQ(onlyJob().unlockPattern, "1-2-3-6-9");
-    EXPECT_FALSE(onlyJob().intakeSignature.isEmpty());
+    EXPECT_EQ(QImage(store->mediaFile(onlyJob().intakeSignature)).size(), signedSize);
     drive::grab(desk, QString("day_%1_job").arg(GetParam()));
 
     click("Message customer");

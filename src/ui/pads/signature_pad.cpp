@@ -58,7 +58,7 @@ namespace {
 class InkPadWidget : public QWidget {
 public:
     Ink* ink = nullptr;
-    Action onWritten;
+    Handler<QSizeF> onWritten;  // with the size of the pad
 
 protected:
     void mousePressEvent(QMouseEvent* event) override {
@@ -82,7 +82,7 @@ private:
 
     void written() {
         update();
-        onWritten(this);
+        onWritten(this, size());
     }
     void paintGuide(QPainter& painter) const {
         const double line = height() * 0.72;
@@ -96,7 +96,7 @@ private:
 
 struct InkPad {
     Ink* ink;
-    Action onWritten;
+    Handler<QSizeF> onWritten;
     QString label;
     using Widget = InkPadWidget;
     void update(InkPadWidget& w) const {
@@ -118,7 +118,7 @@ protected:
         const View body =
             Column{{
                        Scroll{Text{m_statement, type::body, color::dim}}.maxHeight(window()->height() * 35 / 100),
-                       InkPad{&m_ink, [this] { rebuild(); }, m_title}.key(padKey).expand(),
+                       InkPad{&m_ink, [this](QSizeF pad) { written(pad); }, m_title}.key(padKey).expand(),
                        Text{tr("Sign with a finger, pen or mouse."), type::small, color::dim}.align(Qt::AlignHCenter),
                    },
                    12}
@@ -142,10 +142,15 @@ private:
         m_ink.clear();
         rebuild();
     }
-    void done() { finish(m_ink.png(findChild<InkPadWidget*>()->size())); }
+    void written(QSizeF pad) {
+        m_pad = pad;
+        rebuild();
+    }
+    void done() { finish(m_ink.png(m_pad)); }
 
     const QString m_statement, m_title;
     Ink m_ink;
+    QSizeF m_pad;  // its size when it was written on
 };
 
 }  // namespace
