@@ -86,8 +86,9 @@ Block PdfKit::header(const DocumentShop& shop, const QString& title, const QStri
 Block PdfKit::footer(const AppSettings& settings, PageNumber number) {
     const QString registration =
         settings.registrationNo.trimmed().isEmpty() ? QString() : settings.registrationTitle() + ' ' + settings.registrationNo;
+    const QString phone = QString(settings.phone).replace(' ', QChar::Nbsp);  // no line ends within the number
     const QString details =
-        joinFilled({settings.businessName, registration, settings.location(), settings.phone, settings.email, settings.website});
+        joinFilled({settings.businessName, registration, settings.location(), phone, settings.email, settings.website});
     const TextStyle small{.size = 7, .color = color::muted};
     const QString pages = tr("Page {page} of {pages}", {{"page", number.page}, {"pages", number.pages}});
     return Column{
