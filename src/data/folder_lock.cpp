@@ -32,9 +32,9 @@ struct Lock {
 
 /// This computer since it was switched on. The host's name is part of it, since PCs set up from one image share the rest.
 QString thisMachine() {
-    const QByteArray id = QSysInfo::machineUniqueId();
+    const QByteArray id = QSysInfo::machineUniqueId() + QSysInfo::bootUniqueId();
     if (id.isEmpty()) return {};
-    const QByteArray all = id + '\n' + QSysInfo::bootUniqueId() + '\n' + QSysInfo::machineHostName().toUtf8();
+    const QByteArray all = id + '\n' + QSysInfo::machineHostName().toUtf8();
     return QString::fromLatin1(QCryptographicHash::hash(all, QCryptographicHash::Sha256).toHex().left(16));
 }
 

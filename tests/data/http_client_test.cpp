@@ -1,3 +1,5 @@
+#include <gmock/gmock.h>
+
 #include "support/await.h"
 #include "support/http_test_server.h"
 
@@ -35,8 +37,11 @@ TEST_F(Http, EveryCompleteAnswerIsAnAnswer) {
 }
 
 TEST_F(Http, AnAnswerThatBreaksOffOrNeverComesIsAnError) {
+    // Where a host has two addresses, Qt notices the end of the connection only by the time it takes.
     server.answer = "HTTP/1.1 200 OK\r\nContent-Length: 100\r\n\r\nhalf";
-    EXPECT_EQ(errorFor(request()), HttpError::network);
+    HttpRequest half = request();
+    half.bodyWithin = half.answerWithin = milliseconds(500);
+    EXPECT_THAT(errorFor(half), testing::AnyOf(HttpError::network, HttpError::timeout));
 
     server.answer.clear();
     HttpRequest impatient = request();

@@ -133,6 +133,7 @@ Flow CheckInPage::finishCheckIn(bool withSignature) {
     if (!isReady()) co_return;
     QByteArray signature;
     if (withSignature) {
+        Navigator::of(this).closeSnack();  // "Start fresh" is not for the customer, who now holds the pen
         QStringList statement{tr("I confirm the device details, condition and accessories and accept the repair terms.")};
         for (const QString& term : store().settings().intakeTerms) statement << "• " + term;
         signature = co_await captureSignature(this, statement.join('\n'), tr("Customer signature"));

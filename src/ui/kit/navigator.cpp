@@ -267,6 +267,10 @@ bool Navigator::moveFocus(bool forward) {
 
 void Navigator::closeAll() {
     while (!m_layers.empty()) m_layers.back()->screen->close();
+    closeSnack();
+}
+
+void Navigator::closeSnack() {
     if (m_snack) m_snack->hide(), m_snack->deleteLater();
 }
 

@@ -42,6 +42,7 @@ public:
     int depth() const { return int(m_layers.size()); }
 
     void snack(const Message& message);
+    void closeSnack();
     /// To the next control of the top page or dialog, or of the message above it; false when none is open.
     bool moveFocus(bool forward);
 

@@ -110,10 +110,7 @@ ErrorText& friendlyText() {
 }  // namespace
 
 void Navigator::snack(const Message& message) {
-    if (m_snack) {
-        m_snack->hide();
-        m_snack->deleteLater();
-    }
+    closeSnack();
     m_snack = new SnackBar(m_window, message);
     m_snack->show();
     m_snack->raise();
