@@ -63,8 +63,6 @@ private:
 
 View CustomerDialog::build() {
     const bool business = m_kind == CustomerKind::business;
-    const Options<CustomerKind> kinds{{CustomerKind::private_, label(CustomerKind::private_)},
-                                      {CustomerKind::business, label(CustomerKind::business)}};
     const auto chooseKind = [this](CustomerKind kind) {
         m_kind = kind;
         rebuild();
@@ -72,7 +70,7 @@ View CustomerDialog::build() {
     return DialogFrame{
         m_isNew ? tr("New customer") : tr("Edit customer"),
         Column{{
-                   Segmented<CustomerKind>{m_kind, kinds, chooseKind},
+                   kindChoice(m_kind, chooseKind),
                    Field{.value = &m_texts[&Customer::name],
                          .label = business ? tr("Company name") : tr("Full name"),
                          .autofocus = m_isNew},

@@ -10,6 +10,9 @@ namespace ui {
 QString iconOf(CustomerKind kind);
 QString iconOf(DeviceType type);
 
+/// Private or business.
+View kindChoice(CustomerKind kind, Handler<CustomerKind> onChanged);
+
 /// Phone and e-mail, what there is of them.
 QString contactLine(const Customer& customer);
 /// The first customers by name whose name, e-mail, contact person or phone holds the query; none for a blank one.

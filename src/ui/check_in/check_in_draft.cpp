@@ -20,8 +20,8 @@ constexpr TextField customerTexts[] = {
 constexpr TextField deviceTexts[] = {{"brand", &CheckInForm::brand},         {"model", &CheckInForm::model},
                                      {"serial", &CheckInForm::serial},       {"asset", &CheckInForm::asset},
                                      {"osVersion", &CheckInForm::osVersion}, {"problem", &CheckInForm::problem}};
-constexpr TextField handedInTexts[] = {{"accessoriesMore", &CheckInForm::accessoriesMore},
-                                       {"conditionMore", &CheckInForm::conditionMore}};
+constexpr TextField accessoryTexts[] = {{"accessoriesMore", &CheckInForm::accessoriesMore}};
+constexpr TextField conditionTexts[] = {{"conditionMore", &CheckInForm::conditionMore}};
 
 QByteArray written(const CheckInForm& form) {
     JsonWriter json;
@@ -45,8 +45,9 @@ QByteArray written(const CheckInForm& form) {
     texts(deviceTexts);
     json.key("technician").value(form.technician);
     chips("accessories", form.accessories);
+    texts(accessoryTexts);
     chips("condition", form.condition);
-    texts(handedInTexts);
+    texts(conditionTexts);
     json.endObject();
     return json.take();
 }
@@ -66,7 +67,8 @@ void read(const boost::json::object& draft, CheckInForm& form) {
     if (const QString name = models::s(at("technician")); !name.isEmpty()) form.technician = name;
     form.accessories = models::texts(at("accessories"));
     form.condition = models::texts(at("condition"));
-    for (std::span<const TextField> fields : {std::span<const TextField>(customerTexts), {deviceTexts}, {handedInTexts}})
+    for (std::span<const TextField> fields :
+         {std::span<const TextField>(customerTexts), {deviceTexts}, {accessoryTexts}, {conditionTexts}})
         for (const auto& [key, text] : fields) (form.*text).setText(models::s(at(key)));
 }
 

@@ -66,25 +66,22 @@ View similarCustomers(CheckInForm& form) {
 }
 
 View newCustomer(CheckInForm& form) {
-    const Options<CustomerKind> kinds{{CustomerKind::private_, label(CustomerKind::private_)},
-                                      {CustomerKind::business, label(CustomerKind::business)}};
     const bool isBusiness = form.kind == CustomerKind::business;
-    return Column{
-        {
-            Segmented<CustomerKind>{form.kind, kinds, [&form](CustomerKind kind) { form.change([&] { form.kind = kind; }); }},
-            Field{.value = &form.custName,
-                  .label = isBusiness ? tr("Company name") : tr("Full name"),
-                  .autofocus = form.custName.isBlank()},
-            pair(Field{.value = &form.custPhone, .label = tr("Phone"), .input = Input::Phone},
-                 Field{.value = &form.custEmail, .label = tr("Email"), .input = Input::Email}),
-            similarCustomers(form),
-            Wrap{{Text{tr("Address and more can be added later on the customer."), type::small, color::dim},
-                  TextButton{tr("Find existing instead"), [&form] { form.change([&] { form.newCustomer = false; }); }}},
-                 12,
-                 0,
-                 Spread::Between},
-        },
-        12}
+    return Column{{
+                      kindChoice(form.kind, [&form](CustomerKind kind) { form.change([&] { form.kind = kind; }); }),
+                      Field{.value = &form.custName,
+                            .label = isBusiness ? tr("Company name") : tr("Full name"),
+                            .autofocus = form.custName.isBlank()},
+                      pair(Field{.value = &form.custPhone, .label = tr("Phone"), .input = Input::Phone},
+                           Field{.value = &form.custEmail, .label = tr("Email"), .input = Input::Email}),
+                      similarCustomers(form),
+                      Wrap{{Text{tr("Address and more can be added later on the customer."), type::small, color::dim},
+                            TextButton{tr("Find existing instead"), [&form] { form.change([&] { form.newCustomer = false; }); }}},
+                           12,
+                           0,
+                           Spread::Between},
+                  },
+                  12}
         .key("new");
 }
 

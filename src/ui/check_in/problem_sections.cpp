@@ -48,11 +48,10 @@ View problemSection(CheckInForm& form) {
     const auto chip = [&](const char* english) {
         return Chip{tr(english), false, [&form, text = tr(english)] { form.addProblem(text); }};
     };
-    const int lines = qBound(2, int(form.problem.text().count(u'\n')) + 1, 3);
     return section({3, tr("What is wrong?")},
                    {
                        Wrap{each(problemChips, chip)},
-                       Field{.value = &form.problem, .label = tr("In the customer's words"), .lines = lines},
+                       Field{.value = &form.problem, .label = tr("In the customer's words"), .lines = 2, .maxLines = 3},
                        technicianChoice(form),
                    });
 }

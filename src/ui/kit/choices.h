@@ -123,7 +123,7 @@ private:
 enum class Strip { Segments, Tabs };
 class SegmentsWidget : public QWidget {
 public:
-    void show(Strip look, const QStringList& texts, int current, Handler<int> onPicked);
+    void show(Strip look, const QStringList& texts, int current, Handler<int> onPicked, const QStringList& icons = {});
     BoxLayout box{this, Qt::Horizontal};
 
 protected:
@@ -177,10 +177,11 @@ struct Segmented {
     T value;
     Options<T> options;
     Handler<T> onChanged;
+    QStringList icons = {};  // one for each option, or none
     using Widget = SegmentsWidget;
     void update(SegmentsWidget& w) const {
-        w.show(Strip::Segments, detail::textsOf(options), detail::indexOf(options, value),
-               detail::byIndex(options, onChanged, w));
+        w.show(Strip::Segments, detail::textsOf(options), detail::indexOf(options, value), detail::byIndex(options, onChanged, w),
+               icons);
     }
     UI_MODIFIERS
 };
