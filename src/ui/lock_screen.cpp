@@ -5,6 +5,7 @@ namespace ui {
 namespace {
 
 constexpr int longestPin = 8;
+constexpr Type keyFace = ui::type::title.sized(20);
 
 int secondsLeft(DateTime::Duration wait) { return int(std::chrono::duration_cast<std::chrono::seconds>(wait).count()) + 1; }
 
@@ -19,28 +20,29 @@ QStringList peopleWithPin() {
 struct KeyWidget : Control {
     QString icon;
     QColor paper, border, ink;
-    bool round = false;
+    bool round = false, chosen = false;
     KeyWidget() { setFocusPolicy(Qt::TabFocus); }  // after a click, Enter still unlocks
     QSize sizeHint() const override {
-        return {QFontMetrics(face()).horizontalAdvance(text()) + (icon.isEmpty() ? 0 : 28) + 32, round ? 42 : 56};
+        const QFontMetrics widest(fontOf(round ? ui::type::label.bold() : keyFace));  // so that choosing moves nothing
+        return {widest.horizontalAdvance(text()) + (icon.isEmpty() ? 0 : 28) + 32, round ? 42 : 56};
     }
-    QFont face() const { return fontOf(round ? ui::type::label : ui::type::title.sized(20)); }
     void paintEvent(QPaintEvent*) override {
         QPainter painter(this);
         const double radius = round ? height() / 2.0 : 14;
         const QColor now = blend(paper, color::text, 0.06 * hover + (isDown() ? 0.1 : 0));
         drawSurface(painter, rect(), radius, isEnabled() ? now : faded(paper, 0.4), border);
+        if (chosen) drawSurface(painter, rect().adjusted(1, 1, -1, -1), radius - 1, Qt::NoBrush, border);
         if (showsFocus()) drawFocusRing(painter, rect(), radius);
         QRectF area = rect();
         if (!icon.isEmpty() && text().isEmpty())
             return drawIcon(painter, QRectF(area.center() - QPointF(12, 12), QSizeF(24, 24)), icon, ink);
         if (!icon.isEmpty()) {
             drawIcon(painter, {14, area.center().y() - 10, 20, 20}, icon, ink);
-            area.setLeft(28);
+            area.adjust(40, 0, -14, 0);
         }
-        painter.setFont(face());
+        painter.setFont(fontOf(!round ? keyFace : chosen ? ui::type::label.bold() : ui::type::label));
         painter.setPen(ink);
-        painter.drawText(area, Qt::AlignCenter, text());
+        painter.drawText(area, Qt::AlignCenter, painter.fontMetrics().elidedText(text(), Qt::ElideRight, int(area.width())));
     }
 };
 
@@ -49,7 +51,7 @@ struct Key {
     QString text, icon, label;
     Action press;
     QColor paper = color::raised, border = color::line, ink = color::text;
-    bool round = false;
+    bool round = false, chosen = false;
     using Widget = KeyWidget;
     void update(KeyWidget& w) const {
         w.setSizePolicy(round ? QSizePolicy::Maximum : QSizePolicy::Preferred, QSizePolicy::Fixed);
@@ -61,6 +63,8 @@ struct Key {
         w.border = border;
         w.ink = ink;
         w.round = round;
+        w.chosen = chosen;
+        if (round) w.setProperty("on", chosen);
         w.setAction(press);
         w.updateGeometry();
         w.QWidget::update();
@@ -111,7 +115,8 @@ View LockScreen::people() {
                                     .press = [this, name] { choose(name); },
                                     .paper = on ? color::seed : color::input,
                                     .border = on ? color::accent : color::line,
-                                    .round = true}
+                                    .round = true,
+                                    .chosen = on}
                              .key(name);
                      }),
                 8, 8, Spread::Center};

@@ -1,6 +1,7 @@
 #include "ui/staff_lock.h"
 
 #include "models/format.h"
+#include "ui/common.h"
 #include "ui/shop.h"
 
 namespace ui {
@@ -103,6 +104,7 @@ Task<std::optional<QString>> askNewPin(QWidget* from, QString person) {
 }
 
 Task<> showNewRecoveryCode(QWidget* from) {
+    if (!mayWrite(from)) co_return;  // the code on the paper would open nothing
     const QPointer<QWidget> here(from);
     const QString code = co_await store().createRecoveryCode();
     if (here) co_await showDialog<RecoveryCodeDialog>(from, code);

@@ -40,6 +40,9 @@ TEST_F(SetupTest, aShopIsSetUpByKeyboardAlone) {
     drive::press(page, Qt::Key_Tab);  // the language
     drive::press(page, Qt::Key_Tab);
     enter("Torvet 1");
+    for (const char* more : {"4000 Roskilde", "", ""}) enter(more);
+    EXPECT_FALSE(settings().setupDone);
+    enter("12345678");
 
     EXPECT_TRUE(settings().setupDone);
     EXPECT_EQ(settings().businessName, "Byens Telefonhjælp");
@@ -48,6 +51,7 @@ TEST_F(SetupTest, aShopIsSetUpByKeyboardAlone) {
     EXPECT_EQ(settings().currency, "DKK");
     EXPECT_EQ(settings().taxRate, 25);
     EXPECT_EQ(settings().address, "Torvet 1");
+    EXPECT_EQ(settings().mobilePayNumber, "12345678");
     EXPECT_EQ(settings().appLanguage(), "da");
 }
 

@@ -170,6 +170,12 @@ TEST_F(ShellTest, lockingClosesWhatIsOpenAndSigningInComesBackToThePlace) {
     drive::settle();
     for (const char* open : {"Bent's unlock code", "Undo", "Price list"}) EXPECT_FALSE(drive::shows(*window, open)) << open;
     EXPECT_TRUE(drive::shows(*window, "Who is working?"));
+    drive::click(*window, "Forgot your PIN?");
+    store->log("A backup was made");
+    store->changed();
+    drive::settle();
+    EXPECT_TRUE(drive::shows(*window, "Recovery code"));  // whoever types it is not interrupted
+    drive::press(*window, Qt::Key_Escape);
 
     await(store->signIn("Mia Holm", "1111"));
     drive::settle();

@@ -20,8 +20,10 @@ Root::~Root() { uiPrefs().windowPlace = saveGeometry(); }
 
 void Root::followStore() {
     setTextScale(store().settings().largeText ? 1.15 : 1.0);
-    // Nobody may see or go on with what the last person had open.
-    if (store().locked()) Navigator::of(this).closeAll();
+    // Nobody may see or go on with what the last person had open. What the lock screen opens itself stays.
+    const bool locked = store().locked();
+    if (locked && !std::exchange(m_locked, locked)) Navigator::of(this).closeAll();
+    m_locked = locked;
     rebuild();
 }
 

@@ -23,7 +23,7 @@ private:
 
     std::shared_ptr<void> m_languageListener;
     QString m_home;  // which one it shows, and in which language
-    bool m_quitting = false;
+    bool m_locked = false, m_quitting = false;
 };
 
 }  // namespace ui

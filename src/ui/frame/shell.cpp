@@ -147,8 +147,8 @@ void Shell::tellStoreError() {
 
 /// Without the code, an owner who forgets the PIN has no way back in.
 void Shell::askForRecoveryCode() {
-    if (m_recoveryAsked || !store().lockEnabled() || store().signedIn().isEmpty() || !store().isOwner() ||
-        !store().settings().recoveryHash.isEmpty())
+    if (m_recoveryAsked || store().savingStopped() || !store().lockEnabled() || store().signedIn().isEmpty() ||
+        !store().isOwner() || !store().settings().recoveryHash.isEmpty())
         return;
     m_recoveryAsked = true;
     QMetaObject::invokeMethod(

@@ -95,7 +95,7 @@ View SetupPage::requiredInputs() {
               .label = tr("Your name"),
               .error = errorOf(m_technician),
               .help = tr("The technician on new jobs. Add your team later in Settings."),
-              .onSubmit = [this] { m_country ? finish() : void(chooseCountry()); }},
+              .onSubmit = [this] { m_country ? m_address.focus() : void(chooseCountry()); }},
         CountryField{.code = countryCode,
                      .country = m_country ? m_country->country : QString(),
                      .onClick = [this] { chooseCountry(); },
@@ -115,8 +115,10 @@ View SetupPage::requiredInputs() {
 }
 
 View SetupPage::receiptInputs() {
-    const auto input = [this](TextValue& value, const QString& label, Input kind = Input::Text) {
-        return Field{.value = &value, .label = label, .input = kind, .onSubmit = [this] { finish(); }};
+    // Enter leads from field to field; only after the last one is the form complete.
+    const auto input = [this](TextValue& value, const QString& label, TextValue* next, Input kind = Input::Text) {
+        return Field{
+            .value = &value, .label = label, .input = kind, .onSubmit = [this, next] { next ? next->focus() : finish(); }};
     };
     const bool danish = m_country && m_country->code == "DK";
     return Views{
@@ -124,10 +126,12 @@ View SetupPage::receiptInputs() {
                 Text{tr("Optional. Customers see this at the top of every receipt and invoice."), type::small, color::dim}},
                2}
             .pad(0, 12, 0, 0),
-        input(m_address, tr("Street address")),
-        input(m_city, tr("Postcode and city")),
-        ResponsiveGrid{{input(m_phone, tr("Phone"), Input::Phone), input(m_registration, registrationLabel())}, 180},
-        input(m_mobilePay, danish ? tr("MobilePay number") : tr("Mobile payment number"), Input::Phone),
+        input(m_address, tr("Street address"), &m_city),
+        input(m_city, tr("Postcode and city"), &m_phone),
+        ResponsiveGrid{{input(m_phone, tr("Phone"), &m_registration, Input::Phone),
+                        input(m_registration, registrationLabel(), &m_mobilePay)},
+                       180},
+        input(m_mobilePay, danish ? tr("MobilePay number") : tr("Mobile payment number"), nullptr, Input::Phone),
         View(part<LogoPicker>()).pad(0, 6, 0, 6),
         receiptPreview(m_business.trimmed(), receiptHeader()),
     };
