@@ -45,9 +45,10 @@ QString smsNumber(const QString& number) {
 QString internationalDigits(const QString& number, const QString& countryCode) {
     // The national trunk zero, as in "+44 (0)20".
     static const QRegularExpression trunkZero("\\(\\s*0\\s*\\)", QRegularExpression::UseUnicodePropertiesOption);
-    const QString typed = QString(number).remove(trunkZero).trimmed();
+    static const QRegularExpression plusFirst("\\A[^0-9]*\\+");  // "+45 …" and "(+45) …"
+    const QString typed = QString(number).remove(trunkZero);
     const QString digits = digitsOf(typed);
-    if (digits.isEmpty() || typed.startsWith('+')) return digits;
+    if (digits.isEmpty() || typed.contains(plusFirst)) return digits;
     if (digits.startsWith("00")) return digits.mid(2);
 
     const QString country = countryCode.toUpper();

@@ -142,6 +142,9 @@ QString withoutBlanksBeforeMarks(QString text) {
     return text.remove(blanks);
 }
 
+/// Some texts say "your device {device}", which needs no second "device" where the job has none.
+QString namingDeviceOnce(QString text) { return text.replace(tr("device") + " {device}", tr("device")); }
+
 /// Closes the gaps that empty values leave behind.
 QString tidied(QString text) {
     static const QRegularExpression doubleStop("(?<!\\.)\\.\\.(?!\\.)"), blanks("[ \\t]{2,}"), trailing(" +(?=\\n)");
@@ -169,7 +172,8 @@ OrderedMap<QString> messagePlaceholders() {
 }
 
 QString fillMessage(const QString& text, const Job& job, const AppStore& store) {
-    return tidied(withValues(text, {job, store.customer(job.customerId), store.device(job.deviceId), store.settings()}));
+    const Subject about{job, store.customer(job.customerId), store.device(job.deviceId), store.settings()};
+    return tidied(withValues(about.device ? text : namingDeviceOnce(text), about));
 }
 
 QString appointmentReminder(const Appointment& appointment, const AppStore& store) {

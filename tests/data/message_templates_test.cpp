@@ -1,5 +1,8 @@
 #include "data/message_templates.h"
 
+#include <QRegularExpression>
+
+#include "l10n/l10n.h"
 #include "models/format.h"
 #include "support/store_fixture.h"
 
@@ -53,6 +56,25 @@ TEST_F(MessageTemplates, CloseTheGapsThatMissingValuesLeave) {
     job.customerId = job.deviceId = "gone";
     EXPECT_EQ(filled("Hi {first_name}, your {device} is ready !"), "Hi, your device is ready!");
     EXPECT_EQ(filled(" Due {due_date}, \nWait... no.. {payment_details}  yes"), "Due,\nWait... no. yes");
+}
+
+TEST_F(MessageTemplates, ReadWellInEveryLanguageWithoutCustomerAndDevice) {
+    static const QRegularExpression flaw("\\b(\\w+) \\1\\b| [.,:]|[,.:][,.:]|\\( *\\)|\\{",
+                                         QRegularExpression::UseUnicodePropertiesOption);
+    store->updateSettings([](AppSettings& settings) {
+        settings.phone = "20 30 40 50";
+        settings.reviewUrl = "example.com";
+    });
+    job.customerId = job.deviceId = "gone";
+    job.repairTitle = "Screen";
+    job.invoiceDate = DateTime::local(2026, 3, 5);
+    for (const Language& language : appLanguages()) {
+        L10n::ensure(language.code);
+        const L10n::Scope scope(language.code);
+        QStringList texts{appointmentReminder({.at = DateTime::local(2026, 3, 5, 14, 30)}, *store)};
+        for (const MessageKind kind : valuesOf<MessageKind>()) texts << fillMessage(defaultTemplate(kind), job, *store);
+        for (const QString& text : texts) EXPECT_FALSE(text.contains(flaw)) << text.toStdString();
+    }
 }
 
 TEST_F(MessageTemplates, TheShopsOwnTextGoesBeforeTheBuiltIn) {
