@@ -24,10 +24,12 @@ View DataLockBanner::build() {
     if (!store().savingStopped()) return {};
     const View wayOut = store().changedElsewhere() ? TextButton{tr("Reload"), [this] { reload(); }}
                                                    : TextButton{tr("Work here instead"), [] { return store().takeOver(); }};
-    return Tinted{
-        Row{{Icon{"lock_clock", 20, color::error}, Text{lockMessage(), type::body.sized(13.5)}.expand(), wayOut}, 10}.pad(16, 8,
-                                                                                                                          8, 8),
-        faded(color::error, 0.18)};
+    const bool beside = window()->width() >= 600;  // else the message would be squeezed
+    const View message = Row{{Icon{"lock_clock", 20, color::error}, Text{lockMessage(), type::body.sized(13.5)}.expand(),
+                              when(beside, [&] { return wayOut; })},
+                             10};
+    const View below = when(!beside, [&] { return View(wayOut).align(Qt::AlignRight); });
+    return Tinted{Column{{message, below}, 0}.pad(16, 8, 8, 8), faded(color::error, 0.18)};
 }
 
 Flow DataLockBanner::reload() {
