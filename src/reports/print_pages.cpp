@@ -10,8 +10,15 @@ using page::Paper;
 
 namespace {
 
-/// The preview keeps the pictures of all pages at once; a printer takes one after the other.
-double resolutionFor(const QPrinter& printer) { return printer.paintEngine()->type() == QPaintEngine::Picture ? 120 : 300; }
+constexpr double kPrintDpi = 300;
+
+/// The preview keeps the pictures of all pages at once, so large ones are coarser there; a
+/// printer takes one after the other.
+double resolutionFor(const QPrinter& printer, QSizeF page) {
+    if (printer.paintEngine()->type() != QPaintEngine::Picture) return kPrintDpi;
+    constexpr double previewWidth = 1200;
+    return std::min(kPrintDpi, previewWidth * 72 / page.width());
+}
 
 }  // namespace
 
@@ -33,7 +40,7 @@ void printPages(QPrinter& printer, QPdfDocument& pdf, Paper::Flow flow) {
         const QSizeF own = pdf.pagePointSize(page);
         const QSizeF room(sheet.width(), flow == Paper::Endless ? own.height() : sheet.height());
         const QSizeF size = own.boundedTo(room) == own ? own : own.scaled(room, Qt::KeepAspectRatio);
-        const double dpi = resolutionFor(printer) * size.width() / own.width();
+        const double dpi = resolutionFor(printer, own) * size.width() / own.width();
         const QImage picture = pdf.render(page, (own * dpi / 72).toSize());
         // A rounded page size is no reason for one more sheet.
         for (double done = 0; done < size.height() - 2; done += sheet.height()) {

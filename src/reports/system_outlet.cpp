@@ -4,7 +4,6 @@
 #include <QDesktopServices>
 #include <QDir>
 #include <QPdfDocument>
-#include <QPrintPreviewDialog>
 #include <QPrinter>
 #include <QStandardPaths>
 #include <QUrl>
@@ -12,6 +11,7 @@
 #include "l10n/l10n.h"
 #include "reports/document_outlet.h"
 #include "reports/print_pages.h"
+#include "reports/print_preview.h"
 
 namespace {
 
@@ -50,11 +50,8 @@ public:
         printer.setDocName(name);
         preparePrinter(printer, paper);
         // It has no parent: that could be gone, and take the dialog with it, before the user is done.
-        QPrintPreviewDialog dialog(&printer);
+        PrintPreview dialog(printer, name, [&](QPrinter& target) { printPages(target, pdf, paper.flow); });
         dialog.setWindowModality(Qt::ApplicationModal);
-        dialog.setWindowTitle(name);
-        QObject::connect(&dialog, &QPrintPreviewDialog::paintRequested, &dialog,
-                         [&](QPrinter* target) { printPages(*target, pdf, paper.flow); });
         dialog.show();
         co_return co_await qCoro(&dialog, &QDialog::finished) == QDialog::Accepted;
     }

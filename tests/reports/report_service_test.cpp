@@ -3,7 +3,6 @@
 #include <QApplication>
 #include <QBuffer>
 #include <QPdfDocument>
-#include <QPrintPreviewDialog>
 #include <QPrinter>
 #include <QTimer>
 
@@ -11,6 +10,7 @@
 #include "reports/document_outlet.h"
 #include "reports/page/text.h"
 #include "reports/print_pages.h"
+#include "reports/print_preview.h"
 #include "support/store_fixture.h"
 
 using namespace page;
@@ -95,7 +95,7 @@ TEST(PrintPreview, ShowsTheDocumentAndClosingItPrintsNothing) {
     const QByteArray pdf = Document({"Seen"}, {.paper = printA4(), .body = Text("In the preview", {.size = 40})}).toPdf();
     QTimer::singleShot(300, [] {
         for (QWidget* window : QApplication::topLevelWidgets())
-            if (auto* preview = qobject_cast<QPrintPreviewDialog*>(window)) {
+            if (auto* preview = dynamic_cast<PrintPreview*>(window)) {
                 keepPicture(preview->grab().toImage(), "print-preview");
                 preview->reject();
             }
