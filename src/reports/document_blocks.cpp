@@ -25,6 +25,12 @@ Block blocks::textSection(const QString& title, const QString& text) {
     return section(title, when(!text.trimmed().isEmpty(), Text(text)));
 }
 
+Row blocks::columns(const Blocks& blocks, double gap) {
+    Blocks equal;
+    for (const Block& block : blocks) equal << (block.isNothing() ? Space(0) : block).stretch();
+    return Row(equal).gap(gap);
+}
+
 Block blocks::box(const QString& title, const Blocks& content) {
     const Block caption = Text(title.toUpper(), {.size = 7, .color = color::muted, .bold = true});
     return Box({.fill = color::panel, .radius = 6, .padding = {10, 10, 10, 10}}, Column(Blocks{caption, Space(4)} + content));
@@ -32,7 +38,9 @@ Block blocks::box(const QString& title, const Blocks& content) {
 
 Block blocks::kv(const QString& key, const QString& value) {
     if (value.trimmed().isEmpty()) return {};
-    return Column{Row{Text(key, {.size = 8, .color = color::muted}).wide(74), Text(value).stretch()}, Space(2)};
+    // The smaller key stands on the same line as its value.
+    const Block caption = Column{Space(1), Text(key, {.size = 8, .color = color::muted})};
+    return Column{Row{caption.wide(74), Text(value).stretch()}, Space(2)};
 }
 
 Block blocks::customerBox(const Customer* customer, const AppSettings& settings, const QString& title) {

@@ -55,9 +55,7 @@ Block signatures(const JobRecords& records) {
     const Job& job = records.job;
     const QString technician = job.technician.isEmpty() ? tr("Technician") : tr("Technician: {name}", {{"name", job.technician}});
     const QImage signedByCustomer = media(records.shop, job.intakeSignature, {240, 46});
-    return Row{signature(tr("Customer signature"), signedByCustomer, job.intakeSignedAt).stretch(),
-               signature(technician).stretch()}
-        .gap(30)
+    return columns({signature(tr("Customer signature"), signedByCustomer, job.intakeSignedAt), signature(technician)}, 30)
         .bottom()
         .together();
 }
@@ -72,17 +70,12 @@ Document buildIntakeReceipt(const JobRecords& records) {
 
     const Block body = Column{
         Row{
-            Row{customerBox(records.customerOrNull(), settings).stretch(), deviceBox(records.deviceOrNull()).stretch()}
-                .gap(10)
-                .even()
-                .stretch(),
+            columns({customerBox(records.customerOrNull(), settings), deviceBox(records.deviceOrNull())}, 10).even().stretch(),
             code.wide(70),
         }
             .gap(10),
         Space(10),
-        Row{Column{kv(tr("Received"), fmtDateTime(job.createdAt))}.stretch(),
-            Column{kv(tr("Technician"), job.technician)}.stretch()}
-            .middle(),
+        columns({kv(tr("Received"), fmtDateTime(job.createdAt)), kv(tr("Technician"), job.technician)}).middle(),
         textSection(tr("Reported problem"), job.problem),
         textSection(tr("Left with the device"), job.accessories),
         textSection(tr("Condition at check-in"), job.condition),

@@ -79,7 +79,10 @@ Block PdfKit::header(const DocumentShop& shop, const QString& title, const QStri
         Space(1),
         Text(title, {.size = 12, .color = color::white, .bold = true, .align = Align::Right}),
     };
-    const Block band = Row{Row{emblem(shop), names.stretch()}.gap(10).middle().stretch(), document}.gap(12).middle();
+    // A long kind takes two lines rather than the room of the shop's name.
+    const double documentWidth = std::min(document.naturalWidth(), 200.0);
+    const Block band =
+        Row{Row{emblem(shop), names.stretch()}.gap(10).middle().stretch(), document.wide(documentWidth)}.gap(12).middle();
     return Column{Box({.fill = color::ink, .radius = 6, .padding = {14, 11, 14, 11}}, band), Space(12)};
 }
 

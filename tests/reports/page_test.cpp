@@ -86,6 +86,28 @@ TEST(Page, WhatIsHigherThanAPageGoesOnInEveryFrame) {
     }
 }
 
+TEST(Page, ABoxBesideALongerOneKeepsItsSizeOfText) {
+    const BoxStyle style{.fill = color::panel, .padding = {10, 10, 10, 10}};
+    const Row boxes{Box(style, Text(QString("long ").repeated(4000))).stretch(), Box(style, Rule(Qt::red, 30)).stretch()};
+    const Document document({"Even"}, {.paper = sheet(), .body = Row(boxes).gap(10).even()});
+    ASSERT_GT(document.pageCount(), 1);
+    const QImage first = document.toImage(0, 72), last = document.toImage(document.pageCount() - 1, 72);
+    EXPECT_EQ(first.pixelColor(500, 28 + 10 + 28), QColor(Qt::red));
+    EXPECT_EQ(first.pixelColor(500, 700), color::panel);
+    EXPECT_EQ(last.pixelColor(500, 28 + 5), color::panel);
+    EXPECT_EQ(last.pixelColor(500, 28 + 20), color::panel);
+}
+
+TEST(Page, ATableWithoutTitlesHasNoHead) {
+    const auto firstPixel = [](const QString& title) {
+        Table table({{1, title}, {1}});
+        table.row({"A", "B"});
+        return Document({"Table"}, {.paper = sheet(), .body = table}).toImage(0, 72).pixelColor(34, 30);
+    };
+    EXPECT_EQ(firstPixel("Title"), color::panel);
+    EXPECT_EQ(firstPixel(""), QColor(Qt::white));
+}
+
 TEST(Page, AHeadingStaysWithWhatFollows) {
     const double room = sheet().innerHeight();
     for (int filler = int(room) - 120; filler < int(room) - 20; filler += 5) {

@@ -90,11 +90,7 @@ public:
             cells.push_back({x, m_blocks[qsizetype(i)].lay(widths[i])});
             x += widths[i] + gap;
         }
-        if (even) {
-            const double height = RowLaid(cells, level).height();
-            for (RowLaid::Cell& cell : cells) cell.laid = cell.laid->raised(height);
-        }
-        return std::make_shared<RowLaid>(std::move(cells), level);
+        return std::make_shared<RowLaid>(std::move(cells), level, even);
     }
     double naturalWidth() const override {
         double sum = gaps();
@@ -137,14 +133,14 @@ public:
         for (const Block& block : m_blocks) {
             const double own = block.naturalWidth();
             if (!row.isEmpty() && used + own > width + kTolerance) {
-                rows.append(Row(row).gap(m_gap));
+                rows.append(Row(row).gap(m_gap).even());
                 row.clear();
                 used = 0;
             }
             row.append(block);
             used += own + m_gap;
         }
-        rows.append(Row(row).gap(m_gap));
+        rows.append(Row(row).gap(m_gap).even());
         return Column(rows).gap(m_gap).lay(width);
     }
     double naturalWidth() const override { return Row(m_blocks).gap(m_gap).naturalWidth(); }

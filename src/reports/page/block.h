@@ -117,7 +117,7 @@ public:
     Row& even();  ///< boxes side by side are all as high as the highest
 };
 
-/// Blocks side by side that go on in a new row where the width ends.
+/// Blocks side by side that go on in a new row where the width ends. Boxes in a row are equally high.
 class Wrap : public Block {
 public:
     explicit Wrap(const Blocks& blocks, double gap = 6);

@@ -31,7 +31,7 @@ struct Section {
     Paper paper;
     Block header = {};  ///< at the head of every page
     Block body;
-    std::function<Block(PageNumber)> footer = {};  ///< at the foot of every page
+    std::function<Block(PageNumber)> footer = {};  ///< at the foot of every page, also of a label
 };
 
 struct Info {

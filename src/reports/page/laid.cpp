@@ -97,7 +97,11 @@ LaidPtr ColumnLaid::tail(size_t begin, const LaidPtr& brokenRest) const {
 
 // ---- Row
 
-RowLaid::RowLaid(std::vector<Cell> cells, Level level) : Laid(heightOf(cells)), m_cells(std::move(cells)), m_level(level) {}
+RowLaid::RowLaid(std::vector<Cell> cells, Level level, bool even)
+    : Laid(heightOf(cells)), m_cells(std::move(cells)), m_level(level), m_even(even) {
+    if (!even) return;
+    for (Cell& cell : m_cells) cell.laid = cell.laid->raised(height());
+}
 
 void RowLaid::paint(QPainter& painter, QPointF at) const {
     const double lift = m_level == Level::Top ? 0 : m_level == Level::Middle ? 0.5 : 1;
@@ -112,8 +116,8 @@ Split RowLaid::split(double room, bool must) const {
         tops.push_back({cell.x, cut.top});
         if (cut.rest) rests.push_back({cell.x, cut.rest});
     }
-    return {std::make_shared<RowLaid>(std::move(tops), Level::Top),
-            rests.empty() ? nullptr : std::make_shared<RowLaid>(std::move(rests), Level::Top)};
+    return {std::make_shared<RowLaid>(std::move(tops), Level::Top, m_even),
+            rests.empty() ? nullptr : std::make_shared<RowLaid>(std::move(rests), Level::Top, m_even)};
 }
 
 // ---- Box
@@ -141,11 +145,14 @@ void BoxLaid::paint(QPainter& painter, QPointF at) const {
 
 Split BoxLaid::split(double room, bool must) const {
     const double inner = room - m_style.padding.top() - m_style.padding.bottom();
+    BoxStyle open = m_style;
+    open.height = 0;
+    // Only the frame goes on, beside a box that holds more.
+    if (const auto own = std::make_shared<BoxLaid>(m_style, m_width, m_content); fits(own, room))
+        return {own, std::make_shared<BoxLaid>(open, m_width, std::make_shared<SpaceLaid>(0))};
     if (fits(m_content, inner) || inner <= 0) return Laid::split(room, must);
     const Split cut = m_content->split(inner, must);
     if (!cut.top) return {};
-    BoxStyle open = m_style;
-    open.height = 0;
     return {std::make_shared<BoxLaid>(open, m_width, cut.top),
             cut.rest ? std::make_shared<BoxLaid>(open, m_width, cut.rest) : nullptr};
 }

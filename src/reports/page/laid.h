@@ -52,13 +52,14 @@ public:
         double x;
         LaidPtr laid;
     };
-    RowLaid(std::vector<Cell> cells, Level level);
+    RowLaid(std::vector<Cell> cells, Level level, bool even = false);
     void paint(QPainter& painter, QPointF at) const override;
     Split split(double room, bool must) const override;
 
 private:
     std::vector<Cell> m_cells;
     Level m_level;
+    bool m_even;  ///< boxes are all as high as the highest
 };
 
 class BoxLaid : public Laid {

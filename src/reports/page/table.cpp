@@ -12,7 +12,8 @@ public:
     TableNode(const QList<Table::ColumnInfo>& columns, const Table::Style& style) : columns(columns), style(style) {
         Blocks titles;
         for (const Table::ColumnInfo& column : columns) titles.append(Text(column.title, aligned(style.head, column)));
-        m_head = Box({.fill = color::panel}, rowOf(titles));
+        const bool titled = std::ranges::any_of(columns, [](const auto& column) { return !column.title.isEmpty(); });
+        if (titled) m_head = Box({.fill = color::panel}, rowOf(titles));
     }
 
     static TextStyle aligned(TextStyle text, const Table::ColumnInfo& column) {
@@ -32,10 +33,9 @@ public:
 
 private:
     Block rowOf(const Blocks& fields) const {
-        const double padding = style.padding;
         Blocks cells;
         for (qsizetype i = 0; i < columns.size(); ++i)
-            cells.append(Box({.padding = {padding, padding, padding, padding}}, fields.value(i)).stretch(columns[i].share));
+            cells.append(Box({.padding = style.padding}, fields.value(i)).stretch(columns[i].share));
         return Row(cells);
     }
 

@@ -21,7 +21,7 @@ private:
     Block m_block;
 };
 
-/// A table that goes on over pages and repeats its head:
+/// A table that goes on over pages and repeats its head, unless no column has a title:
 ///
 ///     Table({{6, tr("Description")}, {1, tr("Qty"), Align::Right}})
 ///         .row({line.description, fmtNum(line.qty)})
@@ -35,7 +35,7 @@ public:
     struct Style {
         TextStyle text = {.size = 8.5};
         TextStyle head = {.size = 8.5, .bold = true};
-        double padding = 4;
+        QMarginsF padding = {4, 4, 4, 4};  ///< of each field
     };
 
     explicit Table(const QList<ColumnInfo>& columns);
