@@ -1,6 +1,7 @@
 #include "data/data_folder.h"
 
 #include <QDir>
+#include <thread>
 
 #include "util/files.h"
 #include "util/json_writer.h"
@@ -35,6 +36,19 @@ QByteArray readAll(const QString& path) {
     return content;
 }
 
+/// A virus scanner or a waking network disk may hold a file back for a moment. To go on without
+/// it would show an empty shop.
+QByteArray readPatiently(const QString& path) {
+    for (int attempt = 0;; ++attempt) {
+        try {
+            return readAll(path);
+        } catch (const FileError&) {
+            if (attempt == 8) throw;
+            std::this_thread::sleep_for(std::chrono::milliseconds(250));
+        }
+    }
+}
+
 /// What went wrong in `work`; empty: nothing.
 template <class Work>
 QString errorOf(Work work) {
@@ -67,7 +81,7 @@ LoadedData loadDataFile(const QString& path, OnFailure onFailure) {
     LoadedData loaded;
     loaded.error = errorOf([&] {
         loaded.fileTime = fileTimeOf(path);
-        if (loaded.fileTime) loaded.data = readShopData(readAll(path));
+        if (loaded.fileTime) loaded.data = readShopData(readPatiently(path));
     });
     if (!loaded.error.isEmpty() && onFailure == OnFailure::SetAside) loaded.asideError = errorOf([&] { setAside(path); });
     return loaded;

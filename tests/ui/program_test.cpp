@@ -99,3 +99,17 @@ TEST_F(ProgramTest, tellsWhyTheDataCannotBeOpened) {
     };
     EXPECT_EQ(run(use), 1);
 }
+
+TEST_F(ProgramTest, aShopThatCannotBeReadIsNotTakenForANewOne) {
+    {
+        await(next()->close());
+    }
+    const QString folder = QStandardPaths::writableLocation(QStandardPaths::AppDataLocation);
+    writeFile(QDir(folder).filePath("tinkerloft_data.json"), R"({"app":"Tinkerloft Technician Console","jobs":[{"nu)");
+    run([](QWidget& window) {
+        EXPECT_TRUE(drive::waitUntil([&] { return drive::shows(window, "The shop's data could not be opened"); }));
+        drive::press(window, Qt::Key_Return);  // the message has the keyboard, not the form below it
+        EXPECT_FALSE(drive::shows(window, "The shop's data could not be opened"));
+        window.close();
+    });
+}

@@ -84,6 +84,9 @@ Flow Program::start() {
     m_window = std::make_unique<Root>();
     m_window->show();
     followSystem();
+    // The first set-up would look as if there had never been a shop.
+    if (const QString error = m_store->lastError(); !error.isEmpty() && !m_store->settings().setupDone)
+        settled(inform(m_window.get(), {.title = ::tr("The shop's data could not be opened"), .message = error}));
     co_await checkForUpdate();
 }
 

@@ -9,6 +9,7 @@
 
 #include "l10n/l10n.h"
 #include "ui/kit/buttons.h"
+#include "ui/kit/navigator.h"
 #include "ui/kit/suggestions.h"
 
 namespace ui {
@@ -62,6 +63,28 @@ QString FieldWidget::note() const {
     return m_value && !m_value->error().isEmpty() ? m_value->error() : m_field.help;
 }
 
+namespace {
+/// Several lines of text, with our own thin bar where they don't fit.
+class TextArea : public QPlainTextEdit {
+public:
+    explicit TextArea(QWidget* parent) : QPlainTextEdit(parent) {
+        setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+        setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+        setViewportMargins(0, 0, barWidth, 0);
+    }
+
+protected:
+    void resizeEvent(QResizeEvent* event) override {
+        QPlainTextEdit::resizeEvent(event);
+        m_bar.setGeometry(width() - barWidth, 0, barWidth, height());
+    }
+
+private:
+    static constexpr int barWidth = 9;
+    SlimBar m_bar{*verticalScrollBar(), this};
+};
+}  // namespace
+
 void FieldWidget::makeEditor() {
     const bool tall = m_field.lines > 1;
     if (editor() && tall == bool(m_area)) return;
@@ -69,11 +92,10 @@ void FieldWidget::makeEditor() {
     m_line = nullptr;
     m_area = nullptr;
     if (tall) {
-        m_area = new QPlainTextEdit(this);
+        m_area = new TextArea(this);
         m_area->setFrameShape(QFrame::NoFrame);
         m_area->setTabChangesFocus(true);
         m_area->document()->setDocumentMargin(0);
-        m_area->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
         m_area->viewport()->setAutoFillBackground(false);
         connect(m_area, &QPlainTextEdit::textChanged, this, [this] { typed(m_area->toPlainText()); });
         connect(m_area->document()->documentLayout(), &QAbstractTextDocumentLayout::documentSizeChanged, this,
@@ -166,7 +188,7 @@ void FieldWidget::takeFocus() {
     QTimer::singleShot(0, this, [this] {
         if (!isVisible()) return;
         if (m_value) m_value->m_wantsFocus = false;
-        editor()->setFocus(Qt::OtherFocusReason);
+        Navigator::of(this).giveFocus(editor());
         reveal(this);
     });
 }

@@ -265,6 +265,15 @@ bool Navigator::moveFocus(bool forward) {
     return true;
 }
 
+void Navigator::giveFocus(QWidget* widget) {
+    Layer* over = nullptr;
+    for (auto layer = m_layers.rbegin(); layer != m_layers.rend() && !(*layer)->isAncestorOf(widget); ++layer) over = *layer;
+    if (over)
+        over->focusBefore = widget;
+    else
+        widget->setFocus(Qt::OtherFocusReason);
+}
+
 void Navigator::closeAll() {
     while (!m_layers.empty()) m_layers.back()->screen->close();
     closeSnack();

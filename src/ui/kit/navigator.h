@@ -43,6 +43,8 @@ public:
 
     void snack(const Message& message);
     void closeSnack();
+    /// Gives the widget the focus, or, while something lies over it, once that is closed.
+    void giveFocus(QWidget* widget);
     /// To the next control of the top page or dialog, or of the message above it; false when none is open.
     bool moveFocus(bool forward);
 
