@@ -68,6 +68,36 @@ TEST(View, modifiersOfAViewAreForgottenWithIt) {
     EXPECT_EQ(find(screen, "Go")->toolTip(), "");
 }
 
+TEST(View, modifiersOfAViewOutliveRebuilds) {
+    Shown screen([] { return IconButton{"edit", "Edit", [] {}}.tooltip("Change the price"); });
+    drive::show(screen);
+    screen.again();
+    EXPECT_EQ(find(screen, "Edit")->toolTip(), "Change the price");
+}
+
+TEST(View, theFocusGoesToTheNextRowWhenItsOwnIsRemoved) {
+    QStringList records{"a", "b", "c"};
+    Shown screen([&] {
+        return Column{{Button{"Above", [] {}}, Column{each(records, [](const QString& id) {
+                           return Row{{Text{id}, Button{"Remove " + id, [] {}}}}.key(id);
+                       })}}};
+    });
+    drive::show(screen);
+    for (const QString next : {"Remove c", "Remove a"}) {
+        find(screen, "Remove " + records.at(1))->setFocus();
+        records.removeAt(1);
+        screen.again();
+        EXPECT_EQ(screen.focusWidget()->accessibleName(), next);
+        records = {"a", "c"};
+    }
+}
+
+TEST(Layout, whatHoldsNothingTakesNoGap) {
+    Shown screen([] { return Column{{Text{"a"}, InfoRow{"Phone", " "}, Column{{View()}}, Text{"b"}}, 10}; });
+    drive::show(screen);
+    EXPECT_EQ(find(screen, "b")->y(), find(screen, "a")->geometry().bottom() + 11);
+}
+
 TEST(Layout, tilesFillTheWidthInAsManyColumnsAsFit) {
     struct Case {
         int width, tiles, columns, tileWidth;

@@ -1,6 +1,7 @@
 #include "ui/kit/boxes.h"
 
 #include <QPainter>
+#include <algorithm>
 #include <numeric>
 
 namespace ui {
@@ -64,8 +65,13 @@ void BoxLayout::setSpread(Spread spread, Cross cross) {
     invalidate();
 }
 
+int BoxLayout::solid() const {
+    return int(std::count_if(places().begin(), places().end(), [](const Slot& slot) { return !slot.isHollow(); }));
+}
+int BoxLayout::gaps() const { return gap() * qMax(0, solid() - 1); }
+
 QSize BoxLayout::sum(QSize (Slot::*measure)() const) const {
-    int along = gap() * qMax(0, count() - 1), over = 0;
+    int along = gaps(), over = 0;
     for (const Slot& slot : places()) {
         const QSize size = (slot.*measure)();
         along += m_direction == Qt::Horizontal ? size.width() : size.height();
@@ -78,7 +84,7 @@ QSize BoxLayout::natural() const { return sum(&Slot::sizeHint); }
 QSize BoxLayout::least() const { return sum(&Slot::minimumSize); }
 
 std::vector<int> BoxLayout::widthsWithin(int width) const {
-    const int space = width - gap() * qMax(0, count() - 1);
+    const int space = width - gaps();
     std::vector<int> widths, least;
     int shares = 0;
     for (const Slot& slot : places()) {
@@ -118,7 +124,7 @@ std::vector<int> BoxLayout::heightsWithin(int width, int height) const {
         least.push_back(gives ? qMin(own, slot.minimumSize().height()) : own);
         shares += slot.place().expand;
     }
-    int left = height - gap() * qMax(0, count() - 1) - total(heights);
+    int left = height - gaps() - total(heights);
     if (left < 0) shrink(heights, least, -left);
     for (size_t i = 0; i < heights.size() && left > 0 && shares; ++i) {
         const int share = places()[i].place().expand;
@@ -133,7 +139,7 @@ int BoxLayout::heightFor(int width) const {
     int height = 0;
     if (m_direction == Qt::Vertical) {
         for (const Slot& slot : places()) height += slot.heightFor(slot.widthWithin(width));
-        return height + gap() * qMax(0, count() - 1);
+        return height + gaps();
     }
     const std::vector<int> widths = widthsWithin(width);
     for (size_t i = 0; i < widths.size(); ++i) height = qMax(height, places()[i].heightFor(widths[i]));
@@ -144,7 +150,7 @@ void BoxLayout::arrange(const QRect& area) const {
     const bool row = m_direction == Qt::Horizontal;
     const std::vector<int> lengths = row ? widthsWithin(area.width()) : heightsWithin(area.width(), area.height());
     const int space = row ? area.width() : area.height();
-    const auto [start, extra] = spreadOut(m_spread, space - total(lengths) - gap() * qMax(0, count() - 1), count());
+    const auto [start, extra] = spreadOut(m_spread, space - total(lengths) - gaps(), solid());
     int at = start;
     for (size_t i = 0; i < lengths.size(); ++i) {
         const Slot& slot = places()[i];
@@ -157,7 +163,7 @@ void BoxLayout::arrange(const QRect& area) const {
             if (cross != Cross::Fill && !slot.place().align && !slot.place().fill) width = qMin(width, slot.sizeHint().width());
             slot.setGeometry({area.x() + across(cross, area.width(), width), area.y() + at, width, lengths[i]});
         }
-        at += lengths[i] + gap() + extra;
+        if (!slot.isHollow()) at += lengths[i] + gap() + extra;
     }
 }
 

@@ -22,6 +22,8 @@ protected:
     void arrange(const QRect& area) const override;
 
 private:
+    int solid() const;  // how many views take a place
+    int gaps() const;
     std::vector<int> widthsWithin(int width) const;
     std::vector<int> heightsWithin(int width, int height) const;
     QSize sum(QSize (Slot::*measure)() const) const;

@@ -106,8 +106,9 @@ void EmptyState::update(ColumnWidget& w) const {
 }
 
 void InfoRow::update(RowWidget& w) const {
-    if (value.trimmed().isEmpty()) return Row{}.update(w);
-    w.box.setContentsMargins(0, 3, 0, 3);
+    const bool blank = value.trimmed().isEmpty();
+    w.box.setContentsMargins(0, blank ? 0 : 3, 0, blank ? 0 : 3);
+    if (blank) return Row{}.update(w);
     Row{{Text{label, type::small, color::dim}.width(110), selectable(value, type::small).expand()}, 0, Cross::Start}.update(w);
 }
 

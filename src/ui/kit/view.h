@@ -175,11 +175,14 @@ protected:
         View view;
         mutable QSize hint, least;                    // invalid: not measured yet
         mutable std::pair<int, int> heightAt{-1, 0};  // the last width asked for and its height
+        mutable bool hollow = false;
 
         QWidget* widget() const { return item->widget(); }
         const Placement& place() const { return view.m_place; }
         QSize sizeHint() const;
         QSize minimumSize() const;
+        /// A container that holds nothing takes no place, also no gap.
+        bool isHollow() const;
         int heightFor(int width) const;
         /// How wide the view likes to be when it is offered `width`.
         int widthWithin(int width) const;
@@ -198,6 +201,7 @@ protected:
 
 private:
     void place(const View& view, std::vector<Slot>& live, size_t& next);
+    void passFocusOn(const QWidget& leaving, size_t index);
     Slot take(const View& view, std::vector<Slot>& live, size_t& next);
 
     std::vector<Slot> m_slots;
