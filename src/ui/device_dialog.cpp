@@ -149,7 +149,7 @@ void DeviceDialog::chooseCustomer(const QString& customerId) {
 /// Another text means another customer, who is still to be chosen.
 void DeviceDialog::dropCustomerOf(const QString& typed) {
     const Customer* customer = store().customer(m_customerId);
-    if (customer && customer->name != typed) m_customerId.clear();
+    if (!customer || customer->name != typed) m_customerId.clear();
 }
 
 Flow DeviceDialog::addCustomer() {

@@ -36,6 +36,14 @@ Question moveBackQuestion(const Job& job, JobStatus target) {
             .confirmLabel = ::tr("Move back")};
 }
 
+/// Whether the step stands for a repair that the customer has not agreed to yet. Nobody needs to
+/// agree when a job is called off, or when a device that is ready to collect is handed back.
+bool needsApproval(const Job& job, JobStatus target) {
+    if (job.approved || job.lineItems.isEmpty() || target == JobStatus::cancelled) return false;
+    const bool handsBack = job.status == JobStatus::ready && target == JobStatus::collected;
+    return step(target) >= step(JobStatus::repairing) && !handsBack;
+}
+
 Question quoteQuestion(const Job& job) {
     const QString amount = fmtMoney(job.totals(store().settings()).gross);
     return {.title = ::tr("Has the customer said yes to {amount}?", {{"amount", amount}}),
@@ -52,7 +60,7 @@ Task<> changeStatusFlow(QWidget* widget, QString jobId, JobStatus target) {
     if (!job || job->status == target) co_return;
 
     const bool goesBack = step(target) < step(job->status);
-    const bool needsYes = step(target) >= step(JobStatus::repairing) && !job->approved && !job->lineItems.isEmpty();
+    const bool needsYes = needsApproval(*job, target);
     const Question yes = quoteQuestion(*job);
     if (goesBack && (!co_await confirm(from, moveBackQuestion(*job, target)) || !from)) co_return;
     if (needsYes && !co_await confirm(from, yes)) co_return;

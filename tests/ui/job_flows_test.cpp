@@ -42,6 +42,7 @@ TEST_F(JobFlows, aStatusChangesWithTheQuestionsOfItsStep) {
         {diagnosing, true, repairing, {"Not yet"}, diagnosing, false},
         {diagnosing, true, testing, {"Yes, start the repair"}, repairing, true},
         {diagnosing, true, ready, {"Yes, start the repair", "Close"}, ready, true},
+        {diagnosing, true, cancelled, {}, cancelled, false},
         {ready, false, diagnosing, {"Move back"}, diagnosing, false},
         {ready, false, diagnosing, {"Cancel"}, ready, false},
     };
@@ -88,7 +89,10 @@ TEST_F(JobFlows, theAnswerToAQuoteIsRecorded) {
     EXPECT_EQ(decline(0, "Customer said no").status, JobStatus::ready);
     EXPECT_EQ(decline(30, "Cancel").status, JobStatus::awaitingApproval);
     EXPECT_TRUE(decline(30, "No charge").lineItems.isEmpty());
-    EXPECT_EQ(decline(30, "Charge the fee").lineSum(), 30);
+    const Job declined = decline(30, "Charge the fee");
+    EXPECT_EQ(declined.lineSum(), 30);
+    start(changeStatusFlow(&desk, declined.id, JobStatus::collected));
+    EXPECT_EQ(statusOf(declined.id), JobStatus::collected) << "handed back without another question";
 }
 
 TEST_F(JobFlows, thePickupTimeIsAlwaysToday) {

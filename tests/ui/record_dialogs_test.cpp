@@ -154,6 +154,15 @@ TEST_F(RecordDialogs, aDeviceIsRegisteredForAnyCustomer) {
     EXPECT_EQ(savedDevice().os, DeviceOs::windows);
 }
 
+TEST_F(RecordDialogs, aTypedNameIsNoChoiceWhereTheOwnerIsGone) {
+    store->upsertDevice({.id = "phone", .customerId = "gone", .brand = "Sony"});
+    start(showDeviceDialog(&desk, "phone"));
+    type("Customer", "Anna");
+    drive::press(desk, Qt::Key_Escape);
+    click("Save");
+    EXPECT_EQ(noteAt("Customer"), "Choose a customer");
+}
+
 TEST_F(RecordDialogs, aNewCustomerIsAddedFromTheDevice) {
     start(showNewDeviceDialog(&desk));
     click("New customer");
