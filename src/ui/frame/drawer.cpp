@@ -10,7 +10,10 @@ DrawerWidget::DrawerWidget() : m_content(new StackWidget) {
 }
 
 void DrawerWidget::show(const Drawer& drawer) {
-    m_width = drawer.breadth;
+    if (std::exchange(m_width, drawer.breadth) != drawer.breadth) {
+        updateGeometry();
+        arrange();
+    }
     m_modal = drawer.modal;
     if (drawer.open) m_content->box.show(drawer.child);
     if (std::exchange(m_open, drawer.open) == drawer.open) return;

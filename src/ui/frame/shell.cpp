@@ -1,5 +1,7 @@
 #include "ui/frame/shell.h"
 
+#include <QTimer>
+
 #include "ui/frame/data_lock.h"
 #include "ui/frame/destinations.h"
 #include "ui/frame/drawer.h"
@@ -23,6 +25,13 @@ Shell::Shell() {
     });
     // After the first frame, so that the message stands on something.
     QMetaObject::invokeMethod(this, [this] { tellStoreError(); }, Qt::QueuedConnection);
+    // The program runs for days, and its bars tell what was today.
+    auto* clock = new QTimer(this);
+    connect(clock, &QTimer::timeout, this, [this, day = DateTime::now()]() mutable {
+        const DateTime now = DateTime::now();
+        if (!sameDay(std::exchange(day, now), now)) rebuild();
+    });
+    clock->start(std::chrono::minutes(1));
     bindKeys();
 }
 
@@ -70,10 +79,11 @@ void Shell::resizeEvent(QResizeEvent* event) {
 /// The page has the same place in every layout, so that it survives a change of the window's width.
 View Shell::build() {
     const bool wide = isWide(this);
+    const int breadth = qRound((wide ? 240 : 260) * textScale());  // its labels are as long in large type
     m_scope.setActive(wide);
     return Stack{{
         Row{{
-                Drawer{part<Sidebar>(this, false), isDocked() && !uiPrefs().sidebarHidden()},
+                Drawer{.child = part<Sidebar>(this, false), .open = isDocked() && !uiPrefs().sidebarHidden(), .breadth = breadth},
                 Column{{
                            wide ? View(part<ShellToolbar>(this, &m_scope)) : appBar(),
                            part<PageArea>().expand(),
@@ -94,7 +104,7 @@ View Shell::build() {
         Drawer{.child = part<Sidebar>(this, !wide).key(wide ? "wide" : "phone"),
                .open = m_drawerOpen,
                .modal = true,
-               .breadth = wide ? 240 : 260}
+               .breadth = breadth}
             .align(Qt::AlignLeft),
     }};
 }
