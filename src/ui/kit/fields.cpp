@@ -1,7 +1,7 @@
 #include "ui/kit/fields.h"
 
 #include <QAbstractTextDocumentLayout>
-#include <QEvent>
+#include <QFocusEvent>
 #include <QFontMetrics>
 #include <QRegularExpressionValidator>
 #include <QScrollBar>
@@ -188,6 +188,7 @@ void FieldWidget::takeFocus() {
     QTimer::singleShot(0, this, [this] {
         if (!isVisible()) return;
         if (m_value) m_value->m_wantsFocus = false;
+        if (m_line) m_line->end(false);
         Navigator::of(this).giveFocus(editor());
         reveal(this);
     });
@@ -200,7 +201,13 @@ void FieldWidget::takeText(const QString& text) {
         m_line->setText(text);
     else
         m_area->setPlainText(text);
+    showStart();
     refreshLabel();
+}
+
+/// A text too long for the line is told by its beginning while nobody edits it.
+void FieldWidget::showStart() {
+    if (m_line && !m_line->hasFocus()) m_line->setCursorPosition(0);
 }
 
 void FieldWidget::typed(const QString& text) {
@@ -234,6 +241,7 @@ void FieldWidget::refreshLabel() {
 
 bool FieldWidget::eventFilter(QObject* watched, QEvent* event) {
     if (event->type() == QEvent::FocusIn || event->type() == QEvent::FocusOut) refreshLabel();
+    if (event->type() == QEvent::FocusOut && static_cast<QFocusEvent*>(event)->reason() <= Qt::BacktabFocusReason) showStart();
     if (event->type() == QEvent::FocusIn && currentText().isEmpty()) offerSuggestions();
     return QWidget::eventFilter(watched, event);
 }

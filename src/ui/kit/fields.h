@@ -101,6 +101,7 @@ private:
     void makeEditor();
     void bind(TextValue* value);
     void takeText(const QString& text);
+    void showStart();
     void typed(const QString& text);
     void offerSuggestions();
     void arrange();
