@@ -15,6 +15,7 @@ public:
     TextValue name, price{"1"};
     bool print = false;
     std::optional<Speed> speed;
+    Options<Speed> offered = speeds;
     int tab = 0, submitted = 0;
     QStringList dropped;
     TextValue town;
@@ -24,10 +25,12 @@ public:
             Field{.value = &name, .label = "Name", .onSubmit = [this] { ++submitted; }},
             Field{.value = &price, .label = "Price", .input = Input::Number},
             CheckBox{"Print", print, [this](bool on) { change(print, on); }},
-            Picker<Speed>{"Speed", speed, speeds, [this](Speed s) { change(speed, s); }},
+            Picker<Speed>{"Speed", speed, offered, [this](Speed s) { change(speed, s); }},
             TabBar{{"One", "Two", "Three"}, tab, [this](int t) { change(tab, t); }},
             Row{{Draggable{Button{"Card", [] {}}, "job-1"},
-                 DropArea{.child = Text{"Drop here"}, .onItem = [this](const QString& id) { dropped << id; }}},
+                 DropArea{.child = Text{"Drop here"},
+                          .onItem = [this](const QString& id) { dropped << id; },
+                          .accepts = [this](const QString& id) { return !dropped.contains(id); }}},
                 60},
             InfoRow{"Blank", "  "},
             Field{.value = &town, .label = "Town", .suggest = [this](const QString& text) { return towns(text); }},
@@ -123,6 +126,15 @@ TEST_F(Elements, aSuggestionIsTakenByKeyOrClick) {
     EXPECT_EQ(form.town.text(), "B");
 }
 
+TEST_F(Elements, aMenuChoosesWhatItShowsAlsoWhenTheOptionsChangedMeanwhile) {
+    drive::click(form, "Speed");
+    form.offered = {speeds[1]};
+    form.rebuild();
+    drive::settle();
+    drive::click(form, "Express");
+    EXPECT_EQ(form.speed, Speed::Express);
+}
+
 TEST_F(Elements, screenReadersLearnWhatAControlIs) {
     QAccessibleInterface* box = QAccessible::queryAccessibleInterface(drive::find(form, "Print"));
     EXPECT_EQ(box->role(), QAccessible::CheckBox);
@@ -146,11 +158,13 @@ TEST_F(Elements, aCardIsDraggedOntoAnArea) {
     QWidget* card = drive::find(form, "Card");
     const QPoint from = card->rect().center(),
                  to = card->mapFromGlobal(drive::find(form, "Drop here")->mapToGlobal(QPoint(5, 5)));
-    QTest::mousePress(card, Qt::LeftButton, {}, from);
-    QMouseEvent move(QEvent::MouseMove, to, card->mapToGlobal(to), Qt::NoButton, Qt::LeftButton, {});
-    QApplication::sendEvent(card, &move);
-    QTest::mouseRelease(card, Qt::LeftButton, {}, to);
-    EXPECT_EQ(form.dropped, QStringList{"job-1"});
+    for (int time = 0; time < 2; ++time) {  // the second time it doesn't fit any more
+        QTest::mousePress(card, Qt::LeftButton, {}, from);
+        QMouseEvent move(QEvent::MouseMove, to, card->mapToGlobal(to), Qt::NoButton, Qt::LeftButton, {});
+        QApplication::sendEvent(card, &move);
+        QTest::mouseRelease(card, Qt::LeftButton, {}, to);
+        EXPECT_EQ(form.dropped, QStringList{"job-1"});
+    }
 }
 
 // ---- a page's heading ---------------------------------------------------------------------
@@ -176,6 +190,28 @@ TEST(PageHeader, handsItsTitleToTheToolbarOnce) {
     shell.rebuild();
     drive::settle();
     EXPECT_TRUE(drive::shows(shell, "Jobs"));
+}
+
+class Folded : public Screen {
+public:
+    QString inside = "first";
+    View build() override {
+        return Column{{Fold{"More details", [this] { return Text{inside}; }}}};
+    }
+};
+
+TEST(Fold, staysAsTheUserLeftItAndShowsWhatIsTrueNow) {
+    Folded page;
+    drive::show(page);
+    EXPECT_FALSE(drive::shows(page, "first"));
+    drive::click(page, "More details");
+    EXPECT_TRUE(drive::shows(page, "first"));
+    page.inside = "second";
+    page.rebuild();
+    drive::settle();
+    EXPECT_TRUE(drive::shows(page, "second"));
+    drive::press(page, Qt::Key_Return);
+    EXPECT_FALSE(drive::shows(page, "second"));
 }
 
 TEST(ScoreRing, coloursByScore) {

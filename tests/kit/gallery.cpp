@@ -85,6 +85,8 @@ private:
                              ListTile{"Chosen", "Marked as the current one", IconBadge{"person", color::good}, {}, nothing, true},
                              ListTile{"Only a title", {}, {}, Pill{"New", color::good}, nothing}},
                             2},
+                     Fold{.title = "More details", .content = [] { return Text{"Hidden"}; }, .subtitle = "Windows 11 · A-17"},
+                     Fold{.title = "Job settings", .content = [] { return Text{"What was folded away"}; }, .open = true},
                      EmptyState{"inbox", "Nothing here yet", "Jobs appear here as soon as you check in a device.",
                                 Button{"Check in", nothing, "add"}}});
     }
@@ -116,7 +118,7 @@ private:
 /// Shows the gallery at the sizes that matter, then what opens over it.
 TEST(Gallery, everyElement) {
     Gallery gallery;
-    drive::show(gallery, {1280, 1750});
+    drive::show(gallery, {1280, 1900});
     drive::grab(gallery, "kit-1280");
     gallery.resize(800, 2600);
     drive::grab(gallery, "kit-800");
@@ -174,6 +176,11 @@ TEST(Gallery, overTheWindow) {
     picture("kit-menu");
     snack(&below, {"Part removed from the job", "Undo", [] {}});
     picture("kit-snack");
+    QHelpEvent hover(QEvent::ToolTip, {}, {});
+    QWidget* help = drive::find(below, "Help");
+    help->setToolTip("What this page is for, in a sentence that is long enough to need a second line in its tooltip");
+    QApplication::sendEvent(help, &hover);
+    picture("kit-tooltip");
     below.resize(420, 640);
     drive::grab(below, "kit-page-phone");
 }
@@ -192,6 +199,14 @@ TEST(Gallery, comesIn) {
     drive::grab(below, "kit-dialog-coming");
     QTest::qWait(300);
     drive::grab(below, "kit-dialog-there");
+    drive::press(below, Qt::Key_Escape);
+    QTest::qWait(40);
+    drive::grab(below, "kit-dialog-going");
+    QTest::qWait(300);
+    drive::press(below, Qt::Key_Escape);
+    QTest::qWait(60);
+    drive::grab(below, "kit-page-going");
+    QTest::qWait(300);
     setAnimated(false);
 }
 

@@ -97,7 +97,11 @@ TEST_F(Over, theFocusGoesOnFromAButtonThatWasUsedUp) {
 TEST_F(Over, everyWayBackLeavesAPageWithoutAResult) {
     const std::function<void()> ways[] = {[&] { drive::press(home, Qt::Key_Escape); },
                                           [&] { drive::press(home, Qt::Key_Left, Qt::AltModifier); },
-                                          [&] { drive::click(home, "Back"); }};
+                                          [&] { drive::click(home, "Back"); },
+                                          [&] {
+                                              QTest::mouseClick(drive::find(home, "Give 7"), Qt::BackButton);
+                                              drive::settle();
+                                          }};
     for (const auto& way : ways) {
         keep(pushPage<AskPage>(&home, true), &told);
         drive::settle();
@@ -203,6 +207,27 @@ TEST_F(Over, aMenuIsWalkedWithTheArrowsAndRunsWhatIsChosen) {
     drive::press(home, Qt::Key_Down);
     drive::press(home, Qt::Key_Return);
     EXPECT_EQ(chosen, "Two");
+    EXPECT_EQ(depth(), 0);
+}
+
+TEST_F(Over, aMenuGoesAwayWithWhatItBelongsTo) {
+    showMenu(drive::find(home, "Second"), {{"Open", [] {}}});
+    drive::settle();
+    home.changed = true;
+    home.rebuild();
+    drive::settle();
+    EXPECT_EQ(depth(), 0);
+}
+
+TEST_F(Over, aPageThatEndsBelowADialogLeavesItTheFocus) {
+    auto* page = new AskPage(true);
+    Navigator::of(&home).show(page, Place::Page);
+    confirm(page, {.title = "Sure?"});
+    drive::settle();
+    page->finish(1);
+    drive::settle();
+    EXPECT_EQ(focused()->accessibleName(), "Cancel");
+    drive::press(home, Qt::Key_Escape);
     EXPECT_EQ(depth(), 0);
 }
 

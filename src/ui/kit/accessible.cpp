@@ -1,8 +1,10 @@
 #include <QAccessibleWidget>
 
 #include "ui/kit/choices.h"
+#include "ui/kit/feedback.h"
+#include "ui/kit/panel.h"
 
-// Screen readers learn that our own controls are buttons, boxes and switches.
+// Screen readers learn what our own widgets are.
 namespace ui {
 namespace {
 
@@ -15,7 +17,15 @@ public:
         const QVariant on = m_control.property("on");
         state.checkable = on.isValid();
         state.checked = on.toBool();
+        const QVariant open = m_control.property("open");
+        state.expandable = open.isValid();
+        state.expanded = open.toBool();
+        state.collapsed = open.isValid() && !open.toBool();
         return state;
+    }
+    /// A drop-down tells what is chosen.
+    QString text(QAccessible::Text kind) const override {
+        return kind == QAccessible::Value && role() == QAccessible::ComboBox ? m_control.text() : QAccessibleWidget::text(kind);
     }
     QStringList actionNames() const override { return QStringList{pressAction()} + QAccessibleWidget::actionNames(); }
     void doAction(const QString& name) override {
@@ -28,18 +38,46 @@ public:
 private:
     static QAccessible::Role roleOf(const Control& control) {
         if (dynamic_cast<const PickerWidget*>(&control)) return QAccessible::ComboBox;
-        return dynamic_cast<const MarkWidget*>(&control) ? QAccessible::CheckBox : QAccessible::Button;
+        if (const auto* mark = dynamic_cast<const MarkWidget*>(&control))
+            return mark->mark() == Mark::Radio ? QAccessible::RadioButton : QAccessible::CheckBox;
+        return QAccessible::Button;
     }
     Control& m_control;
 };
 
-QAccessibleInterface* accessibleControl(const QString&, QObject* object) {
-    auto* control = dynamic_cast<Control*>(object);
-    return control ? new AccessibleControl(*control) : nullptr;
+class AccessibleSlider : public QAccessibleWidget, public QAccessibleValueInterface {
+public:
+    explicit AccessibleSlider(SliderWidget& slider) : QAccessibleWidget(&slider, QAccessible::Slider), m_slider(slider) {}
+    void* interface_cast(QAccessible::InterfaceType type) override {
+        if (type == QAccessible::ValueInterface) return static_cast<QAccessibleValueInterface*>(this);
+        return QAccessibleWidget::interface_cast(type);
+    }
+    QVariant currentValue() const override { return m_slider.value(); }
+    void setCurrentValue(const QVariant& value) override { m_slider.choose(value.toDouble()); }
+    QVariant minimumValue() const override { return m_slider.from(); }
+    QVariant maximumValue() const override { return m_slider.to(); }
+    QVariant minimumStepSize() const override { return m_slider.step(); }
+
+private:
+    SliderWidget& m_slider;
+};
+
+QAccessibleInterface* accessible(const QString&, QObject* object) {
+    auto* widget = qobject_cast<QWidget*>(object);
+    if (!widget) return nullptr;
+    if (auto* control = dynamic_cast<Control*>(widget)) return new AccessibleControl(*control);
+    if (auto* slider = dynamic_cast<SliderWidget*>(widget)) return new AccessibleSlider(*slider);
+    // A role that only this widget has: a dialog, a message.
+    if (const QVariant role = widget->property("role"); role.isValid())
+        return new QAccessibleWidget(widget, QAccessible::Role(role.toInt()));
+    if (dynamic_cast<TextWidget*>(widget) || dynamic_cast<PillWidget*>(widget))
+        return new QAccessibleWidget(widget, QAccessible::StaticText);
+    if (dynamic_cast<ProgressWidget*>(widget)) return new QAccessibleWidget(widget, QAccessible::ProgressBar);
+    return nullptr;
 }
 
 }  // namespace
 
-void installAccessibility() { QAccessible::installFactory(accessibleControl); }
+void installAccessibility() { QAccessible::installFactory(accessible); }
 
 }  // namespace ui

@@ -1,10 +1,13 @@
 #include "ui/kit/canvas.h"
 
 #include <QApplication>
+#include <QGraphicsOpacityEffect>
 #include <QLabel>
 #include <QMimeData>
 #include <QMouseEvent>
 #include <QUrl>
+
+#include "ui/kit/scroll.h"
 
 namespace ui {
 void Canvas::update(CanvasWidget& w) const { w.show(*this); }
@@ -16,6 +19,8 @@ void CanvasWidget::show(const Canvas& canvas) {
     m_paint = canvas.paint;
     m_onPress = canvas.onPress;
     m_onMove = canvas.onMove;
+    m_onRelease = canvas.onRelease;
+    m_onLeave = canvas.onLeave;
     setMouseTracking(bool(m_onMove));
     if (changed) update();
 }
@@ -25,16 +30,19 @@ void CanvasWidget::paintEvent(QPaintEvent*) {
     if (m_paint) guarded(this, [&] { m_paint(painter, size()); });
 }
 void CanvasWidget::mousePressEvent(QMouseEvent* event) {
-    if (!m_onPress) return event->ignore();
+    if (event->button() != Qt::LeftButton || !m_onPress) return event->ignore();
     m_onPress(this, event->position());
 }
 void CanvasWidget::mouseMoveEvent(QMouseEvent* event) { m_onMove(this, event->position()); }
+void CanvasWidget::mouseReleaseEvent(QMouseEvent* event) { m_onRelease(this, event->position()); }
 
 // ---- dropping ------------------------------------------------------------------------------
 
 void DropArea::update(DropWidget& w) const {
     w.onFiles = onFiles;
     w.onItem = onItem;
+    w.accepts = accepts;
+    w.tint = tint;
     w.box.show(child);
 }
 
@@ -56,7 +64,7 @@ void DropWidget::dropEvent(QDropEvent* event) {
 void DropWidget::paintEvent(QPaintEvent*) {
     if (m_over <= 0) return;
     QPainter painter(this);
-    drawSurface(painter, rect(), 18, faded(color::selection, 0.4 * m_over), faded(color::focus, m_over));
+    drawSurface(painter, rect(), 18, faded(tint, 0.15 * m_over), faded(tint, m_over));
 }
 
 // ---- dragging ---------------------------------------------------------------------------------
@@ -64,6 +72,10 @@ void DropWidget::paintEvent(QPaintEvent*) {
 void Draggable::update(DragWidget& w) const {
     w.item = item;
     w.box.show(child);
+}
+
+DragWidget::DragWidget() {
+    m_scrolling.callOnTimeout(this, [this] { carry(QCursor::pos()); });
 }
 
 // The controls inside take the mouse, so the drag is noticed on its way to them.
@@ -96,21 +108,40 @@ bool DragWidget::follow(QObject* pressed, QEvent* event) {
     if (type == QEvent::MouseButtonRelease) {
         m_from.reset();
         if (!m_ghost) return false;
-        m_ghost->deleteLater();
-        m_ghost = nullptr;
         const QPointer<DropWidget> target = m_target;
-        hover(nullptr);
+        drop();
         if (target) target->onItem(target, item);
         return true;
     }
     if (!m_ghost && m_from && (at - *m_from).manhattanLength() >= QApplication::startDragDistance()) lift(pressed);
     if (!m_ghost) return false;
-    m_ghost->move(window()->mapFromGlobal(at) - mapFromGlobal(*m_from));
-    DropWidget* target = nullptr;
-    for (QWidget* under = window()->childAt(window()->mapFromGlobal(at)); under && !target; under = under->parentWidget())
-        if (auto* area = dynamic_cast<DropWidget*>(under); area && area->onItem) target = area;
-    hover(target);
+    carry(at);
     return true;
+}
+
+void DragWidget::carry(QPoint at) {
+    const QPoint inWindow = window()->mapFromGlobal(at);
+    m_ghost->move(inWindow - m_grip);
+    DropWidget* target = nullptr;
+    bool scrolls = false;
+    for (QWidget* under = window()->childAt(inWindow); under; under = under->parentWidget()) {
+        auto* area = dynamic_cast<DropWidget*>(under);
+        if (!target && area && area->onItem && (!area->accepts || area->accepts(item))) target = area;
+        auto* scroll = dynamic_cast<ScrollWidget*>(under);
+        scrolls = scrolls || (scroll && scroll->scrollAtEdge(scroll->mapFromGlobal(at)));
+    }
+    hover(target);
+    scrolls ? m_scrolling.start(16) : m_scrolling.stop();
+}
+
+/// Also when the card itself went away while it was carried.
+void DragWidget::drop() {
+    m_scrolling.stop();
+    m_from.reset();
+    hover(nullptr);
+    if (m_ghost) m_ghost->deleteLater();
+    m_ghost = nullptr;
+    setGraphicsEffect(nullptr);
 }
 
 void DragWidget::lift(QObject* pressed) {
@@ -127,6 +158,10 @@ void DragWidget::lift(QObject* pressed) {
     ghost->resize(size());
     ghost->show();
     m_ghost = ghost;
+    m_grip = mapFromGlobal(*m_from);
+    auto* left = new QGraphicsOpacityEffect(this);
+    left->setOpacity(0.3);
+    setGraphicsEffect(left);
     for (QWidget* up = qobject_cast<QWidget*>(pressed); up && up != this; up = up->parentWidget())
         if (auto* control = qobject_cast<QAbstractButton*>(up)) control->setDown(false);
 }

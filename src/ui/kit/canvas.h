@@ -1,4 +1,5 @@
 #pragma once
+#include <QTimer>
 #include <QVariant>
 
 #include "ui/kit/boxes.h"
@@ -16,12 +17,15 @@ protected:
     void paintEvent(QPaintEvent*) override;
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
+    void leaveEvent(QEvent*) override { m_onLeave(this); }
 
 private:
     QSize m_size;
     QVariant m_state;
     std::function<void(QPainter&, QSizeF)> m_paint;
-    Handler<QPointF> m_onPress, m_onMove;
+    Handler<QPointF> m_onPress, m_onMove, m_onRelease;
+    Action m_onLeave;
 };
 
 /// Paints for itself. It is painted anew when `state` differs, so that must
@@ -32,6 +36,8 @@ struct Canvas {
     QVariant state = {};
     Handler<QPointF> onPress = {};
     Handler<QPointF> onMove = {};  // also without a button held
+    Handler<QPointF> onRelease = {};
+    Action onLeave = {};  // the pointer left the picture
     UI_ELEMENT(CanvasWidget)
 };
 
@@ -44,6 +50,8 @@ public:
     StackLayout box{this};
     Handler<QStringList> onFiles;
     Handler<QString> onItem;
+    std::function<bool(const QString&)> accepts;
+    QColor tint;
 
 protected:
     void dragEnterEvent(QDragEnterEvent* event) override;
@@ -60,11 +68,15 @@ struct DropArea {
     View child;
     Handler<QStringList> onFiles = {};  // their paths
     Handler<QString> onItem = {};
+    std::function<bool(const QString& item)> accepts = {};  // none: every item
+    QColor tint = color::focus;                             // while something that fits is held over it
     UI_ELEMENT(DropWidget)
 };
 
 class DragWidget : public QWidget {
 public:
+    DragWidget();
+    ~DragWidget() override { drop(); }
     StackLayout box{this};
     QString item;
 
@@ -77,9 +89,13 @@ private:
     void watch(QObject* child);
     bool follow(QObject* pressed, QEvent* event);
     void lift(QObject* pressed);
+    void carry(QPoint at);
     void hover(DropWidget* target);
+    void drop();
 
     std::optional<QPoint> m_from;  // where the button went down
+    QPoint m_grip;                 // and where on this widget
+    QTimer m_scrolling;            // while the pointer is near an edge
     QPointer<QWidget> m_ghost;     // what the pointer carries
     QPointer<DropWidget> m_target;
 };

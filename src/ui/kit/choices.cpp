@@ -1,5 +1,6 @@
 #include "ui/kit/choices.h"
 
+#include <QAccessible>
 #include <QFontMetrics>
 #include <QKeyEvent>
 #include <QMouseEvent>
@@ -161,6 +162,8 @@ void SliderWidget::choose(double value) {
     if (value == m_value) return;
     m_value = value;
     update();
+    QAccessibleValueChangeEvent told(this, value);
+    QAccessible::updateAccessibility(&told);
     m_onChanged(this, value);
 }
 void SliderWidget::mousePressEvent(QMouseEvent* event) { mouseMoveEvent(event); }
@@ -211,8 +214,9 @@ void PickerWidget::open() {
     std::vector<MenuItem> items;
     for (int i = 0; i < m_texts.size(); ++i)
         items.push_back({m_texts[i],
-                         [this, i, self = QPointer(this)] {
-                             if (self) m_onPicked(this, i);
+                         // The options may change while the menu is open.
+                         [i, picked = m_onPicked, self = QPointer(this)] {
+                             if (self) picked(self, i);
                          },
                          {},
                          false,
@@ -302,7 +306,7 @@ struct SegmentWidget : Control {
 struct Segment {
     QString label, icon;
     Strip look;
-    bool chosen;
+    bool chosen, tabStop;  // Tab stops once, the arrows go on
     Action onClick;
     using Widget = SegmentWidget;
     void update(SegmentWidget& w) const {
@@ -315,7 +319,7 @@ struct Segment {
         w.setAccessibleName(label);
         w.setProperty("on", chosen);
         w.setAction(onClick);
-        w.setFocusPolicy(chosen ? Qt::StrongFocus : Qt::ClickFocus);  // Tab stops once, the arrows go on
+        w.setFocusPolicy(tabStop ? Qt::StrongFocus : Qt::ClickFocus);
         w.QWidget::update();
     }
 };
@@ -331,7 +335,7 @@ void SegmentsWidget::show(Strip look, const QStringList& texts, int current, Han
     box.setGap(2);
     Views parts;
     for (int i = 0; i < texts.size(); ++i)
-        parts.push_back(Segment{texts[i], icons.value(i), look, i == current,
+        parts.push_back(Segment{texts[i], icons.value(i), look, i == current, i == qMax(current, 0),
                                 m_onPicked ? Action([this, i] { m_onPicked(this, i); }) : Action()});
     box.show(parts);
     update();

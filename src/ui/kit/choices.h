@@ -10,6 +10,7 @@ enum class Mark { Switch, Check, Radio };
 class MarkWidget : public Control {
 public:
     void show(Mark mark, const QString& label, const QString& subtitle, bool on);
+    Mark mark() const { return m_mark; }
     bool hasHeightForWidth() const override { return true; }
     int heightForWidth(int width) const override;
     QSize sizeHint() const override;
@@ -70,6 +71,11 @@ class SliderWidget : public QWidget {
 public:
     SliderWidget();
     void show(const struct Slider& slider);
+    void choose(double value);
+    double value() const { return m_value; }
+    double from() const { return m_from; }
+    double to() const { return m_to; }
+    double step() const { return m_step; }
     QSize sizeHint() const override { return {180, 36}; }
 
 protected:
@@ -81,7 +87,6 @@ protected:
     void focusOutEvent(QFocusEvent*) override { update(); }
 
 private:
-    void choose(double value);
     double m_value = 0, m_from = 0, m_to = 100, m_step = 1;
     Handler<double> m_onChanged;
 };

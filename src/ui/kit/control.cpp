@@ -1,5 +1,6 @@
 #include "ui/kit/control.h"
 
+#include <QAccessible>
 #include <QApplication>
 #include <QKeyEvent>
 #include <QPointer>
@@ -11,16 +12,21 @@ namespace ui {
 namespace {
 
 /// Whether the user works with the keyboard just now; only then a ring marks the focus.
+/// The mouse's back button leaves pages and dialogs wherever the pointer is.
 class InputHabit : public QObject {
 public:
     InputHabit() { qApp->installEventFilter(this); }
     bool keyboard = false;
 
 protected:
-    bool eventFilter(QObject*, QEvent* event) override {
+    bool eventFilter(QObject* watched, QEvent* event) override {
         if (event->type() == QEvent::KeyPress) keyboard = true;
-        if (event->type() == QEvent::MouseButtonPress) keyboard = false;
-        return false;
+        if (event->type() != QEvent::MouseButtonPress) return false;
+        keyboard = false;
+        const auto* widget = qobject_cast<QWidget*>(watched);
+        if (!widget || static_cast<QMouseEvent*>(event)->button() != Qt::BackButton) return false;
+        Navigator::of(widget).back();
+        return true;
     }
 };
 
@@ -57,6 +63,13 @@ void Control::setOptionalAction(const Action& action) {
 bool Control::event(QEvent* event) {
     if (event->type() == QEvent::HoverEnter) hover.to(1);
     if (event->type() == QEvent::HoverLeave) hover.to(0);
+    if (event->type() == QEvent::DynamicPropertyChange &&
+        static_cast<QDynamicPropertyChangeEvent*>(event)->propertyName() == "on") {
+        QAccessible::State changed;
+        changed.checked = true;
+        QAccessibleStateChangeEvent told(this, changed);
+        QAccessible::updateAccessibility(&told);
+    }
     return QAbstractButton::event(event);
 }
 

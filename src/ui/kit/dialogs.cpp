@@ -1,5 +1,7 @@
 #include "ui/kit/dialogs.h"
 
+#include <QAccessible>
+
 #include "ui/kit/fields.h"
 #include "ui/kit/text.h"
 
@@ -44,6 +46,8 @@ void PageFrame::update(ColumnWidget& w) const {
 
 void DialogFrame::update(ColumnWidget& w) const {
     constexpr int barRoom = 14;  // the scroll bar stands beside the content
+    w.setProperty("role", int(QAccessible::Dialog));
+    w.setAccessibleName(title);
     w.box.setContentsMargins(24, 22, 24 - barRoom, 18);
     const View scrolled = View(content).pad(0, 0, barRoom, 0);
     Column{
@@ -133,9 +137,14 @@ public:
     MenuScreen(std::vector<MenuItem> items, QWidget* anchor) : m_items(std::move(items)), m_anchor(anchor) {
         shortcut(Qt::Key_Down, [this] { move(true); });
         shortcut(Qt::Key_Up, [this] { move(false); });
+        if (anchor) connect(anchor, &QObject::destroyed, this, [this] { close(); });  // and with it what the items act on
     }
 
 protected:
+    void showEvent(QShowEvent* event) override {
+        Screen::showEvent(event);
+        QMetaObject::invokeMethod(this, &MenuScreen::startAtMarked, Qt::QueuedConnection);
+    }
     View build() override {
         Views rows;
         for (const MenuItem& item : m_items) {
@@ -158,6 +167,10 @@ private:
         const QPointer<QWidget> anchor = m_anchor;
         close();
         chosen(anchor);
+    }
+    void startAtMarked() {
+        for (ClickableWidget* row : findChildren<ClickableWidget*>())
+            if (row->marked) return row->setFocus(Qt::PopupFocusReason), ui::reveal(row);
     }
     void move(bool down) {
         if (QWidget* next = nextTabStop(this, window()->focusWidget(), down))

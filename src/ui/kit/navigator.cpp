@@ -6,6 +6,7 @@
 #include <QVBoxLayout>
 
 #include "ui/kit/buttons.h"
+#include "ui/kit/motion.h"
 #include "ui/kit/text.h"
 
 namespace ui {
@@ -40,35 +41,6 @@ protected:
 
 private:
     Place m_place;
-};
-
-/// A page grows in upon the glass background, so nothing below it is ever seen through it.
-class PageEntrance : public QWidget {
-public:
-    explicit PageEntrance(Plate& page) : QWidget(&page), m_picture(page.grab()) {
-        setAttribute(Qt::WA_TransparentForMouseEvents);
-        setAttribute(Qt::WA_OpaquePaintEvent);
-        setGeometry(page.rect());
-        show();
-        m_part.to(1);
-    }
-
-protected:
-    void paintEvent(QPaintEvent*) override {
-        QPainter painter(this);
-        drawGlassWorld(painter, *this);
-        painter.setRenderHint(QPainter::SmoothPixmapTransform);
-        painter.setOpacity(m_part);
-        const QPointF middle = QRectF(rect()).center();
-        painter.translate(middle);
-        painter.scale(0.96 + 0.04 * m_part, 0.96 + 0.04 * m_part);
-        painter.drawPixmap(-middle, m_picture);
-        if (m_part >= 1) deleteLater();
-    }
-
-private:
-    QPixmap m_picture;
-    Glide m_part{*this, 200};
 };
 
 class Layer : public QWidget {
@@ -114,8 +86,8 @@ public:
 
     void enter() {
         if (!animated()) return;
-        if (place == Place::Page) return void(new PageEntrance(*m_plate));
-        auto* fade = new QGraphicsOpacityEffect(m_plate);
+        if (place == Place::Page) return playPage(*m_plate);
+        const QPointer fade = new QGraphicsOpacityEffect(m_plate);
         m_plate->setGraphicsEffect(fade);
         auto* motion = new QVariantAnimation(this);
         motion->setDuration(160);
@@ -124,6 +96,7 @@ public:
         motion->setEndValue(1.0);
         const QPoint from = place == Place::SidePanel ? QPoint(40, 0) : place == Place::Menu ? QPoint(0, -6) : QPoint(0, 16);
         connect(motion, &QVariantAnimation::valueChanged, this, [this, fade, from](const QVariant& value) {
+            if (!fade) return;
             m_entered = value.toDouble();
             fade->setOpacity(m_entered);
             m_offset = from * (1 - m_entered);
@@ -134,6 +107,12 @@ public:
         fade->setOpacity(0);
         m_entered = 0;
         motion->start(QAbstractAnimation::DeleteWhenStopped);
+    }
+
+    void depart() {
+        if (!animated() || place == Place::Page) return;
+        m_plate->setGraphicsEffect(nullptr);  // it may still be coming in
+        playDeparture(*m_plate, place == Place::Menu ? color::none : faded(color::scrim, m_entered));
     }
 
     void focusFirst() {
@@ -219,12 +198,13 @@ Navigator& Navigator::of(const QWidget* widget) {
 Answer Navigator::show(Screen* screen, Place place, QWidget* anchor) {
     auto* layer = new Layer(m_window, *this, screen, place, anchor);
     const Answer answer = layer->answer;
-    screen->m_onLeave = [this, layer](std::any result) {
+    screen->m_onLeave = [self = QPointer(this), layer](std::any result) {
         layer->answer.give(std::move(result));
-        remove(layer);
+        if (self) self->remove(layer);  // else the window is being closed
     };
     m_layers.push_back(layer);
     layer->show();
+    if (!screen->isOpen()) return answer;  // it had nothing to show
     layer->placePlate();
     keepOrder();
     layer->focusFirst();
@@ -233,14 +213,35 @@ Answer Navigator::show(Screen* screen, Place place, QWidget* anchor) {
 }
 
 void Navigator::remove(Layer* layer) {
-    std::erase(m_layers, layer);
+    const auto above = std::find(m_layers.begin(), m_layers.end(), layer) + 1;
     const QPointer<QWidget> focus = layer->focusBefore;
+    if (above != m_layers.end()) {  // what lies over it keeps the focus
+        if (!(*above)->focusBefore || layer->isAncestorOf((*above)->focusBefore)) (*above)->focusBefore = focus;
+        layer->hide();
+        layer->deleteLater();
+        m_layers.erase(above - 1);
+        return;
+    }
+    if (!m_closesAll) layer->depart();
+    m_layers.pop_back();
     layer->hide();
     layer->deleteLater();
+    if (layer->place == Place::Page && !m_closesAll) comeBack();
     if (focus && focus->isVisible())
         focus->setFocus(Qt::PopupFocusReason);
     else if (!m_layers.empty())
         m_layers.back()->focusFirst();
+}
+
+/// What lay below a page comes in like a page, with all that the page changed.
+void Navigator::comeBack() {
+    if (!animated()) return;
+    QMetaObject::invokeMethod(
+        this,
+        [this, depth = depth()] {
+            if (depth == this->depth()) playPage(m_layers.empty() ? *m_window : *m_layers.back()->plate());
+        },
+        Qt::QueuedConnection);
 }
 
 Flow Navigator::back() {
@@ -275,7 +276,9 @@ void Navigator::giveFocus(QWidget* widget) {
 }
 
 void Navigator::closeAll() {
+    m_closesAll = true;
     while (!m_layers.empty()) m_layers.back()->screen->close();
+    m_closesAll = false;
     closeSnack();
 }
 

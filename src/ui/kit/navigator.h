@@ -55,9 +55,11 @@ private:
     explicit Navigator(QWidget* window);
     void remove(Layer* layer);
     void keepOrder();
+    void comeBack();
 
     QWidget* m_window;
     std::vector<Layer*> m_layers;
+    bool m_closesAll = false;  // at once, without motion
     QPointer<QWidget> m_snack;
 };
 

@@ -52,6 +52,22 @@ void SectionTitle::update(WrapWidget& w) const {
     Wrap{{Text{title, type::section}, trailing}, 12, 8, Spread::Between}.update(w);
 }
 
+void Fold::update(FoldWidget& w) const {
+    if (!w.open) w.open = open;
+    const auto turn = [&w, fold = *this] {
+        w.open = !*w.open;
+        fold.update(w);
+    };
+    Column{{ListTile{.title = title,
+                     .subtitle = subtitle,
+                     .trailing = Icon{*w.open ? "expand_less" : "expand_more", 22, color::dim},
+                     .onClick = turn},
+            when(*w.open, [&] { return Column{{content()}}.pad(12, 0, 12, 8); })},
+           10}
+        .update(w);
+    w.box.widgets().constFirst()->setProperty("open", *w.open);
+}
+
 // ---- pill and badge -------------------------------------------------------------------
 
 void Pill::update(PillWidget& w) const {

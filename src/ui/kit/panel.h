@@ -38,6 +38,19 @@ struct SectionTitle {
     UI_ELEMENT(WrapWidget)
 };
 
+struct FoldWidget : ColumnWidget {
+    std::optional<bool> open;  // none: not shown yet
+};
+/// A part of a page that is folded away until it is wanted; it stays as the user left it.
+/// The content is built only while it can be seen.
+struct Fold {
+    QString title;
+    std::function<View()> content;
+    QString subtitle = {};  // what it holds, for those who leave it closed
+    bool open = false;      // at first
+    UI_ELEMENT(FoldWidget)
+};
+
 struct PillWidget : QWidget {
     QString text;
     QColor color, textColor;

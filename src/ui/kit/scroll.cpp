@@ -163,6 +163,16 @@ void ScrollWidget::scrollTo(int position) {
     m_motion->start();
 }
 
+bool ScrollWidget::scrollAtEdge(QPoint pointer) {
+    constexpr int edge = 40, step = 10;
+    const bool upright = m_direction == Qt::Vertical;
+    QScrollBar* bar = upright ? verticalScrollBar() : horizontalScrollBar();
+    const int at = upright ? pointer.y() : pointer.x(), room = upright ? height() : width(), before = bar->value();
+    if (at < edge) bar->setValue(before - step);
+    if (at > room - edge) bar->setValue(before + step);
+    return bar->value() != before;
+}
+
 bool ScrollWidget::scrollBy(const QKeyEvent& key) {
     static const QHash<int, QAbstractSlider::SliderAction> steps{
         {Qt::Key_Up, QAbstractSlider::SliderSingleStepSub},   {Qt::Key_Down, QAbstractSlider::SliderSingleStepAdd},

@@ -58,6 +58,8 @@ public:
     /// Scrolls a widget inside into view, over 200 ms.
     void reveal(const QWidget* widget);
     void scrollTo(int position);
+    /// A step further while something is carried near an edge; false when there is nothing more there.
+    bool scrollAtEdge(QPoint pointer);
     /// Arrows, Page Up and Down, Home and End; false when there is nothing to scroll.
     bool scrollBy(const QKeyEvent& key);
 

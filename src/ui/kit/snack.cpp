@@ -1,3 +1,4 @@
+#include <QAccessible>
 #include <QApplication>
 #include <QLoggingCategory>
 #include <QTimer>
@@ -17,6 +18,7 @@ struct SnackBar : QWidget {
         box.setSpread(Spread::Between, Cross::Center);
         box.setGap(12);
         setAccessibleName(message.text);
+        setProperty("role", int(QAccessible::AlertMessage));
         const auto close = [this] {
             hide();
             deleteLater();
@@ -114,6 +116,8 @@ void Navigator::snack(const Message& message) {
     m_snack = new SnackBar(m_window, message);
     m_snack->show();
     m_snack->raise();
+    QAccessibleEvent told(m_snack, QAccessible::Alert);
+    QAccessible::updateAccessibility(&told);
     if (message.stays) return;
     QTimer::singleShot(message.seconds * 1000, m_snack, [bar = m_snack] {
         bar->hide();

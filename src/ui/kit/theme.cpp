@@ -3,7 +3,6 @@
 #include <QApplication>
 #include <QFontDatabase>
 #include <QPalette>
-#include <QToolTip>
 #include <QWidget>
 
 namespace ui {
@@ -72,13 +71,10 @@ void applyTheme(QApplication& app) {
     palette.setColor(QPalette::ButtonText, color::text);
     palette.setColor(QPalette::Highlight, color::seed);
     palette.setColor(QPalette::HighlightedText, color::text);
-    palette.setColor(QPalette::ToolTipBase, color::raised);
-    palette.setColor(QPalette::ToolTipText, color::text);
     installAccessibility();
+    installTooltips();
     app.setStyle(QStringLiteral("Fusion"));  // the same metrics on every platform
     app.setPalette(palette);
-    QToolTip::setPalette(palette);
-    QToolTip::setFont(fontOf(type::small));
     app.setFont(fontOf(type::body));
 }
 

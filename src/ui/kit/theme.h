@@ -94,6 +94,8 @@ void applyTheme(QApplication& app);
 
 /// Tells screen readers what our controls are; part of applyTheme.
 void installAccessibility();
+/// Shows tooltips in our own look; part of applyTheme.
+void installTooltips();
 
 /// True in the desktop layout: the widget's window is at least 900 px wide.
 bool isWide(const QWidget* widget);
