@@ -46,6 +46,9 @@ bool isRunning(qint64 process) {
     CloseHandle(handle);
     return running;
 #else
+    // What has ended keeps its number until its parent takes notice.
+    QFile stat(QStringLiteral("/proc/%1/stat").arg(process));
+    if (stat.open(QIODevice::ReadOnly) && stat.readAll().contains(") Z ")) return false;
     return kill(pid_t(process), 0) == 0 || errno != ESRCH;
 #endif
 }

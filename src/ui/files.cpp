@@ -17,16 +17,24 @@ namespace {
 class SystemDialogs : public FileDialogs {
 public:
     Task<QStringList> open(QWidget* from, FileGroup group, bool several, QString folder) override {
-        auto* dialog = new QFileDialog(from->window(), {}, folder);
+        if (folder.isEmpty()) folder = m_lastFolders.value(group.extensions, QDir::homePath());
+        auto* dialog = new QFileDialog(from->window(), group.label, folder);
         dialog->setAttribute(Qt::WA_DeleteOnClose);
         dialog->setFileMode(several ? QFileDialog::ExistingFiles : QFileDialog::ExistingFile);
+        dialog->setLabelText(QFileDialog::Accept, ::tr("Open"));
+        dialog->setLabelText(QFileDialog::Reject, ::tr("Cancel"));
         dialog->setNameFilter(QStringLiteral("%1 (*.%2)").arg(group.label, group.extensions.join(" *.")));
         Answer chosen;
         QObject::connect(dialog, &QFileDialog::filesSelected, [chosen](const QStringList& paths) mutable { chosen.give(paths); });
         QObject::connect(dialog, &QObject::destroyed, [chosen]() mutable { chosen.give(QStringList()); });
         dialog->open();
-        co_return std::any_cast<QStringList>(co_await chosen);
+        const auto paths = std::any_cast<QStringList>(co_await chosen);
+        if (!paths.isEmpty()) m_lastFolders[group.extensions] = QFileInfo(paths.first()).path();
+        co_return paths;
     }
+
+private:
+    QHash<QStringList, QString> m_lastFolders;  // what is chosen next usually lies beside it
 };
 
 FileDialogs* replacement = nullptr;

@@ -1,4 +1,5 @@
-#include <QProcess>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include "support/store_fixture.h"
 #include "util/files.h"
@@ -42,10 +43,11 @@ TEST_F(StoreLock, FollowsTheOtherRunByTheAgeOfItsLock) {
 }
 
 TEST_F(StoreLock, AKilledRunOfThisComputerHoldsNobodyUp) {
-    QProcess other;
-    other.start("true");
-    const QByteArray ended = QByteArray::number(other.processId());
-    ASSERT_TRUE(other.waitForFinished());
+    const pid_t other = fork();
+    if (!other) _exit(0);
+    siginfo_t info;
+    ASSERT_EQ(waitid(P_PID, id_t(other), &info, WEXITED | WNOWAIT), 0);
+    const QByteArray ended = QByteArray::number(other);
     const QByteArray running = QByteArray::number(QCoreApplication::applicationPid());
 
     QByteArray lock = this->lock().replace(store->session().toUtf8(), "other");
@@ -53,7 +55,12 @@ TEST_F(StoreLock, AKilledRunOfThisComputerHoldsNobodyUp) {
     await(store->checkLock());
     EXPECT_TRUE(store->readOnly());
 
-    writeFile(lockFile(), lock.replace('"' + running + '"', '"' + ended + '"'));
+    lock.replace('"' + running + '"', '"' + ended + '"');
+    writeFile(lockFile(), lock);
+    await(store->checkLock());
+    EXPECT_FALSE(store->readOnly()) << "its parent has not noticed yet";
+    waitpid(other, nullptr, 0);
+    writeFile(lockFile(), lock);
     await(store->checkLock());
     EXPECT_FALSE(store->readOnly());
 }

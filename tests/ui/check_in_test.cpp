@@ -59,7 +59,9 @@ TEST_P(WalkIn, isCheckedInByMouse) {
     picture("7_photos");
 
     click("Customer signs and finish");
-    drag(*drive::find(counter, "Customer signature"), {{60, 200}, {120, 120}, {200, 220}, {260, 150}});
+    QWidget& paper = *drive::find(counter, "Customer signature");
+    EXPECT_GE(paper.width(), width - 2 * 28) << "there is room to sign";
+    drag(paper, {{60, 200}, {120, 120}, {200, 220}, {260, 150}});
     picture("8_signature");
     click("Done");
 
@@ -105,6 +107,8 @@ TEST_F(CheckInTest, needsNoMouse) {
     tabTo("Choose photo files");
     drive::press(counter, Qt::Key_Return);
     ASSERT_TRUE(drive::waitUntil([&] { return shows("Remove"); }));
+    drive::settle();
+    EXPECT_EQ(focused(), "Choose photo files");
     tabTo("Save without signature");
     drive::press(counter, Qt::Key_Return);
 

@@ -34,6 +34,7 @@ Task<QList<CheckInPhoto>> pickWithThumbnails(QWidget* from) {
 }
 
 Flow addPhotos(QPointer<QWidget> from, QPointer<CheckInForm> form) {
+    const QPointer<QWidget> button = from->window()->focusWidget();  // loses the focus while it is disabled
     form->change([&] { form->isPicking = true; });
     QList<CheckInPhoto> picked;
     try {
@@ -46,12 +47,17 @@ Flow addPhotos(QPointer<QWidget> from, QPointer<CheckInForm> form) {
         form->photos << picked;
         form->isPicking = false;
     });
+    if (button) QTimer::singleShot(0, button, [button] { Navigator::of(button).giveFocus(button); });
 }
 
 View photoTile(CheckInForm& form, qsizetype index) {
     const auto remove = [&form, index] { form.change([&] { form.photos.removeAt(index); }); };
     const View cross = Glass{Clickable{Icon{"close", 16}.pad(5), remove, tr("Remove"), 99}.tooltip(tr("Remove"))};
+    const auto ground = [](QPainter& painter, QSizeF size) {
+        drawSurface(painter, QRectF({}, size), 10, color::input, color::line);
+    };
     return Stack{{
+                     Canvas{{tileSide, tileSide}, ground},
                      Icon{"image", 28, color::faint}.align(Qt::AlignCenter),
                      Image{.bytes = form.photos[index].thumbnail, .fit = Fit::Cover, .radius = 10},
                      View(cross).align(Qt::AlignTop | Qt::AlignRight).pad(0, 2, 2, 0),

@@ -122,6 +122,7 @@ protected:
                        Text{tr("Sign with a finger, pen or mouse."), type::small, color::dim}.align(Qt::AlignHCenter),
                    },
                    12}
+                .fill()
                 .expand();
         return PageFrame{
             .title = m_title,
