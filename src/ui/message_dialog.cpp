@@ -11,6 +11,7 @@
 #include "reports/job_documents.h"
 #include "ui/common.h"
 #include "ui/customers_and_devices.h"
+#include "ui/record_form.h"
 #include "ui/shop.h"
 
 namespace ui {
@@ -48,6 +49,7 @@ public:
 
 protected:
     View build() override;
+    Task<bool> mayLeave() override { return mayDiscard(this, isRewritten() && !m_sending); }
 
 private:
     /// What the dialog knows of the job now; it may have gone.
@@ -57,6 +59,8 @@ private:
     };
     Shown shown() const;
     QString textOf(MessageKind kind) const;
+    /// Whether the user wrote something of their own.
+    bool isRewritten() const { return !m_text.isBlank() && m_text.trimmed() != textOf(m_kind).trimmed(); }
     QString subject() const;
     JobDoc document(const Job& job) const;
     Views buttons(const Shown& now);
@@ -125,7 +129,7 @@ View MessageDialog::build() {
                    when(store().settings().emailReady() && !now.email.isEmpty(), attachBox),
                },
                12},
-        buttons(now), 568};
+        buttons(now), 660};  // all buttons in one row, also in longer languages
 }
 
 Views MessageDialog::buttons(const Shown& now) {
@@ -156,8 +160,7 @@ Views MessageDialog::buttons(const Shown& now) {
 Flow MessageDialog::pick(MessageKind kind) {
     if (kind == m_kind) co_return;
     const Alive here(this);
-    const bool rewritten = !m_text.isBlank() && m_text.trimmed() != textOf(m_kind).trimmed();
-    if (rewritten) {
+    if (isRewritten()) {
         const Question question{.title = tr("Replace your message?"),
                                 .message = tr("The text you wrote is replaced by the ready-made message."),
                                 .confirmLabel = tr("Replace")};

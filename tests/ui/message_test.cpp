@@ -137,6 +137,9 @@ TEST_F(Messages, anotherKindReplacesOnlyWhatNobodyWrote) {
     click("Cancel");
     EXPECT_EQ(text(), "My own words");
     EXPECT_TRUE(drive::isOn(desk, "Ready to collect"));
+    drive::press(desk, Qt::Key_Escape);
+    ASSERT_TRUE(shows("Discard what you typed?"));
+    click("Cancel");
     type("Message", QString("A long story. ").repeated(40));
     drive::grab(desk, "message_long");
     type("Message", " ");
