@@ -39,7 +39,7 @@ Type tileType(const QString& label, double room) {
     constexpr double smallest = 7;
     const QStringList words = label.split(' ');
     Type type = type::small.sized(12);
-    const auto fits = [&](const QString& word) { return QFontMetricsF(fontOf(type)).horizontalAdvance(word) < room; };
+    const auto fits = [&](const QString& word) { return QFontMetricsF(fontOf(type)).horizontalAdvance(word) + 1 < room; };
     while (type.px > smallest && !std::all_of(words.begin(), words.end(), fits)) type.px -= 0.5;
     return type;
 }
@@ -51,7 +51,7 @@ public:
     bool chosen = false;
 
     void refresh() {
-        constexpr int inset = 2;
+        constexpr int inset = 3;
         box.setContentsMargins(inset, 10, inset, 8);
         box.show(Column{{Icon{icon, 24, chosen ? color::text : color::dim}.align(Qt::AlignHCenter),
                          Text{text(), tileType(text(), width() - 2 * inset), color::text, 2, Qt::AlignHCenter}},
