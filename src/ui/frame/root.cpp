@@ -10,7 +10,9 @@ namespace ui {
 Root::Root() {
     setWindowTitle(QStringLiteral("Tinkerloft"));
     setMinimumSize(360, 480);
-    if (!restoreGeometry(uiPrefs().windowPlace)) resize(1280, 800);
+    // Room for the title bar, which comes on top.
+    const QSize room = screen()->availableSize() - QSize(0, 40);
+    if (!restoreGeometry(uiPrefs().windowPlace)) resize(QSize(1280, 800).boundedTo(room));
     m_languageListener = L10n::onChange([this] { translate(); });
     store().onChange(this, [this] { followStore(); });
     followStore();
