@@ -18,6 +18,7 @@ public:
     Options<Speed> offered = speeds;
     int tab = 0, submitted = 0;
     QStringList dropped;
+    QString card = "job-1";
     TextValue town;
 
     View build() override {
@@ -27,7 +28,7 @@ public:
             CheckBox{"Print", print, [this](bool on) { change(print, on); }},
             Picker<Speed>{"Speed", speed, offered, [this](Speed s) { change(speed, s); }},
             TabBar{{"One", "Two", "Three"}, tab, [this](int t) { change(tab, t); }},
-            Row{{Draggable{Button{"Card", [] {}}, "job-1"},
+            Row{{Draggable{Button{"Card", [] {}}, card}.key(card),
                  DropArea{.child = Text{"Drop here"},
                           .onItem = [this](const QString& id) { dropped << id; },
                           .accepts = [this](const QString& id) { return !dropped.contains(id); }}},
@@ -165,6 +166,19 @@ TEST_F(Elements, aCardIsDraggedOntoAnArea) {
         QTest::mouseRelease(card, Qt::LeftButton, {}, to);
         EXPECT_EQ(form.dropped, QStringList{"job-1"});
     }
+}
+
+TEST_F(Elements, aCardThatGoesAwayWhileItIsCarriedLeavesNothingBehind) {
+    QWidget* card = drive::find(form, "Card");
+    const qsizetype before = form.findChildren<QWidget*>(Qt::FindDirectChildrenOnly).size();
+    QTest::mousePress(card, Qt::LeftButton, {}, {5, 5});
+    QMouseEvent move(QEvent::MouseMove, QPointF(90, 5), card->mapToGlobal(QPointF(90, 5)), Qt::NoButton, Qt::LeftButton, {});
+    QApplication::sendEvent(card, &move);
+    EXPECT_EQ(form.findChildren<QWidget*>(Qt::FindDirectChildrenOnly).size(), before + 1);
+    form.card = "job-2";
+    form.rebuild();
+    drive::settle();
+    EXPECT_EQ(form.findChildren<QWidget*>(Qt::FindDirectChildrenOnly).size(), before);
 }
 
 // ---- a page's heading ---------------------------------------------------------------------
