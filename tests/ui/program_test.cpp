@@ -63,6 +63,7 @@ TEST_F(ProgramTest, howeverItEndsItSavesAndLetsGoOfTheData) {
 
 TEST_F(ProgramTest, beginsWhereTheUserWas) {
     run([](QWidget& window) {
+        window.resize(1280, 800);
         store().updateSettings([](AppSettings& settings) { settings.setupDone = true; });
         drive::settle();
         drive::click(window, "Bench");
