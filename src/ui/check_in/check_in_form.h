@@ -49,7 +49,6 @@ public:
     QList<CheckInPhoto> photos;
 
     // What the page shows of it
-    bool showsDetails = false;  ///< "More details" of the device
     bool isPicking = false;     ///< photos, right now
     QString jobId;              ///< once it was made
     QString error;              ///< why it could not be finished, until that is mended

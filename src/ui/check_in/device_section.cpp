@@ -107,22 +107,18 @@ View moreDetails(CheckInForm& form) {
     Options<DeviceOs> systems;
     for (DeviceOs os : valuesOf<DeviceOs>()) systems.emplace_back(os, label(os));
     const QString asset = form.asset.text();
-    return Column{{
-                      ListTile{.title = tr("More details"),
-                               .subtitle = label(form.os) + (asset.isEmpty() ? QString() : " · " + asset),
-                               .trailing = Icon{form.showsDetails ? "expand_less" : "expand_more", 22, color::dim},
-                               .onClick = [&form] { form.change([&] { form.showsDetails = !form.showsDetails; }); }},
-                      when(form.showsDetails,
-                           [&] {
-                               return Column{{pair(Picker<DeviceOs>{tr("Operating system"), form.os, systems,
-                                                                    [&form](DeviceOs os) { form.change([&] { form.os = os; }); }},
-                                                   Field{.value = &form.osVersion, .label = tr("Version / firmware")}.enabled(
-                                                       form.os != DeviceOs::none)),
-                                              Field{.value = &form.asset, .label = tr("Asset tag / ID")}},
-                                             12};
-                           }),
-                  },
-                  8};
+    return Fold{
+        .title = tr("More details"),
+        .content =
+            [&form, systems] {
+                const auto choose = [&form](DeviceOs os) { form.change([&] { form.os = os; }); };
+                return Column{
+                    {pair(Picker<DeviceOs>{tr("Operating system"), form.os, systems, choose},
+                          Field{.value = &form.osVersion, .label = tr("Version / firmware")}.enabled(form.os != DeviceOs::none)),
+                     Field{.value = &form.asset, .label = tr("Asset tag / ID")}},
+                    12};
+            },
+        .subtitle = label(form.os) + (asset.isEmpty() ? QString() : " · " + asset)};
 }
 
 View newDevice(CheckInForm& form) {
