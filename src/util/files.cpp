@@ -102,11 +102,3 @@ std::filesystem::path nativePath(const QString& path) {
     return QFile::encodeName(path).toStdString();
 #endif
 }
-
-QString fromNativePath(const std::filesystem::path& path) {
-#ifdef _WIN32
-    return QDir::fromNativeSeparators(QString::fromStdWString(path.native()));
-#else
-    return QFile::decodeName(path.c_str());
-#endif
-}

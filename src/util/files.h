@@ -44,4 +44,3 @@ void replaceFile(const QString& from, const QString& to);
 QString safeFileName(const QString& name);
 
 std::filesystem::path nativePath(const QString& path);
-QString fromNativePath(const std::filesystem::path& path);
