@@ -120,7 +120,7 @@ void read(QList<T>& to, const Json* from) {
 }
 template <Record T>
 void read(T& to, const Json* from) {
-    if (from->is_object()) to = T::fromJson(from->get_object());
+    if (from && from->is_object()) to = T::fromJson(from->get_object());
 }
 template <class V>
 void read(OrderedMap<V>& to, const Json* from) {
