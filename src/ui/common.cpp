@@ -133,10 +133,10 @@ void StatusToggle::update(WrapWidget& w) const {
         const char* text;
         QColor tint;
     };
-    static const Choice choices[] = {{CheckStatus::pass, "Pass", color::good},
-                                     {CheckStatus::warn, "Warn", color::warn},
-                                     {CheckStatus::fail, "Fail", color::error},
-                                     {CheckStatus::notTested, "N/T", color::dim}};
+    static const Choice choices[] = {{CheckStatus::pass, TL_TEXT("Pass"), color::good},
+                                     {CheckStatus::warn, TL_TEXT("Warn"), color::warn},
+                                     {CheckStatus::fail, TL_TEXT("Fail"), color::error},
+                                     {CheckStatus::notTested, TL_TEXT("N/T"), color::dim}};
     Views buttons;
     for (const Choice& choice : choices) {
         const auto choose = [&w, run = onChanged, status = choice.status] { run(&w, status); };
