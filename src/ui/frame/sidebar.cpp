@@ -4,6 +4,7 @@
 #include "ui/frame/shell.h"
 #include "ui/frame/shortcuts.h"
 #include "ui/frame/tinted.h"
+#include "ui/frame/toolbar.h"
 
 namespace ui {
 
@@ -162,24 +163,21 @@ View Sidebar::row(Item item) {
 }
 
 View Sidebar::footer() {
-    const QString signedIn = store().signedIn();
-    return Column{
-        {
-            clockButton(false),
-            Row{{
-                    oneLine(signedIn.isEmpty() ? store().settings().defaultTechnician : signedIn, type::small, color::dim)
-                        .expand(),
-                    when(store().lockEnabled(),
-                         [&] {
-                             return IconButton{"lock", tr("Lock (switch user)"), [this] {
-                                                   m_shell->closeDrawer();
-                                                   store().signOut();
-                                               }};
-                         }),
-                }}
-                .pad(10, 0, 0, 0),
-        },
-        4}
+    return Column{{
+                      clockButton(false),
+                      Row{{
+                              oneLine(personHere(), type::small, color::dim).expand(),
+                              when(store().lockEnabled(),
+                                   [&] {
+                                       return IconButton{"lock", tr("Lock (switch user)"), [this] {
+                                                             m_shell->closeDrawer();
+                                                             store().signOut();
+                                                         }};
+                                   }),
+                          }}
+                          .pad(10, 0, 0, 0),
+                  },
+                  4}
         .pad(0, 8, 0, 0);
 }
 

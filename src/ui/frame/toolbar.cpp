@@ -12,13 +12,12 @@ namespace ui {
 
 // ---- above the page ------------------------------------------------------------------------
 
-namespace {
-
-/// Who works here: the signed-in person, else the one whom new jobs go to.
 QString personHere() {
     const QString signedIn = store().signedIn();
     return signedIn.isEmpty() ? store().settings().defaultTechnician : signedIn;
 }
+
+namespace {
 
 struct PersonWidget : Control {
     PersonWidget() { setFixedSize(34, 34); }
