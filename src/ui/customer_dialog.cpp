@@ -17,11 +17,7 @@ public:
 protected:
     View build() override {
         const auto row = [this](const Customer& customer) {
-            return ListTile{.title = customer.name,
-                            .subtitle = contactLine(customer),
-                            .leading = Icon{iconOf(customer.kind), 22, color::dim},
-                            .trailing = OutlinedButton{tr("Use this"), [this, id = customer.id] { finish(id); }}}
-                .key(customer.id);
+            return customerRow(customer, OutlinedButton{tr("Use this"), [this, id = customer.id] { finish(id); }});
         };
         return DialogFrame{tr("Already a customer?"),
                            Column{{Text{tr("These customers have the same name, phone number or email:"), type::body, color::dim},

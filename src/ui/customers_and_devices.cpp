@@ -37,6 +37,15 @@ QString contactLine(const Customer& customer) {
     return parts.join(" · ");
 }
 
+View customerRow(const Customer& customer, View trailing, Action onClick) {
+    return ListTile{.title = customer.name,
+                    .subtitle = contactLine(customer),
+                    .leading = Icon{iconOf(customer.kind), 22, color::dim},
+                    .trailing = std::move(trailing),
+                    .onClick = std::move(onClick)}
+        .key(customer.id);
+}
+
 QList<const Customer*> matchCustomers(const QString& query, int limit) {
     const QString wanted = query.trimmed().toLower();
     if (wanted.isEmpty()) return {};
@@ -47,6 +56,17 @@ QList<const Customer*> matchCustomers(const QString& query, int limit) {
     };
     const auto byName = [](const Customer& customer) { return customer.name.toLower(); };
     return sortedBy(recordsWhere(store().customers(), matches), byName).mid(0, limit);
+}
+
+Device newDeviceFor(const QString& customerId) {
+    const auto& devices = store().devices();
+    Device device{.customerId = customerId, .type = DeviceType::phone, .os = DeviceOs::ios};
+    if (!devices.isEmpty()) {
+        const Device& last = devices.last();
+        device.type = last.type;
+        device.os = last.os;
+    }
+    return device;
 }
 
 DeviceOs defaultOs(DeviceType type) {
@@ -64,6 +84,12 @@ DeviceOs defaultOs(DeviceType type) {
         default:
             return DeviceOs::other;
     }
+}
+
+View osPicker(DeviceOs os, Handler<DeviceOs> onChanged) {
+    Options<DeviceOs> systems;
+    for (const DeviceOs each : valuesOf<DeviceOs>()) systems.emplace_back(each, label(each));
+    return Picker<DeviceOs>{::tr("Operating system"), os, systems, std::move(onChanged)};
 }
 
 Suggest modelSuggestions(std::function<void(const CatalogDevice&)> onChosen) {

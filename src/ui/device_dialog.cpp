@@ -9,18 +9,6 @@
 namespace ui {
 namespace {
 
-/// A new device starts as the kind that the shop took in last.
-Device newDeviceFor(const QString& customerId) {
-    const auto& devices = store().devices();
-    Device device{.customerId = customerId, .type = DeviceType::phone, .os = DeviceOs::ios};
-    if (!devices.isEmpty()) {
-        const Device& last = devices.last();
-        device.type = last.type;
-        device.os = last.os;
-    }
-    return device;
-}
-
 class DeviceDialog : public ScreenWith<QString> {
 public:
     DeviceDialog(Device device, bool isNew)
@@ -115,13 +103,11 @@ View DeviceDialog::modelField() {
 }
 
 View DeviceDialog::osFields() {
-    Options<DeviceOs> systems;
-    for (const DeviceOs os : valuesOf<DeviceOs>()) systems.emplace_back(os, label(os));
-    return dialogs::two(Picker<DeviceOs>{tr("Operating system"), m_os, systems,
-                                         [this](DeviceOs os) {
-                                             m_os = os;
-                                             rebuild();
-                                         }},
+    const auto choose = [this](DeviceOs os) {
+        m_os = os;
+        rebuild();
+    };
+    return dialogs::two(osPicker(m_os, choose),
                         Field{&m_texts[&Device::osVersion], tr("Version / firmware")}.enabled(m_os != DeviceOs::none));
 }
 

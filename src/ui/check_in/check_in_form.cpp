@@ -29,10 +29,9 @@ CheckInForm::CheckInForm(const QString& knownCustomer, const QString& knownDevic
         deviceId = known->id;
         newDevice = false;
     }
-    if (!store().devices().isEmpty()) {
-        type = store().devices().last().type;
-        os = store().devices().last().os;
-    }
+    const Device usual = newDeviceFor(customerId);
+    type = usual.type;
+    os = usual.os;
     for (TextValue* text : texts()) connect(text, &TextValue::changed, this, &CheckInForm::changed);
     for (TextValue* text : {&customerSearch, &custName, &brand, &model})
         connect(text, &TextValue::changed, this, [this] { error.clear(); });

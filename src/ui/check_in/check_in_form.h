@@ -30,8 +30,8 @@ public:
     // 2 Device
     QString deviceId;
     bool newDevice = true;
-    DeviceType type = DeviceType::phone;
-    DeviceOs os = DeviceOs::ios;
+    DeviceType type;
+    DeviceOs os;
     TextValue brand, model, serial, asset, osVersion;
     // 3 What is wrong?
     TextValue problem;
@@ -49,9 +49,9 @@ public:
     QList<CheckInPhoto> photos;
 
     // What the page shows of it
-    bool isPicking = false;     ///< photos, right now
-    QString jobId;              ///< once it was made
-    QString error;              ///< why it could not be finished, until that is mended
+    bool isPicking = false;  ///< photos, right now
+    QString jobId;           ///< once it was made
+    QString error;           ///< why it could not be finished, until that is mended
 
     const Customer* customer() const;  ///< the chosen one, if the shop still has it
     const Device* device() const;      ///< the same, of that customer

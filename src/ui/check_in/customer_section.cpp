@@ -7,13 +7,6 @@ namespace {
 
 constexpr int mostSimilar = 3;
 
-View chosenCustomer(CheckInForm& form, const Customer& customer) {
-    return ListTile{.title = customer.name,
-                    .subtitle = contactLine(customer),
-                    .leading = Icon{iconOf(customer.kind), 22, color::dim},
-                    .trailing = TextButton{tr("Change"), [&form] { form.dropCustomer(); }}};
-}
-
 /// Enter takes the only match, or a new customer when there is none.
 void submitSearch(CheckInForm& form) {
     const auto matches = matchCustomers(form.customerSearch.text());
@@ -26,11 +19,7 @@ void submitSearch(CheckInForm& form) {
 View customerSearch(CheckInForm& form) {
     const QString typed = form.customerSearch.trimmed();
     const auto match = [&](const Customer* customer) {
-        return ListTile{.title = customer->name,
-                        .subtitle = contactLine(*customer),
-                        .leading = Icon{iconOf(customer->kind), 22, color::dim},
-                        .onClick = [&form, id = customer->id] { form.pickCustomer(id); }}
-            .key(customer->id);
+        return customerRow(*customer, {}, [&form, id = customer->id] { form.pickCustomer(id); });
     };
     return Column{{
                       Field{.value = &form.customerSearch,
@@ -53,11 +42,7 @@ View similarCustomers(CheckInForm& form) {
     const auto similar = store().similarCustomers(probe);
     if (similar.isEmpty()) return {};
     const auto row = [&](const Customer* customer) {
-        return ListTile{.title = customer->name,
-                        .subtitle = contactLine(*customer),
-                        .leading = Icon{iconOf(customer->kind), 22, color::dim},
-                        .trailing = OutlinedButton{tr("Use this"), [&form, id = customer->id] { form.pickCustomer(id); }}}
-            .key(customer->id);
+        return customerRow(*customer, OutlinedButton{tr("Use this"), [&form, id = customer->id] { form.pickCustomer(id); }});
     };
     return Column{{
         Text{tr("These customers have the same name, phone number or email:"), type::small, color::notice},
@@ -89,7 +74,8 @@ View newCustomer(CheckInForm& form) {
 
 View customerSection(CheckInForm& form) {
     const Customer* chosen = form.customer();
-    return section({1, tr("Customer")}, {chosen             ? chosenCustomer(form, *chosen)
+    const auto change = [&form] { form.dropCustomer(); };
+    return section({1, tr("Customer")}, {chosen             ? customerRow(*chosen, TextButton{tr("Change"), change})
                                          : form.newCustomer ? newCustomer(form)
                                                             : customerSearch(form)})
         .key(customerSectionKey);

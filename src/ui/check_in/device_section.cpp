@@ -104,16 +104,14 @@ View typeTiles(CheckInForm& form) {
 }
 
 View moreDetails(CheckInForm& form) {
-    Options<DeviceOs> systems;
-    for (DeviceOs os : valuesOf<DeviceOs>()) systems.emplace_back(os, label(os));
     const QString asset = form.asset.text();
     return Fold{
         .title = tr("More details"),
         .content =
-            [&form, systems] {
+            [&form] {
                 const auto choose = [&form](DeviceOs os) { form.change([&] { form.os = os; }); };
                 return Column{
-                    {pair(Picker<DeviceOs>{tr("Operating system"), form.os, systems, choose},
+                    {pair(osPicker(form.os, choose),
                           Field{.value = &form.osVersion, .label = tr("Version / firmware")}.enabled(form.os != DeviceOs::none)),
                      Field{.value = &form.asset, .label = tr("Asset tag / ID")}},
                     12};
