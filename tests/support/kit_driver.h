@@ -93,6 +93,17 @@ inline void press(QWidget& in, Qt::Key key, Qt::KeyboardModifiers modifiers = {}
     settle();
 }
 
+/// Goes Tab by Tab, as somebody does who never touches the mouse, until the control called `name` has the focus.
+inline void tabTo(QWidget& in, const QString& name) {
+    const auto focused = [&] { return in.window()->focusWidget() ? in.window()->focusWidget()->accessibleName() : QString(); };
+    QStringList passed{focused()};
+    while (passed.last() != name && passed.size() < 90) {
+        press(in, Qt::Key_Tab);
+        passed << focused();
+    }
+    ASSERT_EQ(passed.last(), name) << passed.join(", ").toStdString();
+}
+
 /// Chooses an option of a Picker or an entry of a menu button.
 inline void choose(QWidget& in, const QString& control, const QString& option) {
     click(in, control);

@@ -1,6 +1,7 @@
 #pragma once
 #include "support/kit_driver.h"
 #include "support/store_fixture.h"
+#include "ui/files.h"
 #include "ui/shop.h"
 
 /// Screens of a shop whose store lies in a folder of its own.
@@ -8,4 +9,13 @@ class ScreenTest : public StoreTest {
 protected:
     ScreenTest() { ui::setStore(store.get()); }
     ~ScreenTest() override { ui::setStore(nullptr); }
+};
+
+/// Somebody who chooses these files whenever they are asked.
+class Chooser : public ui::FileDialogs {
+public:
+    explicit Chooser(QStringList chosen = {}) : paths(std::move(chosen)) { replace(this); }
+    ~Chooser() override { replace(nullptr); }
+    ui::Task<QStringList> open(QWidget*, ui::FileGroup, bool, QString) override { co_return paths; }
+    QStringList paths;
 };

@@ -1,9 +1,9 @@
 #pragma once
 #include <QMouseEvent>
 
+#include "reports/document_outlet.h"
 #include "support/ui_fixture.h"
 #include "ui/check_in/check_in_page.h"
-#include "ui/files.h"
 
 /// Draws a line over a widget with the button held.
 inline void drag(QWidget& over, const QList<QPointF>& points) {
@@ -16,13 +16,51 @@ inline void drag(QWidget& over, const QList<QPointF>& points) {
     drive::settle();
 }
 
-/// Somebody who chooses these files whenever they are asked.
-class Chooser : public ui::FileDialogs {
+// What a customer does during a check-in, in any window.
+
+inline void drawPattern(QWidget& window) {  // 1-2-3-6-9
+    drive::click(window, "Pattern");
+    drive::click(window, "Draw pattern");
+    QWidget& pad = *drive::find(window, "Draw the unlock pattern");
+    const double third = pad.width() / 3.0;
+    drag(pad, {QPointF(0.5, 0.5) * third, QPointF(2.5, 0.5) * third, QPointF(2.5, 2.5) * third});
+}
+/// Gives the size of the paper.
+inline QSize sign(QWidget& window) {
+    drive::click(window, "Customer signs and finish");
+    QWidget& paper = *drive::find(window, "Customer signature");
+    drag(paper, {{60, 200}, {120, 120}, {200, 220}, {260, 150}});
+    return paper.size();
+}
+
+/// A photo as a phone takes it.
+inline QString aPhoto(const QString& path) {
+    QImage picture(1600, 1200, QImage::Format_RGB32);
+    picture.fill(QColor(60, 90, 140));
+    picture.save(path);
+    return path;
+}
+
+/// The printer beside the counter.
+class Printer : public DocumentOutlet {
 public:
-    Chooser() { replace(this); }
-    ~Chooser() override { replace(nullptr); }
-    ui::Task<QStringList> open(QWidget*, ui::FileGroup, bool, QString) override { co_return paths; }
-    QStringList paths;
+    Printer() { replace(this); }
+    ~Printer() override { replace(nullptr); }
+    QCoro::Task<bool> print(QByteArray pdf, QString name, page::Paper) override {
+        EXPECT_TRUE(pdf.startsWith("%PDF"));
+        asked << name;
+        if (std::exchange(jams, false)) throw std::runtime_error("jam");
+        co_return true;
+    }
+    QCoro::Task<bool> share(QString) override { co_return false; }
+    QCoro::Task<> reveal(QString) override { co_return; }
+
+    /// Whether a job's papers, and only these, were to be printed.
+    bool gotPapersOf(const Job& job) const {
+        return asked == QStringList{"Receipt_" + job.number + ".pdf", "Label_" + job.number + ".pdf"};
+    }
+    QStringList asked;
+    bool jams = false;  ///< at the next page
 };
 
 /// The window from which a device is checked in.
@@ -58,15 +96,7 @@ protected:
         QTest::keyClicks(counter.focusWidget(), text);
         drive::settle();
     }
-    /// Reaches a control as somebody does who never touches the mouse.
-    void tabTo(const QString& name) {
-        QStringList passed{focused()};
-        while (passed.last() != name && passed.size() < 90) {
-            drive::press(counter, Qt::Key_Tab);
-            passed << focused();
-        }
-        ASSERT_EQ(passed.last(), name) << passed.join(", ").toStdString();
-    }
+    void tabTo(const QString& name) { drive::tabTo(counter, name); }
     QString textOf(const QString& field) {
         const auto* line = qobject_cast<QLineEdit*>(drive::findField(counter, field));
         return line ? line->text() : QString();

@@ -1,18 +1,10 @@
 #include "check_in_fixture.h"
 #include "data/device_catalogue.h"
 #include "data/shop_errors.h"
-#include "reports/document_outlet.h"
 
 using namespace ui;
 
 namespace {
-
-QString aPhoto(const QString& path) {
-    QImage picture(1600, 1200, QImage::Format_RGB32);
-    picture.fill(QColor(60, 90, 140));
-    picture.save(path);
-    return path;
-}
 
 // ---- a customer walks in ---------------------------------------------------------------------
 
@@ -46,11 +38,7 @@ TEST_P(WalkIn, isCheckedInByMouse) {
     click("Scratches");
     picture("5_handed_in");
 
-    click("Pattern");
-    click("Draw pattern");
-    QWidget& pad = *drive::find(counter, "Draw the unlock pattern");
-    const double third = pad.width() / 3.0;
-    drag(pad, {QPointF(0.5, 0.5) * third, QPointF(2.5, 0.5) * third, QPointF(2.5, 2.5) * third});
+    drawPattern(counter);
     picture("6_pattern");
     click("Save");
     EXPECT_TRUE(shows("Draw again"));
@@ -58,10 +46,7 @@ TEST_P(WalkIn, isCheckedInByMouse) {
     ASSERT_TRUE(drive::waitUntil([&] { return shows("Remove"); }));
     picture("7_photos");
 
-    click("Customer signs and finish");
-    QWidget& paper = *drive::find(counter, "Customer signature");
-    EXPECT_GE(paper.width(), width - 2 * 28) << "there is room to sign";
-    drag(paper, {{60, 200}, {120, 120}, {200, 220}, {260, 150}});
+    EXPECT_GE(sign(counter).width(), width - 2 * 28) << "there is room to sign";
     picture("8_signature");
     click("Done");
 
@@ -363,27 +348,14 @@ TEST_F(CheckInTest, aKnownDeviceUnderWarrantyComesByPost) {
 
 // ---- paper ----------------------------------------------------------------------------------------------
 
-class JammedPrinter : public DocumentOutlet {
-public:
-    JammedPrinter() { replace(this); }
-    ~JammedPrinter() override { replace(nullptr); }
-    QCoro::Task<bool> print(QByteArray, QString name, page::Paper) override {
-        asked << name;
-        if (asked.size() == 1) throw std::runtime_error("jam");
-        co_return true;
-    }
-    QCoro::Task<bool> share(QString) override { co_return false; }
-    QCoro::Task<> reveal(QString) override { co_return; }
-    QStringList asked;
-};
-
 TEST_F(CheckInTest, theLabelIsPrintedEvenIfTheReceiptFails) {
-    JammedPrinter printer;
+    Printer printer;
+    printer.jams = true;
     const Customer anna = addCustomer("Anna");
     const Job job = store->createJob(anna.id, addDevice(anna, "Galaxy").id, "");
     drive::show(counter);
     await(printCheckIn(&counter, job.id));
-    EXPECT_EQ(printer.asked, (QStringList{"Receipt_" + job.number + ".pdf", "Label_" + job.number + ".pdf"}));
+    EXPECT_TRUE(printer.gotPapersOf(job));
     EXPECT_TRUE(shows("Repair receipt could not be printed. Something went wrong. Try again."));
 }
 

@@ -1,5 +1,6 @@
 #include "util/files.h"
-#include "check_in_fixture.h"
+
+#include "support/ui_fixture.h"
 
 using namespace ui;
 

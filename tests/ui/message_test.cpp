@@ -2,10 +2,7 @@
 #include <QClipboard>
 #include <QDesktopServices>
 
-#include "data/smtp_client.h"
-#include "desk_fixture.h"
-#include "support/http_test_server.h"
-#include "support/smtp_test_server.h"
+#include "message_fixture.h"
 #include "ui/message_dialog.h"
 
 using namespace ui;
@@ -32,39 +29,18 @@ struct BrokenClient : HttpClient {
     QCoro::Task<HttpAnswer> send(HttpRequest) override { throw std::logic_error("a fault of our own"); }
 };
 
-class Messages : public DeskTest {
+class Messages : public MessageTest {
 protected:
     Messages() {
         store->upsertCustomer({.id = "anna", .name = "Anna Berg", .email = "anna@example.com", .phone = "20 30 40 50"});
         store->upsertDevice({.id = "phone", .customerId = "anna", .brand = "Apple", .model = "iPhone 15"});
         jobId = store->createJob("anna", "phone", "Cracked screen").id;
-        store->updateSettings([](AppSettings& s) {
-            s.businessName = "Fixit";
-            s.countryCode = "DK";
-        });
-        setMailClient(&mailClient);
         showDesk();
-    }
-    ~Messages() override { setMailClient(nullptr); }
-
-    void useAccounts() {
-        store->updateSettings([&](AppSettings& s) {
-            s.smsProvider = "gatewayapi";
-            s.smsKey = "key";
-            s.smtpHost = "localhost";
-            s.smtpPort = mail.serverPort();
-            s.smtpUser = "shop@example.com";
-            s.smtpPassword = "secret";
-        });
     }
     std::string lastNote() const { return store->job(jobId)->notes.last().text.toStdString(); }
     std::string text() { return qobject_cast<QPlainTextEdit*>(drive::find(desk, "Message"))->toPlainText().toStdString(); }
 
     QString jobId;
-    HttpTestServer sms;
-    RedirectedHttpClient httpClient{sms};
-    SmtpTestServer mail{SmtpTestServer::startTls};
-    SmtpClient mailClient{TestCertificate::forLocalhost().certificate.toPem()};
 };
 
 TEST_F(Messages, goOutThroughTheShopsOwnAccounts) {
@@ -152,8 +128,7 @@ TEST_F(Messages, anEventTellsTheCustomerOrOffersTo) {
     start(showMessageDialog(&desk, jobId));
     start(tellCustomer(&desk, jobId, MessageKind::ready));
     ASSERT_TRUE(shows("Ready to collect: tell Anna Berg?"));
-    for (int i = 0; i < 30 && desk.focusWidget()->accessibleName() != "Close"; ++i) drive::press(desk, Qt::Key_Tab);
-    EXPECT_EQ(desk.focusWidget()->accessibleName(), "Close") << "the keyboard reaches a message over a dialog";
+    drive::tabTo(desk, "Close");  // the keyboard reaches a message over a dialog
     drive::press(desk, Qt::Key_Tab);
     EXPECT_EQ(desk.focusWidget()->accessibleName(), "Device received") << "and comes back";
     click("Cancel");

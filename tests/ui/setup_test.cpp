@@ -4,7 +4,6 @@
 #include <QImage>
 
 #include "support/ui_fixture.h"
-#include "ui/files.h"
 
 using namespace ui;
 
@@ -139,14 +138,6 @@ TEST_F(SetupTest, countriesAreFoundByNameCodeAndCurrency) {
     EXPECT_TRUE(drive::shows(page, "VAT no."));  // still no country
 }
 
-/// Hands out one file without asking anybody.
-struct ChosenFile : FileDialogs {
-    explicit ChosenFile(QString path) : path(std::move(path)) { replace(this); }
-    ~ChosenFile() override { replace(nullptr); }
-    Task<QStringList> open(QWidget*, FileGroup, bool, QString) override { co_return QStringList{path}; }
-    QString path;
-};
-
 TEST_F(SetupTest, aLogoIsKeptWithItsShapeUntilItIsRemoved) {
     QImage wide(400, 100, QImage::Format_RGB32);
     wide.fill(Qt::darkGreen);
@@ -157,14 +148,14 @@ TEST_F(SetupTest, aLogoIsKeptWithItsShapeUntilItIsRemoved) {
 
     SetupPage page;
     drive::show(page);
-    const ChosenFile chosen(path("LOGO.PNG"));
+    Chooser chooser({path("LOGO.PNG")});
     drive::click(page, "Choose logo");
     ASSERT_TRUE(drive::waitUntil([&] { return drive::shows(page, "Remove"); }));
     EXPECT_EQ(settings().logoAspect, 4);
     EXPECT_TRUE(store->logo().endsWith(".png"));
     drive::grab(page, "setup_logo");
 
-    const ChosenFile unreadable(broken.fileName());
+    chooser.paths = {broken.fileName()};
     const QString before = store->logo();
     drive::click(page, "Change logo");
     EXPECT_TRUE(drive::waitUntil([&] { return drive::shows(page, "This image could not be read. Use a PNG or JPG file."); }));

@@ -41,15 +41,6 @@ protected:
         store->updateSettings([](AppSettings& s) { s.staffLock = true; });
         drive::settle();
     }
-    /// Tab by Tab until the control called `name` has the focus.
-    bool tabTo(const QString& name) {
-        for (int step = 0; step < 60; ++step) {
-            drive::press(*window, Qt::Key_Tab);
-            const QWidget* focus = window->focusWidget();
-            if (focus && focus->accessibleName() == name) return true;
-        }
-        return false;
-    }
     QWidget* page() const {
         for (QWidget* widget : window->findChildren<QWidget*>())
             if (dynamic_cast<PageArea*>(widget)) return widget;
@@ -84,10 +75,10 @@ TEST_F(ShellTest, everyDestinationIsReachedByMouseAndByKeyboardAtEveryWidth) {
         for (const Destination destination : allDestinations()) {
             SCOPED_TRACE(labelOf(destination).toStdString());
             if (layout.opener) {
-                ASSERT_TRUE(tabTo(layout.opener));
+                drive::tabTo(*window, layout.opener);
                 drive::press(*window, Qt::Key_Return);
             }
-            ASSERT_TRUE(tabTo(sidebarLabel(destination)));
+            drive::tabTo(*window, sidebarLabel(destination));
             drive::press(*window, Qt::Key_Return);
             EXPECT_EQ(currentDestination(), destination);
         }
