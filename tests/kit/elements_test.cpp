@@ -83,6 +83,21 @@ TEST(Panel, aRebuildLeavesTheCursorInItsFields) {
     EXPECT_EQ(form.focusWidget(), drive::find(form, "Inner"));
 }
 
+TEST(ListTile, lightsUpOnlyWhenItCanBeClicked) {
+    for (const bool clickable : {false, true}) {
+        ClickableWidget tile;
+        ListTile{.title = "Anna", .onClick = clickable ? Action([] {}) : Action()}.update(tile);
+        drive::show(tile, {300, 60});
+        const auto pictureAfter = [&](QEvent::Type type) {
+            QHoverEvent hover(type, {5, 5}, {5, 5});
+            QApplication::sendEvent(&tile, &hover);
+            return tile.grab().toImage();
+        };
+        const QImage left = pictureAfter(QEvent::HoverLeave);
+        EXPECT_EQ(pictureAfter(QEvent::HoverEnter) != left, clickable);
+    }
+}
+
 TEST_F(Elements, anErrorStaysUntilItIsMended) {
     form.name.rule = [](const QString& text) { return text.trimmed().isEmpty() ? QString("Type a name") : QString(); };
     const int height = drive::find(form, "Name")->parentWidget()->height();

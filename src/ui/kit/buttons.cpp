@@ -107,7 +107,7 @@ void IconButton::update(ButtonWidget& w) const {
 
 void ClickableWidget::paintEvent(QPaintEvent*) {
     QPainter painter(this);
-    const double shade = (marked ? 0x14 : 0) + 0x0A * hover + (isDown() ? 0x0A : 0);
+    const double shade = (marked ? 0x14 : 0) + 0x0A * hover + (isPressed() ? 0x0A : 0);
     if (shade > 0) drawSurface(painter, rect(), radius, QColor(255, 255, 255, int(shade)));
     if (showsFocus()) drawFocusRing(painter, rect(), radius);
 }

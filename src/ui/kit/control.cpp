@@ -58,10 +58,11 @@ void Control::setOptionalAction(const Action& action) {
     m_action = action;
     setFocusPolicy(action ? Qt::StrongFocus : Qt::NoFocus);
     setCursor(action ? Qt::PointingHandCursor : Qt::ArrowCursor);
+    if (!action) hover.to(0);
 }
 
 bool Control::event(QEvent* event) {
-    if (event->type() == QEvent::HoverEnter) hover.to(1);
+    if (event->type() == QEvent::HoverEnter && m_action) hover.to(1);
     if (event->type() == QEvent::HoverLeave) hover.to(0);
     if (event->type() == QEvent::DynamicPropertyChange &&
         static_cast<QDynamicPropertyChangeEvent*>(event)->propertyName() == "on") {

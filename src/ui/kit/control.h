@@ -35,6 +35,7 @@ protected:
     /// Rows of a list are walked through with the arrows.
     virtual bool isRow() const { return false; }
     bool showsFocus() const { return m_showsFocus; }
+    bool isPressed() const { return m_action && isDown(); }
     Glide hover{*this};
 
 private:

@@ -4,13 +4,6 @@
 
 namespace ui {
 
-PanelWidget::PanelWidget() { setOnTap({}); }
-
-void PanelWidget::setOnTap(const Action& onTap) {
-    m_clickable = bool(onTap);
-    setOptionalAction(onTap);
-}
-
 bool PanelWidget::isOutermost() const {
     for (const QWidget* up = parentWidget(); up; up = up->parentWidget())
         if (dynamic_cast<const PanelWidget*>(up)) return false;
@@ -21,7 +14,7 @@ int PanelWidget::radius() const { return !isOutermost() ? 18 : isWide(this) ? 28
 
 void PanelWidget::paintEvent(QPaintEvent*) {
     QPainter painter(this);
-    const double over = m_clickable ? double(hover) : 0;
+    const double over = hover;
     const int round = radius();
     const auto surface = [&](QPainter& on) {
         if (!isOutermost())
@@ -35,7 +28,7 @@ void PanelWidget::paintEvent(QPaintEvent*) {
         surface(painter);
     else
         drawCached(painter, size(), quint64(round) << 1 | quint64(over), surface);
-    if (m_clickable && isDown()) drawSurface(painter, rect(), radius(), argb(0x0AFFFFFF));
+    if (isPressed()) drawSurface(painter, rect(), radius(), argb(0x0AFFFFFF));
     if (showsFocus()) drawFocusRing(painter, rect(), radius());
 }
 
@@ -44,7 +37,7 @@ void Panel::update(PanelWidget& w) const {
     w.box.setContentsMargins(padding);
     w.box.show(child);
     w.setAccessibleName(label);
-    w.setOnTap(onTap);
+    w.setOptionalAction(onTap);
 }
 
 void SectionTitle::update(WrapWidget& w) const {

@@ -7,9 +7,7 @@ namespace ui {
 
 class PanelWidget : public Control {
 public:
-    PanelWidget();
     StackLayout box{this};
-    void setOnTap(const Action& onTap);
     /// A panel inside another one is flatter, and has no shadow.
     bool isOutermost() const;
     int radius() const;
@@ -17,9 +15,6 @@ public:
 protected:
     bool isRow() const override { return true; }
     void paintEvent(QPaintEvent*) override;
-
-private:
-    bool m_clickable = false;
 };
 
 /// The glass card that holds a block of a page.
