@@ -84,25 +84,21 @@ QSize BoxLayout::natural() const { return sum(&Slot::sizeHint); }
 QSize BoxLayout::least() const { return sum(&Slot::minimumSize); }
 
 std::vector<int> BoxLayout::widthsWithin(int width) const {
-    const int space = width - gaps();
     std::vector<int> widths, least;
-    int shares = 0;
+    int shares = 0, held = 0;  // by the expanding views
     for (const Slot& slot : places()) {
         const int share = slot.place().expand;
         shares += share;
         least.push_back(slot.minimumSize().width());
         widths.push_back(share ? least.back() : slot.sizeHint().width());
+        if (share) held += least.back();
     }
-    int left = space - total(widths);
+    int left = width - gaps() - total(widths);
     if (left < 0) shrink(widths, least, -left);
     if (left <= 0 || !shares) return widths;
 
     // Expanding views share the whole space that the others leave, whatever they hold.
-    left += [&] {
-        int held = 0;
-        for (size_t i = 0; i < widths.size(); ++i) held += places()[i].place().expand ? widths[i] : 0;
-        return held;
-    }();
+    left += held;
     for (size_t i = 0; i < widths.size(); ++i) {
         const int share = places()[i].place().expand;
         if (!share) continue;
@@ -185,12 +181,6 @@ QSize WrapLayout::natural() const {
     return {width, height};
 }
 
-QSize WrapLayout::least() const {
-    QSize size(0, 0);
-    for (const Slot& slot : places()) size = size.expandedTo(slot.minimumSize());
-    return size;
-}
-
 int WrapLayout::flow(const QRect& area, bool move) const {
     const auto& all = places();
     int y = area.y();
@@ -228,11 +218,6 @@ QSize StackLayout::natural() const {
     for (const Slot& slot : places()) size = size.expandedTo(slot.sizeHint());
     return size;
 }
-QSize StackLayout::least() const {
-    QSize size(0, 0);
-    for (const Slot& slot : places()) size = size.expandedTo(slot.minimumSize());
-    return size;
-}
 int StackLayout::heightFor(int width) const {
     int height = 0;
     for (const Slot& slot : places()) height = qMax(height, slot.heightFor(slot.widthWithin(width)));
@@ -260,11 +245,6 @@ void GridLayout::setColumns(int tileWidth, std::function<int(int width)> columns
 QSize GridLayout::natural() const {
     const int width = count() * m_tileWidth + gap() * qMax(0, count() - 1);
     return {width, heightFor(width)};
-}
-QSize GridLayout::least() const {
-    QSize size(0, 0);
-    for (const Slot& slot : places()) size = size.expandedTo(slot.minimumSize());
-    return size;
 }
 int GridLayout::flow(const QRect& area, bool move) const {
     if (!count()) return 0;

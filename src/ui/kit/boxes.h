@@ -42,7 +42,6 @@ public:
 
 protected:
     QSize natural() const override;
-    QSize least() const override;
     int heightFor(int width) const override { return flow(QRect(0, 0, width, 0), false); }
     void arrange(const QRect& area) const override { flow(area, true); }
 
@@ -59,7 +58,6 @@ public:
 
 protected:
     QSize natural() const override;
-    QSize least() const override;
     int heightFor(int width) const override;
     void arrange(const QRect& area) const override;
 };
@@ -72,7 +70,6 @@ public:
 
 protected:
     QSize natural() const override;
-    QSize least() const override;
     int heightFor(int width) const override { return flow(QRect(0, 0, width, 0), false); }
     void arrange(const QRect& area) const override { flow(area, true); }
 

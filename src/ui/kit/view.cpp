@@ -269,6 +269,12 @@ QSize ViewLayout::sizeHint() const {
     return m_hint;
 }
 
+QSize ViewLayout::least() const {
+    QSize size(0, 0);
+    for (const Slot& slot : places()) size = size.expandedTo(slot.minimumSize());
+    return size;
+}
+
 QSize ViewLayout::minimumSize() const {
     if (!m_least.isValid()) m_least = grown(least(), contentsMargins());
     return m_least;

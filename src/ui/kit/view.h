@@ -195,7 +195,7 @@ protected:
     const std::vector<Slot>& places() const { return m_slots; }
 
     virtual QSize natural() const = 0;
-    virtual QSize least() const = 0;
+    virtual QSize least() const;  // what the largest view needs
     virtual int heightFor(int width) const = 0;
     virtual void arrange(const QRect& area) const = 0;
 
