@@ -10,6 +10,10 @@ namespace ui {
 namespace {
 constexpr int gapToLabel = 12;
 QSize markSize(Mark mark) { return mark == Mark::Switch ? QSize(44, 26) : QSize(20, 20); }
+int textHeight(const Type& type, const QString& text, int room) {
+    if (text.isEmpty()) return 0;
+    return QFontMetrics(fontOf(type)).boundingRect(0, 0, qMax(20, room), 9999, Qt::TextWordWrap, text).height();
+}
 }  // namespace
 
 // ---- switch, check box, radio -----------------------------------------------------------
@@ -21,7 +25,6 @@ void MarkWidget::show(Mark mark, const QString& label, const QString& subtitle, 
     m_subtitle = subtitle;
     setText(label);
     setAccessibleName(label);
-    setCheckable(false);
     setProperty("on", on);
     if (fresh)
         m_on.jump(on);
@@ -35,13 +38,8 @@ void MarkWidget::show(Mark mark, const QString& label, const QString& subtitle, 
 int MarkWidget::textRoom(int width) const { return width - markSize(m_mark).width() - (text().isEmpty() ? 0 : gapToLabel) - 8; }
 
 int MarkWidget::heightForWidth(int width) const {
-    const auto height = [&](const Type& type, const QString& text) {
-        return text.isEmpty() ? 0
-                              : QFontMetrics(fontOf(type))
-                                    .boundingRect(0, 0, qMax(20, textRoom(width)), 9999, Qt::TextWordWrap, text)
-                                    .height();
-    };
-    return qMax(36, height(type::body, text()) + height(type::small, m_subtitle) + 14);
+    const int room = textRoom(width);
+    return qMax(36, textHeight(type::body, text(), room) + textHeight(type::small, m_subtitle, room) + 14);
 }
 QSize MarkWidget::sizeHint() const {
     const int widest = qMax(QFontMetrics(fontOf(type::body)).horizontalAdvance(text()),
@@ -87,13 +85,9 @@ void MarkWidget::paintEvent(QPaintEvent*) {
     if (!text().isEmpty()) {
         const int room = textRoom(width());
         const int x = atEnd ? 4 : int(box.right()) + gapToLabel;
-        painter.setFont(fontOf(type::body));
-        const int first = painter.fontMetrics().boundingRect(0, 0, room, 9999, Qt::TextWordWrap, text()).height();
-        painter.setFont(fontOf(type::small));
-        const int second = m_subtitle.isEmpty()
-                               ? 0
-                               : painter.fontMetrics().boundingRect(0, 0, room, 9999, Qt::TextWordWrap, m_subtitle).height();
+        const int first = textHeight(type::body, text(), room), second = textHeight(type::small, m_subtitle, room);
         const int top = (height() - first - second) / 2;
+        painter.setFont(fontOf(type::small));
         painter.setPen(faded(color::dim, seen));
         painter.drawText(QRect(x, top + first, room, second + 2), Qt::TextWordWrap, m_subtitle);
         painter.setFont(fontOf(type::body));
@@ -110,7 +104,7 @@ void Chip::update(ChipWidget& w) const {
     w.setAction(onClick);
 }
 void ChipWidget::show(const QString& label, const QString& icon, bool selected) {
-    const bool resized = text() != label || m_icon.isEmpty() != icon.isEmpty() || m_selected != selected;
+    const bool resized = text() != label || m_icon.isEmpty() != icon.isEmpty();
     m_icon = icon;
     m_selected = selected;
     setText(label);

@@ -107,11 +107,8 @@ using Options = std::vector<std::pair<T, QString>>;
 class PickerWidget : public Control {
 public:
     void show(const QString& label, const QStringList& texts, int current, Handler<int> onPicked);
-    bool hasHeightForWidth() const override { return false; }
     QSize sizeHint() const override;
     QSize minimumSizeHint() const override { return {80, sizeHint().height()}; }
-    const QStringList& options() const { return m_texts; }
-    int current() const { return m_current; }
 
 protected:
     void paintEvent(QPaintEvent*) override;
