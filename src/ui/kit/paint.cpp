@@ -146,7 +146,6 @@ void drawGlassWorld(QPainter& painter, const QWidget& widget) {
 
 namespace {
 
-constexpr int shadowReach = 120;  // nothing is painted farther out than this
 constexpr double shadowSigma = 28;
 
 /// How much of a soft edge lies left of x: the blur of a straight edge.

@@ -20,6 +20,7 @@ void drawFocusRing(QPainter& painter, const QRectF& area, double radius);
 /// The glass background of the widget's window, painted where the widget lies.
 void drawGlassWorld(QPainter& painter, const QWidget& widget);
 
+constexpr int shadowReach = 120;  // nothing of a shadow is painted farther out than this
 /// The soft shadow of a panel; a small one has none. It must not show within panels.
 void drawPanelShadow(QPainter& painter, const QRect& panel);
 /// The pixels within a rounded outline.

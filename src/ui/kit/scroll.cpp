@@ -37,11 +37,10 @@ bool Ground::event(QEvent* event) {
 }
 
 void Ground::paintEvent(QPaintEvent* event) {
-    constexpr int reach = 120;
     QList<QRect> near;
     QRegion free = event->region();  // shadows show only between the panels
     for (const Standing& panel : m_panels) {
-        if (!event->rect().intersects(panel.area.adjusted(-reach, -reach, reach, reach))) continue;
+        if (!event->rect().intersects(panel.area.adjusted(-shadowReach, -shadowReach, shadowReach, shadowReach))) continue;
         near << panel.area;
         free -= roundedRegion(panel.area, panel.radius);
     }
