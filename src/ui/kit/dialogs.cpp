@@ -31,7 +31,7 @@ void PageFrame::update(ColumnWidget& w) const {
     Views head{IconButton{leaveIcon, leaveLabel.isEmpty() ? ::tr("Back") : leaveLabel, leaveAction(w)},
                oneLine(title, type::title.sized(20)).expand(), View(actions)};
     const bool wide = isWide(&w);
-    const int space = wide ? 28 : 16;
+    const int space = pagePadding(&w).left();
     const View content = View(body).maxWidth(bodyWidth).align(Qt::AlignHCenter);
     const View padded = Column{{content}}.pad(space);
     Column{{

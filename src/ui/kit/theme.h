@@ -57,7 +57,6 @@ struct Type {
     int weight = QFont::Normal;
     double spacing = 0;
     double lineHeight = 1.3;
-    bool tabular = false;
 
     constexpr Type sized(double size) const { return with(size, weight); }
     constexpr Type medium() const { return with(px, QFont::Medium); }
@@ -66,7 +65,7 @@ struct Type {
     bool operator==(const Type&) const = default;
 
 private:
-    constexpr Type with(double size, int newWeight) const { return {size, newWeight, spacing, lineHeight, tabular}; }
+    constexpr Type with(double size, int newWeight) const { return {size, newWeight, spacing, lineHeight}; }
 };
 
 namespace type {
