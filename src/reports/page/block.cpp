@@ -8,6 +8,12 @@
 namespace page {
 namespace {
 
+/// The blocks without those that are nothing.
+Blocks present(Blocks blocks) {
+    blocks.removeIf([](const Block& block) { return block.isNothing(); });
+    return blocks;
+}
+
 /// Wraps one block and passes on whatever it does not change.
 class WrapperNode : public Node {
 public:
@@ -40,10 +46,7 @@ private:
 
 class ColumnNode : public Node {
 public:
-    explicit ColumnNode(const Blocks& blocks) {
-        for (const Block& block : blocks)
-            if (!block.isNothing()) m_blocks.append(block);
-    }
+    explicit ColumnNode(const Blocks& blocks) : m_blocks(present(blocks)) {}
     LaidPtr lay(double width) const override {
         std::vector<ColumnLaid::Part> parts;
         parts.reserve(size_t(m_blocks.size()));
@@ -78,10 +81,7 @@ void squeeze(std::vector<double>& widths, double room) {
 
 class RowNode : public Node {
 public:
-    explicit RowNode(const Blocks& blocks) {
-        for (const Block& block : blocks)
-            if (!block.isNothing()) m_blocks.append(block);
-    }
+    explicit RowNode(const Blocks& blocks) : m_blocks(present(blocks)) {}
     LaidPtr lay(double width) const override {
         const std::vector<double> widths = shareOut(width);
         std::vector<RowLaid::Cell> cells;

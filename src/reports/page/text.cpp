@@ -3,6 +3,7 @@
 #include <QTextLayout>
 
 #include "reports/page/fonts.h"
+#include "reports/page/laid.h"
 
 namespace page {
 namespace {
@@ -46,7 +47,7 @@ public:
 
     Split split(double room, bool must) const override {
         int cut = m_first;
-        while (cut < m_end && bottom(*m_layout, cut + 1) - bottom(*m_layout, m_first) <= (room + 0.01) * kTextUnits) ++cut;
+        while (cut < m_end && bottom(*m_layout, cut + 1) - bottom(*m_layout, m_first) <= (room + kTolerance) * kTextUnits) ++cut;
         if (cut == m_end) return {shared_from_this(), nullptr};
         if (!must) {
             cut = std::min(cut, m_end - kLeastLines);
