@@ -2,14 +2,13 @@
 
 #include <curl/curl.h>
 
-#include <QCoroFuture>
 #include <QDateTime>
 #include <QRegularExpression>
 #include <QUrl>
 #include <QUuid>
-#include <QtConcurrentRun>
 #include <memory>
-#include <optional>
+
+#include "data/worker.h"
 
 namespace {
 
@@ -171,13 +170,13 @@ void logIn(CURL* curl, const SmtpServer& server) {
     curl_easy_setopt(curl, CURLOPT_LOGIN_OPTIONS, "AUTH=PLAIN;AUTH=LOGIN");
 }
 
-/// Runs in a worker. The error is returned, since a future would wrap a thrown one.
-std::optional<MailError> deliver(const Mail& mail, const SmtpServer& server, const QByteArray& authorities) {
+/// Runs in a worker; throws a MailError.
+void deliver(const Mail& mail, const SmtpServer& server, const QByteArray& authorities) {
     static const CURLcode started = curl_global_init(CURL_GLOBAL_DEFAULT);
     const Curl curl(curl_easy_init());
-    if (started != CURLE_OK || !curl) return MailError(MailError::refused, "The mail client could not start");
+    if (started != CURLE_OK || !curl) throw MailError(MailError::refused, "The mail client could not start");
     const Address address = addressOf(server);
-    if (!address) return MailError(MailError::unreachable, "Invalid server name or port");
+    if (!address) throw MailError(MailError::unreachable, "Invalid server name or port");
 
     Refusal refusal;
     char details[CURL_ERROR_SIZE] = "";
@@ -199,8 +198,7 @@ std::optional<MailError> deliver(const Mail& mail, const SmtpServer& server, con
     curl_easy_setopt(curl.get(), CURLOPT_MIMEPOST, content.get());
 
     const CURLcode result = curl_easy_perform(curl.get());
-    if (result == CURLE_OK) return std::nullopt;
-    return errorOf(result, refusal, details);
+    if (result != CURLE_OK) throw errorOf(result, refusal, details);
 }
 
 MailClient* replacement = nullptr;
@@ -215,7 +213,5 @@ MailClient& mailClient() {
 void setMailClient(MailClient* client) { replacement = client; }
 
 QCoro::Task<> SmtpClient::send(Mail mail, SmtpServer server) {
-    const QByteArray authorities = m_authorities;
-    const std::optional<MailError> error = co_await QtConcurrent::run(deliver, mail, server, authorities);
-    if (error) throw *error;
+    co_await onWorker([=, authorities = m_authorities] { deliver(mail, server, authorities); });
 }
