@@ -56,11 +56,7 @@ struct Subject {
     double balance() const { return job.balance(settings); }
 };
 
-QString firstName(const Customer* customer) {
-    if (!customer) return {};
-    const QString contact = customer->kind == CustomerKind::business ? customer->contactPerson.simplified() : QString();
-    return (contact.isEmpty() ? customer->name.simplified() : contact).section(' ', 0, 0);
-}
+QString firstName(const Customer* customer) { return customer ? customer->firstName() : QString(); }
 
 QString repair(const Subject& about) {
     const QString title = about.job.repairTitle.trimmed();

@@ -31,10 +31,7 @@ QList<BenchJob> benchJobs(const TodayJobs& jobs, const QList<const Job*>& list) 
 /// How the day list speaks of a job's customer.
 QString firstName(const TodayJobs& jobs, const Job& job) {
     const Customer* customer = jobs.store.customer(job.customerId);
-    if (!customer) return tr("Unknown customer");
-    const bool hasContact = customer->kind == CustomerKind::business && !customer->contactPerson.trimmed().isEmpty();
-    const QString name = (hasContact ? customer->contactPerson : customer->name).simplified();
-    return name.section(u' ', 0, 0);
+    return customer ? customer->firstName() : tr("Unknown customer");
 }
 
 }  // namespace

@@ -39,6 +39,11 @@ QString Customer::initials() const {
     return letters.toUpper();
 }
 
+QString Customer::firstName() const {
+    const QString contact = kind == CustomerKind::business ? contactPerson.simplified() : QString();
+    return (contact.isEmpty() ? name.simplified() : contact).section(' ', 0, 0);
+}
+
 QString Device::title() const {
     const QString title = (brand + ' ' + model).trimmed();
     return title.isEmpty() ? label(type) : title;

@@ -22,6 +22,7 @@ struct Customer {
     DateTime createdAt = DateTime::now();
 
     QString initials() const;
+    QString firstName() const;  ///< of the person to speak to: a business's contact, if it has one
 
     TL_RECORD(Customer);
 };
