@@ -4,7 +4,6 @@
 
 #include "data/record_lists.h"
 #include "l10n/l10n.h"
-#include "models/money.h"
 
 namespace {
 
@@ -40,7 +39,7 @@ TodayJobs::TodayJobs(const AppStore& store, const QString& me, DateTime now)
         if (isToday(job.promisedAt)) promisedToday << &job;
         if (isToday(job.pickupAt)) pickupsToday << &job;
         if (thisMonth(job.promisedAt) && (job.readyAt ? *job.readyAt > *job.promisedAt : isLate(job))) ++lateThisMonth;
-        if (job.invoiceDate && now > *job.dueDate() && isOwed(job.balance(settings))) overdue << &job;
+        if (job.isOverdue(settings, now)) overdue << &job;
     }
     if (madeReady > 0) daysToReady = double(minutesToReady) / madeReady / (24 * 60);
 
@@ -51,7 +50,7 @@ TodayJobs::TodayJobs(const AppStore& store, const QString& me, DateTime now)
     overdue = sortedBy(overdue, [](const Job& job) { return *job.dueDate(); });
 }
 
-bool TodayJobs::isLate(const Job& job) const { return beforeReady(job) && job.promisedAt && now > *job.promisedAt; }
+bool TodayJobs::isLate(const Job& job) const { return beforeReady(job) && job.isLate(now); }
 
 QString TodayJobs::customerName(const Job& job) const {
     const Customer* customer = store.customer(job.customerId);

@@ -67,9 +67,9 @@ std::optional<DateTime> Job::dueDate() const {
     return *invoiceDate + days(dueDays);
 }
 
-bool Job::isOverdue(const AppSettings& settings) const {
+bool Job::isOverdue(const AppSettings& settings, DateTime at) const {
     const auto due = dueDate();
-    return due && DateTime::now() > *due && isOwed(balance(settings));
+    return due && at > *due && isOwed(balance(settings));
 }
 
 std::optional<DateTime> Job::quoteValidUntil(const AppSettings& settings) const {
@@ -87,7 +87,7 @@ int Job::daysWaiting(DateTime at) const {
     return int((at - readyAt.value_or(updatedAt)) / days(1));
 }
 
-bool Job::isLate() const { return promisedAt && isOpen(status) && DateTime::now() > *promisedAt; }
+bool Job::isLate(DateTime at) const { return promisedAt && isOpen(status) && at > *promisedAt; }
 
 bool Job::keepForBooks() const {
     return !invoiceNumber.isEmpty() || !payments.isEmpty() || !creditNotes.isEmpty() || !creditedInvoices.isEmpty();

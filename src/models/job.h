@@ -95,11 +95,11 @@ struct Job {
 
     // Deadlines.
     std::optional<DateTime> dueDate() const;
-    bool isOverdue(const AppSettings& settings) const;
+    bool isOverdue(const AppSettings& settings, DateTime at = DateTime::now()) const;
     std::optional<DateTime> quoteValidUntil(const AppSettings& settings) const;
     bool quoteExpired(const AppSettings& settings, DateTime at = DateTime::now()) const;
     int daysWaiting(DateTime at = DateTime::now()) const;  ///< since it became ready
-    bool isLate() const;
+    bool isLate(DateTime at = DateTime::now()) const;
 
     bool isRepairing() const { return status == JobStatus::repairing || status == JobStatus::testing; }
     bool linesFrozen() const { return !invoiceNumber.isEmpty() || status == JobStatus::cancelled; }
