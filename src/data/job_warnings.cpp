@@ -19,10 +19,9 @@ void warnOfWarranty(QList<JobWarning>& warnings, const Job& job, const AppStore&
 }
 
 void warnOfPricesBelowCost(QList<JobWarning>& warnings, const Job& job, const AppSettings& settings) {
-    const bool inclusive = job.pricesIncludeTax.value_or(settings.pricesIncludeTax);
-    const double rate = job.taxRate.value_or(settings.taxRate);
+    const Totals totals = job.totals(settings);
     for (const LineItem& line : job.lineItems) {
-        const double price = Totals::of(inclusive, line.unitPrice, rate).net;
+        const double price = Totals::of(totals.inclusive, line.unitPrice, totals.rate).net;
         if (line.unitCost <= 0 || price >= line.unitCost - MoneyTolerance) continue;
         warnings << JobWarning{WarningKind::belowCost, tr("{item} is priced below cost: {price} before {tax}, cost {cost}.",
                                                           {{"item", line.description},

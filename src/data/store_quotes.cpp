@@ -15,9 +15,9 @@ LineItem serviceLine(const QString& description, double qty, double unitPrice) {
 }  // namespace
 
 double AppStore::priceForJob(const Job& job, double price) const {
-    const bool inclusive = job.pricesIncludeTax.value_or(settings().pricesIncludeTax);
-    const Totals totals = Totals::of(settings().pricesIncludeTax, price, job.taxRate.value_or(settings().taxRate));
-    return round2(inclusive ? totals.gross : totals.net);
+    const Totals ofJob = job.totals(settings());
+    const Totals totals = Totals::of(settings().pricesIncludeTax, price, ofJob.rate);
+    return round2(ofJob.inclusive ? totals.gross : totals.net);
 }
 
 bool AppStore::isDiscount(const Job& job, const LineItem& line) const {
