@@ -15,6 +15,7 @@
 #include <cerrno>
 #endif
 
+#include "models/json_read.h"
 #include "util/files.h"
 #include "util/json.h"
 #include "util/json_writer.h"
@@ -53,11 +54,6 @@ bool isRunning(qint64 process) {
 #endif
 }
 
-QString textOf(const boost::json::object& o, std::string_view key) {
-    const auto* value = o.if_contains(key);
-    return value && value->is_string() ? QString::fromStdString(std::string(value->get_string())) : QString();
-}
-
 /// None when there is no lock; throws when there is one that cannot be read.
 std::optional<Lock> readLock(const QString& path) {
     QFile file(path);
@@ -65,10 +61,10 @@ std::optional<Lock> readLock(const QString& path) {
     if (!file.open(QIODevice::ReadOnly)) throw FileError(path, file.errorString());
     const auto json = parseJson(file.readAll().toStdString());
     if (!json.is_object()) throw JsonError("no object");
-    const auto& o = json.get_object();
-    return Lock{textOf(o, "session"), textOf(o, "device"),
-                textOf(o, "since"),   DateTime::parse(textOf(o, "at")),
-                textOf(o, "machine"), textOf(o, "process").toLongLong()};
+    const auto text = [&](const char* key) { return models::s(json.get_object().if_contains(key)); };
+    return Lock{text("session"), text("device"),
+                text("since"),   DateTime::parse(text("at")),
+                text("machine"), text("process").toLongLong()};
 }
 
 /// A run of this computer that was killed: it will not refresh its lock, so nobody has to wait for it.
