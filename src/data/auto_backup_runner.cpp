@@ -60,8 +60,7 @@ private:
 };
 
 QString deviceLabel(const QString& deviceId) {
-    QString label = deviceId.toLower();
-    label.removeIf([](QChar c) { return !((c >= u'a' && c <= u'z') || (c >= u'0' && c <= u'9')); });
+    const QString label = AppStore::plainCode(deviceId).toLower();
     return label.isEmpty() ? "device" : "device-" + label.right(8);
 }
 
