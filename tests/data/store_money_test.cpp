@@ -318,19 +318,17 @@ TEST_F(StoreMoney, WhatAVoucherPaidGoesBackAsStoreCredit) {
 }
 
 TEST_F(StoreMoney, AGiftCardPaysUntilItExpires) {
-    static DateTime now;
-    now = DateTime::local(2026, 3, 1, 12);
-    setClock([] { return now; });
+    setNow(DateTime::local(2026, 3, 1, 12));
     const GiftCard card = store->sellGiftCard("Cash", 80);
     EXPECT_TRUE(QRegularExpression("\\A[A-HJ-NP-Z2-9]{4}-[A-HJ-NP-Z2-9]{4}\\z").match(card.code).hasMatch());
     EXPECT_THROW(store->sellGiftCard("Cash", 0.004), std::invalid_argument);
 
     const QString job = jobFor(45);
     EXPECT_THROW(store->payWithGiftCard(job, " - "), ShopError);
-    now = card.expires;
+    setNow(card.expires);
     EXPECT_THROW(store->payWithGiftCard(job, card.code), ShopError);
     EXPECT_DOUBLE_EQ(store->owedToCustomers(), 0);
-    now = card.expires - DateTime::Duration(1);
+    setNow(card.expires - DateTime::Duration(1));
     EXPECT_DOUBLE_EQ(store->payWithGiftCard(job, QString(card.code).remove('-').toLower())->amount, 45);
     EXPECT_DOUBLE_EQ(store->giftCardByCode(card.code)->balance, 35);
     EXPECT_FALSE(store->payWithGiftCard(job, card.code));  // nothing left to pay
