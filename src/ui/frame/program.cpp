@@ -34,7 +34,9 @@ protected:
                                  Button{tr("Close"), [this] { QWidget::close(); }}.align(Qt::AlignRight),
                              },
                              14}
-                          .pad(28)};
+                          .pad(28)
+                          .maxWidth(520)
+                          .align(Qt::AlignHCenter)};
     }
 
 private:
