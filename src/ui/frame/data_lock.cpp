@@ -5,7 +5,7 @@
 #include "data/folders.h"
 #include "models/format.h"
 #include "ui/frame/destinations.h"
-#include "ui/frame/tinted.h"
+#include "ui/tinted.h"
 
 namespace ui {
 

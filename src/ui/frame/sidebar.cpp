@@ -3,8 +3,8 @@
 #include "ui/frame/destinations.h"
 #include "ui/frame/shell.h"
 #include "ui/frame/shortcuts.h"
-#include "ui/frame/tinted.h"
 #include "ui/frame/toolbar.h"
+#include "ui/tinted.h"
 
 namespace ui {
 

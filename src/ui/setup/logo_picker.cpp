@@ -29,7 +29,7 @@ View LogoPicker::build() {
     const View logo = hasLogo ? Image{.file = file}.key(file) : Text{tr("No logo"), type::small, color::dimOnPaper};
     return Row{
         {
-            PaperCard{View(logo).align(Qt::AlignCenter), {8, 6, 8, 6}}.width(132).height(64).align(Qt::AlignTop),
+            paperCard(View(logo).align(Qt::AlignCenter), {8, 6, 8, 6}).width(132).height(64).align(Qt::AlignTop),
             Column{
                 {
                     Text{tr("Logo on documents"), type::label},

@@ -1,28 +1,12 @@
 #pragma once
-#include "ui/kit/boxes.h"
-#include "ui/kit/paint.h"
+#include "ui/tinted.h"
 
 namespace ui {
 
-struct PaperWidget : QWidget {
-    StackLayout box{this};
-    void paintEvent(QPaintEvent*) override {
-        QPainter painter(this);
-        drawSurface(painter, rect(), 12, color::text);
-    }
-};
-
 /// White as a printed document, which what stands on it belongs to.
-struct PaperCard {
-    View child;
-    QMargins padding{20, 18, 20, 18};
-    using Widget = PaperWidget;
-    void update(PaperWidget& w) const {
-        w.box.setContentsMargins(padding);
-        w.box.show(child);
-    }
-    UI_MODIFIERS
-};
+inline Tinted paperCard(View child, QMargins padding = {20, 18, 20, 18}) {
+    return {std::move(child).pad(padding.left(), padding.top(), padding.right(), padding.bottom()), color::text, 12};
+}
 
 namespace color {
 inline constexpr QColor onPaper = argb(0xFF16181A);

@@ -19,7 +19,7 @@ QString formatsOf(const CountryPreset& preset) {
 }
 
 View receiptPreview(const QString& business, const QStringList& header) {
-    return PaperCard{
+    return paperCard(
         Column{{
                    Text{::tr("PREVIEW"), Type{10, QFont::DemiBold, 1.5}, color::dimOnPaper},
                    Text{business.isEmpty() ? ::tr("Your business name") : business, type::section.bold(), color::onPaper}.pad(
@@ -30,7 +30,7 @@ View receiptPreview(const QString& business, const QStringList& header) {
                        .pad(0, 10, 0, 8),
                    Text{::tr("Repair receipt"), type::label, color::onPaper},
                },
-               2}};
+               2});
 }
 
 }  // namespace
