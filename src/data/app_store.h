@@ -4,6 +4,7 @@
 #include <QPointer>
 #include <QThreadPool>
 #include <QTimer>
+#include <algorithm>
 #include <atomic>
 #include <exception>
 #include <functional>
@@ -373,6 +374,12 @@ public:
     // The sample shop is added by loadDemoData (data/demo_data.h).
     void removeDemoData();  ///< leaves what the user added, even to a sample customer
     bool hasDemoData() const;
+    /// Whether there is a record that is not of the sample shop.
+    template <class T>
+    bool hasOwn(const Records<T>& records) const {
+        return std::any_of(records.begin(), records.end(),
+                           [&](const T& record) { return !settings().demoIds.contains(record.id); });
+    }
 
     // ── Manuals ─────────────────────────────────────────────────────────────────────
     QList<const ManualEntry*> manualsFor(const Device& device) const;  ///< most specific first

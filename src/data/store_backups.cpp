@@ -38,10 +38,6 @@ const Secret kSecrets[] = {
     {&AppSettings::aiKey, {}},
 };
 
-constexpr int AppSettings::* kCounters[] = {&AppSettings::nextJobNumber, &AppSettings::nextInvoiceNumber,
-                                            &AppSettings::nextReceiptNumber, &AppSettings::nextCreditNoteNumber,
-                                            &AppSettings::nextOrderNumber};
-
 /// Most backups hold no secrets. Those that are still good need not be typed again.
 void keepSecrets(ShopData& restored, const ShopData& current) {
     for (const auto& [secret, account] : kSecrets) {
@@ -64,7 +60,8 @@ void keepNumbers(ShopData& restored, const ShopData& current) {
     const bool sameInstallation =
         restored.deviceId.isEmpty() ? restored.device == current.device : restored.deviceId == current.deviceId;
     if (!sameInstallation) return;
-    for (auto counter : kCounters) restored.settings.*counter = std::max(restored.settings.*counter, current.settings.*counter);
+    for (auto counter : numberCounters)
+        restored.settings.*counter = std::max(restored.settings.*counter, current.settings.*counter);
 }
 
 /// What a backup's data say; none when it cannot be read.

@@ -24,13 +24,6 @@ void bill(Job& job, const AppSettings& settings, const QString& number, DateTime
     job.combinedInvoiceId.clear();
 }
 
-double creditedOn(const Job& job, const QString& invoiceNumber) {
-    double sum = 0;
-    for (const CreditNote& note : job.creditNotes)
-        if (note.originalNumber == invoiceNumber) sum += note.totals().gross;
-    return sum;
-}
-
 }  // namespace
 
 QString AppStore::issueInvoice(const QString& jobId) {
@@ -137,7 +130,7 @@ double AppStore::invoiceTotal(const CombinedInvoice& invoice) const {
     const QList<const Job*> live = liveJobsOfInvoice(invoice);
     double total = 0;
     for (const Job* job : jobsOfInvoice(invoice))
-        total += live.contains(job) ? job->totals(settings()).gross : creditedOn(*job, invoice.number);
+        total += live.contains(job) ? job->totals(settings()).gross : job->creditedOn(invoice.number);
     return total;
 }
 

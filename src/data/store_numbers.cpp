@@ -75,7 +75,7 @@ bool AppStore::setNextNumber(const QString& name, int number) {
 }
 
 void AppStore::resetCounters() {
-    for (const Series& series : {kJobs, kInvoices, kReceipts, kCreditNotes, kOrders}) m_data.settings.*series.next = 1;
+    for (auto counter : numberCounters) m_data.settings.*counter = 1;
 }
 
 bool AppStore::hasRealDocuments() const {

@@ -75,19 +75,16 @@ void setTodayView(AppStore& store, TodayView view) {
 
 QList<GettingStarted> gettingStarted(const AppStore& store) {
     const AppSettings& settings = store.settings();
-    const auto hasOwn = [&](const auto& records) {
-        return std::ranges::any_of(records, [&](const auto& record) { return !settings.demoIds.contains(record.id); });
-    };
     return {
         {StartStep::shop, tr("Fill in your shop details"), tr("The name, address and logo go at the top of every receipt."),
          !settings.businessName.trimmed().isEmpty()},
         {StartStep::device, tr("Check in your first device"), tr("Customer, device, photos and a signature on one page."),
-         hasOwn(store.jobs())},
+         store.hasOwn(store.jobs())},
         {StartStep::printed, tr("Print a receipt or a label"), tr("Open a job and choose what to print."), settings.printedOnce},
         {StartStep::backup, tr("Make a backup"), tr("One file with everything, kept where you choose."),
          settings.lastBackupAt || settings.lastAutoBackupAt},
         {StartStep::customers, tr("Import or add your customers"), tr("From a spreadsheet, or one at a time."),
-         hasOwn(store.customers())},
+         store.hasOwn(store.customers())},
     };
 }
 

@@ -37,9 +37,8 @@ double Job::movedToCredit() const {
     return sumOf(creditNotes, [](const CreditNote& n) { return n.movedToCredit; });
 }
 
-double Job::creditedOnCurrentInvoice() const {
-    if (invoiceNumber.isEmpty()) return 0;
-    return sumOf(creditNotes, [&](const CreditNote& n) { return n.originalNumber == invoiceNumber ? n.totals().gross : 0; });
+double Job::creditedOn(const QString& invoice) const {
+    return sumOf(creditNotes, [&](const CreditNote& n) { return n.originalNumber == invoice ? n.totals().gross : 0; });
 }
 
 double Job::creditedQty(int line, bool onlyRestocked) const {

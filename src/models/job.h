@@ -87,7 +87,8 @@ struct Job {
     double paid() const;
     double refunded() const;
     double movedToCredit() const;
-    double creditedOnCurrentInvoice() const;
+    double creditedOn(const QString& invoice) const;  ///< by its number
+    double creditedOnCurrentInvoice() const { return invoiceNumber.isEmpty() ? 0 : creditedOn(invoiceNumber); }
     /// Of a line, on the current invoice; or only what went back into stock.
     double creditedQty(int line, bool onlyRestocked = false) const;
     double balance(const AppSettings& settings) const;  ///< positive: the customer owes it

@@ -8,15 +8,6 @@
 #include "reports/document_outlet.h"
 #include "util/files.h"
 
-namespace {
-
-template <class Record>
-bool hasRealRecord(const Records<Record>& records, const QStringList& demoIds) {
-    return std::any_of(records.begin(), records.end(), [&](const Record& record) { return !demoIds.contains(record.id); });
-}
-
-}  // namespace
-
 QString ReportService::reportsDir() { return programFolder("Reports"); }
 QString ReportService::exportsDir() { return programFolder("Exports"); }
 QString ReportService::backupsDir() { return backupsFolder(); }
@@ -44,9 +35,7 @@ QCoro::Task<bool> ReportService::shareBytes(AppStore& store, QByteArray bytes, Q
 QCoro::Task<> ReportService::reveal(QString path) { co_await DocumentOutlet::current().reveal(path); }
 
 void ReportService::markPrinted(AppStore& store) {
-    const AppSettings& settings = store.settings();
-    if (settings.printedOnce || store.memberClient()) return;
-    const bool real =
-        !store.hasDemoData() || hasRealRecord(store.jobs(), settings.demoIds) || hasRealRecord(store.sales(), settings.demoIds);
+    if (store.settings().printedOnce || store.memberClient()) return;
+    const bool real = !store.hasDemoData() || store.hasOwn(store.jobs()) || store.hasOwn(store.sales());
     if (real) store.saveQuietly([](AppSettings& changed) { changed.printedOnce = true; });
 }
