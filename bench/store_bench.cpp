@@ -10,7 +10,7 @@
 #include "support/made_up_shop.h"
 #include "util/json_writer.h"
 
-#include "data/app_store.h"
+#include "store/app_store.h"
 
 namespace {
 

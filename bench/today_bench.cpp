@@ -1,8 +1,8 @@
 // The Today model is made anew on every change of a shop that keeps its jobs for years.
 #include <benchmark/benchmark.h>
 
-#include "data/app_store.h"
-#include "data/today.h"
+#include "store/app_store.h"
+#include "insights/today.h"
 #include "support/made_up_shop.h"
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "data/app_store.h"
+#include "store/app_store.h"
 #include "l10n/l10n.h"
 #include "reports/page/picture.h"
 #include "reports/page/text.h"

@@ -2,9 +2,9 @@
 
 #include <QDir>
 
-#include "data/app_store.h"
-#include "data/folders.h"
-#include "data/worker.h"
+#include "store/app_store.h"
+#include "store/folders.h"
+#include "util/worker.h"
 #include "reports/document_outlet.h"
 #include "util/files.h"
 

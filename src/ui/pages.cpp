@@ -1,8 +1,8 @@
 #include "ui/pages.h"
 
-#include "ui/common.h"
+#include "ui/shared/common.h"
 #include "ui/frame/destinations.h"
-#include "ui/job_flows.h"
+#include "ui/jobs/job_flows.h"
 #include "ui/setup/setup_page.h"
 
 namespace ui {

@@ -1,6 +1,6 @@
 #pragma once
 #include "ui/kit/kit.h"
-#include "ui/notifier.h"
+#include "ui/shared/notifier.h"
 
 /// How one part of the program reaches the screens of another. A screen that is
 /// still to come has a placeholder here; whoever builds it puts it in its place.

@@ -2,7 +2,7 @@
 #include <QSslServer>
 #include <QSslSocket>
 
-#include "data/http_client.h"
+#include "messaging/http_client.h"
 #include "support/test_certificate.h"
 
 /// An HTTPS server that gives one prepared answer and keeps what it was sent.

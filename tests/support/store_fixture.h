@@ -2,7 +2,7 @@
 #include <gtest/gtest.h>
 #include <QTemporaryDir>
 
-#include "data/app_store.h"
+#include "store/app_store.h"
 #include "support/await.h"
 
 /// An open store in a folder of its own, which goes with the test.

@@ -1,8 +1,8 @@
 #pragma once
 #include "support/kit_driver.h"
 #include "support/store_fixture.h"
-#include "ui/files.h"
-#include "ui/shop.h"
+#include "ui/shared/files.h"
+#include "ui/shared/shop.h"
 
 /// Screens of a shop whose store lies in a folder of its own.
 class ScreenTest : public StoreTest {

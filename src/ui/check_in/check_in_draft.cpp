@@ -1,7 +1,7 @@
 #include "ui/check_in/check_in_draft.h"
 
 #include "models/json_read.h"
-#include "ui/shop.h"
+#include "ui/shared/shop.h"
 #include "util/json.h"
 #include "util/json_writer.h"
 

@@ -3,8 +3,8 @@
 #include <QRegularExpression>
 
 #include "ui/check_in/sections.h"
-#include "ui/customers_and_devices.h"
-#include "ui/shop.h"
+#include "ui/shared/customers_and_devices.h"
+#include "ui/shared/shop.h"
 
 namespace ui {
 namespace {

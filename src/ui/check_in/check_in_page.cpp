@@ -5,9 +5,9 @@
 #include "ui/check_in/check_in_draft.h"
 #include "ui/check_in/save_check_in.h"
 #include "ui/check_in/sections.h"
-#include "ui/common.h"
+#include "ui/shared/common.h"
 #include "ui/pads/signature_pad.h"
-#include "ui/shop.h"
+#include "ui/shared/shop.h"
 
 namespace ui {
 

@@ -1,7 +1,7 @@
 #include "models/format.h"
 #include "ui/check_in/sections.h"
-#include "ui/customers_and_devices.h"
-#include "ui/shop.h"
+#include "ui/shared/customers_and_devices.h"
+#include "ui/shared/shop.h"
 
 namespace ui {
 namespace {

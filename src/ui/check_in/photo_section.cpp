@@ -1,7 +1,7 @@
 #include <QBuffer>
 #include <QImageReader>
 
-#include "data/worker.h"
+#include "util/worker.h"
 #include "ui/check_in/sections.h"
 
 namespace ui {

@@ -1,7 +1,7 @@
 #include "ui/check_in/save_check_in.h"
 
-#include "ui/common.h"
-#include "ui/shop.h"
+#include "ui/shared/common.h"
+#include "ui/shared/shop.h"
 
 namespace ui {
 namespace {

@@ -2,10 +2,10 @@
 
 #include <QFileInfo>
 
-#include "data/folders.h"
+#include "store/folders.h"
 #include "models/format.h"
 #include "ui/frame/destinations.h"
-#include "ui/tinted.h"
+#include "ui/shared/tinted.h"
 
 namespace ui {
 

@@ -1,6 +1,6 @@
 #pragma once
 #include "ui/pages.h"
-#include "ui/shop.h"
+#include "ui/shared/shop.h"
 
 namespace ui {
 

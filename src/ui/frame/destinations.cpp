@@ -1,7 +1,7 @@
 #include "ui/frame/destinations.h"
 
-#include "ui/shop.h"
-#include "ui/ui_prefs.h"
+#include "ui/shared/shop.h"
+#include "ui/shared/ui_prefs.h"
 
 namespace ui {
 

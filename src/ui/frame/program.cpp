@@ -3,14 +3,14 @@
 #include <QApplication>
 #include <QIcon>
 
-#include "data/device_catalogue.h"
-#include "data/folders.h"
-#include "ui/common.h"
+#include "rules/device_catalogue.h"
+#include "store/folders.h"
+#include "ui/shared/common.h"
 #include "ui/frame/root.h"
 #include "ui/frame/termination.h"
-#include "ui/shop.h"
-#include "ui/ui_prefs.h"
-#include "ui/updates.h"
+#include "ui/shared/shop.h"
+#include "ui/shared/ui_prefs.h"
+#include "ui/frame/updates.h"
 
 namespace ui {
 

@@ -1,9 +1,9 @@
 #include "ui/frame/root.h"
 
 #include "ui/frame/shell.h"
-#include "ui/lock_screen.h"
-#include "ui/shop.h"
-#include "ui/ui_prefs.h"
+#include "ui/frame/lock_screen.h"
+#include "ui/shared/shop.h"
+#include "ui/shared/ui_prefs.h"
 
 namespace ui {
 

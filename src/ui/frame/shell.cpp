@@ -8,8 +8,8 @@
 #include "ui/frame/shortcuts.h"
 #include "ui/frame/sidebar.h"
 #include "ui/frame/toolbar.h"
-#include "ui/staff_lock.h"
-#include "ui/ui_prefs.h"
+#include "ui/shared/staff_lock.h"
+#include "ui/shared/ui_prefs.h"
 
 namespace ui {
 

@@ -4,7 +4,7 @@
 #include "ui/frame/shell.h"
 #include "ui/frame/shortcuts.h"
 #include "ui/frame/toolbar.h"
-#include "ui/tinted.h"
+#include "ui/shared/tinted.h"
 
 namespace ui {
 

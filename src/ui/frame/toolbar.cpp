@@ -1,9 +1,9 @@
 #include "ui/frame/toolbar.h"
 
-#include "data/folders.h"
-#include "data/today.h"
+#include "store/folders.h"
+#include "insights/today.h"
 #include "models/format.h"
-#include "ui/common.h"
+#include "ui/shared/common.h"
 #include "ui/frame/destinations.h"
 #include "ui/frame/shell.h"
 #include "ui/frame/shortcuts.h"

@@ -1,5 +1,5 @@
 #pragma once
-#include "ui/shop.h"
+#include "ui/shared/shop.h"
 
 /// The bars above and below the page in the wide layout.
 namespace ui {

@@ -4,8 +4,8 @@
 #include <QFile>
 #include <QImageReader>
 
-#include "ui/common.h"
-#include "ui/files.h"
+#include "ui/shared/common.h"
+#include "ui/shared/files.h"
 #include "ui/setup/paper_card.h"
 
 namespace ui {

@@ -1,5 +1,5 @@
 #pragma once
-#include "ui/shop.h"
+#include "ui/shared/shop.h"
 
 namespace ui {
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "ui/tinted.h"
+#include "ui/shared/tinted.h"
 
 namespace ui {
 

@@ -1,8 +1,8 @@
 #include "ui/setup/setup_page.h"
 
-#include "data/demo_data.h"
+#include "store/demo_data.h"
 #include "models/format.h"
-#include "ui/common.h"
+#include "ui/shared/common.h"
 #include "ui/pages.h"
 #include "ui/setup/logo_picker.h"
 #include "ui/setup/paper_card.h"

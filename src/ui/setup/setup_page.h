@@ -1,7 +1,7 @@
 #pragma once
 #include "models/regions.h"
 #include "ui/setup/country_picker.h"
-#include "ui/shop.h"
+#include "ui/shared/shop.h"
 
 namespace ui {
 

@@ -1,0 +1,156 @@
+#include "insights/today.h"
+
+#include <algorithm>
+
+#include "rules/record_lists.h"
+#include "insights/today_jobs.h"
+#include "l10n/l10n.h"
+#include "models/format.h"
+#include "models/money.h"
+
+namespace {
+
+constexpr int ShownNeeds = 4;
+
+QString needDetail(const TodayJobs& jobs, NeedKind kind, const Job& job) {
+    const AppSettings& settings = jobs.store.settings();
+    switch (kind) {
+        case NeedKind::late:
+            return sameDay(*job.promisedAt, jobs.now) ? tr("Promised {time}", {{"time", fmtTime(*job.promisedAt)}})
+                                                      : tr("Promised {date}", {{"date", fmtDate(*job.promisedAt)}});
+        case NeedKind::readyLong:
+            return tr("Waiting {n} days", {{"n", job.daysWaiting(jobs.now)}});
+        case NeedKind::quoteExpired:
+            return tr("Quote expired {date}", {{"date", fmtDate(*job.quoteValidUntil(settings))}});
+        case NeedKind::unpaid:
+            return tr("{amount} overdue", {{"amount", fmtMoney(job.balance(settings))}});
+    }
+    return {};
+}
+
+QList<NeedAction> needActions(NeedKind kind) {
+    switch (kind) {
+        case NeedKind::late:
+            return {NeedAction::call, NeedAction::delayMessage};
+        case NeedKind::readyLong:
+            return {NeedAction::remind};
+        case NeedKind::quoteExpired:
+            return {NeedAction::sendQuote};
+        case NeedKind::unpaid:
+            return {NeedAction::paymentReminder};
+    }
+    return {};
+}
+
+void addNeeds(TodayModel& model, const TodayJobs& jobs) {
+    const bool bench = model.view == TodayView::bench;
+    int count = 0;
+    const auto add = [&](NeedKind kind, const Job& job) {
+        if (bench && !jobs.isMine(job)) return;
+        if (++count <= ShownNeeds)
+            model.needs << Need{
+                kind, &job, jobs.customerName(job), jobs.deviceTitle(job), needDetail(jobs, kind, job), needActions(kind)};
+    };
+
+    QList<const Job*> late = jobs.onTheGo;
+    late.removeIf([&](const Job* job) { return !jobs.isLate(*job); });
+    for (const Job* job : sortedBy(late, &Job::promisedAt)) add(NeedKind::late, *job);
+    for (const Job* job : jobs.ready)
+        if (job->daysWaiting(jobs.now) >= LongWait) add(NeedKind::readyLong, *job);
+    for (const Job* job : jobs.expiredQuotes) add(NeedKind::quoteExpired, *job);
+    if (!bench)
+        for (const Job* job : jobs.overdue) add(NeedKind::unpaid, *job);
+    model.moreNeeds = std::max(0, count - ShownNeeds);
+}
+
+void addMoney(TodayModel& model, const TodayJobs& jobs) {
+    const auto money = jobs.store.moneyInByDay(jobs.today.dayAfter(-20), jobs.tomorrow);
+    const auto strip = [&](int firstDay) {
+        MoneyStrip values;
+        for (int i = 0; i < int(values.size()); ++i) {
+            const auto day = money.find(jobs.today.dayAfter(firstDay + i));
+            values[size_t(i)] = day == money.end() ? 0 : day->second;
+        }
+        return values;
+    };
+    model.moneyIn = strip(-13);
+    model.moneyInWeekBefore = strip(-20);
+}
+
+Headline moneyToday(const MoneyStrip& money, DateTime today) {
+    Headline headline{tr("Money in today"), fmtMoney(money.back()), {}, DeltaTone::neutral, JobsTarget::reports};
+    for (int ago = 1; ago < int(money.size()) && headline.delta.isEmpty(); ++ago)
+        if (const double amount = money[money.size() - 1 - size_t(ago)]; isOwed(amount))
+            headline.delta = shortDay(today.dayAfter(-ago)) + QStringLiteral(" · ") + fmtMoney(amount);
+    return headline;
+}
+
+/// A count; with an alarm it turns bad as soon as there is one.
+Headline countOf(const QString& label, qint64 count, JobsTarget target, bool alarm = false) {
+    return {label, QString::number(count), {}, alarm && count > 0 ? DeltaTone::bad : DeltaTone::neutral, target};
+}
+
+Headline readyToCollect(const QList<ReadyTile>& tiles) {
+    double due = 0;
+    for (const ReadyTile& tile : tiles) due += tile.due;
+    Headline headline = countOf(tr("Ready to collect"), tiles.size(), JobsTarget::ready);
+    if (isOwed(due)) {
+        headline.delta = tr("{amount} due", {{"amount", fmtMoney(due)}});
+        headline.tone = DeltaTone::warn;
+    }
+    return headline;
+}
+
+void addHeadlines(TodayModel& model, const TodayJobs& jobs) {
+    const bool bench = model.view == TodayView::bench;
+    const QList<const Job*>& scope = bench ? jobs.mine : jobs.onTheGo;
+    const auto isLate = [&](const Job* job) { return jobs.isLate(*job); };
+    const auto isDueToday = [&](const Job* job) { return jobs.isToday(job->promisedAt); };
+    const qint64 late = std::ranges::count_if(scope, isLate);
+    model.dueOrLate = int(std::ranges::count_if(scope, [&](const Job* job) { return isLate(job) || isDueToday(job); }));
+
+    const Headline ready = readyToCollect(model.readyTiles);
+    const Headline dueToday = countOf(tr("Due today"), std::ranges::count_if(scope, isDueToday), JobsTarget::schedule);
+    if (bench)
+        model.headlines = {countOf(tr("My jobs"), scope.size(), JobsTarget::mine),
+                           countOf(tr("My late"), late, JobsTarget::mineLate, true), dueToday};
+    else if (model.view == TodayView::owner && model.moneyIn)
+        model.headlines = {moneyToday(*model.moneyIn, jobs.today), countOf(tr("Jobs on the go"), scope.size(), JobsTarget::open),
+                           countOf(tr("Late"), late, JobsTarget::late, true), ready};
+    else
+        model.headlines = {ready, dueToday,
+                           countOf(tr("Waiting for an answer"), model.awaitingAnswer.size(), JobsTarget::approval)};
+}
+
+}  // namespace
+
+TodayModel buildToday(const AppStore& store, const QString& me, DateTime now, TodayView view) {
+    const TodayJobs jobs(store, me, now);
+    TodayModel model;
+    model.backupProblem = backupProblem(store);
+    model.view = view;
+    if (store.can(Permission::reports)) addMoney(model, jobs);
+    addNeeds(model, jobs);
+    for (JobStatus status :
+         {JobStatus::intake, JobStatus::diagnosing, JobStatus::awaitingApproval, JobStatus::repairing, JobStatus::ready})
+        model.stages << Stage{label(status), jobs.stages[size_t(step(status))], status};
+    model.daysToReady = jobs.daysToReady;
+    model.lateThisMonth = jobs.lateThisMonth;
+    model.awaitingAnswer = jobs.awaitingAnswer;
+
+    model.readyTiles = readyTiles(jobs);
+    model.benches = benches(jobs);
+    if (!jobs.mine.isEmpty()) model.myBench = benchJob(jobs, *jobs.mine.first());
+    model.myQueue = myQueue(jobs);
+    model.unassigned = unassigned(jobs);
+    model.dayList = dayList(jobs);
+    model.activity = latestActivity(jobs);
+    addHeadlines(model, jobs);
+    return model;
+}
+
+std::optional<BackupProblem> backupProblem(const AppStore& store) {
+    if (store.autoBackupError()) return BackupProblem::failed;
+    if (store.copyMissed()) return BackupProblem::copyMissed;
+    return {};
+}

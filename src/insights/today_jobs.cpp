@@ -1,0 +1,64 @@
+#include "insights/today_jobs.h"
+
+#include <algorithm>
+
+#include "rules/record_lists.h"
+#include "l10n/l10n.h"
+
+namespace {
+
+bool beforeReady(const Job& job) { return job.status < JobStatus::ready; }
+
+}  // namespace
+
+TodayJobs::TodayJobs(const AppStore& store, const QString& me, DateTime now)
+    : store(store), me(me), now(now), today(now.toLocal().startOfDay()), tomorrow(today.dayAfter(1)) {
+    const auto [year, month] = std::pair(today.year(), today.month());
+    const DateTime monthStart = DateTime::local(year, month), monthEnd = DateTime::local(year, month + 1);
+    const auto thisMonth = [&](std::optional<DateTime> at) { return at && *at >= monthStart && *at < monthEnd; };
+    const AppSettings& settings = store.settings();
+
+    qint64 minutesToReady = 0;
+    int madeReady = 0;
+    for (const Job& job : store.jobs()) {
+        if (isOpen(job.status)) {
+            ++stages[size_t(step(job.status))];
+            if (beforeReady(job)) onTheGo << &job;
+            if (job.status == JobStatus::ready) ready << &job;
+            if (job.status == JobStatus::awaitingApproval) {
+                awaitingAnswer << &job;
+                if (job.quoteExpired(settings, now)) expiredQuotes << &job;
+            }
+        }
+        if (thisMonth(job.readyAt)) {
+            ++madeReady;
+            minutesToReady += std::chrono::duration_cast<std::chrono::minutes>(*job.readyAt - job.createdAt).count();
+        }
+        if (job.status == JobStatus::cancelled) continue;
+
+        if (isToday(job.promisedAt)) promisedToday << &job;
+        if (isToday(job.pickupAt)) pickupsToday << &job;
+        if (thisMonth(job.promisedAt) && (job.readyAt ? *job.readyAt > *job.promisedAt : isLate(job))) ++lateThisMonth;
+        if (job.isOverdue(settings, now)) overdue << &job;
+    }
+    if (madeReady > 0) daysToReady = double(minutesToReady) / madeReady / (24 * 60);
+
+    onTheGo = sortedBy(onTheGo, [](const Job& job) { return job.updatedAt; }, std::greater());
+    std::ranges::copy_if(onTheGo, std::back_inserter(mine), [&](const Job* job) { return isMine(*job); });
+    ready = sortedBy(ready, [&](const Job& job) { return job.daysWaiting(now); }, std::greater());
+    awaitingAnswer = sortedBy(awaitingAnswer, [](const Job& job) { return job.quoteSentAt.value_or(job.updatedAt); });
+    overdue = sortedBy(overdue, [](const Job& job) { return *job.dueDate(); });
+}
+
+bool TodayJobs::isLate(const Job& job) const { return beforeReady(job) && job.isLate(now); }
+
+QString TodayJobs::customerName(const Job& job) const {
+    const Customer* customer = store.customer(job.customerId);
+    return customer ? customer->name : tr("Unknown customer");
+}
+
+QString TodayJobs::deviceTitle(const Job& job) const {
+    const Device* device = store.device(job.deviceId);
+    const QString title = device ? device->title().trimmed() : QString();
+    return title.isEmpty() ? tr("Device") : title;
+}

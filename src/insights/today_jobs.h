@@ -1,0 +1,41 @@
+#pragma once
+#include "store/app_store.h"
+#include "insights/today.h"
+
+/// The jobs that the Today model is about, sorted out in one walk over all of them:
+/// the model is made on every change, and a shop keeps its jobs for years.
+struct TodayJobs {
+    TodayJobs(const AppStore& store, const QString& me, DateTime now);
+
+    const AppStore& store;
+    const QString me;
+    const DateTime now, today, tomorrow;
+
+    QList<const Job*> onTheGo;         ///< before ready, last updated first
+    QList<const Job*> mine;            ///< those of them that are this person's
+    QList<const Job*> ready;           ///< longest waiting first
+    QList<const Job*> awaitingAnswer;  ///< longest waiting first
+    QList<const Job*> expiredQuotes;
+    QList<const Job*> overdue;  ///< invoices, earliest due first
+    QList<const Job*> promisedToday, pickupsToday;
+    std::array<int, 5> stages{};  ///< open jobs by step
+    std::optional<double> daysToReady;
+    int lateThisMonth = 0;
+
+    bool isToday(std::optional<DateTime> at) const { return at && *at >= today && *at < tomorrow; }
+    bool isMine(const Job& job) const { return job.technician == me; }
+    bool isLate(const Job& job) const;  ///< and not ready yet
+    QString customerName(const Job& job) const;
+    QString deviceTitle(const Job& job) const;
+};
+
+constexpr int LongWait = 30;  ///< days after which a ready job counts as forgotten
+
+// The lists of the model (today_lists.cpp).
+QList<ReadyTile> readyTiles(const TodayJobs& jobs);
+BenchJob benchJob(const TodayJobs& jobs, const Job& job);
+QList<BenchJob> benches(const TodayJobs& jobs);
+QList<BenchJob> myQueue(const TodayJobs& jobs);
+QList<BenchJob> unassigned(const TodayJobs& jobs);
+QList<CheckItem> dayList(const TodayJobs& jobs);
+QList<const ActivityEntry*> latestActivity(const TodayJobs& jobs);

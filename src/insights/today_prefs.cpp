@@ -1,0 +1,96 @@
+#include "insights/today_prefs.h"
+
+#include <QDir>
+#include <QFile>
+#include <algorithm>
+
+#include "store/app_store.h"
+#include "l10n/l10n.h"
+#include "models/json_read.h"
+#include "util/files.h"
+#include "util/json.h"
+#include "util/json_writer.h"
+
+TodayPrefs& TodayPrefs::current(const AppStore& store) {
+    static QString session;
+    static std::optional<TodayPrefs> prefs;
+    if (!prefs || session != store.session()) {
+        session = store.session();
+        prefs = TodayPrefs(fileFor(store.folder(), store.deviceId()));
+    }
+    return *prefs;
+}
+
+QString TodayPrefs::fileFor(const QString& folder, const QString& deviceId) {
+    const QString installation = deviceId.isEmpty() ? QString() : QStringLiteral("-") + deviceId;
+    return QDir(folder).filePath(QStringLiteral("today%1.json").arg(installation));
+}
+
+TodayPrefs::TodayPrefs(const QString& file) : m_file(file) {
+    QFile stored(file);
+    if (!stored.open(QIODevice::ReadOnly)) return;
+    try {
+        const boost::json::value json = parseJson(stored.readAll().toStdString());
+        const boost::json::object* prefs = json.if_object();
+        if (!prefs) return;
+        view = models::enumNamed<TodayView>(models::stringIn(prefs->if_contains("view")).value_or(""));
+        seenVersion = models::s(prefs->if_contains("seenVersion"));
+    } catch (const JsonError&) {
+        // A damaged file counts as none.
+    }
+}
+
+void TodayPrefs::save() const {
+    JsonWriter json;
+    json.beginObject();
+    if (view) json.key("view").value(nameOf(*view));
+    json.key("seenVersion").value(seenVersion);
+    json.endObject();
+    try {
+        writeFile(m_file, json.take());
+    } catch (const FileError&) {
+    }
+}
+
+TodayView resolveTodayView(const AppStore& store) {
+    TodayView view = TodayPrefs::current(store).view.value_or(TodayView::owner);
+    if (store.lockEnabled()) {
+        const StaffProfile* profile = store.profileOf(store.signedIn());
+        view = profile ? profile->todayView.value_or(profile->owner ? TodayView::owner : TodayView::bench) : TodayView::bench;
+    }
+    return view == TodayView::owner && !store.can(Permission::reports) ? TodayView::bench : view;
+}
+
+void setTodayView(AppStore& store, TodayView view) {
+    const QString person = store.signedIn();
+    if (store.lockEnabled() && store.profileOf(person)) {
+        store.updateSettings([&](AppSettings& settings) { settings.staff[person].todayView = view; });
+        return;
+    }
+    TodayPrefs& prefs = TodayPrefs::current(store);
+    prefs.view = view;
+    prefs.save();
+    store.changed(false);
+}
+
+QList<GettingStarted> gettingStarted(const AppStore& store) {
+    const AppSettings& settings = store.settings();
+    return {
+        {StartStep::shop, tr("Fill in your shop details"), tr("The name, address and logo go at the top of every receipt."),
+         !settings.businessName.trimmed().isEmpty()},
+        {StartStep::device, tr("Check in your first device"), tr("Customer, device, photos and a signature on one page."),
+         store.hasOwn(store.jobs())},
+        {StartStep::printed, tr("Print a receipt or a label"), tr("Open a job and choose what to print."), settings.printedOnce},
+        {StartStep::backup, tr("Make a backup"), tr("One file with everything, kept where you choose."),
+         settings.lastBackupAt || settings.lastAutoBackupAt},
+        {StartStep::customers, tr("Import or add your customers"), tr("From a spreadsheet, or one at a time."),
+         store.hasOwn(store.customers())},
+    };
+}
+
+bool gettingStartedVisible(const AppStore& store) {
+    if (store.settings().gettingStartedDismissed || store.settings().hideGetReady || store.memberClient()) return false;
+    return !std::ranges::all_of(gettingStarted(store), &GettingStarted::done);
+}
+
+void showGettingStartedAgain(AppSettings& settings) { settings.gettingStartedDismissed = settings.hideGetReady = false; }

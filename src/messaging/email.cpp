@@ -1,0 +1,55 @@
+#include "messaging/email.h"
+
+#include <QRegularExpression>
+
+#include "l10n/l10n.h"
+
+namespace {
+
+/// One plain address: neither a list nor anything that could write into the mail's headers.
+bool isOneAddress(const QString& text) {
+    static const QRegularExpression form(R"(\A[^\p{C}\p{Z}@<>()\\",;:]+@[^\p{C}\p{Z}@<>()\\",;]+\z)");
+    return form.match(text).hasMatch();
+}
+
+QString messageFor(const MailError& error) {
+    switch (error.kind) {
+        case MailError::loginRefused:
+            return tr("The mail server did not accept the user name or password. Many providers need an app password here.");
+        case MailError::notSecure:
+            return tr("The mail server does not offer a secure connection on this port. Try port 465 or 587.");
+        case MailError::refused:
+            return tr("The mail server refused the message: {error}", {{"error", error.text}});
+        case MailError::unreachable:
+            break;
+    }
+    return tr("Could not reach the mail server. Check the server name, the port and the internet connection.");
+}
+
+}  // namespace
+
+SmtpServer smtpServerFor(const AppSettings& settings) {
+    return {.host = settings.smtpHost.trimmed(),
+            .port = settings.smtpPort,
+            .directTls = settings.smtpPort == 465,
+            .user = settings.smtpUser.trimmed(),
+            .password = settings.smtpPassword};
+}
+
+QCoro::Task<> sendShopEmail(AppSettings settings, QString body, QString subject, QString to, QList<EmailAttachment> attachments) {
+    if (!settings.emailReady()) throw EmailException(tr("Set up email sending in Settings first."));
+    const QString sender = settings.smtpFrom.trimmed();
+    const Mail mail{.fromName = settings.businessName.trimmed(),
+                    .from = sender.isEmpty() ? settings.smtpUser.trimmed() : sender,
+                    .to = to.trimmed(),
+                    .subject = subject,
+                    .body = body,
+                    .attachments = attachments};
+    for (const QString& address : {mail.from, mail.to})
+        if (!isOneAddress(address)) throw EmailException(tr("This is not one email address: {email}", {{"email", address}}));
+    try {
+        co_await mailClient().send(mail, smtpServerFor(settings));
+    } catch (const MailError& error) {
+        throw EmailException(messageFor(error));
+    }
+}

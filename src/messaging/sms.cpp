@@ -1,0 +1,80 @@
+#include "messaging/sms.h"
+
+#include <QJsonDocument>
+#include <QJsonObject>
+#include <boost/json.hpp>
+
+#include "messaging/message_links.h"
+#include "l10n/l10n.h"
+
+namespace {
+
+QByteArray formField(const char* name, const QString& value) {
+    return QByteArray(name) + '=' + QUrl::toPercentEncoding(value).replace("%20", "+");
+}
+
+SmsRequest twilioRequest(const AppSettings& settings, const QString& digits, const QString& text) {
+    const QString account = settings.smsAccount.trimmed();
+    const QByteArray login = (account + ':' + settings.smsKey.trimmed()).toUtf8().toBase64();
+    return {.method = "POST",
+            .url = QUrl::fromEncoded("https://api.twilio.com/2010-04-01/Accounts/" + uriComponent(account) + "/Messages.json"),
+            .headers = {{"Authorization", "Basic " + login}, {"Content-Type", "application/x-www-form-urlencoded"}},
+            .body = formField("To", '+' + digits) + '&' + formField("From", settings.smsSender.trimmed()) + '&' +
+                    formField("Body", text)};
+}
+
+boost::json::value phoneNumber(const QString& digits) {
+    bool whole = false;
+    const qint64 number = digits.toLongLong(&whole);
+    return whole ? boost::json::value(number) : boost::json::value(digits.toStdString());
+}
+
+SmsRequest gatewayApiRequest(const AppSettings& settings, const QString& digits, const QString& text) {
+    const QString host = settings.smsProvider == "gatewayapi-eu" ? "gatewayapi.eu" : "gatewayapi.com";
+    boost::json::object message;
+    if (const QString sender = settings.smsSender.trimmed(); !sender.isEmpty()) message["sender"] = sender.toStdString();
+    message["message"] = text.toStdString();
+    message["recipients"] = boost::json::array{boost::json::object{{"msisdn", phoneNumber(digits)}}};
+    return {.method = "POST",
+            .url = QUrl("https://" + host + "/rest/mtsms"),
+            .headers = {{"Authorization", "Token " + settings.smsKey.trimmed().toUtf8()}, {"Content-Type", "application/json"}},
+            .body = QByteArray::fromStdString(boost::json::serialize(message))};
+}
+
+/// What the provider says went wrong, else the bare status.
+QString errorIn(const HttpAnswer& answer) {
+    const QString message = QJsonDocument::fromJson(answer.body).object()["message"].toVariant().toString();
+    return message.isEmpty() ? QString::number(answer.status) : message;
+}
+
+QCoro::Task<HttpAnswer> answerTo(SmsRequest request) {
+    try {
+        co_return co_await httpClient().send(request);
+    } catch (const HttpError& error) {
+        if (error.kind == HttpError::notSecure) throw;
+        throw SmsException(tr("Could not reach the SMS provider. Check the internet connection."));
+    }
+}
+
+}  // namespace
+
+SmsRequest smsRequest(const AppSettings& settings, const QString& number, const QString& text) {
+    const QString digits = internationalDigits(number, settings.countryCode);
+    return settings.smsProvider == "twilio" ? twilioRequest(settings, digits, text) : gatewayApiRequest(settings, digits, text);
+}
+
+QCoro::Task<> sendSms(AppSettings settings, QString number, QString text) {
+    if (!settings.smsReady()) throw SmsException(tr("Set up an SMS provider in Settings first."));
+    if (internationalDigits(number, settings.countryCode).isEmpty())
+        throw SmsException(tr("The customer has no usable phone number."));
+
+    const HttpAnswer answer = co_await answerTo(smsRequest(settings, number, text));
+    if (answer.status >= 200 && answer.status <= 299) co_return;
+    if (answer.status == 401 || answer.status == 403)
+        throw SmsException(tr("The SMS provider did not accept the key. Check it in Settings."));
+    throw SmsException(tr("The SMS provider refused the message: {error}", {{"error", errorIn(answer)}}));
+}
+
+bool sendsAutomatically(const AppSettings& settings, MessageKind kind) {
+    return settings.smsReady() && settings.smsAuto.contains(nameOf(kind));
+}

@@ -1,0 +1,217 @@
+#include "messaging/smtp_client.h"
+
+#include <curl/curl.h>
+
+#include <QDateTime>
+#include <QRegularExpression>
+#include <QUrl>
+#include <QUuid>
+#include <memory>
+
+#include "util/worker.h"
+
+namespace {
+
+template <auto release>
+struct Release {
+    template <class T>
+    void operator()(T* resource) const {
+        release(resource);
+    }
+};
+using Curl = std::unique_ptr<CURL, Release<curl_easy_cleanup>>;
+using Mime = std::unique_ptr<curl_mime, Release<curl_mime_free>>;
+using Address = std::unique_ptr<CURLU, Release<curl_url_cleanup>>;
+
+class TextList {
+public:
+    void append(const QByteArray& text) { m_list.reset(curl_slist_append(m_list.release(), text.constData())); }
+    curl_slist* get() const { return m_list.get(); }
+    curl_slist* release() { return m_list.release(); }
+
+private:
+    std::unique_ptr<curl_slist, Release<curl_slist_free_all>> m_list;
+};
+
+/// A text as a header may carry it: as it stands when that is plain, else in
+/// encoded words of RFC 2047. Line ends cannot start a header of their own.
+QByteArray headerText(QString text) {
+    static const QRegularExpression control("\\p{Cc}+"), plain("\\A[A-Za-z0-9 /+*!-]{0,60}\\z");
+    text.replace(control, " ");
+    if (plain.match(text).hasMatch()) return text.toLatin1();
+
+    QByteArrayList words;
+    QByteArray word;
+    const auto finishWord = [&] { words += "=?UTF-8?B?" + std::exchange(word, {}).toBase64() + "?="; };
+    for (const char32_t c : text.toStdU32String()) {
+        const QByteArray bytes = QString::fromUcs4(&c, 1).toUtf8();
+        if (word.size() + bytes.size() > 39) finishWord();
+        word += bytes;
+    }
+    finishWord();
+    return words.join("\r\n ");
+}
+
+QByteArray mailbox(const QString& name, const QString& address) {
+    const QByteArray inBrackets = '<' + address.toUtf8() + '>';
+    return name.isEmpty() ? inBrackets : headerText(name) + ' ' + inBrackets;
+}
+
+TextList headersOf(const Mail& mail) {
+    const QByteArray id = QUuid::createUuid().toByteArray(QUuid::WithoutBraces);
+    TextList headers;
+    headers.append("Date: " + QDateTime::currentDateTime().toString(Qt::RFC2822Date).toLatin1());
+    headers.append("From: " + mailbox(mail.fromName, mail.from));
+    headers.append("To: " + mailbox({}, mail.to));
+    headers.append("Subject: " + headerText(mail.subject));
+    headers.append("Message-ID: <" + id + mail.from.mid(mail.from.lastIndexOf('@')).toUtf8() + '>');
+    return headers;
+}
+
+/// The name twice: in letters that every mail program reads, and exactly.
+QByteArray disposition(const QString& fileName) {
+    static const QRegularExpression unusual("[^A-Za-z0-9._-]");
+    return "Content-Disposition: attachment; filename=\"" + QString(fileName).replace(unusual, "_").toLatin1() +
+           "\"; filename*=UTF-8''" + QUrl::toPercentEncoding(fileName);
+}
+
+curl_mimepart* addPart(curl_mime* mime, const QByteArray& content, const char* type, const char* encoding) {
+    curl_mimepart* part = curl_mime_addpart(mime);
+    curl_mime_data(part, content.constData(), size_t(content.size()));
+    curl_mime_type(part, type);
+    curl_mime_encoder(part, encoding);
+    return part;
+}
+
+Mime contentOf(const Mail& mail, CURL* curl) {
+    static const QRegularExpression lineEnd("\r\n|\r|\n");
+    Mime mime(curl_mime_init(curl));
+    addPart(mime.get(), QString(mail.body).replace(lineEnd, "\r\n").toUtf8(), "text/plain; charset=utf-8", "quoted-printable");
+    for (const EmailAttachment& file : mail.attachments) {
+        curl_mimepart* part = addPart(mime.get(), file.bytes, file.type, "base64");
+        TextList headers;
+        headers.append(disposition(file.fileName));
+        curl_mime_headers(part, headers.release(), true);
+    }
+    return mime;
+}
+
+/// The last reply in which the server said no.
+struct Refusal {
+    QStringList lines;
+    bool complete = true;
+
+    void read(const QByteArray& line) {
+        if (line.left(3).toInt() < 400) return;
+        if (complete) lines.clear();
+        lines += QString::fromUtf8(line.mid(4)).simplified();
+        complete = line.size() < 4 || line[3] != '-';
+    }
+};
+
+size_t readReply(const char* line, size_t size, size_t count, void* refusal) {
+    static_cast<Refusal*>(refusal)->read(QByteArray(line, qsizetype(size * count)));
+    return size * count;
+}
+
+Address addressOf(const SmtpServer& server) {
+    Address address(curl_url());
+    const bool valid = !curl_url_set(address.get(), CURLUPART_SCHEME, server.directTls ? "smtps" : "smtp", 0) &&
+                       !curl_url_set(address.get(), CURLUPART_HOST, server.host.toUtf8().constData(), 0) &&
+                       !curl_url_set(address.get(), CURLUPART_PORT, QByteArray::number(server.port).constData(), 0);
+    return valid ? std::move(address) : nullptr;
+}
+
+MailError errorOf(CURLcode result, const Refusal& refusal, const char* details) {
+    const QString text = !refusal.lines.isEmpty() ? refusal.lines.join(' ')
+                         : *details               ? QString::fromUtf8(details)
+                                                  : QString::fromUtf8(curl_easy_strerror(result));
+    switch (result) {
+        case CURLE_LOGIN_DENIED:
+            // Not the server's own words: some repeat what they were told.
+            return {MailError::loginRefused, QString::fromUtf8(curl_easy_strerror(result))};
+        case CURLE_USE_SSL_FAILED:
+        case CURLE_SSL_CONNECT_ERROR:
+            return {MailError::notSecure, text};
+        case CURLE_COULDNT_RESOLVE_HOST:
+        case CURLE_COULDNT_CONNECT:
+        case CURLE_OPERATION_TIMEDOUT:
+            return {MailError::unreachable, text};
+        case CURLE_SEND_ERROR:
+        case CURLE_RECV_ERROR:
+        case CURLE_GOT_NOTHING:
+            return {refusal.lines.isEmpty() ? MailError::unreachable : MailError::refused, text};
+        default:
+            return {MailError::refused, text};
+    }
+}
+
+void limitWaits(CURL* curl) {
+    curl_easy_setopt(curl, CURLOPT_NOSIGNAL, 1L);
+    curl_easy_setopt(curl, CURLOPT_CONNECTTIMEOUT, 20L);
+    curl_easy_setopt(curl, CURLOPT_SERVER_RESPONSE_TIMEOUT, 60L);
+    curl_easy_setopt(curl, CURLOPT_LOW_SPEED_LIMIT, 1L);
+    curl_easy_setopt(curl, CURLOPT_LOW_SPEED_TIME, 60L);
+}
+
+void secure(CURL* curl, const QByteArray& authorities) {
+    curl_easy_setopt(curl, CURLOPT_USE_SSL, long(CURLUSESSL_ALL));
+    curl_easy_setopt(curl, CURLOPT_SSLVERSION, long(CURL_SSLVERSION_TLSv1_2));
+    if (authorities.isEmpty()) return;
+    curl_blob trusted{const_cast<char*>(authorities.constData()), size_t(authorities.size()), CURL_BLOB_COPY};
+    curl_easy_setopt(curl, CURLOPT_CAINFO_BLOB, &trusted);
+    curl_easy_setopt(curl, CURLOPT_CAPATH, nullptr);
+}
+
+void logIn(CURL* curl, const SmtpServer& server) {
+    curl_easy_setopt(curl, CURLOPT_USERNAME, server.user.toUtf8().constData());
+    curl_easy_setopt(curl, CURLOPT_PASSWORD, server.password.toUtf8().constData());
+    // The two ways that every server has. Others, tried first, fail where a server offers them without serving them.
+    curl_easy_setopt(curl, CURLOPT_LOGIN_OPTIONS, "AUTH=PLAIN;AUTH=LOGIN");
+}
+
+/// Runs in a worker; throws a MailError.
+void deliver(const Mail& mail, const SmtpServer& server, const QByteArray& authorities) {
+    static const CURLcode started = curl_global_init(CURL_GLOBAL_DEFAULT);
+    const Curl curl(curl_easy_init());
+    if (started != CURLE_OK || !curl) throw MailError(MailError::refused, "The mail client could not start");
+    const Address address = addressOf(server);
+    if (!address) throw MailError(MailError::unreachable, "Invalid server name or port");
+
+    Refusal refusal;
+    char details[CURL_ERROR_SIZE] = "";
+    const TextList headers = headersOf(mail);
+    const Mime content = contentOf(mail, curl.get());
+    TextList recipients;
+    recipients.append('<' + mail.to.toUtf8() + '>');
+
+    curl_easy_setopt(curl.get(), CURLOPT_CURLU, address.get());
+    curl_easy_setopt(curl.get(), CURLOPT_ERRORBUFFER, details);
+    curl_easy_setopt(curl.get(), CURLOPT_HEADERFUNCTION, readReply);
+    curl_easy_setopt(curl.get(), CURLOPT_HEADERDATA, &refusal);
+    limitWaits(curl.get());
+    secure(curl.get(), authorities);
+    logIn(curl.get(), server);
+    curl_easy_setopt(curl.get(), CURLOPT_MAIL_FROM, ('<' + mail.from.toUtf8() + '>').constData());
+    curl_easy_setopt(curl.get(), CURLOPT_MAIL_RCPT, recipients.get());
+    curl_easy_setopt(curl.get(), CURLOPT_HTTPHEADER, headers.get());
+    curl_easy_setopt(curl.get(), CURLOPT_MIMEPOST, content.get());
+
+    const CURLcode result = curl_easy_perform(curl.get());
+    if (result != CURLE_OK) throw errorOf(result, refusal, details);
+}
+
+MailClient* replacement = nullptr;
+
+}  // namespace
+
+MailClient& mailClient() {
+    static SmtpClient real;
+    return replacement ? *replacement : real;
+}
+
+void setMailClient(MailClient* client) { replacement = client; }
+
+QCoro::Task<> SmtpClient::send(Mail mail, SmtpServer server) {
+    co_await onWorker([=, authorities = m_authorities] { deliver(mail, server, authorities); });
+}

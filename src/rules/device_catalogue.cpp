@@ -1,0 +1,99 @@
+#include "rules/device_catalogue.h"
+
+#include <QDebug>
+#include <QFile>
+#include <algorithm>
+
+#include "l10n/l10n.h"
+#include "models/customer.h"
+#include "models/json_read.h"
+#include "models/manual.h"
+#include "util/json.h"
+#include "util/numbers.h"
+
+namespace {
+
+QList<CatalogDevice> loaded;
+
+CatalogDevice modelIn(const boost::json::object& json) {
+    CatalogDevice device{.brand = models::s(json.if_contains("brand")),
+                         .model = models::s(json.if_contains("model")),
+                         .type = models::enumOf(json.if_contains("type"), DeviceType::other),
+                         .os = models::enumOf(json.if_contains("os"), DeviceOs::other),
+                         .year = toInt(json.at("year").to_number<double>()),
+                         .screen = json.at("screen").to_number<double>()};
+    const boost::json::value* battery = json.if_contains("battery");
+    if (!models::isMissing(battery)) device.battery = toInt(battery->to_number<double>());
+    return device;
+}
+
+/// How well a model answers a query; nothing when one of the words is missing.
+std::optional<int> scoreOf(const CatalogDevice& device, const QString& query) {
+    const QString model = DeviceCatalog::norm(device.model);
+    const QString full = DeviceCatalog::norm(device.brand + ' ' + device.model);
+    const QStringList words = query.split(' ');
+    if (!std::ranges::all_of(words, [&](const QString& word) { return full.contains(word); })) return {};
+    if (full == query || model == query) return 300;
+    if (full.startsWith(query) || model.startsWith(query)) return 200;
+    const QString beginnings = ' ' + model;
+    const bool allBegin = std::ranges::all_of(words, [&](const QString& word) { return beginnings.contains(' ' + word); });
+    return allBegin ? 100 : 0;
+}
+
+}  // namespace
+
+QString CatalogDevice::specs() const {
+    QStringList parts{QString::number(year), QString::number(screen) + "″"};
+    if (battery) parts += QString::number(*battery) + " mAh";
+    return parts.join(" · ");
+}
+
+QString DeviceCatalog::norm(const QString& text) { return ManualEntry::norm(text); }
+
+QList<CatalogDevice> DeviceCatalog::read(const QByteArray& json) {
+    try {
+        QList<CatalogDevice> devices;
+        const boost::json::value parsed = parseJson({json.constData(), size_t(json.size())});
+        for (const boost::json::value& entry : parsed.as_array()) devices += modelIn(entry.as_object());
+        return devices;
+    } catch (const std::exception& error) {
+        qWarning("device catalogue: %s", error.what());
+        return {};
+    }
+}
+
+void DeviceCatalog::load() {
+    static bool tried = false;
+    if (std::exchange(tried, true)) return;
+    QFile file(":/assets/catalog/devices.json");
+    if (file.open(QIODevice::ReadOnly)) loaded = read(file.readAll());
+}
+
+const QList<CatalogDevice>& DeviceCatalog::all() { return loaded; }
+
+QList<CatalogDevice> DeviceCatalog::search(const QString& typed) {
+    const QString query = norm(typed);
+    if (query.isEmpty()) return {};
+    std::vector<std::pair<int, const CatalogDevice*>> matches;
+    for (const CatalogDevice& device : loaded)
+        if (const auto score = scoreOf(device, query)) matches.emplace_back(*score * 10000 + device.year, &device);
+    std::ranges::stable_sort(matches, std::greater(), [](const auto& match) { return match.first; });
+
+    QList<CatalogDevice> best;
+    for (const auto& [rank, device] : matches) {
+        if (best.size() == 12) break;
+        best += *device;
+    }
+    return best;
+}
+
+std::optional<CatalogDevice> DeviceCatalog::forDevice(const Device& device) {
+    const QString brand = norm(device.brand), model = norm(device.model);
+    if (model.isEmpty()) return {};
+    const auto found = std::ranges::find_if(loaded, [&](const CatalogDevice& known) {
+        return norm(known.model) == model && (brand.isEmpty() || norm(known.brand) == brand);
+    });
+    return found == loaded.end() ? std::nullopt : std::optional(*found);
+}
+
+QString DeviceCatalog::brandsSummary() { return tr("Apple, Samsung, Google and Xiaomi phones, tablets and MacBooks"); }

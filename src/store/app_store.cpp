@@ -1,0 +1,67 @@
+#include "store/app_store.h"
+
+#include <QDir>
+#include <QStandardPaths>
+#include <QSysInfo>
+
+#include "store/auto_backup_runner.h"
+#include "store/backup_archive.h"
+#include "store/data_folder.h"
+#include "util/worker.h"
+#include "l10n/l10n.h"
+
+QCoro::Task<std::unique_ptr<AppStore>> AppStore::open() {
+    auto store = co_await openIn(QStandardPaths::writableLocation(QStandardPaths::AppDataLocation));
+    store->m_backupRunner = std::make_unique<AutoBackupRunner>(*store);
+    store->m_backupRunner->start();
+    co_return store;
+}
+
+QCoro::Task<std::unique_ptr<AppStore>> AppStore::openIn(QString folder) {
+    const QString deviceId = co_await onWorker([=] { return prepareDataFolder(folder); });
+    auto store = std::make_unique<AppStore>(QDir(folder).filePath("tinkerloft_data.json"), QDir(folder).filePath("media"));
+    store->m_data.deviceId = deviceId;
+    if (const QString name = QSysInfo::machineHostName(); !name.isEmpty()) store->m_data.device = name;
+    store->m_lock = FolderLock(folder, store->session(), store->deviceName());
+
+    // First the lock: from then on nobody else writes what is about to be read.
+    co_await store->checkLock();
+    if (!store->readOnly()) co_await onWorker([media = store->mediaDir()] { recoverMedia(media); });
+    co_await store->load();
+    store->m_heartbeat.start();
+    co_return store;
+}
+
+QString AppStore::folder() const { return QFileInfo(m_dataPath).path(); }
+
+void AppStore::apply(ShopData data) {
+    data.device = m_data.device;
+    data.deviceId = m_data.deviceId;
+    data.writeId = m_data.writeId;
+    if (!data.savedAt) data.savedAt = m_data.savedAt;
+    m_data = std::move(data);
+
+    if (!settings().technicians.contains(m_signedIn)) m_signedIn.clear();
+    for (int i = 0; i < jobs().size(); ++i) {
+        if (isOpen(jobs().at(i).status) || !jobs().at(i).hasUnlockSecret()) continue;
+        Job& closed = m_data.jobs.editAt(i);
+        closed.unlockCode.clear();
+        closed.unlockPattern.clear();
+    }
+}
+
+void AppStore::touch(const QString& jobId) {
+    if (Job* job = m_data.jobs.edit(jobId)) job->updatedAt = DateTime::now();
+    changed();
+}
+
+void AppStore::addSystemNote(Job& job, const QString& text) {
+    job.notes << NoteEntry{.author = m_signedIn.isEmpty() ? job.technician : m_signedIn, .text = text, .system = true};
+}
+
+void AppStore::logMessage(const QString& jobId, const QString& what, const QString& channel) {
+    Job* job = m_data.jobs.edit(jobId);
+    if (!job) return;
+    addSystemNote(*job, tr("Message to customer ({channel}): {what}", {{"channel", channel}, {"what", what}}));
+    touch(jobId);
+}

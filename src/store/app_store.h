@@ -1,0 +1,494 @@
+#pragma once
+#include <QCoroTask>
+#include <QFuture>
+#include <QPointer>
+#include <QThreadPool>
+#include <QTimer>
+#include <algorithm>
+#include <atomic>
+#include <exception>
+#include <functional>
+#include <map>
+#include <memory>
+
+#include "util/change_notifier.h"
+#include "store/folder_lock.h"
+#include "store/member_client.h"
+#include "store/shop_errors.h"
+#include "models/data_file.h"
+
+class AutoBackupRunner;  // store/auto_backup_runner.h
+struct DayTakings;       // store/takings.h
+
+struct LoadedData;
+
+/// The series of document numbers.
+enum class NumberKind { job, invoice, receipt, creditNote, order };
+
+struct BackupOptions {
+    bool record = true;    ///< counts as the backup that the user made last
+    bool secrets = false;  ///< with passwords, keys and unlock codes, for the owner's eyes only
+    bool force = false;    ///< recorded even while saving has stopped
+    /// Called from a worker before the new file, of this size, takes the place of an older one.
+    std::function<void(qint64 size)> beforeReplacing;
+};
+
+/// The installation that wrote a backup.
+struct BackupOrigin {
+    QString id, name;
+};
+
+/// The one owner of the shop's records and the only writer of its data file.
+///
+/// Screens read the lists and change them through operations only. An operation
+/// finds its record by id; one whose record is gone changes nothing. It logs at
+/// most one line and ends with changed(), which tells the listeners and saves
+/// 400 ms later. All of it happens on the UI thread; only files and PINs are worked on elsewhere.
+///
+/// Every operation lives in the source file of its subject: store/jobs.cpp, store_people.cpp, ...
+class AppStore {
+public:
+    // ── Opening and saving ──────────────────────────────────────────────────────────
+    static QCoro::Task<std::unique_ptr<AppStore>> open();  ///< in the user's application-support folder
+    static QCoro::Task<std::unique_ptr<AppStore>> openIn(QString folder);
+    AppStore(const QString& dataFile, const QString& mediaDir);  ///< empty, and without a lock
+    ~AppStore();
+
+    QString folder() const;
+    QString dataPath() const { return m_dataPath; }
+    QString deviceName() const { return m_data.device; }
+    QString deviceId() const { return m_data.deviceId; }  ///< of this installation
+    QString session() const { return m_session; }         ///< of this run
+
+    /// Calls `listener` after every change for as long as `owner` lives.
+    template <class Listener>
+    QMetaObject::Connection onChange(const QObject* owner, Listener listener) {
+        return QObject::connect(&m_notifier, &ChangeNotifier::changed, owner, std::move(listener), Qt::DirectConnection);
+    }
+    /// Ends every change: tells the listeners and saves soon. `data` is false for
+    /// what is no change of the shop's data, such as a sign-in or a draft.
+    void changed(bool data = true);
+    void saveQuietly() { changed(false); }
+    void updateSettings(const std::function<void(AppSettings&)>& edit);
+    void saveQuietly(const std::function<void(AppSettings&)>& edit);
+
+    /// Saves what is pending; true when everything changed before the call is on the disk.
+    QCoro::Task<bool> flush();
+    /// Reads the data file again. After a change from elsewhere, what was not saved here
+    /// is first kept in this folder; returns that file, if any.
+    QCoro::Task<QString> reload(QString keepUnsavedIn = {});
+    QCoro::Task<> resume();  ///< the program is shown again
+    QCoro::Task<> close();   ///< saves and lets go of the data folder
+
+    std::optional<DateTime> savedAt() const { return m_data.savedAt; }  ///< of the last change of the data
+    QString writeId() const { return m_data.writeId; }                  ///< of the last save, empty before it
+    bool saveFailed() const { return m_saveFailed; }
+    int saveFailures() const { return m_saveFailures; }
+    QString lastError() const;  ///< of the last load or save, in the active language; empty: none
+    void clearLastError() { m_lastError = {}; }
+
+    // ── Records ─────────────────────────────────────────────────────────────────────
+    const ShopData& data() const { return m_data; }  ///< all of it; copying it costs little
+    const AppSettings& settings() const { return m_data.settings; }
+    const Records<Customer>& customers() const { return m_data.customers; }
+    const Records<Device>& devices() const { return m_data.devices; }
+    const Records<Job>& jobs() const { return m_data.jobs; }
+    const Records<PriceItem>& items() const { return m_data.items; }
+    const Records<Sale>& sales() const { return m_data.sales; }
+    const Records<CashUp>& cashUps() const { return m_data.cashUps; }
+    const Records<Purchase>& purchases() const { return m_data.purchases; }
+    const Records<CombinedInvoice>& invoices() const { return m_data.invoices; }
+    const Records<ActivityEntry>& activity() const { return m_data.activity; }  ///< oldest first
+    const Records<ManualEntry>& manuals() const { return m_data.manuals; }
+    const Records<PurchaseOrder>& orders() const { return m_data.orders; }
+    const Records<TimeEntry>& timeEntries() const { return m_data.timeEntries; }
+    const Records<TodayNote>& todayNotes() const { return m_data.todayNotes; }
+    const Records<GiftCard>& giftCards() const { return m_data.giftCards; }
+    const Records<UsedDevice>& usedDevices() const { return m_data.usedDevices; }
+    const Records<Appointment>& appointments() const { return m_data.appointments; }
+    const Records<SelfCheckIn>& selfCheckIns() const { return m_data.selfCheckIns; }
+
+    // The record with this id, or nullptr.
+    const Job* job(const QString& id) const { return m_data.jobs.find(id); }
+    const Customer* customer(const QString& id) const { return m_data.customers.find(id); }
+    const Device* device(const QString& id) const { return m_data.devices.find(id); }
+    const PriceItem* item(const QString& id) const { return m_data.items.find(id); }
+
+    // ── Lock ────────────────────────────────────────────────────────────────────────
+    bool readOnly() const { return m_lockHolder.has_value(); }  ///< another run has the data open
+    std::optional<LockHolder> lockHolder() const { return m_lockHolder; }
+    bool changedElsewhere() const { return m_changedElsewhere; }  ///< saving waits for a reload
+    /// Either of these: what is changed now is not saved.
+    bool savingStopped() const { return readOnly() || m_changedElsewhere; }
+    void requireWritable() const;  ///< throws ShopError, with a message for the user, while it is
+    QCoro::Task<> checkLock();     ///< every 60 seconds
+    QCoro::Task<> takeOver();      ///< work here; the other run becomes read-only
+
+    // ── Media ───────────────────────────────────────────────────────────────────────
+    QString mediaDir() const { return m_mediaDir; }
+    QString mediaFile(const QString& name) const;  ///< never outside the media folder; it need not exist
+    QString logo() const;                          ///< the file for documents; empty: none
+    QCoro::Task<> setLogo(QByteArray bytes, QString extension, double aspect);
+    void removeLogo();
+    QCoro::Task<QString> saveReceiptFile(QByteArray bytes, QString extension);
+    QString ensureDisplayToken();  ///< under which the customer screens are reached
+
+    // ── Numbers ─────────────────────────────────────────────────────────────────────
+    MemberClient* memberClient() const { return m_memberClient; }
+    void setMemberClient(MemberClient* client) { m_memberClient = client; }
+    QString issueNumber(NumberKind kind, std::optional<DateTime> at = {});
+    int takeCounter(NumberKind kind);
+    QString formatNumber(NumberKind kind, int number, DateTime date) const;
+    static bool isTempNumber(const QString& number) { return number.startsWith(QLatin1String("T-")); }
+    bool setNextNumber(const QString& series, int number);  ///< false when refused
+    void resetCounters();
+    bool hasRealDocuments() const;
+    bool canUseMain() const { return !m_memberClient || m_memberClient->mainReachable(); }
+    void requireMain() const;  ///< throws MainUnavailable
+
+    // ── People and rights ───────────────────────────────────────────────────────────
+    QString signedIn() const { return m_signedIn; }  ///< empty: nobody
+    QString actor() const;                           ///< who counts as doing what is done now
+    void log(const QString& text);
+    bool lockEnabled() const;
+    bool locked() const { return lockEnabled() && m_signedIn.isEmpty(); }
+    const StaffProfile* profileOf(const QString& name) const { return name.isEmpty() ? nullptr : settings().staff.find(name); }
+    bool can(Permission permission) const;
+    bool isOwner() const;
+    QCoro::Task<bool> signIn(QString name, QString pin);
+    void signOut();
+    QCoro::Task<bool> checkPin(QString name, QString pin);
+    DateTime::Duration pinWait(const QString& name) const;  ///< how long attempts are refused
+    QCoro::Task<> setPin(QString name, QString pin);        ///< an empty PIN removes it
+    QCoro::Task<QString> createRecoveryCode();              ///< shown once, never stored
+    QCoro::Task<bool> checkRecoveryCode(QString code);
+    DateTime::Duration recoveryWait() const;
+    static QString plainCode(const QString& text);  ///< upper case, only A to Z and 0 to 9
+
+    // ── Time clock ──────────────────────────────────────────────────────────────────
+    const TimeEntry* openTimeEntry(const QString& person) const;
+    TimeEntry clockIn(const QString& person);
+    std::optional<TimeEntry> clockOut(const QString& person);
+    void saveTimeEntry(TimeEntry entry);  ///< corrected or added by hand
+    void deleteTimeEntry(const QString& id);
+    OrderedMap<DateTime::Duration> hoursByPerson(DateTime from, DateTime to) const;
+
+    // ── Jobs ────────────────────────────────────────────────────────────────────────
+    Job createJob(const QString& customerId, const QString& deviceId, const QString& problem,
+                  std::optional<QString> technician = {});
+    /// Changes fields that touch nothing else, such as the problem or the promised date.
+    /// Status, lines, payments and files have operations of their own.
+    void editJob(const QString& jobId, const std::function<void(Job&)>& edit);
+    void setStatus(const QString& jobId, JobStatus status);
+    void forgetUnlock(const QString& jobId);  ///< the customer's code and pattern
+    void takeJob(const QString& jobId);       ///< assigns it to who is working here
+    void setPickup(const QString& jobId, std::optional<DateTime> at);
+    void markByPost(const QString& jobId, const QString& returnAddress, const QString& inboundTracking);
+    bool deleteJob(QString jobId);            ///< false when the books need it
+    QList<const Job*> jobsByUpdated() const;  ///< last changed first
+    QString defaultTechnicianNow() const;
+    std::optional<DateTime> warrantyEnd(const Job& job) const;  ///< the first moment without warranty
+    /// The collected job under whose warranty this device comes back, or nullptr.
+    const Job* warrantyJobFor(const QString& deviceId, const QString& excludeJobId = {}) const;
+
+    void addNote(const QString& jobId, const QString& text, bool internal = true);
+    QCoro::Task<> addPhoto(QString jobId, QByteArray bytes, QString extension, QString caption = {});
+    void removePhoto(const QString& jobId, QString file);
+    QCoro::Task<> setSignature(QString jobId, QByteArray png, bool forCollection);
+    void addReading(const QString& jobId, BoardReading reading);
+    void removeReading(const QString& jobId, const BoardReading& reading);
+    void markGood(const QString& jobId, const BoardReading& reading, bool good);  ///< measured on a board that works
+    void touch(const QString& jobId);  ///< ends a change of a job: stamps it and calls changed()
+    void logMessage(const QString& jobId, const QString& what, const QString& channel);
+
+    // ── Job lines and quotes ────────────────────────────────────────────────────────
+    // Lines have no id: a screen hands in the line as it showed it. Nothing happens, and the
+    // result says so, when the job no longer has that line or its lines are frozen.
+    bool addLine(const QString& jobId, LineItem line);
+    bool changeLine(const QString& jobId, LineItem before, LineItem after);
+    bool removeLine(const QString& jobId, LineItem line);
+    bool restoreLine(const QString& jobId, LineItem line, int index);  ///< undoes removeLine
+    std::optional<LineItem> addItemToJob(const QString& jobId, const QString& itemId);
+    void addCallout(const QString& jobId, bool callout, double distance);
+    bool isDiscount(const Job& job, const LineItem& line) const;  ///< below the price list
+    double priceForJob(const Job& job, double price) const;       ///< a price of the shop in the job's tax mode
+    void markQuoteSent(const QString& jobId);
+    void approveQuote(const QString& jobId);
+    void declineQuote(const QString& jobId, bool chargeFee);
+
+    // ── Checklists ──────────────────────────────────────────────────────────────────
+    void reloadChecklist(const QString& jobId);  ///< after the device's type changed; results are kept
+    void applyScan(const QString& jobId, const ScanResult& scan);
+    void applyProfileToDevice(const QString& deviceId, const OrderedMap<QString>& profile);
+    std::optional<int> latestScore(const QString& deviceId) const;  ///< health, 0 to 100
+
+    // ── Customers and devices ───────────────────────────────────────────────────────
+    // Upserting replaces the record of the same id, or adds it. A stored customer keeps credit and points.
+    void upsertCustomer(Customer customer);
+    void upsertDevice(const Device& device);
+    void addCustomers(const QList<Customer>& customers);
+    bool deleteCustomer(QString customerId);  ///< with devices and jobs; false when the books need them
+    void anonymiseCustomer(const QString& customerId);
+    bool deleteDevice(const QString& deviceId);  ///< with its jobs; false when the books need them
+    QList<const Customer*> customersSorted() const;
+    QList<const Device*> devicesOf(const QString& customerId) const;  ///< newest first, like the next two
+    QList<const Job*> jobsOfCustomer(const QString& customerId) const;
+    QList<const Job*> jobsOfDevice(const QString& deviceId) const;
+    QList<const Customer*> similarCustomers(const Customer& customer) const;  ///< who may be the same
+    static QString phoneKey(const QString& phone);                            ///< its last eight digits
+
+    // ── Payments ────────────────────────────────────────────────────────────────────
+    bool isCashMethod(const QString& method) const;
+    bool isCreditMethod(const QString& method) const;  ///< the customer's store credit
+    bool isGiftCardMethod(const QString& method) const;
+    bool isVoucherMethod(const QString& method) const;  ///< either of these two: the money came in earlier
+    /// The rounding to record with a payment that pays all that coins or displayed digits allow; 0 for a part payment.
+    double cashRoundingFor(const QString& jobId, const QString& method, double amount) const;
+    void addPayment(const QString& jobId, Payment payment);
+    void removePayment(const QString& jobId, const QString& paymentId);
+    void handOver(const QString& jobId, const std::optional<Payment>& payment = {});
+    void shipBack(const QString& jobId, const std::optional<Payment>& payment, const QString& tracking);
+
+    // ── Invoices ────────────────────────────────────────────────────────────────────
+    QString issueInvoice(const QString& jobId);  ///< the job's invoice number, also when it had one
+    CombinedInvoice issueCombinedInvoice(const QString& customerId, QStringList jobIds);
+    /// Spreads one payment over the jobs that the invoice still bills.
+    void payCombined(const QString& invoiceId, DateTime at, const QString& method, const QString& note, double amount);
+    /// The combined invoice that bills this job now, or nullptr. A job whose invoice was credited in full has left it.
+    const CombinedInvoice* combinedInvoiceOf(const Job& job) const;
+    QList<const Job*> jobsOfInvoice(const CombinedInvoice& invoice) const;
+    QList<const Job*> liveJobsOfInvoice(const CombinedInvoice& invoice) const;  ///< those that it bills now
+    double invoiceTotal(const CombinedInvoice& invoice) const;                  ///< as issued
+    double invoiceBalance(const CombinedInvoice& invoice) const;
+    QList<const Job*> invoiceableJobs(const QString& customerId) const;                 ///< oldest first
+    QList<const CombinedInvoice*> invoicesOfCustomer(const QString& customerId) const;  ///< newest first
+    QList<const Job*> unpaidJobs() const;                                               ///< oldest invoice first
+    double outstanding() const;
+
+    // ── Credit notes ────────────────────────────────────────────────────────────────
+    // Both throw std::invalid_argument, and change nothing, when the request cannot be met.
+    CreditNote creditJob(const QString& jobId, const CreditRequest& request);
+    CreditNote creditSale(const QString& saleId, const CreditRequest& request);
+    double creditableQty(const Job& job, int line) const;
+    double creditableAmount(const Job& job) const;
+    /// Pays as much of `amount` as the job owes and the customer's store credit holds.
+    std::optional<Payment> payWithCredit(const QString& jobId, double amount);
+    double owedToCustomers() const;
+
+    // ── Sales ───────────────────────────────────────────────────────────────────────
+    Sale createSale(const QList<LineItem>& lines, const QString& method, const QString& customerId = {},
+                    bool marginScheme = false, std::optional<double> tendered = {});
+    double pointsFor(double amount) const;
+    double redeemPoints(const QString& customerId);  ///< whole points become store credit, which is returned
+    double marginVat(const UsedDevice& device) const;
+
+    // ── Gift cards ──────────────────────────────────────────────────────────────────
+    GiftCard sellGiftCard(const QString& method, double amount);
+    const GiftCard* giftCardByCode(const QString& code) const;  ///< as typed or scanned; nullptr: none
+    /// Throws ShopError when there is no such card or it has expired.
+    std::optional<Payment> payWithGiftCard(const QString& jobId, const QString& code);
+
+    // ── Stock ───────────────────────────────────────────────────────────────────────
+    /// `shown` is the item as its dialog first showed it: stock and cost that changed since then are kept.
+    void upsertItem(PriceItem item, const std::optional<PriceItem>& shown = {});
+    void addPriceItems(const QList<PriceItem>& items);
+    void deleteItem(const QString& itemId);
+    void applyStocktake(const QList<std::pair<QString, int>>& counts);  ///< counted units by item id
+    const PriceItem* itemByCode(const QString& code) const;             ///< barcode, else SKU; nullptr: none
+    QList<const PriceItem*> lowStock() const;
+    QList<const PriceItem*> itemsSorted() const;  ///< services first, then by name
+
+    // ── Purchases and orders ────────────────────────────────────────────────────────
+    void savePurchase(Purchase purchase);  ///< new, or in place of the one with its id; moves stock and cost prices
+    void deletePurchase(const QString& purchaseId);
+    const Purchase* duplicateOf(const Purchase& purchase) const;  ///< one that seems to be the same, or nullptr
+    QList<const Purchase*> purchasesByDate() const;               ///< newest first
+    QStringList supplierNames() const;
+    PurchaseOrder newOrder(const QString& supplier = {});  ///< numbered, but not stored yet
+    /// Stores a new order. Of a stored one it takes supplier, e-mail, notes and, while it is a draft, the lines.
+    void saveOrder(const PurchaseOrder& order);
+    void markOrderSent(const QString& orderId);
+    void cancelOrder(const QString& orderId);
+    void deleteOrder(const QString& orderId);
+    void setExpected(const QString& orderId, std::optional<DateTime> day);
+    /// Books a delivery, given as units by line index, as a purchase; none when nothing came.
+    std::optional<Purchase> receiveOrder(const QString& orderId, const std::map<int, int>& units, const QString& reference);
+    int onOrder(const QString& itemId) const;  ///< units still to come, drafts included
+    int suggestedQty(const PriceItem& item) const;
+    QList<PurchaseOrder> draftOrdersForLowStock();     ///< one a supplier
+    QList<const PurchaseOrder*> ordersByDate() const;  ///< newest first
+
+    // ── Used devices ────────────────────────────────────────────────────────────────
+    // Both throw std::invalid_argument, and change nothing, when the trade cannot be made.
+    UsedDevice buyInDevice(const QString& deviceId, const QString& idDocument, const QString& method, const QString& sellerId,
+                           double askingPrice, double price);
+    Sale sellUsedDevice(const QString& usedDeviceId, const QString& method, double price);
+    QCoro::Task<> setUsedSignature(QString usedDeviceId, QByteArray png);  ///< the seller's
+    QList<const UsedDevice*> usedInStock() const;
+
+    // ── Appointments and notes ──────────────────────────────────────────────────────
+    Appointment addAppointment(DateTime at, const QString& customerId, const QString& deviceId, int minutes,
+                               const QString& reason);
+    void editAppointment(const QString& appointmentId, const std::function<void(Appointment&)>& edit);
+    void cancelAppointment(const QString& appointmentId);
+    Job startJobFromAppointment(const QString& appointmentId);           ///< throws std::invalid_argument
+    QList<const Appointment*> upcomingAppointments(DateTime now) const;  ///< earliest first
+    void addSelfCheckIn(const SelfCheckIn& checkIn);                     ///< throws ShopError when it cannot be kept
+    QList<const SelfCheckIn*> waitingSelfCheckIns() const;
+    Job confirmSelfCheckIn(const QString& checkInId);  ///< with customer and device; throws std::invalid_argument
+    void dismissSelfCheckIn(const QString& checkInId);
+    TodayNote addTodayNote(const QString& text, DateTime at);
+    void toggleTodayNote(const QString& noteId);
+    void removeTodayNote(const QString& noteId);
+
+    // ── Takings ─────────────────────────────────────────────────────────────────────
+    DayTakings takings(DateTime day) const;
+    std::map<DateTime, double> moneyInByDay(DateTime from, DateTime to) const;  ///< by midnight; only days with money
+    double revenueSince(DateTime since) const;
+    const CashUp* cashUpFor(DateTime day) const;  ///< the last one of that day
+    CashUp closeDay(DateTime day, std::optional<double> countedCash, const QString& note);
+    QList<const Sale*> salesByDate() const;  ///< newest first
+
+    // ── Backups ─────────────────────────────────────────────────────────────────────
+    /// Writes all data and media into one zip; throws FileError and then leaves an older file as it was.
+    QCoro::Task<> exportBackup(QString path, BackupOptions options = {});
+    /// Keeps everything, secrets too, before it is replaced or erased; returns the file.
+    QCoro::Task<QString> safetyCopy(QString folder);
+    /// Replaces everything by a backup, or only the records by a data file. Throws ShopError,
+    /// ShopFormatError or FileError, and then all is as it was.
+    QCoro::Task<> importBackup(QString path);
+    static QCoro::Task<std::optional<BackupOrigin>> backupOrigin(QString path);
+    static QCoro::Task<std::optional<DateTime>> backupSavedAt(QString path);
+    std::optional<DateTime> lastAnyBackupAt() const;
+    bool backupDue() const;  ///< time to remind the user
+    /// How the last automatic backup of this run went.
+    std::exception_ptr autoBackupError() const { return m_autoBackupError; }
+    bool copyMissed() const;  ///< to the second folder, if one is wanted
+    void noteAutoBackup(DateTime at, bool copyMissed = false, std::exception_ptr error = {});
+
+    // ── Clearing ────────────────────────────────────────────────────────────────────
+    void clearAll();  ///< the shop's records; it stays set up
+    void resetAll();  ///< as newly installed
+    /// Replaces all records and settings; the caller ends with changed().
+    void apply(ShopData data);
+    // The sample shop is added by loadDemoData (store/demo_data.h).
+    void removeDemoData();  ///< leaves what the user added, even to a sample customer
+    bool hasDemoData() const;
+    /// Whether there is a record that is not of the sample shop.
+    template <class T>
+    bool hasOwn(const Records<T>& records) const {
+        return std::any_of(records.begin(), records.end(),
+                           [&](const T& record) { return !settings().demoIds.contains(record.id); });
+    }
+
+    // ── Manuals ─────────────────────────────────────────────────────────────────────
+    QList<const ManualEntry*> manualsFor(const Device& device) const;  ///< most specific first
+    ManualEntry addManualLink(const QString& url, const QString& brand, const QString& model, const QString& title);
+    QCoro::Task<ManualEntry> addManualFile(QByteArray bytes, QString extension, QString brand, QString model, QString title);
+    void deleteManual(const QString& manualId);
+
+private:
+    friend class DemoShop;  // store/demo_data.cpp
+
+    // For the operations of every subject.
+    void addSystemNote(Job& job, const QString& text);  ///< a translated event in the job's log
+    /// Stores bytes as a new media file and returns its name, for a record to keep. Throws ShopError.
+    QCoro::Task<QString> saveMedia(QByteArray bytes, QString kind, QString extension);
+    /// Deletes these files once the save that no longer names them is on the disk.
+    void deleteMedia(const QStringList& names);
+    /// The record that is to name a new media file. When it went while the file was written, the file goes too.
+    template <class T>
+    T& keeperOf(const QString& file, Records<T>& records, const QString& id) {
+        if (T* record = records.edit(id)) return *record;
+        deleteMedia({file});
+        throw std::invalid_argument("The record was deleted meanwhile");
+    }
+
+    // Stock; none of these calls changed(). A line moves its quantity in whole units.
+    void adjustStock(const QString& itemId, double delta);  ///< only of parts whose stock is tracked
+    void takeStock(Job& job);                               ///< what the job's lines use, once
+    void returnStock(Job& job);
+    void moveStock(const Job& job, int direction);
+    void purchaseStock(const Purchase& purchase, int direction);
+    void recordPurchase(Purchase purchase);
+
+    // Steps that several operations share; none of these calls changed() but the last.
+    Job* jobOpenForLines(const QString& jobId);  ///< nullptr when its lines are frozen
+    void dropUnlock(Job& job);
+    void removeJobs(const std::function<bool(const Job&)>& gone);  ///< with their stock and media
+    ManualEntry addManual(const ManualEntry& entry);
+
+    // Money; none of these calls changed().
+    /// The rounding with which `amount` settles all of `due`, when it is meant to.
+    double settlingRounding(double due, const QString& method, double amount) const;
+    void checkHandOver(const Job& job, const std::optional<Payment>& payment) const;
+    void recordPayment(Job& job, const Payment& payment);
+    /// What paying means for store credit, gift card or points; `direction` -1 undoes it.
+    void bookPayment(const Job& job, const Payment& payment, int direction);
+    void requireFunds(const QString& customerId, const QString& method, const QString& note, double amount) const;
+    void moveCredit(const QString& customerId, double amount);
+    void earnPoints(const QString& customerId, double amount);           ///< a negative amount takes them back
+    void bookCredit(const CreditNote& note, const QString& customerId);  ///< store credit and stock
+
+    // Loading and saving (store/saving.cpp).
+    struct Save;
+    struct Failure {
+        const char* text = nullptr;  ///< with {error}; translated when it is read
+        QString error;
+    };
+    QCoro::Task<bool> load();  ///< false when there is a file that cannot be read; then nothing was replaced
+    bool canSave() const { return !savingStopped() && m_loading == 0; }
+    void saveSoon();
+    void startSave();
+    void finishSave();
+    QCoro::Task<> savingEnds();  ///< also when the store goes
+    void noteLoadFailure(const LoadedData& loaded);
+    void noteSaveFailure(const QString& error);
+    QCoro::Task<> leaveReadOnly();
+    /// Becomes null when the store goes: whoever waits on it asks afterwards.
+    QPointer<const QObject> alive() const { return &m_notifier; }
+
+    // Attempts at a PIN or the recovery code (store/people.cpp).
+    struct Attempts {
+        int failures = 0;
+        DateTime last;
+        DateTime::Duration wait{};
+    };
+    bool countAttempt(const QString& key, bool right, DateTime::Duration (*waitAfter)(int failures));
+
+    const QString m_dataPath, m_mediaDir, m_session;
+    ShopData m_data;
+    QString m_signedIn;
+    MemberClient* m_memberClient = nullptr;
+    QHash<QString, Attempts> m_attempts;
+
+    FolderLock m_lock;
+    std::optional<LockHolder> m_lockHolder;
+    QTimer m_heartbeat;
+
+    // Backups and restores, which go one after the other (store/backups.cpp).
+    QCoro::Task<QString> keepAll(QString folder, QString name);  ///< with secrets; returns the file
+    QCoro::Task<> replaceAll(ShopData restored);                 ///< saves it, or throws and takes it back
+    QFuture<void> m_archiving;                                   ///< ends with the last of them; no media is deleted before
+    const std::shared_ptr<std::atomic_bool> m_gone = std::make_shared<std::atomic_bool>(false);  ///< stops them
+    std::unique_ptr<AutoBackupRunner> m_backupRunner;
+    std::exception_ptr m_autoBackupError;
+    bool m_copyMissed = false;
+
+    QTimer m_saveTimer;
+    std::unique_ptr<Save> m_save;                 ///< the running one
+    bool m_saveAgain = false;                     ///< something changed since it began
+    quint64 m_revision = 0, m_savedRevision = 0;  ///< count the changes
+    int m_writes = 0;
+    int m_loading = 0;
+    std::optional<DateTime> m_fileTime;  ///< of the data file as we last read or wrote it
+    bool m_mustSetAside = false;         ///< an unreadable data file still waits for its copy
+    bool m_changedElsewhere = false;
+    bool m_saveFailed = false;
+    int m_saveFailures = 0;
+    Failure m_lastError;
+    QStringList m_mediaToDelete;
+
+    ChangeNotifier m_notifier;
+    QThreadPool m_files;  ///< one thread: the store's work on files happens in order
+};

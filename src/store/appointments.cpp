@@ -1,0 +1,123 @@
+// Appointments, self check-ins and the notes of the Today screen.
+
+#include <stdexcept>
+
+#include "store/app_store.h"
+#include "rules/record_lists.h"
+#include "l10n/l10n.h"
+#include "models/format.h"
+
+namespace {
+
+TextValues whoAndWhen(const AppStore& store, const Appointment& appointment) {
+    const Customer* customer = store.customer(appointment.customerId);
+    return {{"name", customer ? customer->name : QString()}, {"time", fmtDateTime(appointment.at)}};
+}
+
+/// The first customer with this phone number, or nullptr.
+const Customer* customerByPhone(const AppStore& store, const QString& phone) {
+    const QString key = AppStore::phoneKey(phone);
+    if (!key.isEmpty())
+        for (const Customer& customer : store.customers())
+            if (AppStore::phoneKey(customer.phone) == key) return &customer;
+    return nullptr;
+}
+
+}  // namespace
+
+Appointment AppStore::addAppointment(DateTime at, const QString& customerId, const QString& deviceId, int minutes,
+                                     const QString& reason) {
+    const Appointment appointment{
+        .customerId = customerId, .deviceId = deviceId, .at = at, .minutes = minutes, .reason = reason.trimmed(), .by = actor()};
+    m_data.appointments.append(appointment);
+    log(tr("Appointment booked for {name} at {time}", whoAndWhen(*this, appointment)));
+    changed();
+    return appointment;
+}
+
+void AppStore::editAppointment(const QString& appointmentId, const std::function<void(Appointment&)>& edit) {
+    Appointment* appointment = m_data.appointments.edit(appointmentId);
+    if (!appointment) return;
+    edit(*appointment);
+    changed();
+}
+
+void AppStore::cancelAppointment(const QString& appointmentId) {
+    Appointment* appointment = m_data.appointments.edit(appointmentId);
+    if (!appointment) return;
+    appointment->cancelled = true;
+    log(tr("Appointment for {name} at {time} cancelled", whoAndWhen(*this, *appointment)));
+    changed();
+}
+
+Job AppStore::startJobFromAppointment(const QString& appointmentId) {
+    const Appointment* stored = m_data.appointments.find(appointmentId);
+    if (!stored || !stored->jobId.isEmpty()) throw std::invalid_argument("This appointment already has a job");
+    if (!device(stored->deviceId)) throw std::invalid_argument("Add the device first");
+    const Job job = createJob(stored->customerId, stored->deviceId, stored->reason);
+    editAppointment(appointmentId, [&](Appointment& appointment) { appointment.jobId = job.id; });
+    return job;
+}
+
+QList<const Appointment*> AppStore::upcomingAppointments(DateTime now) const {
+    const auto isUpcoming = [=](const Appointment& appointment) {
+        return !appointment.cancelled && appointment.at + std::chrono::minutes(appointment.minutes) > now;
+    };
+    return sortedBy(recordsWhere(appointments(), isUpcoming), &Appointment::at);
+}
+
+void AppStore::addSelfCheckIn(const SelfCheckIn& checkIn) {
+    requireWritable();
+    m_data.selfCheckIns.append(checkIn);
+    log(tr("{name} checked in at the counter tablet", {{"name", checkIn.name}}));
+    changed();
+}
+
+QList<const SelfCheckIn*> AppStore::waitingSelfCheckIns() const { return recordsWhere(selfCheckIns(), &SelfCheckIn::isWaiting); }
+
+Job AppStore::confirmSelfCheckIn(const QString& checkInId) {
+    requireWritable();
+    const SelfCheckIn* stored = selfCheckIns().find(checkInId);
+    if (!stored || !stored->isWaiting()) throw std::invalid_argument("Already handled");
+    const SelfCheckIn checkIn = *stored;
+
+    QString customerId;
+    if (const Customer* known = customerByPhone(*this, checkIn.phone)) {
+        customerId = known->id;
+    } else {
+        const Customer added{.name = checkIn.name, .email = checkIn.email, .phone = checkIn.phone};
+        customerId = m_data.customers.append(added).id;
+    }
+    const Device device{.customerId = customerId, .type = checkIn.type, .brand = checkIn.brand, .model = checkIn.model};
+    m_data.devices.append(device);
+
+    const Job job = createJob(customerId, device.id, checkIn.problem);
+    if (SelfCheckIn* handled = m_data.selfCheckIns.edit(checkInId)) handled->jobId = job.id;
+    changed();
+    return job;
+}
+
+void AppStore::dismissSelfCheckIn(const QString& checkInId) {
+    SelfCheckIn* checkIn = m_data.selfCheckIns.edit(checkInId);
+    if (!checkIn) return;
+    checkIn->dismissed = true;
+    changed();
+}
+
+TodayNote AppStore::addTodayNote(const QString& text, DateTime at) {
+    const TodayNote note{.text = text.trimmed(), .at = at, .by = actor()};
+    m_data.todayNotes.append(note);
+    changed();
+    return note;
+}
+
+void AppStore::toggleTodayNote(const QString& noteId) {
+    TodayNote* note = m_data.todayNotes.edit(noteId);
+    if (!note) return;
+    note->done = !note->done;
+    changed();
+}
+
+void AppStore::removeTodayNote(const QString& noteId) {
+    if (m_data.todayNotes.remove(noteId)) changed();
+}

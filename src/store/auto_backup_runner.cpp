@@ -1,0 +1,154 @@
+#include "store/auto_backup_runner.h"
+
+#include <QDir>
+#include <QPointer>
+#include <QRegularExpression>
+
+#include "store/app_store.h"
+#include "store/folders.h"
+#include "util/worker.h"
+#include "util/files.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr int kKept = 7;
+constexpr auto kClockSlack = 5min;
+const QString kAuto = "tinkerloft-auto-";
+const QString kDate = "yyyy-MM-dd";
+
+QDateTime clockTime(DateTime moment) { return QDateTime::fromMSecsSinceEpoch(moment.micros() / 1000); }
+
+/// The automatic backups of one folder: those of this PC, where several PCs share it.
+class Series {
+public:
+    Series(const QString& folder, const QString& label, DateTime now)
+        : m_folder(folder), m_ending(label.isEmpty() ? ".zip" : "-" + label + ".zip"), m_now(clockTime(now)) {}
+
+    QString path() const { return m_folder.filePath(name()); }
+
+    /// Before a new file of `size` bytes takes today's name: one that holds far more gets another name, and stays.
+    void keepIfRicher(qint64 size) const {
+        if (QFileInfo(path()).size() <= 2 * size) return;
+        const QString stem = "tinkerloft-kept-" + name().chopped(4).sliced(kAuto.size()) + m_now.toString("_HHmmss");
+        QString kept = stem + ".zip";
+        for (int i = 2; m_folder.exists(kept); ++i) kept = stem + "-" + QString::number(i) + ".zip";
+        replaceFile(path(), m_folder.filePath(kept));
+    }
+
+    /// Deletes the oldest, but none that holds far more than today's.
+    void prune() const {
+        const QRegularExpression pattern("^" + kAuto + "\\d{4}-\\d{2}-\\d{2}" + QRegularExpression::escape(m_ending) +
+                                         "(\\.part)?\\z");
+        const qint64 enough = 2 * QFileInfo(path()).size();
+        int count = 0;
+        for (const QFileInfo& file : m_folder.entryInfoList(QDir::Files, QDir::Name | QDir::Reversed)) {
+            const QString other = file.fileName();
+            if (!pattern.match(other).hasMatch()) continue;
+            const bool isLeftover = other.endsWith(".part");
+            if (isLeftover || (other <= name() && ++count > kKept && file.size() <= enough)) QFile::remove(file.filePath());
+        }
+    }
+
+private:
+    QString name() const { return kAuto + m_now.toString(kDate) + m_ending; }
+
+    const QDir m_folder;
+    const QString m_ending;
+    const QDateTime m_now;
+};
+
+QString deviceLabel(const QString& deviceId) {
+    const QString label = AppStore::plainCode(deviceId).toLower();
+    return label.isEmpty() ? "device" : "device-" + label.right(8);
+}
+
+void copyFile(const QString& from, const Series& to) {
+    QFile source(from);
+    if (!source.open(QIODevice::ReadOnly)) throw FileError(from, source.errorString());
+    FileReplacement copy(to.path(), {.temporary = to.path() + ".part"});
+    while (!source.atEnd()) {
+        const QByteArray piece = source.read(1 << 20);
+        if (piece.isEmpty()) throw FileError(from, source.errorString());
+        copy.write(piece);
+    }
+    to.keepIfRicher(source.size());
+    copy.commit();
+}
+
+/// False when there should be a second copy and it could not be made.
+bool placeCopy(const Series& backups, const QString& folder, const QString& label, DateTime now) {
+    if (folder.isEmpty()) return true;
+    const QString target = QFileInfo(folder).canonicalFilePath();
+    if (target.isEmpty()) return false;  // a disk that isn't plugged in, for example
+    if (target == QFileInfo(QFileInfo(backups.path()).path()).canonicalFilePath()) return true;
+    try {
+        const Series copies(folder, label, now);
+        copyFile(backups.path(), copies);
+        copies.prune();
+        return true;
+    } catch (const FileError& error) {
+        qWarning("backup: no second copy: %s", error.what());
+        return false;
+    }
+}
+
+}  // namespace
+
+AutoBackupRunner::AutoBackupRunner(AppStore& store) : AutoBackupRunner(store, backupsFolder, backupCopyFolder) {}
+
+AutoBackupRunner::AutoBackupRunner(AppStore& store, Folder backups, Folder copies)
+    : m_store(store), m_backups(std::move(backups)), m_copies(std::move(copies)) {
+    m_first.setSingleShot(true);
+    m_first.setInterval(20s);
+    m_hourly.setInterval(1h);
+    for (QTimer* timer : {&m_first, &m_hourly}) QObject::connect(timer, &QTimer::timeout, timer, [this] { runIfDue(); });
+}
+
+void AutoBackupRunner::start() {
+    if (m_hourly.isActive()) return;
+    m_first.start();
+    m_hourly.start();
+}
+
+void AutoBackupRunner::stop() {
+    m_first.stop();
+    m_hourly.stop();
+}
+
+bool AutoBackupRunner::isDue(DateTime now) const {
+    const AppSettings& settings = m_store.settings();
+    if (settings.autoBackup == AutoBackup::off || m_store.memberClient() || m_store.savingStopped()) return false;
+    if (!m_store.savedAt()) return false;
+    const auto last = settings.lastAutoBackupAt;
+    if (!last || *last > now + kClockSlack) return true;  // the clock has gone back
+    const int interval = settings.autoBackup == AutoBackup::weekly ? 7 : 1;
+    return *m_store.savedAt() > *last && now >= last->toLocal().dayAfter(interval);
+}
+
+QCoro::Task<AutoBackupResult> AutoBackupRunner::runIfDue() {
+    const DateTime now = DateTime::now();
+    if (m_running || !isDue(now)) co_return AutoBackupResult::notDue;
+    const QPointer<QTimer> here = &m_hourly;
+    m_running = true;
+    bool copied = false;
+    std::exception_ptr error;
+    try {
+        const Series backups(m_backups(), {}, now);
+        const auto keepIfRicher = [=](qint64 size) { backups.keepIfRicher(size); };
+        co_await m_store.exportBackup(backups.path(), {.record = false, .beforeReplacing = keepIfRicher});
+        if (!here) co_return AutoBackupResult::failed;
+        copied = co_await onWorker([=, folder = m_copies(), label = deviceLabel(m_store.deviceId())] {
+            backups.prune();
+            return placeCopy(backups, folder, label, now);
+        });
+    } catch (const std::exception&) {
+        error = std::current_exception();
+    }
+    if (!here) co_return AutoBackupResult::failed;
+    m_running = false;
+    m_store.noteAutoBackup(now, !copied, error);
+    if (error) co_return AutoBackupResult::failed;
+    co_return copied ? AutoBackupResult::done : AutoBackupResult::doneWithoutCopy;
+}

@@ -1,0 +1,31 @@
+#pragma once
+#include <QCoroTask>
+#include <QTimer>
+#include <functional>
+
+#include "util/date_time.h"
+
+class AppStore;
+
+enum class AutoBackupResult { notDue, done, doneWithoutCopy, failed };
+
+/// Backs the shop up once a day or a week, when something has changed: into the
+/// backups folder, where the newest seven stay, and into a second folder if the
+/// user chose one. Later backups never push out one that held far more.
+class AutoBackupRunner {
+public:
+    using Folder = std::function<QString()>;
+    explicit AutoBackupRunner(AppStore& store);  ///< with the folders of store/folders.h
+    AutoBackupRunner(AppStore& store, Folder backups, Folder copies);
+
+    void start();  ///< looks after 20 seconds, then every hour
+    void stop();   ///< a backup that is being written goes on
+    QCoro::Task<AutoBackupResult> runIfDue();
+    bool isDue(DateTime now) const;
+
+private:
+    AppStore& m_store;
+    const Folder m_backups, m_copies;
+    QTimer m_first, m_hourly;
+    bool m_running = false;
+};

@@ -1,0 +1,311 @@
+#include "store/backup_archive.h"
+
+#include <zip.h>
+
+#include <QDir>
+
+#include "store/media_name.h"
+#include "l10n/l10n.h"
+#include "util/files.h"
+#include "util/json.h"
+#include "util/json_writer.h"
+
+namespace {
+
+constexpr const char* kNotOurs = TL_TEXT("Not a Tinkerloft backup file");
+constexpr const char* kDamaged = TL_TEXT("The backup file is damaged or incomplete.");
+constexpr const char* kFileTooLarge = TL_TEXT("The backup contains a file that is too large.");
+constexpr const char* kTooLarge = TL_TEXT("The backup is too large.");
+
+const QString kData = "data.json";
+const QString kMedia = "media/";
+
+using Zip = std::unique_ptr<zip_t, decltype(&zip_discard)>;
+
+// ── Writing ─────────────────────────────────────────────────────────────────────
+
+/// Where libzip writes to: a file that takes its name only when it is complete.
+class Target {
+public:
+    Target(FileReplacement& file, const std::atomic_bool& stop) : m_file(file), m_stop(stop) { zip_error_init(&m_error); }
+
+    Zip open() {
+        zip_error_t error;
+        zip_error_init(&error);
+        zip_source_t* source = zip_source_function_create(&Target::call, this, &error);
+        zip_t* zip = source ? zip_open_from_source(source, ZIP_CREATE | ZIP_TRUNCATE, &error) : nullptr;
+        if (!zip) {
+            const QString reason = zip_error_strerror(&error);
+            zip_source_free(source);
+            throw FileError(m_file.file().fileName(), reason);
+        }
+        return Zip(zip, &zip_discard);
+    }
+
+    /// Writes all that was added.
+    void close(Zip& zip) {
+        if (zip_close(zip.get()) == 0) {
+            std::ignore = zip.release();
+            return;
+        }
+        if (m_failure) std::rethrow_exception(m_failure);
+        throw FileError(m_file.file().fileName(), zip_strerror(zip.get()));
+    }
+
+private:
+    static zip_int64_t call(void* self, void* data, zip_uint64_t size, zip_source_cmd_t command) {
+        Target& target = *static_cast<Target*>(self);
+        try {
+            return target.answer(data, size, command);
+        } catch (...) {
+            target.m_failure = std::current_exception();
+            zip_error_set(&target.m_error, ZIP_ER_WRITE, 0);
+            return -1;
+        }
+    }
+
+    zip_int64_t answer(void* data, zip_uint64_t size, zip_source_cmd_t command) {
+        QFile& file = m_file.file();
+        switch (command) {
+            case ZIP_SOURCE_SUPPORTS:
+                return ZIP_SOURCE_SUPPORTS_WRITABLE;
+            case ZIP_SOURCE_STAT:
+                zip_error_set(&m_error, ZIP_ER_READ, ENOENT);  // there is no archive yet
+                return -1;
+            case ZIP_SOURCE_ERROR:
+                return zip_error_to_data(&m_error, data, size);
+            case ZIP_SOURCE_WRITE:
+                if (m_stop) throw FileError(file.fileName(), "The program ends");
+                m_file.write({static_cast<const char*>(data), qsizetype(size)});
+                return zip_int64_t(size);
+            case ZIP_SOURCE_TELL_WRITE:
+                return file.pos();
+            case ZIP_SOURCE_SEEK_WRITE: {
+                const zip_int64_t to =
+                    zip_source_seek_compute_offset(quint64(file.pos()), quint64(file.size()), data, size, &m_error);
+                return to >= 0 && file.seek(to) ? 0 : -1;
+            }
+            case ZIP_SOURCE_BEGIN_WRITE:
+            case ZIP_SOURCE_COMMIT_WRITE:
+            case ZIP_SOURCE_ROLLBACK_WRITE:
+            case ZIP_SOURCE_FREE:
+                return 0;
+            default:
+                zip_error_set(&m_error, ZIP_ER_OPNOTSUPP, 0);
+                return -1;
+        }
+    }
+
+    FileReplacement& m_file;
+    const std::atomic_bool& m_stop;
+    zip_error_t m_error;
+    std::exception_ptr m_failure;
+};
+
+void add(const Zip& zip, const QString& name, zip_source_t* source, zip_int32_t compression) {
+    const zip_int64_t index = source ? zip_file_add(zip.get(), name.toUtf8(), source, ZIP_FL_ENC_UTF_8) : -1;
+    if (index >= 0 && zip_set_file_compression(zip.get(), zip_uint64_t(index), compression, 0) == 0) return;
+    const QString reason = zip_strerror(zip.get());
+    if (index < 0) zip_source_free(source);
+    throw FileError(name, reason);
+}
+
+/// Without the files that are just being written: they have a name of their own until they are complete.
+QFileInfoList mediaFiles(const QString& folder) {
+    QFileInfoList files = QDir(folder).entryInfoList(QDir::Files, QDir::Name);
+    files.removeIf([](const QFileInfo& file) { return file.suffix() == "tmp" && file.fileName().count(u'.') > 2; });
+    return files;
+}
+
+// ── Reading ─────────────────────────────────────────────────────────────────────
+
+struct Entry {
+    zip_uint64_t index;
+    QString name;
+    quint64 size;  ///< as the archive claims
+};
+
+class Archive {
+public:
+    explicit Archive(const QString& path) : m_zip(open(path), &zip_discard) {}
+
+    /// The files of a backup; whatever else is in the archive is left out.
+    QList<Entry> entries() const {
+        QList<Entry> entries;
+        const zip_int64_t count = zip_get_num_entries(m_zip.get(), 0);
+        for (zip_uint64_t i = 0; i < zip_uint64_t(count); ++i) {
+            zip_stat_t stat;
+            if (zip_stat_index(m_zip.get(), i, 0, &stat) != 0) throw UnusableBackup(kDamaged);
+            const QString name = QString::fromUtf8(stat.name).replace(u'\\', u'/');
+            const bool ours = name == kData || (name.startsWith(kMedia) && isSafeMediaName(name.sliced(kMedia.size())));
+            if (ours && stat.size > 0 && !isLink(i)) entries << Entry{i, name, stat.size};
+        }
+        return entries;
+    }
+
+    /// Hands out the content piece by piece.
+    void read(const Entry& entry, const std::function<void(QByteArrayView)>& take) const {
+        const std::unique_ptr<zip_file_t, decltype(&zip_fclose)> file(zip_fopen_index(m_zip.get(), entry.index, 0), &zip_fclose);
+        if (!file) throw UnusableBackup(kDamaged);
+        QByteArray piece(1 << 18, Qt::Uninitialized);
+        while (const zip_int64_t size = zip_fread(file.get(), piece.data(), zip_uint64_t(piece.size()))) {
+            if (size < 0) throw UnusableBackup(kDamaged);  // also when its checksum is wrong
+            take(QByteArrayView(piece).first(size));
+        }
+    }
+
+private:
+    static zip_t* open(const QString& path) {
+        QFile file(path);
+        if (!file.open(QIODevice::ReadOnly)) throw FileError(path, file.errorString());
+        const bool looksLikeZip = file.peek(2) == "PK";
+        if (zip_t* zip = zip_open(path.toUtf8(), ZIP_RDONLY, nullptr)) return zip;
+        throw UnusableBackup(looksLikeZip ? kDamaged : kNotOurs);
+    }
+
+    bool isLink(zip_uint64_t index) const {
+        zip_uint8_t system = 0;
+        zip_uint32_t attributes = 0;
+        zip_file_get_external_attributes(m_zip.get(), index, 0, &system, &attributes);
+        return system == ZIP_OPSYS_UNIX && (attributes >> 16 & 0170000) == 0120000;
+    }
+
+    Zip m_zip;
+};
+
+/// Counts what comes out of an archive, whatever the archive says of itself.
+class Allowance {
+public:
+    Allowance(const BackupLimits& limits, qint64 archiveSize)
+        : m_file(quint64(limits.file)), m_total(quint64(std::max(limits.total, 2 * archiveSize))) {}
+
+    void begin(const Entry& entry) {
+        check(entry.size);
+        m_ofFile = 0;
+    }
+    void take(qsizetype bytes) {
+        m_ofFile += quint64(bytes);
+        check(m_ofFile);
+        m_taken += quint64(bytes);
+    }
+
+private:
+    void check(quint64 file) const {
+        if (file > m_file) throw UnusableBackup(kFileTooLarge);
+        if (m_taken + file > m_total) throw UnusableBackup(kTooLarge);
+    }
+
+    const quint64 m_file, m_total;
+    quint64 m_ofFile = 0, m_taken = 0;
+};
+
+ShopData parse(QByteArray json) {
+    if (!QUtf8StringView(json).isValidUtf8()) json = QString::fromUtf8(json).toUtf8();
+    try {
+        bool isShop = false;
+        ShopData data = readShopData(json, &isShop);
+        if (isShop) return data;
+    } catch (const JsonError&) {
+    }
+    throw UnusableBackup(kNotOurs);
+}
+
+ShopData readPlainData(const QString& path) {
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly)) throw FileError(path, file.errorString());
+    return parse(file.readAll());
+}
+
+/// Unpacks what `wanted` chooses; media goes into `mediaDir`.
+ShopData unpack(const QString& path, const QString& mediaDir, const BackupLimits& limits, bool (*wanted)(const Entry&)) {
+    const Archive archive(path);
+    Allowance allowance(limits, QFileInfo(path).size());
+    QByteArray json;
+    for (const Entry& entry : archive.entries()) {
+        if (!wanted(entry)) continue;
+        allowance.begin(entry);
+        if (entry.name == kData) {
+            json.clear();
+            archive.read(entry, [&](QByteArrayView piece) {
+                allowance.take(piece.size());
+                json.append(piece);
+            });
+            continue;
+        }
+        QFile file(QDir(mediaDir).filePath(entry.name.sliced(kMedia.size())));
+        if (!file.open(QIODevice::WriteOnly)) throw FileError(file.fileName(), file.errorString());
+        archive.read(entry, [&](QByteArrayView piece) {
+            allowance.take(piece.size());
+            if (file.write(piece.data(), piece.size()) != piece.size()) throw FileError(file.fileName(), file.errorString());
+        });
+        syncToDisk(file);
+    }
+    return parse(json);
+}
+
+QString momentNow() { return QString::number(DateTime::now().micros() / 1000); }
+
+}  // namespace
+
+void writeBackup(const QString& path, const ShopData& data, const BackupWriting& how) {
+    JsonWriter json(JsonWriter::Layout::Indented);
+    writeShopData(json, data, how.secrets);
+    const QByteArray text = json.take();
+
+    FileReplacement file(path, {.temporary = path + ".part", .ownerOnly = how.secrets});
+    Target target(file, how.stop);
+    Zip zip = target.open();
+    add(zip, kData, zip_source_buffer(zip.get(), text.data(), zip_uint64_t(text.size()), 0), ZIP_CM_DEFLATE);
+    // Photos and PDFs are compressed already.
+    for (const QFileInfo& media : mediaFiles(how.mediaDir))
+        add(zip, kMedia + media.fileName(), zip_source_file(zip.get(), media.filePath().toUtf8(), 0, -1), ZIP_CM_STORE);
+    target.close(zip);
+
+    if (how.beforeReplacing) how.beforeReplacing(file.file().size());
+    file.commit();
+}
+
+bool isPlainDataFile(const QString& path) { return path.endsWith(".json", Qt::CaseInsensitive); }
+
+ShopData unpackBackup(const QString& path, const QString& mediaDir, const BackupLimits& limits) {
+    if (isPlainDataFile(path)) return readPlainData(path);
+    if (!QDir().mkpath(mediaDir)) throw FileError(mediaDir, qt_error_string());
+    try {
+        return unpack(path, mediaDir, limits, [](const Entry&) { return true; });
+    } catch (...) {
+        QDir(mediaDir).removeRecursively();
+        throw;
+    }
+}
+
+ShopData readBackupData(const QString& path) {
+    if (isPlainDataFile(path)) return readPlainData(path);
+    return unpack(path, {}, {}, [](const Entry& entry) { return entry.name == kData; });
+}
+
+void exchangeMedia(const QString& media, const QString& next, const QString& aside) {
+    replaceFile(media, aside);
+    try {
+        replaceFile(next, media);
+    } catch (const FileError&) {
+        replaceFile(aside, media);
+        throw;
+    }
+}
+
+QString stagingFolder(const QString& media) { return media + ".restore-" + momentNow(); }
+QString asideFolder(const QString& media) { return media + ".replaced-" + momentNow(); }
+
+void recoverMedia(const QString& media) {
+    const QDir folder = QFileInfo(media).dir();
+    const QString name = QFileInfo(media).fileName();
+    // The data on the disk may be that from before the restore or after it; media names are never used twice.
+    for (const QFileInfo& aside : folder.entryInfoList({name + ".replaced-*"}, QDir::Dirs)) {
+        for (const QFileInfo& file : QDir(aside.filePath()).entryInfoList(QDir::Files))
+            if (const QString path = QDir(media).filePath(file.fileName()); !QFile::exists(path))
+                QFile::rename(file.filePath(), path);
+        QDir(aside.filePath()).removeRecursively();
+    }
+    for (const QFileInfo& staging : folder.entryInfoList({name + ".restore-*"}, QDir::Dirs))
+        QDir(staging.filePath()).removeRecursively();
+}

@@ -1,0 +1,199 @@
+#include <QDir>
+#include <QPromise>
+
+#include "store/app_store.h"
+#include "store/backup_archive.h"
+#include "store/folders.h"
+#include "util/worker.h"
+#include "l10n/l10n.h"
+#include "util/files.h"
+
+using std::chrono::minutes;
+
+namespace {
+
+/// A place in the line of backups and restores, given up when this goes.
+class Turn {
+public:
+    explicit Turn(QFuture<void>& line) {
+        m_done.start();
+        m_before = std::exchange(line, m_done.future());
+    }
+    ~Turn() { m_done.finish(); }
+    const QFuture<void>& before() const { return m_before; }
+
+private:
+    QPromise<void> m_done;
+    QFuture<void> m_before;
+};
+
+/// A secret is good for as long as the account that it opens is the same.
+struct Secret {
+    QString AppSettings::* secret;
+    std::vector<QString AppSettings::*> account;
+};
+const Secret kSecrets[] = {
+    {&AppSettings::smtpPassword, {&AppSettings::smtpHost, &AppSettings::smtpUser}},
+    {&AppSettings::smsKey, {&AppSettings::smsProvider, &AppSettings::smsAccount}},
+    {&AppSettings::aiKey, {}},
+};
+
+/// Most backups hold no secrets. Those that are still good need not be typed again.
+void keepSecrets(ShopData& restored, const ShopData& current) {
+    for (const auto& [secret, account] : kSecrets) {
+        const auto isSame = [&](QString AppSettings::* field) { return restored.settings.*field == current.settings.*field; };
+        if ((restored.settings.*secret).isEmpty() && std::ranges::all_of(account, isSame))
+            restored.settings.*secret = current.settings.*secret;
+    }
+    for (const Job& job : current.jobs) {
+        if (!job.hasUnlockSecret()) continue;
+        const Job* stored = restored.jobs.find(job.id);
+        if (!stored || stored->hasUnlockSecret() || stored->unlockKind != job.unlockKind) continue;
+        Job& target = *restored.jobs.edit(job.id);
+        target.unlockCode = job.unlockCode;
+        target.unlockPattern = job.unlockPattern;
+    }
+}
+
+/// Numbers that this installation gave out since the backup are on paper somewhere.
+void keepNumbers(ShopData& restored, const ShopData& current) {
+    const bool sameInstallation =
+        restored.deviceId.isEmpty() ? restored.device == current.device : restored.deviceId == current.deviceId;
+    if (!sameInstallation) return;
+    for (auto counter : numberCounters)
+        restored.settings.*counter = std::max(restored.settings.*counter, current.settings.*counter);
+}
+
+/// What a backup's data say; none when it cannot be read.
+template <class Answer>
+QCoro::Task<std::optional<Answer>> askBackup(QString path, std::optional<Answer> (*answer)(const ShopData&)) {
+    co_return co_await onWorker([=]() -> std::optional<Answer> {
+        try {
+            return answer(readBackupData(path));
+        } catch (const std::exception&) {
+            return {};
+        }
+    });
+}
+
+}  // namespace
+
+QCoro::Task<> AppStore::exportBackup(QString path, BackupOptions options) {
+    const auto here = alive();
+    const Turn turn(m_archiving);
+    co_await turn.before();
+    // The running save may still delete media; those after it wait for us.
+    if (here) co_await savingEnds();
+    if (!here) co_return;
+
+    const bool record = options.record && (options.force || !savingStopped());
+    const ShopData snapshot = m_data;  // stays here: only the UI thread lets go of records
+    co_await onWorker([&snapshot, path, options, mediaDir = m_mediaDir, gone = m_gone] {
+        writeBackup(
+            path, snapshot,
+            {.mediaDir = mediaDir, .secrets = options.secrets, .beforeReplacing = options.beforeReplacing, .stop = *gone});
+    });
+    if (here && record) saveQuietly([](AppSettings& settings) { settings.lastBackupAt = DateTime::now(); });
+}
+
+QCoro::Task<QString> AppStore::keepAll(QString folder, QString name) {
+    const QString moment = QDateTime::currentDateTime().toString("yyyy-MM-dd_HHmmss");
+    const QString path = QDir(folder).filePath(name + moment + ".zip");
+    co_await exportBackup(path, {.record = false, .secrets = true, .force = true});
+    co_return path;
+}
+
+QCoro::Task<QString> AppStore::safetyCopy(QString folder) { return keepAll(folder, "tinkerloft-before-restore-"); }
+
+QCoro::Task<> AppStore::importBackup(QString path) {
+    requireWritable();
+    const auto here = alive();
+    const Turn turn(m_archiving);
+    co_await turn.before();
+    if (!here) co_return;
+
+    const QString media = m_mediaDir, staging = stagingFolder(media), aside = asideFolder(media);
+    QString unused = staging;
+    std::exception_ptr failure;
+    try {
+        // Behind a pointer, so that the worker never holds the last handle on a record.
+        const auto restored = co_await onWorker([=] { return std::make_shared<ShopData>(unpackBackup(path, staging)); });
+        if (here) co_await savingEnds();
+        if (!here) co_return;
+        requireWritable();
+
+        // No wait between these two: whoever looks finds the data and the media of the same shop.
+        const bool withMedia = QDir(staging).exists();
+        if (withMedia) exchangeMedia(media, staging, aside);
+        try {
+            co_await replaceAll(std::move(*restored));
+            if (!here) co_return;  // the next start finds out what was saved
+        } catch (...) {
+            if (withMedia) exchangeMedia(media, aside, staging);
+            throw;
+        }
+        unused = aside;
+    } catch (const UnusableBackup& error) {
+        failure = std::make_exception_ptr(ShopFormatError(tr(error.what())));
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    co_await onWorker([unused] { QDir(unused).removeRecursively(); });
+    if (failure) std::rethrow_exception(failure);
+}
+
+QCoro::Task<> AppStore::replaceAll(ShopData restored) {
+    const auto here = alive();
+    const ShopData before = m_data;
+    const QString signedIn = m_signedIn;
+    const QStringList mediaToDelete = std::exchange(m_mediaToDelete, {});
+    keepSecrets(restored, m_data);
+    keepNumbers(restored, m_data);
+    apply(std::move(restored));
+    changed();
+    if (co_await flush() || !here) co_return;
+
+    const QString reason = m_lastError.error;
+    apply(before);
+    m_signedIn = signedIn;
+    m_mediaToDelete = mediaToDelete;
+    changed(false);
+    requireWritable();
+    throw FileError(m_dataPath, reason);
+}
+
+QCoro::Task<std::optional<BackupOrigin>> AppStore::backupOrigin(QString path) {
+    if (isPlainDataFile(path)) co_return {};  // taken from a data folder, it says nothing of a second PC at work
+    co_return co_await askBackup<BackupOrigin>(path, [](const ShopData& data) -> std::optional<BackupOrigin> {
+        if (data.deviceId.isEmpty() && data.device.isEmpty()) return {};
+        return BackupOrigin{data.deviceId, data.device};
+    });
+}
+
+QCoro::Task<std::optional<DateTime>> AppStore::backupSavedAt(QString path) {
+    return askBackup<DateTime>(path, [](const ShopData& data) { return data.savedAt; });
+}
+
+std::optional<DateTime> AppStore::lastAnyBackupAt() const {
+    return std::max(settings().lastBackupAt, settings().lastAutoBackupAt);
+}
+
+bool AppStore::backupDue() const {
+    if (!hasRealDocuments() && customers().isEmpty()) return false;
+    const DateTime now = DateTime::now();
+    // A backup from the future says only that the clock was wrong once.
+    const auto isRecent = [&](std::optional<DateTime> at) { return at && *at <= now + minutes(5) && now - *at <= days(7); };
+    return !isRecent(settings().lastBackupAt) && !isRecent(settings().lastAutoBackupAt);
+}
+
+bool AppStore::copyMissed() const { return m_copyMissed && !backupCopyFolder().isEmpty(); }
+
+void AppStore::noteAutoBackup(DateTime at, bool copyMissed, std::exception_ptr error) {
+    m_autoBackupError = error;
+    if (error) {
+        emit m_notifier.changed();
+        return;
+    }
+    m_copyMissed = copyMissed;
+    saveQuietly([&](AppSettings& settings) { settings.lastAutoBackupAt = at; });
+}

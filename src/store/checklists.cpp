@@ -1,0 +1,73 @@
+// Checklists, the scans that fill them, and what a scan tells about the device.
+
+#include <algorithm>
+
+#include "store/app_store.h"
+#include "rules/checklists.h"
+#include "rules/health_score.h"
+#include "l10n/l10n.h"
+
+namespace {
+
+QString hardwareOf(const OrderedMap<QString>& profile) {
+    QStringList parts{profile.value("cpu").trimmed()};
+    if (const QString ram = profile.value("ram").trimmed(); !ram.isEmpty()) parts << ram + " RAM";
+    parts.removeAll({});
+    return parts.join(", ");
+}
+
+}  // namespace
+
+void AppStore::reloadChecklist(const QString& jobId) {
+    Job* job = m_data.jobs.edit(jobId);
+    if (!job) return;
+    QHash<QString, CheckResult> before;
+    for (const CheckResult& check : std::as_const(job->checks)) before.insert(check.key, check);
+
+    const Device* device = this->device(job->deviceId);
+    QList<CheckResult> fresh = checklistFor(device ? device->type : DeviceType::other);
+    for (CheckResult& check : fresh) check = before.value(check.key, check);
+
+    QList<CheckResult>& checks = job->checks;
+    checks.removeIf([](const CheckResult& check) { return !check.automated && !check.isCustom(); });
+    const auto lastAutomated = std::find_if(checks.crbegin(), checks.crend(), std::mem_fn(&CheckResult::automated));
+    const qsizetype at = checks.crend() - lastAutomated;
+    checks = checks.first(at) + fresh + checks.sliced(at);
+    touch(jobId);
+}
+
+void AppStore::applyScan(const QString& jobId, const ScanResult& scan) {
+    Job* job = m_data.jobs.edit(jobId);
+    if (!job) return;
+    job->checks.removeIf(std::mem_fn(&CheckResult::automated));
+    job->checks = scan.checks + job->checks;
+    job->scannedAt = scan.at;
+    job->scanProfile = scan.profile;
+    if (job->status == JobStatus::intake) job->status = JobStatus::diagnosing;
+
+    const auto score = HealthScore::evaluate(job->checks).score;
+    addSystemNote(*job, trn(scan.checks.size(), "Live {platform} scan: {n} automated check, health {score}",
+                            "Live {platform} scan: {n} automated checks, health {score}",
+                            {{"platform", scan.platform}, {"score", score ? QString::number(*score) : tr("n/a")}}));
+    touch(jobId);
+}
+
+void AppStore::applyProfileToDevice(const QString& deviceId, const OrderedMap<QString>& profile) {
+    Device* device = m_data.devices.edit(deviceId);
+    if (!device) return;
+    constexpr std::pair<const char*, QString Device::*> facts[] = {
+        {"brand", &Device::brand}, {"model", &Device::model}, {"serial", &Device::serial}, {"osVersion", &Device::osVersion}};
+    for (const auto& [key, field] : facts)
+        if (const QString value = profile.value(key).trimmed(); !value.isEmpty()) device->*field = value;
+    device->os = enumOf(profile.value("os"), device->os);
+
+    if (const QString hardware = hardwareOf(profile); !device->notes.contains(hardware))
+        device->notes = (device->notes.trimmed() + "\n" + hardware).trimmed();
+    changed();
+}
+
+std::optional<int> AppStore::latestScore(const QString& deviceId) const {
+    for (const Job* job : jobsOfDevice(deviceId))
+        if (const auto score = HealthScore::evaluate(job->checks).score) return score;
+    return {};
+}

@@ -1,0 +1,76 @@
+#include <QSet>
+
+#include "store/app_store.h"
+#include "l10n/l10n.h"
+
+namespace {
+
+/// What credit notes put back of a line of a sale.
+double restockedQty(const Sale& sale, int line) {
+    double qty = 0;
+    for (const CreditNote& note : sale.creditNotes)
+        for (const CreditLine& credited : note.lines)
+            if (credited.restock && credited.source == line) qty += credited.qty;
+    return qty;
+}
+
+}  // namespace
+
+void AppStore::clearAll() {
+    if (savingStopped()) return;
+    for (const Job& job : jobs()) deleteMedia(job.mediaFiles());
+    for (const Purchase& purchase : purchases()) deleteMedia({purchase.photo});
+
+    ShopData& d = m_data;
+    const auto clear = [](auto&... lists) { (lists.clear(), ...); };
+    clear(d.customers, d.devices, d.jobs, d.sales, d.cashUps, d.purchases, d.invoices, d.orders, d.timeEntries, d.todayNotes);
+    d.settings.demoIds.clear();
+    resetCounters();
+    changed();
+}
+
+void AppStore::resetAll() {
+    apply({});
+    changed();
+}
+
+bool AppStore::hasDemoData() const {
+    return std::ranges::any_of(settings().demoIds, [&](const QString& id) { return customer(id) || sales().contains(id); });
+}
+
+void AppStore::removeDemoData() {
+    if (savingStopped()) return;
+    const QSet<QString> samples(settings().demoIds.begin(), settings().demoIds.end());
+    const auto isSample = [&](const auto& record) { return samples.contains(record.id); };
+
+    for (const Sale& sale : sales())
+        if (isSample(sale) && !sale.voidedAt)
+            for (int i = 0; i < sale.lines.size(); ++i)
+                adjustStock(sale.lines[i].itemId, sale.lines[i].qty - restockedQty(sale, i));
+    for (const Purchase& purchase : purchases()) {
+        if (!isSample(purchase)) continue;
+        purchaseStock(purchase, -1);
+        deleteMedia({purchase.photo});
+    }
+    m_data.sales.removeIf(isSample);
+    m_data.purchases.removeIf(isSample);
+    m_data.orders.removeIf(isSample);
+    m_data.todayNotes.removeIf(isSample);
+    removeJobs(isSample);
+
+    // Sample customers and devices for which the user did real work are real from now on.
+    QSet<QString> needed;
+    for (const Job& job : jobs()) needed << job.deviceId << job.customerId;
+    for (const UsedDevice& used : usedDevices()) needed << used.deviceId << used.sellerId;
+    for (const Sale& sale : sales()) needed << sale.customerId;
+    for (const Appointment& visit : appointments()) needed << visit.deviceId << visit.customerId;
+    const auto isUnneeded = [&](const auto& record) { return isSample(record) && !needed.contains(record.id); };
+    m_data.devices.removeIf(isUnneeded);
+    for (const Device& device : devices()) needed << device.customerId;
+    m_data.customers.removeIf(isUnneeded);
+
+    m_data.settings.demoIds.clear();
+    if (!hasRealDocuments()) resetCounters();
+    log(tr("Sample data removed"));
+    changed();
+}

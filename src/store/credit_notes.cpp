@@ -1,0 +1,207 @@
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <stdexcept>
+
+#include "store/app_store.h"
+#include "l10n/l10n.h"
+#include "models/format.h"
+#include "models/money.h"
+#include "util/numbers.h"
+
+namespace {
+
+constexpr double QtyTolerance = 1e-9;
+
+[[noreturn]] void refuse(const char* why, std::optional<int> line = {}) {
+    throw std::invalid_argument(line ? why + std::to_string(*line) : why);
+}
+
+/// The chosen quantities as credit lines.
+template <class CreditableQty>
+QList<CreditLine> creditLines(const QList<LineItem>& lines, const CreditRequest& request, CreditableQty creditableQty) {
+    QList<CreditLine> credited;
+    const std::map<int, double> inOrder(request.quantities.keyValueBegin(), request.quantities.keyValueEnd());
+    for (const auto& [index, qty] : inOrder) {
+        if (!(qty > 0)) continue;
+        if (index < 0 || index >= lines.size()) refuse("No line ", index);
+        if (qty > creditableQty(index) + QtyTolerance) refuse("More than is left on line ", index);
+        const LineItem& line = lines[index];
+        const bool restock = request.restock.contains(index) && !line.itemId.isEmpty();
+        credited << CreditLine{line.description, qty, line.unitPrice, line.isPart, line.itemId, line.unitCost, index, restock};
+    }
+    return credited;
+}
+
+/// What the customer paid in and what went back, as the money moved.
+double returned(const QList<CreditNote>& notes) {
+    double sum = 0;
+    for (const CreditNote& note : notes) sum += note.refundAmount + note.movedToCredit;
+    return sum;
+}
+
+double received(const Job& job) {
+    double sum = 0;
+    for (const Payment& payment : job.payments) sum += payment.amount;
+    return sum - returned(job.creditNotes);
+}
+
+/// A note for these lines and the request's goodwill amount, not numbered yet.
+CreditNote draftCredit(const AppSettings& settings, const CreditRequest& request, QList<CreditLine> lines, const Totals& basis,
+                       double left) {
+    CreditNote note;
+    note.reason = request.reason.trimmed();
+    if (note.reason.isEmpty()) refuse("A credit note needs a reason");
+    note.taxRate = basis.rate;
+    note.pricesIncludeTax = basis.inclusive;
+    note.lines = std::move(lines);
+
+    if (request.amount > 0) {
+        // The whole rest as displayed credits the exact rest, or a fraction of a cent would keep the invoice open.
+        const double rest = left - note.totals().gross;
+        const bool wholeRest = isAllOf(rest, request.amount, settings.currencyDecimals);
+        const double gross = wholeRest ? rest : request.amount;
+        const double price = basis.inclusive ? gross : gross / (1 + basis.rate / 100);
+        CreditLine goodwill;
+        goodwill.description = tr("Goodwill: {reason}", {{"reason", note.reason}});
+        goodwill.qty = 1;
+        goodwill.unitPrice = wholeRest ? price : round2(price);
+        note.lines << goodwill;
+    }
+    if (note.lines.isEmpty()) refuse("Nothing to credit");
+    if (note.totals().gross > left + MoneyTolerance) refuse("More than is left to credit");
+    return note;
+}
+
+/// Decides how `amount` goes back to a customer who paid `received` so far.
+void settle(const AppStore& store, CreditNote& note, const CreditRequest& request, const QString& customerId,
+            const QString& originalMethod, double amount, double received) {
+    if (!isOwed(amount)) return;
+    if (request.settlement == Settlement::none) refuse("Say whether the money is refunded or kept as credit");
+
+    // Rounded amounts must not add up to more than came in.
+    const double due = std::clamp(amount, 0.0, std::max(received, 0.0));
+    const QString method = request.refundMethod.isEmpty() ? originalMethod : request.refundMethod;
+    // What a voucher paid becomes store credit: no money leaves the drawer for it.
+    if (request.settlement == Settlement::refund && !store.isVoucherMethod(method)) {
+        note.settlement = Settlement::refund;
+        note.refundMethod = method;
+        note.refundAmount = round2(store.isCashMethod(method) ? roundCash(due, store.settings().cashRounding) : due);
+    } else {
+        if (!store.customer(customerId)) refuse("No customer to keep the credit for");
+        note.settlement = Settlement::credit;
+        note.movedToCredit = round2(due);
+    }
+    note.refundRounding = roundingToSettle(amount, note.refundAmount + note.movedToCredit);
+}
+
+void numberCredit(AppStore& store, CreditNote& note, const QString& originalNumber, std::optional<DateTime> originalDate) {
+    note.number = store.issueNumber(NumberKind::creditNote);
+    note.by = store.actor();
+    note.originalNumber = originalNumber;
+    note.originalDate = originalDate;
+    note.storno = store.settings().creditNotesInInvoiceSeries();
+}
+
+/// Takes a job's invoice back after the note that credited the last of it. Parts that went
+/// back into stock leave the job; what else was credited can be billed anew.
+void withdrawInvoice(Job& job, const CreditNote& last) {
+    job.creditedInvoices << CreditedInvoice{job.invoiceNumber, job.invoiceDate.value_or(last.date), last.id};
+
+    for (int i = int(job.lineItems.size()) - 1; i >= 0; --i)
+        if (const double restocked = job.creditedQty(i, true); restocked > 0) {
+            job.lineItems[i].qty -= restocked;
+            if (job.lineItems[i].qty <= QtyTolerance) job.lineItems.removeAt(i);
+        }
+    job.invoiceNumber.clear();
+    job.invoiceDate.reset();
+}
+
+}  // namespace
+
+double AppStore::creditableQty(const Job& job, int line) const {
+    if (job.invoiceNumber.isEmpty() || line < 0 || line >= job.lineItems.size()) return 0;
+    return job.lineItems[line].qty - job.creditedQty(line);
+}
+
+double AppStore::creditableAmount(const Job& job) const {
+    return job.invoiceNumber.isEmpty() ? 0 : job.totals(settings()).gross - job.creditedOnCurrentInvoice();
+}
+
+/// What a credit note moves outside its document.
+void AppStore::bookCredit(const CreditNote& note, const QString& customerId) {
+    moveCredit(customerId, note.movedToCredit);
+    for (const CreditLine& line : note.lines)
+        if (line.restock) adjustStock(line.itemId, line.qty);
+}
+
+CreditNote AppStore::creditJob(const QString& jobId, const CreditRequest& request) {
+    requireMain();
+    const Job* stored = this->job(jobId);
+    if (!stored || stored->invoiceNumber.isEmpty()) refuse("The job has no invoice");
+    if (stored->status == JobStatus::cancelled) refuse("The job is cancelled");
+
+    QList<CreditLine> lines = creditLines(stored->lineItems, request, [&](int line) { return creditableQty(*stored, line); });
+    CreditNote note = draftCredit(settings(), request, std::move(lines), stored->totals(settings()), creditableAmount(*stored));
+    // The credit first lowers what is still owed; only what it exceeds that by goes back.
+    const double overpaid = note.totals().gross - stored->balance(settings());
+    const QString paidBy = stored->payments.isEmpty() ? QString() : stored->payments.last().method;
+    settle(*this, note, request, stored->customerId, paidBy, overpaid, received(*stored));
+
+    Job& job = *m_data.jobs.edit(jobId);
+    numberCredit(*this, note, job.invoiceNumber, job.invoiceDate);
+    job.creditNotes << note;
+    const bool withdrawn = !isOwed(creditableAmount(job));
+    if (withdrawn) withdrawInvoice(job, note);
+    log(tr("Credit note {number} issued for {job}", {{"number", note.number}, {"job", job.number}}));
+    addSystemNote(job, tr("Credit note {number}: {amount} ({reason})",
+                          {{"number", note.number}, {"amount", fmtMoney(note.totals().gross)}, {"reason", note.reason}}));
+    const bool reopened = withdrawn && job.status != JobStatus::collected;
+    bookCredit(note, job.customerId);
+    if (reopened) setStatus(jobId, JobStatus::ready);
+    touch(jobId);
+    return note;
+}
+
+CreditNote AppStore::creditSale(const QString& saleId, const CreditRequest& request) {
+    requireMain();
+    const Sale* stored = m_data.sales.find(saleId);
+    if (!stored || stored->voidedAt) refuse("The sale was already refunded");
+
+    QList<CreditLine> lines = creditLines(stored->lines, request, [&](int line) { return stored->creditableQty(line); });
+    const Totals totals = stored->totals();
+    CreditNote note = draftCredit(settings(), request, std::move(lines), totals, totals.gross - stored->credited());
+    settle(*this, note, request, stored->customerId, stored->method, note.totals().gross,
+           stored->amountPaid() - returned(stored->creditNotes));
+
+    Sale& sale = *m_data.sales.edit(saleId);
+    numberCredit(*this, note, sale.number, sale.at);
+    sale.creditNotes << note;
+    log(tr("Credit note {number} issued for {job}", {{"number", note.number}, {"job", sale.number}}));
+    bookCredit(note, sale.customerId);
+    changed();
+    return note;
+}
+
+std::optional<Payment> AppStore::payWithCredit(const QString& jobId, double amount) {
+    const Job* job = this->job(jobId);
+    const Customer* payer = job ? customer(job->customerId) : nullptr;
+    if (!payer) return {};
+    Payment payment;
+    payment.method = settings().creditMethod;
+    payment.amount = round2(std::min({amount, payer->credit, job->balance(settings())}));
+    if (!isOwed(payment.amount)) return {};
+    addPayment(jobId, payment);
+    return this->job(jobId)->payments.last();
+}
+
+double AppStore::owedToCustomers() const {
+    const bool loyalty = settings().loyaltyEvery > 0 && settings().pointValue > 0;
+    double owed = 0;
+    for (const Customer& customer : m_data.customers)
+        owed += customer.credit + (loyalty ? std::floor(customer.points) * settings().pointValue : 0);
+    const DateTime now = DateTime::now();
+    for (const GiftCard& card : m_data.giftCards)
+        if (!card.expiredAt(now)) owed += card.balance;
+    return owed;
+}

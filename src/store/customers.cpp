@@ -1,0 +1,140 @@
+#include <QSet>
+
+#include "store/app_store.h"
+#include "rules/record_lists.h"
+#include "l10n/l10n.h"
+#include "models/money.h"
+
+namespace {
+
+constexpr int kTellingDigits = 6;
+
+QString nameKey(const QString& name) { return name.simplified().toLower(); }
+QString mailKey(const QString& email) { return email.trimmed().toLower(); }
+
+/// A customer's jobs: those in their name and those on their devices.
+std::function<bool(const Job&)> belongsTo(const AppStore& store, const QString& customerId) {
+    QSet<QString> deviceIds;
+    for (const Device* device : store.devicesOf(customerId)) deviceIds << device->id;
+    return [=](const Job& job) { return job.customerId == customerId || deviceIds.contains(job.deviceId); };
+}
+
+bool booksNeedAny(const Records<Job>& jobs, const std::function<bool(const Job&)>& chosen) {
+    return std::any_of(jobs.begin(), jobs.end(), [&](const Job& job) { return job.keepForBooks() && chosen(job); });
+}
+
+}  // namespace
+
+void AppStore::upsertCustomer(Customer customer) {
+    // A dialog may have been open while a payment moved these.
+    if (const Customer* stored = this->customer(customer.id)) {
+        customer.credit = stored->credit;
+        customer.points = stored->points;
+        customer.anonymised = stored->anonymised;
+    }
+    m_data.customers.put(customer);
+    changed();
+}
+
+void AppStore::upsertDevice(const Device& device) {
+    m_data.devices.put(device);
+    changed();
+}
+
+void AppStore::addCustomers(const QList<Customer>& customers) {
+    for (const Customer& customer : customers) m_data.customers.append(customer);
+    changed();
+}
+
+bool AppStore::deleteCustomer(QString customerId) {
+    const Customer* customer = this->customer(customerId);
+    if (!customer || isOwed(customer->credit)) return false;
+    const auto theirs = belongsTo(*this, customerId);
+    const auto isCredited = [&](const Sale& sale) { return sale.customerId == customerId && !sale.creditNotes.isEmpty(); };
+    if (booksNeedAny(jobs(), theirs) || std::any_of(sales().begin(), sales().end(), isCredited)) return false;
+
+    log(tr("Customer {name} deleted", {{"name", customer->name}}));
+    removeJobs(theirs);
+    m_data.devices.removeIf([&](const Device& device) { return device.customerId == customerId; });
+    m_data.customers.remove(customerId);
+    changed();
+    return true;
+}
+
+void AppStore::anonymiseCustomer(const QString& customerId) {
+    Customer* customer = m_data.customers.edit(customerId);
+    if (!customer) return;
+    log(tr("Customer anonymised"));
+    customer->name = tr("Deleted customer");
+    for (QString Customer::* field :
+         {&Customer::contactPerson, &Customer::email, &Customer::phone, &Customer::address, &Customer::notes})
+        (customer->*field).clear();
+    if (customer->kind == CustomerKind::private_) {
+        customer->registrationNo.clear();
+        customer->ean.clear();
+    }
+    customer->anonymised = true;
+
+    const auto theirs = belongsTo(*this, customerId);
+    QSet<QString> jobIds;
+    for (const Job* stored : recordsWhere(jobs(), theirs)) {
+        jobIds << stored->id;
+        Job& job = *m_data.jobs.edit(stored->id);
+        deleteMedia(job.mediaFiles());
+        job.photos.clear();
+        for (QString Job::* field :
+             {&Job::intakeSignature, &Job::collectionSignature, &Job::unlockCode, &Job::unlockPattern, &Job::returnAddress})
+            (job.*field).clear();
+    }
+    for (const SelfCheckIn* stored :
+         recordsWhere(selfCheckIns(), [&](const SelfCheckIn& checkIn) { return jobIds.contains(checkIn.jobId); })) {
+        SelfCheckIn& checkIn = *m_data.selfCheckIns.edit(stored->id);
+        checkIn.name = customer->name;
+        checkIn.phone.clear();
+        checkIn.email.clear();
+    }
+    changed();
+}
+
+bool AppStore::deleteDevice(const QString& deviceId) {
+    const Device* device = this->device(deviceId);
+    const auto onIt = [=](const Job& job) { return job.deviceId == deviceId; };
+    if (!device || booksNeedAny(jobs(), onIt)) return false;
+    log(tr("Device {name} deleted", {{"name", device->title()}}));
+    removeJobs(onIt);
+    m_data.devices.remove(deviceId);
+    changed();
+    return true;
+}
+
+QList<const Customer*> AppStore::customersSorted() const {
+    return sortedBy(allOf(customers()), [](const Customer& customer) { return customer.name.toLower(); });
+}
+
+QList<const Device*> AppStore::devicesOf(const QString& customerId) const {
+    return newestFirst(recordsWhere(devices(), [&](const Device& device) { return device.customerId == customerId; }),
+                       &Device::createdAt);
+}
+
+QList<const Job*> AppStore::jobsOfCustomer(const QString& customerId) const {
+    return newestFirst(recordsWhere(jobs(), [&](const Job& job) { return job.customerId == customerId; }), &Job::createdAt);
+}
+
+QList<const Job*> AppStore::jobsOfDevice(const QString& deviceId) const {
+    return newestFirst(recordsWhere(jobs(), [&](const Job& job) { return job.deviceId == deviceId; }), &Job::createdAt);
+}
+
+QList<const Customer*> AppStore::similarCustomers(const Customer& customer) const {
+    const QString mail = mailKey(customer.email), phone = phoneKey(customer.phone), name = nameKey(customer.name);
+    return recordsWhere(customers(), [&](const Customer& other) {
+        if (other.id == customer.id) return false;
+        return (!mail.isEmpty() && mailKey(other.email) == mail) ||
+               (phone.size() >= kTellingDigits && phoneKey(other.phone) == phone) ||
+               (!name.isEmpty() && nameKey(other.name) == name);
+    });
+}
+
+QString AppStore::phoneKey(const QString& phone) {
+    QString digits = phone;
+    return digits.removeIf([](QChar c) { return c < u'0' || c > u'9'; }).right(8);
+}

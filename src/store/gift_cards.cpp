@@ -1,0 +1,48 @@
+#include <algorithm>
+#include <stdexcept>
+
+#include "store/app_store.h"
+#include "rules/pins.h"
+#include "l10n/l10n.h"
+#include "models/format.h"
+#include "models/money.h"
+#include "util/numbers.h"
+
+GiftCard AppStore::sellGiftCard(const QString& method, double amount) {
+    requireWritable();
+    GiftCard card;
+    card.amount = card.balance = round2(amount);
+    if (card.amount <= 0) throw std::invalid_argument("A gift card needs an amount");
+    do card.code = randomCode(8).insert(4, u'-');
+    while (giftCardByCode(card.code));
+    card.method = method;
+    card.seller = signedIn();
+    m_data.giftCards.append(card);
+    log(tr("Gift card {code} sold: {amount}", {{"code", card.code}, {"amount", fmtMoney(card.amount)}}));
+    changed();
+    return card;
+}
+
+const GiftCard* AppStore::giftCardByCode(const QString& code) const {
+    const QString plain = plainCode(code);
+    if (plain.isEmpty()) return nullptr;
+    const auto card = std::ranges::find_if(m_data.giftCards, [&](const GiftCard& c) { return plainCode(c.code) == plain; });
+    return card == m_data.giftCards.end() ? nullptr : &*card;
+}
+
+std::optional<Payment> AppStore::payWithGiftCard(const QString& jobId, const QString& code) {
+    const Job* job = this->job(jobId);
+    if (!job) return {};
+    const GiftCard* card = giftCardByCode(code);
+    if (!card) throw ShopError(tr("No gift card with this code."));
+    if (card->expiredAt(DateTime::now()))
+        throw ShopError(tr("This gift card expired on {date}.", {{"date", fmtDate(card->expires)}}));
+
+    Payment payment;
+    payment.method = tr("Gift card");
+    payment.note = card->code;
+    payment.amount = round2(std::min(card->balance, job->balance(settings())));
+    if (!isOwed(payment.amount)) return {};
+    addPayment(jobId, payment);
+    return this->job(jobId)->payments.last();
+}

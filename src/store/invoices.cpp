@@ -1,0 +1,163 @@
+#include <algorithm>
+#include <stdexcept>
+
+#include "store/app_store.h"
+#include "rules/record_lists.h"
+#include "l10n/l10n.h"
+#include "models/format.h"
+#include "models/money.h"
+#include "util/numbers.h"
+
+namespace {
+
+bool isInvoiceable(const Job& job, const QString& customerId) {
+    return job.customerId == customerId && !job.linesFrozen() && !job.lineItems.isEmpty();
+}
+
+/// Puts an invoice on the job. From now on its total no longer follows the shop's settings.
+void bill(Job& job, const AppSettings& settings, const QString& number, DateTime date) {
+    job.taxRate = job.taxRate.value_or(settings.taxRate);
+    job.pricesIncludeTax = job.pricesIncludeTax.value_or(settings.pricesIncludeTax);
+    job.invoiceNumber = number;
+    job.invoiceDate = date;
+    job.dueDays = settings.paymentTermsDays;
+    job.combinedInvoiceId.clear();
+}
+
+}  // namespace
+
+QString AppStore::issueInvoice(const QString& jobId) {
+    Job* job = m_data.jobs.edit(jobId);
+    if (!job) return {};
+    if (!job->invoiceNumber.isEmpty()) return job->invoiceNumber;
+
+    const QString number = issueNumber(NumberKind::invoice);
+    bill(*job, settings(), number, DateTime::now());
+    log(tr("Invoice {number} issued for {job}", {{"number", number}, {"job", job->number}}));
+    addSystemNote(*job, tr("Invoice {number} issued", {{"number", number}}));
+    touch(jobId);
+    return number;
+}
+
+CombinedInvoice AppStore::issueCombinedInvoice(const QString& customerId, QStringList jobIds) {
+    requireMain();
+    jobIds.removeDuplicates();
+    if (jobIds.isEmpty()) throw std::invalid_argument("No jobs");
+    // While the jobs were being chosen, another window or PC may have billed or cancelled one.
+    for (const QString& id : std::as_const(jobIds))
+        if (const Job* job = this->job(id); !job || !isInvoiceable(*job, customerId))
+            throw std::invalid_argument("A chosen job can no longer be invoiced");
+
+    CombinedInvoice invoice;
+    invoice.number = issueNumber(NumberKind::invoice);
+    invoice.customerId = customerId;
+    invoice.jobIds = jobIds;
+    invoice.dueDays = settings().paymentTermsDays;
+    for (const QString& id : std::as_const(jobIds)) {
+        Job& job = *m_data.jobs.edit(id);
+        bill(job, settings(), invoice.number, invoice.date);
+        job.combinedInvoiceId = invoice.id;
+        job.updatedAt = invoice.date;
+        addSystemNote(job, tr("Billed on combined invoice {number}", {{"number", invoice.number}}));
+    }
+    m_data.invoices.append(invoice);
+    log(tr("Combined invoice {number} issued for {count} jobs", {{"number", invoice.number}, {"count", jobIds.size()}}));
+    changed();
+    return invoice;
+}
+
+void AppStore::payCombined(const QString& invoiceId, DateTime at, const QString& method, const QString& note, double amount) {
+    const CombinedInvoice* invoice = m_data.invoices.find(invoiceId);
+    if (!invoice || !(amount > 0)) return;
+    const QList<const Job*> jobs = liveJobsOfInvoice(*invoice);
+    if (jobs.isEmpty()) return;
+    requireWritable();
+
+    Payment payment;
+    payment.at = at;
+    payment.method = method;
+    payment.note = note.trimmed();
+    if (payment.note.isEmpty()) payment.note = tr("Invoice {number}", {{"number", invoice->number}});
+    requireFunds(jobs.first()->customerId, method, payment.note, amount);
+
+    // `settled` is what the payment is worth, `money` what was handed over. They differ by the
+    // rounding, which the last job to get a share takes, as it takes what was paid too much.
+    double money = amount, settled = amount + settlingRounding(invoiceBalance(*invoice), method, amount);
+    for (const Job* job : jobs) {
+        const bool last = job == jobs.last();
+        const double share = last ? settled : std::min(job->balance(settings()), settled);
+        if (!isOwed(share)) continue;
+        settled -= share;
+        const bool rest = last || !isOwed(settled);
+
+        payment.id = newId();
+        payment.amount = round2(rest ? money : std::min(share, money));
+        payment.rounding = roundingToSettle(share, payment.amount);
+        money -= payment.amount;
+        Job& paid = *m_data.jobs.edit(job->id);
+        recordPayment(paid, payment);
+        paid.updatedAt = DateTime::now();
+        if (rest) break;
+    }
+    log(tr("Payment of {amount} recorded on invoice {number}", {{"amount", fmtMoney(amount)}, {"number", invoice->number}}));
+    changed();
+}
+
+const CombinedInvoice* AppStore::combinedInvoiceOf(const Job& job) const {
+    if (job.invoiceNumber.isEmpty()) return nullptr;
+    const CombinedInvoice* invoice = m_data.invoices.find(job.combinedInvoiceId);
+    return invoice && invoice->number == job.invoiceNumber ? invoice : nullptr;
+}
+
+QList<const Job*> AppStore::jobsOfInvoice(const CombinedInvoice& invoice) const {
+    QList<const Job*> jobs;
+    for (const QString& id : invoice.jobIds)
+        if (const Job* job = this->job(id)) jobs << job;
+    return jobs;
+}
+
+QList<const Job*> AppStore::liveJobsOfInvoice(const CombinedInvoice& invoice) const {
+    QList<const Job*> jobs = jobsOfInvoice(invoice);
+    jobs.removeIf([&](const Job* job) {
+        const CombinedInvoice* billing = combinedInvoiceOf(*job);
+        return !billing || billing->id != invoice.id;
+    });
+    return jobs;
+}
+
+double AppStore::invoiceTotal(const CombinedInvoice& invoice) const {
+    // The lines of a job that left the invoice may change again; what was credited for it does not.
+    const QList<const Job*> live = liveJobsOfInvoice(invoice);
+    double total = 0;
+    for (const Job* job : jobsOfInvoice(invoice))
+        total += live.contains(job) ? job->totals(settings()).gross : job->creditedOn(invoice.number);
+    return total;
+}
+
+double AppStore::invoiceBalance(const CombinedInvoice& invoice) const {
+    double balance = 0;
+    for (const Job* job : liveJobsOfInvoice(invoice)) balance += job->balance(settings());
+    return balance;
+}
+
+QList<const Job*> AppStore::invoiceableJobs(const QString& customerId) const {
+    return sortedBy(recordsWhere(m_data.jobs, [&](const Job& job) { return isInvoiceable(job, customerId); }), &Job::createdAt);
+}
+
+QList<const CombinedInvoice*> AppStore::invoicesOfCustomer(const QString& customerId) const {
+    const auto isTheirs = [&](const CombinedInvoice& invoice) { return invoice.customerId == customerId; };
+    return newestFirst(recordsWhere(m_data.invoices, isTheirs), &CombinedInvoice::date);
+}
+
+QList<const Job*> AppStore::unpaidJobs() const {
+    const auto isUnpaid = [&](const Job& job) {
+        return !job.invoiceNumber.isEmpty() && job.status != JobStatus::cancelled && isOwed(job.balance(settings()));
+    };
+    return sortedBy(recordsWhere(m_data.jobs, isUnpaid), [](const Job& job) { return job.invoiceDate.value_or(job.createdAt); });
+}
+
+double AppStore::outstanding() const {
+    double sum = 0;
+    for (const Job* job : unpaidJobs()) sum += job->balance(settings());
+    return sum;
+}

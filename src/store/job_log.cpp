@@ -1,0 +1,77 @@
+#include <algorithm>
+
+#include "store/app_store.h"
+#include "l10n/l10n.h"
+
+namespace {
+
+/// The stored reading that a screen shows. Some old readings have no id.
+BoardReading* findReading(Job& job, const BoardReading& shown) {
+    const auto found = std::ranges::find_if(job.readings, [&](const BoardReading& reading) {
+        return shown.id.isEmpty() ? reading == shown : reading.id == shown.id;
+    });
+    return found == job.readings.end() ? nullptr : &*found;
+}
+
+}  // namespace
+
+void AppStore::addNote(const QString& jobId, const QString& text, bool internal) {
+    Job* job = m_data.jobs.edit(jobId);
+    if (!job) return;
+    job->notes << NoteEntry{.author = m_signedIn.isEmpty() ? job->technician : m_signedIn, .text = text, .internal = internal};
+    touch(jobId);
+}
+
+QCoro::Task<> AppStore::addPhoto(QString jobId, QByteArray bytes, QString extension, QString caption) {
+    const auto here = alive();
+    const QString file = co_await saveMedia(bytes, jobId, extension);
+    if (!here) co_return;
+    keeperOf(file, m_data.jobs, jobId).photos << JobPhoto{.file = file, .caption = caption};
+    touch(jobId);
+}
+
+void AppStore::removePhoto(const QString& jobId, QString file) {
+    Job* job = m_data.jobs.edit(jobId);
+    if (!job || !job->photos.removeIf([&](const JobPhoto& photo) { return photo.file == file; })) return;
+    deleteMedia({file});
+    touch(jobId);
+}
+
+QCoro::Task<> AppStore::setSignature(QString jobId, QByteArray png, bool forCollection) {
+    const auto here = alive();
+    const QString file = co_await saveMedia(png, jobId + "_sig", "png");
+    if (!here) co_return;
+    Job& job = keeperOf(file, m_data.jobs, jobId);
+    QString& signature = forCollection ? job.collectionSignature : job.intakeSignature;
+    deleteMedia({signature});
+    signature = file;
+    (forCollection ? job.collectionSignedAt : job.intakeSignedAt) = DateTime::now();
+    addSystemNote(job, forCollection ? tr("Customer signed for collection") : tr("Customer signed for check-in"));
+    touch(jobId);
+}
+
+void AppStore::addReading(const QString& jobId, BoardReading reading) {
+    Job* job = m_data.jobs.edit(jobId);
+    if (!job) return;
+    if (reading.by.isEmpty()) reading.by = actor();
+    job->readings << reading;
+    log(tr("{job}: {kind} {value} on {where}",
+           {{"job", job->number}, {"kind", label(reading.kind)}, {"value", reading.display()}, {"where", reading.where()}}));
+    changed();
+}
+
+void AppStore::removeReading(const QString& jobId, const BoardReading& reading) {
+    Job* job = m_data.jobs.edit(jobId);
+    const BoardReading* stored = job ? findReading(*job, reading) : nullptr;
+    if (!stored) return;
+    job->readings.removeAt(stored - job->readings.constData());
+    changed();
+}
+
+void AppStore::markGood(const QString& jobId, const BoardReading& reading, bool good) {
+    Job* job = m_data.jobs.edit(jobId);
+    BoardReading* stored = job ? findReading(*job, reading) : nullptr;
+    if (!stored || stored->goodBoard == good) return;
+    stored->goodBoard = good;
+    changed();
+}

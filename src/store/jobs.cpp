@@ -1,0 +1,156 @@
+#include <QSet>
+
+#include "store/app_store.h"
+#include "rules/checklists.h"
+#include "rules/record_lists.h"
+#include "l10n/l10n.h"
+#include "models/format.h"
+
+namespace {
+
+/// Serial numbers shorter than this may be shared by different devices.
+constexpr int kTellingSerial = 5;
+
+}  // namespace
+
+Job AppStore::createJob(const QString& customerId, const QString& deviceId, const QString& problem,
+                        std::optional<QString> technician) {
+    const Device* device = this->device(deviceId);
+    Job job;
+    job.number = issueNumber(NumberKind::job);
+    job.customerId = customerId;
+    job.deviceId = deviceId;
+    job.problem = problem;
+    job.technician = technician.value_or(defaultTechnicianNow());
+    job.warrantyDays = settings().defaultWarrantyDays;
+    job.taxRate = settings().taxRate;
+    job.pricesIncludeTax = settings().pricesIncludeTax;
+    job.checks = checklistFor(device ? device->type : DeviceType::other);
+    addSystemNote(job, tr("Job created"));
+    if (const Job* earlier = warrantyJobFor(deviceId)) {
+        job.warrantyOfJobId = earlier->id;
+        addSystemNote(
+            job,
+            tr("Possible warranty return: {job} was collected {date}, warranty until {until}",
+               {{"job", earlier->number}, {"date", fmtDate(*earlier->completedAt)}, {"until", fmtDate(*warrantyEnd(*earlier))}}));
+    }
+    m_data.jobs.append(job);
+    log(tr("Job {number} created", {{"number", job.number}}));
+    changed();
+    return job;
+}
+
+void AppStore::editJob(const QString& jobId, const std::function<void(Job&)>& edit) {
+    Job* job = m_data.jobs.edit(jobId);
+    if (!job) return;
+    edit(*job);
+    touch(jobId);
+}
+
+void AppStore::setStatus(const QString& jobId, JobStatus status) {
+    Job* job = m_data.jobs.edit(jobId);
+    if (!job || job->status == status) return;
+    if (status == JobStatus::cancelled) returnStock(*job);
+    if (job->status == JobStatus::cancelled) takeStock(*job);
+
+    job->status = status;
+    log(tr("{job}: status changed to {status}", {{"job", job->number}, {"status", label(status)}}));
+    if (status == JobStatus::collected) job->completedAt = DateTime::now();
+    if (status == JobStatus::ready) job->readyAt = DateTime::now();
+    if (status == JobStatus::repairing) job->approved = true;
+    if (!isOpen(status)) dropUnlock(*job);
+    addSystemNote(*job, tr("Status changed to {status}", {{"status", label(status)}}));
+    touch(jobId);
+}
+
+void AppStore::dropUnlock(Job& job) {
+    if (!job.hasUnlockSecret()) return;
+    job.unlockCode.clear();
+    job.unlockPattern.clear();
+    addSystemNote(job, tr("Unlock code deleted"));
+}
+
+void AppStore::forgetUnlock(const QString& jobId) {
+    Job* job = m_data.jobs.edit(jobId);
+    if (!job || !job->hasUnlockSecret()) return;
+    dropUnlock(*job);
+    touch(jobId);
+}
+
+void AppStore::takeJob(const QString& jobId) {
+    Job* job = m_data.jobs.edit(jobId);
+    if (!job) return;
+    job->technician = actor();
+    log(tr("{job}: taken by {name}", {{"job", job->number}, {"name", job->technician}}));
+    changed();
+}
+
+void AppStore::setPickup(const QString& jobId, std::optional<DateTime> at) {
+    Job* job = m_data.jobs.edit(jobId);
+    if (!job) return;
+    job->pickupAt = at;
+    changed();
+}
+
+void AppStore::markByPost(const QString& jobId, const QString& returnAddress, const QString& inboundTracking) {
+    Job* job = m_data.jobs.edit(jobId);
+    if (!job) return;
+    job->byPost = true;
+    job->returnAddress = returnAddress.trimmed();
+    job->inboundTracking = inboundTracking.trimmed();
+
+    const QString shipping = tr("Return shipping");
+    const double fee = settings().returnShippingFee;
+    const bool charged = std::ranges::find(job->lineItems, shipping, &LineItem::description) != job->lineItems.end();
+    if (fee > 0 && !charged && !job->linesFrozen())
+        job->lineItems << LineItem{.description = shipping, .qty = 1, .unitPrice = priceForJob(*job, fee), .isPart = false};
+    touch(jobId);
+}
+
+bool AppStore::deleteJob(QString jobId) {
+    const Job* job = this->job(jobId);
+    if (!job || job->keepForBooks()) return false;
+    log(tr("Job {number} deleted", {{"number", job->number}}));
+    removeJobs([&](const Job& other) { return other.id == jobId; });
+    changed();
+    return true;
+}
+
+void AppStore::removeJobs(const std::function<bool(const Job&)>& gone) {
+    for (const Job* job : recordsWhere(jobs(), gone)) {
+        // Parts of a finished repair have left with the device.
+        if (job->status < JobStatus::ready && !job->stockReturned) moveStock(*job, 1);
+        deleteMedia(job->mediaFiles());
+    }
+    m_data.jobs.removeIf(gone);
+}
+
+QList<const Job*> AppStore::jobsByUpdated() const { return newestFirst(allOf(jobs()), &Job::updatedAt); }
+
+QString AppStore::defaultTechnicianNow() const {
+    return settings().technicians.contains(m_signedIn) ? m_signedIn : settings().defaultTechnician;
+}
+
+std::optional<DateTime> AppStore::warrantyEnd(const Job& job) const {
+    if (job.status != JobStatus::collected || !job.completedAt || job.warrantyDays <= 0) return {};
+    return job.completedAt->toLocal().dayAfter(job.warrantyDays);
+}
+
+const Job* AppStore::warrantyJobFor(const QString& deviceId, const QString& excludeJobId) const {
+    const DateTime now = DateTime::now();
+    // The same device may be registered twice, or for another customer.
+    QSet<QString> sameDevice{deviceId};
+    const Device* device = this->device(deviceId);
+    const QString serial = device ? plainCode(device->serial) : QString();
+    if (serial.size() >= kTellingSerial)
+        for (const Device& other : devices())
+            if (plainCode(other.serial) == serial) sameDevice << other.id;
+
+    const Job* latest = nullptr;
+    for (const Job& job : jobs()) {
+        if (job.id == excludeJobId || !sameDevice.contains(job.deviceId)) continue;
+        const auto end = warrantyEnd(job);
+        if (end && now < *end && (!latest || job.completedAt > latest->completedAt)) latest = &job;
+    }
+    return latest;
+}

@@ -1,0 +1,41 @@
+#include "store/app_store.h"
+#include "rules/record_lists.h"
+#include "l10n/l10n.h"
+
+QList<const ManualEntry*> AppStore::manualsFor(const Device& device) const {
+    const auto serves = [&](const ManualEntry& entry) { return entry.matches(device.brand, device.model); };
+    return sortedBy(recordsWhere(manuals(), serves), [](const ManualEntry& entry) {
+        const int breadth = !entry.model.isEmpty() ? 0 : !entry.brand.isEmpty() ? 1 : 2;
+        return std::pair(breadth, entry.title.toLower());
+    });
+}
+
+ManualEntry AppStore::addManual(const ManualEntry& entry) {
+    m_data.manuals.append(entry);
+    log(tr("Manual added: {title}", {{"title", entry.title}}));
+    changed();
+    return entry;
+}
+
+ManualEntry AppStore::addManualLink(const QString& url, const QString& brand, const QString& model, const QString& title) {
+    return addManual({.title = title, .brand = brand.trimmed(), .model = model.trimmed(), .url = url.trimmed()});
+}
+
+QCoro::Task<ManualEntry> AppStore::addManualFile(QByteArray bytes, QString extension, QString brand, QString model,
+                                                 QString title) {
+    const auto here = alive();
+    const ManualEntry entry{.title = title,
+                            .brand = brand.trimmed(),
+                            .model = model.trimmed(),
+                            .file = co_await saveMedia(bytes, "manual", extension)};
+    co_return here ? addManual(entry) : entry;
+}
+
+void AppStore::deleteManual(const QString& manualId) {
+    const ManualEntry* entry = manuals().find(manualId);
+    if (!entry) return;
+    deleteMedia({entry->file});
+    log(tr("Manual deleted: {title}", {{"title", entry->title}}));
+    m_data.manuals.remove(manualId);
+    changed();
+}

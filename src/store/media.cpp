@@ -1,0 +1,86 @@
+#include <QDir>
+
+#include "store/app_store.h"
+#include "store/media_name.h"
+#include "rules/pins.h"
+#include "util/worker.h"
+#include "l10n/l10n.h"
+#include "util/files.h"
+
+namespace {
+
+bool isLetterOrDigit(QChar c) { return c.isLetterOrNumber() && c < u'\x80'; }
+bool isWordCharacter(QChar c) { return isLetterOrDigit(c) || c == u'_' || c == u'-'; }
+
+QString only(bool (*wanted)(QChar), QString text) {
+    return text.removeIf([=](QChar c) { return !wanted(c); });
+}
+
+QString newMediaName(const QString& kind, const QString& extension) {
+    const QString ending = only(isLetterOrDigit, extension).toLower();
+    // The kind may hold the id of a record that came from elsewhere.
+    return only(isWordCharacter, kind).left(100) + "_" + newId() + "." +
+           (ending.isEmpty() || ending.size() > 10 ? QString("bin") : ending);
+}
+
+}  // namespace
+
+bool isSafeMediaName(const QString& name) {
+    const auto allowed = [](QChar c) { return isWordCharacter(c) || c == u'.'; };
+    return !name.isEmpty() && name.size() <= 160 && !name.startsWith(u'.') && std::all_of(name.begin(), name.end(), allowed) &&
+           safeFileName(name) == name;  // Windows refuses con.jpg and a full stop at the end
+}
+
+QString AppStore::mediaFile(const QString& name) const {
+    return QDir(m_mediaDir).filePath(isSafeMediaName(name) ? name : "_invalid_name");
+}
+
+void AppStore::requireWritable() const {
+    if (savingStopped()) throw ShopError(tr("The data is open on another computer. Nothing can be changed here."));
+}
+
+QCoro::Task<QString> AppStore::saveMedia(QByteArray bytes, QString kind, QString extension) {
+    requireWritable();
+    const QString name = newMediaName(kind, extension);
+    co_await onWorker([bytes, folder = m_mediaDir, path = mediaFile(name)] {
+        QDir().mkpath(folder);
+        writeFile(path, bytes);
+    });
+    co_return name;
+}
+
+void AppStore::deleteMedia(const QStringList& names) {
+    if (savingStopped()) return;
+    for (const QString& name : names)
+        if (isSafeMediaName(name)) m_mediaToDelete << mediaFile(name);
+}
+
+QString AppStore::logo() const { return settings().logoFile.isEmpty() ? QString() : mediaFile(settings().logoFile); }
+
+QCoro::Task<> AppStore::setLogo(QByteArray bytes, QString extension, double aspect) {
+    const auto here = alive();
+    const QString name = co_await saveMedia(bytes, "logo", extension);
+    if (!here) co_return;
+    deleteMedia({settings().logoFile});
+    m_data.settings.logoFile = name;
+    m_data.settings.logoAspect = aspect > 0 ? aspect : 1;
+    log(tr("Logo for documents changed"));
+    changed();
+}
+
+void AppStore::removeLogo() {
+    if (settings().logoFile.isEmpty()) return;
+    deleteMedia({settings().logoFile});
+    m_data.settings.logoFile.clear();
+    log(tr("Logo for documents removed"));
+    changed();
+}
+
+QCoro::Task<QString> AppStore::saveReceiptFile(QByteArray bytes, QString extension) {
+    return saveMedia(bytes, "receipt", extension);
+}
+
+QString AppStore::ensureDisplayToken() {
+    if (settings().displayToken.size() < 16) updateSettings([](AppSettings& s) { s.displayToken = randomCode(20).toLower(); });
+    return settings().displayToken;
+}

@@ -1,0 +1,88 @@
+#include "store/app_store.h"
+#include "l10n/l10n.h"
+
+namespace {
+
+/// Where a series keeps its prefix and its next number, and how wide it writes them.
+struct Series {
+    QString AppSettings::* prefix;  ///< none: supplier orders
+    int AppSettings::* next;
+    int digits;
+};
+
+const Series kJobs{&AppSettings::jobPrefix, &AppSettings::nextJobNumber, 4};
+const Series kInvoices{&AppSettings::invoicePrefix, &AppSettings::nextInvoiceNumber, 4};
+const Series kReceipts{&AppSettings::receiptPrefix, &AppSettings::nextReceiptNumber, 5};
+const Series kCreditNotes{&AppSettings::creditNotePrefix, &AppSettings::nextCreditNoteNumber, 4};
+const Series kOrders{nullptr, &AppSettings::nextOrderNumber, 4};
+
+const Series& seriesOf(NumberKind kind, const AppSettings& settings) {
+    switch (kind) {
+        case NumberKind::job:
+            return kJobs;
+        case NumberKind::invoice:
+            return kInvoices;
+        case NumberKind::receipt:
+            return kReceipts;
+        case NumberKind::creditNote:
+            return settings.creditNotesInInvoiceSeries() ? kInvoices : kCreditNotes;
+        case NumberKind::order:
+            break;
+    }
+    return kOrders;
+}
+
+/// The series whose next number the owner may set.
+struct SettableSeries {
+    const char* name;
+    int AppSettings::* next;
+    const char* label;
+};
+constexpr SettableSeries kSettable[] = {
+    {"job", &AppSettings::nextJobNumber, TL_TEXT("Next job number")},
+    {"invoice", &AppSettings::nextInvoiceNumber, TL_TEXT("Next invoice number")},
+    {"receipt", &AppSettings::nextReceiptNumber, TL_TEXT("Next receipt number")},
+    {"creditNote", &AppSettings::nextCreditNoteNumber, TL_TEXT("Next credit note number")},
+};
+
+}  // namespace
+
+QString AppStore::issueNumber(NumberKind kind, std::optional<DateTime> at) {
+    requireWritable();  // what cannot be saved must not get a number: it would be given out again
+    if (m_memberClient) return m_memberClient->nextTempNumber();
+    return formatNumber(kind, takeCounter(kind), at.value_or(DateTime::now()));
+}
+
+int AppStore::takeCounter(NumberKind kind) { return (m_data.settings.*seriesOf(kind, settings()).next)++; }
+
+QString AppStore::formatNumber(NumberKind kind, int number, DateTime date) const {
+    const Series& series = seriesOf(kind, settings());
+    const QString prefix = series.prefix ? (settings().*series.prefix).trimmed() : QString("PO");
+    const QString text = QString("%1-%2").arg(date.year()).arg(number, series.digits, 10, QChar('0'));
+    return prefix.isEmpty() ? text : prefix + "-" + text;
+}
+
+bool AppStore::setNextNumber(const QString& name, int number) {
+    const auto series = std::ranges::find_if(kSettable, [&](const auto& s) { return name == QLatin1String(s.name); });
+    if (series == std::end(kSettable) || number < 1) return false;
+    int& next = m_data.settings.*series->next;
+    if (number == next) return true;
+    if (number < next && hasRealDocuments()) return false;
+    next = number;
+    log(tr("{what} set to {n}", {{"what", tr(series->label)}, {"n", number}}));
+    changed();
+    return true;
+}
+
+void AppStore::resetCounters() {
+    for (auto counter : numberCounters) m_data.settings.*counter = 1;
+}
+
+bool AppStore::hasRealDocuments() const {
+    return !(jobs().isEmpty() && sales().isEmpty() && purchases().isEmpty() && orders().isEmpty() && invoices().isEmpty() &&
+             cashUps().isEmpty());
+}
+
+void AppStore::requireMain() const {
+    if (!canUseMain()) throw MainUnavailable();
+}

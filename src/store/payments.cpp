@@ -1,0 +1,139 @@
+#include <algorithm>
+#include <stdexcept>
+
+#include "store/app_store.h"
+#include "l10n/l10n.h"
+#include "models/format.h"
+#include "models/money.h"
+#include "util/numbers.h"
+
+namespace {
+
+bool sameMethod(const AppSettings& settings, const QString& a, const QString& b) {
+    return settings.methodName(a).compare(settings.methodName(b), Qt::CaseInsensitive) == 0;
+}
+
+}  // namespace
+
+bool AppStore::isCashMethod(const QString& method) const { return sameMethod(settings(), method, settings().cashMethod); }
+
+bool AppStore::isCreditMethod(const QString& method) const { return sameMethod(settings(), method, settings().creditMethod); }
+
+bool AppStore::isGiftCardMethod(const QString& method) const { return sameMethod(settings(), method, "Gift card"); }
+
+bool AppStore::isVoucherMethod(const QString& method) const { return isCreditMethod(method) || isGiftCardMethod(method); }
+
+double AppStore::settlingRounding(double due, const QString& method, double amount) const {
+    const int decimals = settings().currencyDecimals;
+    const auto inCoins = [&](double sum) { return sameMoney(amount, roundCash(sum, settings().cashRounding)); };
+    // The customer may have been told the exact sum or the one on the invoice: 107.475 or 107.48.
+    const bool allInCoins = isCashMethod(method) && (inCoins(due) || inCoins(roundTo(due, decimals)));
+    return allInCoins || isAllOf(due, amount, decimals) ? roundingToSettle(due, amount) : 0;
+}
+
+double AppStore::cashRoundingFor(const QString& jobId, const QString& method, double amount) const {
+    const Job* job = this->job(jobId);
+    return job ? settlingRounding(job->balance(settings()), method, amount) : 0;
+}
+
+void AppStore::requireFunds(const QString& customerId, const QString& method, const QString& note, double amount) const {
+    if (isCreditMethod(method)) {
+        const Customer* payer = customer(customerId);
+        if (!payer || amount > payer->credit + MoneyTolerance) throw std::invalid_argument("Not enough store credit");
+    } else if (isGiftCardMethod(method)) {
+        const GiftCard* card = giftCardByCode(note);
+        if (card && amount > card->balance + MoneyTolerance) throw std::invalid_argument("Not enough left on the gift card");
+    }
+}
+
+void AppStore::moveCredit(const QString& customerId, double amount) {
+    if (Customer* customer = m_data.customers.edit(customerId)) customer->credit = round2(customer->credit + amount);
+}
+
+void AppStore::bookPayment(const Job& job, const Payment& payment, int direction) {
+    const double amount = direction * payment.amount;
+    if (isCreditMethod(payment.method)) {
+        moveCredit(job.customerId, -amount);
+    } else if (isGiftCardMethod(payment.method)) {
+        if (const GiftCard* card = giftCardByCode(payment.note)) {
+            GiftCard* paying = m_data.giftCards.edit(card->id);
+            paying->balance = round2(paying->balance - amount);
+        }
+    } else {
+        // What is paid on a combined invoice earns no points, so none are taken back for it.
+        const CombinedInvoice* invoice = combinedInvoiceOf(job);
+        if (!invoice || payment.at < invoice->date) earnPoints(job.customerId, amount);
+    }
+}
+
+void AppStore::recordPayment(Job& job, const Payment& payment) {
+    bookPayment(job, payment, 1);
+    job.payments << payment;
+    const QString amount = fmtMoney(payment.amount);
+    addSystemNote(job, payment.method.isEmpty()
+                           ? tr("Payment received: {amount}", {{"amount", amount}})
+                           : tr("Payment received: {amount} ({method})", {{"amount", amount}, {"method", payment.method}}));
+}
+
+void AppStore::addPayment(const QString& jobId, Payment payment) {
+    Job* job = m_data.jobs.edit(jobId);
+    if (!job) return;
+    requireWritable();  // the money would be taken and the payment forgotten
+    requireFunds(job->customerId, payment.method, payment.note, payment.amount);
+    if (payment.rounding == 0) payment.rounding = settlingRounding(job->balance(settings()), payment.method, payment.amount);
+    recordPayment(*job, payment);
+    log(tr("Payment of {amount} recorded on {job}", {{"amount", fmtMoney(payment.amount)}, {"job", job->number}}));
+    touch(jobId);
+}
+
+void AppStore::removePayment(const QString& jobId, const QString& paymentId) {
+    Job* job = m_data.jobs.edit(jobId);
+    if (!job) return;
+    const auto found = std::ranges::find(std::as_const(job->payments), paymentId, &Payment::id);
+    if (found == job->payments.cend()) return;
+
+    const Payment payment = *found;
+    bookPayment(*job, payment, -1);
+    job->payments.erase(found);
+    const QString amount = fmtMoney(payment.amount);
+    log(tr("Payment of {amount} removed from {job}", {{"amount", amount}, {"job", job->number}}));
+    addSystemNote(*job, tr("Payment of {amount} removed", {{"amount", amount}}));
+    touch(jobId);
+}
+
+void AppStore::checkHandOver(const Job& job, const std::optional<Payment>& payment) const {
+    requireWritable();
+    double owed = job.balance(settings());
+    if (payment) {
+        requireFunds(job.customerId, payment->method, payment->note, payment->amount);
+        const double rounding =
+            payment->rounding != 0 ? payment->rounding : settlingRounding(owed, payment->method, payment->amount);
+        owed -= payment->amount + rounding;
+    }
+    if (isOwed(owed)) requireMain();
+}
+
+void AppStore::handOver(const QString& jobId, const std::optional<Payment>& payment) {
+    const Job* job = this->job(jobId);
+    if (!job) return;
+    checkHandOver(*job, payment);
+
+    const bool billable = payment || !job->payments.isEmpty() || isOwed(job->balance(settings()));
+    if (billable && !job->lineItems.isEmpty()) issueInvoice(jobId);
+    if (payment) addPayment(jobId, *payment);
+    const double owed = this->job(jobId)->balance(settings());
+    if (isOwed(owed)) addNote(jobId, tr("Handed over with {amount} still to pay", {{"amount", fmtMoney(owed)}}));
+    setStatus(jobId, JobStatus::collected);
+}
+
+void AppStore::shipBack(const QString& jobId, const std::optional<Payment>& payment, const QString& tracking) {
+    Job* job = m_data.jobs.edit(jobId);
+    if (!job) return;
+    checkHandOver(*job, payment);
+
+    job->returnTracking = tracking.trimmed();
+    job->shippedAt = DateTime::now();
+    addSystemNote(*job, job->returnTracking.isEmpty() ? tr("Sent back by post")
+                                                      : tr("Sent back by post: {tracking}", {{"tracking", job->returnTracking}}));
+    handOver(jobId, payment);
+}

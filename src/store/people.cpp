@@ -1,0 +1,139 @@
+#include <QCoroFuture>
+#include <QtConcurrentRun>
+
+#include "store/app_store.h"
+#include "rules/pins.h"
+#include "l10n/l10n.h"
+
+using std::chrono::seconds;
+
+namespace {
+
+constexpr int kActivityLines = 3000;
+const QString kRecovery = QChar(u'\0') + QString("recovery");  // no person's name can be this
+
+// The first two mistakes are free, whatever was mistyped.
+DateTime::Duration waitAfterPin(int failures) {
+    return failures < 3 ? seconds(0) : seconds(std::min(300, 1 << std::min(failures - 2, 9)));
+}
+DateTime::Duration waitAfterRecovery(int failures) { return seconds(30) * std::max(0, failures - 2); }
+
+}  // namespace
+
+QString AppStore::actor() const { return m_signedIn.isEmpty() ? settings().defaultTechnician : m_signedIn; }
+
+void AppStore::log(const QString& text) {
+    m_data.activity.append({.user = actor(), .text = text});
+    while (m_data.activity.size() > kActivityLines) m_data.activity.removeAt(0);
+}
+
+bool AppStore::lockEnabled() const {
+    return settings().staffLock && std::ranges::any_of(settings().staff, [](const auto& entry) {
+               return entry.second.owner && !entry.second.pinHash.isEmpty();
+           });
+}
+
+bool AppStore::isOwner() const {
+    if (!lockEnabled()) return true;
+    const StaffProfile* profile = profileOf(m_signedIn);
+    return profile && profile->owner;
+}
+
+bool AppStore::can(Permission permission) const {
+    if (isOwner()) return true;
+    const StaffProfile* profile = profileOf(m_signedIn);
+    return profile && profile->permissions.contains(permission);
+}
+
+QCoro::Task<bool> AppStore::signIn(QString name, QString pin) {
+    const auto here = alive();
+    if (!co_await checkPin(name, pin) || !here) co_return false;
+    m_signedIn = name;
+    log(tr("{name} signed in", {{"name", name}}));
+    changed(false);
+    co_return true;
+}
+
+void AppStore::signOut() {
+    if (m_signedIn.isEmpty()) return;
+    log(tr("{name} signed out", {{"name", m_signedIn}}));
+    m_signedIn.clear();
+    changed(false);
+}
+
+QCoro::Task<bool> AppStore::checkPin(QString name, QString pin) {
+    const auto here = alive();
+    const StaffProfile profile = settings().staff.value(name);
+    if (profile.pinHash.isEmpty() || pinWait(name) > seconds(0)) co_return false;
+
+    const bool legacy = isLegacyHash(profile.pinHash);
+    const QString hash = co_await QtConcurrent::run(legacy ? legacyHashPin : hashPin, profile.salt, pin);
+    if (!here || !countAttempt(name, sameHash(hash, profile.pinHash), waitAfterPin)) co_return false;
+
+    if (legacy) {
+        const QString newHash = co_await QtConcurrent::run(hashPin, profile.salt, pin);
+        if (!here) co_return false;
+        if (settings().staff.value(name).pinHash == profile.pinHash)
+            updateSettings([&](AppSettings& s) { s.staff[name].pinHash = newHash; });
+    }
+    co_return true;
+}
+
+DateTime::Duration AppStore::pinWait(const QString& name) const {
+    const Attempts attempts = m_attempts.value(name);
+    const auto passed = DateTime::now() - attempts.last;
+    // A clock that was put back must not lock anyone out until it has caught up.
+    return passed < seconds(0) || passed > attempts.wait ? seconds(0) : attempts.wait - passed;
+}
+
+/// Counts an attempt and tells whether it succeeded. Attempts made at the same time
+/// are judged one after the other, so that they cannot slip past the wait together.
+bool AppStore::countAttempt(const QString& key, bool right, DateTime::Duration (*waitAfter)(int failures)) {
+    if (pinWait(key) > seconds(0)) return false;
+    if (right) {
+        m_attempts.remove(key);
+        return true;
+    }
+    Attempts& attempts = m_attempts[key];
+    attempts.last = DateTime::now();
+    attempts.wait = waitAfter(++attempts.failures);
+    return false;
+}
+
+QCoro::Task<> AppStore::setPin(QString name, QString pin) {
+    const auto here = alive();
+    const QString salt = pin.isEmpty() ? QString() : newSalt();
+    const QString hash = pin.isEmpty() ? QString() : co_await QtConcurrent::run(hashPin, salt, pin);
+    if (!here) co_return;
+    StaffProfile& profile = m_data.settings.staff[name];
+    profile.salt = salt;
+    profile.pinHash = hash;
+    log(tr(pin.isEmpty() ? "PIN removed for {name}" : "PIN set for {name}", {{"name", name}}));
+    changed();
+}
+
+QCoro::Task<QString> AppStore::createRecoveryCode() {
+    const auto here = alive();
+    const QString code = randomCode(12), salt = newSalt();
+    const QString hash = co_await QtConcurrent::run(hashPin, salt, code);
+    if (!here) co_return {};
+    m_data.settings.recoverySalt = salt;
+    m_data.settings.recoveryHash = hash;
+    log(tr("Recovery code created"));
+    changed(false);
+    co_return code.left(4) + "-" + code.mid(4, 4) + "-" + code.mid(8);
+}
+
+QCoro::Task<bool> AppStore::checkRecoveryCode(QString code) {
+    const auto here = alive();
+    const QString stored = settings().recoveryHash;
+    if (stored.isEmpty() || recoveryWait() > seconds(0)) co_return false;
+    const QString hash = co_await QtConcurrent::run(hashPin, settings().recoverySalt, plainCode(code));
+    co_return here&& countAttempt(kRecovery, sameHash(hash, stored), waitAfterRecovery);
+}
+
+DateTime::Duration AppStore::recoveryWait() const { return pinWait(kRecovery); }
+
+QString AppStore::plainCode(const QString& text) {
+    return text.toUpper().removeIf([](QChar c) { return !(c >= u'A' && c <= u'Z') && !(c >= u'0' && c <= u'9'); });
+}

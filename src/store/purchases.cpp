@@ -1,0 +1,211 @@
+#include <QSet>
+#include <cmath>
+
+#include "store/app_store.h"
+#include "rules/record_lists.h"
+#include "l10n/l10n.h"
+#include "models/format.h"
+#include "util/numbers.h"
+
+namespace {
+
+QString supplierOrUnknown(const QString& supplier) { return supplier.isEmpty() ? tr("unknown supplier") : supplier; }
+
+TextValues supplierAndAmount(const Purchase& purchase) {
+    return {{"supplier", supplierOrUnknown(purchase.supplier)}, {"amount", fmtMoney(purchase.local().gross)}};
+}
+
+QString key(const QString& text) { return text.trimmed().toLower(); }
+
+/// The line's price as the shop's cost price: net, in its own currency.
+double unitCost(const Purchase& purchase, const LineItem& line) {
+    const double net = Totals::of(purchase.amountsIncludeTax, line.unitPrice, purchase.taxRate).net;
+    return net * (purchase.rate > 0 ? purchase.rate : 1);
+}
+
+int stillToCome(const OrderLine& line) { return std::max(0, line.qty - line.received); }
+
+}  // namespace
+
+void AppStore::purchaseStock(const Purchase& purchase, int direction) {
+    for (const LineItem& line : purchase.lines) {
+        adjustStock(line.itemId, direction * line.qty);
+        const double cost = direction > 0 ? unitCost(purchase, line) : 0;
+        if (cost > 0 && item(line.itemId)) m_data.items.edit(line.itemId)->cost = round2(cost);
+    }
+}
+
+void AppStore::recordPurchase(Purchase purchase) {
+    if (const Purchase* before = purchases().find(purchase.id)) {
+        purchaseStock(*before, -1);
+        if (before->photo != purchase.photo) deleteMedia({before->photo});
+        m_data.purchases.remove(purchase.id);
+    }
+    if (purchase.by.isEmpty()) purchase.by = actor();
+    purchaseStock(purchase, 1);
+    m_data.purchases.append(purchase);
+    log(tr("Purchase from {supplier} saved: {amount}", supplierAndAmount(purchase)));
+}
+
+void AppStore::savePurchase(Purchase purchase) {
+    recordPurchase(std::move(purchase));
+    changed();
+}
+
+void AppStore::deletePurchase(const QString& purchaseId) {
+    const Purchase* purchase = purchases().find(purchaseId);
+    if (!purchase) return;
+    purchaseStock(*purchase, -1);
+    deleteMedia({purchase->photo});
+    log(tr("Purchase from {supplier} deleted: {amount}", supplierAndAmount(*purchase)));
+    m_data.purchases.remove(purchaseId);
+    changed();
+}
+
+const Purchase* AppStore::duplicateOf(const Purchase& purchase) const {
+    const QString supplier = key(purchase.supplier), reference = key(purchase.reference);
+    const double gross = purchase.totals().gross;
+    if (supplier.isEmpty()) return nullptr;
+    for (const Purchase& other : purchases()) {
+        if (other.id == purchase.id || key(other.supplier) != supplier) continue;
+        const bool sameReference = !reference.isEmpty() && key(other.reference) == reference;
+        const bool sameAmount = gross > 0 && std::abs(other.totals().gross - gross) < 0.01;
+        if (sameReference || (sameAmount && sameDay(other.date, purchase.date))) return &other;
+    }
+    return nullptr;
+}
+
+QList<const Purchase*> AppStore::purchasesByDate() const {
+    return newestFirst(allOf(purchases()), [](const Purchase& purchase) { return std::pair(purchase.date, purchase.createdAt); });
+}
+
+QStringList AppStore::supplierNames() const {
+    QStringList names;
+    QSet<QString> seen;
+    const auto add = [&](const QString& supplier) {
+        const QString name = supplier.trimmed();
+        if (name.isEmpty() || seen.contains(name.toLower())) return;
+        seen << name.toLower();
+        names << name;
+    };
+    for (const Purchase* purchase : purchasesByDate()) add(purchase->supplier);
+    for (const PriceItem& item : items()) add(item.supplier);
+    return names;
+}
+
+PurchaseOrder AppStore::newOrder(const QString& supplier) {
+    return {.number = issueNumber(NumberKind::order), .supplier = supplier, .by = actor()};
+}
+
+void AppStore::saveOrder(const PurchaseOrder& order) {
+    if (PurchaseOrder* stored = m_data.orders.edit(order.id)) {
+        // Deliveries may have been booked while the dialog was open.
+        if (stored->status == OrderStatus::draft) stored->lines = order.lines;
+        stored->supplier = order.supplier;
+        stored->supplierEmail = order.supplierEmail;
+        stored->notes = order.notes;
+    } else {
+        m_data.orders.append(order);
+        log(tr("Order {number} created", {{"number", order.number}}));
+    }
+    changed();
+}
+
+void AppStore::markOrderSent(const QString& orderId) {
+    PurchaseOrder* order = m_data.orders.edit(orderId);
+    if (!order) return;
+    if (order->status == OrderStatus::draft) order->status = OrderStatus::sent;
+    if (!order->sentAt) order->sentAt = DateTime::now();
+    log(tr("Order {number} sent to {supplier}", {{"number", order->number}, {"supplier", order->supplier}}));
+    changed();
+}
+
+void AppStore::cancelOrder(const QString& orderId) {
+    PurchaseOrder* order = m_data.orders.edit(orderId);
+    if (!order) return;
+    order->status = OrderStatus::cancelled;
+    log(tr("Order {number} cancelled", {{"number", order->number}}));
+    changed();
+}
+
+void AppStore::deleteOrder(const QString& orderId) {
+    const PurchaseOrder* order = orders().find(orderId);
+    if (!order) return;
+    log(tr("Order {number} deleted", {{"number", order->number}}));
+    m_data.orders.remove(orderId);
+    changed();
+}
+
+void AppStore::setExpected(const QString& orderId, std::optional<DateTime> day) {
+    PurchaseOrder* order = m_data.orders.edit(orderId);
+    if (!order) return;
+    order->expectedAt = day;
+    changed();
+}
+
+std::optional<Purchase> AppStore::receiveOrder(const QString& orderId, const std::map<int, int>& units,
+                                               const QString& reference) {
+    PurchaseOrder* order = m_data.orders.edit(orderId);
+    if (!order) return {};
+    Purchase purchase;
+    for (const auto& [index, count] : units) {
+        if (index < 0 || index >= order->lines.size() || count <= 0) continue;
+        OrderLine& line = order->lines[index];
+        line.received += count;
+        purchase.lines << LineItem{.description = line.description,
+                                   .qty = double(count),
+                                   .unitPrice = line.unitCost,
+                                   .itemId = line.itemId,
+                                   .unitCost = line.unitCost};
+    }
+    if (purchase.lines.isEmpty()) return {};
+
+    purchase.supplier = order->supplier;
+    purchase.taxRate = settings().taxRate;
+    purchase.amountsIncludeTax = false;
+    purchase.reference = reference.isEmpty() ? order->number : reference;
+    purchase.notes = tr("Received on order {number}", {{"number", order->number}});
+    order->purchaseIds << purchase.id;
+    order->status = order->outstanding() > 0 ? OrderStatus::partly : OrderStatus::received;
+    if (!order->sentAt) order->sentAt = DateTime::now();
+    recordPurchase(purchase);
+    log(tr("Order {number}: goods received", {{"number", order->number}}));
+    changed();
+    return *purchases().find(purchase.id);
+}
+
+int AppStore::onOrder(const QString& itemId) const {
+    int units = 0;
+    for (const PurchaseOrder& order : orders())
+        if (isOpen(order.status))
+            for (const OrderLine& line : order.lines)
+                if (line.itemId == itemId) units += stillToCome(line);
+    return units;
+}
+
+int AppStore::suggestedQty(const PriceItem& item) const {
+    const double least = item.minStock;
+    return toInt(std::max(0.0, std::max(2 * least, least + 1) - item.stock - onOrder(item.id)));
+}
+
+QList<PurchaseOrder> AppStore::draftOrdersForLowStock() {
+    QList<PurchaseOrder> drafts;
+    for (const PriceItem* item : lowStock()) {
+        const int qty = suggestedQty(*item);
+        if (qty < 1) continue;
+        const QString supplier = item->supplier.trimmed();
+        auto draft = std::ranges::find(drafts, supplier, &PurchaseOrder::supplier);
+        if (draft == drafts.end()) draft = drafts.insert(drafts.end(), newOrder(supplier));
+        draft->lines << OrderLine{
+            .itemId = item->id, .description = item->name, .sku = item->sku, .qty = qty, .unitCost = item->cost};
+    }
+    for (const PurchaseOrder& draft : std::as_const(drafts)) {
+        m_data.orders.append(draft);
+        log(tr("Order {number} drafted for {supplier}",
+               {{"number", draft.number}, {"supplier", supplierOrUnknown(draft.supplier)}}));
+    }
+    if (!drafts.isEmpty()) changed();
+    return drafts;
+}
+
+QList<const PurchaseOrder*> AppStore::ordersByDate() const { return newestFirst(allOf(orders()), &PurchaseOrder::createdAt); }

@@ -1,0 +1,64 @@
+#include <algorithm>
+#include <cmath>
+
+#include "store/app_store.h"
+#include "l10n/l10n.h"
+#include "models/format.h"
+#include "models/money.h"
+#include "util/numbers.h"
+
+Sale AppStore::createSale(const QList<LineItem>& lines, const QString& method, const QString& customerId, bool marginScheme,
+                          std::optional<double> tendered) {
+    Sale sale;
+    sale.lines = lines;
+    sale.method = method;
+    sale.customerId = customerId;
+    sale.marginScheme = marginScheme;
+    sale.taxRate = marginScheme ? 0 : settings().taxRate;
+    sale.pricesIncludeTax = marginScheme || settings().pricesIncludeTax;
+    sale.tendered = tendered;
+    sale.seller = actor();
+    const double gross = sale.totals().gross;
+    if (isCashMethod(method)) sale.rounding = round2(roundCash(gross, settings().cashRounding) - gross);
+    requireFunds(customerId, method, {}, sale.amountPaid());
+
+    sale.number = issueNumber(NumberKind::receipt);
+    if (isCreditMethod(method)) moveCredit(customerId, -sale.amountPaid());
+    earnPoints(customerId, gross);
+    m_data.sales.append(sale);
+    log(tr("Counter sale {number}: {amount}", {{"number", sale.number}, {"amount", fmtMoney(sale.amountPaid())}}));
+    for (const LineItem& line : lines) adjustStock(line.itemId, -line.qty);
+    changed();
+    return sale;
+}
+
+double AppStore::pointsFor(double amount) const {
+    const bool loyalty = settings().loyaltyEvery > 0 && settings().pointValue > 0;
+    return loyalty && amount > 0 ? amount / settings().loyaltyEvery : 0;
+}
+
+void AppStore::earnPoints(const QString& customerId, double amount) {
+    const double points = std::copysign(pointsFor(std::abs(amount)), amount);
+    if (points == 0) return;
+    if (Customer* customer = m_data.customers.edit(customerId))
+        customer->points = roundTo(std::max(0.0, customer->points + points), 4);
+}
+
+double AppStore::redeemPoints(const QString& customerId) {
+    Customer* customer = m_data.customers.edit(customerId);
+    const double points = customer ? std::floor(customer->points) : 0;
+    if (points < 1 || pointsFor(1) == 0) return 0;
+
+    const double credit = round2(settings().pointValue * points);
+    customer->points = roundTo(customer->points - points, 4);
+    customer->credit = round2(customer->credit + credit);
+    log(tr("{points} points turned into {amount} credit for {name}",
+           {{"points", qint64(points)}, {"amount", fmtMoney(credit)}, {"name", customer->name}}));
+    changed();
+    return credit;
+}
+
+double AppStore::marginVat(const UsedDevice& device) const {
+    const double margin = device.soldPrice - device.price, rate = settings().taxRate;
+    return device.inStock() || margin <= 0 ? 0 : round2(margin * rate / (100 + rate));
+}

@@ -1,0 +1,86 @@
+#include "store/app_store.h"
+#include "rules/record_lists.h"
+#include "l10n/l10n.h"
+#include "models/format.h"
+#include "util/numbers.h"
+
+namespace {
+
+QString codeKey(const QString& code) { return code.trimmed().toLower(); }
+
+}  // namespace
+
+void AppStore::adjustStock(const QString& itemId, double delta) {
+    const PriceItem* item = this->item(itemId);
+    const qint64 units = roundHalfAway(delta);
+    if (!item || !item->stocked() || units == 0) return;
+    m_data.items.edit(itemId)->stock = toInt(double(item->stock) + double(units));
+}
+
+void AppStore::moveStock(const Job& job, int direction) {
+    // What a credit note put back is in stock already.
+    for (int i = 0; i < job.lineItems.size(); ++i)
+        adjustStock(job.lineItems[i].itemId, direction * (job.lineItems[i].qty - job.creditedQty(i, true)));
+}
+
+void AppStore::takeStock(Job& job) {
+    if (job.stockReturned) moveStock(job, -1);
+    job.stockReturned = false;
+}
+
+void AppStore::returnStock(Job& job) {
+    if (!job.stockReturned) moveStock(job, 1);
+    job.stockReturned = true;
+}
+
+void AppStore::upsertItem(PriceItem item, const std::optional<PriceItem>& shown) {
+    if (const PriceItem* stored = this->item(item.id); stored && shown) {
+        item.stock = toInt(double(stored->stock) + item.stock - shown->stock);
+        if (item.cost == shown->cost) item.cost = stored->cost;
+    }
+    m_data.items.put(item);
+    log(tr("Price list: {name} saved ({price})", {{"name", item.name}, {"price", fmtMoney(item.price)}}));
+    changed();
+}
+
+void AppStore::addPriceItems(const QList<PriceItem>& items) {
+    for (const PriceItem& item : items) m_data.items.append(item);
+    changed();
+}
+
+void AppStore::deleteItem(const QString& itemId) {
+    const PriceItem* item = this->item(itemId);
+    if (!item) return;
+    log(tr("Price list: {name} deleted", {{"name", item->name}}));
+    m_data.items.remove(itemId);
+    changed();
+}
+
+void AppStore::applyStocktake(const QList<std::pair<QString, int>>& counts) {
+    int adjusted = 0;
+    for (const auto& [itemId, count] : counts) {
+        const PriceItem* item = this->item(itemId);
+        if (!item || !item->stocked() || item->stock == count) continue;
+        log(tr("Stocktake: {name} {before} → {after}", {{"name", item->name}, {"before", item->stock}, {"after", count}}));
+        m_data.items.edit(itemId)->stock = count;
+        ++adjusted;
+    }
+    if (adjusted == 0) return;
+    log(trn(adjusted, "Stocktake done: 1 item adjusted", "Stocktake done: {n} items adjusted"));
+    changed();
+}
+
+const PriceItem* AppStore::itemByCode(const QString& code) const {
+    const QString key = codeKey(code);
+    if (key.isEmpty()) return nullptr;
+    for (QString PriceItem::* field : {&PriceItem::barcode, &PriceItem::sku})
+        for (const PriceItem& item : items())
+            if (codeKey(item.*field) == key) return &item;
+    return nullptr;
+}
+
+QList<const PriceItem*> AppStore::lowStock() const { return recordsWhere(items(), &PriceItem::lowStock); }
+
+QList<const PriceItem*> AppStore::itemsSorted() const {
+    return sortedBy(allOf(items()), [](const PriceItem& item) { return std::pair(item.kind, item.name.toLower()); });
+}

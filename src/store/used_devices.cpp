@@ -1,0 +1,76 @@
+#include <stdexcept>
+
+#include "store/app_store.h"
+#include "rules/record_lists.h"
+#include "l10n/l10n.h"
+#include "models/format.h"
+#include "util/numbers.h"
+
+namespace {
+
+LineItem deviceLine(const Device* device, double price) {
+    QString description = device ? device->title() : tr("Used device");
+    if (device && !device->serial.isEmpty()) description += " · " + device->serial;
+    return {.description = description, .qty = 1, .unitPrice = price};
+}
+
+}  // namespace
+
+UsedDevice AppStore::buyInDevice(const QString& deviceId, const QString& idDocument, const QString& method,
+                                 const QString& sellerId, double askingPrice, double price) {
+    price = round2(price);
+    if (price <= 0) throw std::invalid_argument("A buy-in needs a price");
+    if (idDocument.trimmed().isEmpty()) throw std::invalid_argument("Check the seller's ID first");
+    const Device* device = this->device(deviceId);
+    const Customer* seller = customer(sellerId);
+    if (!device || !seller) throw std::invalid_argument("Save the seller and the device first");
+    requireWritable();
+
+    Purchase purchase;
+    purchase.lines << deviceLine(device, price);
+    purchase.supplier = seller->name;
+    purchase.reference = tr("Buy-in");
+    purchase.currency = settings().currency;
+    purchase.method = method;
+    recordPurchase(purchase);
+
+    const UsedDevice used{.sellerId = sellerId,
+                          .deviceId = deviceId,
+                          .price = price,
+                          .method = method,
+                          .idDocument = idDocument.trimmed(),
+                          .purchaseId = purchase.id,
+                          .askingPrice = askingPrice,
+                          .by = actor()};
+    m_data.usedDevices.append(used);
+    log(tr("Bought in {device} from {name}: {amount}",
+           {{"device", device->title()}, {"name", seller->name}, {"amount", fmtMoney(price)}}));
+    if (isCreditMethod(method)) moveCredit(sellerId, price);
+    changed();
+    return used;
+}
+
+Sale AppStore::sellUsedDevice(const QString& usedDeviceId, const QString& method, double price) {
+    const UsedDevice* stored = usedDevices().find(usedDeviceId);
+    if (!stored || !stored->inStock()) throw std::invalid_argument("This device is already sold");
+    const Sale sale = createSale({deviceLine(device(stored->deviceId), price)}, method, {}, true);
+
+    UsedDevice* used = m_data.usedDevices.edit(usedDeviceId);
+    used->saleId = sale.id;
+    used->soldPrice = sale.totals().gross;
+    used->soldAt = sale.at;
+    changed();
+    return sale;
+}
+
+QCoro::Task<> AppStore::setUsedSignature(QString usedDeviceId, QByteArray png) {
+    const auto here = alive();
+    const QString file = co_await saveMedia(png, usedDeviceId + "_sig", "png");
+    if (!here) co_return;
+    QString& signature = keeperOf(file, m_data.usedDevices, usedDeviceId).signature;
+    deleteMedia({signature});
+    signature = file;
+    changed();
+}
+
+QList<const UsedDevice*> AppStore::usedInStock() const { return recordsWhere(usedDevices(), &UsedDevice::inStock); }

@@ -1,0 +1,154 @@
+#include "ui/customers/customer_dialog.h"
+
+#include "ui/shared/common.h"
+#include "ui/shared/customers_and_devices.h"
+#include "ui/shared/record_form.h"
+#include "ui/shared/shop.h"
+
+namespace ui {
+namespace {
+
+/// Shows who may be the same as a new customer. Gives the id of the one to use instead, or an
+/// empty one when the customer is new after all.
+class AlreadyCustomerDialog : public ScreenWith<QString> {
+public:
+    explicit AlreadyCustomerDialog(QList<Customer> similar) : m_similar(std::move(similar)) {}
+
+protected:
+    View build() override {
+        const auto row = [this](const Customer& customer) {
+            return customerRow(customer, OutlinedButton{tr("Use this"), [this, id = customer.id] { finish(id); }});
+        };
+        return DialogFrame{tr("Already a customer?"),
+                           Column{{Text{tr("These customers have the same name, phone number or email:"), type::body, color::dim},
+                                   Column{each(m_similar, row), 2}}},
+                           {TextButton{tr("Back"), [this] { close(); }}, Button{tr("Create new anyway"), [this] { finish({}); }}},
+                           440};
+    }
+
+private:
+    const QList<Customer> m_similar;
+};
+
+class CustomerDialog : public ScreenWith<QString> {
+public:
+    explicit CustomerDialog(const Customer* existing)
+        : m_isNew(!existing), m_shown(existing ? *existing : Customer()), m_kind(m_shown.kind), m_language(m_shown.language) {
+        m_texts[&Customer::name].rule = [](const QString& name) { return name.trimmed().isEmpty() ? tr("Required") : QString(); };
+    }
+
+protected:
+    View build() override;
+    Task<bool> mayLeave() override { return mayDiscard(this, m_texts.typed()); }
+
+private:
+    View businessFields();
+    View languagePicker();
+    Flow save();
+    Task<std::optional<QString>> askWhetherKnown();
+    Customer edited(Customer stored) const;
+
+    const bool m_isNew;
+    const Customer m_shown;  // as it was when the dialog opened
+    RecordTexts<Customer> m_texts{m_shown,
+                                  {&Customer::name, &Customer::contactPerson, &Customer::registrationNo, &Customer::ean,
+                                   &Customer::email, &Customer::phone, &Customer::address, &Customer::notes}};
+    CustomerKind m_kind;
+    QString m_language;
+};
+
+View CustomerDialog::build() {
+    const bool business = m_kind == CustomerKind::business;
+    const auto chooseKind = [this](CustomerKind kind) {
+        m_kind = kind;
+        rebuild();
+    };
+    return DialogFrame{
+        m_isNew ? tr("New customer") : tr("Edit customer"),
+        Column{{
+                   kindChoice(m_kind, chooseKind),
+                   Field{.value = &m_texts[&Customer::name],
+                         .label = business ? tr("Company name") : tr("Full name"),
+                         .autofocus = m_isNew},
+                   when(business, [this] { return businessFields(); }),
+                   dialogs::two(Field{.value = &m_texts[&Customer::phone], .label = tr("Phone"), .input = Input::Phone},
+                                Field{.value = &m_texts[&Customer::email], .label = tr("Email"), .input = Input::Email}),
+                   Field{&m_texts[&Customer::address], tr("Address")},
+                   languagePicker(),
+                   Field{.value = &m_texts[&Customer::notes], .label = tr("Notes"), .lines = 3},
+               },
+               12},
+        {TextButton{tr("Cancel"), [this] { close(); }}, Button{tr("Save"), [this] { save(); }}},
+        520};
+}
+
+View CustomerDialog::businessFields() {
+    return Column{{
+                      dialogs::two(Field{&m_texts[&Customer::contactPerson], tr("Contact person")},
+                                   Field{&m_texts[&Customer::registrationNo], store().settings().registrationTitle()}),
+                      Field{.value = &m_texts[&Customer::ean],
+                            .label = tr("EAN number (optional)"),
+                            .help = tr("13 digits. Public bodies need it for electronic invoices (OIOUBL).")},
+                  },
+                  12};
+}
+
+View CustomerDialog::languagePicker() {
+    const QString shopLanguage = languageOf(store().settings().documentLanguageFor(nullptr)).nativeName;
+    Options<QString> languages{{QString(), tr("Shop default ({language})", {{"language", shopLanguage}})}};
+    for (const Language& language : appLanguages()) languages.emplace_back(language.code, language.nativeName);
+    return Picker<QString>{tr("Language"), m_language, languages, [this](const QString& code) {
+                               m_language = code;
+                               rebuild();
+                           }};
+}
+
+Flow CustomerDialog::save() {
+    const Alive here(this);
+    TextValue& name = m_texts[&Customer::name];
+    if (!name.check()) {
+        name.focus();
+        co_return;
+    }
+    if (m_isNew) {
+        const std::optional<QString> known = co_await askWhetherKnown();
+        if (!known || !here) co_return;
+        if (!known->isEmpty()) co_return finish(*known);
+    }
+    if (!mayWrite(this)) co_return;
+    const Customer* stored = store().customer(m_shown.id);
+    if (!stored && !m_isNew) co_return snack(this, tr("This customer was deleted."));
+    const Customer customer = edited(stored ? *stored : m_shown);
+    store().upsertCustomer(customer);
+    finish(customer.id);
+}
+
+/// The id of the customer to use instead, an empty one for a new customer, none to go on typing.
+Task<std::optional<QString>> CustomerDialog::askWhetherKnown() {
+    constexpr int mostShown = 5;
+    QList<Customer> similar;
+    for (const Customer* customer : store().similarCustomers(edited(m_shown)))
+        if (similar.size() < mostShown) similar << *customer;
+    if (similar.isEmpty()) co_return QString();
+    co_return co_await showDialog<AlreadyCustomerDialog>(this, similar);
+}
+
+Customer CustomerDialog::edited(Customer customer) const {
+    const QString eanBefore = customer.ean;
+    m_texts.writeTo(customer);
+    if (customer.ean != eanBefore) customer.ean.removeIf([](QChar c) { return c.isSpace(); });
+    if (m_kind != m_shown.kind) customer.kind = m_kind;
+    if (m_language != m_shown.language) customer.language = m_language;
+    if (customer.kind == CustomerKind::private_)
+        for (QString Customer::* field : {&Customer::contactPerson, &Customer::registrationNo, &Customer::ean})
+            (customer.*field).clear();
+    return customer;
+}
+
+}  // namespace
+
+Task<std::optional<QString>> showCustomerDialog(QWidget* from, QString customerId) {
+    co_return co_await showDialog<CustomerDialog>(from, store().customer(customerId));
+}
+
+}  // namespace ui

@@ -1,0 +1,210 @@
+#include "ui/customers/device_dialog.h"
+
+#include "ui/shared/common.h"
+#include "ui/customers/customer_dialog.h"
+#include "ui/shared/customers_and_devices.h"
+#include "ui/shared/record_form.h"
+#include "ui/shared/shop.h"
+
+namespace ui {
+namespace {
+
+class DeviceDialog : public ScreenWith<QString> {
+public:
+    DeviceDialog(Device device, bool isNew)
+        : m_isNew(isNew),
+          m_asksCustomer(!isNew || device.customerId.isEmpty()),
+          m_shown(std::move(device)),
+          m_customerId(m_shown.customerId),
+          m_type(m_shown.type),
+          m_os(m_shown.os) {
+        if (const Customer* customer = store().customer(m_customerId)) m_customerText.setText(customer->name);
+    }
+
+protected:
+    View build() override;
+    Task<bool> mayLeave() override { return mayDiscard(this, m_texts.typed() || m_choseCustomer); }
+
+private:
+    View customerField();
+    View typeChips();
+    View modelField();
+    View osFields();
+    std::vector<Suggestion> suggestCustomers(const QString& typed);
+    void chooseCustomer(const QString& customerId);
+    void dropCustomerOf(const QString& typed);
+    void chooseType(DeviceType type);
+    void chooseModel(const CatalogDevice& model);
+    Flow addCustomer();
+    bool check();
+    void save();
+    Device edited(Device stored) const;
+
+    const bool m_isNew;
+    const bool m_asksCustomer;
+    const Device m_shown;  // as it was when the dialog opened
+    RecordTexts<Device> m_texts{
+        m_shown, {&Device::brand, &Device::model, &Device::serial, &Device::assetTag, &Device::osVersion, &Device::notes}};
+    QString m_customerId;
+    TextValue m_customerText;
+    bool m_choseCustomer = false;
+    DeviceType m_type;
+    DeviceOs m_os;
+};
+
+// ---- what it shows -------------------------------------------------------------------------
+
+View DeviceDialog::build() {
+    const auto clearModelError = [this](const QString&) { m_texts[&Device::model].setError({}); };
+    return DialogFrame{
+        m_isNew ? tr("Register device") : tr("Edit device"),
+        Column{{
+                   when(m_asksCustomer, [this] { return customerField(); }),
+                   Text{tr("Device type"), type::small, color::dim},
+                   typeChips(),
+                   dialogs::two(Field{.value = &m_texts[&Device::brand], .label = tr("Brand"), .onChanged = clearModelError},
+                                modelField(), 2),
+                   dialogs::two(Field{&m_texts[&Device::serial], tr("Serial number / IMEI")},
+                                Field{&m_texts[&Device::assetTag], tr("Asset tag / ID")}),
+                   osFields(),
+                   Field{.value = &m_texts[&Device::notes],
+                         .label = tr("Notes (accessories, condition, passcode given…)"),
+                         .lines = 3},
+               },
+               12},
+        {TextButton{tr("Cancel"), [this] { close(); }}, Button{tr("Save"), [this] { save(); }}},
+        540};
+}
+
+View DeviceDialog::customerField() {
+    return Field{.value = &m_customerText,
+                 .label = tr("Customer"),
+                 .hint = tr("Name, phone or email"),
+                 .icon = "search",
+                 .trailing = IconButton{"person_add", tr("New customer"), [this] { addCustomer(); }},
+                 .onChanged = [this](const QString& typed) { dropCustomerOf(typed); },
+                 .suggest = [this](const QString& typed) { return suggestCustomers(typed); }};
+}
+
+View DeviceDialog::typeChips() {
+    const auto chip = [this](DeviceType type) {
+        return Chip{label(type), type == m_type, [this, type] { chooseType(type); }, iconOf(type)};
+    };
+    return Wrap{each(valuesOf<DeviceType>(), chip)};
+}
+
+View DeviceDialog::modelField() {
+    const QString help =
+        DeviceCatalog::all().isEmpty() ? QString() : tr("Start typing: {brands}", {{"brands", DeviceCatalog::brandsSummary()}});
+    return Field{.value = &m_texts[&Device::model],
+                 .label = tr("Model"),
+                 .help = help,
+                 .suggest = modelSuggestions([this](const CatalogDevice& model) { chooseModel(model); })};
+}
+
+View DeviceDialog::osFields() {
+    const auto choose = [this](DeviceOs os) {
+        m_os = os;
+        rebuild();
+    };
+    return dialogs::two(osPicker(m_os, choose),
+                        Field{&m_texts[&Device::osVersion], tr("Version / firmware")}.enabled(m_os != DeviceOs::none));
+}
+
+// ---- the customer ----------------------------------------------------------------------------
+
+std::vector<Suggestion> DeviceDialog::suggestCustomers(const QString& typed) {
+    constexpr int most = 8;
+    const auto found = typed.trimmed().isEmpty() ? store().customersSorted() : matchCustomers(typed, most);
+    std::vector<Suggestion> offers;
+    for (const Customer* customer : found.first(qMin<qsizetype>(most, found.size())))
+        offers.push_back(
+            {customer->name, contactLine(*customer), iconOf(customer->kind), [this, id = customer->id] { chooseCustomer(id); }});
+    return offers;
+}
+
+void DeviceDialog::chooseCustomer(const QString& customerId) {
+    const Customer* customer = store().customer(customerId);
+    if (!customer) return;
+    m_customerId = customerId;
+    m_choseCustomer = true;
+    m_customerText.setText(customer->name);
+    m_customerText.setError({});
+}
+
+/// Another text means another customer, who is still to be chosen.
+void DeviceDialog::dropCustomerOf(const QString& typed) {
+    const Customer* customer = store().customer(m_customerId);
+    if (!customer || customer->name != typed) m_customerId.clear();
+}
+
+Flow DeviceDialog::addCustomer() {
+    const Alive here(this);
+    const std::optional<QString> added = co_await showCustomerDialog(this);
+    if (added && here) chooseCustomer(*added);
+}
+
+// ---- the device ------------------------------------------------------------------------------
+
+void DeviceDialog::chooseType(DeviceType type) {
+    m_type = type;
+    if (m_isNew) m_os = defaultOs(type);
+    rebuild();
+}
+
+void DeviceDialog::chooseModel(const CatalogDevice& model) {
+    m_texts[&Device::brand].setText(model.brand);
+    m_texts[&Device::model].setText(model.model);
+    m_type = model.type;
+    m_os = model.os;
+    rebuild();
+}
+
+// ---- saving ----------------------------------------------------------------------------------
+
+bool DeviceDialog::check() {
+    TextValue& model = m_texts[&Device::model];
+    if (m_customerId.isEmpty()) {
+        m_customerText.setError(tr("Choose a customer"));
+        m_customerText.focus();
+        return false;
+    }
+    if (m_isNew && model.isBlank() && m_texts[&Device::brand].isBlank()) {
+        model.setError(tr("Type the device brand or model"));
+        model.focus();
+        return false;
+    }
+    return true;
+}
+
+void DeviceDialog::save() {
+    if (!check() || !mayWrite(this)) return;
+    const Device* stored = store().device(m_shown.id);
+    if (!stored && !m_isNew) return snack(this, tr("This device was deleted."));
+    const Device device = edited(stored ? *stored : m_shown);
+    store().upsertDevice(device);
+    finish(device.id);
+}
+
+Device DeviceDialog::edited(Device device) const {
+    m_texts.writeTo(device);
+    if (m_customerId != m_shown.customerId) device.customerId = m_customerId;
+    if (m_type != m_shown.type) device.type = m_type;
+    if (m_os != m_shown.os) device.os = m_os;
+    if (device.os == DeviceOs::none) device.osVersion.clear();
+    return device;
+}
+
+}  // namespace
+
+Task<std::optional<QString>> showNewDeviceDialog(QWidget* from, QString customerId) {
+    co_return co_await showDialog<DeviceDialog>(from, newDeviceFor(customerId), true);
+}
+
+Task<std::optional<QString>> showDeviceDialog(QWidget* from, QString deviceId) {
+    const Device* device = store().device(deviceId);
+    if (!device) co_return std::nullopt;
+    co_return co_await showDialog<DeviceDialog>(from, *device, false);
+}
+
+}  // namespace ui

@@ -1,0 +1,147 @@
+#include "ui/jobs/job_flows.h"
+
+#include "insights/job_warnings.h"
+#include "models/format.h"
+#include "ui/check_in/check_in_page.h"
+#include "ui/shared/common.h"
+#include "ui/job/job_page.h"
+#include "ui/messages/message_dialog.h"
+#include "ui/pages.h"
+#include "ui/shared/shop.h"
+
+namespace ui {
+
+// ---- opening ---------------------------------------------------------------------------------
+
+Task<> startNewJob(QWidget* widget, QString customerId, QString deviceId) {
+    const Caller from(widget);
+    const std::optional<CheckInResult> checkedIn = co_await showCheckIn(from, customerId, deviceId);
+    if (!checkedIn || !from) co_return;
+    const Task<> page = openJob(from, checkedIn->jobId);  // stays open while its papers are printed
+    if (checkedIn->print) co_await printCheckIn(from, checkedIn->jobId);
+    co_await page;
+}
+
+Task<> openJob(QWidget* from, QString jobId, JobTab tab) { co_await pushPage<JobPage>(from, jobId, tab); }
+Task<> openCustomer(QWidget* from, QString customerId) { return showCustomerPage(from, customerId); }
+Task<> openDevice(QWidget* from, QString deviceId) { return showDevicePage(from, deviceId); }
+
+// ---- status ----------------------------------------------------------------------------------
+
+namespace {
+
+Question moveBackQuestion(const Job& job, JobStatus target) {
+    return {.title = ::tr("Move {number} back to {status}?", {{"number", job.number}, {"status", label(target)}}),
+            .message = ::tr("The job goes back a step. Nothing else changes."),
+            .confirmLabel = ::tr("Move back")};
+}
+
+/// Whether the step stands for a repair that the customer has not agreed to yet. Nobody needs to
+/// agree when a job is called off, or when a device that is ready to collect is handed back.
+bool needsApproval(const Job& job, JobStatus target) {
+    if (job.approved || job.lineItems.isEmpty() || target == JobStatus::cancelled) return false;
+    const bool handsBack = job.status == JobStatus::ready && target == JobStatus::collected;
+    return step(target) >= step(JobStatus::repairing) && !handsBack;
+}
+
+Question quoteQuestion(const Job& job) {
+    const QString amount = fmtMoney(job.totals(store().settings()).gross);
+    return {.title = ::tr("Has the customer said yes to {amount}?", {{"amount", amount}}),
+            .message = ::tr("The repair starts only when the customer agrees to the quote."),
+            .confirmLabel = ::tr("Yes, start the repair"),
+            .cancelLabel = ::tr("Not yet")};
+}
+
+}  // namespace
+
+Task<> changeStatusFlow(QWidget* widget, QString jobId, JobStatus target) {
+    const Caller from(widget);
+    const Job* job = store().job(jobId);
+    if (!job || job->status == target) co_return;
+
+    const bool goesBack = step(target) < step(job->status);
+    const bool needsYes = needsApproval(*job, target);
+    const Question yes = quoteQuestion(*job);
+    if (goesBack && (!co_await confirm(from, moveBackQuestion(*job, target)) || !from)) co_return;
+    if (needsYes && !co_await confirm(from, yes)) co_return;
+
+    if (!mayWrite(from)) co_return;
+    if (needsYes) store().approveQuote(jobId);
+    if (needsYes && step(target) == step(JobStatus::repairing)) co_return;
+    store().setStatus(jobId, target);
+    if (target == JobStatus::ready && from) co_await tellCustomer(from, jobId, MessageKind::ready);
+}
+
+// ---- the answer to a quote -------------------------------------------------------------------
+
+Task<> approveQuoteFlow(QWidget* widget, QString jobId) {
+    const Caller from(widget);
+    if (!mayWrite(from)) co_return;
+    store().approveQuote(jobId);
+    const Job* job = store().job(jobId);
+    const std::optional<double> deposit = job ? depositFor(*job, store().settings()) : std::nullopt;
+    if (!deposit) co_return;
+    const Question question{
+        .title = ::tr("Take a deposit of {amount}?", {{"amount", fmtMoney(*deposit)}}),
+        .message = ::tr("The shop asks for a deposit on repairs of this size. It is taken off the final bill."),
+        .confirmLabel = ::tr("Take the deposit")};
+    if (co_await confirm(from, question) && from) co_await recordPayment(from, jobId, deposit);
+}
+
+namespace {
+
+QString declineExplanation() {
+    return ::tr("Nothing is repaired. The job moves to Ready to collect so the device can be handed back.");
+}
+
+/// Asks whether the diagnosis is charged; dismissing it means that the customer did not say no.
+class DiagnosisFeeDialog : public ScreenWith<bool> {
+public:
+    explicit DiagnosisFeeDialog(double fee) : m_fee(fee) {}
+
+protected:
+    View build() override {
+        const QString question = tr("Charge the diagnosis fee of {amount}?", {{"amount", fmtMoney(m_fee)}});
+        return DialogFrame{tr("Customer said no?"),
+                           Text{declineExplanation() + "\n\n" + question, type::body, color::dim},
+                           {TextButton{tr("Cancel"), [this] { close(); }}, TextButton{tr("No charge"), [this] { finish(false); }},
+                            Button{tr("Charge the fee"), [this] { finish(true); }}}};
+    }
+
+private:
+    const double m_fee;
+};
+
+/// Whether to charge the fee; none when the customer did not say no.
+Task<std::optional<bool>> askAboutDecline(QWidget* from) {
+    const double fee = store().settings().diagnosisFee;
+    if (fee > 0) co_return co_await showDialog<DiagnosisFeeDialog>(from, fee);
+    const Question question{
+        .title = ::tr("Customer said no?"), .message = declineExplanation(), .confirmLabel = ::tr("Customer said no")};
+    co_return co_await confirm(from, question) ? std::optional(false) : std::nullopt;
+}
+
+}  // namespace
+
+Task<> declineQuoteFlow(QWidget* widget, QString jobId) {
+    const Caller from(widget);
+    const std::optional<bool> chargesFee = co_await askAboutDecline(from);
+    if (chargesFee && mayWrite(from)) store().declineQuote(jobId, *chargesFee);
+}
+
+// ---- pickup ----------------------------------------------------------------------------------
+
+Task<> pickPickupTime(QWidget* widget, QString jobId) {
+    const Caller from(widget);
+    const Job* job = store().job(jobId);
+    if (!job) co_return;
+    const DateTime nextHour = DateTime::now().toLocal();
+    const QTime proposed = job->pickupAt ? QTime(job->pickupAt->toLocal().hour(), job->pickupAt->toLocal().minute())
+                                         : QTime(qMin(nextHour.hour() + 1, 23), 0);
+    const std::optional<QTime> picked = co_await pickTime(from, {.title = ::tr("Customer comes at…"), .initial = proposed});
+    if (!picked || !mayWrite(from)) co_return;
+    const DateTime::Parts today = DateTime::now().toLocal().parts();
+    store().setPickup(jobId, DateTime::local(today.year, today.month, today.day, picked->hour(), picked->minute()));
+}
+
+}  // namespace ui

@@ -1,0 +1,272 @@
+#include "ui/messages/message_dialog.h"
+
+#include <QClipboard>
+#include <QDesktopServices>
+#include <QGuiApplication>
+
+#include "messaging/email.h"
+#include "messaging/message_links.h"
+#include "insights/message_templates.h"
+#include "messaging/sms.h"
+#include "reports/job_documents.h"
+#include "ui/shared/common.h"
+#include "ui/shared/customers_and_devices.h"
+#include "ui/shared/record_form.h"
+#include "ui/shared/shop.h"
+
+namespace ui {
+namespace {
+
+const Customer* customerOf(const Job* job) { return job ? store().customer(job->customerId) : nullptr; }
+
+QString readyMadeText(const Job& job, MessageKind kind) {
+    return fillMessage(messageTemplate(kind, store().settings()), job, store());
+}
+
+/// Mail and SMS errors carry their own words.
+QString messageOf(const std::exception_ptr& error) {
+    try {
+        std::rethrow_exception(error);
+    } catch (const EmailException& refused) {
+        return refused.message;
+    } catch (const SmsException& refused) {
+        return refused.message;
+    } catch (...) {
+        return friendlyError(error);
+    }
+}
+
+// ---- the dialog ------------------------------------------------------------------------------
+
+class MessageDialog : public ShopScreen {
+public:
+    MessageDialog(QString jobId, MessageKind kind) : m_jobId(std::move(jobId)), m_kind(kind) {
+        const Job* job = store().job(m_jobId);
+        m_text.setText(textOf(kind));
+        m_attaches = kind == MessageKind::quote || (job && !job->invoiceNumber.isEmpty());
+        connect(&m_text, &TextValue::changed, this, &Screen::rebuild);
+    }
+
+protected:
+    View build() override;
+    Task<bool> mayLeave() override { return mayDiscard(this, isRewritten() && !m_sending); }
+
+private:
+    /// What the dialog knows of the job now; it may have gone.
+    struct Shown {
+        const Job* job;
+        QString name, phone, email;
+    };
+    Shown shown() const;
+    QString textOf(MessageKind kind) const;
+    /// Whether the user wrote something of their own.
+    bool isRewritten() const { return !m_text.isBlank() && m_text.trimmed() != textOf(m_kind).trimmed(); }
+    QString subject() const;
+    JobDoc document(const Job& job) const;
+    Views buttons(const Shown& now);
+
+    Flow pick(MessageKind kind);
+    void copy();
+    void openApp(const QString& app, const QUrl& link);
+    void sendSms(const QString& phone);
+    void sendEmail(const QString& address);
+    Flow follow(Task<> sending, QString channel, QString success);
+    void finishAs(const QString& channel, const QString& success = {});
+
+    const QString m_jobId;
+    MessageKind m_kind;
+    TextValue m_text;
+    bool m_attaches;
+    bool m_sending = false;
+};
+
+MessageDialog::Shown MessageDialog::shown() const {
+    const Job* job = store().job(m_jobId);
+    const Customer* customer = customerOf(job);
+    if (!customer) return {job, {}, {}, {}};
+    return {job, customer->name, customer->phone.trimmed(), customer->email.trimmed()};
+}
+
+QString MessageDialog::textOf(MessageKind kind) const {
+    const Job* job = store().job(m_jobId);
+    return job ? readyMadeText(*job, kind) : QString();
+}
+
+QString MessageDialog::subject() const {
+    const Job* job = store().job(m_jobId);
+    QStringList parts{m_kind == MessageKind::custom ? tr("Your repair") : label(m_kind), job ? job->number : QString(),
+                      store().settings().businessName};
+    parts.removeAll({});
+    return parts.join(" · ");
+}
+
+JobDoc MessageDialog::document(const Job& job) const {
+    if (!job.invoiceNumber.isEmpty()) return JobDoc::invoice;
+    return m_kind == MessageKind::quote ? JobDoc::quote : JobDoc::report;
+}
+
+View MessageDialog::build() {
+    const Shown now = shown();
+    const auto chip = [this](MessageKind kind) { return Chip{label(kind), kind == m_kind, [this, kind] { pick(kind); }}; };
+    QStringList contact{now.phone, now.email};
+    contact.removeAll({});
+    const auto attachBox = [&] {
+        return CheckBox{tr("Attach {document} as PDF", {{"document", tr(document(*now.job).title())}}), m_attaches,
+                        [this](bool on) {
+                            m_attaches = on;
+                            rebuild();
+                        }};
+    };
+    return DialogFrame{
+        now.name.isEmpty() ? tr("Message customer") : tr("Message {name}", {{"name", now.name}}),
+        Column{{
+                   Wrap{each(valuesOf<MessageKind>(), chip)},
+                   Field{.value = &m_text, .label = tr("Message"), .lines = 4, .maxLines = 10},
+                   Text{contact.isEmpty() ? tr("This customer has no phone number or email yet. Copy the message, or add them to "
+                                               "the customer.")
+                                          : contact.join(" · "),
+                        type::small, color::dim},
+                   when(store().settings().emailReady() && !now.email.isEmpty(), attachBox),
+               },
+               12},
+        buttons(now), 660};  // all buttons in one row, also in longer languages
+}
+
+Views MessageDialog::buttons(const Shown& now) {
+    const AppSettings& settings = store().settings();
+    const bool blank = m_text.isBlank();
+    const auto unless = [](bool off, Action action) { return off ? Action() : action; };
+    Views buttons{when(m_sending, [] { return ProgressRing{{}, 20}; }), TextButton{tr("Cancel"), [this] { close(); }},
+                  TextButton{tr("Copy"), [this] { copy(); }, "content_copy"}};
+    if (!now.email.isEmpty()) {
+        const auto link = [this, email = now.email] { openApp(tr("email"), emailUri(email, subject(), m_text.text())); };
+        const auto send = [this, email = now.email] { sendEmail(email); };
+        buttons.push_back(settings.emailReady() ? TextButton{tr("Send email"), unless(blank || m_sending, send), "send"}
+                                                : TextButton{tr("Email"), unless(blank || m_sending, link), "mail"});
+    }
+    if (!now.phone.isEmpty()) {
+        const auto whatsApp = [this, phone = now.phone] {
+            openApp("WhatsApp", whatsAppUri(phone, store().settings().countryCode, m_text.text()));
+        };
+        const auto sms = [this, phone = now.phone] {
+            store().settings().smsReady() ? sendSms(phone) : openApp("SMS", smsUri(phone, m_text.text()));
+        };
+        buttons.push_back(TextButton{"WhatsApp", unless(blank, whatsApp), "chat"});
+        buttons.push_back(Button{"SMS", unless(blank || m_sending, sms), "sms"});
+    }
+    return buttons;
+}
+
+Flow MessageDialog::pick(MessageKind kind) {
+    if (kind == m_kind) co_return;
+    const Alive here(this);
+    if (isRewritten()) {
+        const Question question{.title = tr("Replace your message?"),
+                                .message = tr("The text you wrote is replaced by the ready-made message."),
+                                .confirmLabel = tr("Replace")};
+        if (!co_await confirm(this, question) || !here) co_return;
+    }
+    m_kind = kind;
+    m_text.setText(textOf(kind));
+    rebuild();
+}
+
+// ---- sending ---------------------------------------------------------------------------------
+
+/// Notes the message on the job and leaves.
+void MessageDialog::finishAs(const QString& channel, const QString& success) {
+    store().logMessage(m_jobId, label(m_kind), channel);
+    close();
+    if (!success.isEmpty()) snack(window(), success);
+}
+
+void MessageDialog::copy() {
+    if (!mayWrite(this)) return;
+    QGuiApplication::clipboard()->setText(m_text.text());
+    finishAs(tr("copied"), tr("Message copied"));
+}
+
+void MessageDialog::openApp(const QString& app, const QUrl& link) {
+    if (!mayWrite(this)) return;
+    if (QDesktopServices::openUrl(link)) return finishAs(app);
+    QGuiApplication::clipboard()->setText(m_text.text());
+    snack(this, tr("Could not open {app} on this device. The message is copied; paste it there.", {{"app", app}}));
+}
+
+void MessageDialog::sendSms(const QString& phone) {
+    if (!mayWrite(this)) return;
+    follow(::sendSms(store().settings(), phone, m_text.text()), "SMS", tr("SMS sent to {phone}", {{"phone", phone}}));
+}
+
+void MessageDialog::sendEmail(const QString& address) {
+    const Job* job = store().job(m_jobId);
+    if (!job || !mayWrite(this)) return;
+    QList<EmailAttachment> attachments;
+    if (m_attaches) attachments << EmailAttachment{document(*job).fileName(*job), document(*job).build(store(), *job)};
+    follow(sendShopEmail(store().settings(), m_text.text(), subject(), address, attachments), tr("email"),
+           tr("Email sent to {email}", {{"email", address}}));
+}
+
+/// The message is on its way: it is noted on the job and reported even if the dialog is closed meanwhile.
+Flow MessageDialog::follow(Task<> sending, QString channel, QString success) {
+    const Alive here(this);
+    const QPointer<QWidget> above = window();
+    const QString jobId = m_jobId, what = label(m_kind);
+    m_sending = true;
+    rebuild();
+    QString report = success;
+    try {
+        co_await sending;
+        store().logMessage(jobId, what, channel);
+        if (here) close();
+    } catch (...) {
+        report = messageOf(std::current_exception());
+    }
+    if (here) {
+        m_sending = false;
+        rebuild();
+    }
+    snack(above, report);
+}
+
+// ---- notices ---------------------------------------------------------------------------------
+
+/// The offer comes with what went wrong before it, so that neither hides the other.
+void offer(QWidget* window, const QString& jobId, MessageKind kind, const QString& trouble) {
+    const Customer* customer = customerOf(store().job(jobId));
+    if (!customer || (customer->phone.trimmed().isEmpty() && customer->email.trimmed().isEmpty())) return;
+    const QString question = ::tr("{message}: tell {customer}?", {{"message", label(kind)}, {"customer", customer->name}});
+    snack(window, {.text = trouble.isEmpty() ? question : trouble + "\n" + question,
+                   .actionLabel = ::tr("Message"),
+                   .action = [window, jobId, kind] { return showMessageDialog(window, jobId, kind); },
+                   .stays = true});
+}
+
+}  // namespace
+
+Task<> showMessageDialog(QWidget* from, QString jobId, MessageKind kind) {
+    co_await showDialog<MessageDialog>(from, jobId, kind);
+}
+
+void offerMessage(QWidget* from, QString jobId, MessageKind kind) { offer(from->window(), jobId, kind, {}); }
+
+Task<> tellCustomer(QWidget* from, QString jobId, MessageKind kind) {
+    const QPointer<QWidget> window = from->window();
+    const Job* job = store().job(jobId);
+    const Customer* customer = customerOf(job);
+    QString trouble;
+    if (customer && !customer->phone.trimmed().isEmpty() && sendsAutomatically(store().settings(), kind)) {
+        const QString name = customer->name;
+        try {
+            co_await sendSms(store().settings(), customer->phone, readyMadeText(*job, kind));
+            store().logMessage(jobId, label(kind), "SMS");
+            snack(window, ::tr("{message}: SMS sent to {customer}", {{"message", label(kind)}, {"customer", name}}));
+            co_return;
+        } catch (...) {
+            trouble = messageOf(std::current_exception());
+        }
+    }
+    if (window) offer(window, jobId, kind, trouble);
+}
+
+}  // namespace ui

@@ -1,0 +1,149 @@
+#include "ui/shared/common.h"
+
+#include <QFontMetrics>
+#include <QTextBoundaryFinder>
+#include <filesystem>
+
+#include "messaging/http_client.h"
+#include "store/shop_errors.h"
+#include "ui/shared/shop.h"
+#include "util/files.h"
+
+namespace ui {
+
+// ---- errors --------------------------------------------------------------------------
+
+QString friendlyError(const std::exception& error) {
+    qWarning("error: %s", error.what());
+    const auto is = [&]<class E>(std::type_identity<E>) { return dynamic_cast<const E*>(&error); };
+    if (is(std::type_identity<HttpError>())) return ::tr("No connection. Check the internet and try again.");
+    if (is(std::type_identity<FileError>()) || is(std::type_identity<std::filesystem::filesystem_error>()))
+        return ::tr("The file could not be read or saved. Check that the folder exists and is not read-only.");
+    if (const auto* shop = is(std::type_identity<ShopError>())) return shop->message;
+    if (const auto* format = is(std::type_identity<ShopFormatError>())) return format->message;
+    return ::tr("Something went wrong. Try again.");
+}
+
+QString friendlyError(const std::exception_ptr& error) {
+    try {
+        std::rethrow_exception(error);
+    } catch (const std::exception& known) {
+        return friendlyError(known);
+    } catch (...) {
+        return friendlyError(std::exception());
+    }
+}
+
+bool mayWrite(QWidget* from) {
+    try {
+        store().requireWritable();
+        return true;
+    } catch (const ShopError& refusal) {
+        snack(from, refusal.message);
+        return false;
+    }
+}
+
+// ---- people ----------------------------------------------------------------------------
+
+/// The first characters as people see them; one may take several code units.
+static QString firstLetters(const QString& text, int count) {
+    QTextBoundaryFinder letters(QTextBoundaryFinder::Grapheme, text);
+    while (count-- > 0 && letters.toNextBoundary() >= 0) {
+    }
+    return letters.position() < 0 ? text : text.first(letters.position());
+}
+
+QString initialsOf(const QString& name) {
+    const QStringList words = name.simplified().split(' ', Qt::SkipEmptyParts);
+    if (words.isEmpty()) return QStringLiteral("·");
+    if (words.size() == 1) return firstLetters(words.first(), 2).toUpper();
+    return (firstLetters(words.first(), 1) + firstLetters(words.last(), 1)).toUpper();
+}
+
+// ---- a job's status --------------------------------------------------------------------
+
+namespace {
+struct StageColors {
+    QColor accent, text;
+};
+const StageColors& stageColors(JobStatus status) {
+    static const QHash<JobStatus, StageColors> table{
+        {JobStatus::intake, {argb(0xFF8D969E), argb(0xFFC7CBD1)}},
+        {JobStatus::diagnosing, {argb(0xFFFFA94D), argb(0xFFFFC285)}},
+        {JobStatus::awaitingApproval, {argb(0xFFE2C14A), argb(0xFFEBD27A)}},
+        {JobStatus::repairing, {argb(0xFF6A70FF), argb(0xFFC9CBFF)}},
+        {JobStatus::testing, {argb(0xFF6A70FF), argb(0xFFC9CBFF)}},
+        {JobStatus::ready, {argb(0xFF3FD3A8), argb(0xFF7BE3C4)}},
+        {JobStatus::collected, {color::dim, color::dim}},
+        {JobStatus::cancelled, {argb(0xFFFF8A93), argb(0xFFFFB0B7)}},
+    };
+    return *table.constFind(status);
+}
+}  // namespace
+
+QColor stageColor(JobStatus status) { return stageColors(status).accent; }
+QColor stageTextColor(JobStatus status) { return stageColors(status).text; }
+
+// ---- the result of a check ----------------------------------------------------------------
+
+namespace {
+
+struct ResultWidget : Control {
+    QColor tint;
+    bool chosen = false;
+    QFont face() const { return fontOf(chosen ? type::small.bold() : type::small); }
+    QSize sizeHint() const override {
+        const QFontMetrics widest(fontOf(type::small.bold()));  // so that choosing moves nothing
+        return {widest.horizontalAdvance(text()) + 26, widest.height() + 2 * (isWide(this) ? 6 : 14)};
+    }
+    void paintEvent(QPaintEvent*) override {
+        QPainter painter(this);
+        drawSurface(painter, rect(), 10, chosen ? faded(tint, 0.2) : faded(color::hover, hover), chosen ? tint : color::line);
+        if (showsFocus()) drawFocusRing(painter, rect(), 10);
+        painter.setFont(face());
+        painter.setPen(chosen ? tint : color::dim);
+        painter.drawText(rect(), Qt::AlignCenter, text());
+    }
+};
+struct ResultButton {
+    QString text, tooltip;
+    QColor tint;
+    bool chosen;
+    Action onClick;
+    using Widget = ResultWidget;
+    void update(ResultWidget& w) const {
+        w.setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
+        w.tint = tint;
+        w.chosen = chosen;
+        w.setText(text);
+        w.setAccessibleName(text);
+        w.setToolTip(tooltip);
+        w.setProperty("on", chosen);
+        w.setAction(onClick);
+        w.QWidget::update();
+    }
+};
+
+}  // namespace
+
+void StatusToggle::update(WrapWidget& w) const {
+    struct Choice {
+        CheckStatus status;
+        const char* text;
+        QColor tint;
+    };
+    static const Choice choices[] = {{CheckStatus::pass, TL_TEXT("Pass"), color::good},
+                                     {CheckStatus::warn, TL_TEXT("Warn"), color::warn},
+                                     {CheckStatus::fail, TL_TEXT("Fail"), color::error},
+                                     {CheckStatus::notTested, TL_TEXT("N/T"), color::dim}};
+    Views buttons;
+    for (const Choice& choice : choices) {
+        const auto choose = [&w, run = onChanged, status = choice.status] { run(&w, status); };
+        buttons.push_back(ResultButton{::tr(choice.text), label(choice.status), choice.tint, choice.status == status,
+                                       onChanged ? Action(choose) : Action()});
+    }
+    Wrap{std::move(buttons), 6, 6}.update(w);
+}
+
+}  // namespace ui

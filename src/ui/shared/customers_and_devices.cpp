@@ -1,0 +1,104 @@
+#include "ui/shared/customers_and_devices.h"
+
+#include "rules/record_lists.h"
+#include "models/format.h"
+#include "ui/shared/shop.h"
+
+namespace ui {
+
+QString iconOf(CustomerKind kind) { return kind == CustomerKind::business ? "business" : "person_outline"; }
+
+QString iconOf(DeviceType type) {
+    static const QHash<DeviceType, const char*> icons{
+        {DeviceType::phone, "smartphone"},    {DeviceType::tablet, "tablet"},
+        {DeviceType::laptop, "laptop"},       {DeviceType::desktop, "desktop_windows"},
+        {DeviceType::audio, "speaker"},       {DeviceType::turntable, "album"},
+        {DeviceType::djGear, "graphic_eq"},   {DeviceType::console, "sports_esports"},
+        {DeviceType::wearable, "watch"},      {DeviceType::camera, "photo_camera"},
+        {DeviceType::drone, "flight"},        {DeviceType::scooter, "electric_scooter"},
+        {DeviceType::other, "devices_other"},
+    };
+    return icons.value(type);
+}
+
+View kindChoice(CustomerKind kind, Handler<CustomerKind> onChanged) {
+    Options<CustomerKind> kinds;
+    QStringList icons;
+    for (const CustomerKind each : {CustomerKind::private_, CustomerKind::business}) {
+        kinds.emplace_back(each, label(each));
+        icons << iconOf(each);
+    }
+    return Segmented<CustomerKind>{kind, kinds, std::move(onChanged), icons};
+}
+
+QString contactLine(const Customer& customer) {
+    QStringList parts{customer.phone, customer.email};
+    parts.removeAll({});
+    return parts.join(" · ");
+}
+
+View customerRow(const Customer& customer, View trailing, Action onClick) {
+    return ListTile{.title = customer.name,
+                    .subtitle = contactLine(customer),
+                    .leading = Icon{iconOf(customer.kind), 22, color::dim},
+                    .trailing = std::move(trailing),
+                    .onClick = std::move(onClick)}
+        .key(customer.id);
+}
+
+QList<const Customer*> matchCustomers(const QString& query, int limit) {
+    const QString wanted = query.trimmed().toLower();
+    if (wanted.isEmpty()) return {};
+    const auto holds = [&](const QString& text) { return text.toLower().contains(wanted); };
+    const auto matches = [&](const Customer& customer) {
+        return holds(customer.name) || holds(customer.email) || holds(customer.contactPerson) ||
+               phoneMatches(customer.phone, wanted);
+    };
+    const auto byName = [](const Customer& customer) { return customer.name.toLower(); };
+    return sortedBy(recordsWhere(store().customers(), matches), byName).mid(0, limit);
+}
+
+Device newDeviceFor(const QString& customerId) {
+    const auto& devices = store().devices();
+    Device device{.customerId = customerId, .type = DeviceType::phone, .os = DeviceOs::ios};
+    if (!devices.isEmpty()) {
+        const Device& last = devices.last();
+        device.type = last.type;
+        device.os = last.os;
+    }
+    return device;
+}
+
+DeviceOs defaultOs(DeviceType type) {
+    switch (type) {
+        case DeviceType::phone:
+        case DeviceType::tablet:
+            return DeviceOs::android;
+        case DeviceType::laptop:
+        case DeviceType::desktop:
+            return DeviceOs::windows;
+        case DeviceType::audio:
+        case DeviceType::turntable:
+        case DeviceType::djGear:
+            return DeviceOs::none;
+        default:
+            return DeviceOs::other;
+    }
+}
+
+View osPicker(DeviceOs os, Handler<DeviceOs> onChanged) {
+    Options<DeviceOs> systems;
+    for (const DeviceOs each : valuesOf<DeviceOs>()) systems.emplace_back(each, label(each));
+    return Picker<DeviceOs>{::tr("Operating system"), os, systems, std::move(onChanged)};
+}
+
+Suggest modelSuggestions(std::function<void(const CatalogDevice&)> onChosen) {
+    return [onChosen = std::move(onChosen)](const QString& text) {
+        std::vector<Suggestion> offers;
+        for (const CatalogDevice& model : DeviceCatalog::search(text))
+            offers.push_back({model.brand + " " + model.model, model.specs(), iconOf(model.type), [=] { onChosen(model); }});
+        return offers;
+    };
+}
+
+}  // namespace ui

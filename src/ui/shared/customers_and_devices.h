@@ -1,0 +1,32 @@
+#pragma once
+#include "rules/device_catalogue.h"
+#include "models/customer.h"
+#include "ui/kit/kit.h"
+
+/// How screens show, find and suggest customers and devices.
+namespace ui {
+
+// Names of icons.
+QString iconOf(CustomerKind kind);
+QString iconOf(DeviceType type);
+
+/// Private or business.
+View kindChoice(CustomerKind kind, Handler<CustomerKind> onChanged);
+
+/// Phone and e-mail, what there is of them.
+QString contactLine(const Customer& customer);
+/// A customer among others to choose from.
+View customerRow(const Customer& customer, View trailing, Action onClick = {});
+/// The first customers by name whose name, e-mail, contact person or phone holds the query; none for a blank one.
+QList<const Customer*> matchCustomers(const QString& query, int limit = 6);
+
+/// A new device, of the kind that the shop took in last.
+Device newDeviceFor(const QString& customerId);
+/// The system that a kind of device usually runs.
+DeviceOs defaultOs(DeviceType type);
+View osPicker(DeviceOs os, Handler<DeviceOs> onChanged);
+
+/// Offers the models of the device catalogue in a field: Field{.suggest = modelSuggestions([this](CatalogDevice m) { … })}.
+Suggest modelSuggestions(std::function<void(const CatalogDevice&)> onChosen);
+
+}  // namespace ui

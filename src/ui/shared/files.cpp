@@ -1,0 +1,98 @@
+#include "ui/shared/files.h"
+
+#include <QFileDialog>
+#include <QFileInfo>
+
+#include "util/worker.h"
+#include "reports/report_service.h"
+#include "ui/shared/common.h"
+#include "util/files.h"
+
+namespace ui {
+
+// ---- the system's dialogs ------------------------------------------------------------------
+
+namespace {
+
+class SystemDialogs : public FileDialogs {
+public:
+    Task<QStringList> open(QWidget* from, FileGroup group, bool several, QString folder) override {
+        if (folder.isEmpty()) folder = m_lastFolders.value(group.extensions, QDir::homePath());
+        auto* dialog = new QFileDialog(from->window(), group.label, folder);
+        dialog->setAttribute(Qt::WA_DeleteOnClose);
+        dialog->setFileMode(several ? QFileDialog::ExistingFiles : QFileDialog::ExistingFile);
+        dialog->setLabelText(QFileDialog::Accept, ::tr("Open"));
+        dialog->setLabelText(QFileDialog::Reject, ::tr("Cancel"));
+        dialog->setNameFilter(QStringLiteral("%1 (*.%2)").arg(group.label, group.extensions.join(" *.")));
+        Answer chosen;
+        QObject::connect(dialog, &QFileDialog::filesSelected, [chosen](const QStringList& paths) mutable { chosen.give(paths); });
+        QObject::connect(dialog, &QObject::destroyed, [chosen]() mutable { chosen.give(QStringList()); });
+        dialog->open();
+        const auto paths = std::any_cast<QStringList>(co_await chosen);
+        if (!paths.isEmpty()) m_lastFolders[group.extensions] = QFileInfo(paths.first()).path();
+        co_return paths;
+    }
+
+private:
+    QHash<QStringList, QString> m_lastFolders;  // what is chosen next usually lies beside it
+};
+
+FileDialogs* replacement = nullptr;
+
+Task<QByteArray> readWhole(QString path) {
+    return onWorker([path] {
+        QFile file(path);
+        if (!file.open(QIODevice::ReadOnly)) throw FileError(path, file.errorString());
+        const QByteArray bytes = file.readAll();
+        if (file.error() != QFile::NoError) throw FileError(path, file.errorString());
+        return bytes;
+    });
+}
+
+}  // namespace
+
+FileDialogs& FileDialogs::current() {
+    static SystemDialogs system;
+    return replacement ? *replacement : system;
+}
+void FileDialogs::replace(FileDialogs* dialogs) { replacement = dialogs; }
+
+// ---- files ---------------------------------------------------------------------------------
+
+FileGroup spreadsheetFiles() { return {::tr("Spreadsheet (CSV or Excel)"), {"csv", "tsv", "txt", "xlsx", "xlsm", "xls"}}; }
+FileGroup backupFiles() { return {::tr("Tinkerloft backup"), {"zip", "json"}}; }
+
+Task<std::optional<PickedFile>> pickFile(QWidget* from, FileGroup group, QString initialDirectory) {
+    const QStringList paths = co_await FileDialogs::current().open(from, group, false, initialDirectory);
+    if (paths.isEmpty()) co_return std::nullopt;
+    co_return PickedFile{QFileInfo(paths.first()).fileName(), co_await readWhole(paths.first())};
+}
+
+Task<> deliverFiles(QStringList paths) {
+    if (!paths.isEmpty()) co_await ReportService::reveal(paths.first());
+}
+
+// ---- photos --------------------------------------------------------------------------------
+
+Task<QList<PickedPhoto>> pickPhotos(QWidget* from) {
+    const FileGroup pictures{::tr("Photos"), {"jpg", "jpeg", "png", "heic"}};
+    QList<PickedPhoto> photos;
+    for (const QString& path : co_await FileDialogs::current().open(from, pictures, true, {})) {
+        const QString ending = QFileInfo(path).suffix().toLower();
+        photos << PickedPhoto{co_await readWhole(path), ending == "png" || ending == "heic" ? ending : QStringLiteral("jpg")};
+    }
+    co_return photos;
+}
+
+QString photoErrorMessage(const std::exception_ptr& error) {
+    try {
+        std::rethrow_exception(error);
+    } catch (const FileError& refused) {
+        if (refused.message().contains("denied", Qt::CaseInsensitive))
+            return ::tr("Tinkerloft may not use the camera or photos. Allow it in the system settings, then try again.");
+    } catch (...) {
+    }
+    return ::tr("Could not add photo: {error}", {{"error", friendlyError(error)}});
+}
+
+}  // namespace ui

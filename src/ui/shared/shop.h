@@ -1,0 +1,24 @@
+#pragma once
+#include "store/app_store.h"
+#include "ui/kit/kit.h"
+
+/// What the screens share: the shop's one store.
+namespace ui {
+
+/// Valid from start-up until the program ends.
+AppStore& store();
+/// Set by start-up, and by tests for a store of their own.
+void setStore(AppStore* store);
+
+/// A screen that shows shop data: it rebuilds after every change of the store.
+/// It keeps ids of records, never records: any of them may have gone since.
+template <class Base = Screen>
+class ShopScreenOf : public Base {
+public:
+    ShopScreenOf() {
+        store().onChange(this, [this] { this->rebuild(); });
+    }
+};
+using ShopScreen = ShopScreenOf<>;
+
+}  // namespace ui

@@ -1,0 +1,115 @@
+#include "ui/shared/staff_lock.h"
+
+#include "models/format.h"
+#include "ui/shared/common.h"
+#include "ui/shared/shop.h"
+
+namespace ui {
+
+bool allowed(QWidget* from, Permission permission) {
+    if (store().can(permission)) return true;
+    snack(from, ::tr("This needs the permission \"{permission}\". Ask the owner.", {{"permission", label(permission)}}));
+    return false;
+}
+
+namespace {
+
+class NewPinDialog : public ScreenWith<QString> {
+public:
+    explicit NewPinDialog(QString person) : m_person(std::move(person)) {
+        for (TextValue* field : {&m_pin, &m_repeated})
+            connect(field, &TextValue::changed, this, [field](const QString& text) {
+                QString digits = text;
+                digits.removeIf([](QChar c) { return c < u'0' || c > u'9'; });
+                if (digits != text) field->setText(digits);
+            });
+    }
+
+protected:
+    View build() override {
+        return DialogFrame{tr("PIN for {name}", {{"name", m_person}}),
+                           Column{{
+                                      Field{.value = &m_pin,
+                                            .label = tr("New PIN (4 to 8 digits)"),
+                                            .input = Input::Password,
+                                            .maxLength = 8,
+                                            .autofocus = true},
+                                      Field{.value = &m_repeated,
+                                            .label = tr("Repeat the PIN"),
+                                            .input = Input::Password,
+                                            .onSubmit = [this] { save(); },
+                                            .maxLength = 8},
+                                  },
+                                  12},
+                           {TextButton{tr("Cancel"), [this] { close(); }}, Button{tr("Save"), [this] { save(); }}},
+                           360};
+    }
+
+private:
+    void save() {
+        const QString pin = m_pin.text();
+        if (pin.size() < 4 || pin.size() > 8) return m_repeated.setError(tr("Use 4 to 8 digits"));
+        if (pin != m_repeated.text()) return m_repeated.setError(tr("The two PINs are not the same"));
+        finish(pin);
+    }
+
+    const QString m_person;
+    TextValue m_pin, m_repeated;
+};
+
+/// Only its button closes it: the code is never shown again.
+class RecoveryCodeDialog : public Screen {
+public:
+    explicit RecoveryCodeDialog(QString code) : m_code(std::move(code)) {}
+
+protected:
+    View build() override {
+        return DialogFrame{
+            tr("Your recovery code"),
+            Column{{
+                       Text{tr("If the owner PIN is forgotten, this code turns the PIN lock off. Write it down and "
+                               "keep it away from the till. It is shown only now."),
+                            type::body, color::dim},
+                       selectable(m_code, Type{24, QFont::Bold, 2}),
+                   },
+                   16},
+            {Button{tr("I wrote it down"), [this] { close(); }}}};
+    }
+    Task<bool> mayLeave() override { co_return false; }
+
+private:
+    const QString m_code;
+};
+
+class ActivityLogDialog : public ShopScreen {
+protected:
+    View build() override {
+        const Records<ActivityEntry>& log = store().activity();
+        const auto line = [log](int i) {
+            const ActivityEntry& entry = log.at(log.size() - 1 - i);
+            const QString by = entry.user.isEmpty() ? QString() : " · " + entry.user;
+            return Column{{Text{entry.text}, Text{fmtDateTime(entry.at) + by, type::small, color::dim}}, 2};
+        };
+        const View lines = log.isEmpty() ? View(Text{tr("Nothing logged yet."), type::body, color::dim, 0, Qt::AlignCenter})
+                                         : View(LazyList{int(std::min<qsizetype>(log.size(), 500)), line, 44, 12});
+        return DialogFrame{
+            tr("Activity log"), View(Column{{lines}}).minHeight(360), {Button{tr("Close"), [this] { close(); }}}, 560};
+    }
+};
+
+}  // namespace
+
+Task<std::optional<QString>> askNewPin(QWidget* from, QString person) {
+    co_return co_await showDialog<NewPinDialog>(from, std::move(person));
+}
+
+Task<> showNewRecoveryCode(QWidget* from) {
+    if (!mayWrite(from)) co_return;  // the code on the paper would open nothing
+    const QPointer<QWidget> here(from);
+    const QString code = co_await store().createRecoveryCode();
+    if (here) co_await showDialog<RecoveryCodeDialog>(from, code);
+}
+
+Task<> showActivityLog(QWidget* from) { co_await showDialog<ActivityLogDialog>(from); }
+
+}  // namespace ui

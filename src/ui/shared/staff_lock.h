@@ -1,0 +1,18 @@
+#pragma once
+#include "models/enums.h"
+#include "ui/kit/kit.h"
+
+/// What the staff lock asks and tells. The screen that it shows: ui/frame/lock_screen.h.
+namespace ui {
+
+/// Whether the person who works here may do something; if not, they are told.
+/// if (!allowed(this, Permission::refunds)) co_return;
+bool allowed(QWidget* from, Permission permission);
+
+/// A new PIN of 4 to 8 digits, typed twice; none when the dialog was dismissed. The caller stores it.
+Task<std::optional<QString>> askNewPin(QWidget* from, QString person);
+/// Makes a new recovery code and shows it, this once.
+Task<> showNewRecoveryCode(QWidget* from);
+Task<> showActivityLog(QWidget* from);
+
+}  // namespace ui

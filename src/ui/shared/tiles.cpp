@@ -1,0 +1,132 @@
+#include "ui/shared/tiles.h"
+
+#include "rules/health_score.h"
+#include "models/format.h"
+#include "models/money.h"
+#include "ui/shared/common.h"
+#include "ui/shared/customers_and_devices.h"
+#include "ui/jobs/job_flows.h"
+#include "ui/shared/shop.h"
+
+namespace ui {
+namespace {
+
+constexpr int badgeSize = 40;
+constexpr QColor openWork = color::warn;
+constexpr QColor amber = argb(0xFFB09000);
+
+/// What the three kinds of tile have in common.
+struct TileFrame {
+    Action onTap;
+    View leading;
+    QString title;
+    QStringList summary;  // what is blank is left out
+    Views trailing;
+    bool selected = false;
+
+    void showIn(StackWidget& w) const {
+        QStringList told = summary;
+        told.removeAll({});
+        const View texts = Column{{oneLine(title, type::label.bold()),
+                                   when(!told.isEmpty(), [&] { return oneLine(told.join(" · "), type::small, color::dim); })},
+                                  2}
+                               .expand();
+        const View row = Row{{leading, texts, Row{trailing, 10}}, 14};
+        Stack{{Panel{.child = row, .padding = {16, 12, 16, 12}, .onTap = onTap, .label = title},
+               when(selected, [&] { return selectionFrame(w); })}}
+            .update(w);
+    }
+    /// Follows the outline of the panel below it.
+    static View selectionFrame(const StackWidget& tile) {
+        return Canvas{{}, [&tile](QPainter& painter, QSizeF size) {
+                          const int radius = static_cast<PanelWidget*>(tile.box.widgets().first())->radius();
+                          painter.setRenderHint(QPainter::Antialiasing);
+                          painter.setPen(QPen(argb(0xFF6A70FF), 1.5));
+                          painter.setBrush(faded(color::seed, 0.14));
+                          painter.drawRoundedRect(QRectF({}, size).adjusted(0.75, 0.75, -0.75, -0.75), radius, radius);
+                      }};
+    }
+};
+
+QString dueText(const Job& job) {
+    const AppSettings& settings = store().settings();
+    if (job.invoiceNumber.isEmpty() || job.status == JobStatus::cancelled) return {};
+    const double due = job.balance(settings);
+    if (!isOwed(due)) return {};
+    const TextValues amount{{"amount", fmtMoney(due)}};
+    return job.isOverdue(settings) ? ::tr("{amount} due (overdue)", amount) : ::tr("{amount} due", amount);
+}
+
+View avatar(const Customer& customer) {
+    const bool business = customer.kind == CustomerKind::business;
+    const QColor ink = business ? amber : color::accentSoft;
+    const View disc = Canvas{{badgeSize, badgeSize}, [ink](QPainter& painter, QSizeF size) {
+                                 drawSurface(painter, {{}, size}, size.width() / 2, faded(ink, 0.14));
+                             }};
+    const View mark = business ? View(Icon{"business", 20, ink}) : View(Text{customer.initials(), type::label.bold(), ink});
+    return Stack{{disc, View(mark).align(Qt::AlignCenter)}}.width(badgeSize);
+}
+
+/// A business is also told by its contact person and its registration.
+QStringList summaryOf(const Customer& customer) {
+    QStringList summary;
+    if (customer.kind == CustomerKind::business) {
+        summary << customer.contactPerson;
+        if (!customer.registrationNo.isEmpty()) summary << store().settings().registrationTitle() + " " + customer.registrationNo;
+    }
+    summary << customer.phone << customer.email;
+    summary.removeAll({});
+    return summary.isEmpty() ? QStringList(label(customer.kind)) : summary;
+}
+
+}  // namespace
+
+void JobTile::update(StackWidget& w) const {
+    const Device* device = store().device(job.deviceId);
+    const Customer* customer = store().customer(job.customerId);
+    const QString customerName = customer ? customer->name : ::tr("Unknown customer");
+    Views trailing{Pill{label(job.status), stageColor(job.status), stageTextColor(job.status)}};
+    if (isWide(&w)) {
+        trailing.insert(trailing.begin(), Text{relativeTime(job.updatedAt, DateTime::now()), type::small, color::dim});
+        trailing.push_back(ScoreRing{HealthScore::evaluate(job.checks).score, 34});
+    }
+    TileFrame{.onTap = onTap ? onTap : Action([&w, id = job.id] { return openJob(&w, id); }),
+              .leading = IconBadge{iconOf(device ? device->type : DeviceType::other), stageColor(job.status), badgeSize},
+              .title = job.number + "  ·  " + (device ? device->title() : ::tr("Unknown device")),
+              .summary = {namesCustomer ? customerName : QString(), dueText(job), job.problem.trimmed().section('\n', 0, 0)},
+              .trailing = std::move(trailing),
+              .selected = selected}
+        .showIn(w);
+}
+
+void DeviceTile::update(StackWidget& w) const {
+    const auto jobs = store().jobsOfDevice(device.id);
+    const auto open = std::count_if(jobs.begin(), jobs.end(), [](const Job* job) { return isOpen(job->status); });
+    const Customer* owner = namesOwner ? store().customer(device.customerId) : nullptr;
+    const QString system = device.os == DeviceOs::none ? QString() : (label(device.os) + " " + device.osVersion).trimmed();
+    TileFrame{.onTap = [&w, id = device.id] { return openDevice(&w, id); },
+              .leading = IconBadge{iconOf(device.type), color::accentSoft, badgeSize},
+              .title = device.title(),
+              .summary = {label(device.type), system, device.serial.isEmpty() ? QString() : "S/N " + device.serial,
+                          owner ? owner->name : QString()},
+              .trailing = {when(open > 0, [&] { return Pill{::tr("{count} open", {{"count", qlonglong(open)}}), openWork}; }),
+                           ScoreRing{store().latestScore(device.id), 34}}}
+        .showIn(w);
+}
+
+void CustomerTile::update(StackWidget& w) const {
+    const auto jobs = store().jobsOfCustomer(customer.id);
+    const auto active =
+        std::count_if(jobs.begin(), jobs.end(), [](const Job* job) { return step(job->status) < step(JobStatus::ready); });
+    const int devices = int(store().devicesOf(customer.id).size());
+    TileFrame{
+        .onTap = [&w, id = customer.id] { return openCustomer(&w, id); },
+        .leading = avatar(customer),
+        .title = customer.name,
+        .summary = summaryOf(customer),
+        .trailing = {when(active > 0, [&] { return Pill{::tr("{count} active", {{"count", qlonglong(active)}}), openWork}; }),
+                     Pill{::trn(devices, "{n} device", "{n} devices"), color::dim}}}
+        .showIn(w);
+}
+
+}  // namespace ui

@@ -1,0 +1,87 @@
+#include "ui/shared/ui_prefs.h"
+
+#include <QDir>
+#include <QFile>
+
+#include "models/json_read.h"
+#include "util/files.h"
+#include "util/json.h"
+#include "util/json_writer.h"
+
+namespace ui {
+
+UiPrefs& uiPrefs() {
+    static auto* prefs = new UiPrefs;  // outlives every screen that listens
+    return *prefs;
+}
+
+void UiPrefs::load(const QString& folder) {
+    m_file = QDir(folder).filePath("ui_prefs.json");
+    m_writer.setMaxThreadCount(1);
+    QFile file(m_file);
+    // What is missing or damaged gets its default.
+    read(file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray());
+    emit m_notifier.changed();
+}
+
+void UiPrefs::read(const QByteArray& text) {
+    boost::json::value json;
+    try {
+        json = parseJson(text.toStdString());
+    } catch (const JsonError&) {
+    }
+    const boost::json::object none;
+    const boost::json::object& prefs = json.is_object() ? json.get_object() : none;
+    const auto isTrue = [&](const char* key) {
+        const auto* value = prefs.if_contains(key);
+        return value && value->is_bool() && value->get_bool();
+    };
+    const auto textOf = [&](const char* key) {
+        const auto value = models::stringIn(prefs.if_contains(key)).value_or("");
+        return QString::fromUtf8(value.data(), qsizetype(value.size()));
+    };
+    m_sidebarHidden = isTrue("sidebarHidden");
+    m_detailsHidden = isTrue("detailsHidden");
+    m_backupCopyDir = textOf("backupCopyDir");
+    destination = Destination(qBound(0, models::i(prefs.if_contains("page")), int(Destination::schematics)));
+    windowPlace = QByteArray::fromBase64(textOf("window").toLatin1());
+}
+
+void UiPrefs::setSidebarHidden(bool hidden) {
+    m_sidebarHidden = hidden;
+    changed();
+}
+void UiPrefs::setDetailsHidden(bool hidden) {
+    m_detailsHidden = hidden;
+    changed();
+}
+void UiPrefs::setBackupCopyDir(const QString& folder) {
+    m_backupCopyDir = folder.trimmed();
+    changed();
+}
+
+void UiPrefs::changed() {
+    save();
+    emit m_notifier.changed();
+}
+
+void UiPrefs::save() {
+    if (m_file.isEmpty()) return;
+    JsonWriter json;
+    json.beginObject();
+    json.key("sidebarHidden").value(m_sidebarHidden);
+    json.key("detailsHidden").value(m_detailsHidden);
+    if (!m_backupCopyDir.isEmpty()) json.key("backupCopyDir").value(m_backupCopyDir);
+    if (destination != Destination::today) json.key("page").value(int(destination));
+    if (!windowPlace.isEmpty()) json.key("window").value(QString::fromLatin1(windowPlace.toBase64()));
+    json.endObject();
+    m_writer.start([file = m_file, text = json.take()] {
+        try {
+            writeFile(file, text);
+        } catch (const FileError& error) {
+            qWarning("preferences: %s", error.what());  // they hold until the program ends
+        }
+    });
+}
+
+}  // namespace ui

@@ -1,0 +1,113 @@
+#include "insights/message_templates.h"
+
+#include <QRegularExpression>
+
+#include "l10n/l10n.h"
+#include "models/format.h"
+#include "support/store_fixture.h"
+
+namespace {
+
+class MessageTemplates : public StoreTest {
+protected:
+    MessageTemplates() {
+        store->updateSettings([](AppSettings& settings) {
+            settings.businessName = "Fixit";
+            settings.currency = "EUR";
+        });
+        Customer customer;
+        customer.id = "c";
+        customer.kind = CustomerKind::business;
+        customer.name = "Berg Repairs Ltd";
+        customer.contactPerson = " Anna  Berg ";
+        store->upsertCustomer(customer);
+        Device device;
+        device.id = "d";
+        device.customerId = "c";
+        device.brand = "Apple";
+        device.model = "iPhone 13";
+        store->upsertDevice(device);
+        job.number = "TL-1";
+        job.customerId = "c";
+        job.deviceId = "d";
+    }
+
+    std::string filled(const QString& text) const { return fillMessage(text, job, *store).toStdString(); }
+
+    Job job;
+};
+
+TEST_F(MessageTemplates, FillInWhatIsKnownOfTheJob) {
+    EXPECT_EQ(filled(messageTemplate(MessageKind::received, store->settings())),
+              "Hi Anna, we have received your Apple iPhone 13 (job TL-1). We will be in touch as soon as we have looked at it.\n"
+              "Fixit");
+    EXPECT_EQ(filled("{customer} {invoice}"), "Berg Repairs Ltd TL-1");
+    EXPECT_EQ(filled("{First_name} {name} {job"), "{First_name} {name} {job");
+
+    job.lineItems = {{.description = "Screen", .qty = 1, .unitPrice = 10}, {.description = " "}, {.description = "{job}"}};
+    EXPECT_EQ(filled("{repair}"), "Screen, {job}");
+    job.repairTitle = " New screen ";
+    EXPECT_EQ(filled("{repair}"), "New screen");
+    job.payments = {{.amount = 50}};
+    EXPECT_EQ(filled("{balance}"), fmtMoney(0).toStdString());
+}
+
+TEST_F(MessageTemplates, CloseTheGapsThatMissingValuesLeave) {
+    job.customerId = job.deviceId = "gone";
+    EXPECT_EQ(filled("Hi {first_name}, your {device} is ready !"), "Hi, your device is ready!");
+    EXPECT_EQ(filled(" Due {due_date}, \nWait... no.. {payment_details}  yes"), "Due,\nWait... no. yes");
+}
+
+TEST_F(MessageTemplates, ReadWellInEveryLanguageWithoutCustomerAndDevice) {
+    static const QRegularExpression flaw("\\b(\\w+) \\1\\b| [.,:]|[,.:][,.:]|\\( *\\)|\\{",
+                                         QRegularExpression::UseUnicodePropertiesOption);
+    store->updateSettings([](AppSettings& settings) {
+        settings.phone = "20 30 40 50";
+        settings.reviewUrl = "example.com";
+    });
+    job.customerId = job.deviceId = "gone";
+    job.repairTitle = "Screen";
+    job.invoiceDate = DateTime::local(2026, 3, 5);
+    for (const Language& language : appLanguages()) {
+        L10n::ensure(language.code);
+        const L10n::Scope scope(language.code);
+        QStringList texts{appointmentReminder({.at = DateTime::local(2026, 3, 5, 14, 30)}, *store)};
+        for (const MessageKind kind : valuesOf<MessageKind>()) texts << fillMessage(defaultTemplate(kind), job, *store);
+        for (const QString& text : texts) EXPECT_FALSE(text.contains(flaw)) << text.toStdString();
+    }
+}
+
+TEST_F(MessageTemplates, TheShopsOwnTextGoesBeforeTheBuiltIn) {
+    AppSettings settings;
+    settings.messageTemplates = {{"ready", " Come! "}, {"quote", " "}};
+    EXPECT_EQ(messageTemplate(MessageKind::ready, settings), " Come! ");
+    EXPECT_EQ(messageTemplate(MessageKind::quote, settings), defaultTemplate(MessageKind::quote));
+}
+
+TEST_F(MessageTemplates, NameEveryWayToPay) {
+    const auto detailsWith = [&](const std::function<void(AppSettings&)>& edit) {
+        store->updateSettings(edit);
+        return filled("{payment_details}");
+    };
+    EXPECT_EQ(detailsWith([](AppSettings& s) { s.paymentInfo = " Cash only "; }), "Cash only");
+    EXPECT_EQ(detailsWith([](AppSettings& s) { s.iban = "dk5000400440116243"; }), "IBAN DK50 0040 0440 1162 43.");
+    job.lineItems = {{.description = "Screen", .qty = 1, .unitPrice = 10}};
+    job.pricesIncludeTax = true;
+    EXPECT_EQ(detailsWith([](AppSettings& s) {
+                  s.mobilePayNumber = "12345";
+                  s.paymentLink = "https://pay.example/{invoice}/{amount}";
+              }),
+              "Pay online: https://pay.example/TL-1/10.00 Mobile payment: 12345. IBAN DK50 0040 0440 1162 43.");
+}
+
+TEST_F(MessageTemplates, RemindOfAnAppointment) {
+    Appointment appointment;
+    appointment.customerId = "c";
+    appointment.at = DateTime::local(2026, 3, 5, 14, 30);
+    EXPECT_EQ(appointmentReminder(appointment, *store),
+              "Hi Anna, a reminder of your appointment on 05.03.2026 at 14:30. See you then!\nFixit");
+    appointment.deviceId = "d";
+    EXPECT_TRUE(appointmentReminder(appointment, *store).contains("at 14:30 for your Apple iPhone 13. See"));
+}
+
+}  // namespace

@@ -1,0 +1,86 @@
+#include "messaging/sms.h"
+
+#include "support/await.h"
+#include "support/http_test_server.h"
+
+namespace {
+
+AppSettings shopWith(const QString& provider) {
+    AppSettings settings;
+    settings.countryCode = "DK";
+    settings.smsProvider = provider;
+    settings.smsKey = " key ";
+    settings.smsAccount = " AC/1 ";
+    settings.smsSender = " Fixit ";
+    return settings;
+}
+
+std::string failureOf(const AppSettings& settings, const QString& number = "12 34 56 78") {
+    try {
+        await(sendSms(settings, number, "Hi Zoë & co"));
+    } catch (const SmsException& error) {
+        return error.message.toStdString();
+    }
+    return "";
+}
+
+class Sms : public testing::Test {
+protected:
+    HttpTestServer server;
+    RedirectedHttpClient client{server};
+};
+
+TEST_F(Sms, SpeaksTheFormOfEachProvider) {
+    EXPECT_EQ(failureOf(shopWith("twilio")), "");
+    EXPECT_EQ(client.asked.toEncoded(), "https://api.twilio.com/2010-04-01/Accounts/AC%2F1/Messages.json");
+    EXPECT_TRUE(server.request.startsWith("POST /2010-04-01/Accounts/AC%2F1/Messages.json HTTP/1.1\r\n"));
+    EXPECT_TRUE(server.request.contains("Authorization: Basic " + QByteArray("AC/1:key").toBase64() + "\r\n"));
+    EXPECT_EQ(server.body(), "To=%2B4512345678&From=Fixit&Body=Hi+Zo%C3%AB+%26+co");
+
+    server.request.clear();
+    EXPECT_EQ(failureOf(shopWith("gatewayapi-eu")), "");
+    EXPECT_EQ(client.asked, QUrl("https://gatewayapi.eu/rest/mtsms"));
+    EXPECT_TRUE(server.request.contains("Authorization: Token key\r\n"));
+    EXPECT_EQ(server.body(), R"({"sender":"Fixit","message":"Hi Zoë & co","recipients":[{"msisdn":4512345678}]})");
+
+    server.request.clear();
+    AppSettings nameless = shopWith("gatewayapi");
+    nameless.smsSender = " ";
+    EXPECT_EQ(failureOf(nameless), "");
+    EXPECT_EQ(client.asked, QUrl("https://gatewayapi.com/rest/mtsms"));
+    EXPECT_EQ(server.body(), R"({"message":"Hi Zoë & co","recipients":[{"msisdn":4512345678}]})");
+}
+
+TEST_F(Sms, SaysWhyAMessageDidNotGoOut) {
+    const struct {
+        QByteArray status, body;
+        std::string message;
+    } answers[] = {
+        {"401 No", R"({"message":"x"})", "The SMS provider did not accept the key. Check it in Settings."},
+        {"403 No", "", "The SMS provider did not accept the key. Check it in Settings."},
+        {"400 No", R"({"message":"Invalid sender"})", "The SMS provider refused the message: Invalid sender"},
+        {"400 No", R"({"message":42})", "The SMS provider refused the message: 42"},
+        {"500 No", "<html>", "The SMS provider refused the message: 500"},
+        {"422 No", "[]", "The SMS provider refused the message: 422"},
+    };
+    for (const auto& [status, body, message] : answers) {
+        server.answer = HttpTestServer::answerWith(status, body);
+        EXPECT_EQ(failureOf(shopWith("gatewayapi")), message);
+    }
+    server.close();
+    EXPECT_EQ(failureOf(shopWith("gatewayapi")), "Could not reach the SMS provider. Check the internet connection.");
+}
+
+TEST_F(Sms, AsksNobodyWhenItCannotBeSent) {
+    EXPECT_EQ(failureOf(AppSettings()), "Set up an SMS provider in Settings first.");
+    EXPECT_EQ(failureOf(shopWith("twilio"), "none"), "The customer has no usable phone number.");
+    EXPECT_TRUE(client.asked.isEmpty());
+}
+
+TEST_F(Sms, GoesOutWithoutAskingOnlyForTheChosenKinds) {
+    EXPECT_TRUE(sendsAutomatically(shopWith("gatewayapi"), MessageKind::ready));
+    EXPECT_FALSE(sendsAutomatically(shopWith("gatewayapi"), MessageKind::quote));
+    EXPECT_FALSE(sendsAutomatically(AppSettings(), MessageKind::ready));
+}
+
+}  // namespace

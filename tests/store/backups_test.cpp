@@ -1,0 +1,247 @@
+#include <zip.h>
+
+#include "store/backup_archive.h"
+#include "support/store_fixture.h"
+#include "util/files.h"
+
+#ifndef _WIN32
+#include <sys/resource.h>
+#include <csignal>
+#endif
+
+namespace {
+
+using Files = QList<std::pair<QByteArray, QByteArray>>;
+
+/// An archive as somebody else may have made it.
+void writeZip(const QString& path, const Files& files) {
+    zip_t* zip = zip_open(QFile::encodeName(path), ZIP_CREATE | ZIP_TRUNCATE, nullptr);
+    for (const auto& [name, content] : files)
+        zip_file_add(zip, name, zip_source_buffer(zip, content.data(), size_t(content.size()), 0), ZIP_FL_ENC_UTF_8);
+    ASSERT_EQ(zip_close(zip), 0);
+}
+
+class StoreBackups : public StoreTest {
+protected:
+    StoreBackups() {
+        store->updateSettings([](AppSettings& s) {
+            s.businessName = "Corner Repairs";
+            s.smtpHost = "mail.example";
+            s.smtpPassword = "hush";
+        });
+        addPhoto("first.jpg");
+    }
+
+    QByteArray content(const QString& name) const {
+        QFile file(path(name));
+        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    }
+    void addPhoto(const QString& name) { writeFile(store->mediaFile(name), "photo " + name.toUtf8()); }
+    QStringList media() const { return QDir(store->mediaDir()).entryList(QDir::Files, QDir::Name); }
+    /// Everything beside the store's own files must be gone when a restore has ended.
+    QStringList folders() const { return QDir(folder.path()).entryList(QDir::Dirs | QDir::NoDotAndDotDot); }
+    QString refusal(const QString& file) {
+        try {
+            await(store->importBackup(file));
+        } catch (const ShopFormatError& error) {
+            return error.message;
+        }
+        return "accepted";
+    }
+    void expectUntouched() {
+        EXPECT_EQ(store->settings().businessName, "Corner Repairs");
+        EXPECT_EQ(media(), QStringList("first.jpg"));
+        EXPECT_EQ(folders(), QStringList("media"));
+    }
+};
+
+const QByteArray kEmptyShop = R"({"customers": [], "settings": {"businessName": "Restored"}})";
+
+}  // namespace
+
+TEST_F(StoreBackups, BringBackDataAndMedia) {
+    const Job job = store->createJob({}, {}, "cracked glass");
+    store->editJob(job.id, [](Job& j) { j.unlockCode = "1234"; });
+    await(store->exportBackup(path("b.zip")));
+    EXPECT_TRUE(store->settings().lastBackupAt);
+    EXPECT_EQ(await(AppStore::backupSavedAt(path("b.zip"))), store->savedAt());
+    EXPECT_EQ(await(AppStore::backupOrigin(path("b.zip")))->id, store->deviceId());
+    const ShopData stored = readBackupData(path("b.zip"));
+    EXPECT_EQ(stored.settings.smtpPassword + stored.jobs.at(0).unlockCode, "");
+
+    store->editJob(job.id, [](Job& j) { j.problem = "changed since"; });
+    const QString later = store->createJob({}, {}, "added since").number;
+    addPhoto("second.jpg");
+    QFile::remove(store->mediaFile("first.jpg"));
+
+    await(store->importBackup(path("b.zip")));
+    ASSERT_EQ(store->jobs().size(), 1);
+    EXPECT_EQ(store->job(job.id)->problem, "cracked glass");
+    EXPECT_EQ(media(), QStringList("first.jpg"));
+    EXPECT_EQ(content("media/first.jpg"), "photo first.jpg");
+    EXPECT_EQ(folders(), QStringList("media"));
+    EXPECT_EQ(store->settings().smtpPassword, "hush") << "the account is the same";
+    EXPECT_EQ(store->job(job.id)->unlockCode, "1234");
+    EXPECT_NE(store->createJob({}, {}, "next").number, later) << "a customer holds the slip with this number";
+
+    restart();
+    EXPECT_EQ(store->job(job.id)->problem, "cracked glass");
+}
+
+TEST_F(StoreBackups, SecretsGoOnlyWhereTheyBelong) {
+    const QString copy = await(store->safetyCopy(folder.path()));
+    EXPECT_EQ(readBackupData(copy).settings.smtpPassword, "hush");
+#ifndef _WIN32
+    EXPECT_EQ(QFile::permissions(copy) & (QFile::ReadGroup | QFile::ReadOther), QFile::Permissions());
+#endif
+    EXPECT_FALSE(store->settings().lastBackupAt);
+
+    writeZip(path("other.zip"), {{"data.json", R"({"customers": [], "settings": {"smtpHost": "mail.elsewhere"}})"}});
+    await(store->importBackup(path("other.zip")));
+    EXPECT_EQ(store->settings().smtpPassword, "");
+}
+
+TEST_F(StoreBackups, BrokenOnesAreRefusedAndChangeNothing) {
+    const QString notOurs = "Not a Tinkerloft backup file", damaged = "The backup file is damaged or incomplete.";
+    await(store->exportBackup(path("good.zip")));
+    const QByteArray good = content("good.zip");
+    QByteArray flipped = good;
+    flipped.replace("photo first", "photo thirs");
+    QByteArray wrongSize = good;  // the size in the directory of the archive, which follows the last entry
+    const qsizetype directory = wrongSize.lastIndexOf("PK\x01\x02");
+    wrongSize[directory + 24] = char(wrongSize[directory + 24] + 1);
+
+    const struct {
+        const char* name;
+        QByteArray file;
+        QString message;
+    } cases[] = {
+        {"cut.zip", good.first(good.size() / 2), damaged}, {"flipped.zip", flipped, damaged}, {"size.zip", wrongSize, damaged},
+        {"photo.zip", "\xFF\xD8\xFF a picture", notOurs},  {"empty.zip", "", notOurs},        {"list.JSON", "[]", notOurs},
+        {"cut.json", R"({"customers": [)", notOurs},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        writeFile(path(c.name), c.file);
+        EXPECT_EQ(refusal(path(c.name)), c.message);
+        expectUntouched();
+    }
+
+    writeZip(path("no-data.zip"), {{"media/a.jpg", "a"}});
+    writeZip(path("no-customers.zip"), {{"data.json", R"({"customers": {}, "jobs": []})"}, {"media/a.jpg", "a"}});
+    for (const char* name : {"no-data.zip", "no-customers.zip"}) EXPECT_EQ(refusal(path(name)), notOurs);
+    expectUntouched();
+}
+
+TEST_F(StoreBackups, NamesCannotLeaveTheMediaFolder) {
+    writeZip(path("names.zip"), {{"data.json", kEmptyShop},
+                                 {"media/../evil.jpg", "x"},
+                                 {"../evil.jpg", "x"},
+                                 {"media/sub/evil.jpg", "x"},
+                                 {"media/.evil", "x"},
+                                 {"device.id", "x"},
+                                 {"media\\windows.jpg", "w"}});
+    await(store->importBackup(path("names.zip")));
+    EXPECT_EQ(store->settings().businessName, "Restored");
+    EXPECT_EQ(media(), QStringList("windows.jpg"));
+    EXPECT_FALSE(QFile::exists(path("evil.jpg")));
+    EXPECT_NE(content("device.id"), "x");
+}
+
+TEST_F(StoreBackups, BombsAreCountedWhileTheyUnpack) {
+    writeZip(path("bomb.zip"),
+             {{"media/a.jpg", QByteArray(3000, 'a')}, {"media/b.jpg", QByteArray(3000, 'b')}, {"data.json", kEmptyShop}});
+    QByteArray liar = content("bomb.zip");
+    for (qsizetype at = 0; (at = liar.indexOf("PK\x01\x02", at)) >= 0; ++at)
+        liar.replace(at + 24, 4, QByteArray("\x01\0\0\0", 4));
+    writeFile(path("liar.zip"), liar);
+
+    const auto refusalWith = [&](const char* name, const BackupLimits& limits) -> QString {
+        try {
+            unpackBackup(path(name), path("unpacked"), limits);
+        } catch (const UnusableBackup& error) {
+            EXPECT_FALSE(QFile::exists(path("unpacked")));
+            return error.what();
+        }
+        return "accepted";
+    };
+    for (const char* name : {"bomb.zip", "liar.zip"}) {
+        SCOPED_TRACE(name);
+        EXPECT_EQ(refusalWith(name, {.file = 2999, .total = 10'000}), "The backup contains a file that is too large.");
+    }
+    EXPECT_EQ(refusalWith("bomb.zip", {.file = 3000, .total = 5999}), "The backup is too large.");
+    EXPECT_EQ(refusalWith("bomb.zip", {.file = 3000, .total = 10'000}), "accepted");
+}
+
+TEST_F(StoreBackups, ARestoreThatCannotBeSavedIsTakenBack) {
+    ASSERT_TRUE(await(store->flush()));
+    writeZip(path("b.zip"), {{"data.json", kEmptyShop}, {"media/new.jpg", "n"}});
+    writeFile(path("tinkerloft_data.json"), "{}");  // another writer, just now
+    QFile file(path("tinkerloft_data.json"));
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite));
+    file.setFileTime(QDateTime::currentDateTime().addSecs(10), QFileDevice::FileModificationTime);
+    file.close();
+
+    EXPECT_THROW(await(store->importBackup(path("b.zip"))), ShopError);
+    expectUntouched();
+    EXPECT_THROW(await(store->importBackup(path("b.zip"))), ShopError) << "refused from the start";
+}
+
+TEST_F(StoreBackups, APlainDataFileLeavesTheMedia) {
+    writeFile(path("data.JSON"), kEmptyShop);
+    await(store->importBackup(path("data.JSON")));
+    EXPECT_EQ(store->settings().businessName, "Restored");
+    EXPECT_EQ(media(), QStringList("first.jpg"));
+}
+
+TEST_F(StoreBackups, MediaOfABrokenOffRestoreComesBack) {
+    await(store->close());
+    store.reset();
+    ASSERT_TRUE(QDir().rename(path("media"), path("media.replaced-1")));
+    ASSERT_TRUE(QDir().mkdir(path("media.restore-1")));
+    store = open();
+    expectUntouched();
+}
+
+TEST_F(StoreBackups, TheStoreCanGoMeanwhile) {
+    await(store->exportBackup(path("b.zip")));
+    const QByteArray good = content("b.zip");
+    for (int i = 0; i < 20; ++i) writeFile(store->mediaFile(QString("large%1.jpg").arg(i)), QByteArray(1'000'000, 'x'));
+    auto backup = store->exportBackup(path("b.zip"));
+    auto restore = store->importBackup(path("b.zip"));
+    store.reset();
+    EXPECT_THROW(await(std::move(backup)), FileError);
+    await(std::move(restore));
+    EXPECT_EQ(content("b.zip"), good);
+}
+
+TEST_F(StoreBackups, MediaDeletedMeanwhileIsStillInTheBackup) {
+    ASSERT_TRUE(await(store->flush()));
+    await(store->setLogo("logo", "png", 1));
+    const QString logo = store->logo();
+    auto backup = store->exportBackup(path("b.zip"));
+    store->removeLogo();
+    ASSERT_TRUE(await(store->flush()));
+    await(std::move(backup));
+    await(store->importBackup(path("b.zip")));
+    EXPECT_TRUE(QFile::exists(logo));
+}
+
+#ifndef _WIN32
+TEST_F(StoreBackups, AFullDiskLeavesTheGoodBackup) {
+    await(store->exportBackup(path("b.zip")));
+    const QByteArray good = content("b.zip");
+    writeFile(store->mediaFile("large.jpg"), QByteArray(3'000'000, 'x'));
+
+    rlimit before;
+    getrlimit(RLIMIT_FSIZE, &before);
+    const rlimit full{1'000'000, before.rlim_max};
+    std::signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &full);
+    EXPECT_THROW(await(store->exportBackup(path("b.zip"))), FileError);
+    setrlimit(RLIMIT_FSIZE, &before);
+
+    EXPECT_EQ(content("b.zip"), good);
+    EXPECT_FALSE(QFile::exists(path("b.zip.part")));
+}
+#endif

@@ -1,0 +1,102 @@
+#include "store/demo_data.h"
+
+#include "support/store_fixture.h"
+
+namespace {
+
+class DemoData : public StoreTest {
+protected:
+    const PriceItem& itemNamed(const QString& name) const {
+        static const PriceItem none;
+        for (const PriceItem& item : store->items())
+            if (item.name == name) return item;
+        return none;
+    }
+    int stockOf(const QString& name) const { return itemNamed(name).stock; }
+};
+
+}  // namespace
+
+TEST_F(DemoData, PricesSuitTheCurrency) {
+    const struct {
+        const char* currency;
+        double fee, goal;
+    } cases[] = {{"EUR", 40, 1500}, {"DKK", 300, 11500}, {"USD", 46, 1700}, {"HUF", 16000, 600000}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.currency);
+        store->resetAll();
+        store->updateSettings([&](AppSettings& s) { s.currency = c.currency; });
+        loadDemoData(*store);
+        EXPECT_EQ(itemNamed("Diagnostics fee").price, c.fee);
+        EXPECT_EQ(store->settings().monthlyGoal, c.goal);
+    }
+}
+
+TEST_F(DemoData, IsAWholeShopAndGoesWithoutATrace) {
+    store->log("before");
+    loadDemoData(*store);
+    EXPECT_TRUE(store->hasDemoData());
+    EXPECT_EQ(store->customers().size(), 4);
+    EXPECT_EQ(store->sales().size(), 2);
+    EXPECT_EQ(store->purchases().size(), 4);
+    EXPECT_EQ(store->activity().size(), 1);
+    EXPECT_EQ(stockOf("USB-C cable 1 m"), 25 - 2 + 10);
+    EXPECT_EQ(store->outstanding(), store->jobs().at(1).totals(store->settings()).gross);
+    for (const Job& job : store->jobs()) {
+        EXPECT_LT(job.createdAt, job.updatedAt);
+        EXPECT_TRUE(std::ranges::any_of(job.checks, [](const CheckResult& c) { return !c.detail.isEmpty(); }));
+    }
+
+    store->removeDemoData();
+    EXPECT_FALSE(store->hasDemoData() || store->hasRealDocuments());
+    EXPECT_TRUE(store->customers().isEmpty() && store->devices().isEmpty());
+    EXPECT_EQ(stockOf("USB-C cable 1 m"), 25);
+    EXPECT_EQ(store->settings().nextJobNumber, 1);
+}
+
+TEST_F(DemoData, WhatTheUserAddedStays) {
+    loadDemoData(*store);
+    const Device phone = store->devices().at(0);
+    const Job real = store->createJob(phone.customerId, phone.id, "a real repair");
+    const QString buyer = store->customers().at(1).id;
+    const Sale sale =
+        store->createSale({{.description = "Cable", .qty = 3, .itemId = itemNamed("USB-C cable 1 m").id}}, "Card", buyer);
+    const int nextJob = store->settings().nextJobNumber;
+
+    store->removeDemoData();
+    ASSERT_EQ(store->jobs().size(), 1);
+    EXPECT_TRUE(store->job(real.id) && store->device(phone.id) && store->customer(phone.customerId));
+    EXPECT_TRUE(store->customer(buyer));
+    EXPECT_EQ(store->customers().size(), 2);
+    EXPECT_EQ(store->devices().size(), 1);
+    EXPECT_TRUE(store->sales().contains(sale.id));
+    EXPECT_EQ(stockOf("USB-C cable 1 m"), 25 - 3);
+    EXPECT_EQ(store->settings().nextJobNumber, nextJob);
+    EXPECT_FALSE(store->hasDemoData());
+}
+
+TEST_F(DemoData, DoesWithoutItsPriceList) {
+    store->addPriceItems({{.name = "My own part"}});
+    loadDemoData(*store);
+    EXPECT_EQ(store->items().size(), 1);
+    EXPECT_TRUE(store->sales().isEmpty());
+    EXPECT_EQ(store->purchases().size(), 3);
+    EXPECT_EQ(store->orders().at(0).lines[0].unitCost, 28);
+}
+
+TEST_F(DemoData, ErasingKeepsTheShopSetUp) {
+    loadDemoData(*store);
+    const QString receipt = await(store->saveReceiptFile("photo", "jpg"));
+    store->savePurchase({.photo = receipt});
+    ASSERT_TRUE(await(store->flush()));
+    const int items = store->items().size();
+    store->sellGiftCard("Card", 50);
+
+    store->clearAll();
+    ASSERT_TRUE(await(store->flush()));
+    EXPECT_FALSE(store->hasRealDocuments() || store->hasDemoData());
+    EXPECT_EQ(store->items().size(), items);
+    EXPECT_EQ(store->giftCards().size(), 1);
+    EXPECT_EQ(store->settings().nextInvoiceNumber, 1);
+    EXPECT_FALSE(QFile::exists(store->mediaFile(receipt)));
+}

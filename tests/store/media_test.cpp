@@ -1,0 +1,44 @@
+#include "store/media_name.h"
+#include "support/store_fixture.h"
+
+TEST(MediaNames, StayInsideTheFolderOnEverySystem) {
+    const struct {
+        QString name;
+        bool safe;
+    } cases[] = {
+        {"logo_mb1x2.png", true}, {QString(160, 'a'), true}, {QString(161, 'a'), false}, {"", false},         {".hidden", false},
+        {"../shop.json", false},  {"a\\b.png", false},       {"a b.png", false},         {"kœur.png", false}, {"con", false},
+        {"NUL.jpg", false},       {"name.", false},          {"a.png\n", false},
+    };
+    for (const auto& c : cases) EXPECT_EQ(isSafeMediaName(c.name), c.safe) << qPrintable(c.name);
+}
+
+TEST_F(StoreTest, MediaFilesGetCleanNames) {
+    const struct {
+        const char *given, *stored;
+    } cases[] = {{"JPG", "jpg"}, {".png", "png"}, {"tar.gz", "targz"}, {"", "bin"}, {"abcdefghijk", "bin"}, {"../x", "x"}};
+    for (const auto& c : cases) {
+        const QString name = await(store->saveReceiptFile("photo", c.given));
+        EXPECT_TRUE(isSafeMediaName(name)) << qPrintable(name);
+        EXPECT_EQ(name.section('.', 1), c.stored);
+        EXPECT_TRUE(QFile::exists(store->mediaFile(name)));
+    }
+    EXPECT_EQ(store->mediaFile("../device.id"), path("media/_invalid_name"));
+}
+
+TEST_F(StoreTest, AReplacedLogoGoesOnceItsSuccessorIsSaved) {
+    await(store->setLogo("old", "png", 0));
+    EXPECT_EQ(store->settings().logoAspect, 1);
+    ASSERT_TRUE(await(store->flush()));
+    const QString old = store->logo();
+    await(store->setLogo("new", "png", 2.5));
+    EXPECT_TRUE(QFile::exists(old));  // the data file still names it
+    ASSERT_TRUE(await(store->flush()));
+    EXPECT_FALSE(QFile::exists(old));
+    EXPECT_TRUE(QFile::exists(store->logo()));
+}
+
+TEST_F(StoreTest, MediaIsRefusedWhileReadOnly) {
+    auto other = open();
+    EXPECT_THROW(await(other->saveReceiptFile("photo", "jpg")), ShopError);
+}

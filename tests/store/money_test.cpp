@@ -1,0 +1,384 @@
+#include <gmock/gmock.h>
+
+#include "store/takings.h"
+#include "models/format.h"
+#include "models/money.h"
+#include "support/store_fixture.h"
+#include "util/numbers.h"
+
+using testing::DoubleNear;
+using testing::ElementsAre;
+
+namespace {
+
+struct OfflineMember : MemberClient {
+    QString nextTempNumber() override { return "T-1"; }
+    bool mainReachable() const override { return false; }
+};
+
+class StoreMoney : public StoreTest {
+protected:
+    StoreMoney() {
+        Customer customer;
+        customer.name = "Ben";
+        store->upsertCustomer(customer);
+        customerId = customer.id;
+    }
+
+    QString jobFor(double price) {
+        const QString id = store->createJob(customerId, {}, "Broken").id;
+        LineItem line;
+        line.qty = 1;
+        line.unitPrice = price;
+        line.isPart = false;
+        store->addLine(id, line);
+        return id;
+    }
+    static Payment paying(double amount, const QString& method) {
+        Payment payment;
+        payment.amount = amount;
+        payment.method = method;
+        return payment;
+    }
+    static CreditRequest crediting(double amount, Settlement settlement, const QString& method = {}) {
+        CreditRequest request;
+        request.amount = amount;
+        request.reason = "Complaint";
+        request.settlement = settlement;
+        request.refundMethod = method;
+        return request;
+    }
+    void giveCredit(double amount) {
+        const QString job = jobFor(amount);
+        store->issueInvoice(job);
+        store->addPayment(job, paying(amount, "Card"));
+        store->creditJob(job, crediting(amount, Settlement::credit));
+        ASSERT_DOUBLE_EQ(store->customer(customerId)->credit, amount);
+    }
+    double balance(const QString& jobId) const { return store->job(jobId)->balance(store->settings()); }
+    PayState payState(const QString& jobId) const { return store->job(jobId)->payState(store->settings()); }
+    QList<double> balances(const QStringList& jobs) const {
+        QList<double> all;
+        for (const QString& id : jobs) all << round2(balance(id));
+        return all;
+    }
+
+    QString customerId;
+};
+
+TEST_F(StoreMoney, APaymentOfAllThatCanBePaidSettlesTheJob) {
+    const struct {
+        double price, step;
+        int decimals;
+        const char* method;
+        double amount, left;
+    } cases[] = {
+        {99.70, 0.5, 2, "Cash", 99.50, 0},     {99.70, 0.5, 2, "Cash", 99.00, 0.70}, {99.70, 0.5, 2, "Card", 99.50, 0.20},
+        {99.70, 1, 2, "Cash", 100.00, 0},      {99.70, 0, 2, "Cash", 99.50, 0.20},   {12.345, 0, 2, "Card", 12.35, 0},
+        {12.345, 0, 2, "Card", 12.34, 0.005},  {100.40, 0, 0, "Card", 100, 0},       {107.475, 0.05, 2, "Cash", 107.50, 0},
+        {107.475, 0.05, 2, "Cash", 107.45, 0}, {358.904, 1, 2, "Cash", 359, 0},      {50, 0, 2, "Card", 60, -10},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(testing::Message() << c.price << " paid with " << c.amount << " " << c.method << ", step " << c.step);
+        store->updateSettings([&](AppSettings& settings) {
+            settings.cashRounding = c.step;
+            settings.currencyDecimals = c.decimals;
+        });
+        const QString job = jobFor(c.price);
+        store->issueInvoice(job);
+        store->addPayment(job, paying(c.amount, c.method));
+        EXPECT_NEAR(balance(job), c.left, 1e-9);
+        EXPECT_EQ(payState(job), isOwed(c.left) ? PayState::partial : PayState::paid);
+    }
+}
+
+TEST_F(StoreMoney, HalfACentIsBookedAsItIsShown) {
+    store->updateSettings([](AppSettings& settings) {
+        settings.taxRate = 25;
+        settings.pricesIncludeTax = false;
+    });
+    LineItem screw;
+    screw.qty = 1;
+    screw.unitPrice = 4.14;  // 5.175 with tax
+    EXPECT_EQ(fmtNumber(store->createSale({screw}, "Card").amountPaid()), "5,18");
+    EXPECT_DOUBLE_EQ(store->takings(DateTime::now()).total(), 5.18);
+
+    const QString job = jobFor(4.14);
+    store->addPayment(job, paying(5.18, "Card"));
+    EXPECT_NEAR(balance(job), 0, 1e-9);
+}
+
+TEST_F(StoreMoney, NoMoneyIsTakenWhereItCannotBeRecorded) {
+    const QString job = jobFor(40);
+    ASSERT_TRUE(await(store->flush()));
+    const auto second = open();
+    ASSERT_TRUE(second->readOnly());
+    EXPECT_THROW(second->issueInvoice(job), ShopError);
+    EXPECT_THROW(second->shipBack(job, paying(40, "Card"), "TRACK"), ShopError);
+    EXPECT_THROW(second->addPayment(job, paying(40, "Card")), ShopError);
+    EXPECT_THROW(second->createSale({}, "Cash"), ShopError);
+    EXPECT_THROW(second->sellGiftCard("Cash", 50), ShopError);
+    EXPECT_EQ(*second->job(job), *store->job(job));
+    EXPECT_TRUE(second->sales().isEmpty());
+    EXPECT_EQ(second->settings().nextInvoiceNumber, 1);
+}
+
+TEST_F(StoreMoney, RemovingAPaymentUndoesWhatItDidElsewhere) {
+    store->updateSettings([](AppSettings& settings) {
+        settings.loyaltyEvery = 10;
+        settings.pointValue = 0.5;
+    });
+    giveCredit(30);
+    const double points = store->customer(customerId)->points;
+    const GiftCard card = store->sellGiftCard("Card", 20);
+    const QString job = jobFor(100);
+
+    const QString byCredit = store->payWithCredit(job, 100)->id;
+    const QString byGiftCard = store->payWithGiftCard(job, card.code)->id;
+    store->addPayment(job, paying(50, "Card"));
+    EXPECT_DOUBLE_EQ(balance(job), 0);
+    EXPECT_DOUBLE_EQ(store->customer(customerId)->credit, 0);
+    EXPECT_DOUBLE_EQ(store->giftCardByCode(card.code)->balance, 0);
+    EXPECT_DOUBLE_EQ(store->customer(customerId)->points, points + 5);
+
+    for (const QString& id : {byCredit, byCredit, byGiftCard, store->job(job)->payments.last().id}) store->removePayment(job, id);
+    EXPECT_DOUBLE_EQ(balance(job), 100);
+    EXPECT_DOUBLE_EQ(store->customer(customerId)->credit, 30);
+    EXPECT_DOUBLE_EQ(store->giftCardByCode(card.code)->balance, 20);
+    EXPECT_DOUBLE_EQ(store->customer(customerId)->points, points);
+}
+
+TEST_F(StoreMoney, StoreCreditChosenAsAnOrdinaryMethodIsSpentOnce) {
+    giveCredit(30);
+    const QString job = jobFor(50);
+    EXPECT_THROW(store->addPayment(job, paying(50, "Customer credit")), std::invalid_argument);
+    store->addPayment(job, paying(20, "Customer credit"));
+    LineItem cable;
+    cable.qty = 1;
+    cable.unitPrice = 10;
+    store->createSale({cable}, "Customer credit", customerId);
+    EXPECT_DOUBLE_EQ(store->customer(customerId)->credit, 0);
+    EXPECT_THROW(store->createSale({cable}, "Customer credit", customerId), std::invalid_argument);
+    EXPECT_EQ(store->sales().size(), 1);
+}
+
+TEST_F(StoreMoney, HandingOverOnAccountNeedsTheMainComputerBeforeAnythingIsWritten) {
+    const QString job = jobFor(40);
+    const Job before = *store->job(job);
+    OfflineMember member;
+    store->setMemberClient(&member);
+    EXPECT_THROW(store->shipBack(job, {}, "TRACK"), MainUnavailable);
+    EXPECT_EQ(*store->job(job), before);
+
+    store->shipBack(job, paying(40, "Card"), " TRACK ");
+    store->setMemberClient(nullptr);
+    EXPECT_EQ(store->job(job)->returnTracking, "TRACK");
+    EXPECT_EQ(store->job(job)->status, JobStatus::collected);
+}
+
+TEST_F(StoreMoney, ACombinedInvoiceKeepsItsTotal) {
+    const QStringList jobs = {jobFor(100), jobFor(50)};
+    // Jobs of older data follow the shop's tax until they are billed.
+    for (const QString& id : jobs)
+        store->editJob(id, [](Job& job) {
+            job.taxRate.reset();
+            job.pricesIncludeTax = false;
+        });
+    store->updateSettings([](AppSettings& settings) { settings.taxRate = 25; });
+    const CombinedInvoice invoice = store->issueCombinedInvoice(customerId, jobs);
+    store->updateSettings([](AppSettings& settings) { settings.taxRate = 20; });
+    EXPECT_DOUBLE_EQ(store->invoiceTotal(invoice), 187.50);
+}
+
+TEST_F(StoreMoney, ACombinedInvoiceRefusesJobsThatCanNoLongerBeBilled) {
+    const QString good = jobFor(10), billed = jobFor(10), cancelled = jobFor(10);
+    store->issueInvoice(billed);
+    store->setStatus(cancelled, JobStatus::cancelled);
+    const int next = store->settings().nextInvoiceNumber;
+    for (const QString& bad : {billed, cancelled, QString("gone")})
+        EXPECT_THROW(store->issueCombinedInvoice(customerId, {good, bad}), std::invalid_argument);
+    EXPECT_EQ(store->settings().nextInvoiceNumber, next);
+    EXPECT_TRUE(store->job(good)->invoiceNumber.isEmpty());
+}
+
+TEST_F(StoreMoney, APaymentOfACombinedInvoiceIsSpreadWithoutLosingACent) {
+    const struct {
+        QList<double> prices;
+        double step, amount;
+        QList<double> left;
+    } cases[] = {
+        {{100, 50, 30}, 0, 120, {0, 30, 30}}, {{100, 50, 30}, 0, 200, {0, 0, -20}}, {{33.333, 33.333, 33.333}, 0, 100, {0, 0, 0}},
+        {{60, 39.70}, 0.5, 99.50, {0, 0}},    {{99.50, 0.20}, 0.5, 99.50, {0, 0}},  {{60, 39.70}, 1, 100, {0, 0}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.amount);
+        store->updateSettings([&](AppSettings& settings) { settings.cashRounding = c.step; });
+        QStringList jobs;
+        for (double price : c.prices) jobs << jobFor(price);
+        const CombinedInvoice invoice = store->issueCombinedInvoice(customerId, jobs);
+        store->payCombined(invoice.id, DateTime::now(), "Cash", {}, c.amount);
+        EXPECT_EQ(balances(jobs), c.left);
+        double recorded = 0;
+        for (const QString& id : jobs)
+            for (const Payment& payment : store->job(id)->payments) recorded += payment.amount;
+        EXPECT_NEAR(recorded, c.amount, 1e-9);
+    }
+}
+
+TEST_F(StoreMoney, AFullyCreditedJobLeavesItsCombinedInvoice) {
+    const QStringList jobs = {jobFor(100), jobFor(50)};
+    const CombinedInvoice invoice = store->issueCombinedInvoice(customerId, jobs);
+    store->creditJob(jobs[0], crediting(100, Settlement::none));
+    EXPECT_EQ(store->combinedInvoiceOf(*store->job(jobs[0])), nullptr);
+    EXPECT_EQ(store->combinedInvoiceOf(*store->job(jobs[1]))->id, invoice.id);
+    EXPECT_DOUBLE_EQ(store->invoiceBalance(invoice), 50);
+
+    // Billed anew for less, it neither takes the invoice's money nor changes its total.
+    const LineItem before = store->job(jobs[0])->lineItems.first();
+    LineItem cheaper = before;
+    cheaper.unitPrice = 70;
+    store->changeLine(jobs[0], before, cheaper);
+    store->issueInvoice(jobs[0]);
+    store->payCombined(invoice.id, DateTime::now(), "Card", {}, 50);
+    EXPECT_THAT(balances(jobs), ElementsAre(70, 0));
+    EXPECT_DOUBLE_EQ(store->invoiceTotal(invoice), 150);
+}
+
+TEST_F(StoreMoney, OnlyWhatACreditExceedsTheDebtByGoesBack) {
+    const struct {
+        double paid, credit, refund, left;
+    } cases[] = {{100, 30, 30, 0}, {40, 30, 0, 30}, {40, 80, 20, 0}, {130, 30, 60, 0}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(testing::Message() << c.paid << " paid, " << c.credit << " credited");
+        const QString job = jobFor(100);
+        store->issueInvoice(job);
+        store->addPayment(job, paying(c.paid, "Card"));
+        const CreditNote note = store->creditJob(job, crediting(c.credit, Settlement::refund));
+        EXPECT_DOUBLE_EQ(note.refundAmount, c.refund);
+        EXPECT_EQ(note.settlement, c.refund > 0 ? Settlement::refund : Settlement::none);
+        EXPECT_DOUBLE_EQ(balance(job), c.left);
+    }
+}
+
+TEST_F(StoreMoney, CreditingTheRestAsDisplayedWithdrawsTheInvoice) {
+    store->updateSettings([](AppSettings& settings) {
+        settings.taxRate = 25;
+        settings.pricesIncludeTax = false;
+    });
+    const QString job = jobFor(4.995);  // 6.24375 with tax
+    store->issueInvoice(job);
+    store->creditJob(job, crediting(6.24, Settlement::none));
+    EXPECT_TRUE(store->job(job)->invoiceNumber.isEmpty());
+    EXPECT_EQ(store->job(job)->creditedInvoices.size(), 1);
+}
+
+TEST_F(StoreMoney, RefusedCreditsChangeNothing) {
+    const QString job = jobFor(100);
+    EXPECT_THROW(store->creditJob(job, crediting(10, Settlement::refund)), std::invalid_argument);  // no invoice
+    store->issueInvoice(job);
+    store->addPayment(job, paying(100, "Card"));
+    const Job before = *store->job(job);
+
+    QList<CreditRequest> refused = {crediting(10, Settlement::none), crediting(100.01, Settlement::refund),
+                                    crediting(0, Settlement::refund), crediting(10, Settlement::refund)};
+    refused.last().reason = " ";
+    for (auto [line, qty] : {std::pair(0, 1.01), std::pair(1, 1.0), std::pair(-1, 1.0)}) {
+        refused << crediting(0, Settlement::refund);
+        refused.last().quantities = {{line, qty}};
+    }
+    for (const CreditRequest& request : refused) EXPECT_THROW(store->creditJob(job, request), std::invalid_argument);
+    EXPECT_EQ(*store->job(job), before);
+    EXPECT_EQ(store->settings().nextCreditNoteNumber, 1);
+}
+
+TEST_F(StoreMoney, RoundedRefundsNeverPayOutMoreThanCameIn) {
+    store->updateSettings([](AppSettings& settings) { settings.cashRounding = 0.5; });
+    LineItem screws;
+    screws.qty = 10;
+    screws.unitPrice = 0.25;
+    const Sale sale = store->createSale({screws}, "Cash");
+    for (int i = 0; i < 10; ++i) {
+        CreditRequest one = crediting(0, Settlement::refund);
+        one.quantities = {{0, 1}};
+        store->creditSale(sale.id, one);
+    }
+    EXPECT_DOUBLE_EQ(store->takings(DateTime::now()).cash, 0);
+    EXPECT_TRUE(store->sales().last().fullyCredited());
+}
+
+TEST_F(StoreMoney, WhatAVoucherPaidGoesBackAsStoreCredit) {
+    const GiftCard card = store->sellGiftCard("Card", 50);
+    const QString job = jobFor(50);
+    store->issueInvoice(job);
+    store->payWithGiftCard(job, card.code);
+    const CreditNote note = store->creditJob(job, crediting(20, Settlement::refund));
+    EXPECT_EQ(note.settlement, Settlement::credit);
+    EXPECT_DOUBLE_EQ(store->customer(customerId)->credit, 20);
+    EXPECT_DOUBLE_EQ(store->takings(DateTime::now()).total(), 50);
+}
+
+TEST_F(StoreMoney, AGiftCardPaysUntilItExpires) {
+    setNow(DateTime::local(2026, 3, 1, 12));
+    const GiftCard card = store->sellGiftCard("Cash", 80);
+    EXPECT_TRUE(QRegularExpression("\\A[A-HJ-NP-Z2-9]{4}-[A-HJ-NP-Z2-9]{4}\\z").match(card.code).hasMatch());
+    EXPECT_THROW(store->sellGiftCard("Cash", 0.004), std::invalid_argument);
+
+    const QString job = jobFor(45);
+    EXPECT_THROW(store->payWithGiftCard(job, " - "), ShopError);
+    setNow(card.expires);
+    EXPECT_THROW(store->payWithGiftCard(job, card.code), ShopError);
+    EXPECT_DOUBLE_EQ(store->owedToCustomers(), 0);
+    setNow(card.expires - DateTime::Duration(1));
+    EXPECT_DOUBLE_EQ(store->payWithGiftCard(job, QString(card.code).remove('-').toLower())->amount, 45);
+    EXPECT_DOUBLE_EQ(store->giftCardByCode(card.code)->balance, 35);
+    EXPECT_FALSE(store->payWithGiftCard(job, card.code));  // nothing left to pay
+}
+
+TEST_F(StoreMoney, WholePointsBecomeStoreCredit) {
+    LineItem line;
+    line.qty = 1;
+    line.unitPrice = 79;
+    store->createSale({line}, "Card", customerId);
+    EXPECT_DOUBLE_EQ(store->customer(customerId)->points, 0);  // loyalty is off
+    store->updateSettings([](AppSettings& settings) {
+        settings.loyaltyEvery = 10;
+        settings.pointValue = 0.5;
+    });
+    store->createSale({line}, "Card", customerId);
+    EXPECT_DOUBLE_EQ(store->redeemPoints(customerId), 3.50);
+    EXPECT_DOUBLE_EQ(store->redeemPoints(customerId), 0);
+    EXPECT_DOUBLE_EQ(store->customer(customerId)->points, 0.9);
+    EXPECT_DOUBLE_EQ(store->customer(customerId)->credit, 3.50);
+}
+
+TEST_F(StoreMoney, ASaleVoidedLaterCountsOnItsDayAndIsTakenBackOnTheOther) {
+    const DateTime today = DateTime::local(2026, 3, 29, 12), yesterday = today.dayAfter(-1) + std::chrono::hours(15);
+    LineItem line;
+    line.qty = 1;
+    line.unitPrice = 20;
+    const auto sold = [&](DateTime at, std::optional<DateTime> voided) {
+        Sale sale;
+        sale.method = "Card";
+        sale.lines = {line};
+        sale.at = at;
+        sale.voidedAt = voided;
+        return sale;
+    };
+    ShopData data = store->data();
+    data.sales.append(sold(yesterday, today));
+    data.sales.append(sold(today, today));
+    data.sales.append(sold(today, {}));
+    data.sales.append(sold(today, {}));
+    store->apply(data);
+
+    EXPECT_DOUBLE_EQ(store->takings(yesterday).total(), 20);
+    const DayTakings taken = store->takings(today);
+    EXPECT_DOUBLE_EQ(taken.total(), 20);
+    EXPECT_EQ(taken.sales.size(), 2);
+    EXPECT_EQ(taken.voidedCount, 2);
+    const auto byDay = store->moneyInByDay(yesterday.startOfDay(), today.dayAfter(1));
+    EXPECT_THAT(byDay, ElementsAre(std::pair(yesterday.startOfDay(), 20.0), std::pair(today.startOfDay(), 20.0)));
+    EXPECT_DOUBLE_EQ(store->revenueSince(today.startOfDay()), 20);
+}
+
+}  // namespace

@@ -1,0 +1,106 @@
+#include "rules/pins.h"
+#include "support/store_fixture.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+class StorePeople : public StoreTest {
+protected:
+    StorePeople() {
+        setNow(DateTime::local(2026, 3, 2, 9));
+        store->updateSettings([](AppSettings& s) {
+            s.technicians = {"Ada", "Ben"};
+            s.defaultTechnician = "Ben";
+            s.staffLock = true;
+            s.staff["Ada"].owner = true;
+            s.staff["Ben"].permissions = {Permission::counter};
+        });
+    }
+    bool signIn(const QString& name, const QString& pin) { return await(store->signIn(name, pin)); }
+    QString lastLine() const { return store->activity().last().text; }
+};
+
+}  // namespace
+
+TEST_F(StorePeople, LockNeedsAnOwnerWithAPin) {
+    EXPECT_FALSE(store->locked());
+    EXPECT_TRUE(store->can(Permission::refunds));
+    await(store->setPin("Ada", "1111"));
+    await(store->setPin("Ben", "2222"));
+    EXPECT_TRUE(store->locked());
+    EXPECT_FALSE(store->can(Permission::counter));
+
+    EXPECT_TRUE(signIn("Ben", "2222"));
+    EXPECT_TRUE(store->can(Permission::counter));
+    EXPECT_FALSE(store->can(Permission::refunds));
+    EXPECT_FALSE(store->isOwner());
+    store->signOut();
+    EXPECT_EQ(lastLine(), "Ben signed out");
+    EXPECT_EQ(store->activity().last().user, "Ben");
+
+    EXPECT_TRUE(signIn("Ada", "1111"));
+    EXPECT_TRUE(store->can(Permission::refunds));
+
+    await(store->setPin("Ada", ""));
+    EXPECT_FALSE(store->locked());
+    EXPECT_FALSE(signIn("Ada", ""));
+}
+
+TEST_F(StorePeople, WrongPinsMakeOneWaitLongerAndLonger) {
+    await(store->setPin("Ada", "1111"));
+    const int waits[] = {0, 0, 2, 4, 8, 16, 32, 64, 128, 256, 300, 300};
+    for (const int wait : waits) {
+        EXPECT_FALSE(signIn("Ada", "0000"));
+        EXPECT_EQ(store->pinWait("Ada"), std::chrono::seconds(wait));
+        if (wait > 0) {
+            EXPECT_FALSE(signIn("Ada", "1111"));
+        }
+        passTime(std::chrono::seconds(wait));
+    }
+    EXPECT_TRUE(signIn("Ada", "1111"));
+    EXPECT_FALSE(signIn("Ada", "0000"));
+    EXPECT_EQ(store->pinWait("Ada"), 0s);
+}
+
+TEST_F(StorePeople, ManyAttemptsAtOnceDoNotSlipPastTheWait) {
+    await(store->setPin("Ada", "1111"));
+    std::vector<QCoro::Task<bool>> attempts;
+    for (const char* pin : {"0001", "0002", "0003", "1111"}) attempts.push_back(store->signIn("Ada", pin));
+    int succeeded = 0;
+    for (auto& attempt : attempts) succeeded += await(std::move(attempt));
+    EXPECT_LE(succeeded, 1);
+    EXPECT_TRUE(succeeded == 1 || store->pinWait("Ada") > 0s);
+}
+
+TEST_F(StorePeople, OlderHashesAreReplacedAtTheNextSignIn) {
+    // Known values, so that PINs of existing shops keep working.
+    EXPECT_EQ(legacyHashPin("c2FsdA==", "1234"), "/YONyqd8q3Ef2U/eyk/NAcQw0iRnMOfsDdnT2qhVoc0=");
+    EXPECT_EQ(hashPin("c2FsdA==", "1234"), "p2$X3wakrKHz/IKJc7w59y45tIQFfDbeGJb2JC6E/yf/vI=");
+    store->updateSettings([](AppSettings& s) {
+        s.staff["Ada"].salt = "c2FsdA==";
+        s.staff["Ada"].pinHash = legacyHashPin("c2FsdA==", "1234");
+    });
+    EXPECT_FALSE(signIn("Ada", "1235"));
+    EXPECT_TRUE(signIn("Ada", "1234"));
+    EXPECT_EQ(store->profileOf("Ada")->pinHash, hashPin("c2FsdA==", "1234"));
+}
+
+TEST_F(StorePeople, RecoveryCodeIsReadAsPeopleTypeIt) {
+    const QString code = await(store->createRecoveryCode());
+    EXPECT_TRUE(QRegularExpression("\\A[A-HJ-NP-Z2-9]{4}(-[A-HJ-NP-Z2-9]{4}){2}\\z").match(code).hasMatch());
+    EXPECT_TRUE(await(store->checkRecoveryCode(code.toLower().replace("-", " "))));
+    for (const int wait : {0, 0, 30, 60, 90}) {
+        EXPECT_FALSE(await(store->checkRecoveryCode("AAAA-AAAA-AAAA")));
+        EXPECT_EQ(store->recoveryWait(), std::chrono::seconds(wait));
+        passTime(std::chrono::seconds(wait));
+    }
+}
+
+TEST_F(StorePeople, LogKeepsItsNewestLines) {
+    for (int i = 0; i <= 3000; ++i) store->log(QString::number(i));
+    EXPECT_EQ(store->activity().size(), 3000);
+    EXPECT_EQ(store->activity().at(0).text, "1");
+    EXPECT_EQ(lastLine(), "3000");
+    EXPECT_EQ(store->activity().last().user, "Ben");
+}

@@ -1,0 +1,65 @@
+#include "support/store_fixture.h"
+
+namespace {
+
+class StoreQuotes : public StoreTest {
+protected:
+    QString newJob() { return store->createJob({}, {}, "Broken").id; }
+    const Job& job(const QString& id) const { return *store->job(id); }
+    void addLine(const QString& id, double price, double cost = 0) {
+        store->addLine(id, {.description = "Screen", .qty = 1, .unitPrice = price, .unitCost = cost});
+    }
+};
+
+TEST_F(StoreQuotes, ShopPricesGoOnTheJobInItsOwnTaxMode) {
+    const struct {
+        bool shopIncludes;
+        std::optional<bool> jobIncludes;
+        double price, onJob;
+    } cases[] = {{true, false, 125, 100}, {false, true, 100, 125}, {true, {}, 33.333, 33.33}, {false, false, 10.005, 10.01}};
+    for (const auto& c : cases) {
+        store->updateSettings([&](AppSettings& settings) {
+            settings.taxRate = 25;
+            settings.pricesIncludeTax = c.shopIncludes;
+        });
+        Job job;
+        job.pricesIncludeTax = c.jobIncludes;
+        EXPECT_EQ(store->priceForJob(job, c.price), c.onJob);
+    }
+
+    const PriceItem item{.price = 100};
+    store->upsertItem(item);
+    EXPECT_TRUE(store->isDiscount({}, {.unitPrice = 99.99, .itemId = item.id}));
+    EXPECT_FALSE(store->isDiscount({}, {.unitPrice = 99.997, .itemId = item.id}));
+}
+
+TEST_F(StoreQuotes, AQuoteIsSentAndAnswered) {
+    const QString id = newJob();
+    addLine(id, 100);
+    store->markQuoteSent(id);
+    EXPECT_EQ(job(id).status, JobStatus::awaitingApproval);
+    store->approveQuote(id);
+    EXPECT_EQ(job(id).status, JobStatus::repairing);
+    EXPECT_TRUE(job(id).approved);
+    store->markQuoteSent(id);
+    EXPECT_EQ(job(id).status, JobStatus::repairing);
+
+    store->issueInvoice(id);
+    store->declineQuote(id, true);
+    EXPECT_TRUE(job(id).approved);
+    EXPECT_EQ(job(id).lineItems.size(), 1);
+}
+
+TEST_F(StoreQuotes, VisitsAreCharged) {
+    store->updateSettings([](AppSettings& settings) {
+        settings.calloutFee = 30;
+        settings.mileageRate = 0.5;
+    });
+    const QString id = newJob();
+    store->addCallout(id, true, 12.5);
+    ASSERT_EQ(job(id).lineItems.size(), 2);
+    EXPECT_EQ(job(id).lineItems[1].description, "Travel (12,5 km)");
+    EXPECT_EQ(job(id).lineSum(), 36.25);
+}
+
+}  // namespace

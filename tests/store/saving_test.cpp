@@ -1,0 +1,168 @@
+#include <QTest>
+
+#include "store/backup_archive.h"
+#include "support/store_fixture.h"
+#include "util/files.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+class StoreSaving : public StoreTest {
+protected:
+    QString dataFile() const { return path("tinkerloft_data.json"); }
+    QByteArray content(const QString& file) const {
+        QFile f(file);
+        return f.open(QIODevice::ReadOnly) ? f.readAll() : QByteArray();
+    }
+    /// As another PC would, some seconds after our last save.
+    void replaceDataFile(const QByteArray& json, int secondsLater) {
+        writeFile(dataFile(), json);
+        QFile file(dataFile());
+        ASSERT_TRUE(file.open(QIODevice::ReadWrite));
+        ASSERT_TRUE(file.setFileTime(QDateTime::currentDateTime().addSecs(secondsLater), QFileDevice::FileModificationTime));
+    }
+    QStringList copiesAside() const { return QDir(folder.path()).entryList({"*.unreadable-*"}); }
+    void rename(const QString& name) {
+        store->updateSettings([&](AppSettings& s) { s.businessName = name; });
+    }
+};
+
+}  // namespace
+
+TEST_F(StoreSaving, KeepsWhatWasChanged) {
+    rename("Corner Repairs");
+    store->clockIn("Ada");
+    restart();
+    EXPECT_EQ(store->settings().businessName, "Corner Repairs");
+    EXPECT_TRUE(store->openTimeEntry("Ada"));
+    EXPECT_EQ(QFile::permissions(dataFile()) & (QFile::ReadGroup | QFile::ReadOther), QFile::Permissions());
+    EXPECT_TRUE(QDir(folder.path()).entryList({"*.tmp"}).isEmpty());
+}
+
+TEST_F(StoreSaving, BurstsBecomeOneSave) {
+    for (int i = 0; i < 10; ++i) rename(QString::number(i));
+    EXPECT_FALSE(QFile::exists(dataFile()));
+    QTest::qWait(700);
+    EXPECT_TRUE(content(dataFile()).contains("\"businessName\":\"9\""));
+    EXPECT_EQ(store->writeId(), store->session() + ":1");
+
+    const auto savedAt = store->savedAt();
+    store->saveQuietly([](AppSettings& s) { s.printedOnce = true; });
+    EXPECT_TRUE(await(store->flush()));
+    EXPECT_EQ(store->savedAt(), savedAt);
+    EXPECT_EQ(store->writeId(), store->session() + ":2");
+}
+
+TEST_F(StoreSaving, FlushCoversWhatChangedDuringASave) {
+    rename("before");
+    auto first = store->flush();
+    rename("during");
+    EXPECT_TRUE(await(store->flush()));
+    EXPECT_TRUE(content(dataFile()).contains("during"));
+    EXPECT_EQ(store->writeId(), store->session() + ":2");
+}
+
+TEST_F(StoreSaving, StopsWhenAnotherWriterReplacedTheFile) {
+    rename("ours");
+    ASSERT_TRUE(await(store->flush()));
+
+    replaceDataFile(R"({"settings":{"businessName":"within two seconds"}})", 1);
+    rename("ours again");
+    EXPECT_TRUE(await(store->flush()));
+
+    replaceDataFile(R"({"settings":{"businessName":"theirs"}})", 10);
+    rename("unsaved");
+    int told = 0;
+    store->onChange(qApp, [&] { ++told; });
+    EXPECT_FALSE(await(store->flush()));
+    EXPECT_TRUE(store->changedElsewhere());
+    EXPECT_EQ(told, 1);
+    EXPECT_TRUE(content(dataFile()).contains("theirs"));
+
+    const QString kept = await(store->reload(folder.path()));
+    EXPECT_EQ(readBackupData(kept).settings.businessName, "unsaved");
+    EXPECT_EQ(store->settings().businessName, "theirs");
+    EXPECT_FALSE(store->changedElsewhere());
+    await(store->importBackup(kept));
+    EXPECT_EQ(store->settings().businessName, "unsaved");
+}
+
+TEST_F(StoreSaving, NeverReplacesAFileItHasNotRead) {
+    replaceDataFile(R"({"settings":{"businessName":"appeared since"}})", 0);
+    rename("new shop");
+    EXPECT_FALSE(await(store->flush()));
+    EXPECT_TRUE(store->changedElsewhere());
+    EXPECT_TRUE(content(dataFile()).contains("appeared since"));
+}
+
+TEST_F(StoreSaving, SetsAnUnreadableFileAside) {
+    await(store->close());
+    store.reset();
+    const QByteArray broken = R"({"settings":{"businessName":"cut o)";
+    writeFile(dataFile(), broken);
+    store = open();
+    EXPECT_TRUE(store->lastError().startsWith("Data file could not be read and was set aside: "));
+    ASSERT_EQ(copiesAside().size(), 1);
+    EXPECT_EQ(content(path(copiesAside()[0])), broken);
+
+    rename("started again");
+    EXPECT_TRUE(await(store->flush()));
+    EXPECT_TRUE(content(dataFile()).contains("started again"));
+}
+
+// A link to a folder can be replaced but neither read nor copied: like a file that another program has locked.
+TEST_F(StoreSaving, WritesNothingWhileAnUnreadableFileHasNoCopy) {
+    await(store->close());
+    store.reset();
+    ASSERT_TRUE(QFile::link(path("media"), dataFile()));
+    store = open();
+    rename("must not replace it");
+    EXPECT_FALSE(await(store->flush()));
+    EXPECT_TRUE(store->saveFailed());
+    EXPECT_TRUE(store->lastError().startsWith("Could not save: "));
+    EXPECT_TRUE(QFileInfo(dataFile()).isSymLink());
+
+    QFile::remove(dataFile());
+    writeFile(dataFile(), "locked until now");
+    EXPECT_TRUE(await(store->flush()));
+    ASSERT_EQ(copiesAside().size(), 1);
+    EXPECT_EQ(content(path(copiesAside()[0])), "locked until now");
+}
+
+TEST_F(StoreSaving, TellsOfAFailureAndTriesAgain) {
+    rename("first");
+    ASSERT_TRUE(await(store->flush()));
+    const QString elsewhere = folder.path() + "-away";
+    ASSERT_TRUE(QDir().rename(folder.path(), elsewhere));  // the disk was pulled out
+    rename("second");
+    EXPECT_FALSE(await(store->flush()));
+    EXPECT_EQ(store->saveFailures(), 1);
+    ASSERT_TRUE(QDir().rename(elsewhere, folder.path()));
+    EXPECT_TRUE(await(store->flush()));
+    EXPECT_FALSE(store->saveFailed());
+    EXPECT_TRUE(store->lastError().isEmpty());
+    EXPECT_TRUE(content(dataFile()).contains("second"));
+}
+
+TEST_F(StoreSaving, ForgetsWhatALoadMustNotKeep) {
+    ShopData data;
+    Job open{.unlockCode = "1234"}, collected{.status = JobStatus::collected, .unlockCode = "5678"};
+    data.jobs.append(open);
+    data.jobs.append(collected);
+    store->apply(data);
+    EXPECT_EQ(store->job(open.id)->unlockCode, "1234");
+    EXPECT_EQ(store->job(collected.id)->unlockCode, "");
+    EXPECT_EQ(data.jobs.at(1).unlockCode, "5678");  // a copy of the lists is never changed
+}
+
+TEST_F(StoreSaving, CanGoWhileItSavesAndWaits) {
+    rename("in flight");
+    auto flushed = store->flush();
+    auto checked = store->checkLock();
+    store.reset();
+    EXPECT_FALSE(await(std::move(flushed)));
+    await(std::move(checked));
+    store = open();
+    EXPECT_EQ(store->settings().businessName, "in flight");
+}

@@ -1,0 +1,203 @@
+#include "store/takings.h"
+#include "models/money.h"
+#include "support/store_fixture.h"
+#include "util/numbers.h"
+
+namespace {
+
+/// One day of a shop, played through the store alone, with the books checked after every step.
+class ShopDay : public StoreTest {
+protected:
+    ShopDay() {
+        store->updateSettings([](AppSettings& settings) {
+            settings.taxRate = 25;
+            settings.cashRounding = 0.5;
+        });
+        screen.name = "Screen";
+        screen.price = 89.95;
+        cable.name = "Cable";
+        cable.price = 12.34;
+        screen.stock = cable.stock = 0;
+        store->addPriceItems({screen, cable});
+    }
+
+    /// What the drawer and the bank hold is either for something sold or owed to a customer.
+    void expectBooksBalance(const char* step) const {
+        SCOPED_TRACE(step);
+        double sold = 0, credited = 0, rounding = 0;
+        const auto credit = [&](const QList<CreditNote>& notes) {
+            for (const CreditNote& note : notes) {
+                credited += note.totals().gross;
+                rounding -= note.refundRounding;
+            }
+        };
+        for (const Job& job : store->jobs()) {
+            if (!job.invoiceNumber.isEmpty()) sold += job.totals(store->settings()).gross;
+            for (const CreditedInvoice& invoice : job.creditedInvoices)
+                for (const CreditNote& note : job.creditNotes)
+                    if (note.originalNumber == invoice.number) sold += note.totals().gross;
+            for (const Payment& payment : job.payments) rounding += payment.rounding;
+            credit(job.creditNotes);
+        }
+        for (const Sale& sale : store->sales()) {
+            sold += sale.totals().gross;
+            rounding -= sale.rounding;
+            credit(sale.creditNotes);
+        }
+        const double moneyIn = store->takings(DateTime::now()).total();
+        EXPECT_NEAR(moneyIn + rounding + store->outstanding(), sold - credited + store->owedToCustomers(), 0.001);
+        EXPECT_EQ(stockOf(screen), received(screen) - usedUp(screen));
+        EXPECT_EQ(stockOf(cable), received(cable) - usedUp(cable));
+    }
+
+    int stockOf(const PriceItem& item) const { return store->item(item.id)->stock; }
+
+    template <class Lines>
+    static double unitsIn(const Lines& lines, const PriceItem& item) {
+        double units = 0;
+        for (const auto& line : lines)
+            if (line.itemId == item.id) units += line.qty;
+        return units;
+    }
+    double received(const PriceItem& item) const {
+        double units = 0;
+        for (const Purchase& purchase : store->purchases()) units += unitsIn(purchase.lines, item);
+        return units;
+    }
+    /// On jobs and over the counter, less what came back.
+    double usedUp(const PriceItem& item) const {
+        double units = 0;
+        const auto takeBack = [&](const QList<CreditNote>& notes, const QString& number) {
+            for (const CreditNote& note : notes)
+                for (const CreditLine& line : note.lines)
+                    if (line.restock && line.itemId == item.id && note.originalNumber == number) units -= line.qty;
+        };
+        for (const Job& job : store->jobs()) {
+            units += unitsIn(job.lineItems, item);
+            takeBack(job.creditNotes, job.invoiceNumber);
+        }
+        for (const Sale& sale : store->sales()) {
+            units += unitsIn(sale.lines, item);
+            takeBack(sale.creditNotes, sale.number);
+        }
+        return units;
+    }
+
+    static LineItem lineFor(const PriceItem& item, double qty) {
+        LineItem line;
+        line.description = item.name;
+        line.itemId = item.id;
+        line.qty = qty;
+        line.unitPrice = item.price;
+        return line;
+    }
+    static LineItem labour(double price) {
+        LineItem line;
+        line.description = "Labour";
+        line.qty = 1;
+        line.unitPrice = price;
+        line.isPart = false;
+        return line;
+    }
+    static Payment paying(double amount, const QString& method) {
+        Payment payment;
+        payment.amount = amount;
+        payment.method = method;
+        return payment;
+    }
+    double balance(const QString& jobId) const { return store->job(jobId)->balance(store->settings()); }
+
+    PriceItem screen, cable;
+};
+
+TEST_F(ShopDay, BooksBalanceAfterEveryStep) {
+    Purchase delivery;
+    delivery.lines = {lineFor(screen, 3), lineFor(cable, 5)};
+    store->savePurchase(delivery);
+    expectBooksBalance("parts come in");
+
+    Customer anna;
+    anna.name = "Anna";
+    store->upsertCustomer(anna);
+    Device phone;
+    phone.customerId = anna.id;
+    store->upsertDevice(phone);
+    const QString repair = store->createJob(anna.id, phone.id, "Cracked screen").id;
+    store->setStatus(repair, JobStatus::diagnosing);
+    expectBooksBalance("check-in and diagnosis");
+
+    store->addItemToJob(repair, screen.id);
+    store->addLine(repair, labour(49.75));
+    store->markQuoteSent(repair);
+    store->approveQuote(repair);
+    EXPECT_EQ(stockOf(screen), 2);
+    expectBooksBalance("quote, approval and a part from stock");
+
+    store->issueInvoice(repair);
+    EXPECT_NEAR(store->outstanding(), 139.70, 0.001);
+    expectBooksBalance("invoice");
+
+    store->addPayment(repair, paying(40, "Card"));
+    EXPECT_EQ(store->job(repair)->payState(store->settings()), PayState::partial);
+    expectBooksBalance("part payment by card");
+
+    store->handOver(repair, paying(99.50, "Cash"));  // 99.70 in the coins there are
+    EXPECT_EQ(store->job(repair)->payState(store->settings()), PayState::paid);
+    EXPECT_NEAR(balance(repair), 0, 0.0001);
+    expectBooksBalance("the rest in cash");
+
+    CreditRequest goodwill;
+    goodwill.amount = 20;
+    goodwill.reason = "Scratch";
+    goodwill.settlement = Settlement::refund;
+    store->creditJob(repair, goodwill);
+    EXPECT_NEAR(store->takings(DateTime::now()).cash, 79.50, 0.001);
+    expectBooksBalance("credit note with a refund in cash");
+
+    const GiftCard card = store->sellGiftCard("Card", 50);
+    expectBooksBalance("gift card sold");
+
+    const QString second = store->createJob(anna.id, phone.id, "Dust").id;
+    store->addLine(second, labour(80));
+    store->issueInvoice(second);
+    store->payWithGiftCard(second, card.code.toLower());
+    EXPECT_NEAR(store->outstanding(), 30, 0.001);
+    expectBooksBalance("gift card redeemed");
+
+    const Sale sale = store->createSale({lineFor(cable, 2)}, "Cash");
+    EXPECT_NEAR(sale.amountPaid(), 24.50, 0.001);
+    EXPECT_EQ(stockOf(cable), 3);
+    expectBooksBalance("counter sale");
+
+    CreditRequest oneCable;
+    oneCable.quantities = {{0, 1}};
+    oneCable.restock = {0};
+    oneCable.reason = "Too short";
+    oneCable.settlement = Settlement::refund;
+    store->creditSale(sale.id, oneCable);
+    EXPECT_EQ(stockOf(cable), 4);
+    expectBooksBalance("half of the sale refunded");
+
+    CreditRequest everything;
+    everything.amount = store->creditableAmount(*store->job(repair)) - screen.price;
+    everything.quantities = {{0, 1}};
+    everything.restock = {0};
+    everything.reason = "Repair undone";
+    everything.settlement = Settlement::credit;
+    store->creditJob(repair, everything);
+    EXPECT_EQ(stockOf(screen), 3);
+    EXPECT_TRUE(store->job(repair)->invoiceNumber.isEmpty());
+    expectBooksBalance("the rest of the first invoice kept as store credit");
+
+    store->payWithCredit(second, balance(second));
+    EXPECT_NEAR(store->outstanding(), 0, 0.001);
+    EXPECT_NEAR(store->customer(anna.id)->credit, 89.50, 0.001);  // the coins that were never paid don't come back
+    expectBooksBalance("store credit redeemed");
+
+    const double cash = 99.50 - 20 + 24.50 - 12.50;
+    const CashUp closed = store->closeDay(DateTime::now(), cash, {});
+    EXPECT_NEAR(closed.expectedCash, cash, 0.001);
+    EXPECT_NEAR(closed.total(), cash + 40 + 50, 0.001);
+}
+
+}  // namespace

@@ -1,0 +1,362 @@
+#include "support/check_in_fixture.h"
+#include "rules/device_catalogue.h"
+#include "store/shop_errors.h"
+
+using namespace ui;
+
+namespace {
+
+// ---- a customer walks in ---------------------------------------------------------------------
+
+class WalkIn : public CheckInTest, public testing::WithParamInterface<int> {};
+
+TEST_P(WalkIn, isCheckedInByMouse) {
+    Chooser chooser;
+    chooser.paths = {aPhoto(path("front.PNG")), aPhoto(path("back.jpeg"))};
+    const int width = GetParam();
+    const auto picture = [&](const char* what) { drive::grab(counter, QString("check_in_%1_%2").arg(width).arg(what)); };
+    DeviceCatalog::load();
+    open({width, 800});
+    picture("1_start");
+
+    type("Name, phone or email", "Anna Berg");
+    click("New customer: Anna Berg");
+    EXPECT_EQ(focused(), "Phone");
+    type("Phone", "0151 2345678");
+    picture("2_customer");
+    type("Model", "iphone 15");
+    picture("3_model");
+    click("Apple iPhone 15");
+    EXPECT_EQ(textOf("Brand"), "Apple");
+    EXPECT_TRUE(drive::isOn(counter, "Phone"));
+    click("Cracked screen");
+    click("Battery");
+    picture("4_problem");
+    click("Case");
+    click("Charger");
+    type("Anything else (optional)", " strap ");
+    click("Scratches");
+    picture("5_handed_in");
+
+    drawPattern(counter);
+    picture("6_pattern");
+    click("Save");
+    EXPECT_TRUE(shows("Draw again"));
+    click("Choose photo files");
+    ASSERT_TRUE(drive::waitUntil([&] { return shows("Remove"); }));
+    picture("7_photos");
+
+    EXPECT_GE(sign(counter).width(), width - 2 * 28) << "there is room to sign";
+    picture("8_signature");
+    click("Done");
+
+    const Job* job = finished();
+    ASSERT_TRUE(job);
+    EXPECT_TRUE(counter.result->print);
+    EXPECT_EQ(store->customer(job->customerId)->phone, "0151 2345678");
+    EXPECT_EQ(store->device(job->deviceId)->title(), "Apple iPhone 15");
+    EXPECT_EQ(job->problem, "Cracked screen, battery");
+    EXPECT_EQ(job->accessories, "Case, Charger, strap");
+    EXPECT_EQ(job->condition, "Scratches");
+    EXPECT_EQ(job->unlockPattern, "1-2-3-6-9");
+    EXPECT_EQ(job->photos.size(), 2);
+    EXPECT_FALSE(job->intakeSignature.isEmpty());
+    EXPECT_EQ(job->intakeTerms, store->settings().intakeTerms);
+    EXPECT_TRUE(store->settings().checkInDraft.isEmpty());
+}
+INSTANTIATE_TEST_SUITE_P(Widths, WalkIn, testing::Values(1280, 800, 700, 600));
+
+TEST_F(CheckInTest, needsNoMouse) {
+    Chooser chooser;
+    chooser.paths = {aPhoto(path("front.png"))};
+    DeviceCatalog::load();
+    open();
+    keys("Anna Berg");
+    drive::press(counter, Qt::Key_Return);
+    keys("0151 2345678");
+    tabTo("Model");
+    keys("iphone 15");
+    drive::press(counter, Qt::Key_Return);
+    tabTo("Battery");
+    drive::press(counter, Qt::Key_Space);
+    tabTo("Charger");
+    drive::press(counter, Qt::Key_Space);
+    tabTo("Pattern");
+    drive::press(counter, Qt::Key_Space);
+    tabTo("Draw pattern");
+    drive::press(counter, Qt::Key_Space);
+    tabTo("Draw the unlock pattern");
+    keys("1596");
+    tabTo("Save");
+    drive::press(counter, Qt::Key_Return);
+    tabTo("Choose photo files");
+    drive::press(counter, Qt::Key_Return);
+    ASSERT_TRUE(drive::waitUntil([&] { return shows("Remove"); }));
+    drive::settle();
+    EXPECT_EQ(focused(), "Choose photo files");
+    tabTo("Save without signature");
+    drive::press(counter, Qt::Key_Return);
+
+    const Job* job = finished();
+    ASSERT_TRUE(job);
+    EXPECT_EQ(job->unlockPattern, "1-5-9-6");
+    EXPECT_EQ(job->accessories, "Charger");
+    EXPECT_EQ(job->photos.size(), 1);
+    EXPECT_TRUE(job->intakeSignature.isEmpty());
+}
+
+TEST_F(CheckInTest, whatIsMissingIsNamedAndFocused) {
+    open({700, 600});
+    const auto refused = [&](const QString& message, const QString& field) {
+        click("Save without signature");
+        EXPECT_TRUE(shows(message)) << message.toStdString();
+        EXPECT_EQ(focused(), field);
+    };
+    refused("Choose or add a customer", "Name, phone or email");
+    type("Name, phone or email", "0151 2345678");
+    EXPECT_FALSE(shows("Choose or add a customer"));
+    click("New customer: 0151 2345678");
+    refused("Type the customer's name", "Full name");
+    type("Full name", "Anna");
+    refused("Type the device brand or model", "Model");
+    drive::grab(counter, "check_in_refused");
+
+    const Customer known = addCustomer("Bo");
+    addDevice(known, "Walkman");
+    click("Find existing instead");
+    type("Name, phone or email", "bo");
+    drive::press(counter, Qt::Key_Return);
+    click("Save without signature");
+    EXPECT_TRUE(shows("Choose the device"));
+    EXPECT_TRUE(store->jobs().isEmpty());
+}
+
+TEST_F(CheckInTest, theSearchTextFillsTheNewCustomer) {
+    open();
+    struct Case {
+        QString typed, name, phone, email, focus;
+    };
+    for (const Case& c : {Case{"+4915", "", "+4915", "", "Full name"}, Case{"1234", "1234", "", "", "Phone"},
+                          Case{"a@b.de", "", "", "a@b.de", "Full name"}, Case{" Anna ", "Anna", "", "", "Phone"}}) {
+        type("Name, phone or email", c.typed);
+        drive::press(counter, Qt::Key_Return);
+        EXPECT_EQ((QStringList{textOf("Full name"), textOf("Phone"), textOf("Email"), focused()}),
+                  (QStringList{c.name, c.phone, c.email, c.focus}));
+        click("Find existing instead");
+    }
+}
+
+TEST_F(CheckInTest, aCustomerIsNotEnteredTwice) {
+    addCustomer("Anna Berg", "+49 151 2345678");
+    addCustomer("Anton Berger", "030 1");
+    open({700, 800});
+    type("Name, phone or email", "an");
+    drive::grab(counter, "check_in_matches");
+    drive::press(counter, Qt::Key_Return);  // two match
+    EXPECT_FALSE(shows("Full name"));
+    click("New customer: an");
+    type("Phone", "0151 2345678");
+    drive::grab(counter, "check_in_similar");
+    click("Use this");
+    EXPECT_TRUE(shows("Change"));
+    EXPECT_EQ(focused(), "Model");
+    keys("Galaxy");
+    click("Save without signature");
+    const Job* job = finished();
+    ASSERT_TRUE(job);
+    EXPECT_EQ(store->customer(job->customerId)->name, "Anna Berg");
+    EXPECT_EQ(store->customers().size(), 2);
+}
+
+// ---- the draft ----------------------------------------------------------------------------------
+
+TEST_F(CheckInTest, theProgramIsKilledWhileOneTypes) {
+    open();
+    describe("Anna Berg", "Galaxy");
+    click("Case");
+    click("Passcode");
+    type("Passcode, PIN or password", "secret");
+    const auto onDisk = [&] {
+        QFile file(store->dataPath());
+        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    };
+    ASSERT_TRUE(drive::waitUntil([&] { return onDisk().contains("Galaxy"); }, 5000));
+    EXPECT_FALSE(onDisk().contains("secret"));
+
+    // The next run finds only what is on the disk.
+    const QTemporaryDir after;
+    QFile::copy(store->dataPath(), QDir(after.path()).filePath(QFileInfo(store->dataPath()).fileName()));
+    const auto nextRun = await(AppStore::openIn(after.path()));
+    setStore(nextRun.get());
+    {
+        Counter reopened;
+        drive::show(reopened);
+        reopened.checkIn();
+        drive::settle();
+        EXPECT_TRUE(drive::shows(reopened, "Continuing the check-in you started earlier."));
+        EXPECT_EQ(qobject_cast<QLineEdit*>(drive::findField(reopened, "Full name"))->text(), "Anna Berg");
+        EXPECT_EQ(qobject_cast<QLineEdit*>(drive::findField(reopened, "Model"))->text(), "Galaxy");
+        EXPECT_TRUE(drive::isOn(reopened, "Case"));
+        EXPECT_FALSE(drive::isOn(reopened, "Passcode"));
+        drive::grab(reopened, "check_in_continued");
+        drive::click(reopened, "Start fresh");
+        EXPECT_TRUE(drive::shows(reopened, "Name, phone or email"));
+        EXPECT_TRUE(nextRun->settings().checkInDraft.isEmpty());
+    }
+    setStore(store.get());
+}
+
+TEST_F(CheckInTest, aDraftLastsADayAndEndsWithItsCheckIn) {
+    setNow(DateTime::local(2026, 3, 2, 9));
+    open();
+    describe("Anna", "Galaxy");
+    Navigator::of(&counter).closeAll();  // as when the shop is locked
+    drive::settle();
+    ASSERT_FALSE(store->settings().checkInDraft.isEmpty());
+
+    const Customer known = addCustomer("Bo");
+    open({}, known.id);
+    EXPECT_EQ(textOf("Model"), "");
+    click("Cancel");
+    EXPECT_FALSE(store->settings().checkInDraft.isEmpty()) << "another check-in took it along";
+
+    passTime(days(1));
+    open();
+    EXPECT_EQ(textOf("Full name"), "Anna");
+    Navigator::of(&counter).closeAll();
+    drive::settle();
+    passTime(days(1) + std::chrono::seconds(1));
+    open();
+    EXPECT_FALSE(shows("Full name"));
+
+    describe("Cleo", "Pixel");
+    click("Cancel");
+    click("Discard");
+    EXPECT_FALSE(counter.isCheckingIn);
+    EXPECT_TRUE(store->settings().checkInDraft.isEmpty());
+}
+
+// ---- what can go wrong -----------------------------------------------------------------------------
+
+TEST_F(CheckInTest, nothingIsFinishedWhileAnotherComputerHasTheData) {
+    const auto second = await(AppStore::openIn(folder.path()));
+    ASSERT_TRUE(second->readOnly());
+    setStore(second.get());
+    open();
+    describe("Anna", "Galaxy");
+    click("Customer signs and finish");
+    EXPECT_TRUE(shows("The data is open on another computer. Nothing can be changed here."));
+    EXPECT_TRUE(counter.isCheckingIn);
+    EXPECT_EQ(textOf("Model"), "Galaxy");
+    EXPECT_TRUE(second->customers().isEmpty());
+    Navigator::of(&counter).closeAll();
+    drive::settle();
+    setStore(store.get());
+}
+
+/// Numbers come from the main computer, which stumbles once.
+class StumblingMain : public MemberClient {
+public:
+    bool stumbles = true;
+    QString nextTempNumber() override {
+        if (stumbles) throw ShopError("No number now.");
+        return "T-1";
+    }
+    bool mainReachable() const override { return true; }
+};
+
+TEST_F(CheckInTest, theSecondAttemptGoesOnWithWhatTheFirstMade) {
+    StumblingMain main;
+    store->setMemberClient(&main);
+    open();
+    describe("Anna", "Galaxy");
+    click("Save without signature");
+    EXPECT_TRUE(shows("Could not save the check-in. No number now."));
+    ASSERT_TRUE(counter.isCheckingIn);
+
+    main.stumbles = false;
+    type("In the customer's words", "Too hot");
+    click("Save without signature");
+    const Job* job = finished();
+    ASSERT_TRUE(job);
+    EXPECT_EQ(job->problem, "Too hot");
+    EXPECT_EQ(store->customers().size(), 1);
+    EXPECT_EQ(store->devices().size(), 1);
+    EXPECT_EQ(store->jobs().size(), 1);
+    store->setMemberClient(nullptr);
+}
+
+TEST_F(CheckInTest, aRecordMayGoWhileItIsChosen) {
+    const Customer anna = addCustomer("Anna");
+    const Device galaxy = addDevice(anna, "Galaxy");
+    open({}, {}, galaxy.id);
+    store->deleteDevice(galaxy.id);
+    drive::settle();
+    click("Save without signature");
+    EXPECT_TRUE(shows("Type the device brand or model"));
+    store->deleteCustomer(anna.id);
+    drive::settle();
+    click("Save without signature");
+    EXPECT_TRUE(shows("Choose or add a customer"));
+    EXPECT_TRUE(store->jobs().isEmpty());
+}
+
+TEST_F(CheckInTest, lostPhotosAreReportedAndTheJobStays) {
+    Chooser chooser;
+    chooser.paths = {aPhoto(path("front.png"))};
+    open();
+    describe("Anna", "Galaxy");
+    click("Choose photo files");
+    ASSERT_TRUE(drive::waitUntil([&] { return shows("Remove"); }));
+    QFile inTheWay(store->mediaDir());
+    QDir(store->mediaDir()).removeRecursively();
+    ASSERT_TRUE(inTheWay.open(QIODevice::WriteOnly));
+    click("Save without signature");
+    EXPECT_TRUE(finished());
+    EXPECT_TRUE(shows("The job is saved, but the photos or the signature could not be stored. Add them again on the job."));
+}
+
+// ---- devices that are known ---------------------------------------------------------------------------
+
+TEST_F(CheckInTest, aKnownDeviceUnderWarrantyComesByPost) {
+    Customer anna = addCustomer("Anna Berg", "0151 2345678");
+    anna.address = "Hill 1";
+    store->upsertCustomer(anna);
+    const Device galaxy = addDevice(anna, "Galaxy");
+    const Job earlier = store->createJob(anna.id, galaxy.id, "");
+    store->editJob(earlier.id, [](Job& job) { job.warrantyDays = 90; });
+    store->setStatus(earlier.id, JobStatus::collected);
+
+    open({700, 900}, anna.id);
+    EXPECT_FALSE(drive::isOn(counter, "Galaxy"));
+    click("Galaxy");
+    const QList<QWidget*> all = counter.findChildren<QWidget*>();
+    EXPECT_TRUE(std::any_of(all.begin(), all.end(), [&](QWidget* widget) {
+        return widget->isVisible() && widget->accessibleName().contains(earlier.number);
+    })) << "no word about the warranty";
+    click("Received by post");
+    drive::grab(counter, "check_in_warranty");
+    click("Print receipt and label");
+    click("Save without signature");
+    const Job* job = finished();
+    ASSERT_TRUE(job);
+    EXPECT_FALSE(counter.result->print);
+    EXPECT_EQ(job->deviceId, galaxy.id);
+    EXPECT_EQ(job->returnAddress, "Hill 1");
+    EXPECT_EQ(job->warrantyOfJobId, earlier.id);
+}
+
+// ---- paper ----------------------------------------------------------------------------------------------
+
+TEST_F(CheckInTest, theLabelIsPrintedEvenIfTheReceiptFails) {
+    Printer printer;
+    printer.jams = true;
+    const Customer anna = addCustomer("Anna");
+    const Job job = store->createJob(anna.id, addDevice(anna, "Galaxy").id, "");
+    drive::show(counter);
+    await(printCheckIn(&counter, job.id));
+    EXPECT_TRUE(printer.gotPapersOf(job));
+    EXPECT_TRUE(shows("Repair receipt could not be printed. Something went wrong. Try again."));
+}
+
+}  // namespace

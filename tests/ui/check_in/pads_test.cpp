@@ -1,0 +1,58 @@
+#include "support/check_in_fixture.h"
+#include "ui/pads/pattern_pad.h"
+#include "ui/pads/signature_pad.h"
+
+using namespace ui;
+
+namespace {
+
+TEST(UnlockPattern, takesTheDotsThatALinePassesOver) {
+    struct Case {
+        Dots before;
+        int dot;
+        Dots after;
+    };
+    for (const Case& c : {Case{{}, 1, {1}}, Case{{1}, 3, {1, 2, 3}}, Case{{1}, 9, {1, 5, 9}}, Case{{3}, 7, {3, 5, 7}},
+                          Case{{4}, 6, {4, 5, 6}}, Case{{5, 1}, 9, {5, 1, 9}}, Case{{1}, 6, {1, 6}}, Case{{1, 2}, 1, {1, 2}}})
+        EXPECT_EQ(withDot(c.before, c.dot), c.after);
+}
+
+TEST(UnlockPattern, isReadLeniently) {
+    EXPECT_EQ(parsePattern("1- 5 -x-10-0-9"), (Dots{1, 5, 9}));
+    EXPECT_EQ(parsePattern(""), Dots());
+}
+
+class PatternScreen : public Screen {
+public:
+    Dots dots;
+    View build() override {
+        return Column{{PatternPad{"Pad", dots, [this](const Dots& now) { dots = now; }}.width(300).height(300)}};
+    }
+};
+
+TEST(UnlockPattern, isTappedOrDrawnAnew) {
+    PatternScreen screen;
+    drive::show(screen, {300, 300});
+    QWidget& pad = *drive::find(screen, "Pad");
+    for (const QPoint dot : {QPoint(50, 50), QPoint(150, 150), QPoint(150, 150), QPoint(250, 150), QPoint(100, 100)})
+        QTest::mouseClick(&pad, Qt::LeftButton, {}, dot);
+    EXPECT_EQ(screen.dots, (Dots{1, 5, 6}));
+    drag(pad, {{50, 250}, {150, 250}, {250, 250}, {290, 200}});
+    EXPECT_EQ(screen.dots, (Dots{7, 8, 9}));
+}
+
+TEST(Signature, isInkOnNothing) {
+    Ink ink;
+    ink.press({10, 10});
+    EXPECT_TRUE(ink.isEmpty());
+    ink.press({100, 50});
+    ink.move({300, 50});
+    EXPECT_FALSE(ink.isEmpty());
+    const QImage picture = QImage::fromData(ink.png({600.3, 250}));
+    EXPECT_EQ(picture.size(), QSize(1201, 500));
+    EXPECT_EQ(picture.pixelColor(400, 100), QColor(0x19, 0x1C, 0x1F));
+    EXPECT_EQ(picture.pixelColor(20, 20).alpha(), 255);
+    EXPECT_EQ(picture.pixelColor(400, 360).alpha(), 0);  // where the pad shows its line
+}
+
+}  // namespace

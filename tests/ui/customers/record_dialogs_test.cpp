@@ -1,0 +1,178 @@
+#include "rules/device_catalogue.h"
+#include "support/desk_fixture.h"
+#include "ui/customers/customer_dialog.h"
+#include "ui/customers/device_dialog.h"
+
+using namespace ui;
+
+namespace {
+
+const QString locked = "The data is open on another computer. Nothing can be changed here.";
+
+class RecordDialogs : public DeskTest {
+protected:
+    RecordDialogs() {
+        DeviceCatalog::load();
+        store->upsertCustomer({.id = "anna", .name = "Anna Berg", .email = "anna@example.com", .phone = "+45 20 30 40 50"});
+        showDesk();
+    }
+    const Customer& saved() { return *store->customer(*answer); }
+    const Device& savedDevice() { return *store->device(*answer); }
+};
+
+// ---- customers -------------------------------------------------------------------------------
+
+TEST_F(RecordDialogs, aBusinessIsAdded) {
+    start(showCustomerDialog(&desk));
+    picture("customer_new");
+    drive::press(desk, Qt::Key_Return);
+    click("Save");
+    EXPECT_EQ(noteAt("Full name"), "Required");
+    click("Business");
+    type("Company name", " Fixit ApS ");
+    type("Contact person", "Bo");
+    type("EAN number (optional)", "5790 0001 23456");
+    type("Notes", "Pays monthly");
+    drive::choose(desk, "Language", "Deutsch");
+    picture("customer_business");
+    click("Save");
+    ASSERT_TRUE(answer);
+    EXPECT_EQ(saved().kind, CustomerKind::business);
+    EXPECT_EQ(saved().name, "Fixit ApS");
+    EXPECT_EQ(saved().contactPerson, "Bo");
+    EXPECT_EQ(saved().ean, "5790000123456");
+    EXPECT_EQ(saved().language, "de");
+
+    start(showCustomerDialog(&desk, *answer));
+    click("Private");
+    click("Save");
+    EXPECT_EQ(saved().contactPerson + saved().ean, "");
+    EXPECT_EQ(saved().notes, "Pays monthly");
+}
+
+TEST_F(RecordDialogs, whoIsACustomerAlreadyIsOffered) {
+    start(showCustomerDialog(&desk));
+    type("Full name", "A. Berg");
+    type("Phone", "20304050");
+    click("Save");
+    ASSERT_TRUE(shows("Already a customer?"));
+    picture("customer_similar");
+    click("Back");
+    EXPECT_TRUE(shows("New customer"));
+    click("Save");
+    click("Use this");
+    EXPECT_EQ(answer, "anna");
+    EXPECT_EQ(store->customers().size(), 1);
+    EXPECT_EQ(saved().name, "Anna Berg");
+
+    start(showCustomerDialog(&desk));
+    type("Full name", "anna  berg");
+    click("Save");
+    click("Create new anyway");
+    EXPECT_EQ(store->customers().size(), 2);
+}
+
+TEST_F(RecordDialogs, onlyWhatWasEditedIsWritten) {
+    store->upsertCustomer({.id = "bo", .name = "Bo", .address = "Street 1\nCity ", .language = "xx"});
+    start(showCustomerDialog(&desk, "bo"));
+    Customer meanwhile = *store->customer("bo");
+    meanwhile.email = "bo@example.com";
+    store->upsertCustomer(meanwhile);
+    type("Phone", "12345");
+    click("Save");
+    EXPECT_EQ(saved().phone, "12345");
+    EXPECT_EQ(saved().email, "bo@example.com");
+    EXPECT_EQ(saved().address, "Street 1\nCity ");
+    EXPECT_EQ(saved().language, "xx");
+}
+
+TEST_F(RecordDialogs, nothingTypedIsLostUnasked) {
+    const auto escape = [&] { drive::press(desk, Qt::Key_Escape); };
+    start(showCustomerDialog(&desk, "anna"));
+    click("Business");
+    escape();
+    EXPECT_TRUE(ended);
+    start(showCustomerDialog(&desk, "anna"));
+    type("Address", "Street 1");
+    escape();
+    ASSERT_TRUE(shows("Discard what you typed?"));
+    click("Cancel");
+    EXPECT_FALSE(ended);
+
+    loseTheData();
+    click("Save");
+    EXPECT_TRUE(shows(locked));
+    EXPECT_FALSE(ended);
+    EXPECT_EQ(store->customer("anna")->address, "");
+    escape();
+    click("Discard");
+    EXPECT_TRUE(ended && !answer);
+}
+
+// ---- devices ---------------------------------------------------------------------------------
+
+TEST_F(RecordDialogs, aDeviceIsRegisteredForAnyCustomer) {
+    start(showNewDeviceDialog(&desk));
+    click("Save");
+    EXPECT_EQ(noteAt("Customer"), "Choose a customer");
+    type("Customer", "2030");
+    drive::grab(desk, "device_customer");
+    click("Anna Berg");
+    drive::press(desk, Qt::Key_Escape);
+    ASSERT_TRUE(shows("Discard what you typed?"));
+    click("Cancel");
+    click("Save");
+    EXPECT_EQ(noteAt("Model"), "Type the device brand or model");
+    type("Model", "iphone 15");
+    drive::press(desk, Qt::Key_Return);
+    picture("device_new");
+    click("Save");
+    ASSERT_TRUE(answer);
+    EXPECT_EQ(savedDevice().title(), "Apple iPhone 15");
+    EXPECT_EQ(savedDevice().customerId, "anna");
+    EXPECT_EQ(savedDevice().os, DeviceOs::ios);
+
+    start(showDeviceDialog(&desk, *answer));
+    click("Tablet");
+    type("Customer", "Anna Ber");
+    click("Save");
+    EXPECT_EQ(noteAt("Customer"), "Choose a customer");
+    type("Customer", "Anna");
+    click("Anna Berg");
+    drive::choose(desk, "Operating system", "None");
+    EXPECT_FALSE(drive::find(desk, "Version / firmware")->isEnabled());
+    click("Save");
+    EXPECT_EQ(savedDevice().type, DeviceType::tablet);
+    EXPECT_EQ(savedDevice().os, DeviceOs::none);
+
+    start(showNewDeviceDialog(&desk, "anna"));
+    EXPECT_FALSE(shows("Customer"));
+    EXPECT_TRUE(drive::isOn(desk, "Tablet"));
+    click("Laptop");
+    type("Brand", "Lenovo");
+    click("Save");
+    EXPECT_EQ(savedDevice().os, DeviceOs::windows);
+}
+
+TEST_F(RecordDialogs, aTypedNameIsNoChoiceWhereTheOwnerIsGone) {
+    store->upsertDevice({.id = "phone", .customerId = "gone", .brand = "Sony"});
+    start(showDeviceDialog(&desk, "phone"));
+    type("Customer", "Anna");
+    drive::press(desk, Qt::Key_Escape);
+    click("Save");
+    EXPECT_EQ(noteAt("Customer"), "Choose a customer");
+}
+
+TEST_F(RecordDialogs, aNewCustomerIsAddedFromTheDevice) {
+    start(showNewDeviceDialog(&desk));
+    click("New customer");
+    type("Full name", "Clara");
+    click("Save");
+    EXPECT_EQ(qobject_cast<QLineEdit*>(drive::find(desk, "Customer"))->text(), "Clara");
+    type("Brand", "Sony");
+    click("Save");
+    ASSERT_TRUE(answer);
+    EXPECT_EQ(store->customer(savedDevice().customerId)->name, "Clara");
+}
+
+}  // namespace

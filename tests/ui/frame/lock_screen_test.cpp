@@ -1,0 +1,128 @@
+#include "ui/frame/lock_screen.h"
+
+#include "support/ui_fixture.h"
+#include "ui/shared/staff_lock.h"
+
+using namespace std::chrono_literals;
+using namespace ui;
+
+namespace {
+
+Task<> keep(Task<std::optional<QString>> answer, QString& into) { into = (co_await answer).value_or("dismissed"); }
+
+class LockTest : public ScreenTest {
+protected:
+    LockTest() {
+        store->updateSettings([](AppSettings& s) {
+            s.businessName = "Corner Repairs";
+            s.technicians = {"Ada", "Ben", "Cem"};
+            s.staff["Ada"].owner = true;
+            s.staff["Ben"].permissions = {Permission::counter};
+            s.staff["Cem"] = {};
+            s.staffLock = true;
+        });
+        await(store->setPin("Ada", "1111"));
+    }
+    bool signedIn(const QString& person) {
+        return drive::waitUntil([&] { return store->signedIn() == person; });
+    }
+};
+
+}  // namespace
+
+TEST_F(LockTest, onePersonSignsInByTypingThePin) {
+    LockScreen screen;
+    drive::show(screen);
+    screen.setFocus();
+    QTest::keyClicks(&screen, "11x119");
+    drive::press(screen, Qt::Key_Backspace);
+    drive::press(screen, Qt::Key_Return);
+    EXPECT_TRUE(signedIn("Ada"));
+}
+
+TEST_F(LockTest, severalPeopleChooseWhoTheyAre) {
+    await(store->setPin("Ben", "22223333"));
+    LockScreen screen;
+    drive::show(screen);
+    EXPECT_FALSE(drive::shows(screen, "Cem"));  // has no PIN
+    EXPECT_FALSE(drive::shows(screen, "Unlock"));
+    drive::click(screen, "Ben");
+    for (const char* key : {"2", "2", "2", "2", "3", "3", "3", "3", "9"}) drive::click(screen, key);  // a ninth digit is too much
+    drive::grab(screen, "lock_screen");
+    drive::press(screen, Qt::Key_Return);  // after a click too it means: unlock
+    EXPECT_TRUE(signedIn("Ben"));
+
+    EXPECT_TRUE(allowed(&screen, Permission::counter));
+    EXPECT_FALSE(allowed(&screen, Permission::refunds));
+    EXPECT_TRUE(drive::shows(screen, "This needs the permission \"" + label(Permission::refunds) + "\". Ask the owner."));
+}
+
+TEST_F(LockTest, aWrongPinIsToldWithTheWaitThatItCosts) {
+    setNow(DateTime::local(2026, 3, 2, 9));
+    LockScreen screen;
+    drive::show(screen);
+    for (const char* message : {"Wrong PIN", "Wrong PIN", "Wrong PIN. Try again in 3 s."}) {
+        drive::click(screen, "5");
+        drive::click(screen, "Unlock");
+        EXPECT_TRUE(drive::waitUntil([&] { return drive::shows(screen, message); })) << message;
+    }
+}
+
+TEST_F(LockTest, theRecoveryCodeTurnsTheLockOff) {
+    const QString code = await(store->createRecoveryCode());
+    LockScreen screen;
+    drive::show(screen);
+    const auto answer = [&](const QString& text) {
+        drive::click(screen, "Forgot your PIN?");
+        drive::type(screen, "Recovery code", text);
+        drive::press(screen, Qt::Key_Return);
+    };
+    answer("AAAA-BBBB-CCCC");
+    EXPECT_TRUE(drive::waitUntil([&] { return drive::shows(screen, "That code is not right."); }));
+    answer(code.toLower());
+    EXPECT_TRUE(drive::waitUntil([&] { return !store->locked(); }));
+    EXPECT_EQ(store->activity().last().text, "PIN lock turned off from the lock screen");
+}
+
+TEST_F(LockTest, aNewPinIsTypedTwice) {
+    LockScreen screen;
+    drive::show(screen);
+    QString pin;
+    guarded(&screen, [&]() { return keep(askNewPin(&screen, "Ben"), pin); });
+    drive::settle();
+    const auto answer = [&](const QString& first, const QString& second) {
+        drive::type(screen, "New PIN (4 to 8 digits)", first);
+        drive::type(screen, "Repeat the PIN", second);
+        drive::click(screen, "Save");
+    };
+    for (const auto& [first, second] : {std::pair{"1a2b3", "123"}, {"1234", ""}, {"1234", "12345"}}) {
+        answer(first, second);
+        EXPECT_TRUE(drive::shows(screen, "Repeat the PIN")) << first;
+    }
+    drive::grab(screen, "new_pin");
+    answer("1234", "12x34");
+    EXPECT_EQ(pin, "1234");
+}
+
+TEST_F(LockTest, theRecoveryCodeIsShownUntilItIsWrittenDown) {
+    LockScreen screen;
+    drive::show(screen);
+    guarded(&screen, [&] { return showNewRecoveryCode(&screen); });
+    ASSERT_TRUE(drive::waitUntil([&] { return drive::shows(screen, "Your recovery code"); }));
+    drive::press(screen, Qt::Key_Escape);
+    EXPECT_TRUE(drive::shows(screen, "Your recovery code"));
+    drive::grab(screen, "recovery_code");
+    drive::click(screen, "I wrote it down");
+    EXPECT_FALSE(drive::shows(screen, "Your recovery code"));
+}
+
+TEST_F(LockTest, theActivityLogShowsTheNewestFirst) {
+    for (int i = 1; i <= 700; ++i) store->log("Line " + QString::number(i));
+    LockScreen screen;
+    drive::show(screen);
+    showActivityLog(&screen);
+    drive::settle();
+    EXPECT_TRUE(drive::shows(screen, "Line 700"));
+    EXPECT_FALSE(drive::shows(screen, "Line 600"));
+    drive::grab(screen, "activity_log");
+}

@@ -1,0 +1,116 @@
+#include <QDir>
+#include <QTimer>
+#include <csignal>
+
+#include "support/ui_fixture.h"
+#include "ui/frame/program.h"
+#include "ui/shared/ui_prefs.h"
+#include "util/files.h"
+
+using namespace ui;
+
+namespace {
+
+/// Runs the whole program on a home folder of its own.
+class ProgramTest : public testing::Test {
+protected:
+    ProgramTest() { qputenv("HOME", home.path().toUtf8()); }
+    ~ProgramTest() override { qputenv("HOME", m_homeBefore); }
+
+    /// Runs the program, and `use` with its window as soon as there is one.
+    int run(const std::function<void(QWidget&)>& use) {
+        setAnimated(false);
+        QTimer look;
+        QObject::connect(&look, &QTimer::timeout, [&] {
+            for (QWidget* window : QApplication::topLevelWidgets()) {
+                if (!window->isVisible() || window->windowTitle() != "Tinkerloft") continue;
+                look.stop();
+                return use(*window);
+            }
+        });
+        look.start(5);
+        return Program().run();
+    }
+    /// What the next start finds.
+    std::unique_ptr<AppStore> next() { return await(AppStore::open()); }
+
+    QTemporaryDir home;
+
+private:
+    const QByteArray m_homeBefore = qgetenv("HOME");
+};
+
+}  // namespace
+
+TEST_F(ProgramTest, howeverItEndsItSavesAndLetsGoOfTheData) {
+    const std::function<void(QWidget&)> ends[] = {[](QWidget& window) { window.close(); }, [](QWidget&) { std::raise(SIGTERM); },
+                                                  [](QWidget&) { QCoreApplication::quit(); }};
+    int runs = 0;
+    for (const auto& end : ends) {
+        const QString name = "run " + QString::number(++runs);
+        const auto use = [&](QWidget& window) {
+            EXPECT_TRUE(drive::shows(window, "Welcome to Tinkerloft"));
+            store().updateSettings([&](AppSettings& settings) { settings.businessName = name; });
+            end(window);
+        };
+        EXPECT_EQ(run(use), 0);
+        const auto after = next();
+        EXPECT_FALSE(after->readOnly());
+        EXPECT_EQ(after->settings().businessName, name);
+        await(after->close());
+    }
+}
+
+TEST_F(ProgramTest, beginsWhereTheUserWas) {
+    run([](QWidget& window) {
+        window.resize(1280, 800);
+        store().updateSettings([](AppSettings& settings) { settings.setupDone = true; });
+        drive::settle();
+        drive::click(window, "Bench");
+        window.close();
+    });
+    run([](QWidget& window) {
+        EXPECT_EQ(uiPrefs().destination, Destination::bench);
+        window.close();
+    });
+}
+
+TEST_F(ProgramTest, asksBeforeItQuitsWithoutSaving) {
+    const auto use = [](QWidget& window) {
+        const QString folder = store().folder();
+        store().updateSettings([](AppSettings& settings) { settings.businessName = "Unsaved"; });
+        QDir(folder).removeRecursively();
+        window.close();
+        ASSERT_TRUE(drive::waitUntil([&] { return drive::shows(window, "Quit without saving?"); }));
+        drive::click(window, "Cancel");
+        EXPECT_TRUE(window.isVisible());
+
+        QDir().mkpath(folder);  // the disk is back
+        window.close();
+    };
+    EXPECT_EQ(run(use), 0);
+    EXPECT_EQ(next()->settings().businessName, "Unsaved");
+}
+
+TEST_F(ProgramTest, tellsWhyTheDataCannotBeOpened) {
+    writeFile(home.filePath(".qttest"), "a file where the folder should be");
+    const auto use = [](QWidget& window) {
+        EXPECT_TRUE(drive::shows(window, "The shop's data could not be opened"));
+        drive::click(window, "Close");
+    };
+    EXPECT_EQ(run(use), 1);
+}
+
+TEST_F(ProgramTest, aShopThatCannotBeReadIsNotTakenForANewOne) {
+    {
+        await(next()->close());
+    }
+    const QString folder = QStandardPaths::writableLocation(QStandardPaths::AppDataLocation);
+    writeFile(QDir(folder).filePath("tinkerloft_data.json"), R"({"app":"Tinkerloft Technician Console","jobs":[{"nu)");
+    run([](QWidget& window) {
+        EXPECT_TRUE(drive::waitUntil([&] { return drive::shows(window, "The shop's data could not be opened"); }));
+        drive::press(window, Qt::Key_Return);  // the message has the keyboard, not the form below it
+        EXPECT_FALSE(drive::shows(window, "The shop's data could not be opened"));
+        window.close();
+    });
+}

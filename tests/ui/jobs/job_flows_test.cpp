@@ -1,0 +1,162 @@
+#include "ui/jobs/job_flows.h"
+
+#include "support/desk_fixture.h"
+#include "models/format.h"
+#include "ui/shared/tiles.h"
+
+using namespace ui;
+
+namespace {
+
+class JobFlows : public DeskTest {
+protected:
+    JobFlows() {
+        store->upsertCustomer({.id = "anna", .name = "Anna Berg", .email = "anna@example.com", .phone = "20 30 40 50"});
+        store->upsertDevice(
+            {.id = "phone", .customerId = "anna", .type = DeviceType::phone, .brand = "Apple", .model = "iPhone 15"});
+        showDesk();
+    }
+    QString addJob(JobStatus status = JobStatus::intake, bool quoted = false) {
+        const QString id = store->createJob("anna", "phone", "Cracked screen\nafter a fall").id;
+        if (quoted) store->addLine(id, {.description = "Display", .qty = 1, .unitPrice = 250});
+        if (status != JobStatus::intake) store->setStatus(id, status);
+        return id;
+    }
+    JobStatus statusOf(const QString& id) { return store->job(id)->status; }
+};
+
+TEST_F(JobFlows, aStatusChangesWithTheQuestionsOfItsStep) {
+    using enum JobStatus;
+    const struct {
+        JobStatus from;
+        bool quoted;
+        JobStatus to;
+        QStringList answers;
+        JobStatus after;
+        bool approved;
+    } cases[] = {
+        {diagnosing, false, diagnosing, {}, diagnosing, false},
+        {diagnosing, false, repairing, {}, repairing, true},
+        {repairing, false, testing, {}, testing, true},
+        {testing, false, repairing, {}, repairing, true},
+        {diagnosing, true, repairing, {"Not yet"}, diagnosing, false},
+        {diagnosing, true, testing, {"Yes, start the repair"}, repairing, true},
+        {diagnosing, true, ready, {"Yes, start the repair", "Close"}, ready, true},
+        {diagnosing, true, cancelled, {}, cancelled, false},
+        {ready, false, diagnosing, {"Move back"}, diagnosing, false},
+        {ready, false, diagnosing, {"Cancel"}, ready, false},
+    };
+    for (const auto& c : cases) {
+        const QString id = addJob(c.from, c.quoted);
+        SCOPED_TRACE(QString("%1 to %2").arg(nameOf(c.from), nameOf(c.to)).toStdString());
+        start(changeStatusFlow(&desk, id, c.to));
+        for (const QString& answer : c.answers) click(answer);
+        EXPECT_TRUE(ended);
+        EXPECT_EQ(statusOf(id), c.after);
+        EXPECT_EQ(store->job(id)->approved, c.approved);
+    }
+
+    const QString id = addJob();
+    loseTheData();
+    start(changeStatusFlow(&desk, id, diagnosing));
+    EXPECT_TRUE(shows("The data is open on another computer. Nothing can be changed here."));
+    EXPECT_EQ(statusOf(id), intake);
+}
+
+TEST_F(JobFlows, theAnswerToAQuoteIsRecorded) {
+    store->updateSettings([](AppSettings& s) {
+        s.depositAbove = 100;
+        s.depositPercent = 20;
+    });
+    const QString id = addJob(JobStatus::awaitingApproval, true);
+    start(approveQuoteFlow(&desk, id));
+    EXPECT_EQ(statusOf(id), JobStatus::repairing);
+    EXPECT_TRUE(shows("Take a deposit of " + fmtMoney(50) + "?"));
+    picture("flow_deposit");
+    click("Cancel");
+    EXPECT_TRUE(ended);
+
+    const auto decline = [&](double fee, const QString& answer) {
+        store->updateSettings([&](AppSettings& s) { s.diagnosisFee = fee; });
+        const QString declined = addJob(JobStatus::awaitingApproval, true);
+        start(declineQuoteFlow(&desk, declined));
+        drive::grab(desk, "flow_decline_" + answer);
+        click(answer);
+        EXPECT_TRUE(ended);
+        return *store->job(declined);
+    };
+    EXPECT_EQ(decline(0, "Cancel").status, JobStatus::awaitingApproval);
+    EXPECT_EQ(decline(0, "Customer said no").status, JobStatus::ready);
+    EXPECT_EQ(decline(30, "Cancel").status, JobStatus::awaitingApproval);
+    EXPECT_TRUE(decline(30, "No charge").lineItems.isEmpty());
+    const Job declined = decline(30, "Charge the fee");
+    EXPECT_EQ(declined.lineSum(), 30);
+    start(changeStatusFlow(&desk, declined.id, JobStatus::collected));
+    EXPECT_EQ(statusOf(declined.id), JobStatus::collected) << "handed back without another question";
+}
+
+TEST_F(JobFlows, thePickupTimeIsAlwaysToday) {
+    setNow(DateTime::local(2026, 3, 4, 23, 40));
+    const QString id = addJob();
+    start(pickPickupTime(&desk, id));
+    picture("flow_pickup");
+    drive::press(desk, Qt::Key_Return);
+    EXPECT_TRUE(ended);
+    EXPECT_EQ(store->job(id)->pickupAt, DateTime::local(2026, 3, 4, 23, 0));
+}
+
+// ---- tiles and the page they open ------------------------------------------------------------
+
+class Lists : public Screen {
+    View build() override {
+        const AppStore& shop = store();
+        const auto jobTile = [&](const Job* job) {
+            return JobTile{.job = *job, .namesCustomer = true, .selected = job->status == JobStatus::ready}.key(job->id);
+        };
+        const auto customerTile = [](const Customer& customer) { return CustomerTile{customer}.key(customer.id); };
+        const auto deviceTile = [](const Device& device) { return DeviceTile{device, true}.key(device.id); };
+        return Scroll{Column{
+            {each(shop.jobsByUpdated(), jobTile), each(shop.customers(), customerTile), each(shop.devices(), deviceTile)}, 8}
+                          .pad(pagePadding(this).left())};
+    }
+    static AppStore& store() { return ui::store(); }
+};
+
+TEST_F(JobFlows, tilesTellWhatMattersAndOpenTheirRecord) {
+    store->upsertCustomer({.id = "fixit",
+                           .kind = CustomerKind::business,
+                           .name = "Fixit ApS",
+                           .contactPerson = "Bo",
+                           .registrationNo = "DK 12 34 56 78"});
+    const QString late = addJob(JobStatus::repairing, true);
+    store->issueInvoice(late);
+    addJob(JobStatus::ready);
+    const QString orphan = store->createJob("fixit", "gone", "  ").id;
+
+    Lists lists;
+    drive::show(lists);
+    for (const int width : {1280, 800, 600}) {
+        lists.resize(width, 900);
+        drive::grab(lists, QString("tiles_%1").arg(width));
+    }
+    EXPECT_TRUE(drive::shows(lists, "Anna Berg · " + fmtMoney(250) + " due · Cracked screen"));
+    EXPECT_TRUE(drive::shows(lists, store->job(orphan)->number + "  ·  Unknown device"));
+    EXPECT_TRUE(drive::shows(lists, "Bo · VAT no. DK 12 34 56 78"));
+    EXPECT_TRUE(drive::shows(lists, "2 open"));
+    EXPECT_TRUE(drive::shows(lists, "1 active"));
+
+    drive::click(lists, store->job(late)->number + "  ·  Apple iPhone 15");
+    for (const int width : {1280, 800, 600}) {
+        lists.resize(width, 800);
+        drive::grab(lists, QString("job_page_%1").arg(width));
+    }
+    drive::choose(lists, "Change status", "Ready to collect");
+    EXPECT_EQ(statusOf(late), JobStatus::ready);
+    drive::grab(lists, "job_page_ready");
+    drive::click(lists, "Message customer");
+    EXPECT_TRUE(drive::isOn(lists, "Ready to collect"));
+    Navigator::of(&lists).closeAll();
+    drive::settle();
+}
+
+}  // namespace

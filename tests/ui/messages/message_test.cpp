@@ -1,0 +1,162 @@
+#include <gmock/gmock.h>
+#include <QClipboard>
+#include <QDesktopServices>
+
+#include "support/message_fixture.h"
+#include "ui/messages/message_dialog.h"
+
+using namespace ui;
+using testing::HasSubstr;
+
+namespace {
+
+/// The apps that take a message from a link.
+class Apps : public QObject {
+    Q_OBJECT
+public:
+    Apps() {
+        for (const char* scheme : {"sms", "https", "mailto"}) QDesktopServices::setUrlHandler(scheme, this, "open");
+    }
+    ~Apps() override {
+        for (const char* scheme : {"sms", "https", "mailto"}) QDesktopServices::unsetUrlHandler(scheme);
+    }
+    QUrl opened;
+public slots:
+    void open(const QUrl& link) { opened = link; }
+};
+
+struct BrokenClient : HttpClient {
+    QCoro::Task<HttpAnswer> send(HttpRequest) override { throw std::logic_error("a fault of our own"); }
+};
+
+class Messages : public MessageTest {
+protected:
+    Messages() {
+        store->upsertCustomer({.id = "anna", .name = "Anna Berg", .email = "anna@example.com", .phone = "20 30 40 50"});
+        store->upsertDevice({.id = "phone", .customerId = "anna", .brand = "Apple", .model = "iPhone 15"});
+        jobId = store->createJob("anna", "phone", "Cracked screen").id;
+        showDesk();
+    }
+    std::string lastNote() const { return store->job(jobId)->notes.last().text.toStdString(); }
+    std::string text() { return qobject_cast<QPlainTextEdit*>(drive::find(desk, "Message"))->toPlainText().toStdString(); }
+
+    QString jobId;
+};
+
+TEST_F(Messages, goOutThroughTheShopsOwnAccounts) {
+    useAccounts();
+    start(showMessageDialog(&desk, jobId, MessageKind::received));
+    picture("message");
+    click("SMS");
+    ASSERT_TRUE(waitFor("SMS sent to 20 30 40 50"));
+    EXPECT_TRUE(ended);
+    EXPECT_THAT(sms.body().toStdString(), HasSubstr("we have received your Apple iPhone 15"));
+    EXPECT_EQ(lastNote(), "Message to customer (SMS): Device received");
+
+    start(showMessageDialog(&desk, jobId));
+    click("Send email");
+    EXPECT_FALSE(drive::find(desk, "SMS")->isEnabled()) << "one message at a time";
+    drive::press(desk, Qt::Key_Escape);
+    EXPECT_TRUE(ended);
+    ASSERT_TRUE(waitFor("Email sent to anna@example.com"));
+    EXPECT_THAT(mail.message.toStdString(), HasSubstr("Subject: =?UTF-8?B?"));
+    EXPECT_THAT(lastNote(), HasSubstr("(email)")) << "noted although the dialog was closed meanwhile";
+}
+
+TEST_F(Messages, aFailureIsShownAndKeepsTheText) {
+    useAccounts();
+    const std::string before = lastNote();
+    start(showMessageDialog(&desk, jobId));
+    type("Message", "Hello");
+    sms.answer = HttpTestServer::answerWith("401 No", "");
+    click("SMS");
+    EXPECT_TRUE(waitFor("The SMS provider did not accept the key. Check it in Settings."));
+    mail.recipientReply = "550 no such mailbox";
+    click("Send email");
+    EXPECT_TRUE(waitFor("The mail server refused the message: no such mailbox"));
+    BrokenClient broken;
+    setHttpClient(&broken);
+    click("SMS");
+    EXPECT_TRUE(waitFor("Something went wrong. Try again."));
+    EXPECT_EQ(text(), "Hello");
+    EXPECT_EQ(lastNote(), before);
+
+    loseTheData();
+    click("Copy");
+    EXPECT_TRUE(shows("The data is open on another computer. Nothing can be changed here."));
+}
+
+TEST_F(Messages, areHandedToAppsWithoutAccounts) {
+    Apps apps;
+    const struct {
+        const char *button, *link, *note;
+    } cases[] = {{"SMS", "sms:20304050?body=Hi%20Anna", "(SMS)"},
+                 {"WhatsApp", "https://wa.me/4520304050?text=Hi%20Anna", "(WhatsApp)"},
+                 {"Email", "mailto:anna@example.com?subject=Your%20repair", "(email)"}};
+    for (const auto& [button, link, note] : cases) {
+        start(showMessageDialog(&desk, jobId));
+        type("Message", "Hi Anna");
+        click(button);
+        EXPECT_TRUE(ended);
+        EXPECT_THAT(apps.opened.toEncoded().toStdString(), HasSubstr(link));
+        EXPECT_THAT(lastNote(), HasSubstr(note));
+    }
+}
+
+TEST_F(Messages, anotherKindReplacesOnlyWhatNobodyWrote) {
+    start(showMessageDialog(&desk, jobId, MessageKind::received));
+    click("Ready to collect");
+    EXPECT_THAT(text(), HasSubstr("ready"));
+    type("Message", "My own words");
+    click("Device received");
+    ASSERT_TRUE(shows("Replace your message?"));
+    click("Cancel");
+    EXPECT_EQ(text(), "My own words");
+    EXPECT_TRUE(drive::isOn(desk, "Ready to collect"));
+    drive::press(desk, Qt::Key_Escape);
+    ASSERT_TRUE(shows("Discard what you typed?"));
+    click("Cancel");
+    type("Message", QString("A long story. ").repeated(40));
+    drive::grab(desk, "message_long");
+    type("Message", " ");
+    EXPECT_FALSE(drive::find(desk, "SMS")->isEnabled());
+    click("Copy");
+    EXPECT_TRUE(shows("Message copied"));
+}
+
+TEST_F(Messages, anEventTellsTheCustomerOrOffersTo) {
+    start(showMessageDialog(&desk, jobId));
+    start(tellCustomer(&desk, jobId, MessageKind::ready));
+    ASSERT_TRUE(shows("Ready to collect: tell Anna Berg?"));
+    drive::tabTo(desk, "Close");  // the keyboard reaches a message over a dialog
+    drive::press(desk, Qt::Key_Tab);
+    EXPECT_EQ(desk.focusWidget()->accessibleName(), "Device received") << "and comes back";
+    click("Cancel");
+    picture("message_offer");
+    click("Message");
+    EXPECT_THAT(text(), HasSubstr("ready"));
+    click("Cancel");
+
+    useAccounts();
+    start(tellCustomer(&desk, jobId, MessageKind::ready));
+    ASSERT_TRUE(waitFor("Ready to collect: SMS sent to Anna Berg"));
+    EXPECT_EQ(lastNote(), "Message to customer (SMS): Ready to collect");
+
+    sms.close();
+    start(tellCustomer(&desk, jobId, MessageKind::ready));
+    EXPECT_TRUE(waitFor("Could not reach the SMS provider. Check the internet connection.\nReady to collect: tell Anna Berg?"));
+    picture("message_failed_offer");
+    click("Close");
+    EXPECT_FALSE(shows("Message"));
+
+    store->upsertCustomer({.id = "anna", .name = "Anna Berg"});
+    start(tellCustomer(&desk, jobId, MessageKind::ready));
+    EXPECT_FALSE(shows("Message"));
+    start(showMessageDialog(&desk, jobId));
+    EXPECT_FALSE(shows("SMS") || shows("Email"));
+    picture("message_nowhere");
+}
+
+}  // namespace
+
+#include "message_test.moc"

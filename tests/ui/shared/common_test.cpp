@@ -1,0 +1,47 @@
+#include "ui/shared/common.h"
+
+#include "messaging/http_client.h"
+#include "store/shop_errors.h"
+#include "support/kit_driver.h"
+#include "util/files.h"
+
+using namespace ui;
+
+namespace {
+
+TEST(Common, errorsAreWordedForPeople) {
+    const QString locked = "The data is open on another computer. Nothing can be changed here.";
+    EXPECT_EQ(friendlyError(ShopError(locked)), locked);
+    EXPECT_EQ(friendlyError(ShopFormatError(locked)), locked);
+    EXPECT_EQ(friendlyError(HttpError(HttpError::timeout, "late")), "No connection. Check the internet and try again.");
+    EXPECT_EQ(friendlyError(FileError("a.json", "denied")),
+              "The file could not be read or saved. Check that the folder exists and is not read-only.");
+    EXPECT_EQ(friendlyError(MainUnavailable()), "Something went wrong. Try again.");
+    EXPECT_EQ(friendlyError(std::make_exception_ptr(5)), "Something went wrong. Try again.");
+}
+
+class Check : public Screen {
+public:
+    CheckStatus status = CheckStatus::info;
+    int taps = 0;
+    View build() override {
+        return Column{{StatusToggle{status, [this](CheckStatus chosen) {
+                                        status = chosen;
+                                        ++taps;
+                                        rebuild();
+                                    }}}};
+    }
+};
+
+TEST(Common, aCheckResultIsChosenAndMayBeChosenAgain) {
+    Check check;
+    drive::show(check, {500, 200});
+    for (const char* name : {"Pass", "Warn", "Fail", "N/T"}) EXPECT_FALSE(drive::isOn(check, name));
+    drive::click(check, "Warn");
+    drive::click(check, "Warn");
+    EXPECT_EQ(check.status, CheckStatus::warn);
+    EXPECT_EQ(check.taps, 2);
+    EXPECT_TRUE(drive::isOn(check, "Warn"));
+}
+
+}  // namespace
