@@ -1,6 +1,7 @@
 #include "ui/pages.h"
 
 #include "ui/shared/common.h"
+#include "reports/job_documents.h"
 #include "ui/frame/destinations.h"
 #include "ui/jobs/job_flows.h"
 #include "ui/setup/setup_page.h"
@@ -21,9 +22,10 @@ Notifier<T>& shared() {
 Notifier<std::optional<Destination>>& shellGoTo() { return shared<std::optional<Destination>, struct GoTo>(); }
 Notifier<QString>& jobFilterRequest() { return shared<QString, struct JobFilter>(); }
 Notifier<std::optional<int>>& settingsGroupRequest() { return shared<std::optional<int>, struct SettingsGroup>(); }
+Notifier<std::optional<CounterSale>>& counterScreen() { return shared<std::optional<CounterSale>, struct Counter>(); }
 Notifier<QString>& focusedJob() { return shared<QString, struct FocusedJob>(); }
 
-// ---- screens that are still to come ---------------------------------------------------------
+// ---- placeholders ---------------------------------------------------------
 
 namespace {
 
@@ -60,15 +62,24 @@ Task<> showComing(QWidget* from, QString title) { co_await pushPage<ComingOver>(
 View destinationPage(Destination destination) {
     switch (destination) {
         case Destination::today:
+            return todayPage();
         case Destination::customers:
+            return customersPage();
         case Destination::devices:
+            return devicesPage();
         case Destination::jobs:
+            return jobsPage();
         case Destination::reports:
+            return reportsPage();
         case Destination::settings:
-        case Destination::usbVerification:
+            return settingsPage();
         case Destination::priceList:
+            return priceListPage();
         case Destination::counter:
+            return counterPage();
         case Destination::purchases:
+            return purchasesPage();
+        case Destination::usbVerification:
         case Destination::bench:
         case Destination::schematics:
             break;
@@ -78,23 +89,72 @@ View destinationPage(Destination destination) {
 
 View setupPage() { return part<SetupPage>(); }
 
-// ---- controls in the shell's bars -------------------------------------------------------------
-
-View attentionBell() { return {}; }
-View clockButton(bool) { return {}; }
-View networkStatus(bool) { return {}; }
-
-// ---- pages and dialogs over the shell ---------------------------------------------------------
-
 Task<> startCheckIn(QWidget* from) {
     if (mayWrite(from)) co_await startNewJob(from);
 }
-Task<> showGlobalSearch(QWidget* from) { return showComing(from, tr("Search")); }
-Task<> showWhatsNew(QWidget* from) { return showComing(from, tr("What's new")); }
+
+// ---- still to come: the shop network --------------------------------------------------------
+
+View networkStatus(bool) { return {}; }
 Task<> openJoinPage(QWidget* from) { return showComing(from, tr("Join my shop")); }
 bool canJoinShop() { return false; }
+
+// ---- still to come: today -------------------------------------------------------------------
+
+View todayPage() { return part<ComingPage>(labelOf(Destination::today)); }
+View attentionBell() { return {}; }
+Task<> showWhatsNew(QWidget* from) { return showComing(from, tr("What's new")); }
+
+// ---- still to come: jobs --------------------------------------------------------------------
+
+View jobsPage() { return part<ComingPage>(labelOf(Destination::jobs)); }
+Task<> showGlobalSearch(QWidget* from) { return showComing(from, tr("Search")); }
+View documentCard(const QString&, JobDoc, bool, const QString&) { return {}; }
+Task<std::optional<LineItem>> showLineItemDialog(QWidget*, bool, std::optional<LineItem>) { co_return {}; }
+Task<> showCalloutDialog(QWidget*, QString) { co_return; }
+Task<> showPhoto(QWidget*, QString, QString) { co_return; }
+
+// ---- still to come: the job page ------------------------------------------------------------
+
+Task<> showCollectPage(QWidget* from, QString) { return showComing(from, tr("Hand over")); }
+Task<> recordPayment(QWidget* from, QString, std::optional<double>) { return showComing(from, tr("Payment")); }
+Task<> recordInvoicePayment(QWidget* from, QString) { return showComing(from, tr("Payment")); }
+Task<> previewCombinedInvoice(QWidget*, QString) { co_return; }
+
+// ---- still to come: the counter and purchases -----------------------------------------------
+
+View counterPage() { return part<ComingPage>(labelOf(Destination::counter)); }
+View purchasesPage() { return part<ComingPage>(labelOf(Destination::purchases)); }
+Task<> payWithGiftCard(QWidget*, QString) { co_return; }
+Task<std::optional<CreditNote>> showCreditNoteSheet(QWidget*, Credited) { co_return {}; }
+Task<> printCreditNote(QWidget*, Credited, QString) { co_return; }
+Task<> exportCreditNote(QWidget*, QString, QString) { co_return; }
+Task<> printSaleReceipt(QWidget*, QString) { co_return; }
+
+// ---- still to come: the price list ----------------------------------------------------------
+
+View priceListPage() { return part<ComingPage>(labelOf(Destination::priceList)); }
+Task<std::optional<QString>> pickPriceItem(QWidget*, std::optional<DeviceType>) { co_return {}; }
+
+// ---- still to come: customers, devices, appointments and hours --------------------------------
+
+View customersPage() { return part<ComingPage>(labelOf(Destination::customers)); }
+View devicesPage() { return part<ComingPage>(labelOf(Destination::devices)); }
 Task<> showCustomerPage(QWidget* from, QString) { return showComing(from, tr("Customer")); }
 Task<> showDevicePage(QWidget* from, QString) { return showComing(from, tr("Device")); }
-Task<> recordPayment(QWidget* from, QString, std::optional<double>) { return showComing(from, tr("Payment")); }
+View clockButton(bool) { return {}; }
+View appointmentsCard(DateTime) { return {}; }
+View hoursPanel(DateTime, DateTime) { return {}; }
+
+// ---- still to come: figures and data exchange -------------------------------------------------
+
+View reportsPage() { return part<ComingPage>(labelOf(Destination::reports)); }
+Task<> importCustomers(QWidget*) { co_return; }
+Task<> importStock(QWidget*) { co_return; }
+
+// ---- still to come: settings ------------------------------------------------------------------
+
+View settingsPage() { return part<ComingPage>(labelOf(Destination::settings)); }
+Task<> backupNow(QWidget*) { co_return; }
 
 }  // namespace ui

@@ -1,9 +1,14 @@
 #pragma once
+#include "models/credit_note.h"
+#include "models/job_parts.h"
 #include "ui/kit/kit.h"
 #include "ui/shared/notifier.h"
 
-/// How one part of the program reaches the screens of another. A screen that is
-/// still to come has a placeholder here; whoever builds it puts it in its place.
+class JobDoc;  // reports/job_documents.h
+
+/// How one area of the program reaches the screens of another. Each area defines its own
+/// entries in its folder; what is still to come has a placeholder in pages.cpp.
+/// `from` is any widget of the screen that asks. Records are named by their ids.
 namespace ui {
 
 /// What the sidebar leads to.
@@ -32,17 +37,39 @@ Notifier<QString>& jobFilterRequest();
 Notifier<std::optional<int>>& settingsGroupRequest();
 /// The id of the job that the user looks at; empty: none.
 Notifier<QString>& focusedJob();
+/// What the shop's customer screen shows of the sale at the counter; none when there is no sale.
+struct CounterSale {
+    QList<LineItem> lines;
+    double total = 0;
+    bool operator==(const CounterSale&) const = default;
+};
+Notifier<std::optional<CounterSale>>& counterScreen();
 
 // ── Pages in the shell ──────────────────────────────────────────────────────────────
 
 View destinationPage(Destination destination);
 View setupPage();  ///< of a shop that is not set up yet
+View todayPage();
+View jobsPage();
+View customersPage();
+View devicesPage();
+View priceListPage();
+View counterPage();
+View purchasesPage();
+View reportsPage();
+View settingsPage();
 
 // ── Controls in the shell's bars ────────────────────────────────────────────────────
 
 View attentionBell();
 View clockButton(bool compact);     ///< the signed-in person's time clock
 View networkStatus(bool labelled);  ///< of the shop's other computers
+
+// ── Cards and panels on the pages of others ─────────────────────────────────────────
+
+View appointmentsCard(DateTime now);             ///< on the Today page
+View hoursPanel(DateTime from, DateTime to);     ///< the staff's hours of a period
+View documentCard(const QString& jobId, JobDoc document, bool enabled = true, const QString& note = {});
 
 // ── Pages and dialogs over the shell; each task ends when the user has left ─────────
 
@@ -54,7 +81,35 @@ Task<> openJoinPage(QWidget* from);
 bool canJoinShop();
 Task<> showCustomerPage(QWidget* from, QString customerId);
 Task<> showDevicePage(QWidget* from, QString deviceId);
-/// Takes a payment for a job; the amount is only proposed.
+
+// Of a job
+/// Hand-over or sending back, with payment and signature.
+Task<> showCollectPage(QWidget* from, QString jobId);
+/// Takes a payment for a job, or for the combined invoice that it is on; the amount is only proposed.
 Task<> recordPayment(QWidget* from, QString jobId, std::optional<double> amount = {});
+Task<> recordInvoicePayment(QWidget* from, QString invoiceId);
+Task<> previewCombinedInvoice(QWidget* from, QString invoiceId);
+/// A new part or labour line, or the edited copy of `existing`; none when dismissed.
+Task<std::optional<LineItem>> showLineItemDialog(QWidget* from, bool pricesIncludeTax, std::optional<LineItem> existing = {});
+Task<> showCalloutDialog(QWidget* from, QString jobId);
+Task<> showPhoto(QWidget* from, QString jobId, QString file);
+
+// Money
+Task<> payWithGiftCard(QWidget* from, QString jobId);
+/// What a credit note belongs to: one of these two.
+struct Credited {
+    QString jobId = {}, saleId = {};
+};
+Task<std::optional<CreditNote>> showCreditNoteSheet(QWidget* from, Credited of);
+Task<> printCreditNote(QWidget* from, Credited of, QString creditNoteId);
+Task<> exportCreditNote(QWidget* from, QString jobId, QString creditNoteId);  ///< as an e-invoice file
+Task<> printSaleReceipt(QWidget* from, QString saleId);
+
+// Stock and data
+/// An item of the price list, those for this kind of device first; its id, or none.
+Task<std::optional<QString>> pickPriceItem(QWidget* from, std::optional<DeviceType> deviceType);
+Task<> importCustomers(QWidget* from);
+Task<> importStock(QWidget* from);
+Task<> backupNow(QWidget* from);
 
 }  // namespace ui

@@ -72,7 +72,7 @@ struct Notice {
 };
 Task<> inform(QWidget* from, Notice notice);
 
-/// A short message at the bottom of the window; a new one replaces it.
+/// A short message at the bottom of the window; a new one replaces it, an empty one takes it away.
 struct Message {
     QString text;
     QString actionLabel = {};

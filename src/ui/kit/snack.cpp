@@ -113,6 +113,7 @@ ErrorText& friendlyText() {
 
 void Navigator::snack(const Message& message) {
     closeSnack();
+    if (message.text.isEmpty()) return;
     m_snack = new SnackBar(m_window, message);
     m_snack->show();
     m_snack->raise();

@@ -1,0 +1,78 @@
+#include "ui/shared/main_computer.h"
+
+#include <QCoroTimer>
+
+#include "models/money.h"
+
+namespace ui {
+namespace {
+
+/// Waits a short while until `current` finds its record under a real number.
+/// None when it did not get one, or is gone.
+template <class Record>
+Task<std::optional<Record>> numbered(QWidget* from, std::function<const Record*()> current, QString Record::*number,
+                                     QString later) {
+    const auto waits = [&] {
+        const Record* record = current();
+        return record && AppStore::isTempNumber(record->*number);
+    };
+    if (waits()) {
+        const Caller page(from);
+        snack(page, {.text = ::tr("Numbering…"), .seconds = 30});
+        for (int tries = 0; tries < 100 && waits() && store().canUseMain(); ++tries) {
+            co_await QCoro::sleepFor(std::chrono::milliseconds(50));
+            if (!page) co_return {};
+        }
+        snack(page, waits() ? later : QString());
+        if (waits()) co_return {};
+    }
+    const Record* record = current();
+    co_return record ? std::optional(*record) : std::nullopt;
+}
+
+QString onItsWay() { return ::tr("Paid · receipt on its way"); }
+
+}  // namespace
+
+void sayNeedsMain(QWidget* from) { snack(from, ::tr("Needs the main computer, which is off. Try again when it's back.")); }
+
+Task<std::optional<Job>> jobWithRealInvoice(QWidget* from, QString jobId, bool quiet) {
+    return numbered<Job>(
+        from, [jobId] { return store().job(jobId); }, &Job::invoiceNumber, quiet ? QString() : onItsWay());
+}
+
+Task<std::optional<Sale>> saleWithRealNumber(QWidget* from, QString saleId) {
+    return numbered<Sale>(
+        from, [saleId] { return store().sales().find(saleId); }, &Sale::number, onItsWay());
+}
+
+Task<std::optional<CombinedInvoice>> combinedInvoiceWithRealNumber(QWidget* from, QString invoiceId) {
+    return numbered<CombinedInvoice>(
+        from, [invoiceId] { return store().invoices().find(invoiceId); }, &CombinedInvoice::number,
+        ::tr("The invoice gets its number when the main computer is back."));
+}
+
+Task<std::optional<CreditNote>> creditNoteWithRealNumber(QWidget* from, QString jobId, QString saleId, QString noteId) {
+    const auto current = [=]() -> const CreditNote* {
+        const Job* job = store().job(jobId);
+        const Sale* sale = store().sales().find(saleId);
+        if (!job && !sale) return nullptr;
+        const QList<CreditNote>& notes = job ? job->creditNotes : sale->creditNotes;
+        const auto note = std::find_if(notes.begin(), notes.end(), [&](const CreditNote& n) { return n.id == noteId; });
+        return note == notes.end() ? nullptr : &*note;
+    };
+    return numbered<CreditNote>(from, current, &CreditNote::number,
+                                ::tr("The number follows when the main computer is back."));
+}
+
+bool receiptOnItsWay(const Job& job) {
+    return store().memberClient() && AppStore::isTempNumber(job.invoiceNumber) && !job.payments.isEmpty();
+}
+
+bool receiptOnItsWay(const Sale& sale) {
+    return store().memberClient() && AppStore::isTempNumber(sale.number) && isOwed(sale.amountPaid());
+}
+
+View receiptOnItsWayPill() { return Pill{onItsWay(), color::warn}; }
+
+}  // namespace ui

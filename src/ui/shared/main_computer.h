@@ -1,0 +1,40 @@
+#pragma once
+#include <functional>
+
+#include "models/credit_note.h"
+#include "models/invoice.h"
+#include "models/job.h"
+#include "models/sale.h"
+#include "ui/kit/kit.h"
+#include "ui/shared/shop.h"
+
+/// What a PC that joined a shop needs its main computer for: real document numbers, and
+/// what only the main computer's data can answer. On every other PC all of it passes at once.
+namespace ui {
+
+void sayNeedsMain(QWidget* from);
+
+/// Runs `action` if the main computer can be reached; else the user is told, and the answer is none.
+template <class F>
+auto guardMain(QWidget* from, F&& action) -> std::optional<std::invoke_result_t<F>> {
+    try {
+        if (store().canUseMain()) return action();
+    } catch (const MainUnavailable&) {
+    }
+    sayNeedsMain(from);
+    return {};
+}
+
+// The stored record with its real number, to make a document of. None when no real number came
+// in time: the user was told, unless `quiet`, and no document may go out.
+Task<std::optional<Job>> jobWithRealInvoice(QWidget* from, QString jobId, bool quiet = false);
+Task<std::optional<Sale>> saleWithRealNumber(QWidget* from, QString saleId);
+Task<std::optional<CombinedInvoice>> combinedInvoiceWithRealNumber(QWidget* from, QString invoiceId);
+Task<std::optional<CreditNote>> creditNoteWithRealNumber(QWidget* from, QString jobId, QString saleId, QString noteId);
+
+// Paid, but its receipt still waits for the real number.
+bool receiptOnItsWay(const Job& job);
+bool receiptOnItsWay(const Sale& sale);
+View receiptOnItsWayPill();
+
+}  // namespace ui
