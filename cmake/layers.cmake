@@ -13,13 +13,6 @@ if(TL_SANITIZE)
   add_link_options(-fsanitize=address,undefined)
 endif()
 
-# Several people at work in one checkout: each leaves out the folders that others
-# have open, as in -DTL_WITHOUT="ui/(counter|stock)", and what is called there stays unresolved.
-set(TL_WITHOUT "" CACHE STRING "Folders of src/ and tests/ to leave out (a regular expression)")
-if(TL_WITHOUT)
-  add_link_options(-Wl,--unresolved-symbols=ignore-all)
-endif()
-
 # tl_layer(NAME DIRS folders... LINK libraries... [EXCLUDE folders...])
 # One static library for the folders of src/ that make up a layer.
 function(tl_layer name)
@@ -32,9 +25,6 @@ function(tl_layer name)
   foreach(dir IN LISTS ARG_EXCLUDE)
     list(FILTER sources EXCLUDE REGEX "/src/${dir}/")
   endforeach()
-  if(TL_WITHOUT)
-    list(FILTER sources EXCLUDE REGEX "/src/(${TL_WITHOUT})/")
-  endif()
   add_library(tl_${name} STATIC ${sources})
   set_target_properties(tl_${name} PROPERTIES LINKER_LANGUAGE CXX)
   target_link_libraries(tl_${name} PUBLIC tl_options ${ARG_LINK})

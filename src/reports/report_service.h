@@ -1,6 +1,7 @@
 #pragma once
 #include <QCoroTask>
 
+#include "reports/finished_document.h"
 #include "reports/papers.h"
 
 class AppStore;
@@ -20,6 +21,12 @@ QCoro::Task<> previewBytes(AppStore& store, QByteArray bytes, QString name, page
 /// Gives the document to the mail program. Where there is none that takes a file, the user
 /// finds it in the file manager, and the answer is false.
 QCoro::Task<bool> shareBytes(AppStore& store, QByteArray bytes, QString fileName);
+inline QCoro::Task<> preview(AppStore& store, FinishedDocument document) {
+    return previewBytes(store, std::move(document.pdf), std::move(document.fileName), document.paper);
+}
+inline QCoro::Task<bool> share(AppStore& store, FinishedDocument document) {
+    return shareBytes(store, std::move(document.pdf), std::move(document.fileName));
+}
 /// Shows a file in the file manager.
 QCoro::Task<> reveal(QString path);
 

@@ -1,0 +1,41 @@
+#pragma once
+#include <QCoroTask>
+#include <QJsonArray>
+#include <optional>
+
+#include "models/job_parts.h"
+#include "models/settings.h"
+
+/// The assistant service could not answer; the message is translated, to be shown as it is.
+class AiException : public std::runtime_error {
+public:
+    explicit AiException(const QString& message) : std::runtime_error(message.toStdString()), message(message) {}
+    const QString message;
+};
+
+struct AiModel {
+    QString id, label, hint;  ///< the hint is an English source text
+};
+const QList<AiModel>& aiModels();
+/// Whether the shop has a key for the assistant.
+bool aiEnabled(const AppSettings& settings);
+
+/// One request with the shop's key and model; the answer's text. Throws AiException.
+QCoro::Task<QString> aiRequest(AppSettings settings, int maxTokens, QJsonArray turns, QString system);
+/// Throws AiException when the service doesn't accept the key.
+QCoro::Task<QString> testAiKey(QString key, QString model);
+
+/// What was read off a supplier's receipt; any of it may be missing.
+struct ReceiptScan {
+    QString supplier, reference;
+    std::optional<DateTime> date;
+    QString currency;
+    std::optional<double> total, taxAmount, taxRate;
+    std::optional<bool> amountsIncludeTax;
+    std::optional<ExpenseCategory> category;
+    QList<LineItem> lines;
+
+    std::optional<double> effectiveTaxRate() const;
+};
+QCoro::Task<ReceiptScan> readReceipt(AppSettings settings, QByteArray bytes, QString mimeType, bool isPdf);
+std::optional<ReceiptScan> parseReceiptJson(const QString& text);
