@@ -1,0 +1,179 @@
+#include "insights/repair_form.h"
+
+#include <algorithm>
+
+#include "l10n/l10n.h"
+#include "models/customer.h"
+#include "models/format.h"
+#include "models/job.h"
+#include "models/settings.h"
+
+namespace {
+
+/// The texts without the blank ones.
+QString joined(QStringList texts, const QString& separator) {
+    for (QString& text : texts) text = text.trimmed();
+    texts.removeAll({});
+    return texts.join(separator);
+}
+
+QString withTax(double amount, double rate) {
+    return tr("{amount} (incl. {tax})", {{"amount", fmtMoney(amount)}, {"tax", fmtTax(rate)}});
+}
+
+/// What the rows are made of.
+struct Form {
+    const Job& job;
+    const AppSettings& settings;
+    const Device* device;
+    double taxRate = job.taxRate.value_or(settings.taxRate);
+
+    QString repairer() const {
+        const QString number = settings.registrationNo.trimmed();
+        return joined({settings.businessName, number.isEmpty() ? QString() : settings.registrationTitle() + ' ' + number}, " · ");
+    }
+
+    QString goods() const {
+        if (!device) return {};
+        const QString serial = device->serial.trimmed();
+        return joined({device->title(), label(device->type), serial.isEmpty() ? QString() : "S/N " + serial}, " · ");
+    }
+
+    QString defect() const {
+        const QString findings = job.findings.trimmed();
+        return joined({job.problem, findings.isEmpty() ? QString() : tr("Diagnosis: {text}", {{"text", findings}})}, "\n");
+    }
+
+    QString repair() const {
+        QStringList steps, lines;
+        for (const RepairStep& step : job.steps) steps << step.label;
+        for (const LineItem& line : job.lineItems) lines << line.description;
+        const QString planned = joined({job.repairTitle, joined(steps, "; ")}, "\n");
+        return planned.isEmpty() ? joined(lines, "; ") : planned;
+    }
+
+    QString price() const {
+        if (!job.lineItems.isEmpty()) {
+            const Totals totals = job.totals(settings);
+            return withTax(totals.gross, totals.rate);
+        }
+        const QString method = job.formPriceMethod.trimmed();
+        return joined({method.isEmpty() ? QString() : tr("How the price is calculated: {method}", {{"method", method}}),
+                       job.formMaxPrice ? tr("Maximum price: {amount} (incl. {tax})",
+                                             {{"amount", fmtMoney(*job.formMaxPrice)}, {"tax", fmtTax(taxRate)}})
+                                        : QString()},
+                      "\n");
+    }
+    bool pricesAreMissing() const {
+        return job.lineItems.isEmpty() && (job.formPriceMethod.trimmed().isEmpty() || !job.formMaxPrice);
+    }
+
+    /// A promise of no days at all would bind the shop to what it cannot do.
+    QString time() const {
+        return job.formDays.value_or(0) < 1 ? QString() : trn(*job.formDays, "Within {n} day", "Within {n} days");
+    }
+
+    QString replacementCost() const {
+        return job.formReplacementCost > 0 ? withTax(job.formReplacementCost, taxRate) : tr("Free of charge");
+    }
+
+    QString additional() const {
+        QStringList lines;
+        if (job.warrantyDays > 0)
+            lines << trn(job.warrantyDays, "Warranty on the repair: {n} day.", "Warranty on the repair: {n} days.");
+        if (settings.diagnosisFee > 0) {
+            const double fee = Totals::of(settings.pricesIncludeTax, settings.diagnosisFee, taxRate).gross;
+            lines << tr("Diagnostic service: {amount} (incl. {tax}), charged only if you decline the repair.",
+                        {{"amount", fmtMoney(fee)}, {"tax", fmtTax(taxRate)}});
+        }
+        return joined(lines << job.formAdditional, "\n");
+    }
+};
+
+}  // namespace
+
+QStringList RepairFormData::missing() const {
+    QStringList labels;
+    for (const RepairFormRow& row : rows())
+        if (row.missing) labels << row.label;
+    return labels;
+}
+
+int formValidity(int days) {
+    constexpr int century = 36500;
+    return std::clamp(days, MinFormValidity, century);
+}
+
+RepairFormData repairFormData(const Job& job, const AppSettings& settings, const QString& customerName, const Device* device) {
+    const Form form{job, settings, device};
+    RepairFormData data;
+    const int validity = formValidity(job.formValidityDays);
+    data.issued = job.formIssuedAt.value_or(DateTime::now()).toLocal().startOfDay();
+    data.validUntil = data.issued.dayAfter(validity);
+    data.customerName = customerName;
+
+    const auto required = [](const char* key, const char* number, const QString& label, const QString& value) {
+        return RepairFormRow{key, number, label, value, value.isEmpty()};
+    };
+    const auto optional = [](const char* key, const char* number, const QString& label, const QString& value) {
+        return RepairFormRow{key, number, label, value, false};
+    };
+
+    const QString address = settings.location().trimmed();
+    const bool nowhere = joined({settings.address, settings.city}, {}).isEmpty();  // a country alone is no address
+    data.repairerRows = {
+        {"a", "1", tr("Name of the repairer"), form.repairer(), settings.businessName.trimmed().isEmpty()},
+        {"b.address", "2", tr("Geographical address"), address, nowhere},
+        required("b.phone", "3", tr("Telephone number"), settings.phone.trimmed()),
+        required("b.email", "4", tr("Email address"), settings.email.trimmed()),
+        optional("b.online", "5", tr("Other means of online communication"), settings.website.trimmed()),
+    };
+
+    const QString priceLabel =
+        job.lineItems.isEmpty() ? tr("Price for repair: calculation method and maximum price") : tr("Price for repair");
+    const QString ancillary = job.formAncillary.trimmed();
+    const QString period = tr("{n} calendar days from {from}: valid until {until}",
+                              {{"n", validity}, {"from", fmtDate(data.issued)}, {"until", fmtDate(data.validUntil)}});
+    data.serviceRows = {
+        required("c", "1", tr("Goods to be repaired"), form.goods()),
+        required("d.defect", "2", tr("Nature of the defect"), form.defect()),
+        required("d.repair", "3", tr("Type of repair suggested"), form.repair()),
+        {"e", "4", priceLabel, form.price(), form.pricesAreMissing()},
+        required("f", "5", tr("Time to complete the repair"), form.time()),
+        required("g", "6", tr("Temporary replacement goods"), job.formReplacement ? tr("Yes") : tr("No")),
+    };
+    if (job.formReplacement)
+        data.serviceRows << required("g.cost", "7", tr("Cost of temporary replacement"), form.replacementCost());
+    data.serviceRows << RepairFormRow{"h", "8", tr("Place to hand over the goods"), address, nowhere}
+                     << required("i", "9", tr("Ancillary services and costs"), ancillary.isEmpty() ? tr("None") : ancillary)
+                     << required("j", "10", tr("Period of validity"), period)
+                     << optional("k", "11", tr("Additional information"), form.additional());
+    return data;
+}
+
+QString repairFormNotice(const AppSettings& settings, const RepairFormData& form) {
+    const QString name = settings.businessName.trimmed(), until = fmtDate(form.validUntil);
+    if (name.isEmpty())
+        return tr(
+            "This form is provided free of charge. Its conditions stay as written until {until}. If you accept it by then, "
+            "the repairer will carry out the repair on these conditions.",
+            {{"until", until}});
+    return tr(
+        "This form is provided free of charge. Its conditions stay as written until {until}. If you accept it by then, "
+        "{name} will carry out the repair on these conditions.",
+        {{"until", until}, {"name", name}});
+}
+
+std::optional<int> formDaysFromPromise(const Job& job) {
+    if (!job.promisedAt) return {};
+    const auto utcDay = [](DateTime moment) {  // its days are all equally long
+        const DateTime::Parts day = moment.toLocal().parts();
+        return DateTime::utc(day.year, day.month, day.day);
+    };
+    return std::max(1, int((utcDay(*job.promisedAt) - utcDay(DateTime::now())) / days(1)));
+}
+
+void prefillRepairForm(Job& job) {
+    if (job.formDays.value_or(0) < 1) job.formDays = formDaysFromPromise(job);
+    job.formValidityDays = formValidity(job.formValidityDays);
+}
