@@ -1,0 +1,7 @@
+#include "ui/billing/billing.h"
+
+namespace ui {
+
+View moneyTab(const QString&) { return {}; }
+
+}  // namespace ui
