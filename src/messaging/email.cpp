@@ -18,6 +18,11 @@ QString messageFor(const MailError& error) {
             return tr("The mail server did not accept the user name or password. Many providers need an app password here.");
         case MailError::notSecure:
             return tr("The mail server does not offer a secure connection on this port. Try port 465 or 587.");
+        case MailError::notTrusted:
+            return tr(
+                "The mail server's certificate is not valid. Check the server name, and the date and time of this computer.");
+        case MailError::refusedForNow:
+            return tr("The mail server can't take the message right now. Try again in a few minutes.");
         case MailError::refused:
             return tr("The mail server refused the message: {error}", {{"error", error.text}});
         case MailError::unreachable:

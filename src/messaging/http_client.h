@@ -43,10 +43,11 @@ HttpClient& httpClient();
 /// The client stays the caller's; nullptr brings the real one back.
 void setHttpClient(HttpClient* client);
 
-/// Every request has a connection of its own.
+/// Every request has a connection of its own and goes out once. Only a GET follows redirects,
+/// and the caller's headers, which may hold a key, never reach another host.
 class NetworkHttpClient : public HttpClient {
 public:
-    /// Trusts the given authorities besides the system's.
+    /// Trusts the given authorities in place of the system's.
     explicit NetworkHttpClient(QList<QSslCertificate> authorities = {}) : m_authorities(std::move(authorities)) {}
     QCoro::Task<HttpAnswer> send(HttpRequest request) override;
 

@@ -1,37 +1,18 @@
 #include "messaging/smtp_client.h"
 
-#include <curl/curl.h>
-
 #include <QDateTime>
 #include <QRegularExpression>
 #include <QUrl>
 #include <QUuid>
-#include <memory>
 
+#include "messaging/curl.h"
 #include "util/worker.h"
 
 namespace {
 
-template <auto release>
-struct Release {
-    template <class T>
-    void operator()(T* resource) const {
-        release(resource);
-    }
-};
-using Curl = std::unique_ptr<CURL, Release<curl_easy_cleanup>>;
-using Mime = std::unique_ptr<curl_mime, Release<curl_mime_free>>;
-using Address = std::unique_ptr<CURLU, Release<curl_url_cleanup>>;
-
-class TextList {
-public:
-    void append(const QByteArray& text) { m_list.reset(curl_slist_append(m_list.release(), text.constData())); }
-    curl_slist* get() const { return m_list.get(); }
-    curl_slist* release() { return m_list.release(); }
-
-private:
-    std::unique_ptr<curl_slist, Release<curl_slist_free_all>> m_list;
-};
+using curl::Address;
+using curl::TextList;
+using Mime = std::unique_ptr<curl_mime, curl::Release<curl_mime_free>>;
 
 /// A text as a header may carry it: as it stands when that is plain, else in
 /// encoded words of RFC 2047. Line ends cannot start a header of their own.
@@ -98,11 +79,14 @@ Mime contentOf(const Mail& mail, CURL* curl) {
 
 /// The last reply in which the server said no.
 struct Refusal {
+    int code = 0;
     QStringList lines;
     bool complete = true;
 
+    bool temporary() const { return code >= 400 && code < 500; }
     void read(const QByteArray& line) {
         if (line.left(3).toInt() < 400) return;
+        code = line.left(3).toInt();
         if (complete) lines.clear();
         lines += QString::fromUtf8(line.mid(4)).simplified();
         complete = line.size() < 4 || line[3] != '-';
@@ -127,12 +111,15 @@ MailError errorOf(CURLcode result, const Refusal& refusal, const char* details) 
                          : *details               ? QString::fromUtf8(details)
                                                   : QString::fromUtf8(curl_easy_strerror(result));
     switch (result) {
-        case CURLE_LOGIN_DENIED:
-            // Not the server's own words: some repeat what they were told.
-            return {MailError::loginRefused, QString::fromUtf8(curl_easy_strerror(result))};
+        case CURLE_PEER_FAILED_VERIFICATION:
+            return {MailError::notTrusted, text};
         case CURLE_USE_SSL_FAILED:
         case CURLE_SSL_CONNECT_ERROR:
             return {MailError::notSecure, text};
+        case CURLE_LOGIN_DENIED:
+            // Not the server's own words: some repeat what they were told.
+            return {refusal.temporary() ? MailError::refusedForNow : MailError::loginRefused,
+                    QString::fromUtf8(curl_easy_strerror(result))};
         case CURLE_COULDNT_RESOLVE_HOST:
         case CURLE_COULDNT_CONNECT:
         case CURLE_OPERATION_TIMEDOUT:
@@ -140,27 +127,18 @@ MailError errorOf(CURLcode result, const Refusal& refusal, const char* details) 
         case CURLE_SEND_ERROR:
         case CURLE_RECV_ERROR:
         case CURLE_GOT_NOTHING:
-            return {refusal.lines.isEmpty() ? MailError::unreachable : MailError::refused, text};
+            if (refusal.lines.isEmpty()) return {MailError::unreachable, text};
+            [[fallthrough]];
         default:
-            return {MailError::refused, text};
+            return {refusal.temporary() ? MailError::refusedForNow : MailError::refused, text};
     }
 }
 
 void limitWaits(CURL* curl) {
-    curl_easy_setopt(curl, CURLOPT_NOSIGNAL, 1L);
     curl_easy_setopt(curl, CURLOPT_CONNECTTIMEOUT, 20L);
     curl_easy_setopt(curl, CURLOPT_SERVER_RESPONSE_TIMEOUT, 60L);
     curl_easy_setopt(curl, CURLOPT_LOW_SPEED_LIMIT, 1L);
     curl_easy_setopt(curl, CURLOPT_LOW_SPEED_TIME, 60L);
-}
-
-void secure(CURL* curl, const QByteArray& authorities) {
-    curl_easy_setopt(curl, CURLOPT_USE_SSL, long(CURLUSESSL_ALL));
-    curl_easy_setopt(curl, CURLOPT_SSLVERSION, long(CURL_SSLVERSION_TLSv1_2));
-    if (authorities.isEmpty()) return;
-    curl_blob trusted{const_cast<char*>(authorities.constData()), size_t(authorities.size()), CURL_BLOB_COPY};
-    curl_easy_setopt(curl, CURLOPT_CAINFO_BLOB, &trusted);
-    curl_easy_setopt(curl, CURLOPT_CAPATH, nullptr);
 }
 
 void logIn(CURL* curl, const SmtpServer& server) {
@@ -172,9 +150,8 @@ void logIn(CURL* curl, const SmtpServer& server) {
 
 /// Runs in a worker; throws a MailError.
 void deliver(const Mail& mail, const SmtpServer& server, const QByteArray& authorities) {
-    static const CURLcode started = curl_global_init(CURL_GLOBAL_DEFAULT);
-    const Curl curl(curl_easy_init());
-    if (started != CURLE_OK || !curl) throw MailError(MailError::refused, "The mail client could not start");
+    const curl::Transfer curl = curl::newTransfer(authorities);
+    if (!curl) throw MailError(MailError::refused, "The mail client could not start");
     const Address address = addressOf(server);
     if (!address) throw MailError(MailError::unreachable, "Invalid server name or port");
 
@@ -190,7 +167,7 @@ void deliver(const Mail& mail, const SmtpServer& server, const QByteArray& autho
     curl_easy_setopt(curl.get(), CURLOPT_HEADERFUNCTION, readReply);
     curl_easy_setopt(curl.get(), CURLOPT_HEADERDATA, &refusal);
     limitWaits(curl.get());
-    secure(curl.get(), authorities);
+    curl_easy_setopt(curl.get(), CURLOPT_USE_SSL, long(CURLUSESSL_ALL));
     logIn(curl.get(), server);
     curl_easy_setopt(curl.get(), CURLOPT_MAIL_FROM, ('<' + mail.from.toUtf8() + '>').constData());
     curl_easy_setopt(curl.get(), CURLOPT_MAIL_RCPT, recipients.get());

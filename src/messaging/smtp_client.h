@@ -27,7 +27,14 @@ struct Mail {
 /// Why a mail did not go out. The text is the server's or the client's own and holds no login.
 class MailError : public std::runtime_error {
 public:
-    enum Kind { loginRefused, notSecure, refused, unreachable };
+    enum Kind {
+        loginRefused,
+        notSecure,   ///< no encrypted connection is offered
+        notTrusted,  ///< the server's certificate is not valid for it
+        refused,
+        refusedForNow,  ///< the same mail may go out later
+        unreachable
+    };
     MailError(Kind kind, const QString& text) : std::runtime_error(text.toStdString()), kind(kind), text(text) {}
     Kind kind;
     QString text;

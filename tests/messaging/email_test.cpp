@@ -89,7 +89,8 @@ TEST_F(Email, SendsNothingSecretWithoutASecureConnection) {
     SmtpClient trustingTheSystemOnly;
     setMailClient(&trustingTheSystemOnly);
     SmtpTestServer unknown(SmtpTestServer::startTls);
-    EXPECT_THAT(failureOf(shopWith(unknown)), testing::HasSubstr("certificate"));
+    EXPECT_EQ(failureOf(shopWith(unknown)),
+              "The mail server's certificate is not valid. Check the server name, and the date and time of this computer.");
     EXPECT_EQ(unknown.encrypted, QByteArrayList());
 }
 
@@ -97,6 +98,12 @@ TEST_F(Email, SaysWhyAMailDidNotGoOut) {
     SmtpTestServer server(SmtpTestServer::startTls);
     server.recipientReply = "550-5.1.1 No such\r\n550 5.1.1 mailbox";
     EXPECT_EQ(failureOf(shopWith(server)), "The mail server refused the message: 5.1.1 No such 5.1.1 mailbox");
+
+    const std::string later = "The mail server can't take the message right now. Try again in a few minutes.";
+    server.recipientReply = "450 4.2.0 Greylisted";
+    EXPECT_EQ(failureOf(shopWith(server)), later);
+    server.loginReply = "454 4.7.0 Temporary authentication failure";
+    EXPECT_EQ(failureOf(shopWith(server)), later);
 
     server.loginReply = "535 5.7.8 Bad credentials: secret pass";
     EXPECT_EQ(failureOf(shopWith(server)),

@@ -37,11 +37,8 @@ TEST_F(Http, EveryCompleteAnswerIsAnAnswer) {
 }
 
 TEST_F(Http, AnAnswerThatBreaksOffOrNeverComesIsAnError) {
-    // Where a host has two addresses, Qt notices the end of the connection only by the time it takes.
     server.answer = "HTTP/1.1 200 OK\r\nContent-Length: 100\r\n\r\nhalf";
-    HttpRequest half = request();
-    half.bodyWithin = half.answerWithin = milliseconds(500);
-    EXPECT_THAT(errorFor(half), testing::AnyOf(HttpError::network, HttpError::timeout));
+    EXPECT_EQ(errorFor(request()), HttpError::network);
 
     server.answer.clear();
     HttpRequest impatient = request();
@@ -58,15 +55,32 @@ TEST_F(Http, SendsNothingToAServerWithoutATrustedCertificate) {
     EXPECT_EQ(server.request, "");
 }
 
-TEST_F(Http, CarriesNoKeyToWhereAPostIsRedirected) {
+TEST_F(Http, NeverSendsAPostAgainByItself) {
+    server.losesAnswers = true;
+    HttpRequest post = request();
+    post.method = "POST";
+    post.body = QByteArray(1'100'000, 'x');  // for so much, some clients ask first and then send again
+    EXPECT_EQ(errorFor(post), HttpError::network);
+    EXPECT_EQ(server.requests, 1);
+    EXPECT_EQ(server.request.count("POST /"), 1);
+}
+
+TEST_F(Http, CarriesNoKeyToWhereItIsRedirected) {
     HttpTestServer other;
+    other.answer = HttpTestServer::answerWith("200 OK", "there");
     server.answer =
         "HTTP/1.1 307 Moved\r\nContent-Length: 0\r\nLocation: https://localhost:" + QByteArray::number(other.serverPort()) +
-        "/\r\n\r\n";
-    HttpRequest post = request();
+        "/new\r\n\r\n";
+    HttpRequest ask = request();
+    ask.headers = {{"X-Api-Key", "secret"}};
+    HttpRequest post = ask;
     post.method = "POST";
     EXPECT_EQ(await(client.send(post)).status, 307);
     EXPECT_EQ(other.request, "");
+
+    EXPECT_EQ(await(client.send(ask)).body, "there");
+    EXPECT_TRUE(server.request.contains("X-Api-Key: secret"));
+    EXPECT_FALSE(other.request.contains("secret")) << other.request.constData();
 }
 
 }  // namespace

@@ -19,7 +19,9 @@ public:
 
     /// Sent as soon as a request is complete; empty leaves the client waiting.
     QByteArray answer = "HTTP/1.1 200 OK\r\nContent-Length: 2\r\n\r\n{}";
-    QByteArray request;
+    bool losesAnswers = false;  ///< hangs up in place of answering
+    QByteArray request;         ///< all that was sent
+    int requests = 0;
 
     QByteArray body() const { return request.mid(request.indexOf("\r\n\r\n") + 4); }
     static QByteArray answerWith(const QByteArray& status, const QByteArray& body) {
@@ -33,7 +35,8 @@ private:
         const qsizetype announced =
             length < 0 ? 0 : request.mid(length + 16, request.indexOf('\r', length) - length - 16).toInt();
         if (!request.contains("\r\n\r\n") || body().size() < announced || answer.isEmpty()) return;
-        socket->write(answer);
+        ++requests;
+        if (!losesAnswers) socket->write(answer);
         socket->disconnectFromHost();
     }
 };

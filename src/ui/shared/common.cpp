@@ -16,7 +16,10 @@ namespace ui {
 QString friendlyError(const std::exception& error) {
     qWarning("error: %s", error.what());
     const auto is = [&]<class E>(std::type_identity<E>) { return dynamic_cast<const E*>(&error); };
-    if (is(std::type_identity<HttpError>())) return ::tr("No connection. Check the internet and try again.");
+    if (const auto* http = is(std::type_identity<HttpError>()))
+        return http->kind == HttpError::notSecure
+                   ? ::tr("No secure connection could be made. Check the date and time of this computer.")
+                   : ::tr("No connection. Check the internet and try again.");
     if (is(std::type_identity<FileError>()) || is(std::type_identity<std::filesystem::filesystem_error>()))
         return ::tr("The file could not be read or saved. Check that the folder exists and is not read-only.");
     if (const auto* shop = is(std::type_identity<ShopError>())) return shop->message;
