@@ -6,7 +6,7 @@ using page::mm;
 
 namespace {
 
-constexpr double kLabelMargin = mm(2), kPrintMargin = mm(20);
+constexpr double kLabelMargin = mm(2), kPrintMargin = mm(20), kRollMargin = mm(5);
 
 }  // namespace
 
@@ -20,3 +20,12 @@ page::Paper labelPaper(LabelSize size) {
 double labelScale(LabelSize size) { return std::clamp(sizeMm(size).height / 29, 0.8, 1.8); }
 
 page::Paper printA4() { return page::a4({kPrintMargin, kPrintMargin, kPrintMargin, kPrintMargin}); }
+
+page::Paper receiptPrintFormat(ReceiptFormat format) {
+    if (format == ReceiptFormat::a4) return printA4();
+    // The narrow roll of 58 mm is printed on 57.
+    const double width = format == ReceiptFormat::roll58 ? 57 : 80;
+    return {.size = {mm(width), mm(297)},
+            .margins = {kRollMargin, kRollMargin, kRollMargin, kRollMargin},
+            .flow = page::Paper::Endless};
+}

@@ -8,3 +8,5 @@ page::Paper labelPaper(LabelSize size);
 double labelScale(LabelSize size);
 /// What documents on A4 ask the printer for.
 page::Paper printA4();
+/// What the counter's documents ask the printer for. A roll is endless: the height is that of one sheet.
+page::Paper receiptPrintFormat(ReceiptFormat format);

@@ -5,6 +5,7 @@
 
 #include <QImageReader>
 #include <QPainterPath>
+#include <algorithm>
 
 namespace page {
 namespace {
@@ -77,7 +78,14 @@ template <class CodeNode>
 std::shared_ptr<Node> codeNode(const QString& data, double size, ZXing::BarcodeFormat format, int correction = -1) {
     ZXing::MultiFormatWriter writer(format);
     writer.setMargin(0).setEccLevel(correction);
-    if (format == ZXing::BarcodeFormat::QRCode) writer.setEncoding(ZXing::CharacterSet::UTF8);
+    const bool ascii = std::ranges::all_of(data, [](QChar c) { return c.unicode() < 128; });
+    if (format != ZXing::BarcodeFormat::QRCode) {
+        // The writer takes some letters beyond ASCII for commands to the scanner.
+        if (!ascii) return nullptr;
+    } else if (!ascii) {
+        // Named only where it matters: some scanners print its number before the text.
+        writer.setEncoding(ZXing::CharacterSet::UTF8);
+    }
     try {
         return std::make_shared<CodeNode>(writer.encode(data.toStdWString(), 0, 0), size);
     } catch (const std::exception&) {

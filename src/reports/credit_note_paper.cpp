@@ -1,0 +1,83 @@
+#include <cmath>
+
+#include "models/money.h"
+#include "reports/counter_document.h"
+#include "reports/job_documents.h"
+#include "reports/papers.h"
+#include "reports/sale_documents.h"
+#include "store/app_store.h"
+#include "util/files.h"
+
+using namespace page;
+using namespace counter;
+
+namespace {
+
+struct Heading {
+    QString kind, reference;
+    int sign = 1;  ///< of the amounts
+};
+
+Heading headingOf(const CreditNote& note, const QString& countryCode, bool ofSale) {
+    const QString date = note.originalDate ? fmtDate(*note.originalDate) : QString();
+    // In Romania an invoice is cancelled by an invoice of negative amounts, which says so in Romanian.
+    if (note.storno && countryCode == "RO" && !ofSale)
+        return {tr("Invoice"), "Storno la factura " + note.originalNumber + " din " + date, -1};
+    const TextValues values{{"number", note.originalNumber}, {"date", date}};
+    return {tr("Credit note"),
+            ofSale ? tr("Credits receipt {number} of {date}", values) : tr("Credits invoice {number} of {date}", values)};
+}
+
+Block receiver(const Customer* customer, const AppSettings& settings) {
+    if (!customer) return {};
+    const bool registered = !customer->registrationNo.trimmed().isEmpty();
+    return Column{pair(tr("Customer"), customer->name),
+                  when(registered, pair(settings.registrationTitle(), customer->registrationNo))};
+}
+
+Block lines(const CreditNote& note, int sign) {
+    Blocks lines;
+    for (const CreditLine& credited : note.lines) lines << line(credited.description, credited.qty, credited.unitPrice * sign);
+    return lines;
+}
+
+/// How the customer got the money back, as it was handed over.
+Block settlement(const CreditNote& note, const Customer* customer, const AppSettings& settings) {
+    const QString method = settings.methodName(note.refundMethod), name = customer ? customer->name : QString();
+    return Column{
+        when(note.refundAmount != 0, pair(tr("Refunded by {method}", {{"method", method}}), fmtMoney(note.refundAmount))),
+        when(isOwed(std::abs(note.refundRounding)), pair(tr("Rounding"), fmtMoney(note.refundRounding), small())),
+        when(note.movedToCredit != 0, pair(tr("Kept as credit for {name}", {{"name", name}}), fmtMoney(note.movedToCredit))),
+        when(note.settlement == Settlement::none, Text(tr("Deducted from the amount owed."), {.size = 8, .color = color::muted})),
+    };
+}
+
+Document paper(const DocumentShop& shop, const CreditNote& note, const Job* job, const Customer* customer, ReceiptFormat format) {
+    const Heading heading = headingOf(note, shop.settings.countryCode, !job);
+    const Block body = Column{
+        bold(heading.reference, 10),
+        Space(4),
+        pair(tr("Date"), fmtDate(note.date)),
+        receiver(customer, shop.settings),
+        when(job, pair(tr("Job"), job ? job->number : QString())),
+        pair(tr("Reason"), note.reason),
+        rule(),
+        lines(note, heading.sign),
+        rule(),
+        totals(note.totals(), heading.sign),
+        rule(),
+        settlement(note, customer, shop.settings),
+    };
+    return document(shop, {heading.kind, note.number, format}, body);
+}
+
+}  // namespace
+
+FinishedDocument creditNotePaper(const AppStore& store, const CreditNote& note, const Job* job, const Sale* sale) {
+    const DocumentShop shop = DocumentShop::of(store);
+    const Customer* customer = store.customer(job ? job->customerId : sale->customerId);
+    const ReceiptFormat format = job ? ReceiptFormat::a4 : shop.settings.receiptFormat;
+    return {.pdf = inDocumentLanguage(shop.settings, customer, [&] { return paper(shop, note, job, customer, format).toPdf(); }),
+            .fileName = safeFileName("Credit_note_" + note.number + ".pdf"),
+            .paper = receiptPrintFormat(format)};
+}

@@ -1,0 +1,69 @@
+#include <algorithm>
+#include <cmath>
+
+#include "models/cash_up.h"
+#include "models/money.h"
+#include "reports/counter_document.h"
+#include "reports/job_documents.h"
+#include "reports/papers.h"
+#include "reports/sale_documents.h"
+#include "store/app_store.h"
+
+using namespace page;
+using namespace counter;
+
+namespace {
+
+/// What came in, the largest amount first.
+Block received(const CashUp& day) {
+    if (day.byMethod.isEmpty()) return Text(tr("Nothing received."), small());
+    QList<std::pair<QString, double>> methods(day.byMethod.begin(), day.byMethod.end());
+    std::ranges::stable_sort(methods, std::greater(), [](const auto& method) { return method.second; });
+    Blocks rows;
+    for (const auto& [method, amount] : methods) rows << pair(method, fmtMoney(amount));
+    return rows;
+}
+
+Block counted(const CashUp& day) {
+    if (!day.countedCash) return Text(tr("Cash not counted."), small());
+    const double difference = *day.countedCash - day.expectedCash;
+    const bool right = std::abs(difference) < 0.005;
+    const QString title = right ? tr("Difference") : difference > 0 ? tr("Over") : tr("Short");
+    return Column{
+        pair(tr("Counted"), fmtMoney(*day.countedCash)),
+        pair(title, fmtMoney(std::abs(difference)),
+             {.size = kTextSize, .color = right ? color::green : color::red, .bold = true}),
+    };
+}
+
+Document report(const DocumentShop& shop, const CashUp& day) {
+    const Block body = Column{
+        pair(tr("Day"), fmtDate(day.day)),
+        pair(tr("Closed"), fmtDateTime(day.at)),
+        when(!day.by.isEmpty(), pair(tr("By"), day.by)),
+        rule(),
+        bold(tr("Received")),
+        received(day),
+        pair(tr("Total"), fmtMoney(day.total()), {.size = 10, .bold = true}),
+        pair(tr("Counter sales"), QString::number(day.salesCount), small()),
+        pair(tr("Repair payments"), QString::number(day.paymentsCount), small()),
+        rule(),
+        bold(tr("Cash drawer")),
+        pair(tr("Float"), fmtMoney(day.cashFloat)),
+        when(isOwed(day.paidOut), pair(tr("Paid out (purchases)"), fmtMoney(-day.paidOut))),
+        pair(tr("Expected in drawer"), fmtMoney(day.expectedCash)),
+        counted(day),
+        when(!day.note.trimmed().isEmpty(), Column{rule(), Text(day.note, {.size = kTextSize})}),
+        Column{Space(20), Rule(), Text(tr("Signature"), {.size = 7, .color = color::muted})}.together(),
+    };
+    return document(shop, {tr("Day report"), fmtDate(day.day), shop.settings.receiptFormat}, body);
+}
+
+}  // namespace
+
+FinishedDocument dayReport(const AppStore& store, const CashUp& cashUp) {
+    const DocumentShop shop = DocumentShop::of(store);
+    return {.pdf = inDocumentLanguage(shop.settings, nullptr, [&] { return report(shop, cashUp).toPdf(); }),
+            .fileName = "Day-report_" + cashUp.day.toIso().left(10) + ".pdf",
+            .paper = receiptPrintFormat(shop.settings.receiptFormat)};
+}

@@ -1,0 +1,60 @@
+#include "models/format.h"
+#include "models/stock.h"
+#include "reports/document_blocks.h"
+#include "reports/papers.h"
+#include "reports/sale_documents.h"
+#include "store/app_store.h"
+#include "util/files.h"
+
+using namespace page;
+using namespace blocks;
+
+namespace {
+
+Block orderTable(const QList<OrderLine>& lines) {
+    Table table({{5, tr("Item")},
+                 {2, tr("SKU")},
+                 {1.2, tr("Qty"), Align::Right},
+                 {1.8, tr("Unit cost"), Align::Right},
+                 {1.8, tr("Total"), Align::Right}});
+    // The supplier gets no price where the shop has none.
+    const auto cost = [](double amount) { return amount > 0 ? fmtMoney(amount) : QString(); };
+    for (const OrderLine& line : lines)
+        table.row({line.description,
+                   {line.sku, {.size = 8.5, .color = color::muted}},
+                   QString::number(line.qty),
+                   cost(line.unitCost),
+                   cost(line.qty * line.unitCost)});
+    return table;
+}
+
+Block expectedTotal(const PurchaseOrder& order, const AppSettings& settings) {
+    if (!(order.total() > 0)) return {};
+    return Column{Space(6), sumRow(tr("Expected total (excl. {tax})", {{"tax", settings.taxLabel()}}), fmtMoney(order.total()),
+                                   {.bold = true})};
+}
+
+}  // namespace
+
+FinishedDocument purchaseOrderPaper(const AppStore& store, const PurchaseOrder& order) {
+    const DocumentShop shop = DocumentShop::of(store);
+    const Fmt::Scope formats(shop.settings);
+    const TextValues number{{"number", order.number}};
+    const Block body = Column{
+        columns({
+            kv(tr("Supplier"), order.supplier.isEmpty() ? "-" : order.supplier),
+            kv(tr("Date"), fmtDate(order.sentAt.value_or(DateTime::now()))),
+            kv(tr("Ordered by"), order.by.isEmpty() ? shop.settings.businessName : order.by),
+        }),
+        section(tr("Please deliver"), orderTable(order.lines)),
+        expectedTotal(order, shop.settings),
+        textSection(tr("Notes"), order.notes),
+        Space(14),
+        Text(tr("Please confirm the order and expected delivery date, and quote {number} on the delivery note and invoice.",
+                number),
+             {.size = 8.5, .color = color::muted}),
+    };
+    const Document document =
+        PdfKit::a4Document(shop, tr("Purchase order {number}", number), order.number, tr("Purchase order"), body);
+    return {.pdf = document.toPdf(), .fileName = safeFileName(order.number + ".pdf"), .paper = printA4()};
+}

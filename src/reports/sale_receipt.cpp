@@ -1,0 +1,91 @@
+#include <cmath>
+
+#include "models/money.h"
+#include "reports/counter_document.h"
+#include "reports/job_documents.h"
+#include "reports/papers.h"
+#include "reports/sale_documents.h"
+#include "store/app_store.h"
+#include "util/files.h"
+
+using namespace page;
+using namespace counter;
+
+namespace {
+
+Block voided(const Sale& sale) {
+    if (!sale.voidedAt) return {};
+    return Column{
+        centered(tr("VOID"), {.size = 18, .color = color::red, .bold = true}),
+        when(!sale.voidReason.trimmed().isEmpty(), centered(sale.voidReason, small())),
+        rule(),
+    };
+}
+
+Block lines(const Sale& sale) {
+    Blocks lines;
+    for (const LineItem& sold : sale.lines) lines << line(sold.description, sold.qty, sold.unitPrice);
+    return lines;
+}
+
+Block saleTotals(const Sale& sale) {
+    // The tax on a used device's margin is the shop's own affair.
+    if (sale.marginScheme)
+        return Column{pair(tr("Total"), fmtMoney(sale.totals().gross), {.size = 11, .bold = true}),
+                      Text(tr("Margin scheme - second-hand goods"), small())};
+    return totals(sale.totals());
+}
+
+Block rounding(const Sale& sale) {
+    if (!isOwed(std::abs(sale.rounding))) return {};
+    return Column{pair(tr("Rounding"), fmtMoney(sale.rounding), small()),
+                  pair(tr("To pay"), fmtMoney(sale.amountPaid()), {.size = kTextSize, .bold = true})};
+}
+
+Block payment(const Sale& sale) {
+    const QString method = sale.method.isEmpty() ? "–" : sale.method;
+    const double change = sale.tendered.value_or(0) - sale.amountPaid();
+    return Column{
+        pair(tr("Paid by {method}", {{"method", method}}), fmtMoney(sale.amountPaid())),
+        when(sale.tendered.has_value(), pair(tr("Received"), fmtMoney(sale.tendered.value_or(0)))),
+        when(isOwed(change), pair(tr("Change"), fmtMoney(change), {.size = kTextSize, .bold = true})),
+    };
+}
+
+Block points(const Customer* customer, const AppSettings& settings) {
+    if (!customer || settings.loyaltyEvery <= 0 || settings.pointValue <= 0 || customer->points < 1) return {};
+    return pair(tr("Your loyalty points"), fmtNum(std::floor(customer->points)), small());
+}
+
+Document receipt(const DocumentShop& shop, const Sale& sale, const Customer* customer) {
+    const AppSettings& settings = shop.settings;
+    const Block body = Column{
+        voided(sale),
+        pair(tr("Date"), fmtDateTime(sale.at)),
+        when(!sale.seller.isEmpty(), pair(tr("Served by"), sale.seller)),
+        when(customer, pair(tr("Customer"), customer ? customer->name : QString())),
+        rule(),
+        lines(sale),
+        rule(),
+        saleTotals(sale),
+        rounding(sale),
+        rule(),
+        payment(sale),
+        points(customer, settings),
+        Space(10),
+        centered(tr("Thank you!"), {.size = kTextSize, .bold = true}),
+        when(!settings.website.trimmed().isEmpty(), centered(settings.website, small())),
+        when(!sale.voidedAt, PdfKit::reviewInvite(settings, true)),
+    };
+    return document(shop, {tr("Receipt"), sale.number, settings.receiptFormat}, body);
+}
+
+}  // namespace
+
+FinishedDocument saleReceipt(const AppStore& store, const Sale& sale) {
+    const DocumentShop shop = DocumentShop::of(store);
+    const Customer* customer = store.customer(sale.customerId);
+    return {.pdf = inDocumentLanguage(shop.settings, customer, [&] { return receipt(shop, sale, customer).toPdf(); }),
+            .fileName = safeFileName("Receipt_" + sale.number + ".pdf"),
+            .paper = receiptPrintFormat(shop.settings.receiptFormat)};
+}
