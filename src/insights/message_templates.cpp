@@ -2,10 +2,10 @@
 
 #include <QRegularExpression>
 
-#include "store/app_store.h"
-#include "rules/payment_details.h"
 #include "l10n/l10n.h"
 #include "models/format.h"
+#include "rules/payment_details.h"
+#include "store/app_store.h"
 
 namespace {
 
@@ -95,6 +95,7 @@ struct Placeholder {
     const char* key;
     const char* description;
     QString (*value)(const Subject& about);
+    bool leadsToShop = false;  ///< a sentence that names nothing else is empty words without it
 };
 constexpr Placeholder placeholders[] = {
     {"first_name", TL_TEXT("Customer first name (or contact person)"),
@@ -110,27 +111,64 @@ constexpr Placeholder placeholders[] = {
     {"invoice", TL_TEXT("Invoice number"), [](const Subject& about) { return about.invoiceNumber(); }},
     {"due_date", TL_TEXT("Invoice due date"), dueDate},
     {"payment_details", TL_TEXT("How to pay (from Settings)"), paymentDetails},
-    {"payment_link", TL_TEXT("Payment link (from Settings)"), paymentLink},
+    {"payment_link", TL_TEXT("Payment link (from Settings)"), paymentLink, true},
     {"review_link", TL_TEXT("Review link (from Settings)"),
-     [](const Subject& about) { return about.settings.reviewUrl.trimmed(); }},
+     [](const Subject& about) { return about.settings.reviewUrl.trimmed(); }, true},
     {"business", TL_TEXT("Your business name"), [](const Subject& about) { return about.settings.businessName; }},
-    {"business_phone", TL_TEXT("Your phone number"), [](const Subject& about) { return about.settings.phone; }},
+    {"business_phone", TL_TEXT("Your phone number"), [](const Subject& about) { return about.settings.phone.trimmed(); }, true},
 };
+
+const Placeholder* placeholderFor(const QString& key) {
+    const auto known = std::ranges::find_if(placeholders, [&](const Placeholder& p) { return key == p.key; });
+    return known == std::end(placeholders) ? nullptr : known;
+}
+
+const QRegularExpression& placeholderForm() {
+    static const QRegularExpression form("\\{([a-z_]+)\\}");
+    return form;
+}
+
+/// Whether a sentence only sends the customer to a phone or a page that the shop doesn't have.
+bool leadsNowhere(const QString& sentence, const Subject& about) {
+    bool nowhere = false;
+    for (auto matches = placeholderForm().globalMatch(sentence); matches.hasNext();) {
+        const Placeholder* placeholder = placeholderFor(matches.next().captured(1));
+        if (!placeholder || !placeholder->leadsToShop || !placeholder->value(about).isEmpty()) return false;
+        nowhere = true;
+    }
+    return nowhere;
+}
+
+QString withoutIdleSentences(const QString& text, const Subject& about) {
+    static const QRegularExpression sentences("[^\\n]+?(?:[.!?]+(?=\\s|\\z)|(?=\\n|\\z))");
+    QString kept;
+    qsizetype done = 0;
+    for (auto matches = sentences.globalMatch(text); matches.hasNext();) {
+        const QRegularExpressionMatch match = matches.next();
+        kept += text.mid(done, match.capturedStart() - done);
+        if (!leadsNowhere(match.captured(), about)) kept += match.captured();
+        done = match.capturedEnd();
+    }
+    return kept + text.mid(done);
+}
 
 /// One pass, so that a value with braces of its own stays as it is.
 QString withValues(const QString& text, const Subject& about) {
-    static const QRegularExpression form("\\{([a-z_]+)\\}");
     QString filled;
     qsizetype done = 0;
-    for (auto matches = form.globalMatch(text); matches.hasNext();) {
+    for (auto matches = placeholderForm().globalMatch(text); matches.hasNext();) {
         const QRegularExpressionMatch match = matches.next();
-        const QString key = match.captured(1);
-        const auto known = std::ranges::find_if(placeholders, [&](const Placeholder& p) { return key == p.key; });
-        if (known == std::end(placeholders)) continue;
-        filled += text.mid(done, match.capturedStart() - done) + known->value(about);
+        const Placeholder* placeholder = placeholderFor(match.captured(1));
+        if (!placeholder) continue;
+        filled += text.mid(done, match.capturedStart() - done) + placeholder->value(about);
         done = match.capturedEnd();
     }
     return filled + text.mid(done);
+}
+
+/// Matches outside of links, which must stay as they are.
+QRegularExpression besideLinks(const QString& pattern) {
+    return QRegularExpression("(?:\\w+://|www\\.)\\S+(*SKIP)(*FAIL)|" + pattern);
 }
 
 QString withoutBlanksBeforeMarks(QString text) {
@@ -143,9 +181,10 @@ QString namingDeviceOnce(QString text) { return text.replace(tr("device") + " {d
 
 /// Closes the gaps that empty values leave behind.
 QString tidied(QString text) {
-    static const QRegularExpression doubleStop("(?<!\\.)\\.\\.(?!\\.)"), blanks("[ \\t]{2,}"), trailing(" +(?=\\n)");
+    static const QRegularExpression doubleStop = besideLinks("(?<!\\.)\\.\\.(?!\\.)"), doubleMark = besideLinks(",:"),
+                                    blanks("[ \\t]{2,}"), trailing(" +(?=\\n)");
     return withoutBlanksBeforeMarks(text)
-        .replace(",:", ":")
+        .replace(doubleMark, ":")
         .replace(doubleStop, ".")
         .replace(blanks, " ")
         .remove(trailing)
@@ -169,7 +208,7 @@ OrderedMap<QString> messagePlaceholders() {
 
 QString fillMessage(const QString& text, const Job& job, const AppStore& store) {
     const Subject about{job, store.customer(job.customerId), store.device(job.deviceId), store.settings()};
-    return tidied(withValues(about.device ? text : namingDeviceOnce(text), about));
+    return tidied(withValues(withoutIdleSentences(about.device ? text : namingDeviceOnce(text), about), about));
 }
 
 QString appointmentReminder(const Appointment& appointment, const AppStore& store) {

@@ -58,6 +58,29 @@ TEST_F(MessageTemplates, CloseTheGapsThatMissingValuesLeave) {
     EXPECT_EQ(filled(" Due {due_date}, \nWait... no.. {payment_details}  yes"), "Due,\nWait... no. yes");
 }
 
+TEST_F(MessageTemplates, LeaveLinksAsTheyAre) {
+    const QString link = "https://example.com/a..b,:c";
+    store->updateSettings([&](AppSettings& settings) { settings.reviewUrl = link; });
+    EXPECT_EQ(filled("Thanks.. Review: {review_link} , bye.."), "Thanks. Review: " + link.toStdString() + ", bye.");
+}
+
+TEST_F(MessageTemplates, SendNobodyToAPhoneOrPageThatTheShopLacks) {
+    EXPECT_EQ(filled("Hi {first_name}. Call us on {business_phone}! See {review_link}\nPay: {payment_link}\nBye. {business}"),
+              "Hi Anna.\n\nBye. Fixit");
+    EXPECT_EQ(filled("Your {device} is ready, call {business_phone}"), "Your Apple iPhone 13 is ready, call");
+    job.repairTitle = "Screen";
+    for (const Language& language : appLanguages()) {
+        L10n::ensure(language.code);
+        const L10n::Scope scope(language.code);
+        const QString without = fillMessage(defaultTemplate(MessageKind::quote), job, *store);
+        store->updateSettings([](AppSettings& settings) { settings.phone = "20304050"; });
+        const QString with = fillMessage(defaultTemplate(MessageKind::quote), job, *store);
+        store->updateSettings([](AppSettings& settings) { settings.phone.clear(); });
+        EXPECT_EQ(with.count(". "), without.count(". ") + 1) << without.toStdString();
+        EXPECT_TRUE(without.contains("TL-1.\n")) << without.toStdString();
+    }
+}
+
 TEST_F(MessageTemplates, ReadWellInEveryLanguageWithoutCustomerAndDevice) {
     static const QRegularExpression flaw("\\b(\\w+) \\1\\b| [.,:]|[,.:][,.:]|\\( *\\)|\\{",
                                          QRegularExpression::UseUnicodePropertiesOption);
