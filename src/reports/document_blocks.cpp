@@ -101,6 +101,14 @@ Block blocks::lines(const Job& job, const AppSettings& settings) {
     return Column{lineTable(job.lineItems), Space(6), totals(job.totals(settings), settings)};
 }
 
+Block blocks::warrantyAndTerms(const AppSettings& settings, int warrantyDays) {
+    const QString warranty = trn(warrantyDays, "Warranty: {n} day from collection.", "Warranty: {n} days from collection.");
+    return section(tr("Warranty and terms"), Column{
+                                                 when(warrantyDays > 0, Column{Text(warranty, {.bold = true}), Space(2)}),
+                                                 Text(settings.reportTermsText(), {.size = 8, .color = color::muted}),
+                                             });
+}
+
 QImage blocks::media(const DocumentShop& shop, const QString& name, QSizeF frame, Fit fit) {
     return name.isEmpty() ? QImage() : readPicture(shop.mediaFile(name), frame, fit);
 }
@@ -110,10 +118,12 @@ Block blocks::signature(const QString& caption, const QImage& picture, std::opti
     const QSizeF frame = QSizeF(picture.size()).scaled(1e4, height, Qt::KeepAspectRatio);
     return Column{
         Box({.height = height}, Picture(picture, frame)),
-        Rule(),
-        Space(3),
-        Text(at ? caption + " · " + fmtDateTime(*at) : caption, {.size = 8, .color = color::muted}),
+        signatureLine(at ? caption + " · " + fmtDateTime(*at) : caption),
     };
+}
+
+Block blocks::signatureLine(const QString& caption) {
+    return Column{Rule(), Space(3), Text(caption, {.size = 8, .color = color::muted})};
 }
 
 Block blocks::tick(const QString& text) {

@@ -30,10 +30,15 @@ page::Block totals(const Totals& totals, const AppSettings& settings);
 /// The job's line table with its totals.
 page::Block lines(const Job& job, const AppSettings& settings);
 
+/// The warranty of a repair, if it has one, and the shop's terms.
+page::Block warrantyAndTerms(const AppSettings& settings, int warrantyDays = 0);
+
 /// A picture of the records; a null image when there is none that can be read.
 QImage media(const DocumentShop& shop, const QString& name, QSizeF frame, page::Fit fit = page::Fit::Contain);
 /// A line to sign on. Without a picture it is signed by hand.
 page::Block signature(const QString& caption, const QImage& picture = {}, std::optional<DateTime> at = {});
+/// The line alone, where the room above it is given otherwise.
+page::Block signatureLine(const QString& caption);
 /// A ticked box and its text.
 page::Block tick(const QString& text);
 

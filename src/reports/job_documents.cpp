@@ -2,8 +2,9 @@
 
 #include <stdexcept>
 
-#include "store/app_store.h"
 #include "reports/papers.h"
+#include "reports/sale_documents.h"
+#include "store/app_store.h"
 #include "util/files.h"
 
 namespace {
@@ -22,9 +23,9 @@ constexpr KindInfo kKinds[] = {
     {TL_TEXT("European Repair Information Form"), TL_TEXT("Free, binding repair offer under EU rules (Directive 2024/1799)"),
      "Repair-information-form_", nullptr},
     {TL_TEXT("Device label"), TL_TEXT("QR label with job number for the device or bag"), "Label_", buildLabel},
-    {TL_TEXT("Quote"), TL_TEXT("Price for the customer to approve"), "Quote_", nullptr},
-    {TL_TEXT("Invoice"), TL_TEXT("Numbered invoice with payments and balance"), "Invoice_", nullptr},
-    {TL_TEXT("Service report"), TL_TEXT("Checks, health score, repair work and warranty"), "", nullptr},
+    {TL_TEXT("Quote"), TL_TEXT("Price for the customer to approve"), "Quote_", buildQuote},
+    {TL_TEXT("Invoice"), TL_TEXT("Numbered invoice with payments and balance"), "Invoice_", buildInvoice},
+    {TL_TEXT("Service report"), TL_TEXT("Checks, health score, repair work and warranty"), "", buildJobReport},
 };
 
 const KindInfo& infoOf(JobDoc kind) { return kKinds[size_t(kind)]; }
@@ -52,7 +53,11 @@ page::Paper JobDoc::format(const AppSettings& settings) const {
     return m_kind == label ? labelPaper(settings.labelSize) : printA4();
 }
 
-QByteArray JobDoc::build(const AppStore& store, const Job& job) const { return build(JobRecords::of(store, job)); }
+QByteArray JobDoc::build(const AppStore& store, const Job& job) const {
+    if (m_kind == invoice)
+        if (const CombinedInvoice* combined = store.combinedInvoiceOf(job)) return combinedInvoicePaper(store, *combined).pdf;
+    return build(JobRecords::of(store, job));
+}
 
 QByteArray JobDoc::build(const JobRecords& records) const {
     const auto builder = infoOf(m_kind).build;

@@ -20,6 +20,9 @@ struct JobRecords {
 
 page::Document buildIntakeReceipt(const JobRecords& records);
 page::Document buildLabel(const JobRecords& records);
+page::Document buildQuote(const JobRecords& records);
+page::Document buildInvoice(const JobRecords& records);
+page::Document buildJobReport(const JobRecords& records);
 
 /// One of the documents that a job offers, in the order of their cards.
 class JobDoc {
@@ -34,7 +37,7 @@ public:
 
     QString fileName(const Job& job) const;
     page::Paper format(const AppSettings& settings) const;  ///< the paper to ask the printer for
-    /// The PDF in the customer's language.
+    /// The PDF in the customer's language. The invoice of a job that is billed with others is the one for all of them.
     QByteArray build(const AppStore& store, const Job& job) const;
     QByteArray build(const JobRecords& records) const;
 

@@ -2,10 +2,10 @@
 
 #include <cmath>
 
-#include "store/app_store.h"
 #include "l10n/l10n.h"
 #include "reports/page/picture.h"
 #include "reports/page/text.h"
+#include "store/app_store.h"
 
 using namespace page;
 

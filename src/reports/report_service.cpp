@@ -2,11 +2,11 @@
 
 #include <QDir>
 
+#include "reports/document_outlet.h"
 #include "store/app_store.h"
 #include "store/folders.h"
-#include "util/worker.h"
-#include "reports/document_outlet.h"
 #include "util/files.h"
+#include "util/worker.h"
 
 QString ReportService::reportsDir() { return programFolder("Reports"); }
 QString ReportService::exportsDir() { return programFolder("Exports"); }

@@ -7,7 +7,6 @@
 
 namespace {
 constexpr int criticalWeight = 5;
-constexpr int bestCriticalScore = 40;
 }  // namespace
 
 HealthReport HealthScore::evaluate(const QList<CheckResult>& checks) {

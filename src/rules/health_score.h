@@ -18,5 +18,7 @@ struct HealthReport {
 
 class HealthScore {
 public:
+    /// No device with a failed critical check scores higher.
+    static constexpr int bestCriticalScore = 40;
     static HealthReport evaluate(const QList<CheckResult>& checks);
 };

@@ -1,0 +1,156 @@
+#include <algorithm>
+
+#include "models/format.h"
+#include "models/money.h"
+#include "reports/document_blocks.h"
+#include "reports/job_documents.h"
+#include "reports/papers.h"
+#include "reports/payment_blocks.h"
+#include "reports/sale_documents.h"
+#include "store/app_store.h"
+#include "util/files.h"
+#include "util/numbers.h"
+
+using namespace page;
+using namespace blocks;
+
+namespace {
+
+/// A job as it stands on the invoice.
+struct BilledJob {
+    const Job* job;
+    QList<LineItem> lines;
+    double taxRate;
+    bool inclusive;
+    QList<Payment> payments;
+
+    double sum() const { return lineSumOf(lines); }
+};
+
+/// A credited job has left the invoice, and its own lines may have changed since: what it was
+/// billed for then stands on its credit notes.
+BilledJob asCredited(const Job& job, const QString& invoiceNumber, const AppSettings& settings) {
+    BilledJob billed{&job, {}, settings.taxRate, settings.pricesIncludeTax, {}};
+    std::optional<DateTime> credited;
+    for (const CreditNote& note : job.creditNotes) {
+        if (note.originalNumber != invoiceNumber) continue;
+        credited = note.date;
+        billed.taxRate = note.taxRate;
+        billed.inclusive = note.pricesIncludeTax;
+        for (const CreditLine& line : note.lines)
+            billed.lines << LineItem{.description = line.description, .qty = line.qty, .unitPrice = line.unitPrice};
+    }
+    for (const Payment& payment : job.payments)
+        if (credited && payment.at <= *credited) billed.payments << payment;
+    return billed;
+}
+
+QList<BilledJob> billedJobs(const AppStore& store, const CombinedInvoice& invoice) {
+    const AppSettings& settings = store.settings();
+    const QList<const Job*> live = store.liveJobsOfInvoice(invoice);
+    QList<BilledJob> jobs;
+    for (const Job* job : store.jobsOfInvoice(invoice))
+        jobs << (live.contains(job) ? BilledJob{job, job->lineItems, job->taxRate.value_or(settings.taxRate),
+                                                job->pricesIncludeTax.value_or(settings.pricesIncludeTax), job->payments}
+                                    : asCredited(*job, invoice.number, settings));
+    return jobs;
+}
+
+QString headingOf(const Job& job, const Device* device) {
+    QStringList parts{job.number};
+    if (device) parts << device->title();
+    if (device && !device->serial.isEmpty()) parts << tr("S/N {serial}", {{"serial", device->serial}});
+    parts.removeAll({});
+    return parts.join(" · ");
+}
+
+Block jobSection(const BilledJob& billed, const Device* device) {
+    const QString title = billed.job->repairTitle;
+    const TextValues tax{{"tax", fmtTax(billed.taxRate)}};
+    const Block total = sumRow(billed.inclusive ? tr("Job total incl. {tax}", tax) : tr("Job total excl. {tax}", tax),
+                               fmtMoney(billed.sum()), {.size = 8.5});
+    return section(headingOf(*billed.job, device),
+                   Column{
+                       when(!title.trimmed().isEmpty(), Column{Text(title, {.bold = true}), Space(4)}.leadingNext()),
+                       lineTable(billed.lines),
+                       total.wide(230).atRight(),
+                   });
+}
+
+/// One sum for each tax rate, in the order of the jobs.
+QList<Totals> totalsByRate(const QList<BilledJob>& jobs) {
+    QList<Totals> groups;
+    for (const BilledJob& billed : jobs) {
+        const Totals own = Totals::of(billed.inclusive, billed.sum(), billed.taxRate);
+        auto group = std::ranges::find(groups, round2(own.rate), [](const Totals& totals) { return round2(totals.rate); });
+        if (group == groups.end()) group = groups.insert(groups.end(), Totals{.rate = own.rate});
+        group->net += own.net;
+        group->tax += own.tax;
+        group->gross += own.gross;
+    }
+    return groups;
+}
+
+Block invoiceTotals(const QList<BilledJob>& jobs) {
+    double net = 0, gross = 0;
+    Blocks taxes;
+    for (const Totals& group : totalsByRate(jobs)) {
+        net += group.net;
+        gross += group.gross;
+        taxes << sumRow(fmtTax(group.rate), fmtMoney(group.tax));
+    }
+    return Column{
+        Space(10),
+        Column{sumRow(tr("Net"), fmtMoney(net)), taxes, Rule(), sumRow(tr("Total"), fmtMoney(gross), {.size = 11, .bold = true})}
+            .wide(250)
+            .atRight()
+            .together(),
+    };
+}
+
+QList<Payment> paymentsOf(const QList<BilledJob>& jobs) {
+    QList<Payment> payments;
+    for (const BilledJob& billed : jobs) payments << billed.payments;
+    std::ranges::stable_sort(payments, {}, &Payment::at);
+    return payments;
+}
+
+Document build(const AppStore& store, const DocumentShop& shop, const CombinedInvoice& invoice, const Customer* customer) {
+    const AppSettings& settings = shop.settings;
+    const QList<BilledJob> jobs = billedJobs(store, invoice);
+    const QString reference = tr("Invoice {number}", {{"number", invoice.number}});
+    const double balance = store.invoiceBalance(invoice);
+    // An invoice whose jobs were all credited has not been paid.
+    const bool paid = !isOwed(balance) && !store.liveJobsOfInvoice(invoice).isEmpty();
+
+    const Block details = box(tr("Invoice details"), {
+                                                         kv(tr("Invoice no."), invoice.number),
+                                                         kv(tr("Invoice date"), fmtDate(invoice.date)),
+                                                         kv(tr("Due date"), fmtDate(invoice.dueDate())),
+                                                         kv(tr("Jobs"), QString::number(jobs.size())),
+                                                     });
+    Blocks sections;
+    for (const BilledJob& billed : jobs) sections << jobSection(billed, store.device(billed.job->deviceId));
+
+    const Block body = Column{
+        columns({customerBox(customer, settings, tr("Bill to")), details}, 10).even(),
+        sections,
+        invoiceTotals(jobs),
+        paymentsReceived(paymentsOf(jobs)),
+        amountBox(paid, balance, invoice.dueDate()),
+        when(!paid, howToPay(settings, reference, balance)),
+        warrantyAndTerms(settings),
+        PdfKit::reviewInvite(settings),
+    };
+    return PdfKit::a4Document(shop, reference, invoice.number, tr("Invoice"), body);
+}
+
+}  // namespace
+
+FinishedDocument combinedInvoicePaper(const AppStore& store, const CombinedInvoice& invoice) {
+    const DocumentShop shop = DocumentShop::of(store);
+    const Customer* customer = store.customer(invoice.customerId);
+    return {.pdf = inDocumentLanguage(shop.settings, customer, [&] { return build(store, shop, invoice, customer).toPdf(); }),
+            .fileName = safeFileName("Invoice_" + invoice.number + ".pdf"),
+            .paper = printA4()};
+}

@@ -1,0 +1,71 @@
+#include "models/format.h"
+#include "reports/document_blocks.h"
+#include "reports/job_documents.h"
+#include "reports/payment_blocks.h"
+
+using namespace page;
+using namespace blocks;
+
+namespace {
+
+/// What the invoice says of itself; a draft is dated as if it were issued now.
+struct InvoiceFacts {
+    bool draft;
+    QString number;
+    DateTime date, due;
+};
+
+InvoiceFacts factsOf(const Job& job, const AppSettings& settings) {
+    const DateTime date = job.invoiceDate.value_or(DateTime::now());
+    const bool draft = job.invoiceNumber.isEmpty();
+    return {draft, draft ? tr("DRAFT") : job.invoiceNumber, date, job.dueDate().value_or(date + days(settings.paymentTermsDays))};
+}
+
+QString deviceLine(const Device* device) {
+    if (!device) return {};
+    const QString serial = device->serial.isEmpty() ? QString() : tr("S/N {serial}", {{"serial", device->serial}});
+    return serial.isEmpty() ? device->title() : device->title() + " · " + serial;
+}
+
+Block details(const InvoiceFacts& facts, const JobRecords& records) {
+    return box(tr("Invoice details"), {
+                                          kv(tr("Invoice no."), facts.number),
+                                          kv(tr("Invoice date"), fmtDate(facts.date)),
+                                          kv(tr("Due date"), fmtDate(facts.due)),
+                                          kv(tr("Job no."), records.job.number),
+                                          kv(tr("Your reference"), records.job.customerRef.trimmed()),
+                                          kv(tr("Device"), deviceLine(records.deviceOrNull())),
+                                      });
+}
+
+Block collected(const JobRecords& records) {
+    const Job& job = records.job;
+    if (job.collectionSignature.isEmpty()) return {};
+    const QImage picture = media(records.shop, job.collectionSignature, {240, 46});
+    return Column{Space(20), signature(tr("Collected by customer"), picture, job.collectionSignedAt).wide(240)}.together();
+}
+
+}  // namespace
+
+Document buildInvoice(const JobRecords& records) {
+    const Job& job = records.job;
+    const AppSettings& settings = records.shop.settings;
+    const InvoiceFacts facts = factsOf(job, settings);
+    const QString reference = tr("Invoice {number}", {{"number", facts.number}});
+    const double balance = job.balance(settings);
+    const bool paid = job.payState(settings) == PayState::paid;
+
+    const Block body = Column{
+        columns({customerBox(records.customerOrNull(), settings, tr("Bill to")), details(facts, records)}, 10).even(),
+        section(tr("Work carried out"),
+                when(!job.repairTitle.trimmed().isEmpty(), Text(job.repairTitle, {.size = 10, .bold = true}))),
+        section(tr("Specification"), lines(job, settings)),
+        paymentsReceived(job.payments),
+        amountBox(paid, balance, facts.due),
+        when(!paid, howToPay(settings, reference, facts.draft ? 0 : balance)),
+        warrantyAndTerms(settings, job.warrantyDays),
+        when(!facts.draft, PdfKit::reviewInvite(settings)),
+        collected(records),
+    };
+    return PdfKit::a4Document(records.shop, reference, facts.number, facts.draft ? tr("Invoice (draft)") : tr("Invoice"), body);
+}

@@ -1,0 +1,98 @@
+#include "reports/payment_blocks.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "l10n/l10n.h"
+#include "models/format.h"
+#include "models/money.h"
+#include "reports/document_blocks.h"
+#include "reports/page/picture.h"
+#include "rules/payment_details.h"
+#include "util/numbers.h"
+
+using namespace page;
+
+namespace {
+
+Block paymentRow(const QString& text, double amount) {
+    return Column{Row{Text(text).stretch(), Text(fmtMoney(amount))}.gap(6), Space(2)};
+}
+
+/// The shop's accounts, a line each.
+QStringList accounts(const AppSettings& settings) {
+    QStringList lines;
+    if (!settings.iban.trimmed().isEmpty()) {
+        const QString bic = settings.bic.trimmed().toUpper();
+        lines << "IBAN " + formatIban(settings.iban) + (bic.isEmpty() ? QString() : "   BIC " + bic);
+    }
+    if (const QString number = settings.mobilePayNumber.trimmed(); !number.isEmpty()) {
+        const QString name = settings.mobilePayName.trimmed();
+        lines << (name.isEmpty() ? tr("Mobile payment") : name) + ": " + number;
+    }
+    if (const QString info = settings.paymentInfo.trimmed(); !info.isEmpty()) lines << info;
+    return lines;
+}
+
+QString bankTransfer(const AppSettings& settings, const QString& reference, double amount) {
+    if (settings.currency != "EUR" || !isOwed(amount)) return {};
+    const QString payee = settings.businessName.trimmed().isEmpty() ? "Payee" : settings.businessName;
+    return epcQrPayload(settings.bic, settings.iban, payee, reference, round2(amount));
+}
+
+Block codeToScan(const QString& data, const QString& caption) {
+    if (data.isEmpty()) return {};
+    return Column{QrCode(data, 86, QrCode::Medium).centered(), Space(3),
+                  Text(caption, {.size = 7, .color = color::muted, .align = Align::Center})}
+        .wide(92);
+}
+
+}  // namespace
+
+Block blocks::paymentsReceived(const QList<Payment>& payments) {
+    Blocks rows;
+    for (const Payment& payment : payments) {
+        QStringList parts{fmtDate(payment.at), payment.method, payment.note};
+        parts.removeAll({});
+        rows << paymentRow(parts.join("  ·  "), payment.amount);
+        if (isOwed(std::abs(payment.rounding))) rows << paymentRow("  " + tr("Rounding"), payment.rounding);
+    }
+    return section(tr("Payments received"), when(!rows.isEmpty(), rows));
+}
+
+Block blocks::amountBox(bool paid, double balance, DateTime due) {
+    const QColor ink = paid ? color::green : color::ink;
+    const QString text = paid ? tr("Paid in full. Thank you!") : tr("Amount due by {date}", {{"date", fmtDate(due)}});
+    const Block row =
+        Row{
+            Text(text, {.size = 11, .color = ink, .bold = true}).stretch(),
+            Text(fmtMoney(std::max(0.0, balance)), {.size = 14, .color = ink, .bold = true}),
+        }
+            .gap(12)
+            .middle();
+    return Column{
+        Space(10),
+        Box({.fill = paid ? color::greenTint : color::panel, .radius = 6, .padding = {12, 12, 12, 12}}, row),
+    };
+}
+
+Block blocks::howToPay(const AppSettings& settings, const QString& reference, double amount) {
+    const QString link = paymentLinkFor(settings, reference, amount), transfer = bankTransfer(settings, reference, amount);
+    const QStringList lines = accounts(settings);
+    if (lines.isEmpty() && link.isEmpty() && transfer.isEmpty()) return {};
+
+    Blocks texts;
+    for (const QString& line : lines) texts << Text(line) << Space(2);
+    if (!link.isEmpty()) texts << Text(tr("Pay online") + ": " + link, {.color = color::accent, .link = link}) << Space(2);
+    texts << Space(2)
+          << Text(tr("Please mark your payment \"{reference}\".", {{"reference", reference}}),
+                  {.size = 8, .color = color::muted});
+    return section(tr("How to pay"),
+                   Row{
+                       Column(texts).stretch(),
+                       codeToScan(link, tr("Scan to pay online")),
+                       codeToScan(transfer, tr("Scan in your banking app")),
+                   }
+                       .gap(14)
+                       .together());
+}

@@ -1,0 +1,17 @@
+#pragma once
+#include "models/job_parts.h"
+#include "models/settings.h"
+#include "reports/page/block.h"
+
+/// What invoices say about money that came in and money that is still to come.
+namespace blocks {
+
+/// With its heading; nothing without payments.
+page::Block paymentsReceived(const QList<Payment>& payments);
+/// The thanks for a paid invoice, or what is due and when.
+page::Block amountBox(bool paid, double balance, DateTime due);
+/// Account, link and codes to scan, with its heading; nothing when the shop has none of them. With no
+/// amount to pay there is nothing to scan.
+page::Block howToPay(const AppSettings& settings, const QString& reference, double amount);
+
+}  // namespace blocks

@@ -1,0 +1,47 @@
+#include "models/format.h"
+#include "reports/document_blocks.h"
+#include "reports/job_documents.h"
+
+using namespace page;
+using namespace blocks;
+
+namespace {
+
+/// What the customer agrees to, with the line to sign it on.
+Block approval(const AppSettings& settings) {
+    return Column{
+        Text(tr("Please confirm this quote by signing below or replying to us. Work starts once we have your approval.")),
+        Space(4),
+        Text(settings.reportTermsText(), {.size = 8, .color = color::muted}),
+        Space(26),
+        columns({signature(tr("Customer approval (signature and date)")), {}}, 30),
+    }
+        .together();
+}
+
+}  // namespace
+
+Document buildQuote(const JobRecords& records) {
+    const Job& job = records.job;
+    const AppSettings& settings = records.shop.settings;
+    const DateTime date = job.quoteSentAt.value_or(DateTime::now());
+
+    const Block body = Column{
+        columns({customerBox(records.customerOrNull(), settings), deviceBox(records.deviceOrNull())}, 10).even(),
+        Space(10),
+        columns({
+                    kv(tr("Date"), fmtDate(date)),
+                    kv(tr("Valid until"), fmtDate(date + days(settings.quoteValidDays))),
+                    kv(tr("Technician"), job.technician),
+                })
+            .middle(),
+        textSection(tr("Reported problem"), job.problem),
+        textSection(tr("Diagnosis"), job.findings),
+        section(tr("Proposed repair"),
+                when(!job.repairTitle.trimmed().isEmpty(), Text(job.repairTitle, {.size = 10, .bold = true}))),
+        section(tr("Price"), job.lineItems.isEmpty() ? Text(tr("No parts or labour added yet."), {.color = color::muted})
+                                                     : lines(job, settings)),
+        section(tr("Approval"), approval(settings)),
+    };
+    return PdfKit::a4Document(records.shop, tr("Quote {number}", {{"number", job.number}}), job.number, tr("Quote"), body);
+}

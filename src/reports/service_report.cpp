@@ -1,0 +1,160 @@
+#include <algorithm>
+
+#include "models/format.h"
+#include "reports/document_blocks.h"
+#include "reports/job_documents.h"
+#include "rules/health_score.h"
+
+using namespace page;
+using namespace blocks;
+
+namespace {
+
+QColor colorOf(const HealthReport& health) {
+    if (!health.score) return color::muted;
+    if (*health.score >= 85) return color::green;
+    if (*health.score >= 70) return color::accent;
+    return *health.score >= 50 ? color::orange : color::red;
+}
+
+QColor colorOf(CheckStatus status) {
+    switch (status) {
+        case CheckStatus::pass:
+            return color::green;
+        case CheckStatus::warn:
+            return color::orange;
+        case CheckStatus::fail:
+            return color::red;
+        case CheckStatus::notTested:
+        case CheckStatus::info:
+            return color::muted;
+    }
+    return color::muted;
+}
+
+Block scoreRing(const HealthReport& health) {
+    constexpr double size = 64;
+    const QString score = health.score ? QString::number(*health.score) : "-";
+    return Box({.border = colorOf(health), .line = 4, .radius = size / 2, .height = size},
+               Text(score, {.size = 20, .color = colorOf(health), .bold = true, .align = Align::Center}))
+        .wide(size);
+}
+
+QString gradeLine(const HealthReport& health) {
+    QString text = trLabel(health.grade());
+    if (health.score) text += " (" + QString::number(*health.score) + "/100)";
+    const int tested = health.passed + health.warned + health.failed;
+    if (health.provisional())
+        text += " · " + tr("{tested} of {total} checks tested", {{"tested", tested}, {"total", tested + health.untested}});
+    return text;
+}
+
+QString countsLine(const HealthReport& health) {
+    QStringList counts{tr("{count} passed", {{"count", health.passed}}), tr("{count} need attention", {{"count", health.warned}}),
+                       tr("{count} failed", {{"count", health.failed}})};
+    if (health.untested > 0) counts << tr("{count} not tested", {{"count", health.untested}});
+    return counts.join("  ·  ");
+}
+
+Block deviceHealth(const Job& job) {
+    const HealthReport health = HealthScore::evaluate(job.checks);
+    const QString capped =
+        tr("A critical check failed, so the score is capped at {cap}.", {{"cap", HealthScore::bestCriticalScore}});
+    const QString scanned =
+        job.scannedAt ? tr("Includes automated scan from {date}.", {{"date", fmtDateTime(*job.scannedAt)}}) : QString();
+    const Block texts =
+        Column{
+            Text(gradeLine(health), {.size = 13, .color = colorOf(health), .bold = true}),
+            Text(countsLine(health)),
+            when(health.critical, Text(capped, {.size = 8, .color = color::red})),
+            when(!scanned.isEmpty(), Text(scanned, {.size = 8, .color = color::muted})),
+        }
+            .gap(2);
+    return Box({.border = color::hairline, .line = 0.8, .radius = 6, .padding = {12, 12, 12, 12}},
+               Row{scoreRing(health), texts.stretch()}.gap(14).middle())
+        .together();
+}
+
+Block checksPerformed(QList<CheckResult> checks) {
+    if (checks.isEmpty()) return {};
+    std::ranges::stable_sort(checks, {}, [](const CheckResult& check) { return std::pair(check.category, check.label); });
+    Table table({{2, tr("Category")}, {3.4, tr("Check")}, {1.5, tr("Result")}, {4.2, tr("Details")}});
+    for (const CheckResult& check : checks)
+        table.row(
+            {{trLabel(check.category), {.size = 8.5, .color = color::muted}},
+             trLabel(check.label),
+             {label(check.status), {.size = 8.5, .color = colorOf(check.status), .bold = check.status != CheckStatus::notTested}},
+             trLabel(check.detail)});
+    return table;
+}
+
+Block boardNotes(const Job& job) {
+    Blocks lines;
+    for (const BoardNote& note : job.boardNotes)
+        if (const QString text = note.text.trimmed(); !text.isEmpty()) lines << Text("- " + text);
+    return when(!lines.isEmpty(), lines);
+}
+
+Block repair(const Job& job) {
+    Blocks lines;
+    if (!job.repairTitle.trimmed().isEmpty()) lines << Text(job.repairTitle, {.size = 10, .bold = true}) << Space(3);
+    for (const RepairStep& step : job.steps) {
+        const Block state = Text(step.done ? tr("DONE") : tr("OPEN"),
+                                 {.size = 7.5, .color = step.done ? color::green : color::muted, .bold = true});
+        lines << Row{Column{Space(1.5), state}.wide(44), Text(step.label).stretch()};
+    }
+    return when(!lines.isEmpty(), lines);
+}
+
+Block partsAndLabour(const Job& job, const AppSettings& settings) {
+    if (job.lineItems.isEmpty()) return {};
+    Table table({{5.5, tr("Description")},
+                 {1.2, tr("Type")},
+                 {1, tr("Qty"), Align::Right},
+                 {2, tr("Unit price"), Align::Right},
+                 {2, tr("Amount"), Align::Right}});
+    for (const LineItem& line : job.lineItems)
+        table.row({line.description,
+                   {line.isPart ? tr("Part") : tr("Labour"), {.size = 8.5, .color = color::muted}},
+                   fmtNum(line.qty),
+                   fmtMoney(line.unitPrice),
+                   fmtMoney(line.qty * line.unitPrice)});
+    return Column{table, Space(6), totals(job.totals(settings), settings)};
+}
+
+/// What was written for the customer's eyes.
+Block notes(const Job& job) {
+    Blocks lines;
+    for (const NoteEntry& note : job.notes)
+        if (!note.internal && !note.system) lines << Text(fmtDate(note.at) + "  " + note.text);
+    return when(!lines.isEmpty(), lines);
+}
+
+}  // namespace
+
+Document buildJobReport(const JobRecords& records) {
+    const Job& job = records.job;
+    const AppSettings& settings = records.shop.settings;
+    const QString technician =
+        job.technician.trimmed().isEmpty() ? tr("Technician") : tr("Technician: {name}", {{"name", job.technician}});
+
+    const Block body = Column{
+        columns({customerBox(records.customerOrNull(), settings), deviceBox(records.deviceOrNull())}, 10).even(),
+        Space(10),
+        columns({kv(tr("Received"), fmtDate(job.createdAt)), kv(tr("Technician"), job.technician),
+                 kv(tr("Status"), label(job.status))}),
+        textSection(tr("Reported problem"), job.problem),
+        section(tr("Device health"), deviceHealth(job)),
+        section(tr("Checks performed"), checksPerformed(job.checks)),
+        textSection(tr("Findings"), job.findings),
+        section(tr("Notes on the board"), boardNotes(job)),
+        section(tr("Repair"), repair(job)),
+        section(tr("Parts and labour"), partsAndLabour(job, settings)),
+        section(tr("Notes"), notes(job)),
+        warrantyAndTerms(settings, job.warrantyDays),
+        Space(28),
+        columns({signatureLine(tr("Customer signature")), signatureLine(technician)}, 30).together(),
+    };
+    return PdfKit::a4Document(records.shop, tr("Service report {number}", {{"number", job.number}}), job.number,
+                              tr("Service report"), body);
+}
