@@ -59,6 +59,7 @@ struct CreditedInvoice {
 
 /// What one credit note is to credit; never stored.
 struct CreditRequest {
+    QString id = newId();           ///< of the note to be; a second request with it credits nothing more
     QHash<int, double> quantities;  ///< by line index; 0 and less are ignored
     QSet<int> restock;
     double amount = 0;  ///< a sum including tax to credit as one goodwill line

@@ -92,6 +92,10 @@ bool Job::keepForBooks() const {
     return !invoiceNumber.isEmpty() || !payments.isEmpty() || !creditNotes.isEmpty() || !creditedInvoices.isEmpty();
 }
 
+bool Job::hasPayment(const QString& paymentId) const {
+    return std::ranges::find(payments, paymentId, &Payment::id) != payments.end();
+}
+
 QStringList Job::mediaFiles() const {
     QStringList files;
     for (const JobPhoto& photo : photos) files << photo.file;

@@ -105,6 +105,7 @@ struct Job {
     bool isRepairing() const { return status == JobStatus::repairing || status == JobStatus::testing; }
     bool linesFrozen() const { return !invoiceNumber.isEmpty() || status == JobStatus::cancelled; }
     bool keepForBooks() const;
+    bool hasPayment(const QString& paymentId) const;
     bool hasUnlockSecret() const { return !unlockCode.isEmpty() || !unlockPattern.isEmpty(); }
     QStringList mediaFiles() const;
 

@@ -45,6 +45,11 @@ struct BackupOrigin {
 /// most one line and ends with changed(), which tells the listeners and saves
 /// 400 ms later. All of it happens on the UI thread; only files and PINs are worked on elsewhere.
 ///
+/// Nothing is done twice. What a dialog records is named when the dialog opens: it makes the id of the
+/// payment, sale, ... to be and hands it in with each click. A call whose id is known already changes nothing
+/// and returns the record that is there. Against a second window or PC, an operation can also be told what the
+/// user saw (`owed`, `shown`); it throws ChangedMeanwhile, and changes nothing, when that is no longer so.
+///
 /// Every operation lives in the source file of its subject: store/jobs.cpp, store_people.cpp, ...
 class AppStore {
 public:
@@ -244,16 +249,18 @@ public:
     bool isVoucherMethod(const QString& method) const;  ///< either of these two: the money came in earlier
     /// The rounding to record with a payment that pays all that coins or displayed digits allow; 0 for a part payment.
     double cashRoundingFor(const QString& jobId, const QString& method, double amount) const;
-    void addPayment(const QString& jobId, Payment payment);
+    /// `owed` is the balance that the user saw: less may be due by now.
+    void addPayment(const QString& jobId, Payment payment, std::optional<double> owed = {});
     void removePayment(const QString& jobId, const QString& paymentId);
+    /// Once only, like shipBack: throws ChangedMeanwhile when the job was collected with another payment, or owes less.
     void handOver(const QString& jobId, const std::optional<Payment>& payment = {});
     void shipBack(const QString& jobId, const std::optional<Payment>& payment, const QString& tracking);
 
     // ── Invoices ────────────────────────────────────────────────────────────────────
     QString issueInvoice(const QString& jobId);  ///< the job's invoice number, also when it had one
     CombinedInvoice issueCombinedInvoice(const QString& customerId, QStringList jobIds);
-    /// Spreads one payment over the jobs that the invoice still bills.
-    void payCombined(const QString& invoiceId, DateTime at, const QString& method, const QString& note, double amount);
+    /// Spreads one payment over the jobs that the invoice still bills. `owed` as for addPayment.
+    void payCombined(const QString& invoiceId, Payment payment, std::optional<double> owed = {});
     /// The combined invoice that bills this job now, or nullptr. A job whose invoice was credited in full has left it.
     const CombinedInvoice* combinedInvoiceOf(const Job& job) const;
     QList<const Job*> jobsOfInvoice(const CombinedInvoice& invoice) const;
@@ -277,13 +284,13 @@ public:
 
     // ── Sales ───────────────────────────────────────────────────────────────────────
     Sale createSale(const QList<LineItem>& lines, const QString& method, const QString& customerId = {},
-                    bool marginScheme = false, std::optional<double> tendered = {});
+                    bool marginScheme = false, std::optional<double> tendered = {}, const QString& id = newId());
     double pointsFor(double amount) const;
     double redeemPoints(const QString& customerId);  ///< whole points become store credit, which is returned
     double marginVat(const UsedDevice& device) const;
 
     // ── Gift cards ──────────────────────────────────────────────────────────────────
-    GiftCard sellGiftCard(const QString& method, double amount);
+    GiftCard sellGiftCard(const QString& method, double amount, const QString& id = newId());
     const GiftCard* giftCardByCode(const QString& code) const;  ///< as typed or scanned; nullptr: none
     /// Throws ShopError when there is no such card or it has expired.
     std::optional<Payment> payWithGiftCard(const QString& jobId, const QString& code);
@@ -299,7 +306,8 @@ public:
     QList<const PriceItem*> itemsSorted() const;  ///< services first, then by name
 
     // ── Purchases and orders ────────────────────────────────────────────────────────
-    void savePurchase(Purchase purchase);  ///< new, or in place of the one with its id; moves stock and cost prices
+    /// Moves stock and cost prices too. An edited purchase comes with the stored one as its dialog first showed it.
+    void savePurchase(Purchase purchase, const std::optional<Purchase>& shown = {});
     void deletePurchase(const QString& purchaseId);
     const Purchase* duplicateOf(const Purchase& purchase) const;  ///< one that seems to be the same, or nullptr
     QList<const Purchase*> purchasesByDate() const;               ///< newest first
@@ -312,7 +320,8 @@ public:
     void deleteOrder(const QString& orderId);
     void setExpected(const QString& orderId, std::optional<DateTime> day);
     /// Books a delivery, given as units by line index, as a purchase; none when nothing came.
-    std::optional<Purchase> receiveOrder(const QString& orderId, const std::map<int, int>& units, const QString& reference);
+    std::optional<Purchase> receiveOrder(const QString& orderId, const std::map<int, int>& units, const QString& reference,
+                                         const QString& purchaseId = newId());
     int onOrder(const QString& itemId) const;  ///< units still to come, drafts included
     int suggestedQty(const PriceItem& item) const;
     QList<PurchaseOrder> draftOrdersForLowStock();     ///< one a supplier
@@ -321,8 +330,8 @@ public:
     // ── Used devices ────────────────────────────────────────────────────────────────
     // Both throw std::invalid_argument, and change nothing, when the trade cannot be made.
     UsedDevice buyInDevice(const QString& deviceId, const QString& idDocument, const QString& method, const QString& sellerId,
-                           double askingPrice, double price);
-    Sale sellUsedDevice(const QString& usedDeviceId, const QString& method, double price);
+                           double askingPrice, double price, const QString& id = newId());
+    Sale sellUsedDevice(const QString& usedDeviceId, const QString& method, double price, const QString& saleId = newId());
     QCoro::Task<> setUsedSignature(QString usedDeviceId, QByteArray png);  ///< the seller's
     QList<const UsedDevice*> usedInStock() const;
 
@@ -346,7 +355,7 @@ public:
     std::map<DateTime, double> moneyInByDay(DateTime from, DateTime to) const;  ///< by midnight; only days with money
     double revenueSince(DateTime since) const;
     const CashUp* cashUpFor(DateTime day) const;  ///< the last one of that day
-    CashUp closeDay(DateTime day, std::optional<double> countedCash, const QString& note);
+    CashUp closeDay(DateTime day, std::optional<double> countedCash, const QString& note, const QString& id = newId());
     QList<const Sale*> salesByDate() const;  ///< newest first
 
     // ── Backups ─────────────────────────────────────────────────────────────────────
@@ -421,6 +430,8 @@ private:
     // Money; none of these calls changed().
     /// The rounding with which `amount` settles all of `due`, when it is meant to.
     double settlingRounding(double due, const QString& method, double amount) const;
+    static void requireOwed(double now, double shown);  ///< throws ChangedMeanwhile when less is owed than was shown
+    static bool isHandedOver(const Job& job, const std::optional<Payment>& payment);
     void checkHandOver(const Job& job, const std::optional<Payment>& payment) const;
     void recordPayment(Job& job, const Payment& payment);
     /// What paying means for store credit, gift card or points; `direction` -1 undoes it.

@@ -3,10 +3,10 @@
 #include <map>
 #include <stdexcept>
 
-#include "store/app_store.h"
 #include "l10n/l10n.h"
 #include "models/format.h"
 #include "models/money.h"
+#include "store/app_store.h"
 #include "util/numbers.h"
 
 namespace {
@@ -40,6 +40,11 @@ double returned(const QList<CreditNote>& notes) {
     return sum;
 }
 
+const CreditNote* issuedFor(const CreditRequest& request, const QList<CreditNote>& notes) {
+    const auto issued = std::ranges::find(notes, request.id, &CreditNote::id);
+    return issued == notes.end() ? nullptr : &*issued;
+}
+
 double received(const Job& job) {
     double sum = 0;
     for (const Payment& payment : job.payments) sum += payment.amount;
@@ -50,6 +55,7 @@ double received(const Job& job) {
 CreditNote draftCredit(const AppSettings& settings, const CreditRequest& request, QList<CreditLine> lines, const Totals& basis,
                        double left) {
     CreditNote note;
+    note.id = request.id;
     note.reason = request.reason.trimmed();
     if (note.reason.isEmpty()) refuse("A credit note needs a reason");
     note.taxRate = basis.rate;
@@ -138,6 +144,7 @@ void AppStore::bookCredit(const CreditNote& note, const QString& customerId) {
 CreditNote AppStore::creditJob(const QString& jobId, const CreditRequest& request) {
     requireMain();
     const Job* stored = this->job(jobId);
+    if (const CreditNote* issued = stored ? issuedFor(request, stored->creditNotes) : nullptr) return *issued;
     if (!stored || stored->invoiceNumber.isEmpty()) refuse("The job has no invoice");
     if (stored->status == JobStatus::cancelled) refuse("The job is cancelled");
 
@@ -166,6 +173,7 @@ CreditNote AppStore::creditJob(const QString& jobId, const CreditRequest& reques
 CreditNote AppStore::creditSale(const QString& saleId, const CreditRequest& request) {
     requireMain();
     const Sale* stored = m_data.sales.find(saleId);
+    if (const CreditNote* issued = stored ? issuedFor(request, stored->creditNotes) : nullptr) return *issued;
     if (!stored || stored->voidedAt) refuse("The sale was already refunded");
 
     QList<CreditLine> lines = creditLines(stored->lines, request, [&](int line) { return stored->creditableQty(line); });

@@ -1,16 +1,18 @@
 #include <algorithm>
 #include <stdexcept>
 
-#include "store/app_store.h"
-#include "rules/pins.h"
 #include "l10n/l10n.h"
 #include "models/format.h"
 #include "models/money.h"
+#include "rules/pins.h"
+#include "store/app_store.h"
 #include "util/numbers.h"
 
-GiftCard AppStore::sellGiftCard(const QString& method, double amount) {
+GiftCard AppStore::sellGiftCard(const QString& method, double amount, const QString& id) {
+    if (const GiftCard* sold = m_data.giftCards.find(id)) return *sold;
     requireWritable();
     GiftCard card;
+    card.id = id;
     card.amount = card.balance = round2(amount);
     if (card.amount <= 0) throw std::invalid_argument("A gift card needs an amount");
     do card.code = randomCode(8).insert(4, u'-');

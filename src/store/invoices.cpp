@@ -1,11 +1,11 @@
 #include <algorithm>
 #include <stdexcept>
 
-#include "store/app_store.h"
-#include "rules/record_lists.h"
 #include "l10n/l10n.h"
 #include "models/format.h"
 #include "models/money.h"
+#include "rules/record_lists.h"
+#include "store/app_store.h"
 #include "util/numbers.h"
 
 namespace {
@@ -66,23 +66,24 @@ CombinedInvoice AppStore::issueCombinedInvoice(const QString& customerId, QStrin
     return invoice;
 }
 
-void AppStore::payCombined(const QString& invoiceId, DateTime at, const QString& method, const QString& note, double amount) {
+void AppStore::payCombined(const QString& invoiceId, Payment payment, std::optional<double> owed) {
     const CombinedInvoice* invoice = m_data.invoices.find(invoiceId);
+    const double amount = payment.amount;
     if (!invoice || !(amount > 0)) return;
     const QList<const Job*> jobs = liveJobsOfInvoice(*invoice);
     if (jobs.isEmpty()) return;
+    // The first share keeps the payment's id.
+    if (std::ranges::any_of(jobsOfInvoice(*invoice), [&](const Job* job) { return job->hasPayment(payment.id); })) return;
     requireWritable();
+    if (owed) requireOwed(invoiceBalance(*invoice), *owed);
 
-    Payment payment;
-    payment.at = at;
-    payment.method = method;
-    payment.note = note.trimmed();
+    payment.note = payment.note.trimmed();
     if (payment.note.isEmpty()) payment.note = tr("Invoice {number}", {{"number", invoice->number}});
-    requireFunds(jobs.first()->customerId, method, payment.note, amount);
+    requireFunds(jobs.first()->customerId, payment.method, payment.note, amount);
 
     // `settled` is what the payment is worth, `money` what was handed over. They differ by the
     // rounding, which the last job to get a share takes, as it takes what was paid too much.
-    double money = amount, settled = amount + settlingRounding(invoiceBalance(*invoice), method, amount);
+    double money = amount, settled = amount + settlingRounding(invoiceBalance(*invoice), payment.method, amount);
     for (const Job* job : jobs) {
         const bool last = job == jobs.last();
         const double share = last ? settled : std::min(job->balance(settings()), settled);
@@ -90,7 +91,6 @@ void AppStore::payCombined(const QString& invoiceId, DateTime at, const QString&
         settled -= share;
         const bool rest = last || !isOwed(settled);
 
-        payment.id = newId();
         payment.amount = round2(rest ? money : std::min(share, money));
         payment.rounding = roundingToSettle(share, payment.amount);
         money -= payment.amount;
@@ -98,6 +98,7 @@ void AppStore::payCombined(const QString& invoiceId, DateTime at, const QString&
         recordPayment(paid, payment);
         paid.updatedAt = DateTime::now();
         if (rest) break;
+        payment.id = newId();
     }
     log(tr("Payment of {amount} recorded on invoice {number}", {{"amount", fmtMoney(amount)}, {"number", invoice->number}}));
     changed();

@@ -1,10 +1,10 @@
 #include <algorithm>
 #include <stdexcept>
 
-#include "store/app_store.h"
 #include "l10n/l10n.h"
 #include "models/format.h"
 #include "models/money.h"
+#include "store/app_store.h"
 #include "util/numbers.h"
 
 namespace {
@@ -46,6 +46,10 @@ void AppStore::requireFunds(const QString& customerId, const QString& method, co
     }
 }
 
+void AppStore::requireOwed(double now, double shown) {
+    if (isOwed(shown - now)) throw ChangedMeanwhile();
+}
+
 void AppStore::moveCredit(const QString& customerId, double amount) {
     if (Customer* customer = m_data.customers.edit(customerId)) customer->credit = round2(customer->credit + amount);
 }
@@ -75,10 +79,11 @@ void AppStore::recordPayment(Job& job, const Payment& payment) {
                            : tr("Payment received: {amount} ({method})", {{"amount", amount}, {"method", payment.method}}));
 }
 
-void AppStore::addPayment(const QString& jobId, Payment payment) {
+void AppStore::addPayment(const QString& jobId, Payment payment, std::optional<double> owed) {
     Job* job = m_data.jobs.edit(jobId);
-    if (!job) return;
+    if (!job || job->hasPayment(payment.id)) return;
     requireWritable();  // the money would be taken and the payment forgotten
+    if (owed) requireOwed(job->balance(settings()), *owed);
     requireFunds(job->customerId, payment.method, payment.note, payment.amount);
     if (payment.rounding == 0) payment.rounding = settlingRounding(job->balance(settings()), payment.method, payment.amount);
     recordPayment(*job, payment);
@@ -101,21 +106,29 @@ void AppStore::removePayment(const QString& jobId, const QString& paymentId) {
     touch(jobId);
 }
 
+bool AppStore::isHandedOver(const Job& job, const std::optional<Payment>& payment) {
+    if (job.status != JobStatus::collected) return false;
+    if (payment && !job.hasPayment(payment->id)) throw ChangedMeanwhile();
+    return true;
+}
+
 void AppStore::checkHandOver(const Job& job, const std::optional<Payment>& payment) const {
     requireWritable();
+    if (job.status == JobStatus::cancelled) throw std::invalid_argument("The job is cancelled");
     double owed = job.balance(settings());
     if (payment) {
         requireFunds(job.customerId, payment->method, payment->note, payment->amount);
         const double rounding =
             payment->rounding != 0 ? payment->rounding : settlingRounding(owed, payment->method, payment->amount);
         owed -= payment->amount + rounding;
+        requireOwed(owed, 0);  // the customer pays no more than is due
     }
     if (isOwed(owed)) requireMain();
 }
 
 void AppStore::handOver(const QString& jobId, const std::optional<Payment>& payment) {
     const Job* job = this->job(jobId);
-    if (!job) return;
+    if (!job || isHandedOver(*job, payment)) return;
     checkHandOver(*job, payment);
 
     const bool billable = payment || !job->payments.isEmpty() || isOwed(job->balance(settings()));
@@ -128,7 +141,7 @@ void AppStore::handOver(const QString& jobId, const std::optional<Payment>& paym
 
 void AppStore::shipBack(const QString& jobId, const std::optional<Payment>& payment, const QString& tracking) {
     Job* job = m_data.jobs.edit(jobId);
-    if (!job) return;
+    if (!job || isHandedOver(*job, payment)) return;
     checkHandOver(*job, payment);
 
     job->returnTracking = tracking.trimmed();

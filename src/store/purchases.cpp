@@ -1,10 +1,10 @@
 #include <QSet>
 #include <cmath>
 
-#include "store/app_store.h"
-#include "rules/record_lists.h"
 #include "l10n/l10n.h"
 #include "models/format.h"
+#include "rules/record_lists.h"
+#include "store/app_store.h"
 #include "util/numbers.h"
 
 namespace {
@@ -41,13 +41,16 @@ void AppStore::recordPurchase(Purchase purchase) {
         if (before->photo != purchase.photo) deleteMedia({before->photo});
         m_data.purchases.remove(purchase.id);
     }
-    if (purchase.by.isEmpty()) purchase.by = actor();
     purchaseStock(purchase, 1);
     m_data.purchases.append(purchase);
     log(tr("Purchase from {supplier} saved: {amount}", supplierAndAmount(purchase)));
 }
 
-void AppStore::savePurchase(Purchase purchase) {
+void AppStore::savePurchase(Purchase purchase, const std::optional<Purchase>& shown) {
+    if (purchase.by.isEmpty()) purchase.by = actor();
+    const Purchase* stored = purchases().find(purchase.id);
+    if (stored && (!shown || *stored == purchase)) return;
+    if (shown && (!stored || *stored != *shown)) throw ChangedMeanwhile();
     recordPurchase(std::move(purchase));
     changed();
 }
@@ -143,11 +146,13 @@ void AppStore::setExpected(const QString& orderId, std::optional<DateTime> day) 
     changed();
 }
 
-std::optional<Purchase> AppStore::receiveOrder(const QString& orderId, const std::map<int, int>& units,
-                                               const QString& reference) {
+std::optional<Purchase> AppStore::receiveOrder(const QString& orderId, const std::map<int, int>& units, const QString& reference,
+                                               const QString& purchaseId) {
+    if (const Purchase* received = purchases().find(purchaseId)) return *received;
     PurchaseOrder* order = m_data.orders.edit(orderId);
     if (!order) return {};
     Purchase purchase;
+    purchase.id = purchaseId;
     for (const auto& [index, count] : units) {
         if (index < 0 || index >= order->lines.size() || count <= 0) continue;
         OrderLine& line = order->lines[index];
@@ -161,6 +166,7 @@ std::optional<Purchase> AppStore::receiveOrder(const QString& orderId, const std
     if (purchase.lines.isEmpty()) return {};
 
     purchase.supplier = order->supplier;
+    purchase.by = actor();
     purchase.taxRate = settings().taxRate;
     purchase.amountsIncludeTax = false;
     purchase.reference = reference.isEmpty() ? order->number : reference;

@@ -1,15 +1,17 @@
 #include <algorithm>
 #include <cmath>
 
-#include "store/app_store.h"
 #include "l10n/l10n.h"
 #include "models/format.h"
 #include "models/money.h"
+#include "store/app_store.h"
 #include "util/numbers.h"
 
 Sale AppStore::createSale(const QList<LineItem>& lines, const QString& method, const QString& customerId, bool marginScheme,
-                          std::optional<double> tendered) {
+                          std::optional<double> tendered, const QString& id) {
+    if (const Sale* made = m_data.sales.find(id)) return *made;
     Sale sale;
+    sale.id = id;
     sale.lines = lines;
     sale.method = method;
     sale.customerId = customerId;

@@ -2,6 +2,8 @@
 #include <QString>
 #include <stdexcept>
 
+#include "l10n/l10n.h"
+
 // What a store operation may throw. A call that the screens should have prevented
 // throws std::invalid_argument instead; its text is not meant for people.
 
@@ -10,6 +12,12 @@ class ShopError : public std::runtime_error {
 public:
     explicit ShopError(const QString& message) : std::runtime_error(message.toStdString()), message(message) {}
     const QString message;
+};
+
+/// The record is no longer what the user saw when deciding. Nothing was changed.
+class ChangedMeanwhile : public ShopError {
+public:
+    ChangedMeanwhile() : ShopError(tr("Someone changed this meanwhile. Check it and try again.")) {}
 };
 
 /// A chosen file cannot be used; the message is translated, to be shown as it is.

@@ -1,10 +1,10 @@
 #include <algorithm>
 
-#include "store/app_store.h"
-#include "rules/record_lists.h"
-#include "store/takings.h"
 #include "l10n/l10n.h"
 #include "models/format.h"
+#include "rules/record_lists.h"
+#include "store/app_store.h"
+#include "store/takings.h"
 #include "util/numbers.h"
 
 namespace {
@@ -107,11 +107,13 @@ const CashUp* AppStore::cashUpFor(DateTime day) const {
     return nullptr;
 }
 
-CashUp AppStore::closeDay(DateTime day, std::optional<double> countedCash, const QString& note) {
+CashUp AppStore::closeDay(DateTime day, std::optional<double> countedCash, const QString& note, const QString& id) {
+    if (const CashUp* closed = m_data.cashUps.find(id)) return *closed;
     requireMain();
     requireWritable();
     const DayTakings taken = takings(day);
     CashUp cashUp;
+    cashUp.id = id;
     cashUp.day = taken.day;
     cashUp.byMethod = taken.byMethod;
     cashUp.cashFloat = settings().cashFloat;

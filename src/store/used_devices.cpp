@@ -1,9 +1,9 @@
 #include <stdexcept>
 
-#include "store/app_store.h"
-#include "rules/record_lists.h"
 #include "l10n/l10n.h"
 #include "models/format.h"
+#include "rules/record_lists.h"
+#include "store/app_store.h"
 #include "util/numbers.h"
 
 namespace {
@@ -17,7 +17,8 @@ LineItem deviceLine(const Device* device, double price) {
 }  // namespace
 
 UsedDevice AppStore::buyInDevice(const QString& deviceId, const QString& idDocument, const QString& method,
-                                 const QString& sellerId, double askingPrice, double price) {
+                                 const QString& sellerId, double askingPrice, double price, const QString& id) {
+    if (const UsedDevice* bought = usedDevices().find(id)) return *bought;
     price = round2(price);
     if (price <= 0) throw std::invalid_argument("A buy-in needs a price");
     if (idDocument.trimmed().isEmpty()) throw std::invalid_argument("Check the seller's ID first");
@@ -32,9 +33,11 @@ UsedDevice AppStore::buyInDevice(const QString& deviceId, const QString& idDocum
     purchase.reference = tr("Buy-in");
     purchase.currency = settings().currency;
     purchase.method = method;
+    purchase.by = actor();
     recordPurchase(purchase);
 
-    const UsedDevice used{.sellerId = sellerId,
+    const UsedDevice used{.id = id,
+                          .sellerId = sellerId,
                           .deviceId = deviceId,
                           .price = price,
                           .method = method,
@@ -50,10 +53,11 @@ UsedDevice AppStore::buyInDevice(const QString& deviceId, const QString& idDocum
     return used;
 }
 
-Sale AppStore::sellUsedDevice(const QString& usedDeviceId, const QString& method, double price) {
+Sale AppStore::sellUsedDevice(const QString& usedDeviceId, const QString& method, double price, const QString& saleId) {
     const UsedDevice* stored = usedDevices().find(usedDeviceId);
+    if (const Sale* made = sales().find(saleId)) return *made;
     if (!stored || !stored->inStock()) throw std::invalid_argument("This device is already sold");
-    const Sale sale = createSale({deviceLine(device(stored->deviceId), price)}, method, {}, true);
+    const Sale sale = createSale({deviceLine(device(stored->deviceId), price)}, method, {}, true, {}, saleId);
 
     UsedDevice* used = m_data.usedDevices.edit(usedDeviceId);
     used->saleId = sale.id;

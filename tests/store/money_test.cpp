@@ -216,7 +216,7 @@ TEST_F(StoreMoney, APaymentOfACombinedInvoiceIsSpreadWithoutLosingACent) {
         QStringList jobs;
         for (double price : c.prices) jobs << jobFor(price);
         const CombinedInvoice invoice = store->issueCombinedInvoice(customerId, jobs);
-        store->payCombined(invoice.id, DateTime::now(), "Cash", {}, c.amount);
+        store->payCombined(invoice.id, paying(c.amount, "Cash"));
         EXPECT_EQ(balances(jobs), c.left);
         double recorded = 0;
         for (const QString& id : jobs)
@@ -239,7 +239,7 @@ TEST_F(StoreMoney, AFullyCreditedJobLeavesItsCombinedInvoice) {
     cheaper.unitPrice = 70;
     store->changeLine(jobs[0], before, cheaper);
     store->issueInvoice(jobs[0]);
-    store->payCombined(invoice.id, DateTime::now(), "Card", {}, 50);
+    store->payCombined(invoice.id, paying(50, "Card"));
     EXPECT_THAT(balances(jobs), ElementsAre(70, 0));
     EXPECT_DOUBLE_EQ(store->invoiceTotal(invoice), 150);
 }

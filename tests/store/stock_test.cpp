@@ -92,7 +92,7 @@ TEST_F(StoreStock, PurchasesMoveStockAndCost) {
     EXPECT_EQ(store->item(part.id)->cost, 20);
 
     bought.lines[0].qty = 3;
-    store->savePurchase(bought);
+    store->savePurchase(bought, store->purchases().at(0));
     EXPECT_EQ(store->purchases().size(), 1);
     EXPECT_EQ(stock(), 13);
     store->deletePurchase(bought.id);
