@@ -81,10 +81,13 @@ Document buildIntakeReceipt(const JobRecords& records) {
         textSection(tr("Condition at check-in"), job.condition),
         section(tr("Photos at check-in"), photos(records)),
         textSection(tr("Unlocking"), unlocking(job.unlockKind)),
-        section(tr("The customer accepts"), acceptedTerms(job.intakeTerms)),
-        section(tr("Terms"), terms(settings)),
-        Space(22),
-        signatures(records),
+        Column{
+            section(tr("The customer accepts"), acceptedTerms(job.intakeTerms)),
+            section(tr("Terms"), terms(settings)),
+            Space(22),
+            signatures(records),
+        }
+            .together(),  // nobody signs a page that doesn't say what for
     };
     return PdfKit::a4Document(records.shop, tr("Repair receipt {number}", {{"number", job.number}}), job.number,
                               tr("Repair receipt"), body);

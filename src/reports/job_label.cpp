@@ -16,9 +16,10 @@ Document buildLabel(const JobRecords& records) {
         return Text(text, style);
     };
 
-    // The number is what the label is for: a long one gets smaller instead of being cut.
+    // The number is what the label is for: a long one gets smaller instead of being cut. Letters
+    // don't shrink evenly with their size, so each size is measured.
     TextStyle numberStyle{.size = 11 * scale, .bold = true};
-    numberStyle.size *= std::min(1.0, textWidth / Text(job.number, numberStyle).naturalWidth());
+    while (numberStyle.size > 1 && Text(job.number, numberStyle).naturalWidth() > textWidth) numberStyle.size *= 0.98;
 
     const Block texts = Column{
         line(job.number, numberStyle),

@@ -1,0 +1,30 @@
+#include "l10n/l10n.h"
+#include "pdf.h"
+#include "reports/job_documents.h"
+#include "sample_job.h"
+
+TEST(IntakeReceipt, IsSignedOnThePageThatSaysWhatFor) {
+    SampleJob sample;
+    const QString problem = "The device does not start any more.\n";
+    int broken = 0;
+    for (int lines = 20; lines < 50; lines += 3) {
+        sample.records.job.problem = problem.repeated(lines);
+        const QStringList pages = pagesOf(JobDoc(JobDoc::intake).build(sample.records));
+        const QString signedPage = pages[pages.size() - 1];
+        broken += pages.size() > 1;
+        EXPECT_TRUE(signedPage.contains("Customer signature")) << lines;
+        EXPECT_TRUE(signedPage.contains("THE CUSTOMER ACCEPTS")) << lines;
+    }
+    EXPECT_GT(broken, 0);
+}
+
+TEST(JobLabel, ShowsLongNumbersWhole) {
+    SampleJob sample;
+    for (const LabelSize size : valuesOf<LabelSize>()) {
+        sample.records.shop.settings.labelSize = size;
+        for (const QString& number : {"T-0167-WERKSTATT-2026-0167", "T-0334-WERKSTATT-2026-0334", "T-9352-WERKSTATT-2026-9352"}) {
+            sample.records.job.number = number;
+            EXPECT_TRUE(textOf(JobDoc(JobDoc::label).build(sample.records)).contains(number)) << number.toStdString();
+        }
+    }
+}
