@@ -94,6 +94,42 @@ TEST_F(Over, theFocusGoesOnFromAButtonThatWasUsedUp) {
     EXPECT_EQ(focused()->accessibleName(), "After");
 }
 
+TEST_F(Over, theSecondHalfOfADoubleClickPressesNothingOnThePageThatCame) {
+    QWidget* first = drive::find(home, "First");
+    QTest::mousePress(first, Qt::LeftButton);
+    Navigator::of(&home).show(new AskPage(true), Place::Page);
+    drive::settle();
+    QWidget* back = drive::find(home, "Back");
+    const auto secondPress = [&] {
+        QTest::mouseDClick(back, Qt::LeftButton);
+        QTest::mouseRelease(back, Qt::LeftButton);
+        drive::settle();
+    };
+    secondPress();
+    EXPECT_EQ(depth(), 1);
+    QTest::mousePress(back, Qt::LeftButton);
+    secondPress();
+    EXPECT_EQ(depth(), 0);
+}
+
+TEST_F(Over, leavingTheWindowAsksForEveryOpenPage) {
+    const auto ask = [&](const std::function<void()>& answer) {
+        told = "open";
+        [](Task<bool> task, QString* told) -> Flow {
+            *told = co_await task ? "may" : "may not";
+        }(Navigator::of(&home).mayLeaveAll(), &told);
+        drive::settle();
+        answer();
+        return told;
+    };
+    EXPECT_EQ(ask([] {}), "may");
+    Navigator::of(&home).show(new AskPage(false), Place::Page);
+    Navigator::of(&home).show(new AskPage(true), Place::Page);
+    EXPECT_EQ(ask([&] { drive::click(home, "Cancel"); }), "may not");
+    EXPECT_EQ(ask([&] { drive::click(home, "Discard"); }), "may");
+    EXPECT_EQ(depth(), 2);
+}
+
 TEST_F(Over, everyWayBackLeavesAPageWithoutAResult) {
     const std::function<void()> ways[] = {[&] { drive::press(home, Qt::Key_Escape); },
                                           [&] { drive::press(home, Qt::Key_Left, Qt::AltModifier); },
@@ -243,6 +279,24 @@ TEST_F(Over, aNewMessageReplacesTheOldOneForItsFullTime) {
     drive::click(home, "Undo");
     EXPECT_TRUE(undone);
     EXPECT_FALSE(drive::shows(home, "second"));
+}
+
+TEST_F(Over, whatOpensLaterLiesOverAnOffer) {
+    snack(&home, {.text = "Tell the customer?", .actionLabel = "Message", .action = [] {}, .stays = true});
+    confirm(&home, {.title = "Sure?"});
+    drive::settle();
+    for (const char* next : {"Cancel", "Continue", "Cancel"}) {
+        EXPECT_EQ(focused()->accessibleName(), next);
+        drive::press(home, Qt::Key_Tab);
+    }
+    Navigator::of(&home).show(new AskPage(true), Place::Page);
+    drive::settle();
+    QWidget* offer = drive::find(home, "Message");
+    const QPoint at = offer->mapTo(&home, offer->rect().center());
+    EXPECT_FALSE(offer->isAncestorOf(home.childAt(at)) || home.childAt(at) == offer);
+    snack(&home, {.text = "Removed", .actionLabel = "Undo", .action = [] {}});
+    drive::click(home, "Undo");
+    Navigator::of(&home).closeAll();
 }
 
 TEST_F(Over, picksADayWithinTheRange) {

@@ -11,8 +11,9 @@
 namespace ui {
 namespace {
 
-/// Whether the user works with the keyboard just now; only then a ring marks the focus.
-/// The mouse's back button leaves pages and dialogs wherever the pointer is.
+/// How the user works just now. Only with the keyboard a ring marks the focus. The mouse's back
+/// button leaves pages and dialogs wherever the pointer is. The second press of a double click
+/// counts only where the first one fell: a page or dialog may have come in between.
 class InputHabit : public QObject {
 public:
     InputHabit() { qApp->installEventFilter(this); }
@@ -21,13 +22,29 @@ public:
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override {
         if (event->type() == QEvent::KeyPress) keyboard = true;
-        if (event->type() != QEvent::MouseButtonPress) return false;
+        const bool isSecond = event->type() == QEvent::MouseButtonDblClick;
+        if (event->type() != QEvent::MouseButtonPress && !isSecond) return false;
+        auto* widget = qobject_cast<QWidget*>(watched);
+        if (!widget || !event->spontaneous()) return false;  // it goes on to the parents of where it fell
         keyboard = false;
-        const auto* widget = qobject_cast<QWidget*>(watched);
-        if (!widget || static_cast<QMouseEvent*>(event)->button() != Qt::BackButton) return false;
-        Navigator::of(widget).back();
-        return true;
+        if (static_cast<QMouseEvent*>(event)->button() == Qt::BackButton) {
+            Navigator::of(widget).back();
+            return true;
+        }
+        const QPointer<Control> control = controlAt(widget);
+        if (isSecond) return control != m_pressed || (m_pressedOne && !m_pressed);
+        m_pressed = control;
+        m_pressedOne = control;
+        return false;
     }
+
+private:
+    static Control* controlAt(QWidget* widget) {
+        while (widget && !dynamic_cast<Control*>(widget)) widget = widget->parentWidget();
+        return static_cast<Control*>(widget);
+    }
+    QPointer<Control> m_pressed;
+    bool m_pressedOne = false;  // it may be gone since
 };
 
 InputHabit& inputHabit() {

@@ -214,6 +214,7 @@ Answer Navigator::show(Screen* screen, Place place, QWidget* anchor) {
 
 void Navigator::remove(Layer* layer) {
     const auto above = std::find(m_layers.begin(), m_layers.end(), layer) + 1;
+    if (size_t(above - m_layers.begin()) <= m_belowSnack) --m_belowSnack;
     const QPointer<QWidget> focus = layer->focusBefore;
     if (above != m_layers.end()) {  // what lies over it keeps the focus
         if (!(*above)->focusBefore || layer->isAncestorOf((*above)->focusBefore)) (*above)->focusBefore = focus;
@@ -244,9 +245,7 @@ void Navigator::comeBack() {
         Qt::QueuedConnection);
 }
 
-Flow Navigator::back() {
-    if (m_layers.empty() || m_layers.back()->asking) co_return;
-    const QPointer<Layer> layer = m_layers.back();
+Task<bool> Navigator::mayLeave(QPointer<Layer> layer) {
     layer->asking = true;
     bool leaves = false;
     try {
@@ -254,14 +253,31 @@ Flow Navigator::back() {
     } catch (...) {
         reportError(layer.data(), std::current_exception());
     }
-    if (!layer) co_return;
-    layer->asking = false;
-    if (leaves) layer->screen->close();
+    if (layer) layer->asking = false;
+    co_return layer && leaves;
+}
+
+Flow Navigator::back() {
+    if (m_layers.empty() || m_layers.back()->asking) co_return;
+    const QPointer<Layer> layer = m_layers.back();
+    if (co_await mayLeave(layer)) layer->screen->close();
+}
+
+Task<bool> Navigator::mayLeaveAll() {
+    const std::vector<QPointer<Layer>> open(m_layers.rbegin(), m_layers.rend());
+    for (const QPointer<Layer>& layer : open) {
+        if (!layer) continue;
+        if (layer->asking) co_return false;  // its question is on screen already
+        const bool leaves = co_await mayLeave(layer);
+        if (layer && !leaves) co_return false;
+    }
+    co_return true;
 }
 
 bool Navigator::moveFocus(bool forward) {
     if (m_layers.empty()) return false;
-    QWidget* stop = nextTabStop(m_layers.back()->plate(), m_window->focusWidget(), forward, m_snack);
+    QWidget* stop = nextTabStop(m_layers.back()->plate(), m_window->focusWidget(), forward,
+                                snackIsOnTop() ? m_snack.data() : nullptr);
     if (stop) stop->setFocus(forward ? Qt::TabFocusReason : Qt::BacktabFocusReason), reveal(stop);
     return true;
 }
@@ -287,8 +303,11 @@ void Navigator::closeSnack() {
 }
 
 void Navigator::keepOrder() {
-    for (Layer* layer : m_layers) layer->raise();
-    if (m_snack) m_snack->raise();
+    for (size_t i = 0; i < m_layers.size(); ++i) {
+        if (m_snack && i == m_belowSnack) m_snack->raise();
+        m_layers[i]->raise();
+    }
+    if (snackIsOnTop()) m_snack->raise();
 }
 
 bool Navigator::eventFilter(QObject* watched, QEvent* event) {

@@ -36,6 +36,8 @@ public:
     Answer show(Screen* screen, Place place, QWidget* anchor = nullptr);
     /// Escape, the back button, a click outside: the top screen may refuse.
     Flow back();
+    /// Asks every open page and dialog, from the top down, as if each were left; nothing is closed.
+    Task<bool> mayLeaveAll();
     /// Closes everything above the window's own content, also a message, without asking.
     void closeAll();
     /// How many pages, dialogs and menus are open.
@@ -53,14 +55,17 @@ protected:
 
 private:
     explicit Navigator(QWidget* window);
+    static Task<bool> mayLeave(QPointer<Layer> layer);
     void remove(Layer* layer);
     void keepOrder();
+    bool snackIsOnTop() const { return m_snack && m_belowSnack >= m_layers.size(); }
     void comeBack();
 
     QWidget* m_window;
     std::vector<Layer*> m_layers;
     bool m_closesAll = false;  // at once, without motion
     QPointer<QWidget> m_snack;
+    size_t m_belowSnack = 0;  // how many layers the message lies upon; those opened later lie upon it
 };
 
 namespace detail {

@@ -2,6 +2,7 @@
 #include <QApplication>
 #include <QLoggingCategory>
 #include <QTimer>
+#include <limits>
 
 #include "ui/kit/dialogs.h"
 #include "ui/kit/text.h"
@@ -115,6 +116,9 @@ void Navigator::snack(const Message& message) {
     closeSnack();
     if (message.text.isEmpty()) return;
     m_snack = new SnackBar(m_window, message);
+    // What can be pressed belongs to what is open now; a mere text is seen on whatever opens next.
+    const bool canBePressed = message.stays || !message.actionLabel.isEmpty();
+    m_belowSnack = canBePressed ? m_layers.size() : std::numeric_limits<size_t>::max();
     m_snack->show();
     m_snack->raise();
     QAccessibleEvent told(m_snack, QAccessible::Alert);
