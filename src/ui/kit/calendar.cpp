@@ -149,7 +149,7 @@ protected:
         };
         return DialogFrame{
             m_title.isEmpty() ? tr("Choose a time") : m_title,
-            Row{{field(m_hour, tr("Hour"), true), Text{":", type::title}.pad(0, 6, 0, 0), field(m_minute, tr("Minute"), false)},
+            Row{{field(m_hour, tr("Hour"), true), Text{":", type::title}.pad(0, 15, 0, 0), field(m_minute, tr("Minute"), false)},
                 10,
                 Cross::Start},
             {TextButton{tr("Cancel"), [this] { close(); }}, Button{tr("OK"), [this] { submit(); }}},
