@@ -4,10 +4,10 @@
 
 #include "models/format.h"
 #include "ui/check_in/check_in_page.h"
-#include "ui/shared/common.h"
-#include "ui/shared/customers_and_devices.h"
 #include "ui/messages/message_dialog.h"
 #include "ui/pages.h"
+#include "ui/shared/common.h"
+#include "ui/shared/customers_and_devices.h"
 
 namespace ui {
 namespace {
@@ -91,13 +91,18 @@ View intakePanel(const Job& job) {
 
 }  // namespace
 
-JobPage::JobPage(QString jobId, JobTab) : m_jobId(std::move(jobId)), m_focusedBefore(focusedJob().get()) {
+JobPage::JobPage(QString jobId, JobTab tab) : m_jobId(std::move(jobId)), m_tab(tab), m_focusedBefore(focusedJob().get()) {
     QTimer::singleShot(0, this, [this] { focusedJob().set(m_jobId); });
 }
 
 /// Listeners must not run while the page is being taken apart.
 JobPage::~JobPage() {
     QTimer::singleShot(0, [before = m_focusedBefore] { focusedJob().set(before); });
+}
+
+void JobPage::showTab(JobTab tab) {
+    m_tab = tab;
+    rebuild();
 }
 
 View JobPage::build() {

@@ -9,12 +9,14 @@ class JobPage : public ShopScreen {
 public:
     JobPage(QString jobId, JobTab tab);
     ~JobPage() override;
+    void showTab(JobTab tab);
 
 protected:
     View build() override;
 
 private:
     const QString m_jobId;
+    JobTab m_tab;
     const QString m_focusedBefore;
 };
 

@@ -179,6 +179,7 @@ void FieldWidget::bind(TextValue* value) {
         }
     }
     if (!value) return;
+    value->m_editor = editor();
     takeText(value->text());
     if (value->m_wantsFocus) takeFocus();
 }
@@ -194,13 +195,29 @@ void FieldWidget::takeFocus() {
     });
 }
 
+namespace {
+/// Where a cursor stands after a text was changed around it.
+int movedCursor(int cursor, const QString& before, const QString& after) {
+    if (after.startsWith(QStringView(before).first(cursor))) return cursor;
+    return after.endsWith(QStringView(before).sliced(cursor)) ? int(after.size() - before.size()) + cursor : int(after.size());
+}
+}  // namespace
+
 void FieldWidget::takeText(const QString& text) {
-    if (currentText() == text) return;
+    const QString before = currentText();
+    if (before == text) return;
     const QSignalBlocker quiet(editor());
-    if (m_line)
+    if (m_line) {
+        const int cursor = movedCursor(m_line->cursorPosition(), before, text);
         m_line->setText(text);
-    else
+        m_line->setCursorPosition(cursor);
+    } else {
+        QTextCursor cursor = m_area->textCursor();
+        const int place = movedCursor(cursor.position(), before, text);
         m_area->setPlainText(text);
+        cursor.setPosition(place);
+        m_area->setTextCursor(cursor);
+    }
     showStart();
     refreshLabel();
 }
@@ -242,6 +259,7 @@ void FieldWidget::refreshLabel() {
 bool FieldWidget::eventFilter(QObject* watched, QEvent* event) {
     if (event->type() == QEvent::FocusIn || event->type() == QEvent::FocusOut) refreshLabel();
     if (event->type() == QEvent::FocusOut && static_cast<QFocusEvent*>(event)->reason() <= Qt::BacktabFocusReason) showStart();
+    if (event->type() == QEvent::FocusOut && m_value) emit m_value->left();
     if (event->type() == QEvent::FocusIn && currentText().isEmpty()) offerSuggestions();
     return QWidget::eventFilter(watched, event);
 }

@@ -30,9 +30,11 @@ public:
 
     /// Puts the cursor into the field, also when it is only shown by the next rebuild.
     void focus();
+    bool hasFocus() const { return m_editor && m_editor->hasFocus(); }
 
 signals:
     void changed(const QString& text);
+    void left();  ///< the cursor went elsewhere
     void errorChanged();
     void focusWanted();
 
@@ -40,6 +42,7 @@ private:
     QString m_text;
     QString m_error;
     bool m_wantsFocus = false;
+    QPointer<QWidget> m_editor;  ///< that shows it
     friend class FieldWidget;
 };
 

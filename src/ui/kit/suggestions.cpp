@@ -94,7 +94,9 @@ bool SuggestionList::takeKey(int key) {
 void SuggestionList::choose(size_t index) {
     hide();
     const Action chosen = m_offers[index].onChosen;
+    const QPointer editor = qobject_cast<QLineEdit*>(focusProxy());
     chosen(&m_field);
+    if (editor && editor->hasFocus()) editor->end(false);  // to type on behind it
 }
 
 void SuggestionList::paintEvent(QPaintEvent*) {

@@ -1,0 +1,45 @@
+#include "ui/job/job_actions.h"
+
+#include "ui/job/job_page.h"
+#include "ui/messages/message_dialog.h"
+#include "ui/shared/common.h"
+
+namespace ui {
+namespace {
+
+MessageKind messageKindFor(const Job& job) {
+    switch (job.status) {
+        case JobStatus::intake:
+        case JobStatus::diagnosing:
+            return MessageKind::received;
+        case JobStatus::awaitingApproval:
+            return MessageKind::quote;
+        case JobStatus::ready:
+            return MessageKind::ready;
+        default:
+            return job.isOverdue(store().settings()) ? MessageKind::reminder : MessageKind::custom;
+    }
+}
+
+}  // namespace
+
+void showJobTab(QWidget* from, JobTab tab) {
+    for (QWidget* up = from; up; up = up->parentWidget())
+        if (auto* page = dynamic_cast<JobPage*>(up)) return page->showTab(tab);
+}
+
+Task<> messageCustomer(QWidget* from, QString jobId) {
+    if (const Job* job = store().job(jobId)) co_await showMessageDialog(from, jobId, messageKindFor(*job));
+}
+
+bool changeJob(QWidget* from, const QString& jobId, const std::function<void(Job&)>& edit) {
+    if (!mayWrite(from)) return false;
+    store().editJob(jobId, edit);
+    return true;
+}
+
+void undoSnack(QWidget* from, const QString& text, Action undo) {
+    snack(from, {.text = text, .actionLabel = tr("Undo"), .action = std::move(undo), .stays = true});
+}
+
+}  // namespace ui

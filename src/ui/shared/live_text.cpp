@@ -1,0 +1,79 @@
+#include "ui/shared/live_text.h"
+
+#include "ui/shared/common.h"
+#include "ui/shared/shop.h"
+
+namespace ui {
+namespace {
+
+/// Makes the change from `before` to `after` in another version of the text. Where the changed
+/// place is not the same there, that version stays as it is.
+QString redone(const QString& before, const QString& after, const QString& other) {
+    const qsizetype shorter = qMin(before.size(), after.size());
+    qsizetype head = 0, tail = 0;
+    while (head < shorter && before[head] == after[head]) ++head;
+    while (tail < shorter - head && before[before.size() - 1 - tail] == after[after.size() - 1 - tail]) ++tail;
+
+    const QString removed = before.sliced(head, before.size() - head - tail);
+    const QString added = after.sliced(head, after.size() - head - tail);
+    const qsizetype at = other.startsWith(before.first(head)) ? head
+                         : other.endsWith(before.last(tail))  ? other.size() - tail - removed.size()
+                                                              : -1;
+    if (at < 0 || other.mid(at, removed.size()) != removed) return other;
+    return QString(other).replace(at, removed.size(), added);
+}
+
+}  // namespace
+
+LiveText::LiveText(QWidget* page, Source source)
+    : TextValue(source.read()), m_page(page), m_source(std::move(source)), m_stored(text()), m_shown(text()) {
+    connect(this, &TextValue::changed, this, &LiveText::take);
+    connect(this, &TextValue::left, this, &LiveText::showStored);
+    store().onChange(this, [this] {
+        if (!hasFocus()) showStored();
+    });
+}
+
+void LiveText::showStored() {
+    m_stored = m_source.read();
+    show(m_stored);
+}
+
+void LiveText::show(const QString& text) {
+    m_shown = text;
+    m_showing = true;
+    setText(text);
+    m_showing = false;
+}
+
+void LiveText::take() {
+    if (m_showing) return;
+    if (!mayWrite(m_page)) return showStored();
+    const QString newer = m_source.read();
+    if (newer != m_stored && m_source.isNumber) return showStored();
+    const QString result = newer == m_stored ? text() : redone(m_shown, text(), newer);
+    if (result != newer) m_source.write(result);
+    m_stored = m_source.read();
+    show(result);
+}
+
+// ---- fields of a job -----------------------------------------------------------------------
+
+LiveText::Source textOf(const QString& jobId, QString Job::* member) {
+    return {[=] {
+                const Job* job = store().job(jobId);
+                return job ? job->*member : QString();
+            },
+            [=](const QString& text) { store().editJob(jobId, [&](Job& job) { job.*member = text; }); }};
+}
+
+LiveText::Source numberOf(const QString& jobId, std::function<QString(const Job&)> read,
+                          std::function<void(Job&, const QString&)> write) {
+    return {[=] {
+                const Job* job = store().job(jobId);
+                return job ? read(*job) : QString();
+            },
+            [=](const QString& text) { store().editJob(jobId, [&](Job& job) { write(job, text); }); }, true};
+}
+
+}  // namespace ui
