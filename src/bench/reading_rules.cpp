@@ -1,0 +1,125 @@
+#include "bench/reading_rules.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "models/reading_value.h"
+#include "store/app_store.h"
+#include "util/numbers.h"
+
+namespace {
+
+struct KindRule {
+    double si;         ///< the stored unit in SI units
+    double floor;      ///< the least difference that counts, in the stored unit
+    double tolerance;  ///< the part of the good value that counts
+};
+
+const KindRule& ruleOf(ReadingKind kind) {
+    static constexpr KindRule rules[] = {
+        {1e-3, 5, 0.1},    // diode
+        {1, 0.05, 0.1},    // voltage
+        {1, 1, 0.2},       // resistance
+        {1e-9, 0.5, 0.1},  // capacitance
+        {1, 0.05, 0.1},    // AC voltage
+    };
+    return rules[size_t(kind)];
+}
+
+/// Readings and limits are decimal fractions, which are a trifle off as doubles.
+bool within(double limit, double value, double good) { return std::abs(value - good) <= limit + 1e-12; }
+
+QString modelKey(const Device& device) { return device.brand.trimmed().toLower() + '|' + device.model.trimmed().toLower(); }
+
+/// The shop's jobs on devices of this model, oldest first.
+QList<const Job*> jobsOfModel(const AppStore& store, const Device& device) {
+    QList<const Job*> found;
+    if (device.model.trimmed().isEmpty()) return found;
+    const QString key = modelKey(device);
+    for (const Job& job : store.jobs()) {
+        const Device* other = job.deviceId == device.id ? &device : store.device(job.deviceId);
+        if (other && modelKey(*other) == key) found << &job;
+    }
+    return found;
+}
+
+}  // namespace
+
+std::optional<ReadingKind> kindFor(MeterMode mode) {
+    switch (mode) {
+        case MeterMode::diode:
+            return ReadingKind::diode;
+        case MeterMode::dcVolts:
+            return ReadingKind::voltage;
+        case MeterMode::acVolts:
+            return ReadingKind::acVoltage;
+        case MeterMode::ohms:
+        case MeterMode::continuity:
+            return ReadingKind::resistance;
+        case MeterMode::capacitance:
+            return ReadingKind::capacitance;
+        default:
+            return {};
+    }
+}
+
+// ---- texts and numbers -----------------------------------------------------------------------
+
+std::optional<double> parseReading(const QString& text) {
+    const double number = toReal(QString(text).replace(',', '.'), NAN);
+    return std::isnan(number) ? std::nullopt : std::optional(number);
+}
+
+QString normaliseReading(const QString& text, ReadingKind kind) {
+    return kind == ReadingKind::diode ? diodeMillivolts(text) : text.trimmed().replace(',', '.');
+}
+
+std::optional<double> readingNumber(const QString& text, ReadingKind kind) { return parseReading(normaliseReading(text, kind)); }
+
+QString storedNumber(ReadingKind kind, double value) {
+    return kind == ReadingKind::diode ? storedDiode(value) : plainNumber(value);
+}
+
+QString valueFor(const MeterReading& reading, ReadingKind kind) {
+    const std::optional<double> si = reading.si();
+    return si ? storedNumber(kind, *si / ruleOf(kind).si) : QString();
+}
+
+// ---- good boards -------------------------------------------------------------------------------
+
+bool matchesGood(ReadingKind kind, double value, double good) {
+    const KindRule& rule = ruleOf(kind);
+    return within(qMax(rule.floor, std::abs(good) * rule.tolerance), value, good);
+}
+
+ReadingState readingState(std::optional<double> value, std::optional<double> good, ReadingKind kind) {
+    if (!value || !good || std::isnan(*value) || std::isnan(*good)) return ReadingState::notChecked;
+    if (matchesGood(kind, *value, *good)) return ReadingState::normal;
+    const double limit = qMax(2.5 * ruleOf(kind).floor, 0.25 * std::abs(*good));
+    return within(limit, *value, *good) ? ReadingState::attention : ReadingState::problem;
+}
+
+ReadingState readingState(const QString& text, std::optional<double> good, ReadingKind kind) {
+    return readingState(readingNumber(text, kind), good, kind);
+}
+
+std::optional<KnownGood> knownGood(const AppStore& store, const Device& device, const QString& net, ReadingKind kind) {
+    std::vector<double> values;
+    for (const Job* job : jobsOfModel(store, device))
+        for (const BoardReading& reading : job->readings)
+            if (reading.goodBoard && reading.kind == kind && reading.net == net)
+                if (const auto value = readingNumber(reading.value, kind)) values.push_back(*value);
+    if (values.empty()) return {};
+
+    std::sort(values.begin(), values.end());
+    const size_t count = values.size();
+    return KnownGood{int(count), (values[(count - 1) / 2] + values[count / 2]) / 2};
+}
+
+std::optional<GoodBoardPhoto> goodBoardPhoto(const AppStore& store, const Device& device) {
+    std::optional<GoodBoardPhoto> best;
+    for (const Job* job : jobsOfModel(store, device))
+        for (const JobPhoto& photo : job->photos)
+            if (photo.goodBoard && (!best || photo.at > best->photo.at)) best = {job->id, photo};
+    return best;
+}
