@@ -114,13 +114,6 @@ Task<std::optional<LineItem>> showLineItemDialog(QWidget*, bool, std::optional<L
 Task<> showCalloutDialog(QWidget*, QString) { co_return; }
 Task<> showPhoto(QWidget*, QString, QString) { co_return; }
 
-// ---- still to come: the job page ------------------------------------------------------------
-
-Task<> showCollectPage(QWidget* from, QString) { return showComing(from, tr("Hand over")); }
-Task<> recordPayment(QWidget* from, QString, std::optional<double>) { return showComing(from, tr("Payment")); }
-Task<> recordInvoicePayment(QWidget* from, QString) { return showComing(from, tr("Payment")); }
-Task<> previewCombinedInvoice(QWidget*, QString) { co_return; }
-
 // ---- still to come: the counter and purchases -----------------------------------------------
 
 View counterPage() { return part<ComingPage>(labelOf(Destination::counter)); }

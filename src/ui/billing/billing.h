@@ -1,6 +1,9 @@
 #pragma once
 #include "ui/kit/kit.h"
 
+struct AppSettings;
+struct Job;
+
 /// How a job is billed: the parts that the job page shows of it.
 /// Payments and the hand-over are reached through ui/pages.h.
 namespace ui {
@@ -11,5 +14,11 @@ View moneyTab(const QString& jobId);
 
 /// The European repair information form: its own inputs, and whether it was given.
 View repairFormPanel(const QString& jobId);
+
+/// Gives the job's quote to the customer as that form, which binds the shop, after asking for
+/// what it still lacks; false when it was not given.
+Task<bool> giveRepairForm(QWidget* from, QString jobId);
+/// Only shops in the EU and the EEA give it.
+bool offersRepairForm(const AppSettings& settings);
 
 }  // namespace ui

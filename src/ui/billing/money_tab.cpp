@@ -1,7 +1,358 @@
+#include "insights/job_warnings.h"
+#include "models/format.h"
+#include "models/money.h"
+#include "reports/job_documents.h"
 #include "ui/billing/billing.h"
+#include "ui/jobs/job_flows.h"
+#include "ui/messages/message_dialog.h"
+#include "ui/pages.h"
+#include "ui/shared/common.h"
+#include "ui/shared/live_text.h"
+#include "ui/shared/main_computer.h"
+#include "ui/shared/staff_lock.h"
+#include "ui/shared/tinted.h"
 
 namespace ui {
+namespace {
 
-View moneyTab(const QString&) { return {}; }
+Text note(const QString& text, QColor ink = color::dim) { return {text, type::small, ink}; }
+
+QColor colorOf(PayState state) {
+    switch (state) {
+        case PayState::none:
+            return color::dim;
+        case PayState::unpaid:
+            return color::warn;
+        case PayState::partial:
+            return argb(0xFFB09000);
+        case PayState::paid:
+            return color::good;
+    }
+    return {};
+}
+
+/// An amount with its name above it.
+View figure(const QString& label, double amount) {
+    constexpr Type caption{11.5, QFont::DemiBold, 0.8, 1.3};
+    return Column{{Text{label.toUpper(), caption, color::dim}, Text{fmtMoney(amount), type::title.sized(24).bold()}}, 2};
+}
+
+QString joined(QStringList parts) {
+    parts.removeAll({});
+    return parts.join(" · ");
+}
+
+class MoneyTab : public ShopScreen {
+public:
+    explicit MoneyTab(const QString& jobId) : m_jobId(jobId), m_customerRef(this, customerRef(jobId)) {}
+
+protected:
+    View build() override;
+
+private:
+    static LiveText::Source customerRef(const QString& jobId);
+
+    View balancePanel(const Job& job);
+    View quotePanel(const Job& job);
+    View invoicePanel(const Job& job);
+    Views ownInvoice(const Job& job);
+    Views sharedInvoice(const CombinedInvoice& invoice);
+    View creditNotesPanel(const Job& job);
+    View creditNoteRow(const CreditNote& credit);
+    View paymentsPanel(const Job& job);
+    View paymentRow(const Payment& payment);
+    View handOverPanel(const Job& job);
+    View moreDocuments();
+
+    Task<> markQuoteSent();
+    Flow issueInvoice();
+    void useCredit();
+    Flow removePayment(QString paymentId);
+
+    const AppSettings& settings() const { return store().settings(); }
+
+    const QString m_jobId;
+    LiveText m_customerRef;
+};
+
+LiveText::Source MoneyTab::customerRef(const QString& jobId) {
+    LiveText::Source source = textOf(jobId, &Job::customerRef);
+    source.write = [write = source.write](const QString& text) { write(text.trimmed()); };
+    return source;
+}
+
+View MoneyTab::build() {
+    const Job* job = store().job(m_jobId);
+    if (!job) return {};
+    const View balance = balancePanel(*job), quote = quotePanel(*job), invoice = invoicePanel(*job),
+               payments = paymentsPanel(*job), credits = creditNotesPanel(*job), handOver = handOverPanel(*job),
+               more = moreDocuments();
+    const auto column = [](Views panels) { return Column{std::move(panels), 14}; };
+    const auto twoColumns = [&] {
+        return column(
+            {balance, Row{{column({quote, invoice, more}).expand(), column({payments, credits, handOver}).expand()},
+                          14,
+                          Cross::Start}});
+    };
+    const View panels =
+        isWide(this) ? View(twoColumns()) : column({balance, quote, invoice, payments, credits, handOver, more});
+    return Scroll{Column{{panels}}.pad(pagePadding(this).left())};
+}
+
+// ---- balance ---------------------------------------------------------------------------------
+
+View MoneyTab::balancePanel(const Job& job) {
+    const double balance = job.balance(settings()), credited = job.creditedOnCurrentInvoice();
+    const PayState state = job.payState(settings());
+    const std::optional<double> deposit = depositFor(job, settings());
+
+    const auto invoiceLine = [&] {
+        const QString issued = job.invoiceDate ? fmtDate(*job.invoiceDate) : QString();
+        const QString due = job.dueDate() ? tr("due {date}", {{"date", fmtDate(*job.dueDate())}}) : QString();
+        return note(joined({tr("Invoice {number}", {{"number", job.invoiceNumber}}), issued, due}));
+    };
+    const auto overdue = [] { return Row{{Icon{"warning", 18, color::error}, note(tr("Overdue"), color::error)}}; };
+    const auto remind = [this] { return showMessageDialog(this, m_jobId, MessageKind::reminder); };
+    const auto suggestion = [&] {
+        const auto record = [this, deposit] { return recordPayment(this, m_jobId, deposit); };
+        return Wrap{{note(tr("Suggested deposit: {amount}", {{"amount", fmtMoney(*deposit)}}), color::warn).pad(0, 12, 0, 0),
+                     OutlinedButton{tr("Record deposit"), record, "savings"}},
+                    12};
+    };
+    return Panel{Column{{
+                            SectionTitle{tr("Balance"), Pill{label(state), colorOf(state)}},
+                            Wrap{{figure(tr("Total"), job.totals(settings()).gross),
+                                  when(isOwed(credited), [&] { return figure(tr("Credited"), credited); }),
+                                  figure(tr("Paid"), job.paid() - job.refunded() - job.movedToCredit()),
+                                  figure(tr("Due"), qMax(0.0, balance))},
+                                 36,
+                                 12},
+                            when(!job.invoiceNumber.isEmpty(), invoiceLine),
+                            when(job.isOverdue(settings()), overdue),
+                            when(!job.invoiceNumber.isEmpty() && isOwed(balance),
+                                 [&] {
+                                     return OutlinedButton{tr("Send payment reminder"), remind, "notifications"};
+                                 }),
+                            when(isOwed(-balance),
+                                 [&] {
+                                     return note(tr("Overpaid by {amount}: refund or credit the customer.",
+                                                    {{"amount", fmtMoney(-balance)}}),
+                                                 color::warn);
+                                 }),
+                            when(deposit.value_or(0) > 0, suggestion),
+                        },
+                        10}};
+}
+
+// ---- quote -----------------------------------------------------------------------------------
+
+View MoneyTab::quotePanel(const Job& job) {
+    const bool hasLines = !job.lineItems.isEmpty();
+    const auto ifLines = [&](Action action) { return hasLines ? action : Action(); };
+    const bool isAnswerable = !job.approved && step(job.status) <= step(JobStatus::repairing);
+    const bool isDeclinable = isAnswerable && job.status == JobStatus::awaitingApproval && job.invoiceNumber.isEmpty();
+
+    const auto sentPill = [&] { return Pill{tr("Sent {date}", {{"date", fmtDate(*job.quoteSentAt)}}), color::accentSoft}; };
+    const auto giveForm = [&] {
+        return OutlinedButton{job.formIssuedAt ? tr("Give 30-day quote again") : tr("Give as 30-day quote"),
+                              ifLines([this]() -> Task<> { co_await giveRepairForm(this, m_jobId); }), "euro"};
+    };
+    const auto markSent = [&] {
+        return OutlinedButton{tr("Mark as sent"), ifLines([this] { return markQuoteSent(); }), "send"};
+    };
+    const auto yes = [&] {
+        return Button{tr("Customer said yes"), [this] { return approveQuoteFlow(this, m_jobId); }, "check"};
+    };
+    const auto no = [&] {
+        return OutlinedButton{tr("Customer said no"), [this] { return declineQuoteFlow(this, m_jobId); }, "close"};
+    };
+    return Panel{Column{{
+                            SectionTitle{tr("1 · Quote"), when(job.quoteSentAt.has_value(), sentPill)},
+                            note(job.approved ? tr("Approved by the customer.")
+                                 : hasLines   ? tr("Send the quote and wait for approval before starting the repair.")
+                                              : tr("Add parts and labour on the Repair tab, then send the quote.")),
+                            Wrap{{when(offersRepairForm(settings()) && !job.approved, giveForm),
+                                  when(!job.quoteSentAt, markSent), when(isAnswerable, yes), when(isDeclinable, no)}},
+                            documentCard(m_jobId, JobDoc::quote, hasLines),
+                        },
+                        12}};
+}
+
+Task<> MoneyTab::markQuoteSent() {
+    if (!mayWrite(this)) co_return;
+    store().markQuoteSent(m_jobId);
+    co_await tellCustomer(this, m_jobId, MessageKind::quote);
+}
+
+// ---- invoice ---------------------------------------------------------------------------------
+
+View MoneyTab::invoicePanel(const Job& job) {
+    const CombinedInvoice* shared = store().combinedInvoiceOf(job);
+    const auto numberPill = [&] { return Pill{job.invoiceNumber, color::accentSoft}; };
+    return Panel{Column{{SectionTitle{tr("2 · Invoice"), when(!job.invoiceNumber.isEmpty(), numberPill)},
+                         View(shared ? sharedInvoice(*shared) : ownInvoice(job))},
+                        12}};
+}
+
+Views MoneyTab::ownInvoice(const Job& job) {
+    const bool isIssued = !job.invoiceNumber.isEmpty(), hasLines = !job.lineItems.isEmpty();
+    const bool canIssue = hasLines && job.status != JobStatus::cancelled;
+    const Customer* customer = store().customer(job.customerId);
+    const auto orderNumber = [this] {
+        return Field{.value = &m_customerRef,
+                     .label = tr("Customer's order number (optional)"),
+                     .help = tr("Printed on the invoice and sent in the e-invoice.")}
+            .maxWidth(320);
+    };
+    const auto issuing = [&] {
+        return Column{
+            {note(tr("Issuing gives the invoice the next number in your series. Numbers are never reused.")),
+             when(customer && customer->kind == CustomerKind::business, orderNumber),
+             Button{tr("Issue invoice"), canIssue ? Action([this] { issueInvoice(); }) : Action(), "receipt_long"}},
+            12};
+    };
+    return {when(!isIssued, issuing), when(receiptOnItsWay(job), receiptOnItsWayPill),
+            documentCard(m_jobId, JobDoc::invoice, hasLines,
+                         isIssued ? QString() : tr("Preview shows a draft until the invoice is issued."))};
+}
+
+Views MoneyTab::sharedInvoice(const CombinedInvoice& invoice) {
+    const auto open = [&](bool share) {
+        return [this, id = invoice.id, share] { return previewCombinedInvoice(this, id, share); };
+    };
+    return {note(tr("Billed on combined invoice {number} with {count} jobs: {total}, {balance} due.",
+                    {{"number", invoice.number},
+                     {"count", invoice.jobIds.size()},
+                     {"total", fmtMoney(store().invoiceTotal(invoice))},
+                     {"balance", fmtMoney(qMax(0.0, store().invoiceBalance(invoice)))}})),
+            Wrap{{Button{tr("Preview / print"), open(false), "print"}, OutlinedButton{tr("Share"), open(true), "share"}}}};
+}
+
+Flow MoneyTab::issueInvoice() {
+    const Alive here(this);
+    if (!allowed(this, Permission::invoices)) co_return;
+    const Question question{.title = tr("Issue invoice?"),
+                            .message = tr("This job gets the next invoice number. Check the parts and labour first."),
+                            .confirmLabel = tr("Issue invoice")};
+    if (co_await confirm(this, question) && here && mayWrite(this)) store().issueInvoice(m_jobId);
+}
+
+// ---- credit notes ----------------------------------------------------------------------------
+
+View MoneyTab::creditNotesPanel(const Job& job) {
+    const bool isCreditable =
+        !job.invoiceNumber.isEmpty() && job.status != JobStatus::cancelled && isOwed(store().creditableAmount(job));
+    if (!isCreditable && job.creditNotes.isEmpty()) return {};
+    const auto issue = [this]() -> Task<> { co_await showCreditNoteSheet(this, {.jobId = m_jobId}); };
+    const auto explanation = [] {
+        return note(tr("Correct or reverse the invoice with a credit note. The invoice itself never changes."));
+    };
+    return Panel{Column{{SectionTitle{tr("Credit notes"), when(isCreditable,
+                                                               [&] {
+                                                                   return OutlinedButton{tr("Credit note"), issue, "undo"};
+                                                               })},
+                         each(job.creditNotes, [this](const CreditNote& credit) { return creditNoteRow(credit); }),
+                         when(job.creditNotes.isEmpty(), explanation)},
+                        4}};
+}
+
+View MoneyTab::creditNoteRow(const CreditNote& credit) {
+    const Job* job = store().job(m_jobId);
+    const Customer* customer = store().customer(job->customerId);
+    const QString refunded = tr("Refunded by {method}", {{"method", settings().methodName(credit.refundMethod)}});
+    const QString kept = tr("Kept as credit for {name}", {{"name", customer ? customer->name : QString()}});
+    const auto print = [this, id = credit.id] { return printCreditNote(this, {.jobId = m_jobId}, id); };
+    return ListTile{.title = joined({credit.number, fmtMoney(credit.totals().gross)}),
+                    .subtitle = joined({fmtDate(credit.date), credit.reason, credit.refundAmount != 0 ? refunded : QString(),
+                                        credit.movedToCredit != 0 ? kept : QString()}),
+                    .trailing = IconButton{"print", tr("Print"), print}}
+        .key(credit.id);
+}
+
+// ---- payments --------------------------------------------------------------------------------
+
+View MoneyTab::paymentsPanel(const Job& job) {
+    const Customer* customer = store().customer(job.customerId);
+    const bool isDue = isOwed(job.balance(settings()));
+    const auto useCredit = [&] {
+        return Chip{.label = tr("Use credit ({amount})", {{"amount", fmtMoney(customer->credit)}}),
+                    .onClick = [this] { this->useCredit(); },
+                    .icon = "account_balance_wallet"};
+    };
+    const auto giftCard = [this] {
+        return Chip{.label = tr("Pay with a gift card"),
+                    .onClick = [this] { return payWithGiftCard(this, m_jobId); },
+                    .icon = "card_giftcard"};
+    };
+    const auto record = [this] { return recordPayment(this, m_jobId); };
+    return Panel{Column{{SectionTitle{tr("3 · Payments"), OutlinedButton{tr("Record payment"), record, "add"}},
+                         Wrap{{when(isDue && customer && isOwed(customer->credit), useCredit),
+                               when(isDue && !store().data().giftCards.isEmpty(), giftCard)}},
+                         each(job.payments, [this](const Payment& payment) { return paymentRow(payment); }),
+                         when(job.payments.isEmpty(), [] { return note(tr("No payments recorded.")); })},
+                        4}};
+}
+
+View MoneyTab::paymentRow(const Payment& payment) {
+    const bool isRounded = isOwed(qAbs(payment.rounding));
+    const QString rounding = tr("rounding {amount}", {{"amount", fmtMoney(payment.rounding)}});
+    const auto remove = [this, id = payment.id] { removePayment(id); };
+    return ListTile{
+        .title = fmtMoney(payment.amount),
+        .subtitle = joined({fmtDate(payment.at), payment.method, payment.note, isRounded ? rounding : QString()}),
+        .trailing = IconButton{"delete", tr("Remove payment"), remove}}
+        .key(payment.id);
+}
+
+void MoneyTab::useCredit() {
+    const Job* job = store().job(m_jobId);
+    if (job && mayWrite(this)) store().payWithCredit(m_jobId, job->balance(settings()));
+}
+
+Flow MoneyTab::removePayment(QString paymentId) {
+    const Alive here(this);
+    const Job* job = store().job(m_jobId);
+    if (!job || !allowed(this, Permission::delete_)) co_return;
+    const auto payment = std::ranges::find(job->payments, paymentId, &Payment::id);
+    if (payment == job->payments.end()) co_return;
+    const Question question{.title = tr("Remove payment?"),
+                            .message = tr("{amount} on {date} will be removed.",
+                                          {{"amount", fmtMoney(payment->amount)}, {"date", fmtDate(payment->at)}}),
+                            .confirmLabel = tr("Remove"),
+                            .destructive = true};
+    if (co_await confirm(this, question) && here && mayWrite(this)) store().removePayment(m_jobId, paymentId);
+}
+
+// ---- hand-over and papers --------------------------------------------------------------------
+
+View MoneyTab::handOverPanel(const Job& job) {
+    const auto signature = [&] {
+        return Tinted{Image{.file = store().mediaFile(job.collectionSignature)}, color::text, 12}.height(90);
+    };
+    const auto collected = [&] {
+        return note(tr("Collected {date}", {{"date", fmtDateTime(job.completedAt.value_or(job.updatedAt))}}), color::good);
+    };
+    const auto collect = [&] {
+        const Action open = [this] { return showCollectPage(this, m_jobId); };
+        return Column{{note(tr("When the customer picks up the device: take payment, then hand over with a signature.")),
+                       Button{tr("Collect"), job.status == JobStatus::cancelled ? Action() : open, "how_to_reg"}},
+                      12};
+    };
+    return Panel{Column{
+        {SectionTitle{tr("4 · Hand-over")}, when(!job.collectionSignature.isEmpty(), signature),
+         job.status == JobStatus::collected ? View(collected()) : View(collect()), documentCard(m_jobId, JobDoc::report)},
+        12}};
+}
+
+View MoneyTab::moreDocuments() {
+    if (!offersRepairForm(settings())) return {};
+    return Panel{Fold{.title = tr("More documents"),
+                      .content = [jobId = m_jobId] { return repairFormPanel(jobId); },
+                      .subtitle = tr("EU repair information form")}};
+}
+
+}  // namespace
+
+View moneyTab(const QString& jobId) { return part<MoneyTab>(jobId).key("money " + jobId); }
 
 }  // namespace ui

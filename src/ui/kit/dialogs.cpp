@@ -25,18 +25,32 @@ Action leaveAction(QWidget& inside) {
     return [&inside] { Navigator::of(&inside).back(); };
 }
 
+struct BlackWidget : StackWidget {
+    void paintEvent(QPaintEvent*) override { QPainter(this).fillRect(rect(), color::bar); }
+};
+struct Black {
+    View child;
+    using Widget = BlackWidget;
+    void update(BlackWidget& w) const { w.box.show(child); }
+    UI_MODIFIERS
+};
+
 }  // namespace
 
 void PageFrame::update(ColumnWidget& w) const {
-    Views head{IconButton{leaveIcon, leaveLabel.isEmpty() ? ::tr("Back") : leaveLabel, leaveAction(w)},
-               oneLine(title, type::title.sized(20)).expand(), View(actions)};
+    const auto below = [&] { return oneLine(subtitle, type::small, color::dim); };
+    const View titles = Column{{oneLine(title, type::title.sized(20)), when(!subtitle.isEmpty(), below)}, 0}.expand();
+    Views head{IconButton{leaveIcon, leaveLabel.isEmpty() ? ::tr("Back") : leaveLabel, leaveAction(w)}, titles, View(actions)};
     const bool wide = isWide(&w);
     const int space = pagePadding(&w).left();
-    const View content = View(body).maxWidth(bodyWidth).align(Qt::AlignHCenter);
-    const View padded = Column{{content}}.pad(space);
+    const auto filling = [&] { return Black{View(body)}.expand(); };
+    const auto padded = [&] {
+        const View column = Column{{View(body).maxWidth(bodyWidth).align(Qt::AlignHCenter)}}.pad(space);
+        return scrolls ? Scroll{column}.expand() : View(column).expand();
+    };
     Column{{
                Bar{Row{std::move(head), 8}, true, {wide ? 16 : 8, 10, wide ? 16 : 8, 11}},
-               scrolls ? Scroll{padded}.expand() : View(padded).expand(),
+               picture ? filling() : padded(),
                when(bool(bottom),
                     [&] { return Bar{View(bottom).maxWidth(bodyWidth).align(Qt::AlignHCenter), false, {space, 13, space, 12}}; }),
            },

@@ -7,7 +7,7 @@
 namespace ui {
 
 /// What a pushed page shows: a bar with the way back, a scrolling body of
-/// limited width, and a fixed strip at the bottom.
+/// limited width, and a fixed strip at the bottom. A picture fills the page instead.
 struct PageFrame {
     QString title;
     View body;
@@ -17,6 +17,8 @@ struct PageFrame {
     bool scrolls = true;
     QString leaveIcon = QStringLiteral("arrow_back");  // "close" for a form
     QString leaveLabel = {};                           // none: "Back"
+    bool picture = false;                              // the body fills the page, on black
+    QString subtitle = {};                             // on one line below the title
     UI_ELEMENT(ColumnWidget)
 };
 

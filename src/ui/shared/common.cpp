@@ -37,6 +37,10 @@ QString friendlyError(const std::exception_ptr& error) {
     }
 }
 
+QString documentError(const std::exception_ptr& error) {
+    return ::tr("Could not create the document: {error}", {{"error", friendlyError(error)}});
+}
+
 bool mayWrite(QWidget* from) {
     try {
         store().requireWritable();

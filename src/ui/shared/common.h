@@ -10,6 +10,8 @@ namespace ui {
 /// A sentence for the user about any error. Messages of the shop's own errors are passed on.
 QString friendlyError(const std::exception& error);
 QString friendlyError(const std::exception_ptr& error);
+/// The same where a document could not be made, printed or shared.
+QString documentError(const std::exception_ptr& error);
 
 /// Whether what the user enters will be saved. If not, they are told why and the screen keeps the
 /// input: if (!mayWrite(this)) co_return; stands before the store operations of every save button.

@@ -30,20 +30,19 @@ Task<std::optional<Record>> numbered(QWidget* from, std::function<const Record*(
     co_return record ? std::optional(*record) : std::nullopt;
 }
 
-QString onItsWay() { return ::tr("Paid · receipt on its way"); }
-
 }  // namespace
 
-void sayNeedsMain(QWidget* from) { snack(from, ::tr("Needs the main computer, which is off. Try again when it's back.")); }
+QString needsMainText() { return ::tr("Needs the main computer, which is off. Try again when it's back."); }
+void sayNeedsMain(QWidget* from) { snack(from, needsMainText()); }
 
 Task<std::optional<Job>> jobWithRealInvoice(QWidget* from, QString jobId, bool quiet) {
     return numbered<Job>(
-        from, [jobId] { return store().job(jobId); }, &Job::invoiceNumber, quiet ? QString() : onItsWay());
+        from, [jobId] { return store().job(jobId); }, &Job::invoiceNumber, quiet ? QString() : receiptOnItsWayText());
 }
 
 Task<std::optional<Sale>> saleWithRealNumber(QWidget* from, QString saleId) {
     return numbered<Sale>(
-        from, [saleId] { return store().sales().find(saleId); }, &Sale::number, onItsWay());
+        from, [saleId] { return store().sales().find(saleId); }, &Sale::number, receiptOnItsWayText());
 }
 
 Task<std::optional<CombinedInvoice>> combinedInvoiceWithRealNumber(QWidget* from, QString invoiceId) {
@@ -73,6 +72,7 @@ bool receiptOnItsWay(const Sale& sale) {
     return store().memberClient() && AppStore::isTempNumber(sale.number) && isOwed(sale.amountPaid());
 }
 
-View receiptOnItsWayPill() { return Pill{onItsWay(), color::warn}; }
+QString receiptOnItsWayText() { return ::tr("Paid · receipt on its way"); }
+View receiptOnItsWayPill() { return Pill{receiptOnItsWayText(), color::warn}; }
 
 }  // namespace ui

@@ -12,6 +12,7 @@
 /// what only the main computer's data can answer. On every other PC all of it passes at once.
 namespace ui {
 
+QString needsMainText();
 void sayNeedsMain(QWidget* from);
 
 /// Runs `action` if the main computer can be reached; else the user is told, and the answer is none.
@@ -35,6 +36,7 @@ Task<std::optional<CreditNote>> creditNoteWithRealNumber(QWidget* from, QString 
 // Paid, but its receipt still waits for the real number.
 bool receiptOnItsWay(const Job& job);
 bool receiptOnItsWay(const Sale& sale);
+QString receiptOnItsWayText();
 View receiptOnItsWayPill();
 
 }  // namespace ui

@@ -1,0 +1,129 @@
+#include "insights/repair_form.h"
+#include "models/format.h"
+#include "reports/job_documents.h"
+#include "reports/report_service.h"
+#include "ui/billing/billing.h"
+#include "ui/messages/message_dialog.h"
+#include "ui/shared/common.h"
+#include "ui/shared/shop.h"
+#include "util/numbers.h"
+
+namespace ui {
+namespace {
+
+RepairFormData formOf(const Job& job) {
+    const Customer* customer = store().customer(job.customerId);
+    return repairFormData(job, store().settings(), customer ? customer->name : QString(), store().device(job.deviceId));
+}
+
+QString fillIn(const QStringList& fields) {
+    return ::tr("Fill in before issuing: {fields}", {{"fields", fields.join(", ")}});
+}
+
+/// Asks for what only the technician can tell; what else the form lacks is named.
+class OpenFieldsDialog : public ScreenWith<bool> {
+public:
+    OpenFieldsDialog(const QString& jobId, const RepairFormData& form) : m_jobId(jobId) {
+        for (const RepairFormRow& row : form.rows()) {
+            if (!row.missing) continue;
+            const auto field = std::ranges::find(m_fields, row.key, &OpenField::key);
+            field == std::end(m_fields) ? void(m_elsewhere << row.label) : void(field->isOpen = true);
+        }
+        for (OpenField& field : m_fields) connect(&field.text, &TextValue::changed, this, &Screen::rebuild);
+    }
+
+protected:
+    View build() override;
+
+private:
+    struct OpenField {
+        const char *key, *label;
+        bool isOpen = false;
+        TextValue text{};
+    };
+    int days() const { return toInt(roundTo(parseNum(m_days.text.text()), 0)); }
+    bool canGive() const;
+    void give();
+
+    const QString m_jobId;
+    OpenField m_fields[3]{{"f", TL_TEXT("Days to complete")},
+                          {"d.defect", TL_TEXT("Nature of the defect")},
+                          {"d.repair", TL_TEXT("Type of repair suggested")}};
+    OpenField &m_days = m_fields[0], &m_defect = m_fields[1], &m_repair = m_fields[2];
+    QStringList m_elsewhere;  // in the settings, or on the device
+};
+
+View OpenFieldsDialog::build() {
+    const auto field = [this](OpenField& open) {
+        return when(open.isOpen, [&] {
+            return Field{.value = &open.text,
+                         .label = tr(open.label),
+                         .input = &open == &m_days ? Input::Number : Input::Text,
+                         .autofocus = &open == &m_days};
+        });
+    };
+    const auto elsewhere = [this] {
+        return Column{
+            {Text{fillIn(m_elsewhere), type::body.bold()},
+             Text{tr("Shop details are under Settings, Your shop. The device is on the job."), type::small, color::dim}},
+            4};
+    };
+    return DialogFrame{
+        tr("30-day quote"),
+        Column{{Text{tr("The EU form needs a few more details before it can be given."), type::body, color::dim},
+                field(m_days), field(m_defect), field(m_repair), when(!m_elsewhere.isEmpty(), elsewhere)},
+               12},
+        {TextButton{tr("Cancel"), [this] { finish(false); }},
+         Button{tr("Give the 30-day quote"), canGive() ? Action([this] { give(); }) : Action()}},
+        420};
+}
+
+bool OpenFieldsDialog::canGive() const {
+    const auto isFilled = [](const OpenField& field) { return !field.isOpen || !field.text.isBlank(); };
+    return m_elsewhere.isEmpty() && (!m_days.isOpen || days() >= 1) && isFilled(m_defect) && isFilled(m_repair);
+}
+
+/// What somebody else filled in meanwhile stays.
+void OpenFieldsDialog::give() {
+    if (!mayWrite(this)) return;
+    store().editJob(m_jobId, [this](Job& job) {
+        if (m_days.isOpen && job.formDays.value_or(0) < 1) job.formDays = days();
+        if (m_defect.isOpen && job.problem.trimmed().isEmpty()) job.problem = m_defect.text.trimmed();
+        if (m_repair.isOpen && job.repairTitle.trimmed().isEmpty()) job.repairTitle = m_repair.text.trimmed();
+    });
+    finish(true);
+}
+
+}  // namespace
+
+Task<bool> giveRepairForm(QWidget* widget, QString jobId) {
+    const Caller from(widget);
+    if (!store().job(jobId) || !mayWrite(from)) co_return false;
+    store().editJob(jobId, prefillRepairForm);
+    if (const RepairFormData form = formOf(*store().job(jobId)); !form.missing().isEmpty()) {
+        const std::optional<bool> filled = co_await showDialog<OpenFieldsDialog>(from, jobId, form);
+        const Job* job = store().job(jobId);
+        if (!filled.value_or(false) || !from || !job) co_return false;
+        if (const QStringList missing = formOf(*job).missing(); !missing.isEmpty()) {
+            snack(from, fillIn(missing));
+            co_return false;
+        }
+    }
+
+    store().editJob(jobId, [](Job& job) { job.formIssuedAt = DateTime::now(); });
+    store().addNote(jobId, ::tr("30-day quote given as the European Repair Information Form, valid until {date}",
+                                {{"date", fmtDate(formOf(*store().job(jobId)).validUntil)}}));
+    if (!store().job(jobId)->quoteSentAt) store().markQuoteSent(jobId);
+    try {
+        const Job& job = *store().job(jobId);
+        const JobDoc paper = JobDoc::repairForm;
+        co_await ReportService::previewBytes(store(), paper.build(store(), job), paper.fileName(job),
+                                             paper.format(store().settings()));
+    } catch (...) {
+        if (from) snack(from, documentError(std::current_exception()));
+    }
+    if (from) offerMessage(from, jobId, MessageKind::quote);
+    co_return true;
+}
+
+}  // namespace ui

@@ -1,0 +1,154 @@
+#include "models/format.h"
+#include "models/money.h"
+#include "ui/pages.h"
+#include "ui/shared/common.h"
+#include "ui/shared/shop.h"
+#include "util/numbers.h"
+
+namespace ui {
+namespace {
+
+/// What a payment is taken for: one job, or all that a combined invoice bills.
+struct Bill {
+    std::function<std::optional<double>()> balance;  ///< none when it is gone
+    std::function<void(const Payment&, double owed)> record;
+};
+
+Bill billOfJob(const QString& jobId) {
+    return {[jobId]() -> std::optional<double> {
+                const Job* job = store().job(jobId);
+                return job ? std::optional(job->balance(store().settings())) : std::nullopt;
+            },
+            [jobId](const Payment& payment, double owed) { store().addPayment(jobId, payment, owed); }};
+}
+
+Bill billOfInvoice(const QString& invoiceId) {
+    return {[invoiceId]() -> std::optional<double> {
+                const CombinedInvoice* invoice = store().invoices().find(invoiceId);
+                if (!invoice || store().liveJobsOfInvoice(*invoice).isEmpty()) return {};
+                return store().invoiceBalance(*invoice);
+            },
+            [invoiceId](const Payment& payment, double owed) { store().payCombined(invoiceId, payment, owed); }};
+}
+
+QString proposal(double amount) {
+    return isOwed(amount) ? fmtNumber(amount, store().settings().currencyDecimals) : QString();
+}
+
+/// Asks how much was paid, how and when, and records it. What cannot be recorded stays in the dialog.
+class PaymentDialog : public Screen {
+public:
+    PaymentDialog(const Bill& bill, std::optional<double> amount)
+        : m_bill(bill),
+          m_owed(bill.balance().value_or(0)),
+          m_proposed(proposal(amount.value_or(m_owed))),
+          m_amount(m_proposed) {}
+
+protected:
+    View build() override;
+
+private:
+    Flow changeDate();
+    void save();
+    /// What stands in the way of this payment; empty: nothing.
+    QString obstacle(double amount) const;
+    void record(double amount);
+
+    const Bill m_bill;
+    const QString m_paymentId = newId();  // a second click records nothing more
+    double m_owed;                        // as the user knows it
+    QString m_proposed;
+    TextValue m_amount, m_note;
+    QString m_method;
+    DateTime m_day = DateTime::now();
+};
+
+View PaymentDialog::build() {
+    const AppSettings& settings = store().settings();
+    const auto chip = [&](const QString& method) {
+        return Chip{settings.methodLabel(method), method == m_method, [this, method] {
+                        m_method = method;
+                        rebuild();
+                    }};
+    };
+    const auto methods = [&] {
+        return Column{{Text{tr("Method"), type::small, color::dim}, Wrap{each(settings.paymentMethods, chip)}}};
+    };
+    return DialogFrame{tr("Record payment"),
+                       Column{{
+                                  Field{.value = &m_amount,
+                                        .label = tr("Amount ({currency})", {{"currency", settings.currency}}),
+                                        .input = Input::Number,
+                                        .onSubmit = [this] { save(); },
+                                        .autofocus = true},
+                                  when(!settings.paymentMethods.isEmpty(), methods),
+                                  Row{{Text{tr("Date: {date}", {{"date", fmtDate(m_day)}})}.expand(),
+                                       TextButton{tr("Change date"), [this] { changeDate(); }}}},
+                                  Field{.value = &m_note, .label = tr("Note (optional)")},
+                              },
+                              12},
+                       {TextButton{tr("Cancel"), [this] { close(); }}, Button{tr("Save"), [this] { save(); }}},
+                       440};
+}
+
+Flow PaymentDialog::changeDate() {
+    const Alive here(this);
+    const auto dateOf = [](DateTime moment) {
+        const DateTime::Parts day = moment.toLocal().parts();
+        return QDate(day.year, day.month, day.day);
+    };
+    const std::optional<QDate> picked = co_await pickDate(
+        this, {.title = tr("Change date"), .initial = dateOf(m_day), .last = dateOf(DateTime::now().dayAfter(1))});
+    if (!picked || !here) co_return;
+    m_day = DateTime::local(picked->year(), picked->month(), picked->day());
+    rebuild();
+}
+
+QString PaymentDialog::obstacle(double amount) const {
+    if (amount <= 0) return tr("Enter the amount received");
+    if (m_method.isEmpty() && !store().settings().paymentMethods.isEmpty()) return tr("Choose how the customer paid.");
+    return {};
+}
+
+void PaymentDialog::save() {
+    const double amount = roundTo(parseNum(m_amount.text()), qMax(2, store().settings().currencyDecimals));
+    m_amount.setError(obstacle(amount));
+    if (!m_amount.error().isEmpty() || !mayWrite(this)) return;
+    try {
+        record(amount);
+        close();
+    } catch (const ChangedMeanwhile& refusal) {
+        // The next attempt goes by what is owed now.
+        m_owed = m_bill.balance().value_or(0);
+        if (m_amount.text() == std::exchange(m_proposed, proposal(m_owed))) m_amount.setText(m_proposed);
+        m_amount.setError(refusal.message);
+    }
+}
+
+void PaymentDialog::record(double amount) {
+    if (!m_bill.balance()) throw ChangedMeanwhile();
+    const DateTime::Parts day = m_day.toLocal().parts(), now = DateTime::now().toLocal().parts();
+    m_bill.record({.id = m_paymentId,
+                   .at = DateTime::local(day.year, day.month, day.day, now.hour, now.minute),
+                   .amount = amount,
+                   .method = m_method,
+                   .note = m_note.trimmed()},
+                  m_owed);
+}
+
+}  // namespace
+
+Task<> recordPayment(QWidget* from, QString jobId, std::optional<double> amount) {
+    const Job* job = store().job(jobId);
+    if (!job) co_return;
+    if (const CombinedInvoice* invoice = store().combinedInvoiceOf(*job))
+        co_await recordInvoicePayment(from, invoice->id);
+    else
+        co_await showDialog<PaymentDialog>(from, billOfJob(jobId), amount);
+}
+
+Task<> recordInvoicePayment(QWidget* from, QString invoiceId) {
+    co_await showDialog<PaymentDialog>(from, billOfInvoice(invoiceId), std::optional<double>());
+}
+
+}  // namespace ui
