@@ -34,11 +34,12 @@ LookStyle styleOf(ButtonLook look) {
 
 }  // namespace
 
-void ButtonWidget::show(ButtonLook look, const QString& label, const QString& icon, bool destructive) {
+void ButtonWidget::show(ButtonLook look, const QString& label, const QString& icon, bool destructive, QColor ink) {
     const bool resized = m_look != look || text() != label || m_icon.isEmpty() != icon.isEmpty();
     m_look = look;
     m_icon = icon;
     m_destructive = destructive;
+    m_ink = ink;
     setText(label);
     setAccessibleName(label);
     setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Fixed);
@@ -64,7 +65,7 @@ void ButtonWidget::paintEvent(QPaintEvent*) {
     QPainter painter(this);
     const QRectF area = rect();
     const double round = height() / 2.0;
-    QColor ink = m_destructive ? color::error : color::text, fill = color::none, border = color::none;
+    QColor ink = m_destructive ? color::error : m_ink, fill = color::none, border = color::none;
     if (m_look == ButtonLook::Filled || m_look == ButtonLook::Round) {
         fill = m_destructive ? color::destructive : color::text;
         ink = m_destructive ? color::text : color::onLight;
@@ -85,10 +86,14 @@ void ButtonWidget::paintEvent(QPaintEvent*) {
     if (m_look == ButtonLook::Icon)
         return drawIcon(painter, QRectF(area.center() - QPointF(11, 11), QSizeF(22, 22)), m_icon, ink);
 
-    painter.setFont(fontOf(type::label));
-    const QFontMetrics metrics = painter.fontMetrics();
+    QFont face = fontOf(type::label);
     const int before = m_icon.isEmpty() ? 0 : iconSide + (text().isEmpty() ? 0 : iconGap);
     const int room = width() - before - 2 * qMin(styleOf(m_look).inset, 12);
+    // A label that is a little too long is set smaller before any of it is left out.
+    const double fit = double(room) / qMax(1, QFontMetrics(face).horizontalAdvance(text()));
+    if (fit < 1) face.setPixelSize(qMax(1, int(face.pixelSize() * qMax(fit, 0.8))));
+    painter.setFont(face);
+    const QFontMetrics metrics = painter.fontMetrics();
     const QString shown = metrics.elidedText(text(), Qt::ElideRight, room + 1);
     const int textWidth = metrics.horizontalAdvance(shown);
     const double x = (width() - before - textWidth) / 2.0;
@@ -98,7 +103,7 @@ void ButtonWidget::paintEvent(QPaintEvent*) {
 }
 
 void IconButton::update(ButtonWidget& w) const {
-    w.show(ButtonLook::Icon, label, icon, false);
+    w.show(ButtonLook::Icon, label, icon, false, color);
     w.setToolTip(label);
     w.setAction(onClick);
 }

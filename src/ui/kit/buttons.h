@@ -8,7 +8,7 @@ enum class ButtonLook { Filled, Outlined, Text, Icon, Round };
 
 class ButtonWidget : public Control {
 public:
-    void show(ButtonLook look, const QString& label, const QString& icon, bool destructive);
+    void show(ButtonLook look, const QString& label, const QString& icon, bool destructive, QColor ink = color::text);
     QSize sizeHint() const override;
     QSize minimumSizeHint() const override;
 
@@ -19,6 +19,7 @@ private:
     ButtonLook m_look = ButtonLook::Filled;
     QString m_icon;
     bool m_destructive = false;
+    QColor m_ink = color::text;
 };
 
 /// Button{tr("Save"), [this] { save(); }, "check"}. Without an action it is disabled.

@@ -39,6 +39,7 @@ QFont fontOf(const Type& type) {
     result.setPixelSize(qMax(1, qRound(type.px * scaleNow)));
     result.setWeight(QFont::Weight(type.weight));
     result.setLetterSpacing(QFont::AbsoluteSpacing, type.spacing);
+    result.setStrikeOut(type.struck);
     result.setHintingPreference(QFont::PreferNoHinting);
     return result;
 }

@@ -57,15 +57,18 @@ struct Type {
     int weight = QFont::Normal;
     double spacing = 0;
     double lineHeight = 1.3;
+    bool struck = false;
 
     constexpr Type sized(double size) const { return with(size, weight); }
     constexpr Type medium() const { return with(px, QFont::Medium); }
     constexpr Type semibold() const { return with(px, QFont::DemiBold); }
     constexpr Type bold() const { return with(px, QFont::Bold); }
+    /// With a line through it, as for what is done.
+    constexpr Type struckOut() const { return {px, weight, spacing, lineHeight, true}; }
     bool operator==(const Type&) const = default;
 
 private:
-    constexpr Type with(double size, int newWeight) const { return {size, newWeight, spacing, lineHeight}; }
+    constexpr Type with(double size, int newWeight) const { return {size, newWeight, spacing, lineHeight, struck}; }
 };
 
 namespace type {
