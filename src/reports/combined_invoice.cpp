@@ -58,8 +58,7 @@ QList<BilledJob> billedJobs(const AppStore& store, const CombinedInvoice& invoic
 
 QString headingOf(const Job& job, const Device* device) {
     QStringList parts{job.number};
-    if (device) parts << device->title();
-    if (device && !device->serial.isEmpty()) parts << tr("S/N {serial}", {{"serial", device->serial}});
+    if (device) parts << device->title() << serialText(device->serial);
     parts.removeAll({});
     return parts.join(" · ");
 }
@@ -73,7 +72,7 @@ Block jobSection(const BilledJob& billed, const Device* device) {
                    Column{
                        when(!title.trimmed().isEmpty(), Column{Text(title, {.bold = true}), Space(4)}.leadingNext()),
                        lineTable(billed.lines),
-                       total.wide(230).atRight(),
+                       sums({total}),
                    });
 }
 
@@ -99,13 +98,8 @@ Block invoiceTotals(const QList<BilledJob>& jobs) {
         gross += group.gross;
         taxes << sumRow(fmtTax(group.rate), fmtMoney(group.tax));
     }
-    return Column{
-        Space(10),
-        Column{sumRow(tr("Net"), fmtMoney(net)), taxes, Rule(), sumRow(tr("Total"), fmtMoney(gross), {.size = 11, .bold = true})}
-            .wide(250)
-            .atRight()
-            .together(),
-    };
+    const Block total = sumRow(tr("Total"), fmtMoney(gross), {.size = 11, .bold = true});
+    return Column{Space(10), sums({sumRow(tr("Net"), fmtMoney(net)), taxes, Rule(), total}, 250)};
 }
 
 QList<Payment> paymentsOf(const QList<BilledJob>& jobs) {
@@ -138,7 +132,7 @@ Document build(const AppStore& store, const DocumentShop& shop, const CombinedIn
         invoiceTotals(jobs),
         paymentsReceived(paymentsOf(jobs)),
         amountBox(paid, balance, invoice.dueDate()),
-        when(!paid, howToPay(settings, reference, balance)),
+        when(!paid, howToPay(settings, invoice.number, balance)),
         warrantyAndTerms(settings),
         PdfKit::reviewInvite(settings),
     };

@@ -67,13 +67,17 @@ Block blocks::deviceBox(const Device* device) {
                      });
 }
 
+QString blocks::serialText(const QString& serial) {
+    return serial.isEmpty() ? QString() : tr("S/N {serial}", {{"serial", serial}}).replace(' ', QChar::Nbsp);
+}
+
 Block blocks::lineTable(const QList<LineItem>& lines) {
     Table table({{6, tr("Description")},
                  {1, tr("Qty"), Align::Right},
                  {2, tr("Unit price"), Align::Right},
                  {2, tr("Amount"), Align::Right}});
     for (const LineItem& line : lines) {
-        const QString serial = line.serial.isEmpty() ? QString() : '\n' + tr("S/N {serial}", {{"serial", line.serial}});
+        const QString serial = line.serial.isEmpty() ? QString() : '\n' + serialText(line.serial);
         table.row({line.description + serial, fmtNum(line.qty), fmtMoney(line.unitPrice), fmtMoney(line.qty * line.unitPrice)});
     }
     return table;
@@ -83,18 +87,20 @@ Block blocks::sumRow(const QString& label, const QString& value, const TextStyle
     return Box({.padding = {0, 1.5, 0, 1.5}}, Row{Text(label, style).stretch(), Text(value, style)}.gap(6));
 }
 
+Block blocks::sums(const Blocks& rows, double width) {
+    const double tablePadding = Table::Style().padding.right();
+    return Box({.padding = {0, 0, tablePadding, 0}}, Column(rows)).wide(width + tablePadding).atRight().together();
+}
+
 Block blocks::totals(const Totals& totals, const AppSettings& settings) {
-    return Column{
+    return sums({
         sumRow(totals.inclusive ? tr("Net") : tr("Subtotal"), fmtMoney(totals.net)),
         sumRow(fmtTax(totals.rate), fmtMoney(totals.tax)),
         Rule(),
         sumRow(tr("Total"), fmtMoney(totals.gross), {.size = 11, .bold = true}),
         when(totals.inclusive,
              sumRow(tr("Prices include {tax}.", {{"tax", settings.taxLabel()}}), {}, {.size = 7, .color = color::muted})),
-    }
-        .wide(230)
-        .atRight()
-        .together();
+    });
 }
 
 Block blocks::lines(const Job& job, const AppSettings& settings) {

@@ -23,8 +23,12 @@ page::Block kv(const QString& key, const QString& value);
 page::Block customerBox(const Customer* customer, const AppSettings& settings, const QString& title = tr("Customer"));
 page::Block deviceBox(const Device* device);
 
+/// "S/N …" on one line; nothing for a device or part without a serial number.
+QString serialText(const QString& serial);
 page::Block lineTable(const QList<LineItem>& lines);
 page::Block sumRow(const QString& label, const QString& value, const page::TextStyle& style = {});
+/// Sums at the right edge, below the amounts of a table.
+page::Block sums(const page::Blocks& rows, double width = 230);
 /// What the lines come to, with the tax, at the right edge.
 page::Block totals(const Totals& totals, const AppSettings& settings);
 /// The job's line table with its totals.

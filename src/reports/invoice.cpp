@@ -23,8 +23,7 @@ InvoiceFacts factsOf(const Job& job, const AppSettings& settings) {
 
 QString deviceLine(const Device* device) {
     if (!device) return {};
-    const QString serial = device->serial.isEmpty() ? QString() : tr("S/N {serial}", {{"serial", device->serial}});
-    return serial.isEmpty() ? device->title() : device->title() + " · " + serial;
+    return device->serial.isEmpty() ? device->title() : device->title() + " · " + serialText(device->serial);
 }
 
 Block details(const InvoiceFacts& facts, const JobRecords& records) {
@@ -62,7 +61,7 @@ Document buildInvoice(const JobRecords& records) {
         section(tr("Specification"), lines(job, settings)),
         paymentsReceived(job.payments),
         amountBox(paid, balance, facts.due),
-        when(!paid, howToPay(settings, reference, facts.draft ? 0 : balance)),
+        when(!paid, howToPay(settings, facts.number, facts.draft ? 0 : balance)),
         warrantyAndTerms(settings, job.warrantyDays),
         when(!facts.draft, PdfKit::reviewInvite(settings)),
         collected(records),

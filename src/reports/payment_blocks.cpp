@@ -76,8 +76,9 @@ Block blocks::amountBox(bool paid, double balance, DateTime due) {
     };
 }
 
-Block blocks::howToPay(const AppSettings& settings, const QString& reference, double amount) {
-    const QString link = paymentLinkFor(settings, reference, amount), transfer = bankTransfer(settings, reference, amount);
+Block blocks::howToPay(const AppSettings& settings, const QString& invoiceNumber, double amount) {
+    const QString reference = tr("Invoice {number}", {{"number", invoiceNumber}});
+    const QString link = paymentLinkFor(settings, invoiceNumber, amount), transfer = bankTransfer(settings, reference, amount);
     const QStringList lines = accounts(settings);
     if (lines.isEmpty() && link.isEmpty() && transfer.isEmpty()) return {};
 

@@ -12,6 +12,6 @@ page::Block paymentsReceived(const QList<Payment>& payments);
 page::Block amountBox(bool paid, double balance, DateTime due);
 /// Account, link and codes to scan, with its heading; nothing when the shop has none of them. With no
 /// amount to pay there is nothing to scan.
-page::Block howToPay(const AppSettings& settings, const QString& reference, double amount);
+page::Block howToPay(const AppSettings& settings, const QString& invoiceNumber, double amount);
 
 }  // namespace blocks

@@ -30,8 +30,9 @@ Block orderTable(const QList<OrderLine>& lines) {
 
 Block expectedTotal(const PurchaseOrder& order, const AppSettings& settings) {
     if (!(order.total() > 0)) return {};
-    return Column{Space(6), sumRow(tr("Expected total (excl. {tax})", {{"tax", settings.taxLabel()}}), fmtMoney(order.total()),
-                                   {.bold = true})};
+    const Block sum =
+        sumRow(tr("Expected total (excl. {tax})", {{"tax", settings.taxLabel()}}), fmtMoney(order.total()), {.bold = true});
+    return Column{Space(6), Box({.padding = {4, 0, 4, 0}}, sum)};
 }
 
 }  // namespace

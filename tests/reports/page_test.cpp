@@ -111,7 +111,7 @@ TEST(Page, ATableWithoutTitlesHasNoHead) {
 TEST(Page, AHeadingStaysWithWhatFollows) {
     const double room = sheet().innerHeight();
     for (int filler = int(room) - 120; filler < int(room) - 20; filler += 5) {
-        const Block body = Column{Text("Start"), Space(filler), Text("Heading").leadingNext(), Space(4).leadingNext(),
+        const Block body = Column{Text("Start"), Space(filler), Column{Text("Heading"), Space(6)}.leadingNext(),
                                   Box({.height = 60}, Text("Content")).together()};
         const QStringList pages = pagesOf(Document({"Heading"}, numbered(body)).toPdf());
         for (const QString& page : pages) EXPECT_EQ(page.contains("Heading"), page.contains("Content")) << filler;

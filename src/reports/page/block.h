@@ -38,8 +38,9 @@ public:
     virtual Split split(double room, bool must) const;
     /// The same with a higher frame, if it has one.
     virtual LaidPtr raised(double) const { return shared_from_this(); }
-    /// Space is left out at the head of a page.
     virtual bool isSpace() const { return false; }
+    /// The same at the head of a page, where the space before it is left out. Space alone is nothing there.
+    virtual LaidPtr atHead() const { return shared_from_this(); }
 
 private:
     double m_height;

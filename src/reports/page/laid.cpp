@@ -63,7 +63,8 @@ Split ColumnLaid::split(double room, bool must) const {
     if (end == m_parts.size()) return {shared_from_this(), nullptr};
 
     room = std::max(room, 0.0);
-    Split broken = m_parts[end].laid->split(room, must && end == 0);
+    Split broken;
+    if (!m_parts[end].leadsNext) broken = m_parts[end].laid->split(room, must && end == 0);
     if (!broken.top) {
         const size_t kept = withoutLeaders(end);
         if (kept > 0) return {head(kept), tail(kept)};
@@ -90,7 +91,8 @@ LaidPtr ColumnLaid::head(size_t end, const LaidPtr& brokenTop) const {
 LaidPtr ColumnLaid::tail(size_t begin, const LaidPtr& brokenRest) const {
     std::vector<Part> parts;
     if (brokenRest) parts.push_back({brokenRest});
-    while (parts.empty() && begin < m_parts.size() && m_parts[begin].laid->isSpace()) ++begin;
+    for (; parts.empty() && begin < m_parts.size(); ++begin)
+        if (const LaidPtr first = m_parts[begin].laid->atHead()) parts.push_back({first, m_parts[begin].leadsNext});
     parts.insert(parts.end(), m_parts.begin() + long(begin), m_parts.end());
     return parts.empty() ? nullptr : std::make_shared<ColumnLaid>(std::move(parts), m_gap);
 }

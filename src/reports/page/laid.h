@@ -15,6 +15,7 @@ public:
     void paint(QPainter&, QPointF) const override {}
     Split split(double room, bool must) const override { return {must ? std::make_shared<SpaceLaid>(room) : nullptr, nullptr}; }
     bool isSpace() const override { return true; }
+    LaidPtr atHead() const override { return nullptr; }
 };
 
 class RuleLaid : public Laid {
@@ -36,6 +37,7 @@ public:
     ColumnLaid(std::vector<Part> parts, double gap);
     void paint(QPainter& painter, QPointF at) const override;
     Split split(double room, bool must) const override;
+    LaidPtr atHead() const override { return tail(0); }
 
 private:
     size_t withoutLeaders(size_t end) const;
@@ -81,6 +83,10 @@ public:
     explicit TogetherLaid(LaidPtr content) : Laid(content->height()), m_content(std::move(content)) {}
     void paint(QPainter& painter, QPointF at) const override { m_content->paint(painter, at); }
     Split split(double room, bool must) const override { return must ? m_content->split(room, true) : Split{}; }
+    LaidPtr atHead() const override {
+        const LaidPtr content = m_content->atHead();
+        return content ? std::make_shared<TogetherLaid>(content) : nullptr;
+    }
 
 private:
     LaidPtr m_content;
