@@ -1,6 +1,6 @@
 #pragma once
 #include <QCoroTask>
-#include <QJsonArray>
+#include <boost/json.hpp>
 #include <optional>
 
 #include "models/job_parts.h"
@@ -20,10 +20,16 @@ const QList<AiModel>& aiModels();
 /// Whether the shop has a key for the assistant.
 bool aiEnabled(const AppSettings& settings);
 
+/// One message of a conversation with the assistant.
+struct AiTurn {
+    enum Speaker { user, assistant } speaker = user;
+    boost::json::value content;  ///< a text or a list of the service's content blocks
+};
+
 /// One request with the shop's key and model; the answer's text. Throws AiException.
-QCoro::Task<QString> aiRequest(AppSettings settings, int maxTokens, QJsonArray turns, QString system);
+QCoro::Task<QString> aiRequest(AppSettings settings, int maxTokens, QList<AiTurn> turns, QString system);
 /// Throws AiException when the service doesn't accept the key.
-QCoro::Task<QString> testAiKey(QString key, QString model);
+QCoro::Task<> testAiKey(QString key, QString model);
 
 /// What was read off a supplier's receipt; any of it may be missing.
 struct ReceiptScan {
@@ -37,5 +43,7 @@ struct ReceiptScan {
 
     std::optional<double> effectiveTaxRate() const;
 };
+/// Has the service read a picture or a PDF. Throws AiException.
 QCoro::Task<ReceiptScan> readReceipt(AppSettings settings, QByteArray bytes, QString mimeType, bool isPdf);
+/// Reads the service's answer; none when it holds no receipt.
 std::optional<ReceiptScan> parseReceiptJson(const QString& text);

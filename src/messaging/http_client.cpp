@@ -93,6 +93,8 @@ CURLcode run(CURL* transfer, const HttpRequest& request, const Arrival& arrival)
     for (int queued = 0; const CURLMsg* message = curl_multi_info_read(transfers.get(), &queued);)
         if (message->msg == CURLMSG_DONE && result == CURLE_OK) result = message->data.result;
     curl_multi_remove_handle(transfers.get(), transfer);
+    // Nobody was there to be slow.
+    if (phase == connecting && result == CURLE_OPERATION_TIMEDOUT) result = CURLE_COULDNT_CONNECT;
     return result;
 }
 
