@@ -1,7 +1,5 @@
 #include "reports/job_documents.h"
 
-#include <stdexcept>
-
 #include "reports/papers.h"
 #include "reports/sale_documents.h"
 #include "store/app_store.h"
@@ -21,7 +19,7 @@ constexpr KindInfo kKinds[] = {
     {TL_TEXT("Repair receipt"), TL_TEXT("Given at drop-off: device, condition, photos and signature"), "Receipt_",
      buildIntakeReceipt},
     {TL_TEXT("European Repair Information Form"), TL_TEXT("Free, binding repair offer under EU rules (Directive 2024/1799)"),
-     "Repair-information-form_", nullptr},
+     "Repair-information-form_", buildRepairInformationForm},
     {TL_TEXT("Device label"), TL_TEXT("QR label with job number for the device or bag"), "Label_", buildLabel},
     {TL_TEXT("Quote"), TL_TEXT("Price for the customer to approve"), "Quote_", buildQuote},
     {TL_TEXT("Invoice"), TL_TEXT("Numbered invoice with payments and balance"), "Invoice_", buildInvoice},
@@ -60,7 +58,6 @@ QByteArray JobDoc::build(const AppStore& store, const Job& job) const {
 }
 
 QByteArray JobDoc::build(const JobRecords& records) const {
-    const auto builder = infoOf(m_kind).build;
-    if (!builder) throw std::logic_error("no builder for this document");
-    return inDocumentLanguage(records.shop.settings, records.customerOrNull(), [&] { return builder(records).toPdf(); });
+    return inDocumentLanguage(records.shop.settings, records.customerOrNull(),
+                              [&] { return infoOf(m_kind).build(records).toPdf(); });
 }

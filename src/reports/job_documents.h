@@ -19,6 +19,7 @@ struct JobRecords {
 };
 
 page::Document buildIntakeReceipt(const JobRecords& records);
+page::Document buildRepairInformationForm(const JobRecords& records);
 page::Document buildLabel(const JobRecords& records);
 page::Document buildQuote(const JobRecords& records);
 page::Document buildInvoice(const JobRecords& records);
