@@ -109,10 +109,6 @@ Task<> showWhatsNew(QWidget* from) { return showComing(from, tr("What's new")); 
 
 View jobsPage() { return part<ComingPage>(labelOf(Destination::jobs)); }
 Task<> showGlobalSearch(QWidget* from) { return showComing(from, tr("Search")); }
-View documentCard(const QString&, JobDoc, bool, const QString&) { return {}; }
-Task<std::optional<LineItem>> showLineItemDialog(QWidget*, bool, std::optional<LineItem>) { co_return {}; }
-Task<> showCalloutDialog(QWidget*, QString) { co_return; }
-Task<> showPhoto(QWidget*, QString, QString) { co_return; }
 
 // ---- still to come: the counter and purchases -----------------------------------------------
 

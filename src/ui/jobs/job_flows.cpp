@@ -3,10 +3,10 @@
 #include "insights/job_warnings.h"
 #include "models/format.h"
 #include "ui/check_in/check_in_page.h"
-#include "ui/shared/common.h"
 #include "ui/job/job_page.h"
 #include "ui/messages/message_dialog.h"
 #include "ui/pages.h"
+#include "ui/shared/common.h"
 #include "ui/shared/shop.h"
 
 namespace ui {
@@ -142,6 +142,16 @@ Task<> pickPickupTime(QWidget* widget, QString jobId) {
     if (!picked || !mayWrite(from)) co_return;
     const DateTime::Parts today = DateTime::now().toLocal().parts();
     store().setPickup(jobId, DateTime::local(today.year, today.month, today.day, picked->hour(), picked->minute()));
+}
+
+// ---- parts and labour ------------------------------------------------------------------------
+
+QString frozenLinesText(const Job& job) {
+    if (!job.linesFrozen()) return {};
+    if (job.invoiceNumber.isEmpty())
+        return ::tr("The job is cancelled and its parts are back in stock. Reopen it to change parts and labour.");
+    return ::tr("Invoice {number} is issued. Lines and tax are locked; a credit note changes them.",
+                {{"number", job.invoiceNumber}});
 }
 
 }  // namespace ui

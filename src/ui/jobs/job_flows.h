@@ -1,5 +1,5 @@
 #pragma once
-#include "models/enums.h"
+#include "models/job.h"
 #include "ui/kit/kit.h"
 
 /// The one way in which any screen starts a job, opens a record and moves a job on.
@@ -23,5 +23,7 @@ Task<> changeStatusFlow(QWidget* from, QString jobId, JobStatus target);
 Task<> approveQuoteFlow(QWidget* from, QString jobId);  ///< the customer said yes
 Task<> declineQuoteFlow(QWidget* from, QString jobId);  ///< the customer said no
 Task<> pickPickupTime(QWidget* from, QString jobId);    ///< when the customer comes today
+/// Why parts and labour of the job can't be changed now; empty: they can.
+QString frozenLinesText(const Job& job);
 
 }  // namespace ui

@@ -1,6 +1,7 @@
 #pragma once
 #include <list>
 
+#include "models/format.h"
 #include "ui/kit/kit.h"
 
 /// What dialogs share in which a stored record is edited.
@@ -41,6 +42,20 @@ private:
     };
     std::list<Entry> m_entries;
     bool m_typed = false;
+};
+
+/// A number of a record. As long as its text is not edited it is the stored one, of which the text
+/// may show fewer decimals.
+class NumberValue : public TextValue {
+public:
+    explicit NumberValue(double stored, const QString& shown) : TextValue(shown), m_stored(stored), m_shown(shown) {}
+    explicit NumberValue(double stored) : NumberValue(stored, fmtNum(stored)) {}
+    bool isEdited() const { return text() != m_shown; }
+    double number() const { return isEdited() ? parseNum(text()) : m_stored; }
+
+private:
+    const double m_stored;
+    const QString m_shown;
 };
 
 /// The answer of such a dialog's mayLeave(): asks when something was typed.

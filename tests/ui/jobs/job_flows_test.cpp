@@ -1,7 +1,7 @@
 #include "ui/jobs/job_flows.h"
 
-#include "support/desk_fixture.h"
 #include "models/format.h"
+#include "support/desk_fixture.h"
 #include "ui/shared/tiles.h"
 
 using namespace ui;

@@ -1,0 +1,142 @@
+#include "ui/jobs/document_card.h"
+
+#include <QDir>
+
+#include "reports/job_documents.h"
+#include "reports/report_service.h"
+#include "ui/pages.h"
+#include "ui/shared/common.h"
+#include "ui/shared/main_computer.h"
+
+namespace ui {
+namespace {
+
+QString iconOf(JobDoc document) {
+    switch (document) {
+        case JobDoc::intake:
+            return "receipt_long";
+        case JobDoc::repairForm:
+            return "euro";
+        case JobDoc::label:
+            return "qr_code_2";
+        case JobDoc::quote:
+            return "request_quote";
+        case JobDoc::invoice:
+            return "description";
+        case JobDoc::report:
+            return "fact_check";
+    }
+    return {};
+}
+
+FinishedDocument finish(JobDoc document, const Job& job) {
+    return {document.build(store(), job), document.fileName(job), document.format(store().settings())};
+}
+
+void sayNotCreated(QWidget* from, const std::exception_ptr& error) {
+    snack(from, ::tr("Could not create the document: {error}", {{"error", friendlyError(error)}}));
+}
+
+class DocumentCard : public ShopScreen {
+public:
+    DocumentCard(QString jobId, JobDoc document) : m_jobId(std::move(jobId)), m_document(document) {}
+    void show(bool enabled, const QString& note) {
+        m_enabled = enabled;
+        m_note = note;
+        rebuild();
+    }
+
+protected:
+    View build() override;
+
+private:
+    using Way = Task<> (DocumentCard::*)(FinishedDocument);
+    Flow run(Way way);
+    Task<> print(FinishedDocument document) { co_await ReportService::preview(store(), document); }
+    Task<> share(FinishedDocument document) { co_await ReportService::share(store(), document); }
+    Task<> save(FinishedDocument document);
+
+    const QString m_jobId;
+    const JobDoc m_document;
+    bool m_enabled = true;
+    QString m_note;
+    bool m_busy = false;
+    QString m_savedPath;
+};
+
+View DocumentCard::build() {
+    const auto offer = [this](Way way) { return m_enabled && !m_busy ? Action([this, way] { run(way); }) : Action(); };
+    const View texts = Column{{Text{tr(m_document.title()), type::label.bold()},
+                               Text{m_note.isEmpty() ? tr(m_document.description()) : m_note, type::small, color::dim}},
+                              2}
+                           .expand();
+    const QString print = m_document == JobDoc::label ? tr("Print label") : tr("Print / preview");
+    const auto saved = [this] {
+        return Row{{Icon{"check_circle", 18, color::good},
+                    Text{QDir::toNativeSeparators(m_savedPath), type::small, color::dim, 2, Qt::AlignLeft, true}.expand(),
+                    TextButton{tr("Show"), [this] { return ReportService::reveal(m_savedPath); }}}};
+    };
+    return Panel{Column{{Row{{IconBadge{iconOf(m_document), m_enabled ? color::accentSoft : color::dim, 36}, texts,
+                              when(m_busy, [] { return ProgressRing{{}, 20}; })},
+                             12},
+                         Wrap{{OutlinedButton{print, offer(&DocumentCard::print), "print"},
+                               TextButton{tr("Share"), offer(&DocumentCard::share), "share"},
+                               TextButton{tr("Save"), offer(&DocumentCard::save), "save_alt"}}},
+                         when(!m_savedPath.isEmpty(), saved)},
+                        12}};
+}
+
+/// One way out at a time: the buttons wait until it has ended.
+Flow DocumentCard::run(Way way) {
+    const Alive here(this);
+    m_busy = true;
+    rebuild();
+    try {
+        const std::optional<Job> job = m_document == JobDoc::invoice ? co_await jobWithRealInvoice(this, m_jobId)
+                                       : store().job(m_jobId)        ? std::optional(*store().job(m_jobId))
+                                                                     : std::nullopt;
+        if (job && here) co_await (this->*way)(finish(m_document, *job));
+    } catch (...) {
+        if (here) sayNotCreated(this, std::current_exception());
+    }
+    if (!here) co_return;
+    m_busy = false;
+    rebuild();
+}
+
+Task<> DocumentCard::save(FinishedDocument document) {
+    const Alive here(this);
+    const QString path = co_await ReportService::saveBytes(document.pdf, document.fileName);
+    if (here) m_savedPath = path;
+}
+
+/// The card lives on while what it is told changes.
+struct Card {
+    QString jobId;
+    JobDoc document;
+    bool offered;
+    QString note;
+    using Widget = DocumentCard;
+    QWidget* create() const { return new DocumentCard(jobId, document); }
+    void update(DocumentCard& card) const { card.show(offered, note); }
+    UI_MODIFIERS
+};
+
+}  // namespace
+
+View documentCard(const QString& jobId, JobDoc document, bool enabled, const QString& note) {
+    return Card{jobId, document, enabled, note}.key(QString("%1 %2").arg(jobId).arg(int(document)));
+}
+
+Task<> printJobLabel(QWidget* from, QString jobId) {
+    const Caller page(from);
+    const Job* job = store().job(jobId);
+    if (!job) co_return;
+    try {
+        co_await ReportService::preview(store(), finish(JobDoc::label, *job));
+    } catch (...) {
+        if (page) sayNotCreated(page, std::current_exception());
+    }
+}
+
+}  // namespace ui

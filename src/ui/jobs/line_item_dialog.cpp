@@ -1,0 +1,106 @@
+#include "models/format.h"
+#include "ui/pages.h"
+#include "ui/shared/record_form.h"
+#include "ui/shared/shop.h"
+
+namespace ui {
+namespace {
+
+/// Fills in a line and hands it back; the caller puts it where it belongs.
+class LineItemDialog : public ScreenWith<LineItem> {
+public:
+    LineItemDialog(bool pricesIncludeTax, std::optional<LineItem> existing)
+        : m_isNew(!existing),
+          m_pricesIncludeTax(pricesIncludeTax),
+          m_line(existing.value_or(LineItem{.qty = 1})),
+          m_isPart(m_line.isPart) {
+        m_texts[&LineItem::description].rule = [](const QString& text) {
+            return text.trimmed().isEmpty() ? tr("Required") : QString();
+        };
+    }
+
+protected:
+    View build() override;
+    Task<bool> mayLeave() override {
+        const bool edited = m_qty.isEdited() || m_price.isEdited() || m_cost.isEdited() || m_isPart != m_line.isPart;
+        return mayDiscard(this, edited || m_texts.typed());
+    }
+
+private:
+    View partFields();
+    void save();
+
+    const bool m_isNew, m_pricesIncludeTax;
+    const LineItem m_line;
+    bool m_isPart;
+    RecordTexts<LineItem> m_texts{m_line, {&LineItem::description, &LineItem::serial}};
+    NumberValue m_qty{m_line.qty};
+    NumberValue m_price{m_line.unitPrice, m_isNew ? QString() : fmtNum(m_line.unitPrice)};
+    NumberValue m_cost{m_line.unitCost, m_line.unitCost > 0 ? fmtNum(m_line.unitCost) : QString()};
+};
+
+View LineItemDialog::build() {
+    const AppSettings& settings = store().settings();
+    const TextValues priced{{"tax", settings.taxLabel()}, {"currency", settings.currency}};
+    const auto choose = [this](bool isPart) {
+        m_isPart = isPart;
+        rebuild();
+    };
+    const auto submit = [this] { save(); };
+    return DialogFrame{
+        m_isNew ? tr("Add part or labour") : tr("Edit line"),
+        Column{
+            {
+                Segmented<bool>{m_isPart, {{true, tr("Part")}, {false, tr("Labour")}}, choose, {"memory", "build"}},
+                Field{
+                    .value = &m_texts[&LineItem::description], .label = tr("Description"), .onSubmit = submit, .autofocus = true},
+                Row{{Field{.value = &m_qty,
+                           .label = m_isPart ? tr("Quantity") : tr("Hours"),
+                           .input = Input::Number,
+                           .onSubmit = submit}
+                         .expand(),
+                     Field{.value = &m_price,
+                           .label = m_pricesIncludeTax ? tr("Unit price incl. {tax} ({currency})", priced)
+                                                       : tr("Unit price excl. {tax} ({currency})", priced),
+                           .input = Input::Number,
+                           .onSubmit = submit}
+                         .expand(2)},
+                    12},
+                when(m_isPart, [this] { return partFields(); }),
+            },
+            12},
+        {TextButton{tr("Cancel"), [this] { close(); }}, Button{tr("Save"), submit}}};
+}
+
+View LineItemDialog::partFields() {
+    return Column{{Field{.value = &m_cost,
+                         .label = tr("Unit cost (internal, optional)"),
+                         .input = Input::Number,
+                         .help = tr("What you paid, excl. {tax}. Shows your margin; never printed.",
+                                    {{"tax", store().settings().taxLabel()}})},
+                   Field{.value = &m_texts[&LineItem::serial],
+                         .label = tr("Part serial number (optional)"),
+                         .help = tr("Printed on the invoice. Helps with warranty claims and returns to the supplier.")}},
+                  12};
+}
+
+void LineItemDialog::save() {
+    TextValue& description = m_texts[&LineItem::description];
+    if (!description.check()) return description.focus();
+    LineItem line = m_line;
+    m_texts.writeTo(line);
+    line.qty = m_qty.number() > 0 ? m_qty.number() : 1;
+    line.unitPrice = m_price.number();
+    line.unitCost = m_isPart ? m_cost.number() : 0;
+    if (!m_isPart) line.serial.clear();
+    line.isPart = m_isPart;
+    finish(line);
+}
+
+}  // namespace
+
+Task<std::optional<LineItem>> showLineItemDialog(QWidget* from, bool pricesIncludeTax, std::optional<LineItem> existing) {
+    co_return co_await showDialog<LineItemDialog>(from, pricesIncludeTax, existing);
+}
+
+}  // namespace ui
