@@ -44,6 +44,7 @@ struct CreditNote {
 
     double lineSum() const { return lineSumOf(lines); }
     Totals totals() const { return Totals::of(pricesIncludeTax, lineSum(), taxRate); }
+    double moneyBack() const { return refundAmount + movedToCredit; }  ///< what the customer got
 
     TL_RECORD(CreditNote);
 };

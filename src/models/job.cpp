@@ -1,6 +1,7 @@
 #include "models/job.h"
 
 #include <algorithm>
+#include <functional>
 
 #include "models/money.h"
 #include "models/settings.h"
@@ -10,7 +11,7 @@ namespace {
 template <class List, class Amount>
 double sumOf(const List& list, Amount amount) {
     double sum = 0;
-    for (const auto& entry : list) sum += amount(entry);
+    for (const auto& entry : list) sum += std::invoke(amount, entry);
     return sum;
 }
 
@@ -50,6 +51,10 @@ double Job::creditedQty(int line, bool onlyRestocked) const {
                     if (credited.source == line && (credited.restock || !onlyRestocked)) qty += credited.qty;
     return qty;
 }
+
+double Job::qtyOut(int line) const { return lineItems[line].qty - creditedQty(line, true); }
+
+double Job::received() const { return sumOf(payments, &Payment::amount) - sumOf(creditNotes, &CreditNote::moneyBack); }
 
 double Job::balance(const AppSettings& settings) const { return owed(*this, settings) - netPaid(*this); }
 

@@ -16,9 +16,10 @@ TL_CODEC(LineItem)
 template <>
 struct Codec<Payment> {
     static Payment blank() { return {.id = {}, .at = {}}; }
-    static constexpr auto fields = std::tuple(field("id", &Payment::id, OwnId), field("at", &Payment::at),
-                                              field("amount", &Payment::amount), field("method", &Payment::method),
-                                              field("note", &Payment::note), field("rounding", &Payment::rounding, OmitDefault));
+    static constexpr auto fields =
+        std::tuple(field("id", &Payment::id, OwnId), field("at", &Payment::at), field("amount", &Payment::amount),
+                   field("method", &Payment::method), field("note", &Payment::note),
+                   field("rounding", &Payment::rounding, OmitDefault), field("points", &Payment::points, OmitDefault));
 };
 TL_CODEC(Payment)
 

@@ -27,6 +27,7 @@ struct Payment {
     QString method;
     QString note;
     double rounding = 0;  ///< the payment settles amount + rounding
+    double points = 0;    ///< loyalty points that it earned
 
     TL_RECORD(Payment);
 };

@@ -24,11 +24,18 @@ double Sale::credited() const {
 
 bool Sale::fullyCredited() const { return voidedAt || !isOwed(totals().gross - credited()); }
 
-double Sale::creditableQty(int line) const {
-    if (line < 0 || line >= lines.size()) return 0;
-    double left = lines[line].qty;
+double Sale::creditedQty(int line, bool onlyRestocked) const {
+    double qty = 0;
     for (const CreditNote& note : creditNotes)
         for (const CreditLine& credited : note.lines)
-            if (credited.source == line) left -= credited.qty;
-    return left;
+            if (credited.source == line && (credited.restock || !onlyRestocked)) qty += credited.qty;
+    return qty;
+}
+
+double Sale::creditableQty(int line) const { return line < 0 || line >= lines.size() ? 0 : lines[line].qty - creditedQty(line); }
+
+double Sale::received() const {
+    double sum = amountPaid();
+    for (const CreditNote& note : creditNotes) sum -= note.moneyBack();
+    return sum;
 }

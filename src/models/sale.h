@@ -26,7 +26,10 @@ struct Sale {
     double amountPaid() const { return totals().gross + rounding; }
     double credited() const;
     bool fullyCredited() const;
+    double creditedQty(int line, bool onlyRestocked = false) const;
     double creditableQty(int line) const;
+    double qtyOut(int line) const { return lines[line].qty - creditedQty(line, true); }  ///< less what came back into stock
+    double received() const;  ///< money that came in and was not given back
 
     TL_RECORD(Sale);
 };

@@ -229,7 +229,7 @@ public:
 
     // ── Customers and devices ───────────────────────────────────────────────────────
     // Upserting replaces the record of the same id, or adds it. A stored customer keeps credit and points.
-    void upsertCustomer(Customer customer);
+    void upsertCustomer(Customer customer);  ///< throws ChangedMeanwhile when the customer was anonymised since
     void upsertDevice(const Device& device);
     void addCustomers(const QList<Customer>& customers);
     bool deleteCustomer(QString customerId);  ///< with devices and jobs; false when the books need them
@@ -249,15 +249,17 @@ public:
     bool isVoucherMethod(const QString& method) const;  ///< either of these two: the money came in earlier
     /// The rounding to record with a payment that pays all that coins or displayed digits allow; 0 for a part payment.
     double cashRoundingFor(const QString& jobId, const QString& method, double amount) const;
+    double payable(double amount) const;  ///< as it is shown and can be paid: 12.525 is 12.53
     /// `owed` is the balance that the user saw: less may be due by now.
     void addPayment(const QString& jobId, Payment payment, std::optional<double> owed = {});
-    void removePayment(const QString& jobId, const QString& paymentId);
+    void removePayment(const QString& jobId, const QString& paymentId);  ///< throws ShopError when it was given back
     /// Once only, like shipBack: throws ChangedMeanwhile when the job was collected with another payment, or owes less.
     void handOver(const QString& jobId, const std::optional<Payment>& payment = {});
     void shipBack(const QString& jobId, const std::optional<Payment>& payment, const QString& tracking);
 
     // ── Invoices ────────────────────────────────────────────────────────────────────
     QString issueInvoice(const QString& jobId);  ///< the job's invoice number, also when it had one
+    /// Bills those of the jobs that can still be billed, as its jobIds tell; throws ChangedMeanwhile when none can.
     CombinedInvoice issueCombinedInvoice(const QString& customerId, QStringList jobIds);
     /// Spreads one payment over the jobs that the invoice still bills. `owed` as for addPayment.
     void payCombined(const QString& invoiceId, Payment payment, std::optional<double> owed = {});
@@ -434,12 +436,13 @@ private:
     static bool isHandedOver(const Job& job, const std::optional<Payment>& payment);
     void checkHandOver(const Job& job, const std::optional<Payment>& payment) const;
     void recordPayment(Job& job, const Payment& payment);
-    /// What paying means for store credit, gift card or points; `direction` -1 undoes it.
-    void bookPayment(const Job& job, const Payment& payment, int direction);
+    /// Takes the amount from the store credit or the gift card that the payment names; a negative one gives it back.
+    void spendVoucher(const QString& customerId, const Payment& payment, double amount);
     void requireFunds(const QString& customerId, const QString& method, const QString& note, double amount) const;
     void moveCredit(const QString& customerId, double amount);
-    void earnPoints(const QString& customerId, double amount);           ///< a negative amount takes them back
-    void bookCredit(const CreditNote& note, const QString& customerId);  ///< store credit and stock
+    void movePoints(const QString& customerId, double points);
+    template <class Document>  // a job or sale, before and after it got the note
+    void restock(const CreditNote& note, const Document& before, const Document& after);
 
     // Loading and saving (store/saving.cpp).
     struct Save;

@@ -33,22 +33,9 @@ QList<CreditLine> creditLines(const QList<LineItem>& lines, const CreditRequest&
     return credited;
 }
 
-/// What the customer paid in and what went back, as the money moved.
-double returned(const QList<CreditNote>& notes) {
-    double sum = 0;
-    for (const CreditNote& note : notes) sum += note.refundAmount + note.movedToCredit;
-    return sum;
-}
-
 const CreditNote* issuedFor(const CreditRequest& request, const QList<CreditNote>& notes) {
     const auto issued = std::ranges::find(notes, request.id, &CreditNote::id);
     return issued == notes.end() ? nullptr : &*issued;
-}
-
-double received(const Job& job) {
-    double sum = 0;
-    for (const Payment& payment : job.payments) sum += payment.amount;
-    return sum - returned(job.creditNotes);
 }
 
 /// A note for these lines and the request's goodwill amount, not numbered yet.
@@ -66,15 +53,14 @@ CreditNote draftCredit(const AppSettings& settings, const CreditRequest& request
         // The whole rest as displayed credits the exact rest, or a fraction of a cent would keep the invoice open.
         const double rest = left - note.totals().gross;
         const bool wholeRest = isAllOf(rest, request.amount, settings.currencyDecimals);
-        const double gross = wholeRest ? rest : request.amount;
-        const double price = basis.inclusive ? gross : gross / (1 + basis.rate / 100);
+        const double gross = wholeRest ? rest : round2(request.amount);
         CreditLine goodwill;
         goodwill.description = tr("Goodwill: {reason}", {{"reason", note.reason}});
         goodwill.qty = 1;
-        goodwill.unitPrice = wholeRest ? price : round2(price);
+        goodwill.unitPrice = basis.inclusive ? gross : gross / (1 + basis.rate / 100);  // unrounded: it must add up to gross
         note.lines << goodwill;
     }
-    if (note.lines.isEmpty()) refuse("Nothing to credit");
+    if (!isOwed(note.totals().gross)) refuse("Nothing to credit");  // a discount line alone would charge the customer
     if (note.totals().gross > left + MoneyTolerance) refuse("More than is left to credit");
     return note;
 }
@@ -92,11 +78,11 @@ void settle(const AppStore& store, CreditNote& note, const CreditRequest& reques
     if (request.settlement == Settlement::refund && !store.isVoucherMethod(method)) {
         note.settlement = Settlement::refund;
         note.refundMethod = method;
-        note.refundAmount = round2(store.isCashMethod(method) ? roundCash(due, store.settings().cashRounding) : due);
+        note.refundAmount = store.payable(store.isCashMethod(method) ? roundCash(due, store.settings().cashRounding) : due);
     } else {
         if (!store.customer(customerId)) refuse("No customer to keep the credit for");
         note.settlement = Settlement::credit;
-        note.movedToCredit = round2(due);
+        note.movedToCredit = store.payable(due);
     }
     note.refundRounding = roundingToSettle(amount, note.refundAmount + note.movedToCredit);
 }
@@ -134,11 +120,13 @@ double AppStore::creditableAmount(const Job& job) const {
     return job.invoiceNumber.isEmpty() ? 0 : job.totals(settings()).gross - job.creditedOnCurrentInvoice();
 }
 
-/// What a credit note moves outside its document.
-void AppStore::bookCredit(const CreditNote& note, const QString& customerId) {
-    moveCredit(customerId, note.movedToCredit);
+template <class Document>
+void AppStore::restock(const CreditNote& note, const Document& before, const Document& after) {
+    // Two halves of one part are one unit: what counts is how many units are out before and after.
     for (const CreditLine& line : note.lines)
-        if (line.restock) adjustStock(line.itemId, line.qty);
+        if (line.restock)
+            adjustStock(line.itemId,
+                        double(roundHalfAway(before.qtyOut(*line.source)) - roundHalfAway(after.qtyOut(*line.source))));
 }
 
 CreditNote AppStore::creditJob(const QString& jobId, const CreditRequest& request) {
@@ -153,18 +141,20 @@ CreditNote AppStore::creditJob(const QString& jobId, const CreditRequest& reques
     // The credit first lowers what is still owed; only what it exceeds that by goes back.
     const double overpaid = note.totals().gross - stored->balance(settings());
     const QString paidBy = stored->payments.isEmpty() ? QString() : stored->payments.last().method;
-    settle(*this, note, request, stored->customerId, paidBy, overpaid, received(*stored));
+    settle(*this, note, request, stored->customerId, paidBy, overpaid, stored->received());
 
+    const Job before = *stored;
     Job& job = *m_data.jobs.edit(jobId);
     numberCredit(*this, note, job.invoiceNumber, job.invoiceDate);
     job.creditNotes << note;
+    moveCredit(job.customerId, note.movedToCredit);
+    restock(note, before, job);
     const bool withdrawn = !isOwed(creditableAmount(job));
     if (withdrawn) withdrawInvoice(job, note);
     log(tr("Credit note {number} issued for {job}", {{"number", note.number}, {"job", job.number}}));
     addSystemNote(job, tr("Credit note {number}: {amount} ({reason})",
                           {{"number", note.number}, {"amount", fmtMoney(note.totals().gross)}, {"reason", note.reason}}));
     const bool reopened = withdrawn && job.status != JobStatus::collected;
-    bookCredit(note, job.customerId);
     if (reopened) setStatus(jobId, JobStatus::ready);
     touch(jobId);
     return note;
@@ -179,14 +169,15 @@ CreditNote AppStore::creditSale(const QString& saleId, const CreditRequest& requ
     QList<CreditLine> lines = creditLines(stored->lines, request, [&](int line) { return stored->creditableQty(line); });
     const Totals totals = stored->totals();
     CreditNote note = draftCredit(settings(), request, std::move(lines), totals, totals.gross - stored->credited());
-    settle(*this, note, request, stored->customerId, stored->method, note.totals().gross,
-           stored->amountPaid() - returned(stored->creditNotes));
+    settle(*this, note, request, stored->customerId, stored->method, note.totals().gross, payable(stored->received()));
 
+    const Sale before = *stored;
     Sale& sale = *m_data.sales.edit(saleId);
     numberCredit(*this, note, sale.number, sale.at);
     sale.creditNotes << note;
     log(tr("Credit note {number} issued for {job}", {{"number", note.number}, {"job", sale.number}}));
-    bookCredit(note, sale.customerId);
+    moveCredit(sale.customerId, note.movedToCredit);
+    restock(note, before, sale);
     changed();
     return note;
 }
@@ -197,7 +188,7 @@ std::optional<Payment> AppStore::payWithCredit(const QString& jobId, double amou
     if (!payer) return {};
     Payment payment;
     payment.method = settings().creditMethod;
-    payment.amount = round2(std::min({amount, payer->credit, job->balance(settings())}));
+    payment.amount = std::min(payer->credit, payable(std::min(amount, job->balance(settings()))));
     if (!isOwed(payment.amount)) return {};
     addPayment(jobId, payment);
     return this->job(jobId)->payments.last();

@@ -1,9 +1,9 @@
 #include <QSet>
 
-#include "store/app_store.h"
-#include "rules/record_lists.h"
 #include "l10n/l10n.h"
 #include "models/money.h"
+#include "rules/record_lists.h"
+#include "store/app_store.h"
 
 namespace {
 
@@ -19,6 +19,11 @@ std::function<bool(const Job&)> belongsTo(const AppStore& store, const QString& 
     return [=](const Job& job) { return job.customerId == customerId || deviceIds.contains(job.deviceId); };
 }
 
+/// The books of the trade in used devices name who sold which.
+bool tradedIn(const Records<UsedDevice>& used, const std::function<bool(const UsedDevice&)>& chosen) {
+    return std::any_of(used.begin(), used.end(), chosen);
+}
+
 bool booksNeedAny(const Records<Job>& jobs, const std::function<bool(const Job&)>& chosen) {
     return std::any_of(jobs.begin(), jobs.end(), [&](const Job& job) { return job.keepForBooks() && chosen(job); });
 }
@@ -30,6 +35,7 @@ void AppStore::upsertCustomer(Customer customer) {
     if (const Customer* stored = this->customer(customer.id)) {
         customer.credit = stored->credit;
         customer.points = stored->points;
+        if (stored->anonymised && !customer.anonymised) throw ChangedMeanwhile();  // it would bring the name back
         customer.anonymised = stored->anonymised;
     }
     m_data.customers.put(customer);
@@ -51,6 +57,11 @@ bool AppStore::deleteCustomer(QString customerId) {
     if (!customer || isOwed(customer->credit)) return false;
     const auto theirs = belongsTo(*this, customerId);
     const auto isCredited = [&](const Sale& sale) { return sale.customerId == customerId && !sale.creditNotes.isEmpty(); };
+    const auto isSeller = [&](const UsedDevice& used) {
+        const Device* device = this->device(used.deviceId);
+        return used.sellerId == customerId || (device && device->customerId == customerId);
+    };
+    if (tradedIn(usedDevices(), isSeller)) return false;
     if (booksNeedAny(jobs(), theirs) || std::any_of(sales().begin(), sales().end(), isCredited)) return false;
 
     log(tr("Customer {name} deleted", {{"name", customer->name}}));
@@ -66,7 +77,7 @@ void AppStore::anonymiseCustomer(const QString& customerId) {
     if (!customer) return;
     log(tr("Customer anonymised"));
     customer->name = tr("Deleted customer");
-    for (QString Customer::* field :
+    for (QString Customer::*field :
          {&Customer::contactPerson, &Customer::email, &Customer::phone, &Customer::address, &Customer::notes})
         (customer->*field).clear();
     if (customer->kind == CustomerKind::private_) {
@@ -82,7 +93,7 @@ void AppStore::anonymiseCustomer(const QString& customerId) {
         Job& job = *m_data.jobs.edit(stored->id);
         deleteMedia(job.mediaFiles());
         job.photos.clear();
-        for (QString Job::* field :
+        for (QString Job::*field :
              {&Job::intakeSignature, &Job::collectionSignature, &Job::unlockCode, &Job::unlockPattern, &Job::returnAddress})
             (job.*field).clear();
     }
@@ -99,7 +110,8 @@ void AppStore::anonymiseCustomer(const QString& customerId) {
 bool AppStore::deleteDevice(const QString& deviceId) {
     const Device* device = this->device(deviceId);
     const auto onIt = [=](const Job& job) { return job.deviceId == deviceId; };
-    if (!device || booksNeedAny(jobs(), onIt)) return false;
+    const auto isIt = [&](const UsedDevice& used) { return used.deviceId == deviceId; };
+    if (!device || booksNeedAny(jobs(), onIt) || tradedIn(usedDevices(), isIt)) return false;
     log(tr("Device {name} deleted", {{"name", device->title()}}));
     removeJobs(onIt);
     m_data.devices.remove(deviceId);

@@ -15,6 +15,7 @@ GiftCard AppStore::sellGiftCard(const QString& method, double amount, const QStr
     card.id = id;
     card.amount = card.balance = round2(amount);
     if (card.amount <= 0) throw std::invalid_argument("A gift card needs an amount");
+    if (isVoucherMethod(method)) throw std::invalid_argument("A gift card is paid with money");
     do card.code = randomCode(8).insert(4, u'-');
     while (giftCardByCode(card.code));
     card.method = method;
@@ -35,15 +36,12 @@ const GiftCard* AppStore::giftCardByCode(const QString& code) const {
 std::optional<Payment> AppStore::payWithGiftCard(const QString& jobId, const QString& code) {
     const Job* job = this->job(jobId);
     if (!job) return {};
-    const GiftCard* card = giftCardByCode(code);
-    if (!card) throw ShopError(tr("No gift card with this code."));
-    if (card->expiredAt(DateTime::now()))
-        throw ShopError(tr("This gift card expired on {date}.", {{"date", fmtDate(card->expires)}}));
-
     Payment payment;
     payment.method = tr("Gift card");
+    requireFunds(job->customerId, payment.method, code, 0);
+    const GiftCard* card = giftCardByCode(code);
     payment.note = card->code;
-    payment.amount = round2(std::min(card->balance, job->balance(settings())));
+    payment.amount = std::min(card->balance, payable(job->balance(settings())));
     if (!isOwed(payment.amount)) return {};
     addPayment(jobId, payment);
     return this->job(jobId)->payments.last();

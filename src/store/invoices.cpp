@@ -30,6 +30,7 @@ QString AppStore::issueInvoice(const QString& jobId) {
     Job* job = m_data.jobs.edit(jobId);
     if (!job) return {};
     if (!job->invoiceNumber.isEmpty()) return job->invoiceNumber;
+    if (job->status == JobStatus::cancelled) throw std::invalid_argument("The job is cancelled");
 
     const QString number = issueNumber(NumberKind::invoice);
     bill(*job, settings(), number, DateTime::now());
@@ -44,9 +45,11 @@ CombinedInvoice AppStore::issueCombinedInvoice(const QString& customerId, QStrin
     jobIds.removeDuplicates();
     if (jobIds.isEmpty()) throw std::invalid_argument("No jobs");
     // While the jobs were being chosen, another window or PC may have billed or cancelled one.
-    for (const QString& id : std::as_const(jobIds))
-        if (const Job* job = this->job(id); !job || !isInvoiceable(*job, customerId))
-            throw std::invalid_argument("A chosen job can no longer be invoiced");
+    jobIds.removeIf([&](const QString& id) {
+        const Job* job = this->job(id);
+        return !job || !isInvoiceable(*job, customerId);
+    });
+    if (jobIds.isEmpty()) throw ChangedMeanwhile();
 
     CombinedInvoice invoice;
     invoice.number = issueNumber(NumberKind::invoice);

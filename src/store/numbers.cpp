@@ -1,12 +1,14 @@
-#include "store/app_store.h"
+#include <QSet>
+
 #include "l10n/l10n.h"
+#include "store/app_store.h"
 
 namespace {
 
 /// Where a series keeps its prefix and its next number, and how wide it writes them.
 struct Series {
-    QString AppSettings::* prefix;  ///< none: supplier orders
-    int AppSettings::* next;
+    QString AppSettings::*prefix;  ///< none: supplier orders
+    int AppSettings::*next;
     int digits;
 };
 
@@ -35,7 +37,7 @@ const Series& seriesOf(NumberKind kind, const AppSettings& settings) {
 /// The series whose next number the owner may set.
 struct SettableSeries {
     const char* name;
-    int AppSettings::* next;
+    int AppSettings::*next;
     const char* label;
 };
 constexpr SettableSeries kSettable[] = {
@@ -45,15 +47,49 @@ constexpr SettableSeries kSettable[] = {
     {"creditNote", &AppSettings::nextCreditNoteNumber, TL_TEXT("Next credit note number")},
 };
 
+constexpr int kLargestNumber = 999'999'999;
+
+/// The numbers that are taken. Invoices, receipts and credit notes stand in the same books, where series
+/// without a prefix, or with the same one, would meet.
+QSet<QString> numbersInUse(const ShopData& data, NumberKind kind) {
+    QSet<QString> used;
+    const auto add = [&](const auto& records) {
+        for (const auto& record : records) used << record.number;
+    };
+    if (kind == NumberKind::job) {
+        add(data.jobs);
+    } else if (kind == NumberKind::order) {
+        add(data.orders);
+    } else {
+        add(data.invoices);
+        add(data.sales);
+        for (const Sale& sale : data.sales) add(sale.creditNotes);
+        for (const Job& job : data.jobs) {
+            used << job.invoiceNumber;
+            add(job.creditedInvoices);
+            add(job.creditNotes);
+        }
+    }
+    return used;
+}
+
 }  // namespace
 
 QString AppStore::issueNumber(NumberKind kind, std::optional<DateTime> at) {
     requireWritable();  // what cannot be saved must not get a number: it would be given out again
     if (m_memberClient) return m_memberClient->nextTempNumber();
-    return formatNumber(kind, takeCounter(kind), at.value_or(DateTime::now()));
+    const QSet<QString> used = numbersInUse(m_data, kind);
+    QString number;
+    do number = formatNumber(kind, takeCounter(kind), at.value_or(DateTime::now()));
+    while (used.contains(number));
+    return number;
 }
 
-int AppStore::takeCounter(NumberKind kind) { return (m_data.settings.*seriesOf(kind, settings()).next)++; }
+int AppStore::takeCounter(NumberKind kind) {
+    int& next = m_data.settings.*seriesOf(kind, settings()).next;
+    if (next > kLargestNumber) throw ShopError(tr("This number series has ended. Set its next number in Settings."));
+    return next++;
+}
 
 QString AppStore::formatNumber(NumberKind kind, int number, DateTime date) const {
     const Series& series = seriesOf(kind, settings());
@@ -64,10 +100,10 @@ QString AppStore::formatNumber(NumberKind kind, int number, DateTime date) const
 
 bool AppStore::setNextNumber(const QString& name, int number) {
     const auto series = std::ranges::find_if(kSettable, [&](const auto& s) { return name == QLatin1String(s.name); });
-    if (series == std::end(kSettable) || number < 1) return false;
+    if (series == std::end(kSettable) || number < 1 || number > kLargestNumber) return false;
     int& next = m_data.settings.*series->next;
     if (number == next) return true;
-    if (number < next && hasRealDocuments()) return false;
+    if (number < next && next <= kLargestNumber && hasRealDocuments()) return false;
     next = number;
     log(tr("{what} set to {n}", {{"what", tr(series->label)}, {"n", number}}));
     changed();

@@ -23,6 +23,8 @@ bool AppStore::isGiftCardMethod(const QString& method) const { return sameMethod
 
 bool AppStore::isVoucherMethod(const QString& method) const { return isCreditMethod(method) || isGiftCardMethod(method); }
 
+double AppStore::payable(double amount) const { return roundTo(amount, settings().currencyDecimals); }
+
 double AppStore::settlingRounding(double due, const QString& method, double amount) const {
     const int decimals = settings().currencyDecimals;
     const auto inCoins = [&](double sum) { return sameMoney(amount, roundCash(sum, settings().cashRounding)); };
@@ -42,7 +44,10 @@ void AppStore::requireFunds(const QString& customerId, const QString& method, co
         if (!payer || amount > payer->credit + MoneyTolerance) throw std::invalid_argument("Not enough store credit");
     } else if (isGiftCardMethod(method)) {
         const GiftCard* card = giftCardByCode(note);
-        if (card && amount > card->balance + MoneyTolerance) throw std::invalid_argument("Not enough left on the gift card");
+        if (!card) throw ShopError(tr("No gift card with this code."));
+        if (card->expiredAt(DateTime::now()))
+            throw ShopError(tr("This gift card expired on {date}.", {{"date", fmtDate(card->expires)}}));
+        if (amount > card->balance + MoneyTolerance) throw std::invalid_argument("Not enough left on the gift card");
     }
 }
 
@@ -54,24 +59,19 @@ void AppStore::moveCredit(const QString& customerId, double amount) {
     if (Customer* customer = m_data.customers.edit(customerId)) customer->credit = round2(customer->credit + amount);
 }
 
-void AppStore::bookPayment(const Job& job, const Payment& payment, int direction) {
-    const double amount = direction * payment.amount;
+void AppStore::spendVoucher(const QString& customerId, const Payment& payment, double amount) {
     if (isCreditMethod(payment.method)) {
-        moveCredit(job.customerId, -amount);
+        moveCredit(customerId, -amount);
     } else if (isGiftCardMethod(payment.method)) {
         if (const GiftCard* card = giftCardByCode(payment.note)) {
             GiftCard* paying = m_data.giftCards.edit(card->id);
             paying->balance = round2(paying->balance - amount);
         }
-    } else {
-        // What is paid on a combined invoice earns no points, so none are taken back for it.
-        const CombinedInvoice* invoice = combinedInvoiceOf(job);
-        if (!invoice || payment.at < invoice->date) earnPoints(job.customerId, amount);
     }
 }
 
 void AppStore::recordPayment(Job& job, const Payment& payment) {
-    bookPayment(job, payment, 1);
+    spendVoucher(job.customerId, payment, payment.amount);
     job.payments << payment;
     const QString amount = fmtMoney(payment.amount);
     addSystemNote(job, payment.method.isEmpty()
@@ -86,6 +86,8 @@ void AppStore::addPayment(const QString& jobId, Payment payment, std::optional<d
     if (owed) requireOwed(job->balance(settings()), *owed);
     requireFunds(job->customerId, payment.method, payment.note, payment.amount);
     if (payment.rounding == 0) payment.rounding = settlingRounding(job->balance(settings()), payment.method, payment.amount);
+    payment.points = isVoucherMethod(payment.method) ? 0 : pointsFor(payment.amount);
+    movePoints(job->customerId, payment.points);
     recordPayment(*job, payment);
     log(tr("Payment of {amount} recorded on {job}", {{"amount", fmtMoney(payment.amount)}, {"job", job->number}}));
     touch(jobId);
@@ -97,8 +99,11 @@ void AppStore::removePayment(const QString& jobId, const QString& paymentId) {
     const auto found = std::ranges::find(std::as_const(job->payments), paymentId, &Payment::id);
     if (found == job->payments.cend()) return;
 
+    requireWritable();
     const Payment payment = *found;
-    bookPayment(*job, payment, -1);
+    if (isOwed(payment.amount - job->received())) throw ShopError(tr("A credit note has already given this payment back."));
+    spendVoucher(job->customerId, payment, -payment.amount);
+    movePoints(job->customerId, -payment.points);
     job->payments.erase(found);
     const QString amount = fmtMoney(payment.amount);
     log(tr("Payment of {amount} removed from {job}", {{"amount", amount}, {"job", job->number}}));

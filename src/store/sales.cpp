@@ -22,13 +22,14 @@ Sale AppStore::createSale(const QList<LineItem>& lines, const QString& method, c
     sale.seller = actor();
     const double gross = sale.totals().gross;
     if (isCashMethod(method)) sale.rounding = round2(roundCash(gross, settings().cashRounding) - gross);
-    requireFunds(customerId, method, {}, sale.amountPaid());
+    const double paid = payable(sale.amountPaid());
+    requireFunds(customerId, method, {}, paid);
 
     sale.number = issueNumber(NumberKind::receipt);
-    if (isCreditMethod(method)) moveCredit(customerId, -sale.amountPaid());
-    earnPoints(customerId, gross);
+    if (isCreditMethod(method)) moveCredit(customerId, -paid);
+    movePoints(customerId, pointsFor(gross));
     m_data.sales.append(sale);
-    log(tr("Counter sale {number}: {amount}", {{"number", sale.number}, {"amount", fmtMoney(sale.amountPaid())}}));
+    log(tr("Counter sale {number}: {amount}", {{"number", sale.number}, {"amount", fmtMoney(paid)}}));
     for (const LineItem& line : lines) adjustStock(line.itemId, -line.qty);
     changed();
     return sale;
@@ -39,14 +40,14 @@ double AppStore::pointsFor(double amount) const {
     return loyalty && amount > 0 ? amount / settings().loyaltyEvery : 0;
 }
 
-void AppStore::earnPoints(const QString& customerId, double amount) {
-    const double points = std::copysign(pointsFor(std::abs(amount)), amount);
+void AppStore::movePoints(const QString& customerId, double points) {
     if (points == 0) return;
     if (Customer* customer = m_data.customers.edit(customerId))
         customer->points = roundTo(std::max(0.0, customer->points + points), 4);
 }
 
 double AppStore::redeemPoints(const QString& customerId) {
+    requireWritable();
     Customer* customer = m_data.customers.edit(customerId);
     const double points = customer ? std::floor(customer->points) : 0;
     if (points < 1 || pointsFor(1) == 0) return 0;

@@ -1,7 +1,7 @@
-#include "store/app_store.h"
-#include "rules/record_lists.h"
 #include "l10n/l10n.h"
 #include "models/format.h"
+#include "rules/record_lists.h"
+#include "store/app_store.h"
 #include "util/numbers.h"
 
 namespace {
@@ -18,9 +18,7 @@ void AppStore::adjustStock(const QString& itemId, double delta) {
 }
 
 void AppStore::moveStock(const Job& job, int direction) {
-    // What a credit note put back is in stock already.
-    for (int i = 0; i < job.lineItems.size(); ++i)
-        adjustStock(job.lineItems[i].itemId, direction * (job.lineItems[i].qty - job.creditedQty(i, true)));
+    for (int i = 0; i < job.lineItems.size(); ++i) adjustStock(job.lineItems[i].itemId, direction * job.qtyOut(i));
 }
 
 void AppStore::takeStock(Job& job) {
@@ -34,7 +32,9 @@ void AppStore::returnStock(Job& job) {
 }
 
 void AppStore::upsertItem(PriceItem item, const std::optional<PriceItem>& shown) {
-    if (const PriceItem* stored = this->item(item.id); stored && shown) {
+    if (shown) {
+        const PriceItem* stored = this->item(item.id);
+        if (!stored) throw ChangedMeanwhile();
         item.stock = toInt(double(stored->stock) + item.stock - shown->stock);
         if (item.cost == shown->cost) item.cost = stored->cost;
     }
@@ -73,7 +73,7 @@ void AppStore::applyStocktake(const QList<std::pair<QString, int>>& counts) {
 const PriceItem* AppStore::itemByCode(const QString& code) const {
     const QString key = codeKey(code);
     if (key.isEmpty()) return nullptr;
-    for (QString PriceItem::* field : {&PriceItem::barcode, &PriceItem::sku})
+    for (QString PriceItem::*field : {&PriceItem::barcode, &PriceItem::sku})
         for (const PriceItem& item : items())
             if (codeKey(item.*field) == key) return &item;
     return nullptr;

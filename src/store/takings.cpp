@@ -45,11 +45,11 @@ void eachMove(const AppStore& store, DateTime from, DateTime to, Visit visit) {
     }
     for (const Sale& sale : store.sales()) refunds(sale.creditNotes);
     for (const Sale& sale : store.sales())
-        if (counts(sale)) report({MoneyMove::sale, sale.at, sale.method, round2(sale.amountPaid())});
+        if (counts(sale)) report({MoneyMove::sale, sale.at, sale.method, store.payable(sale.amountPaid())});
     for (const GiftCard& card : store.giftCards()) report({MoneyMove::giftCard, card.issuedAt, card.method, card.amount});
     for (const Sale& sale : store.sales())
         if (sale.voidedAt && counts(sale))
-            report({MoneyMove::voidedSale, *sale.voidedAt, sale.method, -round2(sale.amountPaid())});
+            report({MoneyMove::voidedSale, *sale.voidedAt, sale.method, -store.payable(sale.amountPaid())});
 }
 
 }  // namespace

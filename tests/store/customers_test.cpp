@@ -53,6 +53,7 @@ TEST_F(StoreCustomers, NothingPersonalIsLeftOfAnAnonymisedCustomer) {
     store->editJob(id, [](Job& job) { job.unlockCode = "1234"; });
     const int lines = store->activity().size();
     store->anonymiseCustomer(anna.id);
+    EXPECT_THROW(store->upsertCustomer(anna), ChangedMeanwhile);  // a dialog that was open all the time
 
     const Customer& customer = *store->customer(anna.id);
     EXPECT_EQ(customer.name, "Deleted customer");

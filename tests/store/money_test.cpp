@@ -1,8 +1,8 @@
 #include <gmock/gmock.h>
 
-#include "store/takings.h"
 #include "models/format.h"
 #include "models/money.h"
+#include "store/takings.h"
 #include "support/store_fixture.h"
 #include "util/numbers.h"
 
@@ -77,6 +77,7 @@ TEST_F(StoreMoney, APaymentOfAllThatCanBePaidSettlesTheJob) {
         {99.70, 1, 2, "Cash", 100.00, 0},      {99.70, 0, 2, "Cash", 99.50, 0.20},   {12.345, 0, 2, "Card", 12.35, 0},
         {12.345, 0, 2, "Card", 12.34, 0.005},  {100.40, 0, 0, "Card", 100, 0},       {107.475, 0.05, 2, "Cash", 107.50, 0},
         {107.475, 0.05, 2, "Cash", 107.45, 0}, {358.904, 1, 2, "Cash", 359, 0},      {50, 0, 2, "Card", 60, -10},
+        {0.20, 0.5, 2, "Cash", 0, 0},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(testing::Message() << c.price << " paid with " << c.amount << " " << c.method << ", step " << c.step);
@@ -106,6 +107,15 @@ TEST_F(StoreMoney, HalfACentIsBookedAsItIsShown) {
     const QString job = jobFor(4.14);
     store->addPayment(job, paying(5.18, "Card"));
     EXPECT_NEAR(balance(job), 0, 1e-9);
+}
+
+TEST_F(StoreMoney, ADebtSmallerThanTheSmallestCoinIsSettledAtHandOver) {
+    store->updateSettings([](AppSettings& settings) { settings.cashRounding = 0.5; });
+    const QString job = jobFor(0.20);
+    store->handOver(job, paying(0, "Cash"));
+    EXPECT_EQ(store->job(job)->status, JobStatus::collected);
+    EXPECT_NEAR(store->job(job)->payments.first().rounding, 0.20, 1e-9);
+    EXPECT_EQ(payState(job), PayState::paid);
 }
 
 TEST_F(StoreMoney, NoMoneyIsTakenWhereItCannotBeRecorded) {
@@ -148,6 +158,44 @@ TEST_F(StoreMoney, RemovingAPaymentUndoesWhatItDidElsewhere) {
     EXPECT_DOUBLE_EQ(store->customer(customerId)->points, points);
 }
 
+TEST_F(StoreMoney, APaymentThatWasGivenBackStays) {
+    giveCredit(30);
+    const QString job = jobFor(100);
+    store->issueInvoice(job);
+    store->payWithCredit(job, 30);
+    store->addPayment(job, paying(70, "Card"));
+    store->creditJob(job, crediting(60, Settlement::refund));
+    const Payment byCredit = store->job(job)->payments[0], byCard = store->job(job)->payments[1];
+    EXPECT_THROW(store->removePayment(job, byCard.id), ShopError);
+    store->removePayment(job, byCredit.id);
+    EXPECT_DOUBLE_EQ(store->customer(customerId)->credit, 30);
+    EXPECT_DOUBLE_EQ(balance(job), 30);
+}
+
+TEST_F(StoreMoney, PointsAreTakenBackAsTheyWereEarned) {
+    const auto points = [&] { return store->customer(customerId)->points; };
+    const QString before = jobFor(10);
+    store->addPayment(before, paying(10, "Card"));  // while there are no points
+    store->updateSettings([](AppSettings& settings) {
+        settings.loyaltyEvery = 10;
+        settings.pointValue = 0.5;
+    });
+    const QStringList jobs = {jobFor(100), jobFor(50)};
+    store->addPayment(jobs[0], paying(40, "Card"));
+    EXPECT_DOUBLE_EQ(points(), 4);
+    const CombinedInvoice invoice = store->issueCombinedInvoice(customerId, jobs);
+    store->payCombined(invoice.id, paying(60, "Card"));
+    EXPECT_DOUBLE_EQ(points(), 4);
+
+    const QString earned = store->job(jobs[0])->payments[0].id, shared = store->job(jobs[0])->payments[1].id;
+    store->removePayment(before, store->job(before)->payments[0].id);
+    store->removePayment(jobs[0], shared);
+    EXPECT_DOUBLE_EQ(points(), 4);
+    store->updateSettings([](AppSettings& settings) { settings.loyaltyEvery = 1; });
+    store->removePayment(jobs[0], earned);
+    EXPECT_DOUBLE_EQ(points(), 0);
+}
+
 TEST_F(StoreMoney, StoreCreditChosenAsAnOrdinaryMethodIsSpentOnce) {
     giveCredit(30);
     const QString job = jobFor(50);
@@ -160,6 +208,11 @@ TEST_F(StoreMoney, StoreCreditChosenAsAnOrdinaryMethodIsSpentOnce) {
     EXPECT_DOUBLE_EQ(store->customer(customerId)->credit, 0);
     EXPECT_THROW(store->createSale({cable}, "Customer credit", customerId), std::invalid_argument);
     EXPECT_EQ(store->sales().size(), 1);
+
+    giveCredit(20);
+    cable.unitPrice = 12.525;
+    EXPECT_EQ(fmtNumber(store->createSale({cable}, "Customer credit", customerId).amountPaid()), "12,53");
+    EXPECT_DOUBLE_EQ(store->customer(customerId)->credit, 7.47);
 }
 
 TEST_F(StoreMoney, HandingOverOnAccountNeedsTheMainComputerBeforeAnythingIsWritten) {
@@ -190,15 +243,17 @@ TEST_F(StoreMoney, ACombinedInvoiceKeepsItsTotal) {
     EXPECT_DOUBLE_EQ(store->invoiceTotal(invoice), 187.50);
 }
 
-TEST_F(StoreMoney, ACombinedInvoiceRefusesJobsThatCanNoLongerBeBilled) {
+TEST_F(StoreMoney, ACombinedInvoiceTakesOnlyJobsThatCanStillBeBilled) {
     const QString good = jobFor(10), billed = jobFor(10), cancelled = jobFor(10);
     store->issueInvoice(billed);
     store->setStatus(cancelled, JobStatus::cancelled);
+    EXPECT_THROW(store->issueInvoice(cancelled), std::invalid_argument);
+    EXPECT_THROW(store->handOver(cancelled, paying(10, "Card")), std::invalid_argument);
     const int next = store->settings().nextInvoiceNumber;
-    for (const QString& bad : {billed, cancelled, QString("gone")})
-        EXPECT_THROW(store->issueCombinedInvoice(customerId, {good, bad}), std::invalid_argument);
+    EXPECT_THROW(store->issueCombinedInvoice(customerId, {billed, cancelled, "gone"}), ChangedMeanwhile);
     EXPECT_EQ(store->settings().nextInvoiceNumber, next);
-    EXPECT_TRUE(store->job(good)->invoiceNumber.isEmpty());
+    EXPECT_EQ(store->issueCombinedInvoice(customerId, {billed, good, cancelled, "gone"}).jobIds, QStringList{good});
+    EXPECT_TRUE(store->job(cancelled)->invoiceNumber.isEmpty());
 }
 
 TEST_F(StoreMoney, APaymentOfACombinedInvoiceIsSpreadWithoutLosingACent) {
@@ -272,8 +327,23 @@ TEST_F(StoreMoney, CreditingTheRestAsDisplayedWithdrawsTheInvoice) {
     EXPECT_EQ(store->job(job)->creditedInvoices.size(), 1);
 }
 
+TEST_F(StoreMoney, AGoodwillCreditIsTheAmountThatWasTyped) {
+    for (const double rate : {25.0, 19.0, 7.0, 0.0}) {
+        store->updateSettings([&](AppSettings& settings) {
+            settings.taxRate = rate;
+            settings.pricesIncludeTax = false;
+        });
+        const QString job = jobFor(100);
+        store->issueInvoice(job);
+        store->addPayment(job, paying(round2(balance(job)), "Card"));
+        for (const double amount : {10.03, 10.02, 0.01})
+            EXPECT_DOUBLE_EQ(store->creditJob(job, crediting(amount, Settlement::refund)).refundAmount, amount) << rate;
+    }
+}
+
 TEST_F(StoreMoney, RefusedCreditsChangeNothing) {
-    const QString job = jobFor(100);
+    const QString job = jobFor(120);
+    store->addLine(job, {.description = "Discount", .qty = 1, .unitPrice = -20});
     EXPECT_THROW(store->creditJob(job, crediting(10, Settlement::refund)), std::invalid_argument);  // no invoice
     store->issueInvoice(job);
     store->addPayment(job, paying(100, "Card"));
@@ -282,7 +352,7 @@ TEST_F(StoreMoney, RefusedCreditsChangeNothing) {
     QList<CreditRequest> refused = {crediting(10, Settlement::none), crediting(100.01, Settlement::refund),
                                     crediting(0, Settlement::refund), crediting(10, Settlement::refund)};
     refused.last().reason = " ";
-    for (auto [line, qty] : {std::pair(0, 1.01), std::pair(1, 1.0), std::pair(-1, 1.0)}) {
+    for (auto [line, qty] : {std::pair(0, 1.01), std::pair(1, 1.0), std::pair(2, 1.0), std::pair(-1, 1.0)}) {
         refused << crediting(0, Settlement::refund);
         refused.last().quantities = {{line, qty}};
     }
@@ -323,8 +393,12 @@ TEST_F(StoreMoney, AGiftCardPaysUntilItExpires) {
     EXPECT_TRUE(QRegularExpression("\\A[A-HJ-NP-Z2-9]{4}-[A-HJ-NP-Z2-9]{4}\\z").match(card.code).hasMatch());
     EXPECT_THROW(store->sellGiftCard("Cash", 0.004), std::invalid_argument);
 
+    EXPECT_THROW(store->sellGiftCard("Gift card", 50), std::invalid_argument);
+
     const QString job = jobFor(45);
     EXPECT_THROW(store->payWithGiftCard(job, " - "), ShopError);
+    EXPECT_THROW(store->addPayment(job, paying(45, "Gift card")), ShopError);
+    EXPECT_THROW(store->createSale({}, "Gift card"), ShopError);
     setNow(card.expires);
     EXPECT_THROW(store->payWithGiftCard(job, card.code), ShopError);
     EXPECT_DOUBLE_EQ(store->owedToCustomers(), 0);

@@ -31,6 +31,31 @@ TEST_F(StoreTest, EverySeriesHasItsOwnNumbers) {
     EXPECT_EQ(store->issueNumber(NumberKind::creditNote, date), "INV-2025-12346");
 }
 
+TEST_F(StoreTest, SeriesWithoutAPrefixShareNoNumber) {
+    store->updateSettings([](AppSettings& s) {
+        s.invoicePrefix = s.creditNotePrefix = " ";
+        s.creditNoteSeries = "own";
+    });
+    QStringList numbers;
+    for (int i = 0; i < 2; ++i) {
+        const QString job = store->createJob({}, {}, "Broken").id;
+        store->addLine(job, {.qty = 1, .unitPrice = 10});
+        numbers << store->issueInvoice(job);
+        numbers << store->creditJob(job, {.amount = 10, .reason = "Wrong"}).number;
+    }
+    EXPECT_EQ(QSet<QString>(numbers.begin(), numbers.end()).size(), 4);
+}
+
+TEST_F(StoreTest, ASeriesNeverOverflows) {
+    EXPECT_FALSE(store->setNextNumber("job", std::numeric_limits<int>::max()));
+    // An earlier version let it be set.
+    store->updateSettings([](AppSettings& s) { s.nextJobNumber = std::numeric_limits<int>::max(); });
+    EXPECT_THROW(store->createJob({}, {}, "Broken"), ShopError);
+    store->createSale({}, "Cash");
+    EXPECT_TRUE(store->setNextNumber("job", 7));
+    EXPECT_TRUE(store->createJob({}, {}, "Broken").number.endsWith("-0007"));
+}
+
 TEST_F(StoreTest, AMemberPcGetsItsNumbersFromTheShopNetwork) {
     Member member;
     store->setMemberClient(&member);

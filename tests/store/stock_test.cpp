@@ -82,6 +82,23 @@ TEST_F(StoreStock, WhatACreditNotePutBackIsNotReturnedAgain) {
     EXPECT_EQ(stock(), 8);
 }
 
+TEST_F(StoreStock, HalvesThatComeBackAreOneUnit) {
+    const QString id = newJob();
+    store->addLine(id, fitted(1));
+    store->addLine(id, {.description = "Labour", .qty = 1, .unitPrice = 10});
+    store->issueInvoice(id);
+    const Sale sale = store->createSale({fitted(1)}, "Card");
+    EXPECT_EQ(stock(), 8);
+    for (int i = 0; i < 2; ++i) {
+        const CreditRequest half{.quantities = {{0, 0.5}}, .restock = {0}, .reason = "Half", .settlement = Settlement::refund};
+        store->creditJob(id, half);
+        store->creditSale(sale.id, half);
+    }
+    EXPECT_EQ(stock(), 10);
+    store->setStatus(id, JobStatus::cancelled);
+    EXPECT_EQ(stock(), 10);
+}
+
 TEST_F(StoreStock, PurchasesMoveStockAndCost) {
     Purchase bought = purchase(5);
     bought.lines[0].unitPrice = 12.5;
@@ -152,6 +169,8 @@ TEST_F(StoreStock, SavingAnItemKeepsWhatMovedWhileItsDialogWasOpen) {
     store->upsertItem(edited, shown);
     EXPECT_EQ(stock(), 17);
     EXPECT_EQ(store->items().size(), 1);
+    store->deleteItem(part.id);
+    EXPECT_THROW(store->upsertItem(edited, shown), ChangedMeanwhile);
 }
 
 TEST_F(StoreStock, AStocktakeCountsPartsOnly) {
@@ -211,12 +230,17 @@ TEST_F(StoreStock, UsedDevicesAreBoughtAndSoldOnce) {
     const QString id = buy("Passport 1", 99.999, seller.id).id;
     EXPECT_EQ(store->customer(seller.id)->credit, 100);
     EXPECT_EQ(store->purchases().at(0).lines.first().description, "Acme · S1");
+    EXPECT_FALSE(store->deleteDevice(phone.id));
     await(store->setUsedSignature(id, "png"));
     store->sellUsedDevice(id, "Card", 150);
     EXPECT_THROW(store->sellUsedDevice(id, "Card", 150), std::invalid_argument);
     EXPECT_EQ(store->sales().size(), 1);
     EXPECT_EQ(store->usedDevices().at(0).soldPrice, 150);
     EXPECT_TRUE(store->usedInStock().isEmpty());
+
+    store->createSale({fitted(10)}, credit, seller.id);
+    EXPECT_EQ(store->customer(seller.id)->credit, 0);
+    EXPECT_FALSE(store->deleteCustomer(seller.id));  // the books name who sold it
 }
 
 }  // namespace

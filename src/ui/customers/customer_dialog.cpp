@@ -117,7 +117,8 @@ Flow CustomerDialog::save() {
     }
     if (!mayWrite(this)) co_return;
     const Customer* stored = store().customer(m_shown.id);
-    if (!stored && !m_isNew) co_return snack(this, tr("This customer was deleted."));
+    const bool gone = !stored || stored->anonymised != m_shown.anonymised;
+    if (gone && !m_isNew) co_return snack(this, tr("This customer was deleted."));
     const Customer customer = edited(stored ? *stored : m_shown);
     store().upsertCustomer(customer);
     finish(customer.id);
