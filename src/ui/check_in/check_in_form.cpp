@@ -90,7 +90,10 @@ void CheckInForm::pickCustomer(const QString& id) {
         newDevice = store().devicesOf(id).isEmpty();
         error.clear();
     });
-    if (newDevice) model.focus();
+    if (newDevice)
+        model.focus();
+    else
+        emit wantsFocusIn(deviceSectionKey);
 }
 
 void CheckInForm::dropCustomer() {
@@ -138,7 +141,9 @@ void CheckInForm::takeModel(const CatalogDevice& known) {
 void CheckInForm::addProblem(const QString& text) {
     const QString before = problem.trimmed();
     if (before.contains(text, Qt::CaseInsensitive)) return;
-    problem.setText(before.isEmpty() ? text : before + ", " + text.toLower());
+    // German nouns keep their capital within a sentence.
+    const QString inSentence = L10n::language() == QLatin1String("de") ? text : text.toLower();
+    problem.setText(before.isEmpty() ? text : before + ", " + inSentence);
 }
 
 void CheckInForm::setByPost(bool on) {

@@ -83,6 +83,7 @@ public:
 
 signals:
     void changed();
+    void wantsFocusIn(const QString& section);  ///< where the user goes on
 
 private:
     const bool m_general;

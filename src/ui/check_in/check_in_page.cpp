@@ -44,6 +44,7 @@ CheckInPage::CheckInPage(const QString& customerId, const QString& deviceId) : m
                          .seconds = 12});
         });
     }
+    connect(&m_form, &CheckInForm::wantsFocusIn, this, &Screen::focusIn);
     connect(&m_form, &CheckInForm::changed, this, [this] {
         rebuild();
         m_draft.saveSoon();

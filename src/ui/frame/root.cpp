@@ -76,6 +76,10 @@ void Root::closeEvent(QCloseEvent* event) {
 
 Flow Root::quit() {
     if (std::exchange(m_quitting, true)) co_return;
+    if (!co_await Navigator::of(this).mayLeaveAll()) {
+        m_quitting = false;
+        co_return;
+    }
     const bool saved = co_await store().flush();
     if (!saved && !store().readOnly()) {
         const QString why = store().changedElsewhere()

@@ -25,14 +25,26 @@ void Screen::buildNow() {
     guarded(this, [this] { m_box.show(build()); });
 }
 
-void Screen::reveal(const QString& key) {
+/// The view may only come with the rebuild that is due.
+void Screen::withView(const QString& key, std::function<void(QWidget*)> act) {
     QMetaObject::invokeMethod(
         this,
-        [this, key] {
+        [this, key, act = std::move(act)] {
             for (ViewLayout* box : findChildren<ViewLayout*>())
-                if (QWidget* widget = box->widgetFor(key)) return ui::reveal(widget);
+                if (QWidget* widget = box->widgetFor(key)) return act(widget);
         },
         Qt::QueuedConnection);
+}
+
+void Screen::reveal(const QString& key) {
+    withView(key, [](QWidget* view) { ui::reveal(view); });
+}
+
+void Screen::focusIn(const QString& key) {
+    withView(key, [](QWidget* view) {
+        if (QWidget* first = nextTabStop(view, nullptr, true)) Navigator::of(view).giveFocus(first);
+        ui::reveal(view);
+    });
 }
 
 void Screen::shortcut(const QKeySequence& keys, Action action) { m_shortcuts.emplace_back(keys, std::move(action)); }

@@ -19,6 +19,8 @@ public:
     void rebuild();
     /// Scrolls the view with this key into sight.
     void reveal(const QString& key);
+    /// The same, and gives the focus to the first control in it.
+    void focusIn(const QString& key);
     /// True until the screen was closed; a flow asks after each wait (see Alive).
     bool isOpen() const { return !m_left; }
 
@@ -52,6 +54,7 @@ protected:
 private:
     static Task<bool> yes() { co_return true; }
     void buildNow();
+    void withView(const QString& key, std::function<void(QWidget*)> act);
     bool scrollByKey(const QKeyEvent& key);
 
     StackLayout m_box{this};

@@ -147,14 +147,17 @@ namespace {
 class PatternDialog : public ScreenWith<QString> {
 protected:
     View build() override {
-        constexpr int width = 280;
+        const int side = window()->height() < 700 ? 220 : 280;  // all of it is seen at once, also in low windows
         const QString order = joined(m_dots, QStringLiteral(" → "));
         const View content =
             Column{{
                        Text{tr("Ask the customer to draw it, starting from the first dot. The dots can also be tapped one after "
                                "another."),
                             type::small, color::dim},
-                       PatternPad{tr("Draw the unlock pattern"), m_dots, [this](const Dots& dots) { show(dots); }}.height(width),
+                       PatternPad{tr("Draw the unlock pattern"), m_dots, [this](const Dots& dots) { show(dots); }}
+                           .width(side)
+                           .height(side)
+                           .align(Qt::AlignHCenter),
                        Text{order.isEmpty() ? QStringLiteral(" ") : order, type::label}.align(Qt::AlignHCenter),
                    },
                    12};
@@ -164,7 +167,7 @@ protected:
             content,
             {TextButton{tr("Clear"), [this] { show({}); }}, TextButton{tr("Cancel"), [this] { close(); }},
              Button{tr("Save"), enough ? Action([this] { finish(joined(m_dots, QStringLiteral("-"))); }) : Action()}},
-            width};
+            400};
     }
 
 private:

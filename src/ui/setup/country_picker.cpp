@@ -125,6 +125,7 @@ class CountryDialog : public ScreenWith<const CountryPreset*> {
 public:
     explicit CountryDialog(QString currentCode) : m_currentCode(std::move(currentCode)) {
         connect(&m_query, &TextValue::changed, this, &Screen::rebuild);
+        shortcut(Qt::Key_Down, [this] { enterList(); });  // from row to row they go by themselves
     }
 
 protected:
@@ -163,6 +164,10 @@ private:
             .onClick = [this, &preset] { finish(&preset); },
             .marked = current}
             .key(preset.code);
+    }
+
+    void enterList() {
+        if (QWidget* row = nextTabStop(this, window()->focusWidget(), true)) row->setFocus(Qt::TabFocusReason), ui::reveal(row);
     }
 
     /// Enter in the search field; among several matches the arrows choose.

@@ -1,6 +1,7 @@
 #include "support/check_in_fixture.h"
 #include "rules/device_catalogue.h"
 #include "store/shop_errors.h"
+#include "ui/check_in/check_in_form.h"
 
 using namespace ui;
 
@@ -129,6 +130,28 @@ TEST_F(CheckInTest, whatIsMissingIsNamedAndFocused) {
     click("Save without signature");
     EXPECT_TRUE(shows("Choose the device"));
     EXPECT_TRUE(store->jobs().isEmpty());
+}
+
+TEST_F(CheckInTest, enterGoesOnFromTheCustomerToTheirDevice) {
+    addDevice(addCustomer("Bo"), "Walkman");
+    open();
+    type("Name, phone or email", "bo");
+    drive::press(counter, Qt::Key_Return);
+    EXPECT_EQ(focused(), "Walkman");
+    drive::press(counter, Qt::Key_Return);
+    EXPECT_TRUE(drive::isOn(counter, "Walkman"));
+    EXPECT_TRUE(shows("Bo"));
+}
+
+TEST_F(CheckInTest, problemsAreWrittenAsInASentence) {
+    const auto described = [&](const QString& language) {
+        L10n::use(language);
+        CheckInForm form({}, {});
+        for (const char* problem : {"Battery", "Water damage", "Battery"}) form.addProblem(tr(problem));
+        return form.problem.text();
+    };
+    EXPECT_EQ(described("de"), "Akku, Wasserschaden");
+    EXPECT_EQ(described("en"), "Battery, water damage");
 }
 
 TEST_F(CheckInTest, theSearchTextFillsTheNewCustomer) {

@@ -1,3 +1,6 @@
+#include <QScrollArea>
+#include <QScrollBar>
+
 #include "support/check_in_fixture.h"
 #include "ui/pads/pattern_pad.h"
 #include "ui/pads/signature_pad.h"
@@ -39,6 +42,27 @@ TEST(UnlockPattern, isTappedOrDrawnAnew) {
     EXPECT_EQ(screen.dots, (Dots{1, 5, 6}));
     drag(pad, {{50, 250}, {150, 250}, {250, 250}, {290, 200}});
     EXPECT_EQ(screen.dots, (Dots{7, 8, 9}));
+}
+
+TEST(UnlockPattern, isSeenWholeInLowWindowsInEveryLanguage) {
+    class Desk : public Screen {
+        View build() override { return Column{}; }
+    } desk;
+    setTextScale(1.3);
+    drive::show(desk, {800, 600});
+    for (const Language& language : appLanguages()) {
+        L10n::use(language.code);
+        capturePattern(&desk);
+        drive::settle();
+        int hidden = 0;
+        for (const auto* area : desk.findChildren<QScrollArea*>()) hidden += area->verticalScrollBar()->maximum();
+        EXPECT_EQ(hidden, 0) << language.code.toStdString();
+        drive::grab(desk, "pattern-" + language.code);
+        Navigator::of(&desk).closeAll();
+        drive::settle();
+    }
+    L10n::use("en");
+    setTextScale(1);
 }
 
 TEST(Signature, isInkOnNothing) {

@@ -92,6 +92,24 @@ TEST_F(ProgramTest, asksBeforeItQuitsWithoutSaving) {
     EXPECT_EQ(next()->settings().businessName, "Unsaved");
 }
 
+TEST_F(ProgramTest, asksBeforeTypedInputIsLost) {
+    const auto use = [](QWidget& window) {
+        store().updateSettings([](AppSettings& settings) { settings.setupDone = true; });
+        drive::settle();
+        startCheckIn(&window);
+        drive::settle();
+        drive::type(window, "Model", "Galaxy");
+        window.close();
+        ASSERT_TRUE(drive::waitUntil([&] { return drive::shows(window, "Discard this check-in?"); }));
+        drive::click(window, "Keep editing");
+        EXPECT_TRUE(drive::shows(window, "Check in a device"));
+        window.close();
+        drive::settle();
+        drive::click(window, "Discard");
+    };
+    EXPECT_EQ(run(use), 0);
+}
+
 TEST_F(ProgramTest, tellsWhyTheDataCannotBeOpened) {
     writeFile(home.filePath(".qttest"), "a file where the folder should be");
     const auto use = [](QWidget& window) {

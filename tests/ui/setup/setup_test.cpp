@@ -136,6 +136,13 @@ TEST_F(SetupTest, countriesAreFoundByNameCodeAndCurrency) {
     EXPECT_TRUE(drive::shows(page, "Not listed? Pick the closest country and adjust currency and tax in Settings."));
     drive::press(page, Qt::Key_Escape);
     EXPECT_TRUE(drive::shows(page, "VAT no."));  // still no country
+
+    drive::click(page, "Country or region");
+    drive::type(page, "Search country or currency", "ch");
+    drive::press(page, Qt::Key_Down);
+    drive::press(page, Qt::Key_Down);
+    drive::press(page, Qt::Key_Return);
+    EXPECT_EQ(drive::find(page, "Country or region")->accessibleDescription(), "Switzerland");
 }
 
 TEST_F(SetupTest, aLogoIsKeptWithItsShapeUntilItIsRemoved) {
