@@ -142,6 +142,21 @@ TEST_F(Elements, aSuggestionIsTakenByKeyOrClick) {
     EXPECT_EQ(form.town.text(), "B");
 }
 
+TEST_F(Elements, suggestionsStayAtTheirFieldWhenItsErrorGoes) {
+    form.resize(600, 1000);
+    const auto place = [&] { return drive::find(form, "Aachen")->mapTo(&form, QPoint()).y(); };
+    drive::type(form, "Town", "Aa");
+    const int usual = place();
+    form.town.rule = [](const QString& text) { return text.size() < 2 ? "Too short" : QString(); };
+    drive::type(form, "Town", "A");
+    EXPECT_FALSE(form.town.check());
+    drive::settle();
+    EXPECT_GT(place(), usual);
+    QTest::keyClicks(form.focusWidget(), "a");
+    drive::settle();
+    EXPECT_EQ(place(), usual);
+}
+
 TEST_F(Elements, aMenuChoosesWhatItShowsAlsoWhenTheOptionsChangedMeanwhile) {
     drive::click(form, "Speed");
     form.offered = {speeds[1]};

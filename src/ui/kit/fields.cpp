@@ -155,6 +155,8 @@ void FieldWidget::show(const Field& field) {
                                   }});
     }
     m_tail->box.show(tail);
+    // Tab goes from a password straight to what comes next.
+    if (field.input == Input::Password) m_tail->box.widgets().last()->setFocusPolicy(Qt::NoFocus);
 
     editor()->setAccessibleDescription(note());
     refreshLabel();

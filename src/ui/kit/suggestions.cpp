@@ -16,6 +16,7 @@ SuggestionList::SuggestionList(FieldWidget& field, QWidget& editor) : QWidget(fi
     setFocusProxy(&editor);
     hide();
     editor.installEventFilter(this);
+    field.installEventFilter(this);
     window()->installEventFilter(this);
     connect(&editor, &QObject::destroyed, this, &QObject::deleteLater);
     for (QWidget* up = field.parentWidget(); up; up = up->parentWidget())
@@ -64,6 +65,10 @@ bool SuggestionList::event(QEvent* event) {
 }
 
 bool SuggestionList::eventFilter(QObject* watched, QEvent* event) {
+    if (watched == &m_field) {
+        if (event->type() == QEvent::Resize || event->type() == QEvent::Move) place();  // its error came or went
+        return false;
+    }
     if (event->type() == QEvent::FocusOut || (watched == window() && event->type() == QEvent::Resize)) hide();
     if (event->type() == QEvent::KeyPress && watched != window() && isVisible())
         return takeKey(static_cast<QKeyEvent*>(event)->key());
