@@ -66,7 +66,7 @@ QString withoutDoubleStops(QString text) {
 }  // namespace
 
 QString tr(const QString& text, const TextValues& values) {
-    const QString translated = L10n::lookup(L10n::active(), text).value_or(text);
+    const QString translated = L10n::lookup(L10n::active(), text).value_or(text.left(text.indexOf("{#")));
     return values.isEmpty() ? translated : withoutDoubleStops(filled(translated, values));
 }
 

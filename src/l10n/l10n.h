@@ -15,6 +15,8 @@
 //
 //     constexpr const char* labels[] = {TL_TEXT("Checked in"), TL_TEXT("Diagnosis")};
 //
+// A word with two meanings says which, for the translator's eyes only: tr("Change{#money}").
+//
 // All of this belongs to the UI thread.
 
 #define TL_TEXT(text) text

@@ -40,6 +40,11 @@ Block counter::pair(const QString& label, const QString& value, const TextStyle&
     return Box({.padding = {0, 1, 0, 1}}, Row{Text(label, style).stretch(), Text(value, style)}.gap(6));
 }
 
+Block counter::fact(const QString& label, const QString& text) {
+    const Block value = Text(text, {.size = kTextSize, .align = Align::Right}).stretch();
+    return Box({.padding = {0, 1, 0, 1}}, Row{Text(label, {.size = kTextSize}), value}.gap(6));
+}
+
 Block counter::bold(const QString& text, double size) { return Text(text, {.size = size, .bold = true}); }
 
 Block counter::centered(const QString& text, TextStyle style) {

@@ -12,8 +12,10 @@ namespace counter {
 constexpr double kTextSize = 8.5;
 page::TextStyle small();  ///< of what matters less
 
-/// A label on the left and its value at the right edge.
+/// A label on the left and its amount, which stays whole, at the right edge.
 page::Block pair(const QString& label, const QString& value, const page::TextStyle& style = {.size = kTextSize});
+/// The same for a text, which may take several lines beside its label.
+page::Block fact(const QString& label, const QString& text);
 page::Block bold(const QString& text, double size = kTextSize);
 page::Block centered(const QString& text, page::TextStyle style = {.size = kTextSize});
 page::Block rule();

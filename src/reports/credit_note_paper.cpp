@@ -31,8 +31,8 @@ Heading headingOf(const CreditNote& note, const QString& countryCode, bool ofSal
 Block receiver(const Customer* customer, const AppSettings& settings) {
     if (!customer) return {};
     const bool registered = !customer->registrationNo.trimmed().isEmpty();
-    return Column{pair(tr("Customer"), customer->name),
-                  when(registered, pair(settings.registrationTitle(), customer->registrationNo))};
+    return Column{fact(tr("Customer"), customer->name),
+                  when(registered, fact(settings.registrationTitle(), customer->registrationNo))};
 }
 
 Block lines(const CreditNote& note, int sign) {
@@ -57,10 +57,10 @@ Document paper(const DocumentShop& shop, const CreditNote& note, const Job* job,
     const Block body = Column{
         bold(heading.reference, 10),
         Space(4),
-        pair(tr("Date"), fmtDate(note.date)),
+        fact(tr("Date"), fmtDate(note.date)),
         receiver(customer, shop.settings),
-        when(job, pair(tr("Job"), job ? job->number : QString())),
-        pair(tr("Reason"), note.reason),
+        when(job, fact(tr("Job"), job ? job->number : QString())),
+        fact(tr("Reason"), note.reason),
         rule(),
         lines(note, heading.sign),
         rule(),

@@ -28,7 +28,7 @@ Block counted(const CashUp& day) {
     if (!day.countedCash) return Text(tr("Cash not counted."), small());
     const double difference = *day.countedCash - day.expectedCash;
     const bool right = std::abs(difference) < 0.005;
-    const QString title = right ? tr("Difference") : difference > 0 ? tr("Over") : tr("Short");
+    const QString title = right ? tr("Difference") : difference > 0 ? tr("Over{#money}") : tr("Short{#money}");
     return Column{
         pair(tr("Counted"), fmtMoney(*day.countedCash)),
         pair(title, fmtMoney(std::abs(difference)),
@@ -38,18 +38,18 @@ Block counted(const CashUp& day) {
 
 Document report(const DocumentShop& shop, const CashUp& day) {
     const Block body = Column{
-        pair(tr("Day"), fmtDate(day.day)),
-        pair(tr("Closed"), fmtDateTime(day.at)),
-        when(!day.by.isEmpty(), pair(tr("By"), day.by)),
+        fact(tr("Day"), fmtDate(day.day)),
+        fact(tr("Closed"), fmtDateTime(day.at)),
+        when(!day.by.isEmpty(), fact(tr("By"), day.by)),
         rule(),
-        bold(tr("Received")),
+        bold(tr("Received{#money}")),
         received(day),
         pair(tr("Total"), fmtMoney(day.total()), {.size = 10, .bold = true}),
         pair(tr("Counter sales"), QString::number(day.salesCount), small()),
         pair(tr("Repair payments"), QString::number(day.paymentsCount), small()),
         rule(),
         bold(tr("Cash drawer")),
-        pair(tr("Float"), fmtMoney(day.cashFloat)),
+        pair(tr("Float{#money}"), fmtMoney(day.cashFloat)),
         when(isOwed(day.paidOut), pair(tr("Paid out (purchases)"), fmtMoney(-day.paidOut))),
         pair(tr("Expected in drawer"), fmtMoney(day.expectedCash)),
         counted(day),

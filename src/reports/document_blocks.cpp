@@ -68,7 +68,8 @@ Block blocks::deviceBox(const Device* device) {
 }
 
 QString blocks::serialText(const QString& serial) {
-    return serial.isEmpty() ? QString() : tr("S/N {serial}", {{"serial", serial}}).replace(' ', QChar::Nbsp);
+    return serial.isEmpty() ? QString()
+                            : tr("S/N {serial}", {{"serial", serial}}).replace(' ', QChar::Nbsp).replace('/', "/\u2060");
 }
 
 Block blocks::lineTable(const QList<LineItem>& lines) {
@@ -109,10 +110,11 @@ Block blocks::lines(const Job& job, const AppSettings& settings) {
 
 Block blocks::warrantyAndTerms(const AppSettings& settings, int warrantyDays) {
     const QString warranty = trn(warrantyDays, "Warranty: {n} day from collection.", "Warranty: {n} days from collection.");
-    return section(tr("Warranty and terms"), Column{
-                                                 when(warrantyDays > 0, Column{Text(warranty, {.bold = true}), Space(2)}),
-                                                 Text(settings.reportTermsText(), {.size = 8, .color = color::muted}),
-                                             });
+    return section(tr("Warranty and terms"),
+                   Column{
+                       when(warrantyDays > 0, Column{Text(warranty, {.bold = true}), Space(2)}.leadingNext()),
+                       Text(settings.reportTermsText(), {.size = 8, .color = color::muted}),
+                   });
 }
 
 QImage blocks::media(const DocumentShop& shop, const QString& name, QSizeF frame, Fit fit) {

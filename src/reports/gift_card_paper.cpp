@@ -21,7 +21,7 @@ FinishedDocument giftCardPaper(const AppStore& store, const GiftCard& card) {
         centered(card.code, {.size = 14, .bold = true}),
         rule(),
         pair(tr("Value"), fmtMoney(card.amount), {.size = kTextSize, .bold = true}),
-        pair(tr("Valid until"), fmtDate(card.expires)),
+        fact(tr("Valid until"), fmtDate(card.expires)),
         Space(8),
         centered(tr("Use it for repairs and in the shop. Show this code when you pay."), small()),
     };

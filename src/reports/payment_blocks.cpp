@@ -16,7 +16,7 @@ using namespace page;
 namespace {
 
 Block paymentRow(const QString& text, double amount) {
-    return Column{Row{Text(text).stretch(), Text(fmtMoney(amount))}.gap(6), Space(2)};
+    return Box({.padding = {0, 0, Table::Style().padding.right(), 2}}, Row{Text(text).stretch(), Text(fmtMoney(amount))}.gap(6));
 }
 
 /// The shop's accounts, a line each.

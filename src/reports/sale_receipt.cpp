@@ -47,8 +47,8 @@ Block payment(const Sale& sale) {
     const double change = sale.tendered.value_or(0) - sale.amountPaid();
     return Column{
         pair(tr("Paid by {method}", {{"method", method}}), fmtMoney(sale.amountPaid())),
-        when(sale.tendered.has_value(), pair(tr("Received"), fmtMoney(sale.tendered.value_or(0)))),
-        when(isOwed(change), pair(tr("Change"), fmtMoney(change), {.size = kTextSize, .bold = true})),
+        when(sale.tendered.has_value(), pair(tr("Received{#money}"), fmtMoney(sale.tendered.value_or(0)))),
+        when(isOwed(change), pair(tr("Change{#money}"), fmtMoney(change), {.size = kTextSize, .bold = true})),
     };
 }
 
@@ -61,9 +61,9 @@ Document receipt(const DocumentShop& shop, const Sale& sale, const Customer* cus
     const AppSettings& settings = shop.settings;
     const Block body = Column{
         voided(sale),
-        pair(tr("Date"), fmtDateTime(sale.at)),
-        when(!sale.seller.isEmpty(), pair(tr("Served by"), sale.seller)),
-        when(customer, pair(tr("Customer"), customer ? customer->name : QString())),
+        fact(tr("Date"), fmtDateTime(sale.at)),
+        when(!sale.seller.isEmpty(), fact(tr("Served by"), sale.seller)),
+        when(customer, fact(tr("Customer"), customer ? customer->name : QString())),
         rule(),
         lines(sale),
         rule(),

@@ -30,13 +30,6 @@ QList<int> colorsIn(const QByteArray& pdf, const QList<QColor>& colors) {
     return found;
 }
 
-QStringList missingIn(const QString& text, const QStringList& parts) {
-    QStringList missing;
-    for (const QString& part : parts)
-        if (!text.contains(part)) missing << part;
-    return missing;
-}
-
 }  // namespace
 
 TEST(IntakeReceipt, ShowsEverythingButTheSecret) {

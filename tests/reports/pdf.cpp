@@ -21,6 +21,10 @@ QByteArray run(const QString& tool, const QStringList& options, const QByteArray
     return process.readAllStandardOutput();
 }
 
+ZXing::ImageView viewOf(const QImage& grey) {
+    return {grey.constBits(), grey.width(), grey.height(), ZXing::ImageFormat::Lum, int(grey.bytesPerLine())};
+}
+
 }  // namespace
 
 QStringList pagesOf(const QByteArray& pdf) {
@@ -30,6 +34,8 @@ QStringList pagesOf(const QByteArray& pdf) {
 }
 
 QString textOf(const QByteArray& pdf) { return QString::fromUtf8(run("pdftotext", {}, pdf, {"-"})).simplified(); }
+
+QString linesOf(const QByteArray& pdf) { return pagesOf(pdf).join(' ').simplified(); }
 
 QString propertyOf(const QByteArray& pdf, const QString& key) {
     for (const QString& line : QString::fromUtf8(run("pdfinfo", {}, pdf)).split('\n'))
@@ -46,8 +52,28 @@ void keepPicture(const QImage& image, const QString& name) {
     EXPECT_TRUE(image.save(QString(TEST_OUTPUT) + '/' + name + ".png"));
 }
 
+void keepPages(const QByteArray& pdf, const QString& name) {
+    for (int page = 0; page < propertyOf(pdf, "Pages").toInt(); ++page)
+        keepPicture(pictureOf(pdf, page), name + '-' + QString::number(page + 1));
+}
+
 QString scan(const QImage& image) {
     const QImage grey = image.convertToFormat(QImage::Format_Grayscale8);
-    const ZXing::ImageView view(grey.constBits(), grey.width(), grey.height(), ZXing::ImageFormat::Lum, int(grey.bytesPerLine()));
-    return QString::fromStdWString(ZXing::ReadBarcode(view).text());
+    return QString::fromStdWString(ZXing::ReadBarcode(viewOf(grey)).text());
+}
+
+QStringList scanQrCodes(const QImage& image) {
+    const QImage grey = image.convertToFormat(QImage::Format_Grayscale8);
+    QStringList texts;
+    for (const ZXing::Result& code :
+         ZXing::ReadBarcodes(viewOf(grey), ZXing::DecodeHints().setFormats(ZXing::BarcodeFormat::QRCode)))
+        texts << QString::fromStdWString(code.text());
+    return texts;
+}
+
+QStringList missingIn(const QString& text, const QStringList& parts) {
+    QStringList missing;
+    for (const QString& part : parts)
+        if (!text.contains(part)) missing << part;
+    return missing;
 }

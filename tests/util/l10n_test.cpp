@@ -17,6 +17,7 @@ TEST_F(L10nTest, FillsPlaceholdersAndMendsDoubleStops) {
         {"Wait... {a}..b {a}....", {{"a", "x"}}, "Wait... x..b x...."},
         {"Stops.. stay", {}, "Stops.. stay"},
         {"{sum}", {{"sum", 1234567.5}}, "1234567.5"},
+        {"Change{#money}", {}, "Change"},
     };
     for (const auto& [text, values, expected] : cases) EXPECT_EQ(tr(text, values), expected);
 }

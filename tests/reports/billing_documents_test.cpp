@@ -1,0 +1,200 @@
+#include <gmock/gmock.h>
+
+#include "pdf.h"
+#include "reports/sale_documents.h"
+#include "sample_job.h"
+#include "support/store_fixture.h"
+
+using testing::UnorderedElementsAre;
+
+namespace {
+
+/// A shop that can be paid in every way.
+void takeAllPayments(AppSettings& shop) {
+    shop.iban = "dk5000400440116243";
+    shop.bic = "DABADKKK";
+    shop.mobilePayNumber = "12345";
+    shop.paymentLink = "https://pay.example.com/{invoice}/{amount}";
+    shop.reviewUrl = "https://review.example.com/nordlys";
+    shop.taxRate = 25;
+}
+
+/// A job of 1974.00, of which 500.00 are paid.
+SampleJob repairedJob() {
+    SampleJob sample;
+    takeAllPayments(sample.records.shop.settings);
+    Job& job = sample.records.job;
+    job.repairTitle = "Screen and battery replaced";
+    job.findings = "Digitizer torn at the lower edge.";
+    job.lineItems = {{.description = "Display, original", .qty = 1, .unitPrice = 1299, .serial = "LCD-77812"},
+                     {.description = "Labour", .qty = 1.5, .unitPrice = 450, .isPart = false}};
+    job.payments = {
+        {.at = DateTime::local(2026, 3, 5), .amount = 500.25, .method = "Cash", .note = "Deposit", .rounding = -0.25}};
+    return sample;
+}
+
+void invoice(Job& job) {
+    job.invoiceNumber = "INV-2026-0031";
+    job.invoiceDate = DateTime::local(2026, 3, 9, 12);
+    job.collectionSignature = "signature.png";
+    job.collectionSignedAt = DateTime::local(2026, 3, 9, 12, 5);
+}
+
+}  // namespace
+
+TEST(Invoice, SaysWhatIsDueAndHowToPayIt) {
+    SampleJob sample = repairedJob();
+    invoice(sample.records.job);
+    const QByteArray pdf = JobDoc(JobDoc::invoice).build(sample.records);
+    keepPages(pdf, "invoice");
+    EXPECT_EQ(
+        missingIn(linesOf(pdf),
+                  {"INV-2026-0031", "Due date 23.03.2026", "Job no. TL-2026-0142", "Screen and battery replaced", "LCD-77812",
+                   "1.579,20 €", "394,80 €", "1.974,00 €", "05.03.2026 · Cash · Deposit", "500,25 €", "Rounding", "-0,25 €",
+                   "Amount due by 23.03.2026", "1.474,00 €", "IBAN DK50 0040 0440 1162 43 BIC DABADKKK", "Mobile payment: 12345",
+                   "\"Invoice INV-2026-0031\"", "Warranty: 90 days", "Collected by customer · 09.03.2026 12:05"}),
+        QStringList());
+    EXPECT_THAT(scanQrCodes(pictureOf(pdf, 0, 200)),
+                UnorderedElementsAre("https://pay.example.com/INV-2026-0031/1474.00", "https://review.example.com/nordlys",
+                                     "BCD\n002\n1\nSCT\nDABADKKK\nNordlys Mobil & PC\nDK5000400440116243\nEUR1474.00\n\n\n"
+                                     "Invoice INV-2026-0031"));
+}
+
+TEST(Invoice, AsksForNoMoneyBeforeItIsIssuedOrOnceItIsPaid) {
+    SampleJob sample = repairedJob();
+    const QByteArray draft = JobDoc(JobDoc::invoice).build(sample.records);
+    EXPECT_EQ(missingIn(textOf(draft), {"INVOICE (DRAFT)", "DRAFT", "Amount due by", "IBAN"}), QStringList());
+    EXPECT_THAT(scanQrCodes(pictureOf(draft, 0, 200)), testing::IsEmpty());
+
+    invoice(sample.records.job);
+    sample.records.job.payments << Payment{.amount = 1480, .method = "Card"};
+    const QString paid = linesOf(JobDoc(JobDoc::invoice).build(sample.records));
+    EXPECT_EQ(missingIn(paid, {"Paid in full. Thank you! 0,00 €"}), QStringList());
+    EXPECT_FALSE(paid.contains("IBAN"));
+}
+
+TEST(Quote, HoldsAHundredAndFiftyLinesAndKeepsTheSignatureWithItsTerms) {
+    SampleJob sample = repairedJob();
+    Job& job = sample.records.job;
+    job.quoteSentAt = DateTime::local(2026, 3, 6, 10);
+    for (int i = 3; i <= 150; ++i) job.lineItems << LineItem{.description = QString("Part%1.").arg(i), .qty = 1, .unitPrice = 10};
+    const QByteArray pdf = JobDoc(JobDoc::quote).build(sample.records);
+    keepPages(pdf, "quote");
+    const QStringList pages = pagesOf(pdf);
+    const QString text = linesOf(pdf);
+    EXPECT_EQ(text.count(QRegularExpression("Part\\d+\\.")), 148);
+    EXPECT_EQ(missingIn(text, {"Date 06.03.2026", "Valid until 20.03.2026", "3.454,00 €"}), QStringList());
+    EXPECT_EQ(missingIn(pages.last(), {"APPROVAL", "The warranty covers", "Customer approval"}), QStringList());
+}
+
+TEST(ServiceReport, TellsTheCustomerWhatIsForTheirEyes) {
+    SampleJob sample = repairedJob();
+    Job& job = sample.records.job;
+    job.checks = {{.category = "Display", .label = "Touch", .status = CheckStatus::fail, .detail = "Dead corner", .weight = 5},
+                  {.category = "Display", .label = "Brightness", .status = CheckStatus::pass, .weight = 5},
+                  {.category = "Battery", .label = "Capacity", .status = CheckStatus::warn},
+                  {.category = "Sound", .label = "Speaker", .status = CheckStatus::notTested}};
+    job.steps = {{"Open the device", true}, {"Replace the display", false}};
+    job.boardNotes = {{.text = " Corrosion at U2 "}, {.text = " "}};
+    job.notes = {{.text = "Customer is difficult"},
+                 {.text = "Status changed", .internal = false, .system = true},
+                 {.at = DateTime::local(2026, 3, 7), .text = "We called you", .internal = false}};
+    const QByteArray pdf = JobDoc(JobDoc::report).build(sample.records);
+    keepPages(pdf, "service-report");
+    const QString text = textOf(pdf);
+    EXPECT_EQ(missingIn(text, {"Poor (40/100)", "1 passed · 1 need attention · 1 failed · 1 not tested", "capped at 40",
+                               "Dead corner", "- Corrosion at U2", "DONE", "OPEN", "07.03.2026 We called you", "1.974,00 €"}),
+              QStringList());
+    EXPECT_LT(text.indexOf("Capacity"), text.indexOf("Brightness"));
+    EXPECT_LT(text.indexOf("Brightness"), text.indexOf("Touch"));
+    for (const char* hidden : {"difficult", "Status changed"}) EXPECT_FALSE(text.contains(hidden)) << hidden;
+}
+
+TEST(RepairForm, LeavesRoomForWhatIsMissing) {
+    SampleJob sample = repairedJob();
+    Job& job = sample.records.job;
+    job.formIssuedAt = DateTime::local(2026, 3, 6);
+    sample.records.shop.settings.website.clear();
+    const QByteArray open = JobDoc(JobDoc::repairForm).build(sample.records);
+    keepPages(open, "repair-form-open");
+    const QString text = pagesOf(open).join(' ');
+    EXPECT_TRUE(text.contains(QRegularExpression("5 +Other means of online communication +–")));
+    EXPECT_TRUE(text.contains(QRegularExpression("5 +Time to complete the repair *\n")));
+    EXPECT_FALSE(text.contains(QRegularExpression("\n *7 ")));
+
+    job.formDays = 3;
+    job.formReplacement = true;
+    job.formReplacementCost = 50;
+    job.formAncillary = "Pick-up and return: 20 €";
+    job.formAdditional = "Please take off the case.";
+    sample.records.shop.settings.diagnosisFee = 60;
+    const QByteArray full = JobDoc(JobDoc::repairForm).build(sample.records);
+    keepPages(full, "repair-form");
+    EXPECT_EQ(missingIn(textOf(full), {"Issued 06.03.2026", "Valid until 05.04.2026", "1.974,00 €", "Within 3 days", "50,00 €",
+                                       "Pick-up and return", "60,00 €", "take off the case", "Repairer: Maja"}),
+              QStringList());
+}
+
+class CombinedInvoiceDocument : public StoreTest {
+protected:
+    CombinedInvoiceDocument() {
+        const SampleJob sample;
+        store->updateSettings([&](AppSettings& shop) {
+            shop = sample.records.shop.settings;
+            shop.logoFile.clear();
+            takeAllPayments(shop);
+        });
+        store->upsertCustomer({.id = "firm", .kind = CustomerKind::business, .name = "Havn & Co."});
+    }
+    QString jobOver(const QString& what, double price, double taxRate, bool inclusive) {
+        const QString id = store->createJob("firm", {}, what).id;
+        store->editJob(id, [&](Job& job) {
+            job.taxRate = taxRate;
+            job.pricesIncludeTax = inclusive;
+        });
+        store->addLine(id, {.description = what, .qty = 1, .unitPrice = price});
+        return id;
+    }
+    /// Credits all of a job's invoice.
+    void credit(const QString& jobId) {
+        CreditRequest request;
+        request.quantities = {{0, 1}};
+        request.reason = "Wrong customer";
+        store->creditJob(jobId, request);
+    }
+    QString printed(const CombinedInvoice& invoice) const { return textOf(combinedInvoicePaper(*store, invoice).pdf); }
+};
+
+TEST_F(CombinedInvoiceDocument, IsTheInvoiceOfEachOfItsJobs) {
+    const QString laptop = jobOver("Laptop", 125, 25, true), books = jobOver("Books", 100, 12.5, false),
+                  stamps = jobOver("Stamps", 50, 0, true), phone = jobOver("Phone", 250, 25, true);
+    const CombinedInvoice invoice = store->issueCombinedInvoice("firm", {laptop, books, stamps, phone});
+    store->addPayment(laptop, {.amount = 25, .method = "Card"});
+
+    const FinishedDocument document = combinedInvoicePaper(*store, invoice);
+    keepPages(document.pdf, "combined-invoice");
+    const QString text = linesOf(document.pdf);
+    EXPECT_EQ(missingIn(text, {"Havn & Co.", "Jobs 4", "Job total incl. VAT 25% 125,00 €", "Job total excl. VAT 12,5% 100,00 €",
+                               "Net 450,00 € VAT 25% 75,00 € VAT 12,5% 12,50 € VAT 0% 0,00 € Total 537,50 €", "Card 25,00 €",
+                               "512,50 €"}),
+              QStringList());
+    for (const QString& id : {laptop, phone}) {
+        EXPECT_EQ(linesOf(JobDoc(JobDoc::invoice).build(*store, *store->job(id))), text);
+        EXPECT_EQ(JobDoc(JobDoc::invoice).fileName(*store->job(id)), document.fileName);
+    }
+}
+
+TEST_F(CombinedInvoiceDocument, StaysAsIssuedWhenAJobIsCreditedAndChanged) {
+    const QString laptop = jobOver("Laptop", 125, 25, true), phone = jobOver("Phone", 250, 25, true);
+    const CombinedInvoice invoice = store->issueCombinedInvoice("firm", {laptop, phone});
+    credit(laptop);
+    store->addLine(laptop, {.description = "Later", .qty = 1, .unitPrice = 1000});
+    store->issueInvoice(laptop);
+    const QString text = printed(invoice);
+    EXPECT_EQ(missingIn(text, {"Laptop", "Total 375,00 €", "250,00 €"}), QStringList());
+    EXPECT_FALSE(text.contains("Later"));
+    EXPECT_TRUE(textOf(JobDoc(JobDoc::invoice).build(*store, *store->job(laptop))).contains("Later"));
+
+    credit(phone);
+    EXPECT_FALSE(printed(invoice).contains("Paid in full"));
+}
