@@ -1,33 +1,23 @@
 #include <QBuffer>
-#include <QImageReader>
 
-#include "util/worker.h"
 #include "ui/check_in/sections.h"
+#include "ui/shared/thumbnail.h"
+#include "util/worker.h"
 
 namespace ui {
 namespace {
 
 constexpr int tileSide = 96;
-constexpr int thumbnailWidth = 3 * tileSide;
 
-/// Small enough to keep many; empty when the picture's format is not known here.
-QByteArray thumbnailOf(QByteArray photo) {
+QByteArray readSmall(QByteArray photo) {
     QBuffer source(&photo);
-    QImageReader reader(&source);
-    reader.setAutoTransform(true);
-    const QSize size = reader.size();
-    if (size.width() > thumbnailWidth)
-        reader.setScaledSize({thumbnailWidth, qMax(1, size.height() * thumbnailWidth / size.width())});
-    QByteArray bytes;
-    QBuffer target(&bytes);
-    reader.read().save(&target, "JPG", 85);
-    return bytes;
+    return thumbnailOf(source, 3 * tileSide);
 }
 
 Task<QList<CheckInPhoto>> pickWithThumbnails(QWidget* from) {
     QList<CheckInPhoto> photos;
     for (const PickedPhoto& picked : co_await pickPhotos(from)) {
-        const QByteArray thumbnail = co_await onWorker([bytes = picked.bytes] { return thumbnailOf(bytes); });
+        const QByteArray thumbnail = co_await onWorker([bytes = picked.bytes] { return readSmall(bytes); });
         photos << CheckInPhoto{picked, thumbnail};
     }
     co_return photos;

@@ -1,6 +1,7 @@
 #pragma once
 #include "models/job.h"
 #include "ui/jobs/job_flows.h"
+#include "ui/shared/shop.h"
 
 /// What the tabs of the job page share. `from` is any widget of the page.
 namespace ui {
@@ -17,5 +18,37 @@ bool changeJob(QWidget* from, const QString& jobId, const std::function<void(Job
 /// Tells what was removed, and offers to take it back for as long as the message stays.
 /// `undo` may run when the page has gone: it names records by their ids.
 void undoSnack(QWidget* from, const QString& text, Action undo);
+
+// Notes, checks and steps have no id. They are found by what was shown, at the place where it was shown.
+
+/// Where the entry stands now; -1 when it was changed or removed elsewhere.
+template <class T>
+qsizetype placeOf(const QList<T>& list, const T& entry, qsizetype shownAt) {
+    return list.value(shownAt) == entry && shownAt < list.size() ? shownAt : list.indexOf(entry);
+}
+
+template <class T>
+void changeEntry(QWidget* from, const QString& jobId, QList<T> Job::* list, const T& entry, qsizetype shownAt,
+                 const std::function<void(T&)>& edit) {
+    const Job* job = store().job(jobId);
+    const qsizetype at = job ? placeOf(job->*list, entry, shownAt) : -1;
+    if (at >= 0) changeJob(from, jobId, [&](Job& stored) { edit((stored.*list)[at]); });
+}
+
+/// Removes the entry and offers to bring it back to its place.
+template <class T>
+void removeEntry(QWidget* from, const QString& jobId, QList<T> Job::* list, const T& entry, qsizetype shownAt,
+                 const QString& text) {
+    const Job* job = store().job(jobId);
+    const qsizetype at = job ? placeOf(job->*list, entry, shownAt) : -1;
+    if (at < 0) return;
+    const qsizetype alike = (job->*list).count(entry);
+    if (!changeJob(from, jobId, [&](Job& stored) { (stored.*list).removeAt(at); })) return;
+    undoSnack(from, text, [=, window = QPointer(from->window())] {
+        const Job* now = store().job(jobId);
+        if (!now || (now->*list).count(entry) >= alike) return;  // it came back some other way
+        changeJob(window, jobId, [&](Job& stored) { (stored.*list).insert(qMin(at, (stored.*list).size()), entry); });
+    });
+}
 
 }  // namespace ui

@@ -2,30 +2,22 @@
 
 #include <QTimer>
 
-#include "models/format.h"
-#include "ui/check_in/check_in_page.h"
-#include "ui/messages/message_dialog.h"
+#include "ui/billing/billing.h"
+#include "ui/job/check_in_tab.h"
+#include "ui/job/diagnose_tab.h"
+#include "ui/job/job_actions.h"
+#include "ui/job/next_step.h"
+#include "ui/job/overview_tab.h"
+#include "ui/job/repair_tab.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
-#include "ui/shared/customers_and_devices.h"
+#include "ui/shared/record_form.h"
+#include "ui/shared/staff_lock.h"
 
 namespace ui {
 namespace {
 
-/// The message that a customer most likely gets now.
-MessageKind messageKindFor(const Job& job) {
-    switch (job.status) {
-        case JobStatus::intake:
-        case JobStatus::diagnosing:
-            return MessageKind::received;
-        case JobStatus::awaitingApproval:
-            return MessageKind::quote;
-        case JobStatus::ready:
-            return MessageKind::ready;
-        default:
-            return job.isOverdue(store().settings()) ? MessageKind::reminder : MessageKind::custom;
-    }
-}
+// ---- the menus of the title bar ------------------------------------------------------------------
 
 /// The status as a pill; a click offers the others.
 struct StatusMenu {
@@ -54,42 +46,56 @@ struct StatusMenu {
     UI_MODIFIERS
 };
 
-View recordPanel(const QString& icon, QColor ink, const QString& title, const QStringList& details, Action onTap) {
-    QStringList told = details;
-    told.removeAll({});
-    const View texts = Column{{Text{title, type::section},
-                               when(!told.isEmpty(), [&] { return Text{told.join(" · "), type::small, color::dim}; })},
-                              2}
-                           .expand();
-    return Panel{.child = Row{{IconBadge{icon, ink}, texts, Icon{"chevron_right", 20, color::dim}}, 14},
-                 .onTap = std::move(onTap),
-                 .label = title};
+Task<> cancelJob(QWidget* widget, QString jobId) {
+    const Caller page(widget);
+    const Job* job = store().job(jobId);
+    if (!job) co_return;
+    const auto refuse = [&](const Job& invoiced) {
+        snack(page, tr("Invoice {number} is issued. Credit it on the Money tab before cancelling the job.",
+                       {{"number", invoiced.invoiceNumber}}));
+    };
+    if (!job->invoiceNumber.isEmpty()) co_return refuse(*job);
+    if (!co_await confirm(
+            page, {.title = tr("Cancel {number}?", {{"number", job->number}}),
+                   .message = tr("The job is closed without a repair. The passcode is deleted. Payments stay on the job."),
+                   .confirmLabel = tr("Cancel job"),
+                   .destructive = true}))
+        co_return;
+    job = store().job(jobId);
+    if (!job || !mayWrite(page)) co_return;
+    if (!job->invoiceNumber.isEmpty()) co_return refuse(*job);  // issued while the question was open
+    store().setStatus(jobId, JobStatus::cancelled);
 }
 
-View customerPanel(QWidget* page, const Customer* customer) {
-    if (!customer) return Panel{Text{::tr("Unknown customer"), type::section, color::dim}};
-    return recordPanel(iconOf(customer->kind), color::accentSoft, customer->name, {customer->phone, customer->email},
-                       [page, id = customer->id] { return openCustomer(page, id); });
+Task<> deleteJob(QWidget* widget, QString jobId) {
+    const Caller page(widget);
+    const Job* job = store().job(jobId);
+    if (!job || !allowed(page, Permission::delete_)) co_return;
+    const Question question{.title = tr("Delete {number}?", {{"number", job->number}}),
+                            .message = tr("The job, its checks and notes will be removed. This cannot be undone."),
+                            .confirmLabel = tr("Delete"),
+                            .destructive = true};
+    if (!co_await confirm(page, question) || !page || !mayWrite(page)) co_return;
+    job = store().job(jobId);
+    if (job && job->keepForBooks()) co_return snack(page, tr("Invoiced jobs stay for the books"));
+    static_cast<Screen*>(page)->close();
+    store().deleteJob(jobId);
 }
 
-View devicePanel(QWidget* page, const Device* device, QColor ink) {
-    if (!device) return Panel{Text{::tr("Unknown device"), type::section, color::dim}};
-    return recordPanel(iconOf(device->type), ink, device->title(),
-                       {label(device->type), device->serial.isEmpty() ? QString() : "S/N " + device->serial},
-                       [page, id = device->id] { return openDevice(page, id); });
-}
-
-View intakePanel(const Job& job) {
-    const QString problem = job.problem.trimmed();
-    const View details =
-        Column{{InfoRow{::tr("Handed in"), job.accessories}, InfoRow{::tr("Condition"), job.condition},
-                InfoRow{::tr("Technician"), job.technician}, InfoRow{::tr("Created"), fmtDateTime(job.createdAt)}},
-               0};
-    return Panel{
-        Column{{SectionTitle{::tr("Check-in")}, when(!problem.isEmpty(), [&] { return selectable(problem); }), details}, 8}};
+View moreMenu(QWidget* page, const Job& job) {
+    std::vector<MenuItem> items;
+    items.push_back({tr("Message customer"), [page, id = job.id] { return messageCustomer(page, id); }, "chat"});
+    if (isOpen(job.status)) items.push_back({tr("Cancel job"), [page, id = job.id] { return cancelJob(page, id); }, "block"});
+    if (job.keepForBooks())
+        items.push_back({tr("Invoiced jobs stay for the books"), {}, "lock"});
+    else
+        items.push_back({tr("Delete job"), [page, id = job.id] { return deleteJob(page, id); }, "delete"});
+    return MenuButton{std::move(items), tr("More")};
 }
 
 }  // namespace
+
+// ---- the page ----------------------------------------------------------------------------------
 
 JobPage::JobPage(QString jobId, JobTab tab) : m_jobId(std::move(jobId)), m_tab(tab), m_focusedBefore(focusedJob().get()) {
     QTimer::singleShot(0, this, [this] { focusedJob().set(m_jobId); });
@@ -105,21 +111,38 @@ void JobPage::showTab(JobTab tab) {
     rebuild();
 }
 
+Task<bool> JobPage::mayLeave() { return mayDiscard(this, !m_newNote.isBlank() && store().job(m_jobId)); }
+
+View JobPage::tab() {
+    switch (m_tab) {
+        case JobTab::overview:
+            return part<OverviewTab>(m_jobId, &m_newNote);
+        case JobTab::checkIn:
+            return part<CheckInTab>(m_jobId);
+        case JobTab::diagnose:
+            return part<DiagnoseTab>(m_jobId);
+        case JobTab::repair:
+            return part<RepairTab>(m_jobId);
+        default:
+            return moneyTab(m_jobId);
+    }
+}
+
 View JobPage::build() {
     const Job* job = store().job(m_jobId);
     if (!job) return PageFrame{.body = Text{.text = tr("This job was deleted."), .textAlign = Qt::AlignHCenter}};
-    const auto message = [this, kind = messageKindFor(*job)] { return showMessageDialog(this, m_jobId, kind); };
-    const auto print = [this] { return printCheckIn(this, m_jobId); };
-    return PageFrame{.title = job->number,
-                     .body = Column{{devicePanel(this, store().device(job->deviceId), stageColor(job->status)),
-                                     customerPanel(this, store().customer(job->customerId)), intakePanel(*job)},
-                                    14},
-                     .actions = {StatusMenu{this, m_jobId, job->status}},
-                     .bottom = Wrap{{OutlinedButton{tr("Print receipt and label"), print, "print"},
-                                     Button{tr("Message customer"), message, "chat"}},
-                                    8,
-                                    8,
-                                    Spread::End}};
+
+    const Device* device = store().device(job->deviceId);
+    const auto message = [this] { return messageCustomer(this, m_jobId); };
+    const Views actions{when(isWide(this), [&] { return IconButton{"chat", tr("Message customer"), message}; }),
+                        StatusMenu{this, m_jobId, job->status}, moreMenu(this, *job)};
+    const TabBar tabs{{tr("Overview"), tr("Check-in"), tr("Diagnose"), tr("Repair"), tr("Money")},
+                      int(m_tab),
+                      [this](int chosen) { showTab(JobTab(chosen)); },
+                      {"dashboard", "inventory_2", "monitor_heart", "handyman", "payments"}};
+    return Column{{PageBar{.title = job->number, .subtitle = device ? device->title() : tr("Unknown device"), .actions = actions},
+                   tabs, tab().expand(), nextStepBar(this, *job)},
+                  0};
 }
 
 }  // namespace ui

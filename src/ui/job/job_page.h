@@ -4,7 +4,8 @@
 
 namespace ui {
 
-/// The page of one repair job.
+/// The page of one repair job: its work in five tabs, of which only the shown one exists,
+/// and below them what comes next.
 class JobPage : public ShopScreen {
 public:
     JobPage(QString jobId, JobTab tab);
@@ -13,10 +14,14 @@ public:
 
 protected:
     View build() override;
+    Task<bool> mayLeave() override;
 
 private:
+    View tab();
+
     const QString m_jobId;
     JobTab m_tab;
+    TextValue m_newNote;  ///< being written on the Overview; it outlives a look at another tab
     const QString m_focusedBefore;
 };
 

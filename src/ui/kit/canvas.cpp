@@ -71,6 +71,7 @@ void DropWidget::paintEvent(QPaintEvent*) {
 
 void Draggable::update(DragWidget& w) const {
     w.item = item;
+    w.handle = handle;
     w.box.show(child);
 }
 
@@ -95,6 +96,10 @@ bool DragWidget::eventFilter(QObject* watched, QEvent* event) {
     return follow(watched, event) || QWidget::eventFilter(watched, event);
 }
 
+bool DragWidget::isHandle(QObject* pressed) const {
+    return handle.isEmpty() || static_cast<QWidget*>(pressed)->accessibleName() == handle;
+}
+
 /// Returns true for what belongs to a drag and must not reach the control.
 bool DragWidget::follow(QObject* pressed, QEvent* event) {
     const auto type = event->type();
@@ -102,7 +107,7 @@ bool DragWidget::follow(QObject* pressed, QEvent* event) {
     const auto* mouse = static_cast<QMouseEvent*>(event);
     const QPoint at = mouse->globalPosition().toPoint();
     if (type == QEvent::MouseButtonPress) {
-        if (mouse->button() == Qt::LeftButton) m_from = at;
+        if (mouse->button() == Qt::LeftButton && isHandle(pressed)) m_from = at;
         return false;
     }
     if (type == QEvent::MouseButtonRelease) {

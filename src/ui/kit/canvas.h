@@ -78,7 +78,7 @@ public:
     DragWidget();
     ~DragWidget() override { drop(); }
     StackLayout box{this};
-    QString item;
+    QString item, handle;
 
 protected:
     void mousePressEvent(QMouseEvent*) override {}
@@ -88,6 +88,7 @@ protected:
 private:
     void watch(QObject* child);
     bool follow(QObject* pressed, QEvent* event);
+    bool isHandle(QObject* pressed) const;
     void lift(QObject* pressed);
     void carry(QPoint at);
     void hover(DropWidget* target);
@@ -104,6 +105,7 @@ private:
 struct Draggable {
     View child;
     QString item;
+    QString handle = {};  // the name of the control by which alone it is dragged; none: anywhere
     UI_ELEMENT(DragWidget)
 };
 

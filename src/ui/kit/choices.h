@@ -188,11 +188,12 @@ struct Segmented {
     UI_MODIFIERS
 };
 
-/// The tabs of a page, by their place.
+/// The tabs of a page, by their place. With icons, which stand above the labels, they fill the whole width.
 struct TabBar {
     QStringList tabs;
     int current = 0;
     Handler<int> onChanged;
+    QStringList icons = {};
     UI_ELEMENT(SegmentsWidget)
 };
 

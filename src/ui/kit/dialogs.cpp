@@ -37,11 +37,17 @@ struct Black {
 
 }  // namespace
 
-void PageFrame::update(ColumnWidget& w) const {
+void PageBar::update(BarWidget& w) const {
     const auto below = [&] { return oneLine(subtitle, type::small, color::dim); };
     const View titles = Column{{oneLine(title, type::title.sized(20)), when(!subtitle.isEmpty(), below)}, 0}.expand();
-    Views head{IconButton{leaveIcon, leaveLabel.isEmpty() ? ::tr("Back") : leaveLabel, leaveAction(w)}, titles, View(actions)};
-    const bool wide = isWide(&w);
+    const int side = isWide(&w) ? 16 : 8;
+    Bar{Row{{IconButton{leaveIcon, leaveLabel.isEmpty() ? ::tr("Back") : leaveLabel, leaveAction(w)}, titles, View(actions)}, 8},
+        true,
+        {side, 10, side, 11}}
+        .update(w);
+}
+
+void PageFrame::update(ColumnWidget& w) const {
     const int space = pagePadding(&w).left();
     const auto filling = [&] { return Black{View(body)}.expand(); };
     const auto padded = [&] {
@@ -49,7 +55,7 @@ void PageFrame::update(ColumnWidget& w) const {
         return scrolls ? Scroll{column}.expand() : View(column).expand();
     };
     Column{{
-               Bar{Row{std::move(head), 8}, true, {wide ? 16 : 8, 10, wide ? 16 : 8, 11}},
+               PageBar{title, subtitle, actions, leaveIcon, leaveLabel},
                picture ? filling() : padded(),
                when(bool(bottom),
                     [&] { return Bar{View(bottom).maxWidth(bodyWidth).align(Qt::AlignHCenter), false, {space, 13, space, 12}}; }),

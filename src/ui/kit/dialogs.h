@@ -6,6 +6,20 @@
 /// of pages and dialogs.
 namespace ui {
 
+struct BarWidget : ColumnWidget {
+    bool atTop = true;
+    void paintEvent(QPaintEvent*) override;
+};
+/// The bar at the top of a page, with the way back.
+struct PageBar {
+    QString title;
+    QString subtitle = {};  // on one line below the title
+    Views actions = {};
+    QString leaveIcon = QStringLiteral("arrow_back");  // "close" for a form
+    QString leaveLabel = {};                           // none: "Back"
+    UI_ELEMENT(BarWidget)
+};
+
 /// What a pushed page shows: a bar with the way back, a scrolling body of
 /// limited width, and a fixed strip at the bottom. A picture fills the page instead.
 struct PageFrame {
@@ -22,10 +36,6 @@ struct PageFrame {
     UI_ELEMENT(ColumnWidget)
 };
 
-struct BarWidget : ColumnWidget {
-    bool atTop = true;
-    void paintEvent(QPaintEvent*) override;
-};
 /// A strip across the window: black with a line below at the top, darkened glass
 /// with a line above at the bottom. Short messages stand above a bottom bar.
 struct Bar {

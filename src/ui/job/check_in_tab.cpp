@@ -1,0 +1,263 @@
+#include "ui/job/check_in_tab.h"
+
+#include <QFile>
+
+#include "models/format.h"
+#include "reports/job_documents.h"
+#include "ui/job/job_actions.h"
+#include "ui/pads/pattern_pad.h"
+#include "ui/pads/signature_pad.h"
+#include "ui/pages.h"
+#include "ui/shared/common.h"
+#include "ui/shared/files.h"
+#include "ui/shared/thumbnail.h"
+#include "ui/shared/tinted.h"
+#include "util/worker.h"
+
+namespace ui {
+namespace {
+
+constexpr int tileSide = 104;
+
+View hint(const QString& text) { return Text{text, type::small, color::dim}; }
+
+View postPanel(const Job& job) {
+    const QString tracking = job.returnTracking.isEmpty() ? QString() : " · " + job.returnTracking;
+    const auto cameWith = [&] { return hint(::tr("Came with {tracking}", {{"tracking", job.inboundTracking}})); };
+    const auto sentBack = [&] {
+        return Text{::tr("Sent back {date}{tracking}", {{"date", fmtDate(*job.shippedAt)}, {"tracking", tracking}}), type::small,
+                    color::good};
+    };
+    const QString address = job.returnAddress.isEmpty() ? QStringLiteral("–") : job.returnAddress;
+    return Panel{
+        Row{{Icon{"local_shipping", 24, color::dim},
+             Column{{Text{::tr("Received by post"), type::label}, when(!job.inboundTracking.isEmpty(), cameWith),
+                     hint(::tr("Back to: {address}", {{"address", address}})), when(job.shippedAt.has_value(), sentBack)},
+                    2}
+                 .expand()},
+            14,
+            Cross::Start}};
+}
+
+}  // namespace
+
+CheckInTab::CheckInTab(QString jobId)
+    : m_jobId(std::move(jobId)),
+      m_accessories(this, textOf(m_jobId, &Job::accessories)),
+      m_condition(this, textOf(m_jobId, &Job::condition)),
+      m_code(this, textOf(m_jobId, &Job::unlockCode)) {}
+
+View CheckInTab::build() {
+    const Job* job = store().job(m_jobId);
+    if (!job) return {};
+    const View paper = Column{{Text{tr("Print"), type::section}.pad(0, 4, 0, 2), documentCard(m_jobId, JobDoc::intake),
+                               documentCard(m_jobId, JobDoc::label, true,
+                                            tr("QR label ({size}). Scan it on the Jobs screen to open this job.",
+                                               {{"size", label(store().settings().labelSize)}}))},
+                              12};
+    const Views left{handedIn(), photos(*job)}, right{unlocking(*job), signature(*job), paper};
+    const auto panels = [&]() -> View {
+        if (!isWide(this)) return Views{View(left), View(right)};
+        return Row{{Column{left, 16}.expand(), Column{right, 16}.expand()}, 16, Cross::Start};
+    };
+    return Scroll{Column{{when(job->byPost, [&] { return postPanel(*job); }), panels()}, 16}.pad(pagePadding(this).left())};
+}
+
+View CheckInTab::handedIn() {
+    return Panel{Column{{SectionTitle{tr("Handed in")}.pad(0, 0, 0, -6),
+                         Field{.value = &m_accessories,
+                               .label = tr("Left with the device"),
+                               .hint = tr("Charger, case, cables, SIM card, remote, box…"),
+                               .lines = 2},
+                         Field{.value = &m_condition,
+                               .label = tr("Condition at check-in"),
+                               .hint = tr("Scratches, dents, cracked glass, missing screws, liquid marks…"),
+                               .lines = 2,
+                               .maxLines = 3}},
+                        12}};
+}
+
+// ---- photos ----------------------------------------------------------------------------------------
+
+View CheckInTab::photos(const Job& job) {
+    bool complete = true;
+    const auto tile = [&](const JobPhoto& photo) {
+        const auto small = m_thumbnails.constFind(photo.file);
+        const bool known = small != m_thumbnails.constEnd();
+        complete = complete && known;
+        const View picture =
+            Stack{{Tinted{Spacer{}, color::input, 10},
+                   when(known && small->isEmpty(), [] { return Icon{"broken_image", 28, color::faint}.align(Qt::AlignCenter); }),
+                   when(known && !small->isEmpty(), [&] { return Image{.bytes = *small, .fit = Fit::Cover, .radius = 10}; })}}
+                .width(tileSide)
+                .height(tileSide);
+        return Clickable{picture, [this, file = photo.file] { return showPhoto(this, m_jobId, file); },
+                         tr("Photo") + ' ' + fmtDateTime(photo.at), 10}
+            .key(photo.file);
+    };
+    const Views tiles = each(job.photos, tile);
+    if (!complete) loadThumbnails();
+
+    const QString title = tr("Photos ({count})", {{"count", job.photos.size()}});
+    return Panel{Column{{
+        SectionTitle{title, when(m_addsPhotos, [] { return ProgressRing{.size = 18}; })}.pad(0, 0, 0, -8),
+        when(tiles.empty(),
+             [] { return hint(::tr("Photograph every side of the device before you start, so its condition is on record.")); }),
+        when(!tiles.empty(), [&] { return Wrap{tiles}; }),
+        OutlinedButton{tr("Add photos"), m_addsPhotos ? Action() : Action([this] { addPhotos(); }), "photo_library"}.pad(0, 4, 0,
+                                                                                                                         0),
+    }}};
+}
+
+Flow CheckInTab::loadThumbnails() {
+    if (std::exchange(m_loads, true)) co_return;
+    const Alive here(this);
+    const auto missing = [this]() -> QString {
+        const Job* job = store().job(m_jobId);
+        for (const JobPhoto& photo : job ? job->photos : QList<JobPhoto>())
+            if (!m_thumbnails.contains(photo.file)) return photo.file;
+        return {};
+    };
+    for (QString file = missing(); !file.isEmpty(); file = missing()) {
+        const QByteArray small = co_await onWorker([path = store().mediaFile(file)] {
+            QFile photo(path);
+            return photo.open(QIODevice::ReadOnly) ? thumbnailOf(photo, 3 * tileSide) : QByteArray();
+        });
+        if (!here) co_return;
+        m_thumbnails.insert(file, small);
+        rebuild();
+    }
+    m_loads = false;
+}
+
+Flow CheckInTab::addPhotos() {
+    const Alive here(this);
+    const QString jobId = m_jobId;  // all that were chosen are added, even when the tab is left
+    if (!mayWrite(this)) co_return;
+    m_addsPhotos = true;
+    rebuild();
+    try {
+        for (const PickedPhoto& photo : co_await pickPhotos(this)) co_await store().addPhoto(jobId, photo.bytes, photo.extension);
+    } catch (...) {
+        if (here) snack(this, photoErrorMessage(std::current_exception()));
+    }
+    if (!here) co_return;
+    m_addsPhotos = false;
+    rebuild();
+}
+
+// ---- signature -------------------------------------------------------------------------------------
+
+View CheckInTab::signature(const Job& job) {
+    const bool isSigned = !job.intakeSignature.isEmpty();
+    const auto shown = [&] {
+        const View paper = Tinted{Image{.file = store().mediaFile(job.intakeSignature)}.pad(8), color::text, 10}.height(110);
+        const QString date = fmtDateTime(job.intakeSignedAt.value_or(job.createdAt));
+        return Column{{paper, Text{tr("Signed {date}", {{"date", date}}), type::small.sized(12), color::dim}}, 6};
+    };
+    return Panel{Column{{
+        SectionTitle{tr("Customer signature")}.pad(0, 0, 0, -8),
+        isSigned ? View(shown()) : hint(tr("Let the customer confirm the details and accept your terms on screen.")),
+        Button{isSigned ? tr("Sign again") : tr("Sign now"), [this] { sign(); }, "draw"}.pad(0, 4, 0, 0),
+    }}};
+}
+
+Flow CheckInTab::sign() {
+    const Alive here(this);
+    if (!mayWrite(this)) co_return;
+    const QByteArray png = co_await captureSignature(
+        this, tr("I confirm the device details, condition and accessories above and accept the repair terms."),
+        tr("Customer signature"));
+    if (png.isEmpty() || !here) co_return;
+    try {
+        co_await store().setSignature(m_jobId, png, false);
+    } catch (...) {
+        const QString error = friendlyError(std::current_exception());
+        if (here) snack(this, tr("Could not save signature: {error}", {{"error", error}}));
+    }
+}
+
+// ---- unlocking ---------------------------------------------------------------------------------------
+
+View CheckInTab::unlocking(const Job& job) {
+    if (job.unlockCode.isEmpty()) m_code.showStored();  // a deleted code goes from the screen at once
+    const std::pair<UnlockKind, QString> kinds[] = {
+        {UnlockKind::code, tr("Passcode")}, {UnlockKind::pattern, tr("Pattern")}, {UnlockKind::none, tr("None / not given")}};
+    const auto chip = [&](const std::pair<UnlockKind, QString>& choice) {
+        return Chip{choice.second, job.unlockKind == choice.first, [this, kind = choice.first] { changeUnlockKind(kind); }};
+    };
+    return Panel{Column{{SectionTitle{tr("Unlocking")}.pad(0, 0, 0, -8), Wrap{each(kinds, chip), 6, 6},
+                         View(unlockSecret(job)).pad(0, 2, 0, 0), terms(job)},
+                        10}};
+}
+
+View CheckInTab::unlockSecret(const Job& job) {
+    const bool isLocked = job.unlockKind == UnlockKind::code || job.unlockKind == UnlockKind::pattern;
+    if (isLocked && job.status == JobStatus::collected && !job.hasUnlockSecret()) return hint(tr("Deleted at hand-over."));
+    if (!isLocked) return hint(tr("Ask for the code if you need to test the device after the repair."));
+    if (job.unlockKind == UnlockKind::code)
+        return Field{.value = &m_code,
+                     .label = tr("Passcode, PIN or password"),
+                     .input = Input::Password,
+                     .help = tr("Never printed. Deleted automatically when the device is handed over.")};
+    const bool drawn = !job.unlockPattern.isEmpty();
+    return Row{{when(drawn, [&] { return patternPicture(job.unlockPattern, 84); }),
+                Column{{OutlinedButton{drawn ? tr("Draw again") : tr("Draw pattern"), [this] { drawPattern(); }, "pattern"},
+                        Text{tr("Never printed. Deleted at hand-over."), type::small.sized(12), color::dim}},
+                       6}
+                    .expand()},
+               12};
+}
+
+Flow CheckInTab::changeUnlockKind(UnlockKind kind) {
+    const Alive here(this);
+    const Job* job = store().job(m_jobId);
+    if (!job || job->unlockKind == kind) co_return;
+    const Question question{
+        .title = tr("Delete the passcode?"),
+        .message = tr("The passcode or pattern saved on this job is deleted when you change how the device is unlocked."),
+        .confirmLabel = tr("Delete"),
+        .destructive = true};
+    if (job->hasUnlockSecret() && (!co_await confirm(this, question) || !here)) co_return;
+    changeJob(this, m_jobId, [&](Job& stored) {
+        stored.unlockKind = kind;
+        if (kind != UnlockKind::code) stored.unlockCode.clear();
+        if (kind != UnlockKind::pattern) stored.unlockPattern.clear();
+    });
+}
+
+Flow CheckInTab::drawPattern() {
+    const Alive here(this);
+    const QString pattern = co_await capturePattern(this);
+    if (here && !pattern.isEmpty()) changeJob(this, m_jobId, [&](Job& stored) { stored.unlockPattern = pattern; });
+}
+
+// ---- terms -----------------------------------------------------------------------------------------------
+
+View CheckInTab::terms(const Job& job) {
+    QStringList all = store().settings().intakeTerms + job.intakeTerms;  // also those that the shop has dropped since
+    all.removeDuplicates();
+    const auto accepted = [&](const QString& term) { return job.intakeTerms.contains(term); };
+    const bool complete = std::all_of(all.begin(), all.end(), accepted);
+    const auto tickAll = [&] {
+        return TextButton{complete ? tr("Untick all") : tr("Tick all"), [=, this] { acceptTerms(all, !complete); }};
+    };
+    const auto row = [&](const QString& term) {
+        return CheckBox{term, accepted(term), [this, term](bool on) { acceptTerms({term}, on); }}.key(term);
+    };
+    return Column{
+        {SectionTitle{tr("Terms the customer accepts"), when(!all.isEmpty(), tickAll)}.pad(0, 8, 0, -10), each(all, row),
+         when(all.isEmpty(), [] { return hint(::tr("Add check-in terms in Settings.")); }),
+         Text{tr("Ticked terms are printed on the repair receipt above the signature."), type::small.sized(12), color::dim}.pad(
+             0, 4, 0, 0)},
+        2};
+}
+
+void CheckInTab::acceptTerms(const QStringList& terms, bool accepted) {
+    changeJob(this, m_jobId, [&](Job& stored) {
+        for (const QString& term : terms) stored.intakeTerms.removeOne(term);
+        if (accepted) stored.intakeTerms << terms;
+    });
+}
+
+}  // namespace ui

@@ -1,0 +1,36 @@
+#pragma once
+#include "ui/shared/live_text.h"
+#include "ui/shared/shop.h"
+
+namespace ui {
+
+/// What was handed in, in which state, how it is unlocked and what the customer signed.
+class CheckInTab : public ShopScreen {
+public:
+    explicit CheckInTab(QString jobId);
+
+protected:
+    View build() override;
+
+private:
+    View handedIn();
+    View photos(const Job& job);
+    View signature(const Job& job);
+    View unlocking(const Job& job);
+    View unlockSecret(const Job& job);
+    View terms(const Job& job);
+
+    Flow addPhotos();
+    Flow loadThumbnails();
+    Flow sign();
+    Flow changeUnlockKind(UnlockKind kind);
+    Flow drawPattern();
+    void acceptTerms(const QStringList& terms, bool accepted);
+
+    const QString m_jobId;
+    LiveText m_accessories, m_condition, m_code;
+    bool m_addsPhotos = false, m_loads = false;
+    QHash<QString, QByteArray> m_thumbnails;  ///< by media file; empty: it can't be shown
+};
+
+}  // namespace ui

@@ -1,0 +1,383 @@
+#include "ui/job/diagnose_tab.h"
+
+#include "models/format.h"
+#include "ui/job/job_actions.h"
+#include "ui/shared/common.h"
+#include "ui/shared/customers_and_devices.h"
+#include "ui/shared/tinted.h"
+
+namespace ui {
+namespace {
+
+constexpr QColor amber = argb(0xFFB09000);
+constexpr int gap = 16, cardGap = 12, summaryWidth = 340;
+
+/// How wide a panel's content is that takes the whole page.
+int pageRoom(const QWidget* tab) { return tab->window()->width() - 2 * pagePadding(tab).left(); }
+int insidePanel(int width) { return width - Panel{}.padding.left() - Panel{}.padding.right(); }
+
+bool isDone(const CheckResult& check) { return check.status != CheckStatus::notTested; }
+bool isProblem(const CheckResult& check) { return check.status == CheckStatus::warn || check.status == CheckStatus::fail; }
+
+}  // namespace
+
+DiagnoseTab::DiagnoseTab(QString jobId) : m_jobId(std::move(jobId)), m_findings(this, textOf(m_jobId, &Job::findings)) {}
+
+// ---- groups ------------------------------------------------------------------------------------------
+
+std::vector<DiagnoseTab::Group> DiagnoseTab::groupsOf(const QList<CheckResult>& checks) {
+    std::vector<Group> groups;
+    for (const CheckResult& check : checks) {
+        if (check.automated && check.status == CheckStatus::info) continue;
+        const Group wanted{check.automated, check.category, {}};
+        auto group = std::find_if(groups.begin(), groups.end(), [&](const Group& other) { return other.isSame(wanted); });
+        if (group == groups.end()) group = groups.insert(groups.end(), wanted);
+        group->checks << check;
+    }
+    return groups;
+}
+
+int DiagnoseTab::Group::done() const { return int(std::count_if(checks.begin(), checks.end(), isDone)); }
+
+QColor DiagnoseTab::Group::color() const {
+    const auto has = [&](CheckStatus status) { return std::ranges::find(checks, status, &CheckResult::status) != checks.end(); };
+    return has(CheckStatus::fail)        ? color::error
+           : has(CheckStatus::warn)      ? color::warn
+           : has(CheckStatus::notTested) ? color::dim
+                                         : color::good;
+}
+
+QString DiagnoseTab::Group::icon() const {
+    static const QHash<QString, const char*> icons{{"power", "power_settings_new"},
+                                                   {"display", "monitor"},
+                                                   {"battery", "battery_charging_full"},
+                                                   {"cameras", "photo_camera"},
+                                                   {"camera", "photo_camera"},
+                                                   {"imaging", "photo_camera"},
+                                                   {"lens", "camera"},
+                                                   {"audio", "volume_up"},
+                                                   {"output", "volume_up"},
+                                                   {"outputs", "volume_up"},
+                                                   {"inputs", "input"},
+                                                   {"inputs / outputs", "input"},
+                                                   {"controls", "tune"},
+                                                   {"connectivity", "wifi"},
+                                                   {"link", "wifi"},
+                                                   {"sensors", "sensors"},
+                                                   {"biometrics", "fingerprint"},
+                                                   {"storage", "storage"},
+                                                   {"media", "storage"},
+                                                   {"thermal", "thermostat"},
+                                                   {"security", "shield"},
+                                                   {"drive", "rotate_right"},
+                                                   {"tonearm", "album"},
+                                                   {"flight", "flight"},
+                                                   {"brakes", "electric_scooter"},
+                                                   {"wheels", "electric_scooter"},
+                                                   {"frame", "electric_scooter"},
+                                                   {"lights", "lightbulb"},
+                                                   {"condition", "auto_awesome"},
+                                                   {"custom", "add_task"}};
+    return icons.value(category.toLower(), "checklist");
+}
+
+// ---- the tab ---------------------------------------------------------------------------------------------
+
+View DiagnoseTab::build() {
+    const Job* job = store().job(m_jobId);
+    if (!job) return {};
+    const HealthReport health = HealthScore::evaluate(job->checks);
+    const std::vector<Group> groups = groupsOf(job->checks);
+
+    const auto information = [&](int width) {
+        const auto cell = [](const std::pair<QString, QString>& row) {
+            return Column{{Row{{Text{row.first, type::small, color::dim}.width(150),
+                                selectable(row.second, type::small.sized(13.5).semibold()).expand()},
+                               0,
+                               Cross::Start}
+                               .pad(0, 7, 0, 6),
+                           Divider{0}},
+                          0};
+        };
+        const auto rows = deviceInformation(*job, store().device(job->deviceId));
+        const qsizetype half = insidePanel(width) >= 560 ? (rows.size() + 1) / 2 : rows.size();
+        const auto column = [&](const auto& some) { return Column{each(some, cell), 0}.expand(); };
+        return Panel{Column{{SectionTitle{tr("Device information")}.pad(0, 0, 0, -6),
+                             Row{{column(rows.first(half)), when(half < rows.size(), [&] { return column(rows.sliced(half)); })},
+                                 28,
+                                 Cross::Start}},
+                            0}};
+    };
+    const int width = pageRoom(this);
+    const auto overview = [&]() -> View {
+        if (!isWide(this)) return Views{summary(*job, health, groups), information(width), groupChips(groups)};
+        const View beside = Column{
+            {information(width - summaryWidth - gap), when(!groups.empty(), [&] { return Panel{groupChips(groups)}; })}, gap};
+        return Row{{summary(*job, health, groups).width(summaryWidth), View(beside).expand()}, gap, Cross::Start};
+    };
+    const View findings =
+        Panel{Column{{SectionTitle{tr("Findings")}.pad(0, 0, 0, -4),
+                      Field{.value = &m_findings,
+                            .label = {},
+                            .hint = tr("Diagnosis summary for the customer: root cause, recommended repair, risks…"),
+                            .lines = 3,
+                            .maxLines = 5}
+                          .name(tr("Findings"))}}};
+    return Scroll{Column{
+        {overview(), Column{{Text{tr("Checklist"), type::section.sized(18).bold()}, filters(*job, health), cards(groups)}, 12},
+         findings},
+        gap}
+                      .pad(pagePadding(this).left())};
+}
+
+View DiagnoseTab::summary(const Job& job, const HealthReport& health, const std::vector<Group>& groups) {
+    const Device* device = store().device(job.deviceId);
+    const DeviceType kind = device ? device->type : DeviceType::other;
+    const int tested = health.passed + health.warned + health.failed;
+    int done = 0, total = 0;
+    for (const Group& group : groups) {
+        done += group.done();
+        total += int(group.checks.size());
+    }
+    const auto provisional = [&] {
+        return Text{tr("{tested} of {total} checks tested", {{"tested", tested}, {"total", tested + health.untested}}),
+                    type::small.sized(12.5), amber};
+    };
+    const auto showRest = [this] { show(Shown::todo, {}); };
+    const QString counts = tr("{pass} pass · {warn} attention · {fail} fail",
+                              {{"pass", health.passed}, {"warn", health.warned}, {"fail", health.failed}});
+    return Panel{
+        Column{{
+                   Row{{IconBadge{iconOf(kind), color::accentSoft, 64},
+                        Column{{Text{device ? device->title() : tr("Device"), type::section.bold(), color::text, 2},
+                                Text{label(kind) + " · " + job.number, type::small, color::dim}},
+                               2}
+                            .expand()},
+                       14},
+                   Row{{ScoreRing{health.score, 84},
+                        Column{{Text{tr("Health score"), type::small, color::dim},
+                                Text{trLabel(health.grade()), type::section.sized(18).bold(), scoreColor(health.score)},
+                                Text{counts, type::small.sized(12.5), color::dim}, when(health.provisional(), provisional)},
+                               2}
+                            .expand()},
+                       16},
+                   Column{{Wrap{{Text{tr("{done} of {total} checked", {{"done", done}, {"total", total}}), type::small},
+                                 when(health.untested > 0, [&] { return TextButton{tr("Show what's left"), showRest}; })},
+                                8,
+                                0,
+                                Spread::Between},
+                           ProgressBar{total ? double(done) / total : 0, 6, color::good}},
+                          4},
+                   when(!job.scanProfile.isEmpty() && device,
+                        [&] { return TextButton{tr("Copy specs to device record"), [this] { copySpecs(); }}; }),
+               },
+               16}};
+}
+
+void DiagnoseTab::show(Shown shown, std::optional<Group> group) {
+    m_shown = shown;
+    m_group = std::move(group);
+    rebuild();
+}
+
+View DiagnoseTab::groupChips(const std::vector<Group>& groups) {
+    return Wrap{
+        each(groups,
+             [&](const Group& group) {
+                 const bool chosen = m_group && m_group->isSame(group);
+                 const QString category = trLabel(group.category);
+                 const QString name = group.automated ? category + " ·  " + tr("scan") : category;
+                 const QString count = QString("%1/%2").arg(group.done()).arg(group.checks.size());
+                 const auto choose = [this, group, chosen] { show(m_shown, chosen ? std::nullopt : std::optional(group)); };
+                 const View face =
+                     Row{{Icon{group.icon(), 20, group.color()},
+                          Column{{oneLine(name, type::small.semibold()), Text{count, type::small.sized(12), group.color()}}, 0}
+                              .expand()},
+                         10}
+                         .pad(12, 8, 10, 8);
+                 const QColor border = chosen ? color::accentSoft : color::line;
+                 return Tinted{Clickable{face, choose, name, 14, chosen}, color::input, 14, border}.width(156);
+             }),
+        10, 10};
+}
+
+// ---- the checklist -----------------------------------------------------------------------------------------
+
+View DiagnoseTab::filters(const Job& job, const HealthReport& health) {
+    const Options<Shown> choices{{Shown::all, tr("All")},
+                                 {Shown::todo, tr("To check ({n})", {{"n", health.untested}})},
+                                 {Shown::problems, tr("Problems ({n})", {{"n", health.warned + health.failed}})}};
+    const Device* device = store().device(job.deviceId);
+    const QString reload =
+        device ? tr("Reload {type} checklist", {{"type", label(device->type).toLower()}}) : tr("Reload checklist");
+    const auto reloadNow = [this] {
+        if (mayWrite(this)) store().reloadChecklist(m_jobId);
+    };
+    const auto chosenGroup = [&] { return Chip{trLabel(m_group->category), true, [this] { show(m_shown, {}); }, "close"}; };
+    return Wrap{{Segmented<Shown>{m_shown, choices, [this](Shown shown) { show(shown, m_group); }},
+                 when(m_group.has_value(), chosenGroup),
+                 MenuButton{{{tr("Custom check"), [this] { addCheck(); }, "add_task"},
+                             {tr("Mark untested as {status}", {{"status", label(CheckStatus::pass)}}),
+                              [this] { passRemaining(); }, "done_all"},
+                             {reload, reloadNow, "refresh"}},
+                            tr("More")}},
+                10};
+}
+
+View DiagnoseTab::cards(const std::vector<Group>& groups) {
+    const auto isShown = [this](const CheckResult& check) {
+        return m_shown == Shown::all || (m_shown == Shown::todo ? !isDone(check) : isProblem(check));
+    };
+    const bool wide = isWide(this);
+    const int width = insidePanel(wide ? (pageRoom(this) - cardGap) / 2 : pageRoom(this));
+    Views columns[2];
+    qsizetype heights[2] = {0, 0};
+    for (Group group : groups) {
+        if (m_group && !m_group->isSame(group)) continue;
+        group.checks.removeIf([&](const CheckResult& check) { return !isShown(check); });
+        if (group.checks.isEmpty()) continue;
+        const int column = wide && heights[0] > heights[1];
+        heights[column] += group.checks.size() + 2;
+        columns[column].push_back(card(group, width));
+    }
+    if (columns[0].empty())
+        return Panel{Text{m_shown == Shown::problems ? tr("No problems found so far.") : tr("Everything here has been checked."),
+                          type::body, color::dim}};
+    if (!wide) return Column{columns[0], cardGap};
+    return Row{{Column{columns[0], cardGap}.expand(), Column{columns[1], cardGap}.expand()}, cardGap, Cross::Start};
+}
+
+View DiagnoseTab::card(const Group& group, int width) {
+    const QString category = trLabel(group.category);
+    const QString title = group.automated ? tr("Live scan") + " · " + category : category;
+    constexpr Type capitals{12, QFont::DemiBold, 1.2, 1.3};
+    return Panel{
+        Column{{Row{{Icon{group.icon(), 18, group.automated ? color::accentSoft : color::dim},
+                     Text{title.toUpper(), capitals, color::dim}.expand(), Tinted{Spacer{}, group.color(), 4}.width(8).height(8)},
+                    10}
+                    .pad(0, 0, 0, 10),
+                each(group.checks, [&](const CheckResult& check) { return row(check, width); })},
+               0}}
+        .key(title);
+}
+
+View DiagnoseTab::row(const CheckResult& check, int width) {
+    const auto critical = [] { return Icon{"priority_high", 16, amber}.tooltip(::tr("Critical")).name(::tr("Critical")); };
+    const View texts =
+        Column{{Text{trLabel(check.label), type::label},
+                when(!check.detail.isEmpty(), [&] { return Text{check.detail, type::small.sized(12.5), color::dim}; })},
+               2}
+            .expand();
+    const View name = Clickable{Row{{when(check.weight > 4, critical), texts}, 4}.pad(0, 4, 0, 4),
+                                [this, check] { editCheck(check); }, trLabel(check.label), 8};
+    const auto setStatus = [this, key = check.key](CheckStatus status) {
+        change(key, [&](CheckResult& stored) { stored.status = status; });
+    };
+    const View result = check.status == CheckStatus::info ? View(Pill{label(CheckStatus::info), color::accentSoft})
+                                                          : View(StatusToggle{check.status, setStatus});
+    const View content = width >= 430 * textScale() ? View(Row{{View(name).expand(), result}, 10})
+                                                    : View(Column{{name, View(result).align(Qt::AlignLeft)}, 6});
+    return Column{{Divider{0}, View(content).pad(0, 7, 0, 7)}, 0}.key(check.key);
+}
+
+void DiagnoseTab::change(const QString& key, const std::function<void(CheckResult&)>& edit) {
+    changeJob(this, m_jobId, [&](Job& job) {
+        const auto check = std::ranges::find(job.checks, key, &CheckResult::key);
+        if (check != job.checks.end()) edit(*check);
+    });
+}
+
+// ---- what the menu and the rows do ------------------------------------------------------------------------
+
+Flow DiagnoseTab::addCheck() {
+    const Alive here(this);
+    const auto answer =
+        co_await promptText(this, {.title = tr("Add custom check"), .label = tr("What was tested?"), .confirmLabel = tr("Add")});
+    const QString tested = answer.value_or(QString()).trimmed();
+    if (tested.isEmpty() || !here) co_return;
+    changeJob(this, m_jobId, [&](Job& job) {
+        job.checks << CheckResult{.key = "c." + newId(), .category = TL_TEXT("Custom"), .label = tested};
+    });
+}
+
+void DiagnoseTab::passRemaining() {
+    const Job* job = store().job(m_jobId);
+    QStringList keys;
+    for (const CheckResult& check : job ? job->checks : QList<CheckResult>())
+        if (!check.automated && !isDone(check)) keys << check.key;
+    const auto turn = [keys, id = m_jobId](QWidget* from, CheckStatus before, CheckStatus after) {
+        return changeJob(from, id, [&](Job& stored) {
+            for (CheckResult& check : stored.checks)
+                if (!check.automated && check.status == before && keys.contains(check.key)) check.status = after;
+        });
+    };
+    if (keys.isEmpty() || !turn(this, CheckStatus::notTested, CheckStatus::pass)) return;
+    undoSnack(this,
+              trn(double(keys.size()), "{n} check marked as {status}", "{n} checks marked as {status}",
+                  {{"status", label(CheckStatus::pass)}}),
+              [turn, window = QPointer(window())] { turn(window, CheckStatus::pass, CheckStatus::notTested); });
+}
+
+namespace {
+
+/// Asks for the detail of a check; none when it is to be removed.
+class CheckDialog : public ScreenWith<std::optional<QString>> {
+public:
+    explicit CheckDialog(CheckResult check) : m_check(std::move(check)), m_detail(m_check.detail) {}
+
+protected:
+    View build() override {
+        const auto remove = [this] { finish(std::nullopt); };
+        const auto removal = [&] { return TextButton{.label = tr("Remove"), .onClick = remove, .destructive = true}; };
+        return DialogFrame{
+            trLabel(m_check.label),
+            Field{.value = &m_detail, .label = tr("Details / measurement"), .lines = 2, .maxLines = 3, .autofocus = true},
+            {when(m_check.isCustom() || m_check.automated, removal), TextButton{tr("Cancel"), [this] { close(); }},
+             Button{tr("Save"), [this] { finish(m_detail.trimmed()); }}}};
+    }
+
+private:
+    const CheckResult m_check;
+    TextValue m_detail;
+};
+
+}  // namespace
+
+Flow DiagnoseTab::editCheck(CheckResult check) {
+    const Alive here(this);
+    const auto answer = co_await showDialog<CheckDialog>(this, check);
+    if (!answer || !here) co_return;
+    if (*answer) {
+        if (**answer != check.detail) change(check.key, [&](CheckResult& stored) { stored.detail = **answer; });
+        co_return;
+    }
+    const Job* job = store().job(m_jobId);
+    if (!job) co_return;
+    const auto stored = std::ranges::find(job->checks, check.key, &CheckResult::key);
+    if (stored == job->checks.end()) co_return;
+    const CheckResult removed = *stored;  // it may have another result by now
+    removeEntry(this, m_jobId, &Job::checks, removed, stored - job->checks.begin(),
+                tr("Removed {line}", {{"line", trLabel(removed.label)}}));
+}
+
+Flow DiagnoseTab::copySpecs() {
+    const Alive here(this);
+    const Job* job = store().job(m_jobId);
+    const Device* device = job ? store().device(job->deviceId) : nullptr;
+    if (!device) co_return;
+    constexpr std::pair<const char*, const char*> facts[] = {{"brand", TL_TEXT("Brand")},
+                                                             {"model", TL_TEXT("Model")},
+                                                             {"serial", TL_TEXT("Serial number / IMEI")},
+                                                             {"osVersion", TL_TEXT("Operating system")},
+                                                             {"cpu", TL_TEXT("Processor")},
+                                                             {"ram", TL_TEXT("Memory")}};
+    const auto profile = job->scanProfile;
+    const QString deviceId = device->id;
+    QStringList lines{tr("Copy these scanned values into {device}:", {{"device", device->title()}}), {}};
+    for (const auto& [key, name] : facts)
+        if (const QString value = profile.value(key); !value.isEmpty()) lines << tr(name) + ": " + value;
+    const Question question{.title = tr("Update device record?"), .message = lines.join('\n'), .confirmLabel = tr("Update")};
+    if (co_await confirm(this, question) && here && mayWrite(this)) store().applyProfileToDevice(deviceId, profile);
+}
+
+}  // namespace ui

@@ -1,0 +1,142 @@
+#include "ui/job/next_step.h"
+
+#include "models/format.h"
+#include "models/money.h"
+#include "ui/job/job_actions.h"
+#include "ui/messages/message_dialog.h"
+#include "ui/pages.h"
+#include "ui/shared/common.h"
+#include "ui/shared/tinted.h"
+
+namespace ui {
+
+// ---- what the buttons do -----------------------------------------------------------------------
+
+namespace {
+
+void startDiagnosis(QWidget* page, const QString& jobId) {
+    if (!mayWrite(page)) return;
+    store().setStatus(jobId, JobStatus::diagnosing);
+    showJobTab(page, JobTab::diagnose);
+}
+
+Task<> sendQuote(QWidget* page, QString jobId) {
+    const Job* job = store().job(jobId);
+    if (!job) co_return;
+    if (job->lineItems.isEmpty()) {
+        showJobTab(page, JobTab::repair);
+        snack(page, tr("Add parts and labour first."));
+        co_return;
+    }
+    if (!mayWrite(page)) co_return;
+    store().markQuoteSent(jobId);
+    co_await tellCustomer(page, jobId, MessageKind::quote);
+}
+
+void repairWithoutQuote(QWidget* page, const QString& jobId) {
+    if (!mayWrite(page)) return;
+    store().approveQuote(jobId);
+    showJobTab(page, JobTab::repair);
+}
+
+Task<> customerSaidYes(QWidget* widget, QString jobId) {
+    const Caller page(widget);
+    if (!mayWrite(page)) co_return;
+    co_await approveQuoteFlow(page, jobId);
+    showJobTab(page, JobTab::repair);
+}
+
+Task<> markReady(QWidget* page, QString jobId) {
+    if (!mayWrite(page)) co_return;
+    store().setStatus(jobId, JobStatus::ready);
+    co_await tellCustomer(page, jobId, MessageKind::ready);
+}
+
+// ---- what comes next -----------------------------------------------------------------------------
+
+struct NextStep {
+    QString prompt;
+    Views buttons;
+};
+
+NextStep nextStepOf(QWidget* page, const Job& job) {
+    const auto run = [page, id = job.id](auto action) { return Action([=] { return action(page, id); }); };
+    const QString amount = fmtMoney(job.totals(store().settings()).gross);
+    switch (job.status) {
+        case JobStatus::intake: {
+            if (!job.intakeSignature.isEmpty())
+                return {tr("Checked in and signed"), {Button{tr("Start diagnosis"), run(startDiagnosis), "play_arrow"}}};
+            const auto toCheckIn = [page] { showJobTab(page, JobTab::checkIn); };
+            return {tr("Finish the check-in with the customer"),
+                    {Button{tr("Photos and signature"), toCheckIn, "inventory_2"},
+                     OutlinedButton{tr("Start diagnosis"), run(startDiagnosis)}}};
+        }
+        case JobStatus::diagnosing: {
+            const bool quoted = !job.lineItems.isEmpty();
+            return {quoted ? tr("Diagnosis done?") : tr("Add parts and labour, then send the quote"),
+                    {Button{quoted ? tr("Send quote · {amount}", {{"amount", amount}}) : tr("Send quote"), run(sendQuote),
+                            "request_quote"},
+                     TextButton{tr("Repair without a quote"), run(repairWithoutQuote)}}};
+        }
+        case JobStatus::awaitingApproval:
+            return {tr("Did the customer say yes to {amount}?", {{"amount", amount}}),
+                    {Button{tr("Customer said yes"), run(customerSaidYes), "thumb_up"},
+                     OutlinedButton{tr("Customer said no"), run(declineQuoteFlow)}}};
+        case JobStatus::repairing:
+        case JobStatus::testing:
+            return {tr("Repaired and tested?"), {Button{tr("Mark ready and tell the customer"), run(markReady), "check"}}};
+        default: {
+            const double due = job.balance(store().settings());
+            return {
+                isOwed(due) ? tr("{amount} to pay at collection", {{"amount", fmtMoney(due)}}) : tr("Paid, ready to hand over"),
+                {Button{tr("Collect"), run(showCollectPage), "handshake"}}};
+        }
+    }
+}
+
+}  // namespace
+
+View nextStepBar(QWidget* page, const Job& job) {
+    if (!isOpen(job.status)) return {};
+    NextStep next = nextStepOf(page, job);
+    next.buttons.push_back(IconButton{"chat", tr("Message customer"), [page, id = job.id] { return messageCustomer(page, id); }});
+    // Each status has buttons of its own, so that a double click never takes the step after the next as well.
+    return Bar{
+        Wrap{{Text{next.prompt, type::small.sized(13.5), color::dim}, Wrap{std::move(next.buttons)}.key(nameOf(job.status))},
+             12,
+             8,
+             Spread::Between},
+        false,
+        {16, 10, 16, 10}};
+}
+
+// ---- the five steps -----------------------------------------------------------------------------
+
+View jobSteps(const QWidget* page, const Job& job) {
+    constexpr JobStatus stages[] = {JobStatus::intake, JobStatus::diagnosing, JobStatus::awaitingApproval, JobStatus::repairing,
+                                    JobStatus::ready};
+    const int current = step(job.status);
+    const int room = page->window()->width() - 2 * pagePadding(page).left() - 2 * Panel{}.padding.left();
+    const bool labelled = room >= 560;
+
+    const auto segment = [&](JobStatus stage) {
+        const int place = step(stage);
+        const bool isCurrent = place == current;
+        const QColor ink = job.status == JobStatus::cancelled || place > current ? color::input
+                           : isCurrent                                           ? color::accent
+                                                                                 : color::good;
+        const auto text = [&] {
+            return Text{label(stage), isCurrent ? type::small.sized(12.5).semibold() : type::small.sized(12.5),
+                        isCurrent ? color::text : color::dim, 2};
+        };
+        return Column{{Tinted{Spacer{}, ink, 3}.height(6), when(labelled, text)}, 8};
+    };
+    const QString title =
+        isOpen(job.status) ? tr("Step {n} of 5 · {status}", {{"n", QString::number(current + 1)}, {"status", label(job.status)}})
+                           : label(job.status);
+    return Column{{Text{title, type::section},
+                   ResponsiveGrid{.children = each(stages, segment), .spacing = 6, .columns = [](int) { return 5; }}},
+                  14};
+}
+
+}  // namespace ui

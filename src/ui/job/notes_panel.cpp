@@ -1,0 +1,76 @@
+#include "ui/job/notes_panel.h"
+
+#include "models/format.h"
+#include "ui/job/job_actions.h"
+#include "ui/shared/common.h"
+
+namespace ui {
+namespace {
+
+constexpr int shownAtFirst = 8;  // jobs collect many notes of the program's own
+
+View noteCard(QWidget* panel, const QString& jobId, const NoteEntry& note, qsizetype place) {
+    const auto [icon, ink] = note.system     ? std::pair("bolt", color::dim)
+                             : note.internal ? std::pair("lock", argb(0xFFB09000))
+                                             : std::pair("visibility", color::good);
+    QStringList origin{fmtDateTime(note.at), note.author};
+    if (!note.system) origin << (note.internal ? ::tr("internal") : ::tr("on report"));
+    origin.removeAll({});
+    const auto remove = [=] { removeEntry(panel, jobId, &Job::notes, note, place, ::tr("Note deleted")); };
+    return Panel{.child = Row{{Icon{icon, 18, ink}.pad(0, 1, 0, 0),
+                               Column{{selectable(note.text, type::body, note.system ? color::dim : color::text),
+                                       Text{origin.join(" · "), type::small.sized(11.5), color::dim}},
+                                      2}
+                                   .expand(),
+                               when(!note.system, [&] { return IconButton{"close", ::tr("Delete note"), remove, color::dim}; })},
+                              10,
+                              Cross::Start},
+                 .padding = {14, 10, note.system ? 14 : 6, 10}}
+        .key(note.at.toIso() + note.text);
+}
+
+}  // namespace
+
+void NotesPanel::add() {
+    if (m_draft->isBlank() || !mayWrite(this)) return;
+    store().addNote(m_jobId, m_draft->trimmed(), m_internal);
+    m_draft->clear();
+}
+
+View NotesPanel::build() {
+    const Job* job = store().job(m_jobId);
+    if (!job) return {};
+    const auto turn = [this] {
+        m_internal = !m_internal;
+        rebuild();
+    };
+    const auto showAll = [this] {
+        m_showsAll = true;
+        rebuild();
+    };
+    const qsizetype all = job->notes.size(), shown = m_showsAll ? all : qMin<qsizetype>(all, shownAtFirst);
+    Views timeline;
+    for (qsizetype i = all - 1; i >= all - shown; --i) timeline.push_back(noteCard(this, m_jobId, job->notes[i], i));
+
+    return Panel{Column{
+        {
+            SectionTitle{tr("Notes")},
+            Field{.value = m_draft,
+                  .label = {},
+                  .hint = tr("What did you find, try, order or tell the customer?"),
+                  .lines = 2,
+                  .maxLines = 4},
+            Wrap{{Chip{m_internal ? tr("Internal only") : tr("Show on customer report"), !m_internal, turn,
+                       m_internal ? "lock" : "visibility"},
+                  Button{tr("Add note"), [this] { add(); }, "send"}},
+                 8,
+                 8,
+                 Spread::Between},
+            Text{tr("Timeline"), type::section}.pad(0, 6, 0, 2),
+            std::move(timeline),
+            when(shown < all, [&] { return TextButton{trn(double(all - shown), "Show 1 more", "Show {n} more"), showAll}; }),
+        },
+        10}};
+}
+
+}  // namespace ui

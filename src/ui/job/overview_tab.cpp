@@ -1,0 +1,162 @@
+#include "ui/job/overview_tab.h"
+
+#include "insights/job_warnings.h"
+#include "models/format.h"
+#include "rules/health_score.h"
+#include "ui/job/job_actions.h"
+#include "ui/job/next_step.h"
+#include "ui/job/notes_panel.h"
+#include "ui/shared/common.h"
+#include "ui/shared/customers_and_devices.h"
+
+namespace ui {
+namespace {
+
+// ---- warnings ------------------------------------------------------------------------------------
+
+View warningRow(QWidget* tab, const JobWarning& warning) {
+    const auto lookAt = [tab](JobTab target) { return Action([=] { showJobTab(tab, target); }); };
+    const auto button = [&]() -> View {
+        switch (warning.kind) {
+            case WarningKind::belowCost:
+            case WarningKind::lowMargin:
+                return TextButton{::tr("Check prices"), lookAt(JobTab::repair)};
+            case WarningKind::deposit:
+                return TextButton{::tr("Record deposit"), lookAt(JobTab::money)};
+            case WarningKind::warrantyReturn:
+                break;
+        }
+        const Job* earlier = store().job(warning.jobId);
+        if (!earlier) return {};
+        return TextButton{::tr("Open {job}", {{"job", earlier->number}}), [tab, id = earlier->id] { return openJob(tab, id); }};
+    };
+    const char* icon = warning.kind == WarningKind::deposit          ? "savings"
+                       : warning.kind == WarningKind::warrantyReturn ? "history"
+                                                                     : "warning_amber";
+    const QColor ink = warning.kind == WarningKind::belowCost ? color::error : color::warn;
+    return Row{{Icon{icon, 20, ink}, Wrap{{Text{warning.text}, button()}, 12, 0, Spread::Between}.expand()}, 12};
+}
+
+/// Costs and margins are told only to those who may see reports.
+View warningsPanel(QWidget* tab, const Job& job) {
+    QList<JobWarning> warnings = jobWarnings(job, store());
+    if (!store().can(Permission::reports)) warnings.removeIf(std::mem_fn(&JobWarning::showsCosts));
+    if (warnings.isEmpty()) return {};
+    return Panel{Column{each(warnings, [&](const JobWarning& warning) { return warningRow(tab, warning); }), 10}};
+}
+
+// ---- health, customer and device --------------------------------------------------------------------
+
+View healthPanel(QWidget* tab, const Job& job) {
+    const HealthReport health = HealthScore::evaluate(job.checks);
+    const auto count = [](const QString& text, int n) { return ::tr(text, {{"count", n}}); };
+    const QStringList counts{count(TL_TEXT("{count} pass"), health.passed), count(TL_TEXT("{count} attention"), health.warned),
+                             count(TL_TEXT("{count} fail"), health.failed),
+                             count(TL_TEXT("{count} not tested"), health.untested)};
+    const View texts =
+        Column{{Text{::trLabel(health.grade()), type::section.sized(18).bold(), scoreColor(health.score)},
+                Text{counts.join(" · "), type::small.sized(12.5), color::dim},
+                when(health.critical,
+                     [] { return Text{::tr("Critical check failed · score capped"), type::small.sized(12), color::error}; })},
+               2}
+            .expand();
+    return Panel{.child = Row{{ScoreRing{health.score, 70}, texts, Icon{"chevron_right", 22, color::dim}}, 16},
+                 .onTap = [tab] { showJobTab(tab, JobTab::diagnose); },
+                 .label = ::tr("Diagnose")};
+}
+
+View recordRow(const QString& icon, const QString& title, QStringList details, Action open) {
+    details.removeAll({});
+    return ListTile{.title = title,
+                    .subtitle = details.join(" · "),
+                    .leading = IconBadge{icon, color::accentSoft},
+                    .trailing = when(bool(open), [] { return Icon{"chevron_right", 20, color::dim}; }),
+                    .onClick = std::move(open)};
+}
+
+View peoplePanel(QWidget* tab, const Job& job) {
+    const Customer* customer = store().customer(job.customerId);
+    const Device* device = store().device(job.deviceId);
+    const View customerRow = customer ? recordRow(iconOf(customer->kind), customer->name, {customer->phone, customer->email},
+                                                  [tab, id = customer->id] { return openCustomer(tab, id); })
+                                      : recordRow(iconOf(CustomerKind::private_), ::tr("Unknown customer"), {}, {});
+    const View deviceRow = device
+                               ? recordRow(iconOf(device->type), device->title(),
+                                           {label(device->type), device->serial.isEmpty() ? QString() : "S/N " + device->serial},
+                                           [tab, id = device->id] { return openDevice(tab, id); })
+                               : recordRow(iconOf(DeviceType::other), ::tr("Unknown device"), {}, {});
+    return Panel{Column{{SectionTitle{::tr("Customer and device")}.pad(0, 0, 0, -4), customerRow, deviceRow}, 4}};
+}
+
+}  // namespace
+
+// ---- details ---------------------------------------------------------------------------------------
+
+namespace {
+
+Picker<QString> technicianPicker(const QString& current, Handler<QString> onChanged) {
+    QStringList names = store().settings().technicians;
+    if (!current.isEmpty()) names << current;
+    names.removeDuplicates();
+    Options<QString> options;
+    for (const QString& name : names) options.emplace_back(name, name);
+    return {::tr("Technician"), current, options, std::move(onChanged)};
+}
+
+Flow pickPromisedDate(QWidget* widget, QString jobId) {
+    const Caller page(widget);
+    const Job* job = store().job(jobId);
+    if (!job) co_return;
+    const DateTime::Parts now = DateTime::now().toLocal().parts();
+    const DateTime::Parts initial = job->promisedAt.value_or(DateTime::now()).toLocal().parts();
+    const std::optional<QDate> day = co_await pickDate(page, {.title = ::tr("Promised to the customer"),
+                                                              .initial = {initial.year, initial.month, initial.day},
+                                                              .first = {now.year - 1, 1, 1},
+                                                              .last = {now.year + 2, 1, 1}});
+    if (!day || !mayWrite(page)) co_return;
+    const DateTime promised = DateTime::local(day->year(), day->month(), day->day(), 17);
+    store().editJob(jobId, [&](Job& stored) { stored.promisedAt = promised; });
+    store().addNote(jobId, ::tr("Promised for {date}", {{"date", fmtDate(promised)}}));
+}
+
+}  // namespace
+
+OverviewTab::OverviewTab(QString jobId, TextValue* newNote)
+    : m_jobId(std::move(jobId)), m_newNote(newNote), m_problem(this, textOf(m_jobId, &Job::problem)) {}
+
+View OverviewTab::details(const Job& job) {
+    const auto assign = [this](const QString& name) { changeJob(this, m_jobId, [&](Job& stored) { stored.technician = name; }); };
+    const auto clearPromise = [this] { changeJob(this, m_jobId, [](Job& stored) { stored.promisedAt.reset(); }); };
+    const auto promise = [&] {
+        return Row{{Text{tr("Promised"), type::small, color::dim}.width(110),
+                    Text{job.promisedAt ? fmtDate(*job.promisedAt) : tr("No date"), type::small,
+                         job.isLate() ? color::error : color::text},
+                    TextButton{tr("Set date"), [this] { pickPromisedDate(this, m_jobId); }},
+                    when(job.promisedAt.has_value(), [&] { return IconButton{"close", tr("Clear"), clearPromise, color::dim}; })},
+                   4};
+    };
+    return Panel{Column{{
+        SectionTitle{tr("Job details")}.pad(0, 0, 0, -6),
+        Field{.value = &m_problem, .label = tr("Reported problem"), .lines = 2, .maxLines = 3},
+        technicianPicker(job.technician, assign).pad(0, 4, 0, 0),
+        Column{{promise(), InfoRow{tr("Received"), fmtDateTime(job.createdAt)},
+                InfoRow{tr("Last update"), fmtDateTime(job.updatedAt)},
+                InfoRow{tr("Collected"), job.completedAt ? fmtDateTime(*job.completedAt) : QString()}},
+               0},
+    }}};
+}
+
+View OverviewTab::build() {
+    const Job* job = store().job(m_jobId);
+    if (!job) return {};
+    const View health = healthPanel(this, *job), people = peoplePanel(this, *job), facts = details(*job);
+    const auto middle = [&]() -> View {
+        if (!isWide(this)) return Views{health, people, facts};
+        return Row{{Column{{health, people}, 16}.expand(), View(facts).expand()}, 16, Cross::Start};
+    };
+    return Scroll{
+        Column{{warningsPanel(this, *job), Panel{jobSteps(this, *job)}, middle(), part<NotesPanel>(m_jobId, m_newNote)}, 16}.pad(
+            pagePadding(this).left())};
+}
+
+}  // namespace ui

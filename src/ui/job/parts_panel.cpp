@@ -1,0 +1,210 @@
+#include "ui/job/parts_panel.h"
+
+#include "models/format.h"
+#include "models/money.h"
+#include "ui/job/job_actions.h"
+#include "ui/pages.h"
+#include "ui/shared/common.h"
+#include "ui/shared/staff_lock.h"
+#include "util/numbers.h"
+
+namespace ui {
+namespace {
+
+LiveText::Source taxRateOf(const QString& jobId) {
+    return numberOf(
+        jobId, [](const Job& job) { return fmtNum(job.totals(store().settings()).rate); },
+        [](Job& job, const QString& text) { job.taxRate = parseNum(text); });
+}
+
+LiveText::Source warrantyOf(const QString& jobId) {
+    return numberOf(
+        jobId, [](const Job& job) { return QString::number(job.warrantyDays); },
+        [](Job& job, const QString& text) { job.warrantyDays = toInt(double(roundHalfAway(parseNum(text)))); });
+}
+
+/// What tracked parts there are left of a line's item, or nullptr.
+const PriceItem* trackedItem(const QString& itemId) {
+    const PriceItem* item = store().item(itemId);
+    return item && item->kind == ItemKind::part && item->trackStock ? item : nullptr;
+}
+
+QString amountText(const LineItem& line) { return fmtNum(line.qty) + " × " + fmtMoney(line.unitPrice); }
+QString sumText(const LineItem& line) { return fmtMoney(line.qty * line.unitPrice); }
+
+View totalRow(const QString& name, const QString& value, bool bold = false) {
+    const Type face = bold ? type::section.bold() : type::small.sized(13.5);
+    return Row{{Text{name, face}.expand(), Text{value, face}}, 12}.pad(0, 3, 0, 3);
+}
+
+View totals(const Totals& sums) {
+    const QString tax = fmtTax(sums.rate);
+    if (sums.inclusive)
+        return Column{
+            {totalRow(::tr("Total"), fmtMoney(sums.gross), true),
+             totalRow(::tr("Includes {tax}", {{"tax", tax}}), fmtMoney(sums.tax)), totalRow(::tr("Net"), fmtMoney(sums.net))},
+            0};
+    return Column{{totalRow(::tr("Subtotal (excl. {tax})", {{"tax", store().settings().taxLabel()}}), fmtMoney(sums.net)),
+                   totalRow(tax, fmtMoney(sums.tax)), totalRow(::tr("Total"), fmtMoney(sums.gross), true)},
+                  0};
+}
+
+/// What the job earns, for those who may see reports.
+View marginLine(const Job& job, const Totals& sums) {
+    double cost = 0;
+    for (const LineItem& line : job.lineItems) cost += line.qty * line.unitCost;
+    if (cost <= 0 || !store().can(Permission::reports)) return {};
+    const double margin = sums.net - cost, percent = sums.net > 0 ? margin / sums.net * 100 : 0;
+    const double least = store().settings().minMarginPercent;
+    const TextValues values{{"cost", fmtMoney(cost)}, {"margin", fmtMoney(margin)}, {"percent", roundHalfAway(percent)}};
+    const QString text = sums.net > 0 ? ::tr("Internal: cost {cost} · margin {margin} ({percent}%)", values)
+                                      : ::tr("Internal: cost {cost} · margin {margin}", values);
+    const QColor ink = least > 0 && sums.net > 0 && percent < least ? color::warn : color::dim;
+    return Row{{Icon{"lock", 14, ink}, Text{text, type::small.sized(12.5), ink}.expand()}, 6};
+}
+
+/// Why the lines can't be changed, or what became of the invoice that they were on.
+View noteAbove(const Job& job) {
+    if (job.linesFrozen()) return Text{frozenLinesText(job), type::small, color::dim};
+    if (job.creditedInvoices.isEmpty()) return {};
+    const CreditedInvoice& last = job.creditedInvoices.last();
+    const auto note = std::ranges::find(job.creditNotes, last.creditNoteId, &CreditNote::id);
+    const QString number = note == job.creditNotes.end() ? QString() : note->number;
+    return Text{::tr("Invoice {n} credited by {cn}. Fix the job and invoice it again.", {{"n", last.number}, {"cn", number}}),
+                type::small, color::warn};
+}
+
+View declinedRow(const LineItem& line) {
+    return Row{{Icon{"block", 18, color::faint}, oneLine(line.description, type::small, color::dim).expand(),
+                Text{amountText(line), type::small, color::faint}, Text{sumText(line), type::small.struckOut(), color::faint}},
+               10}
+        .pad(12, 4, 12, 4);
+}
+
+}  // namespace
+
+PartsPanel::PartsPanel(QString jobId)
+    : m_jobId(std::move(jobId)), m_taxRate(this, taxRateOf(m_jobId)), m_warranty(this, warrantyOf(m_jobId)) {}
+
+View PartsPanel::build() {
+    const Job* job = store().job(m_jobId);
+    if (!job) return {};
+    const Totals sums = job->totals(store().settings());
+    const auto declined = [&] {
+        return Column{{Text{tr("Declined quote"), type::label}.pad(0, 6, 0, 2), each(job->declinedLines, declinedRow)}, 0};
+    };
+    return Panel{Column{
+        {
+            SectionTitle{tr("Parts and labour"), job->linesFrozen() ? Icon{"lock", 18, color::dim}.view() : addButton()}.pad(
+                0, 0, 0, -8),
+            noteAbove(*job),
+            when(job->lineItems.isEmpty(), [] { return Text{::tr("No parts or labour yet."), type::small, color::dim}; }),
+            Column{each(job->lineItems, [&](const LineItem& line) { return lineRow(*job, line); }), 0},
+            when(!job->declinedLines.isEmpty(), declined),
+            Divider{4},
+            totals(sums),
+            marginLine(*job, sums),
+            settings(*job),
+        },
+        8}};
+}
+
+View PartsPanel::addButton() {
+    const std::vector<MenuItem> ways{
+        {tr("From price list"), [this] { addFromPriceList(); }, "sell"},
+        {tr("Custom line"), [this] { addLine(); }, "edit"},
+        {tr("Call-out and travel"), [this] { return showCalloutDialog(this, m_jobId); }, "directions_car"}};
+    return TextButton{tr("Add"), [this, ways] { showMenu(this, ways); }, "add"}.tooltip(tr("Add a line"));
+}
+
+View PartsPanel::lineRow(const Job& job, const LineItem& line) {
+    const Totals sums = job.totals(store().settings());
+    const double net = sums.inclusive ? Totals::of(true, line.unitPrice, sums.rate).net : line.unitPrice;
+    QStringList details{amountText(line)};
+    if (!line.serial.isEmpty()) details << "S/N " + line.serial;
+    if (const PriceItem* item = trackedItem(line.itemId)) details << tr("{count} left in stock", {{"count", item->stock}});
+    if (line.unitCost > 0 && isOwed(line.unitCost - net) && store().can(Permission::reports))
+        details << tr("below cost ({cost})", {{"cost", fmtMoney(line.unitCost)}});
+
+    const auto removal = [&] { return IconButton{"delete", tr("Remove"), [this, line] { removeLine(line); }, color::dim}; };
+    return ListTile{.title = line.description,
+                    .subtitle = details.join(" · "),
+                    .leading = Icon{line.isPart ? "memory" : "engineering", 20, color::dim},
+                    .trailing = Row{{Text{sumText(line), type::label}, when(!job.linesFrozen(), removal)}, 2},
+                    .onClick = job.linesFrozen() ? Action() : Action([this, line] { editLine(line); })};
+}
+
+View PartsPanel::settings(const Job& job) {
+    const Totals sums = job.totals(store().settings());
+    const QString tax = store().settings().taxLabel();
+    const QString mode = sums.inclusive ? tr("prices incl. {tax}", {{"tax", tax}}) : tr("prices excl. {tax}", {{"tax", tax}});
+    const auto setInclusive = [this](bool on) {
+        changeJob(this, m_jobId, [&](Job& stored) {
+            stored.pricesIncludeTax = on;
+            if (!stored.taxRate) stored.taxRate = store().settings().taxRate;
+        });
+    };
+    const auto content = [=, this, frozen = job.linesFrozen()] {
+        return Column{{ResponsiveGrid{{Field{.value = &m_taxRate, .label = tax + " %", .input = Input::Number}.enabled(!frozen),
+                                       Switch{tr("Prices include {tax}", {{"tax", tax}}), sums.inclusive,
+                                              frozen ? Handler<bool>() : Handler<bool>(setInclusive)}},
+                                      190},
+                       Field{.value = &m_warranty, .label = tr("Warranty (days)"), .input = Input::Number}},
+                      12};
+    };
+    return Fold{.title = tr("Job settings"),
+                .content = content,
+                .subtitle = tr("{tax} {rate}% · {mode} · warranty {days} days",
+                               {{"tax", tax}, {"rate", fmtNum(sums.rate)}, {"mode", mode}, {"days", job.warrantyDays}})};
+}
+
+// ---- changing the lines ----------------------------------------------------------------------------------
+
+/// Whoever prices an item below the price list needs the right to.
+bool PartsPanel::mayDiscount(const LineItem& line) {
+    const Job* job = store().job(m_jobId);
+    return !job || !store().isDiscount(*job, line) || allowed(this, Permission::discounts);
+}
+
+Flow PartsPanel::addFromPriceList() {
+    const Alive here(this);
+    const Job* job = store().job(m_jobId);
+    const Device* device = job ? store().device(job->deviceId) : nullptr;
+    const auto itemId = co_await pickPriceItem(this, device ? device->type : DeviceType::other);
+    if (!itemId || !here || !mayWrite(this)) co_return;
+    if (!store().addItemToJob(m_jobId, *itemId)) throw ChangedMeanwhile();
+    const PriceItem* item = trackedItem(*itemId);
+    if (item && item->stock < 0)
+        snack(this, tr("{item} is now below zero in stock. Check the price list.", {{"item", item->name}}));
+}
+
+Flow PartsPanel::addLine() {
+    const Alive here(this);
+    const Job* job = store().job(m_jobId);
+    if (!job) co_return;
+    const auto line = co_await showLineItemDialog(this, job->totals(store().settings()).inclusive);
+    if (line && here && mayWrite(this) && !store().addLine(m_jobId, *line)) throw ChangedMeanwhile();
+}
+
+Flow PartsPanel::editLine(LineItem line) {
+    const Alive here(this);
+    const Job* job = store().job(m_jobId);
+    if (!job) co_return;
+    auto edited = co_await showLineItemDialog(this, job->totals(store().settings()).inclusive, line);
+    if (!edited || !here || *edited == line || !mayWrite(this)) co_return;
+    // Whoever may not give a discount keeps the price; the rest of the edit stays.
+    if (edited->unitPrice != line.unitPrice && !mayDiscount(*edited)) edited->unitPrice = line.unitPrice;
+    if (!store().changeLine(m_jobId, line, *edited)) throw ChangedMeanwhile();
+}
+
+void PartsPanel::removeLine(const LineItem& line) {
+    const Job* job = store().job(m_jobId);
+    const int place = job ? int(job->lineItems.indexOf(line)) : -1;
+    if (place < 0 || !mayWrite(this) || !store().removeLine(m_jobId, line)) return;
+    undoSnack(this, tr("Removed {line}", {{"line", line.description}}), [=, id = m_jobId, window = QPointer(window())] {
+        if (!mayWrite(window) || store().restoreLine(id, line, place)) return;
+        if (const Job* frozen = store().job(id)) snack(window, frozenLinesText(*frozen));
+    });
+}
+
+}  // namespace ui

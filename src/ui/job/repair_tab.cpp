@@ -1,0 +1,156 @@
+#include "ui/job/repair_tab.h"
+
+#include "models/format.h"
+#include "rules/repair_templates.h"
+#include "ui/job/job_actions.h"
+#include "ui/job/parts_panel.h"
+
+namespace ui {
+namespace {
+
+DeviceType typeOf(const Job& job) {
+    const Device* device = store().device(job.deviceId);
+    return device ? device->type : DeviceType::other;
+}
+
+int doneOf(const Job& job) { return int(std::ranges::count(job.steps, true, &RepairStep::done)); }
+
+double progressOf(const Job& job) { return job.steps.isEmpty() ? 0 : double(doneOf(job)) / double(job.steps.size()); }
+
+const RepairTemplate* templateNamed(const QString& name) {
+    const auto found = std::ranges::find(repairTemplates(), name, &RepairTemplate::name);
+    return found == repairTemplates().end() ? nullptr : &*found;
+}
+
+/// The title of a repair that grows by another one.
+QString titleWith(const QString& title, const QString& name) {
+    const QString translated = ::trLabel(name);
+    const QString diagnostics = TL_TEXT("Diagnostics only");
+    if (title.trimmed().isEmpty() || title == diagnostics || title == ::tr(diagnostics)) return translated;
+    return title.contains(name) || title.contains(translated) ? title : title + " + " + translated;
+}
+
+}  // namespace
+
+RepairTab::RepairTab(QString jobId) : m_jobId(std::move(jobId)), m_title(this, textOf(m_jobId, &Job::repairTitle)) {}
+
+View RepairTab::build() {
+    const Job* job = store().job(m_jobId);
+    if (!job) return {};
+    const View plan = this->plan(*job), parts = part<PartsPanel>(m_jobId);
+    const auto panels = [&]() -> View {
+        if (!isWide(this)) return Views{plan, parts};
+        return Row{{View(plan).expand(6), View(parts).expand(5)}, 16, Cross::Start};
+    };
+    return Scroll{Column{{tiles(*job), panels()}, 16}.pad(pagePadding(this).left())};
+}
+
+View RepairTab::tiles(const Job& job) {
+    const auto tile = [](const QString& icon, QColor ink, const QString& name, const QString& value, View below = {}) {
+        const View texts = Column{{Text{name, type::small, color::dim}, oneLine(value, type::label.bold()), std::move(below)}, 3};
+        return Panel{.child = Row{{IconBadge{icon, ink}, View(texts).expand()}, 12}, .padding = {14, 14, 14, 14}};
+    };
+    const QString title = job.repairTitle.trimmed().isEmpty() ? tr("Not chosen yet") : job.repairTitle;
+    const QString steps = tr("{done} of {total} done", {{"done", doneOf(job)}, {"total", job.steps.size()}});
+    return ResponsiveGrid{
+        {tile("handyman", color::accentSoft, tr("Repair"), title),
+         tile("checklist", color::good, tr("Steps"), steps, ProgressBar{progressOf(job), 4, color::good}),
+         tile("payments", color::notice, tr("Parts and labour"), fmtMoney(job.totals(store().settings()).gross)),
+         tile("verified_user", color::warn, tr("Warranty"), trn(job.warrantyDays, "1 day", "{n} days"))}};
+}
+
+// ---- the plan ------------------------------------------------------------------------------------------
+
+View RepairTab::plan(const Job& job) {
+    const DeviceType kind = typeOf(job);
+    Options<QString> fitting;
+    for (const RepairTemplate& repair : repairTemplates())
+        if (repair.appliesTo(kind)) fitting.emplace_back(repair.name, trLabel(repair.name));
+    const auto choose = [this](const QString& name) {
+        m_template = name;
+        rebuild();
+    };
+    const auto apply = m_template.isEmpty() ? Action() : Action([this] { applyTemplate(); });
+    const QString pickerLabel = tr("Template for {type}", {{"type", label(kind).toLower()}});
+    return Panel{Column{{
+                            SectionTitle{tr("Repair plan")}.pad(0, 0, 0, -8),
+                            Field{.value = &m_title, .label = tr("Repair title (shown on report)")},
+                            Row{{Picker<QString>{pickerLabel, m_template, fitting, choose}.expand().maxWidth(420),
+                                 OutlinedButton{tr("Add steps"), apply, "playlist_add"}.pad(0, 7, 0, 0)},
+                                10},
+                            steps(job),
+                            Field{.value = &m_newStep,
+                                  .label = {},
+                                  .hint = tr("Add a step"),
+                                  .trailing = IconButton{"add", tr("Add a step"), [this] { addStep(); }},
+                                  .onSubmit = [this] { addStep(); }},
+                        },
+                        14}};
+}
+
+View RepairTab::steps(const Job& job) {
+    const int count = int(job.steps.size());
+    Views rows;
+    for (int i = 0; i < count; ++i) {
+        const RepairStep& step = job.steps[i];
+        const auto twin = std::count_if(job.steps.begin(), job.steps.begin() + i,
+                                        [&](const RepairStep& other) { return other.label == step.label; });
+        rows.push_back(stepRow(step, i, count, step.label + '#' + QString::number(twin)));
+    }
+    return Column{
+        {Text{tr("Steps") + QString("  %1/%2").arg(doneOf(job)).arg(count), type::label.bold()}.pad(0, 4, 0, 4),
+         ProgressBar{progressOf(job), 4, color::good}, Spacer{4},
+         when(!count, [] { return Text{::tr("No steps yet. Pick a template or add your own."), type::small, color::dim}; }),
+         std::move(rows)},
+        2};
+}
+
+View RepairTab::stepRow(const RepairStep& step, int place, int count, const QString& key) {
+    const auto tick = [=, this](bool done) {
+        changeEntry<RepairStep>(this, m_jobId, &Job::steps, step, place, [&](RepairStep& stored) { stored.done = done; });
+    };
+    const auto remove = [=, this] {
+        removeEntry(this, m_jobId, &Job::steps, step, place, ::tr("Removed {line}", {{"line", step.label}}));
+    };
+    const auto shift = [&](int to) { return to < 0 || to >= count ? Action() : Action([=, this] { moveStep(place, to); }); };
+    const QString handle = tr("Move");
+    const MenuButton grip{
+        {{tr("Move up"), shift(place - 1), "arrow_upward"}, {tr("Move down"), shift(place + 1), "arrow_downward"}},
+        handle,
+        "drag_indicator"};
+    const View line =
+        Row{{grip, Text{QString::number(place + 1), type::small, color::dim}.width(20),
+             CheckBox{{}, step.done, tick}.name(step.label),
+             Text{step.label, step.done ? type::body.struckOut() : type::body, step.done ? color::dim : color::text}.expand(),
+             IconButton{"close", tr("Remove step"), remove, color::dim}},
+            4};
+    const QString item = "step " + QString::number(place);
+    return DropArea{.child = Draggable{line, item, handle},
+                    .onItem = [this, place](const QString& dragged) { moveStep(dragged.mid(5).toInt(), place); },
+                    .accepts = [item](const QString& dragged) { return dragged.startsWith("step ") && dragged != item; }}
+        .key(key);
+}
+
+void RepairTab::moveStep(int from, int to) {
+    const Job* job = store().job(m_jobId);
+    if (job && qMax(from, to) < job->steps.size()) changeJob(this, m_jobId, [&](Job& stored) { stored.steps.move(from, to); });
+}
+
+void RepairTab::addStep() {
+    const QString label = m_newStep.trimmed();
+    if (!label.isEmpty() && changeJob(this, m_jobId, [&](Job& job) { job.steps << RepairStep{label}; })) m_newStep.clear();
+}
+
+void RepairTab::applyTemplate() {
+    const RepairTemplate* repair = templateNamed(m_template);
+    if (!repair) return;
+    changeJob(this, m_jobId, [&](Job& job) {
+        QStringList present;
+        for (const RepairStep& step : std::as_const(job.steps)) present << step.label;
+        for (const QString& step : repair->steps)
+            if (!present.contains(step) && !present.contains(tr(step))) job.steps << RepairStep{tr(step)};
+        job.repairTitle = titleWith(job.repairTitle, repair->name);
+    });
+}
+
+}  // namespace ui
