@@ -8,6 +8,7 @@
 #include "ui/shared/common.h"
 #include "ui/frame/root.h"
 #include "ui/frame/termination.h"
+#include "ui/frame/toolkit_texts.h"
 #include "ui/shared/shop.h"
 #include "ui/shared/ui_prefs.h"
 #include "ui/frame/updates.h"
@@ -55,7 +56,7 @@ Task<> settled(Task<T> work) {
 
 }  // namespace
 
-Program::Program() {
+Program::Program() : m_toolkitTexts(translateToolkit()) {
     QCoreApplication::setApplicationName(QStringLiteral("Tinkerloft"));
     QCoreApplication::setApplicationVersion(ownVersion());
     QGuiApplication::setWindowIcon(QIcon(QStringLiteral(":/assets/brand/mark.png")));

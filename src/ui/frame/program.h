@@ -25,6 +25,7 @@ private:
     void followSystem();
     void finish();
 
+    const std::shared_ptr<void> m_toolkitTexts;
     std::unique_ptr<AppStore> m_store;
     std::unique_ptr<QWidget> m_window;
     int m_exitCode = 0;

@@ -75,6 +75,19 @@ TEST_F(ProgramTest, beginsWhereTheUserWas) {
     });
 }
 
+TEST_F(ProgramTest, theToolkitsOwnTextsAreInTheProgramsLanguage) {
+    run([](QWidget& window) {
+        const auto said = [](const QString& language, const char* context, const char* text) {
+            L10n::use(language);
+            return QCoreApplication::translate(context, text).toStdString();
+        };
+        EXPECT_EQ(said("de", "QFileDialog", "Look in:"), "Suchen in:");
+        EXPECT_EQ(said("sv", "QLineEdit", "&Copy"), "Kopiera");  // which the toolkit has no table for
+        EXPECT_EQ(said("en", "QLineEdit", "&Copy"), "&Copy");
+        window.close();
+    });
+}
+
 TEST_F(ProgramTest, asksBeforeItQuitsWithoutSaving) {
     const auto use = [](QWidget& window) {
         const QString folder = store().folder();
