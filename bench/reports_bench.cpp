@@ -15,6 +15,13 @@ BENCHMARK_CAPTURE(buildDocument, receipt, JobDoc::intake, 0)->Unit(benchmark::kM
 BENCHMARK_CAPTURE(buildDocument, receiptWithSixPhotos, JobDoc::intake, 6)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(buildDocument, label, JobDoc::label, 0)->Unit(benchmark::kMillisecond);
 
+static void buildLongQuote(benchmark::State& state) {
+    SampleJob sample;
+    sample.records.job.lineItems = QList<LineItem>(150, {.description = "Spare part", .qty = 1, .unitPrice = 10});
+    for (auto _ : state) benchmark::DoNotOptimize(JobDoc(JobDoc::quote).build(sample.records));
+}
+BENCHMARK(buildLongQuote)->Unit(benchmark::kMillisecond);
+
 int main(int argc, char** argv) {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     QApplication app(argc, argv);
