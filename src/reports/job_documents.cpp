@@ -61,3 +61,7 @@ QByteArray JobDoc::build(const JobRecords& records) const {
     return inDocumentLanguage(records.shop.settings, records.customerOrNull(),
                               [&] { return infoOf(m_kind).build(records).toPdf(); });
 }
+
+FinishedDocument JobDoc::finish(const AppStore& store, const Job& job) const {
+    return {build(store, job), fileName(job), format(store.settings())};
+}

@@ -3,6 +3,7 @@
 #include "models/customer.h"
 #include "models/format.h"
 #include "models/job.h"
+#include "reports/finished_document.h"
 #include "reports/pdf_kit.h"
 
 /// A repair job with all that its documents show. They are made of nothing else.
@@ -41,6 +42,8 @@ public:
     /// The PDF in the customer's language. The invoice of a job that is billed with others is the one for all of them.
     QByteArray build(const AppStore& store, const Job& job) const;
     QByteArray build(const JobRecords& records) const;
+    /// The same with all that printing, sharing and saving ask for.
+    FinishedDocument finish(const AppStore& store, const Job& job) const;
 
 private:
     Kind m_kind;

@@ -24,8 +24,9 @@ QString codeOf(const PriceItem& item) {
 }
 
 Block barsOf(const QString& code, double height) {
-    // Only a whole EAN: to one of 12 digits the bars would add another, and no item has that code.
-    const Block ean = when(code.size() == 13, Barcode(code, height, Barcode::Ean13));
+    // Only a whole EAN: to one of 12 digits the bars would add another, and of one that begins with 0
+    // many scanners read 12 digits. No item has such a code.
+    const Block ean = when(code.size() == 13 && code[0] != u'0', Barcode(code, height, Barcode::Ean13));
     return ean.isNothing() ? Barcode(code, height) : ean;
 }
 

@@ -146,11 +146,12 @@ TEST_F(SaleDocuments, PriceTagsScanBackToTheItemOnEveryLabel) {
         {.name = QString("Tempered glass ").repeated(20), .sku = "GLASS-FW-POCKET5-PLUS", .price = 1249.95, .location = "Wall"},
         {.name = "Charger", .price = 149, .barcode = "400638133393"},
         {.name = "Wrong check digit", .price = 1, .barcode = "4006381333932"},
+        {.name = "American", .price = 1, .barcode = "0012345678905"},
         {.name = "Battery", .sku = "  AB-12 ", .price = 12345.5, .barcode = "  "}};
     for (const LabelSize size : valuesOf<LabelSize>()) {
         set([&](AppSettings& shop) { shop.labelSize = size; });
         const QByteArray pdf = priceTags(*store, items).pdf;
-        EXPECT_EQ(propertyOf(pdf, "Pages"), "5");
+        EXPECT_EQ(propertyOf(pdf, "Pages"), "6");
         for (int i = 0; i < items.size(); ++i) {
             const QImage picture = pictureOf(pdf, i, 300);
             keepPicture(picture, QString("price-tag-%1-%2").arg(nameOf(size)).arg(i + 1));

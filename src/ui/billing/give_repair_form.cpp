@@ -115,10 +115,7 @@ Task<bool> giveRepairForm(QWidget* widget, QString jobId) {
                                 {{"date", fmtDate(formOf(*store().job(jobId)).validUntil)}}));
     if (!store().job(jobId)->quoteSentAt) store().markQuoteSent(jobId);
     try {
-        const Job& job = *store().job(jobId);
-        const JobDoc paper = JobDoc::repairForm;
-        co_await ReportService::previewBytes(store(), paper.build(store(), job), paper.fileName(job),
-                                             paper.format(store().settings()));
+        co_await ReportService::preview(store(), JobDoc(JobDoc::repairForm).finish(store(), *store().job(jobId)));
     } catch (...) {
         if (from) snack(from, documentError(std::current_exception()));
     }

@@ -178,9 +178,7 @@ Task<> printCheckIn(QWidget* from, QString jobId) {
         try {
             const Job* job = store().job(jobId);
             if (!job) co_return;
-            const QString name = document.fileName(*job);
-            co_await ReportService::previewBytes(store(), document.build(store(), *job), name,
-                                                 document.format(store().settings()));
+            co_await ReportService::preview(store(), document.finish(store(), *job));
         } catch (const std::exception& error) {
             const QString reason = friendlyError(error);
             if (origin)

@@ -29,10 +29,6 @@ QString iconOf(JobDoc document) {
     return {};
 }
 
-FinishedDocument finish(JobDoc document, const Job& job) {
-    return {document.build(store(), job), document.fileName(job), document.format(store().settings())};
-}
-
 void sayNotCreated(QWidget* from, const std::exception_ptr& error) {
     snack(from, ::tr("Could not create the document: {error}", {{"error", friendlyError(error)}}));
 }
@@ -95,7 +91,7 @@ Flow DocumentCard::run(Way way) {
         const std::optional<Job> job = m_document == JobDoc::invoice ? co_await jobWithRealInvoice(this, m_jobId)
                                        : store().job(m_jobId)        ? std::optional(*store().job(m_jobId))
                                                                      : std::nullopt;
-        if (job && here) co_await (this->*way)(finish(m_document, *job));
+        if (job && here) co_await (this->*way)(m_document.finish(store(), *job));
     } catch (...) {
         if (here) sayNotCreated(this, std::current_exception());
     }
@@ -133,7 +129,7 @@ Task<> printJobLabel(QWidget* from, QString jobId) {
     const Job* job = store().job(jobId);
     if (!job) co_return;
     try {
-        co_await ReportService::preview(store(), finish(JobDoc::label, *job));
+        co_await ReportService::preview(store(), JobDoc(JobDoc::label).finish(store(), *job));
     } catch (...) {
         if (page) sayNotCreated(page, std::current_exception());
     }
