@@ -106,9 +106,9 @@ CollectPage::Bill CollectPage::billOf(const Job& job) const {
     const double balance = job.balance(settings());
     const Customer* customer = store().customer(job.customerId);
     const double credit = m_usesCredit && customer && isOwed(balance) ? qMin(customer->credit, balance) : 0;
-    const double due = qMax(0.0, roundTo(balance - credit, settings().currencyDecimals));
+    const double due = qMax(0.0, store().payable(balance - credit));
     if (!isOwed(due)) return {credit, 0, 0};
-    if (m_inPart) return {credit, due, round2(parseNum(m_payingNow.text()))};
+    if (m_inPart) return {credit, due, store().payable(parseNum(m_payingNow.text()))};
     return {credit, due, isCash() ? roundCash(due, settings().cashRounding) : due};
 }
 
@@ -190,10 +190,10 @@ View CollectPage::methods(const Bill& bill) {
                      .input = Input::Number}
             .width(220);
     };
-    return Column{{Text{tr("How does the customer pay?"), type::section},
-                   ResponsiveGrid{each(settings().paymentMethods, button), 150, 10}, when(m_inPart, payingNow),
-                   when(isCash(), [&] { return change(bill); })},
-                  12};
+    return Column{
+        {Text{tr("How does the customer pay?"), type::section}, ResponsiveGrid{each(moneyMethods(), button), 150, 10},
+         when(m_inPart, payingNow), when(isCash(), [&] { return change(bill); })},
+        12};
 }
 
 View CollectPage::change(const Bill& bill) {
@@ -232,16 +232,16 @@ View CollectPage::waysToOwe(const Bill& bill) {
 View CollectPage::signaturePanel(const Job& job) {
     // A hand-over issues the invoice when there is something to bill.
     const bool isBilled = !job.lineItems.isEmpty() && (!job.payments.isEmpty() || isOwed(job.balance(settings())));
-    const QString paper =
+    const QString printed =
         isBilled || !job.invoiceNumber.isEmpty() ? tr("Print the invoice") : tr("Print the service report");
     const Action sign = [this] { this->sign(); };
-    const View pad = m_signature.isEmpty() ? OutlinedButton{tr("Tap to sign"), sign, "draw"}.fill().height(110)
-                                           : Clickable{Tinted{Image{.bytes = m_signature}, color::text, 12}.height(110),
-                                                       sign, tr("Collection signature")}
-                                                 .view();
-    return Panel{Column{{Text{tr("Customer signs for the device"), type::section}, pad,
+    const QString label = m_signature.isEmpty() ? tr("Tap to sign") : tr("Collection signature");
+    const Row invitation{{Icon{"draw"}, Text{label, type::label}}, 8, Cross::Center, Spread::Center};
+    const View box = m_signature.isEmpty() ? Tinted{invitation, color::raised, 14}.height(110)
+                                           : Tinted{Image{.bytes = m_signature}, color::text, 14}.height(110);
+    return Panel{Column{{Text{tr("Customer signs for the device"), type::section}, Clickable{box, sign, label, 14},
                          note(tr("Optional. The passcode is deleted when the job is collected.")),
-                         CheckBox{paper, m_prints,
+                         CheckBox{printed, m_prints,
                                   [this](bool on) {
                                       m_prints = on;
                                       rebuild();
@@ -364,8 +364,7 @@ Task<QString> CollectPage::print(QString collected) {
         const std::optional<Job> numbered =
             paper == JobDoc::invoice ? co_await jobWithRealInvoice(this, m_jobId, true) : std::optional(*job);
         if (!numbered) co_return receiptOnItsWayText();
-        co_await ReportService::previewBytes(store(), paper.build(store(), *numbered), paper.fileName(*numbered),
-                                             paper.format(store().settings()));
+        co_await ReportService::preview(store(), paper.finish(store(), *numbered));
         co_return QString();
     } catch (...) {
         co_return collected + ". " + documentError(std::current_exception());

@@ -34,7 +34,12 @@ QColor colorOf(PayState state) {
 /// An amount with its name above it.
 View figure(const QString& label, double amount) {
     constexpr Type caption{11.5, QFont::DemiBold, 0.8, 1.3};
-    return Column{{Text{label.toUpper(), caption, color::dim}, Text{fmtMoney(amount), type::title.sized(24).bold()}}, 2};
+    return Column{{Text{label.toUpper(), caption, color::dim}, Text{fmtMoney(amount), type::title.sized(24).bold()}}, 2}
+        .name(label + ' ' + fmtMoney(amount));
+}
+
+View titled(const QString& title, View trailing, Views content, int gap = 12) {
+    return Panel{Column{{SectionTitle{title, std::move(trailing)}, Column{std::move(content), gap}}, 0}};
 }
 
 QString joined(QStringList parts) {
@@ -119,29 +124,23 @@ View MoneyTab::balancePanel(const Job& job) {
                      OutlinedButton{tr("Record deposit"), record, "savings"}},
                     12};
     };
-    return Panel{Column{{
-                            SectionTitle{tr("Balance"), Pill{label(state), colorOf(state)}},
-                            Wrap{{figure(tr("Total"), job.totals(settings()).gross),
-                                  when(isOwed(credited), [&] { return figure(tr("Credited"), credited); }),
-                                  figure(tr("Paid"), job.paid() - job.refunded() - job.movedToCredit()),
-                                  figure(tr("Due"), qMax(0.0, balance))},
-                                 36,
-                                 12},
-                            when(!job.invoiceNumber.isEmpty(), invoiceLine),
-                            when(job.isOverdue(settings()), overdue),
-                            when(!job.invoiceNumber.isEmpty() && isOwed(balance),
-                                 [&] {
-                                     return OutlinedButton{tr("Send payment reminder"), remind, "notifications"};
-                                 }),
-                            when(isOwed(-balance),
-                                 [&] {
-                                     return note(tr("Overpaid by {amount}: refund or credit the customer.",
-                                                    {{"amount", fmtMoney(-balance)}}),
-                                                 color::warn);
-                                 }),
-                            when(deposit.value_or(0) > 0, suggestion),
-                        },
-                        10}};
+    const auto reminder = [&] { return OutlinedButton{tr("Send payment reminder"), remind, "notifications"}; };
+    const auto overpaid = [&] {
+        const QString amount = fmtMoney(-balance);
+        return note(tr("Overpaid by {amount}: refund or credit the customer.", {{"amount", amount}}), color::warn);
+    };
+    const bool isInvoiced = !job.invoiceNumber.isEmpty();
+    const Wrap figures{
+        {figure(tr("Total"), job.totals(settings()).gross),
+         when(isOwed(credited), [&] { return figure(tr("Credited"), credited); }),
+         figure(tr("Paid"), job.paid() - job.refunded() - job.movedToCredit()), figure(tr("Due"), qMax(0.0, balance))},
+        36,
+        12};
+    return titled(tr("Balance"), Pill{label(state), colorOf(state)},
+                  {figures, when(isInvoiced, invoiceLine), when(job.isOverdue(settings()), overdue),
+                   when(isInvoiced && isOwed(balance), reminder), when(isOwed(-balance), overpaid),
+                   when(deposit.value_or(0) > 0, suggestion)},
+                  10);
 }
 
 // ---- quote -----------------------------------------------------------------------------------
@@ -166,16 +165,14 @@ View MoneyTab::quotePanel(const Job& job) {
     const auto no = [&] {
         return OutlinedButton{tr("Customer said no"), [this] { return declineQuoteFlow(this, m_jobId); }, "close"};
     };
-    return Panel{Column{{
-                            SectionTitle{tr("1 · Quote"), when(job.quoteSentAt.has_value(), sentPill)},
-                            note(job.approved ? tr("Approved by the customer.")
-                                 : hasLines   ? tr("Send the quote and wait for approval before starting the repair.")
-                                              : tr("Add parts and labour on the Repair tab, then send the quote.")),
-                            Wrap{{when(offersRepairForm(settings()) && !job.approved, giveForm),
-                                  when(!job.quoteSentAt, markSent), when(isAnswerable, yes), when(isDeclinable, no)}},
-                            documentCard(m_jobId, JobDoc::quote, hasLines),
-                        },
-                        12}};
+    const QString next = job.approved ? tr("Approved by the customer.")
+                         : hasLines   ? tr("Send the quote and wait for approval before starting the repair.")
+                                      : tr("Add parts and labour on the Repair tab, then send the quote.");
+    return titled(tr("1 · Quote"), when(job.quoteSentAt.has_value(), sentPill),
+                  {note(next),
+                   Wrap{{when(offersRepairForm(settings()) && !job.approved, giveForm), when(!job.quoteSentAt, markSent),
+                         when(isAnswerable, yes), when(isDeclinable, no)}},
+                   documentCard(m_jobId, JobDoc::quote, hasLines)});
 }
 
 Task<> MoneyTab::markQuoteSent() {
@@ -189,9 +186,8 @@ Task<> MoneyTab::markQuoteSent() {
 View MoneyTab::invoicePanel(const Job& job) {
     const CombinedInvoice* shared = store().combinedInvoiceOf(job);
     const auto numberPill = [&] { return Pill{job.invoiceNumber, color::accentSoft}; };
-    return Panel{Column{{SectionTitle{tr("2 · Invoice"), when(!job.invoiceNumber.isEmpty(), numberPill)},
-                         View(shared ? sharedInvoice(*shared) : ownInvoice(job))},
-                        12}};
+    return titled(tr("2 · Invoice"), when(!job.invoiceNumber.isEmpty(), numberPill),
+                  shared ? sharedInvoice(*shared) : ownInvoice(job));
 }
 
 Views MoneyTab::ownInvoice(const Job& job) {
@@ -247,13 +243,11 @@ View MoneyTab::creditNotesPanel(const Job& job) {
     const auto explanation = [] {
         return note(tr("Correct or reverse the invoice with a credit note. The invoice itself never changes."));
     };
-    return Panel{Column{{SectionTitle{tr("Credit notes"), when(isCreditable,
-                                                               [&] {
-                                                                   return OutlinedButton{tr("Credit note"), issue, "undo"};
-                                                               })},
-                         each(job.creditNotes, [this](const CreditNote& credit) { return creditNoteRow(credit); }),
-                         when(job.creditNotes.isEmpty(), explanation)},
-                        4}};
+    const auto button = [&] { return OutlinedButton{tr("Credit note"), issue, "undo"}; };
+    return titled(tr("Credit notes"), when(isCreditable, button),
+                  {each(job.creditNotes, [this](const CreditNote& credit) { return creditNoteRow(credit); }),
+                   when(job.creditNotes.isEmpty(), explanation)},
+                  4);
 }
 
 View MoneyTab::creditNoteRow(const CreditNote& credit) {
@@ -285,12 +279,12 @@ View MoneyTab::paymentsPanel(const Job& job) {
                     .icon = "card_giftcard"};
     };
     const auto record = [this] { return recordPayment(this, m_jobId); };
-    return Panel{Column{{SectionTitle{tr("3 · Payments"), OutlinedButton{tr("Record payment"), record, "add"}},
-                         Wrap{{when(isDue && customer && isOwed(customer->credit), useCredit),
-                               when(isDue && !store().data().giftCards.isEmpty(), giftCard)}},
-                         each(job.payments, [this](const Payment& payment) { return paymentRow(payment); }),
-                         when(job.payments.isEmpty(), [] { return note(tr("No payments recorded.")); })},
-                        4}};
+    return titled(tr("3 · Payments"), OutlinedButton{tr("Record payment"), record, "add"},
+                  {Wrap{{when(isDue && customer && isOwed(customer->credit), useCredit),
+                         when(isDue && !store().data().giftCards.isEmpty(), giftCard)}},
+                   each(job.payments, [this](const Payment& payment) { return paymentRow(payment); }),
+                   when(job.payments.isEmpty(), [] { return note(tr("No payments recorded.")); })},
+                  8);
 }
 
 View MoneyTab::paymentRow(const Payment& payment) {
@@ -338,17 +332,18 @@ View MoneyTab::handOverPanel(const Job& job) {
                        Button{tr("Collect"), job.status == JobStatus::cancelled ? Action() : open, "how_to_reg"}},
                       12};
     };
-    return Panel{Column{
-        {SectionTitle{tr("4 · Hand-over")}, when(!job.collectionSignature.isEmpty(), signature),
-         job.status == JobStatus::collected ? View(collected()) : View(collect()), documentCard(m_jobId, JobDoc::report)},
-        12}};
+    return titled(
+        tr("4 · Hand-over"), {},
+        {when(!job.collectionSignature.isEmpty(), signature),
+         job.status == JobStatus::collected ? View(collected()) : View(collect()), documentCard(m_jobId, JobDoc::report)});
 }
 
 View MoneyTab::moreDocuments() {
     if (!offersRepairForm(settings())) return {};
     return Panel{Fold{.title = tr("More documents"),
                       .content = [jobId = m_jobId] { return repairFormPanel(jobId); },
-                      .subtitle = tr("EU repair information form")}};
+                      .subtitle = tr("EU repair information form")},
+                 {6, 8, 6, 8}};
 }
 
 }  // namespace

@@ -3,7 +3,6 @@
 #include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/shop.h"
-#include "util/numbers.h"
 
 namespace ui {
 namespace {
@@ -72,7 +71,7 @@ View PaymentDialog::build() {
                     }};
     };
     const auto methods = [&] {
-        return Column{{Text{tr("Method"), type::small, color::dim}, Wrap{each(settings.paymentMethods, chip)}}};
+        return Column{{Text{tr("Method"), type::small, color::dim}, Wrap{each(moneyMethods(), chip)}}};
     };
     return DialogFrame{tr("Record payment"),
                        Column{{
@@ -81,7 +80,7 @@ View PaymentDialog::build() {
                                         .input = Input::Number,
                                         .onSubmit = [this] { save(); },
                                         .autofocus = true},
-                                  when(!settings.paymentMethods.isEmpty(), methods),
+                                  when(!moneyMethods().isEmpty(), methods),
                                   Row{{Text{tr("Date: {date}", {{"date", fmtDate(m_day)}})}.expand(),
                                        TextButton{tr("Change date"), [this] { changeDate(); }}}},
                                   Field{.value = &m_note, .label = tr("Note (optional)")},
@@ -106,12 +105,12 @@ Flow PaymentDialog::changeDate() {
 
 QString PaymentDialog::obstacle(double amount) const {
     if (amount <= 0) return tr("Enter the amount received");
-    if (m_method.isEmpty() && !store().settings().paymentMethods.isEmpty()) return tr("Choose how the customer paid.");
+    if (m_method.isEmpty() && !moneyMethods().isEmpty()) return tr("Choose how the customer paid.");
     return {};
 }
 
 void PaymentDialog::save() {
-    const double amount = roundTo(parseNum(m_amount.text()), qMax(2, store().settings().currencyDecimals));
+    const double amount = store().payable(parseNum(m_amount.text()));
     m_amount.setError(obstacle(amount));
     if (!m_amount.error().isEmpty() || !mayWrite(this)) return;
     try {

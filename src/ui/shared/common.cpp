@@ -51,6 +51,12 @@ bool mayWrite(QWidget* from) {
     }
 }
 
+QStringList moneyMethods() {
+    QStringList methods = store().settings().paymentMethods;
+    methods.removeIf([](const QString& method) { return store().isVoucherMethod(method); });
+    return methods;
+}
+
 // ---- people ----------------------------------------------------------------------------
 
 /// The first characters as people see them; one may take several code units.

@@ -17,6 +17,9 @@ QString documentError(const std::exception_ptr& error);
 /// input: if (!mayWrite(this)) co_return; stands before the store operations of every save button.
 bool mayWrite(QWidget* from);
 
+/// The ways in which the shop takes money. Store credit and gift cards are paid with on their own way.
+QStringList moneyMethods();
+
 /// The letters in a person's badge: "Anna Maria Berg" is AB, "anna" is AN.
 QString initialsOf(const QString& name);
 

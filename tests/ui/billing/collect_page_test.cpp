@@ -1,0 +1,169 @@
+#include "billing_fixture.h"
+
+using namespace ui;
+
+namespace {
+
+struct Member : MemberClient {
+    QString nextTempNumber() override { return QString("T-%1").arg(++numbers); }
+    bool mainReachable() const override { return reachable; }
+    int numbers = 0;
+    bool reachable = false;
+};
+
+class CollectPage : public BillingTest {
+protected:
+    CollectPage() { showDesk(); }
+    void collect(const QString& id) { start(showCollectPage(&desk, id)); }
+    bool isCollected(const QString& id) { return job(id).status == JobStatus::collected; }
+    bool waitUntilCollected(const QString& id) {
+        return drive::waitUntil([&] { return ended && isCollected(id); });
+    }
+};
+
+TEST_F(CollectPage, takesTheLastPayment) {
+    const struct {
+        double price;  // without tax
+        QStringList clicks;
+        QString received;
+        const char* button;
+        double amount, rounding, left;
+    } cases[] = {
+        {8.16, {"Cash"}, "20", "Paid 10,00 kr.: hand over", 10, 0.2, 0},
+        {8.16, {"Card"}, "", "Paid 10,20 kr.: hand over", 10.2, 0, 0},
+        {0.16, {"Cash"}, "", "Paid 0,00 kr.: hand over", 0, 0.2, 0},  // less than any coin
+        {85.98, {"Card"}, "", "Paid 107,48 kr.: hand over", 107.48, -0.005, 0},
+        {100, {"Hand over without payment"}, "", "Hand over", 0, 0, 125},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.button);
+        const QString id = addJob(c.price);
+        collect(id);
+        for (const QString& name : c.clicks) click(name);
+        if (!c.received.isEmpty()) type("Cash received", c.received);
+        click(c.button);
+        ASSERT_TRUE(waitUntilCollected(id));
+        EXPECT_EQ(printer.asked, QStringList{"Invoice_" + job(id).invoiceNumber + ".pdf"});
+        printer.asked.clear();
+        EXPECT_NEAR(due(id), c.left, 1e-9);
+        EXPECT_EQ(job(id).payments.size(), c.left > 0 ? 0 : 1);
+        if (c.left > 0) continue;
+        EXPECT_DOUBLE_EQ(job(id).payments[0].amount, c.amount);
+        EXPECT_NEAR(job(id).payments[0].rounding, c.rounding, 1e-9);
+    }
+}
+
+TEST_F(CollectPage, saysWhatStandsInTheWay) {
+    const QString id = addJob(80);
+    collect(id);
+    const auto refuses = [&](const char* button, const char* why) {
+        click(button);
+        EXPECT_TRUE(shows(why)) << why;
+        EXPECT_FALSE(isCollected(id));
+    };
+    refuses("Hand over", "Choose how the customer pays.");
+    click("Cash");
+    EXPECT_FALSE(shows("Choose how the customer pays."));
+    type("Cash received", "99");
+    EXPECT_TRUE(shows("1,00 kr. short"));
+    refuses("Paid 100,00 kr.: hand over", "The cash received is less than the total.");
+    type("Cash received", "120");
+    EXPECT_TRUE(shows("Change: 20,00 kr."));
+    click("Part payment");
+    type("Paying now (DKK)", "");
+    refuses("Paid 0,00 kr.: hand over", "Enter the amount the customer pays now.");
+    type("Paying now (DKK)", "100,01");
+    refuses("Paid 100,01 kr.: hand over", "The amount is more than what is left to pay.");
+    for (const QSize size : {QSize(1280, 800), QSize(800, 600)}) {
+        desk.resize(size);
+        drive::grab(desk, QString("collect_%1").arg(size.width()));
+    }
+
+    Member member;
+    store->setMemberClient(&member);
+    type("Paying now (DKK)", "30");
+    refuses("Paid 30,00 kr.: hand over", "Needs the main computer, which is off. Try again when it's back.");
+    EXPECT_TRUE(job(id).payments.isEmpty());
+    member.reachable = true;
+    click("Paid 30,00 kr.: hand over");
+    store->setMemberClient(nullptr);
+    ASSERT_TRUE(drive::waitUntil([&] { return isCollected(id); }));
+    EXPECT_EQ(due(id), 70);
+}
+
+TEST_F(CollectPage, usesStoreCreditFirst) {
+    store->upsertCustomer({.id = "bo", .name = "Bo", .credit = 40});
+    const QString id = store->createJob("bo", {}, "Broken").id;
+    store->addLine(id, {.description = "Labour", .qty = 1, .unitPrice = 80});
+    collect(id);
+    click("Use credit (40,00 kr.)");
+    click("Card");
+    click("Paid 60,00 kr.: hand over");
+    ASSERT_TRUE(waitUntilCollected(id));
+    EXPECT_EQ(job(id).payments.size(), 2);
+    EXPECT_EQ(due(id), 0);
+    EXPECT_EQ(store->customer("bo")->credit, 0);
+}
+
+TEST_F(CollectPage, handsADeviceOverOnce) {
+    const QString id = addJob(80);
+    collect(id);
+    click("Tap to sign");
+    drag(*drive::find(desk, "Collection signature"), {{60, 200}, {120, 120}, {200, 220}, {260, 150}});
+    click("Done");
+    click("Card");
+    QWidget* button = drive::find(desk, "Paid 100,00 kr.: hand over");
+    QTest::mouseClick(button, Qt::LeftButton);
+    QTest::mouseClick(button, Qt::LeftButton);
+    drive::press(desk, Qt::Key_Escape);  // too late to go back
+    ASSERT_TRUE(waitUntilCollected(id));
+    EXPECT_EQ(job(id).payments.size(), 1);
+    EXPECT_FALSE(job(id).collectionSignature.isEmpty());
+
+    const QString other = addJob(80);
+    collect(other);
+    click("Card");
+    store->handOver(other, Payment{.amount = 100, .method = "Cash"});  // at the other till
+    click("Paid 100,00 kr.: hand over");
+    EXPECT_EQ(job(other).payments.size(), 1);
+    drive::settle();
+    EXPECT_TRUE(shows("Collected"));
+    EXPECT_FALSE(drive::find(desk, "Hand over")->isEnabled());
+}
+
+TEST_F(CollectPage, printsAndSaysHowItWent) {
+    const QString free = addJob(0);
+    collect(free);
+    EXPECT_TRUE(shows("Nothing to pay"));
+    EXPECT_TRUE(shows("Print the service report"));
+    printer.jams = true;
+    click("Hand over");
+    ASSERT_TRUE(waitUntilCollected(free));
+    EXPECT_TRUE(shows(job(free).number + " collected. Could not create the document: Something went wrong. Try again."));
+
+    store->updateSettings([](AppSettings& s) { s.reviewUrl = "https://fixit.example/review"; });
+    const QString prepaid = addJob(80);
+    store->addPayment(prepaid, {.amount = 100, .method = "Card"});
+    collect(prepaid);
+    EXPECT_TRUE(shows("Print the invoice")) << "which the hand-over issues";
+    click("Print the invoice");
+    click("Hand over");
+    ASSERT_TRUE(waitUntilCollected(prepaid));
+    EXPECT_EQ(printer.asked.size(), 1);
+    EXPECT_TRUE(shows("Ask for a review: tell Anna Berg?"));
+}
+
+TEST_F(CollectPage, sendsADeviceBack) {
+    const QString id = addJob(0);
+    store->markByPost(id, "Møllevej 4\n8000 Aarhus C", {});
+    collect(id);
+    EXPECT_TRUE(shows("Send back " + job(id).number));
+    EXPECT_FALSE(shows("Customer comes at…"));
+    drive::grab(desk, "collect_post");
+    type("Tracking number", " 00370 ");
+    click("Hand over");
+    ASSERT_TRUE(waitUntilCollected(id));
+    EXPECT_EQ(job(id).returnTracking, "00370");
+}
+
+}  // namespace
