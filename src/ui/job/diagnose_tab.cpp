@@ -146,32 +146,32 @@ View DiagnoseTab::summary(const Job& job, const HealthReport& health, const std:
     const auto showRest = [this] { show(Shown::todo, {}); };
     const QString counts = tr("{pass} pass · {warn} attention · {fail} fail",
                               {{"pass", health.passed}, {"warn", health.warned}, {"fail", health.failed}});
-    return Panel{
-        Column{{
-                   Row{{IconBadge{iconOf(kind), color::accentSoft, 64},
-                        Column{{Text{device ? device->title() : tr("Device"), type::section.bold(), color::text, 2},
-                                Text{label(kind) + " · " + job.number, type::small, color::dim}},
-                               2}
-                            .expand()},
-                       14},
-                   Row{{ScoreRing{health.score, 84},
-                        Column{{Text{tr("Health score"), type::small, color::dim},
-                                Text{trLabel(health.grade()), type::section.sized(18).bold(), scoreColor(health.score)},
-                                Text{counts, type::small.sized(12.5), color::dim}, when(health.provisional(), provisional)},
-                               2}
-                            .expand()},
-                       16},
-                   Column{{Wrap{{Text{tr("{done} of {total} checked", {{"done", done}, {"total", total}}), type::small},
-                                 when(health.untested > 0, [&] { return TextButton{tr("Show what's left"), showRest}; })},
-                                8,
-                                0,
-                                Spread::Between},
-                           ProgressBar{total ? double(done) / total : 0, 6, color::good}},
-                          4},
-                   when(!job.scanProfile.isEmpty() && device,
-                        [&] { return TextButton{tr("Copy specs to device record"), [this] { copySpecs(); }}; }),
-               },
-               16}};
+    return Panel{Column{
+        {
+            Row{{IconBadge{iconOf(kind), color::accentSoft, 64},
+                 Column{{Text{device ? device->title() : tr("Device"), type::section.bold(), color::text, 2},
+                         Text{label(kind) + " · " + job.number, type::small, color::dim}},
+                        2}
+                     .expand()},
+                14},
+            Row{{ScoreRing{health.score, 84},
+                 Column{{Text{tr("Health score"), type::small, color::dim},
+                         Text{trLabel(health.grade()), type::section.sized(18).bold(), scoreColor(health.score)},
+                         Text{counts, type::small.sized(12.5), color::dim}, when(health.provisional(), provisional)},
+                        2}
+                     .expand()},
+                16},
+            Column{{Wrap{{Text{tr("{done} of {total} checked", {{"done", done}, {"total", total}}), type::small},
+                          when(health.untested > 0, [&] { return TextButton{tr("Show what's left"), showRest}; })},
+                         8,
+                         0,
+                         Spread::Between},
+                    ProgressBar{total ? double(done) / total : 0, 6, color::good}},
+                   4},
+            when(!job.scanProfile.isEmpty() && device,
+                 [&] { return TextButton{tr("Copy specs to device record"), [this] { copySpecs(); }}.pad(-12, 0, 0, -8); }),
+        },
+        16}};
 }
 
 void DiagnoseTab::show(Shown shown, std::optional<Group> group) {
@@ -251,13 +251,14 @@ View DiagnoseTab::card(const Group& group, int width) {
     const QString category = trLabel(group.category);
     const QString title = group.automated ? tr("Live scan") + " · " + category : category;
     constexpr Type capitals{12, QFont::DemiBold, 1.2, 1.3};
-    return Panel{
-        Column{{Row{{Icon{group.icon(), 18, group.automated ? color::accentSoft : color::dim},
-                     Text{title.toUpper(), capitals, color::dim}.expand(), Tinted{Spacer{}, group.color(), 4}.width(8).height(8)},
-                    10}
-                    .pad(0, 0, 0, 10),
-                each(group.checks, [&](const CheckResult& check) { return row(check, width); })},
-               0}}
+    return Panel{.child = Column{{Row{{Icon{group.icon(), 18, group.automated ? color::accentSoft : color::dim},
+                                       Text{title.toUpper(), capitals, color::dim}.expand(),
+                                       Tinted{Spacer{}, group.color(), 4}.width(8).height(8)},
+                                      10}
+                                      .pad(0, 0, 0, 10),
+                                  each(group.checks, [&](const CheckResult& check) { return row(check, width); })},
+                                 0},
+                 .padding = {18, 16, 18, 10}}
         .key(title);
 }
 

@@ -42,7 +42,8 @@ View warningsPanel(QWidget* tab, const Job& job) {
     QList<JobWarning> warnings = jobWarnings(job, store());
     if (!store().can(Permission::reports)) warnings.removeIf(std::mem_fn(&JobWarning::showsCosts));
     if (warnings.isEmpty()) return {};
-    return Panel{Column{each(warnings, [&](const JobWarning& warning) { return warningRow(tab, warning); }), 10}};
+    return Panel{.child = Column{each(warnings, [&](const JobWarning& warning) { return warningRow(tab, warning); }), 4},
+                 .padding = {18, 8, 18, 8}};
 }
 
 // ---- health, customer and device --------------------------------------------------------------------
@@ -131,9 +132,9 @@ View OverviewTab::details(const Job& job) {
         return Row{{Text{tr("Promised"), type::small, color::dim}.width(110),
                     Text{job.promisedAt ? fmtDate(*job.promisedAt) : tr("No date"), type::small,
                          job.isLate() ? color::error : color::text},
-                    TextButton{tr("Set date"), [this] { pickPromisedDate(this, m_jobId); }},
+                    TextButton{tr("Set date"), [this] { pickPromisedDate(this, m_jobId); }}.pad(4, 0, 0, 0),
                     when(job.promisedAt.has_value(), [&] { return IconButton{"close", tr("Clear"), clearPromise, color::dim}; })},
-                   4};
+                   0};
     };
     return Panel{Column{{
         SectionTitle{tr("Job details")}.pad(0, 0, 0, -6),

@@ -96,7 +96,7 @@ View PartsPanel::build() {
     return Panel{Column{
         {
             SectionTitle{tr("Parts and labour"), job->linesFrozen() ? Icon{"lock", 18, color::dim}.view() : addButton()}.pad(
-                0, 0, 0, -8),
+                0, job->linesFrozen() ? 0 : -11, 0, job->linesFrozen() ? -8 : -12),
             noteAbove(*job),
             when(job->lineItems.isEmpty(), [] { return Text{::tr("No parts or labour yet."), type::small, color::dim}; }),
             Column{each(job->lineItems, [&](const LineItem& line) { return lineRow(*job, line); }), 0},

@@ -1,54 +1,195 @@
-#include "ui/job/job_page.h"
-
 #include "models/format.h"
-#include "support/ui_fixture.h"
+#include "ui/job/job_fixture.h"
+#include "ui/pages.h"
 
 using namespace ui;
 
 namespace {
 
-class JobPages : public ScreenTest {
-protected:
-    JobPages() {
-        store->updateSettings([](AppSettings& s) {
-            s.technicians = {"Mia", "Jonas"};
-            s.intakeTerms = {"The shop may open the device.", "Data may be lost; the customer has a backup."};
-        });
-        store->upsertCustomer({.id = "anna", .name = "Anna Berg", .email = "anna@example.com", .phone = "20 30 40 50"});
-        store->upsertDevice({.id = "phone",
-                             .customerId = "anna",
-                             .type = DeviceType::phone,
-                             .brand = "Apple",
-                             .model = "iPhone 15",
-                             .serial = "F2LXK81"});
-        id = store->createJob("anna", "phone", "Cracked screen\nafter a fall", "Mia").id;
-    }
-    const Job& job() { return *store->job(id); }
+class JobPages : public JobPageTest {};
 
-    QString id;
-};
-
-TEST_F(JobPages, pictures) {
+TEST_F(JobPages, looksGoodWithAllThatAJobCanHold) {
+    store->updateSettings([](AppSettings& s) {
+        s.intakeTerms = {"The shop may open the device.", "Data may be lost; the customer has a backup."};
+    });
     store->addLine(id, {.description = "Display", .qty = 1, .unitPrice = 250, .unitCost = 300});
     store->addLine(id, {.description = "Labour", .qty = 1.5, .unitPrice = 80, .isPart = false});
-    for (int i = 0; i < 9; ++i) store->addNote(id, "Called the customer, will come on Friday", i % 2);
-    store->editJob(id, [](Job& job) {
+    for (int i = 0; i < 9; ++i) store->addNote(id, "Called the customer, who will come on Friday", i % 2);
+    store->markByPost(id, "Harbour Street 5, 8000 Aarhus", "PN 1234");
+    edit([](Job& job) {
         job.steps = {{"Open it", true}, {"Replace the display"}, {"Close it"}};
         job.scanProfile = {{"cpu", "A16"}, {"ram", "6 GB"}};
         job.checks[0].status = CheckStatus::pass;
         job.checks[1].status = CheckStatus::fail;
         job.checks[1].detail = "Dead zone at the top";
+        job.unlockKind = UnlockKind::pattern;
+        job.unlockPattern = "1-2-3-6-9";
+        job.declinedLines = {{.description = "Battery", .qty = 1, .unitPrice = 90}};
+        job.photos = {{.file = "gone.jpg"}};
+        job.promisedAt = DateTime::now() + days(2);
     });
-    JobPage page(id, JobTab::overview);
-    drive::show(page);
-    const char* tabs[] = {"Overview", "Check-in", "Diagnose", "Repair", "Money"};
-    for (const char* tab : tabs) {
-        drive::click(page, tab);
-        for (const QSize size : {QSize(1280, 1400), QSize(800, 600)}) {
-            page.resize(size);
-            drive::grab(page, QString("job_%1_%2").arg(tab).arg(size.width()));
+    for (const bool large : {false, true}) {
+        if (large) {
+            L10n::use("de");
+            setTextScale(1.3);
+        }
+        open();
+        for (const JobTab tab : {JobTab::overview, JobTab::checkIn, JobTab::diagnose, JobTab::repair}) {
+            page->showTab(tab);
+            for (const QSize size : {QSize(1280, 1400), QSize(800, 600)}) {
+                page->resize(size);
+                drive::grab(*page, QString("job_%1_%2%3").arg(int(tab)).arg(size.width()).arg(large ? "_de" : ""));
+            }
         }
     }
+    L10n::use("en");
+    setTextScale(1);
+}
+
+TEST_F(JobPages, aDeletedJobSaysSoAndTheFocusedJobComesBack) {
+    focusedJob().set("another");
+    open();
+    EXPECT_EQ(focusedJob().get(), id);
+    store->deleteJob(id);
+    drive::settle();
+    EXPECT_TRUE(shows("This job was deleted."));
+    EXPECT_FALSE(shows("Overview"));
+    page.reset();
+    drive::settle();
+    EXPECT_EQ(focusedJob().get(), "another");
+    focusedJob().set({});
+}
+
+TEST_F(JobPages, onlyWhatTheBooksDontNeedIsCancelledOrDeleted) {
+    store->addLine(id, {.description = "Display", .qty = 1, .unitPrice = 250});
+    const QString number = store->issueInvoice(id);
+    open();
+    choose("More", "Cancel job");
+    EXPECT_TRUE(shows("Invoice " + number + " is issued. Credit it on the Money tab before cancelling the job."));
+    click("More");
+    EXPECT_FALSE(drive::find(*page, "Invoiced jobs stay for the books")->isEnabled());
+    drive::press(*page, Qt::Key_Escape);
+
+    id = store->createJob("anna", "phone", "Battery").id;
+    open();
+    choose("More", "Cancel job");
+    click("Cancel job");
+    EXPECT_EQ(job().status, JobStatus::cancelled);
+    choose("More", "Delete job");
+    click("Delete");
+    EXPECT_FALSE(store->job(id));
+}
+
+// ---- overview ------------------------------------------------------------------------------------
+
+TEST_F(JobPages, notesAreWrittenDeletedAndBroughtBack) {
+    for (int i = 0; i < 9; ++i) store->addNote(id, QString("Note %1").arg(i));
+    open();
+    EXPECT_FALSE(shows("Note 0"));
+    click("Show 2 more");
+    EXPECT_TRUE(shows("Note 0"));
+
+    const QString hint = "What did you find, try, order or tell the customer?";
+    type(hint, "   ");
+    click("Add note");
+    EXPECT_EQ(job().notes.last().text, "Note 8");
+    type(hint, "New battery ordered");
+    click("Repair");
+    click("Overview");
+    click("Internal only");
+    click("Add note");
+    EXPECT_EQ(job().notes.last().text, "New battery ordered") << "a look at another tab keeps what was written";
+    EXPECT_FALSE(job().notes.last().internal);
+
+    const QList<NoteEntry> before = job().notes;
+    click("Delete note");
+    EXPECT_EQ(job().notes.size(), before.size() - 1);
+    click("Undo");
+    EXPECT_EQ(job().notes, before);
+}
+
+TEST_F(JobPages, costsAreToldOnlyToThoseWhoMaySeeReports) {
+    store->addLine(id, {.description = "Display", .qty = 1, .unitPrice = 250, .unitCost = 300});
+    await(store->setPin("Mia", "1234"));
+    await(store->setPin("Jonas", "1234"));
+    store->updateSettings([](AppSettings& s) {
+        s.staffLock = true;
+        s.staff["Mia"].owner = true;
+        s.staff["Jonas"].owner = false;
+        s.depositAbove = 100;
+        s.depositPercent = 20;
+    });
+    ASSERT_TRUE(await(store->signIn("Jonas", "1234")));
+    open();
+    EXPECT_TRUE(shows("Record deposit"));
+    EXPECT_FALSE(shows("Check prices"));
+    await(store->signIn("Mia", "1234"));
+    drive::settle();
+    click("Check prices");
+    EXPECT_TRUE(isOn("Repair"));
+}
+
+TEST_F(JobPages, theDayPromisedIsSetAndCleared) {
+    setNow(DateTime::local(2026, 3, 4, 10));
+    open();
+    click("Set date");
+    click("OK");
+    EXPECT_EQ(job().promisedAt, DateTime::local(2026, 3, 4, 17));
+    EXPECT_EQ(job().notes.last().text, "Promised for " + fmtDate(DateTime::now()));
+    click("Clear");
+    EXPECT_FALSE(job().promisedAt);
+}
+
+// ---- check-in ----------------------------------------------------------------------------------------
+
+TEST_F(JobPages, theUnlockSecretGoesWhenItsKindChanges) {
+    open(JobTab::checkIn);
+    EXPECT_FALSE(isOn("Passcode") || isOn("Pattern") || isOn("None / not given"));
+    click("Passcode");
+    type("Passcode, PIN or password", "1234");
+    EXPECT_EQ(job().unlockCode, "1234");
+    click("Pattern");
+    click("Cancel");
+    EXPECT_EQ(job().unlockCode, "1234");
+    click("Pattern");
+    click("Delete");
+    EXPECT_EQ(job().unlockKind, UnlockKind::pattern);
+    EXPECT_EQ(job().unlockCode, "");
+
+    click("Passcode");
+    type("Passcode, PIN or password", "1234");
+    store->setStatus(id, JobStatus::cancelled);
+    drive::settle();
+    EXPECT_EQ(qobject_cast<QLineEdit*>(drive::findField(*page, "Passcode, PIN or password"))->text(), "")
+        << "also with the cursor in the field";
+}
+
+TEST_F(JobPages, droppedTermsStayOnTheirJob) {
+    store->updateSettings([](AppSettings& s) { s.intakeTerms = {"One", "Two"}; });
+    edit([](Job& job) { job.intakeTerms = {"Old"}; });
+    open(JobTab::checkIn);
+    click("Two");
+    EXPECT_EQ(job().intakeTerms, QStringList({"Old", "Two"}));
+    click("Tick all");
+    EXPECT_EQ(job().intakeTerms, QStringList({"One", "Two", "Old"}));
+    click("Untick all");
+    EXPECT_TRUE(job().intakeTerms.isEmpty());
+}
+
+TEST_F(JobPages, photosAreAddedAndShownSmall) {
+    QImage picture(1600, 1200, QImage::Format_RGB32);
+    picture.fill(Qt::darkCyan);
+    picture.save(path("side.png"));
+    const Chooser chooser({path("side.png"), path("side.png")});
+    open(JobTab::checkIn);
+    click("Add photos");
+    EXPECT_TRUE(drive::waitUntil([&] { return shows("Photos (2)"); }));
+    EXPECT_TRUE(drive::waitUntil([&] {
+        return std::ranges::count_if(page->findChildren<QWidget*>(), [](QWidget* widget) {
+                   const auto* image = dynamic_cast<ImageWidget*>(widget);
+                   return image && !image->isNull();
+               }) == 2;
+    }));
 }
 
 }  // namespace

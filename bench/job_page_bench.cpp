@@ -1,0 +1,53 @@
+// A click on a job of a shop that keeps its jobs for years, until the page's first frame is painted.
+#include <benchmark/benchmark.h>
+
+#include <QApplication>
+
+#include "support/made_up_shop.h"
+#include "ui/job/job_page.h"
+
+using namespace ui;
+
+namespace {
+
+class Shell : public Screen {
+    View build() override { return Column{}; }
+};
+
+void openJobPage(benchmark::State& state, JobTab tab) {
+    AppStore shop({}, {});
+    shop.apply(MadeUpShop({.jobs = 20'000}).build());
+    setStore(&shop);
+    const QString jobId = shop.jobs().last().id;
+    {
+        Shell shell;
+        shell.resize(1280, 800);
+        shell.show();
+        for (int i = 0; i < 4; ++i) QCoreApplication::processEvents();
+        for (auto _ : state) {
+            const auto page = openJob(&shell, jobId, tab);
+            shell.grab();  // paints it all, now
+            state.PauseTiming();
+            Navigator::of(&shell).closeAll();
+            for (int i = 0; i < 4; ++i) QCoreApplication::processEvents();
+            state.ResumeTiming();
+        }
+    }
+    setStore(nullptr);
+}
+BENCHMARK_CAPTURE(openJobPage, overview, JobTab::overview)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(openJobPage, checkIn, JobTab::checkIn)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(openJobPage, diagnose, JobTab::diagnose)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(openJobPage, repair, JobTab::repair)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(openJobPage, money, JobTab::money)->Unit(benchmark::kMillisecond);
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    QApplication app(argc, argv);
+    applyTheme(app);
+    setAnimated(false);
+    benchmark::Initialize(&argc, argv);
+    benchmark::RunSpecifiedBenchmarks();
+}

@@ -1,0 +1,93 @@
+#include "ui/job/diagnose_tab.h"
+
+#include "models/format.h"
+#include "ui/job/job_fixture.h"
+
+using namespace ui;
+
+namespace {
+
+class Diagnose : public JobPageTest {
+protected:
+    Diagnose() {
+        edit([](Job& job) {
+            job.checks = {
+                {.key = "a.ram", .category = "Storage", .label = "Memory", .status = CheckStatus::info, .automated = true},
+                {.key = "a.disk", .category = "Storage", .label = "Disk", .status = CheckStatus::pass, .automated = true},
+                {.key = "m.disk", .category = "Storage", .label = "Disk is quiet", .weight = 5},
+                {.key = "m.screen", .category = "Display", .label = "Pixels", .status = CheckStatus::fail},
+                {.key = "c.1", .category = "Custom", .label = "Smell"},
+            };
+        });
+    }
+    CheckStatus statusOf(const QString& key) { return std::ranges::find(job().checks, key, &CheckResult::key)->status; }
+};
+
+TEST_F(Diagnose, theChecklistIsFiltered) {
+    open(JobTab::diagnose);
+    EXPECT_TRUE(shows("2 of 4 checked")) << "what a scan only tells is no check";
+    EXPECT_TRUE(shows("LIVE SCAN · STORAGE"));
+    EXPECT_TRUE(shows("STORAGE"));
+    click("Problems (1)");
+    EXPECT_TRUE(shows("Pixels"));
+    EXPECT_FALSE(shows("Smell"));
+    click("Storage");
+    EXPECT_TRUE(shows("No problems found so far."));
+    click("Show what's left");
+    EXPECT_TRUE(shows("Smell"));
+    EXPECT_FALSE(shows("Pixels"));
+}
+
+TEST_F(Diagnose, theRestIsPassedAndTakenBack) {
+    open(JobTab::diagnose);
+    choose("More", "Mark untested as Pass");
+    EXPECT_TRUE(shows("2 checks marked as Pass"));
+    edit([](Job& job) { job.checks[2].status = CheckStatus::warn; });
+    click("Undo");
+    EXPECT_EQ(statusOf("m.disk"), CheckStatus::warn) << "changed since";
+    EXPECT_EQ(statusOf("c.1"), CheckStatus::notTested);
+}
+
+TEST_F(Diagnose, checksAreAddedDescribedAndRemoved) {
+    open(JobTab::diagnose);
+    choose("More", "Custom check");
+    type("What was tested?", " Hinge ");
+    click("Add");
+    EXPECT_EQ(job().checks.last().label, "Hinge");
+    EXPECT_TRUE(job().checks.last().isCustom());
+
+    click("Pixels");
+    EXPECT_FALSE(shows("Remove")) << "it belongs to the device's checklist";
+    type("Details / measurement", " Green line ");
+    click("Save");
+    EXPECT_EQ(job().checks[3].detail, "Green line");
+
+    const QList<CheckResult> before = job().checks;
+    click("Smell");
+    click("Remove");
+    EXPECT_EQ(job().checks.size(), before.size() - 1);
+    click("Undo");
+    EXPECT_EQ(job().checks, before);
+}
+
+TEST_F(Diagnose, deviceInformationComesFromTheRecordBeforeTheScan) {
+    const auto rows = [&](const Device* device) {
+        QStringList texts;
+        for (const auto& [name, value] : deviceInformation(job(), device)) texts << name + "=" + value;
+        return texts;
+    };
+    edit([](Job& job) {
+        job.scanProfile = {{"serial", "SCAN"}, {"osVersion", "Windows 11"}, {"cpu", " i5 "}};
+        job.createdAt = DateTime::local(2026, 3, 4, 10);
+    });
+    const QString received = "Received=" + fmtDateTime(job().createdAt);
+    Device device{.type = DeviceType::laptop, .brand = "Zen", .model = "Book", .os = DeviceOs::windows};
+    EXPECT_EQ(rows(&device), QStringList({"Device=Zen Book", "Type=Laptop", "Operating system=Windows 11",
+                                          "Serial number / IMEI=SCAN", "Processor=i5", received, "Memory=–"}));
+    device.serial = "MINE";
+    device.osVersion = "10";
+    EXPECT_EQ(rows(&device).mid(2, 2), QStringList({"Operating system=Windows 10", "Serial number / IMEI=MINE"}));
+    EXPECT_EQ(rows(nullptr), QStringList({"Processor=i5", received, "Memory=–"}));
+}
+
+}  // namespace

@@ -1,0 +1,95 @@
+#include "models/format.h"
+#include "support/check_in_fixture.h"
+#include "ui/job/job_fixture.h"
+
+using namespace ui;
+
+namespace {
+
+class NextStep : public JobPageTest {
+protected:
+    /// Presses twice as fast as people do who double-click everything.
+    void doubleClick(const QString& name) {
+        QWidget* button = drive::find(*page, name);
+        ASSERT_TRUE(button) << name.toStdString();
+        const QPoint at = button->mapTo(page.get(), button->rect().center());
+        click(name);
+        QWidget* under = page->childAt(at);
+        QTest::mouseDClick(under, Qt::LeftButton, {}, under->mapFrom(page.get(), at));
+        drive::settle();
+    }
+};
+
+TEST_F(NextStep, isTheRightOneThroughAJobsWholeLife) {
+    open();
+    EXPECT_TRUE(shows("Finish the check-in with the customer"));
+    EXPECT_TRUE(shows("Start diagnosis"));
+    click("Photos and signature");
+    click("Sign now");
+    drag(*drive::find(*page, "Customer signature"), {{60, 200}, {120, 120}, {200, 220}, {260, 150}});
+    click("Done");
+    ASSERT_TRUE(drive::waitUntil([&] { return shows("Checked in and signed"); }));
+    EXPECT_FALSE(shows("Photos and signature"));
+
+    click("Start diagnosis");
+    EXPECT_EQ(job().status, JobStatus::diagnosing);
+    EXPECT_TRUE(isOn("Diagnose"));
+    EXPECT_TRUE(shows("Add parts and labour, then send the quote"));
+    click("Send quote");
+    EXPECT_TRUE(isOn("Repair"));
+    EXPECT_TRUE(shows("Add parts and labour first."));
+    EXPECT_EQ(job().status, JobStatus::diagnosing);
+
+    choose("Add", "Custom line");
+    type("Description", "Display");
+    type("Unit price incl. VAT (EUR)", "250");
+    click("Save");
+    EXPECT_TRUE(shows("Diagnosis done?"));
+    const QString amount = fmtMoney(250);
+    doubleClick("Send quote · " + amount);
+    EXPECT_EQ(job().status, JobStatus::awaitingApproval) << "the second click must not say yes for the customer";
+    EXPECT_TRUE(shows("Did the customer say yes to " + amount + "?"));
+    EXPECT_TRUE(shows("Customer said no"));
+
+    click("Customer said yes");
+    EXPECT_EQ(job().status, JobStatus::repairing);
+    EXPECT_TRUE(isOn("Repair"));
+    EXPECT_TRUE(shows("Repaired and tested?"));
+    store->setStatus(id, JobStatus::testing);
+    drive::settle();
+    EXPECT_TRUE(shows("Repaired and tested?"));
+
+    click("Mark ready and tell the customer");
+    EXPECT_EQ(job().status, JobStatus::ready);
+    EXPECT_TRUE(shows(amount + " to pay at collection"));
+    store->addPayment(id, {.amount = 249.996, .method = "Card"});
+    drive::settle();
+    EXPECT_TRUE(shows("Paid, ready to hand over"));
+
+    click("Collect");
+    EXPECT_TRUE(shows("Collect " + job().number));
+    click("Hand over");
+    ASSERT_TRUE(drive::waitUntil([&] { return job().status == JobStatus::collected; }));
+    Navigator::of(page.get()).closeAll();
+    drive::settle();
+    EXPECT_FALSE(shows("Collect"));
+    EXPECT_FALSE(drive::find(*page, "Change status")->isEnabled());
+}
+
+TEST_F(NextStep, aQuoteMayBeSkippedOrDeclined) {
+    store->setStatus(id, JobStatus::diagnosing);
+    open();
+    click("Repair without a quote");
+    EXPECT_EQ(job().status, JobStatus::repairing);
+    EXPECT_TRUE(isOn("Repair"));
+
+    store->addLine(id, {.description = "Display", .qty = 1, .unitPrice = 250});
+    store->setStatus(id, JobStatus::awaitingApproval);
+    drive::settle();
+    click("Customer said no");
+    click("Customer said no");
+    EXPECT_TRUE(shows("Paid, ready to hand over"));
+    EXPECT_TRUE(shows("Declined quote"));
+}
+
+}  // namespace

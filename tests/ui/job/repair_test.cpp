@@ -1,0 +1,144 @@
+#include "models/format.h"
+#include "support/check_in_fixture.h"
+#include "ui/job/job_fixture.h"
+
+using namespace ui;
+
+namespace {
+
+class Repair : public JobPageTest {
+protected:
+    Repair() {
+        store->upsertItem({.id = "display",
+                           .kind = ItemKind::part,
+                           .name = "Display",
+                           .price = 250,
+                           .cost = 90,
+                           .trackStock = true,
+                           .stock = 3});
+    }
+    int stock() { return store->item("display")->stock; }
+    QStringList steps() {
+        QStringList labels;
+        for (const RepairStep& step : job().steps) labels << step.label;
+        return labels;
+    }
+    void apply(const QString& repair) {
+        choose("Template for phone", repair);
+        click("Add steps");
+    }
+};
+
+TEST_F(Repair, templatesFillThePlanOnce) {
+    open(JobTab::repair);
+    apply("Diagnostics only");
+    apply("Battery replacement");
+    EXPECT_EQ(job().repairTitle, "Battery replacement");
+    const qsizetype before = job().steps.size();
+    apply("Battery replacement");
+    EXPECT_EQ(job().steps.size(), before);
+    apply("Charging port repair");
+    EXPECT_EQ(job().repairTitle, "Battery replacement + Charging port repair");
+    EXPECT_EQ(steps().count("Disassemble"), 1);
+}
+
+TEST_F(Repair, stepsAreAddedTickedMovedAndRemoved) {
+    edit([](Job& job) { job.steps = {{"A"}, {"B"}, {"A"}}; });
+    open(JobTab::repair);
+    type("Add a step", " C ");
+    drive::press(*page, Qt::Key_Return);
+    EXPECT_EQ(steps(), QStringList({"A", "B", "A", "C"}));
+
+    clickNth("Move", 1);
+    click("Move down");
+    EXPECT_EQ(steps(), QStringList({"A", "A", "B", "C"}));
+
+    click("B");
+    EXPECT_TRUE(job().steps[2].done);
+    clickNth("Remove step", 1);
+    EXPECT_EQ(steps(), QStringList({"A", "B", "C"}));
+    edit([](Job& job) { job.steps.removeLast(); });
+    click("Undo");
+    EXPECT_EQ(steps(), QStringList({"A", "A", "B"}));
+}
+
+TEST_F(Repair, aStepIsDraggedByItsHandleAlone) {
+    edit([](Job& job) { job.steps = {{"A"}, {"B"}}; });
+    open(JobTab::repair);
+    const auto dragUp = [&](const QString& control, int place) {
+        QWidget* from = nth(control, place);
+        drag(*from, {from->rect().center(), from->mapFromGlobal(nth("Move", 0)->mapToGlobal(QPoint(2, 2)))});
+    };
+    dragUp("B", 0);
+    EXPECT_EQ(steps(), QStringList({"A", "B"}));
+    dragUp("Move", 1);
+    EXPECT_EQ(steps(), QStringList({"B", "A"}));
+}
+
+TEST_F(Repair, aRemovedLineComesBackWithItsStock) {
+    store->addItemToJob(id, "display");
+    store->addLine(id, {.description = "Labour", .qty = 1.5, .unitPrice = 80, .isPart = false});
+    const QList<LineItem> before = job().lineItems;
+    open(JobTab::repair);
+    EXPECT_TRUE(shows("2 left in stock") || shows("1 × " + fmtMoney(250) + " · 2 left in stock"));
+    clickNth("Remove", 0);
+    EXPECT_EQ(stock(), 3);
+    click("Undo");
+    EXPECT_EQ(job().lineItems, before);
+    EXPECT_EQ(stock(), 2);
+
+    clickNth("Remove", 0);
+    const QString number = store->issueInvoice(id);
+    click("Undo");
+    EXPECT_EQ(stock(), 3) << "an issued invoice gets no more lines";
+    EXPECT_TRUE(shows("Invoice " + number + " is issued. Lines and tax are locked; a credit note changes them."));
+    EXPECT_FALSE(shows("Add"));
+}
+
+TEST_F(Repair, whoMayNotGiveDiscountsKeepsThePriceAndTheRestOfTheEdit) {
+    await(store->setPin("Mia", "1234"));
+    await(store->setPin("Jonas", "1234"));
+    store->updateSettings([](AppSettings& s) {
+        s.staffLock = true;
+        s.staff["Mia"].owner = true;
+        s.staff["Jonas"].owner = false;
+    });
+    ASSERT_TRUE(await(store->signIn("Jonas", "1234")));
+    store->addItemToJob(id, "display");
+    open(JobTab::repair);
+    click("Display");
+    type("Quantity", "2");
+    type("Unit price incl. VAT (EUR)", "100");
+    click("Save");
+    EXPECT_EQ(job().lineItems[0].unitPrice, 250);
+    EXPECT_EQ(job().lineItems[0].qty, 2);
+    EXPECT_EQ(stock(), 1);
+}
+
+TEST_F(Repair, aLineThatChangedElsewhereIsNotOverwritten) {
+    store->addItemToJob(id, "display");
+    open(JobTab::repair);
+    click("Display");
+    type("Quantity", "2");
+    edit([](Job& job) { job.lineItems[0].unitPrice = 199; });
+    click("Save");
+    EXPECT_EQ(job().lineItems[0].qty, 1);
+    EXPECT_TRUE(shows("Someone changed this meanwhile. Check it and try again."));
+}
+
+TEST_F(Repair, theJobKeepsTheShopsRateOnceItsPricesTurn) {
+    store->updateSettings([](AppSettings& s) { s.taxRate = 25; });
+    edit([](Job& job) { job.taxRate.reset(); });
+    store->addLine(id, {.description = "Labour", .qty = 1, .unitPrice = 100, .isPart = false});
+    open(JobTab::repair);
+    click("Job settings");
+    click("Prices include VAT");
+    EXPECT_EQ(job().taxRate, 25);
+    EXPECT_TRUE(shows(fmtMoney(125)));
+    type("VAT %", "");
+    EXPECT_EQ(job().taxRate, 0);
+    type("Warranty (days)", "30,6");
+    EXPECT_EQ(job().warrantyDays, 31);
+}
+
+}  // namespace
