@@ -125,15 +125,12 @@ Task<> printSaleReceipt(QWidget*, QString) { co_return; }
 View priceListPage() { return part<ComingPage>(labelOf(Destination::priceList)); }
 Task<std::optional<QString>> pickPriceItem(QWidget*, std::optional<DeviceType>) { co_return {}; }
 
-// ---- still to come: customers, devices, appointments and hours --------------------------------
+// ---- still to come: customers and devices ---------------------------------------------------------
 
 View customersPage() { return part<ComingPage>(labelOf(Destination::customers)); }
 View devicesPage() { return part<ComingPage>(labelOf(Destination::devices)); }
 Task<> showCustomerPage(QWidget* from, QString) { return showComing(from, tr("Customer")); }
 Task<> showDevicePage(QWidget* from, QString) { return showComing(from, tr("Device")); }
-View clockButton(bool) { return {}; }
-View appointmentsCard(DateTime) { return {}; }
-View hoursPanel(DateTime, DateTime) { return {}; }
 
 // ---- still to come: figures and data exchange -------------------------------------------------
 

@@ -4,7 +4,8 @@
 #include "ui/kit/kit.h"
 #include "ui/shared/notifier.h"
 
-class JobDoc;  // reports/job_documents.h
+class JobDoc;        // reports/job_documents.h
+struct Appointment;  // models/appointment.h
 
 /// How one area of the program reaches the screens of another. Each area defines its own
 /// entries in its folder; what is still to come has a placeholder in pages.cpp.
@@ -68,6 +69,8 @@ View networkStatus(bool labelled);  ///< of the shop's other computers
 // ── Cards and panels on the pages of others ─────────────────────────────────────────
 
 View appointmentsCard(DateTime now);             ///< on the Today page
+/// A booked visit with its reminder, arrival and menu; `page` is the screen that shows it.
+View appointmentRow(QWidget* page, const Appointment& visit, bool namesCustomer, bool showsDate);
 View hoursPanel(DateTime from, DateTime to);     ///< the staff's hours of a period
 View documentCard(const QString& jobId, JobDoc document, bool enabled = true, const QString& note = {});
 
@@ -81,6 +84,8 @@ Task<> openJoinPage(QWidget* from);
 bool canJoinShop();
 Task<> showCustomerPage(QWidget* from, QString customerId);
 Task<> showDevicePage(QWidget* from, QString deviceId);
+/// Books a visit of this customer, or changes the one with this id.
+Task<> showAppointmentDialog(QWidget* from, QString customerId, QString appointmentId = {});
 
 // Of a job
 /// Hand-over or sending back, with payment and signature.

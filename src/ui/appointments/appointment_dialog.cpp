@@ -1,0 +1,134 @@
+#include "models/format.h"
+#include "ui/pages.h"
+#include "ui/shared/common.h"
+#include "ui/shared/record_form.h"
+#include "ui/shared/shop.h"
+
+namespace ui {
+namespace {
+
+class AppointmentDialog : public ShopScreen {
+public:
+    AppointmentDialog(Appointment visit, bool isNew) : m_isNew(isNew), m_shown(std::move(visit)), m_visit(m_shown) {}
+
+protected:
+    View build() override;
+    Task<bool> mayLeave() override { return mayDiscard(this, m_reason.typed() || isChanged()); }
+
+private:
+    Picker<int> lengthPicker();
+    Picker<QString> devicePicker();
+    Flow chooseDay();
+    Flow chooseTime();
+    bool isChanged() const {
+        return m_visit.at != m_shown.at || m_visit.minutes != m_shown.minutes || m_visit.deviceId != m_shown.deviceId;
+    }
+    /// Writes what was changed here; the rest may have changed elsewhere since.
+    void writeTo(Appointment& stored) const;
+    void save();
+
+    const bool m_isNew;
+    const Appointment m_shown;  // as it was when the dialog opened
+    Appointment m_visit;
+    RecordTexts<Appointment> m_reason{m_shown, {&Appointment::reason}};
+};
+
+// ---- what it shows --------------------------------------------------------------------------
+
+View AppointmentDialog::build() {
+    const Customer* customer = store().customer(m_shown.customerId);
+    return DialogFrame{
+        m_isNew ? tr("Book an appointment") : tr("Change the appointment"),
+        Column{{
+                   when(customer,
+                        [&] {
+                            return Text{customer->name, type::label};
+                        }),
+                   Wrap{{OutlinedButton{fmtDate(m_visit.at), [this] { chooseDay(); }, "event"}.name(tr("Date")),
+                         OutlinedButton{fmtTime(m_visit.at), [this] { chooseTime(); }, "schedule"}.name(tr("Time"))}},
+                   dialogs::two(lengthPicker(), devicePicker()),
+                   Field{.value = &m_reason[&Appointment::reason], .label = tr("Reason"), .onSubmit = [this] { save(); }},
+               },
+               14},
+        {TextButton{tr("Cancel"), [this] { close(); }}, Button{tr("Save"), [this] { save(); }}}};
+}
+
+Picker<int> AppointmentDialog::lengthPicker() {
+    Options<int> options;
+    for (const int minutes : {15, 30, 45, 60, 90, 120}) options.emplace_back(minutes, tr("{n} min", {{"n", minutes}}));
+    return {tr("Length"), m_visit.minutes, options, [this](int minutes) {
+                m_visit.minutes = minutes;
+                rebuild();
+            }};
+}
+
+Picker<QString> AppointmentDialog::devicePicker() {
+    Options<QString> options{{QString(), tr("Not known yet")}};
+    for (const Device* device : store().devicesOf(m_shown.customerId)) options.emplace_back(device->id, device->title());
+    return {tr("Device"), m_visit.deviceId, options, [this](const QString& deviceId) {
+                m_visit.deviceId = deviceId;
+                rebuild();
+            }};
+}
+
+// ---- what the user does ---------------------------------------------------------------------
+
+Flow AppointmentDialog::chooseDay() {
+    const Alive here(this);
+    const DateTime::Parts at = m_visit.at.toLocal().parts(), today = DateTime::now().parts();
+    const auto day = co_await pickDate(
+        this,
+        {.initial = {at.year, at.month, at.day}, .first = {today.year, today.month, today.day}, .last = {today.year + 2, 1, 1}});
+    if (!day || !here) co_return;
+    m_visit.at = DateTime::local(day->year(), day->month(), day->day(), m_visit.at.toLocal().hour(), m_visit.at.minute());
+    rebuild();
+}
+
+Flow AppointmentDialog::chooseTime() {
+    const Alive here(this);
+    const DateTime::Parts at = m_visit.at.toLocal().parts();
+    const auto time = co_await pickTime(this, {.initial = {at.hour, at.minute}});
+    if (!time || !here) co_return;
+    m_visit.at = DateTime::local(at.year, at.month, at.day, time->hour(), time->minute());
+    rebuild();
+}
+
+void AppointmentDialog::writeTo(Appointment& stored) const {
+    if (m_visit.at != m_shown.at) stored.at = m_visit.at;
+    if (m_visit.minutes != m_shown.minutes) stored.minutes = m_visit.minutes;
+    if (m_visit.deviceId != m_shown.deviceId) stored.deviceId = m_visit.deviceId;
+    m_reason.writeTo(stored);
+}
+
+void AppointmentDialog::save() {
+    if (!mayWrite(this)) return;
+    if (m_isNew) {
+        if (!store().customer(m_shown.customerId)) return snack(this, tr("This customer was deleted meanwhile."));
+        Appointment visit = m_visit;
+        m_reason.writeTo(visit);
+        store().addAppointment(visit.at, visit.customerId, visit.deviceId, visit.minutes, visit.reason);
+    } else {
+        const Appointment* stored = store().appointments().find(m_shown.id);
+        if (!stored || stored->cancelled) return snack(this, tr("This appointment was cancelled meanwhile."));
+        store().editAppointment(m_shown.id, [this](Appointment& appointment) { writeTo(appointment); });
+    }
+    close();
+}
+
+/// Tomorrow at ten.
+Appointment newAppointment(const QString& customerId) {
+    const DateTime::Parts day = DateTime::now().dayAfter(1).parts();
+    return {.customerId = customerId, .at = DateTime::local(day.year, day.month, day.day, 10)};
+}
+
+}  // namespace
+
+Task<> showAppointmentDialog(QWidget* from, QString customerId, QString appointmentId) {
+    if (appointmentId.isEmpty()) {
+        co_await showDialog<AppointmentDialog>(from, newAppointment(customerId), true);
+    } else if (const Appointment* visit = store().appointments().find(appointmentId)) {
+        co_await showDialog<AppointmentDialog>(from, *visit, false);
+    }
+}
+
+}  // namespace ui

@@ -1,0 +1,90 @@
+#include "models/format.h"
+#include "ui/appointments/appointment_flows.h"
+#include "ui/pages.h"
+#include "ui/shared/shop.h"
+
+namespace ui {
+namespace {
+
+class AppointmentsScreen : public ShopScreen {
+public:
+    void showFrom(DateTime now) {
+        m_now = now;
+        rebuild();
+    }
+
+protected:
+    View build() override;
+
+private:
+    DateTime m_now;
+};
+
+struct AppointmentsCard {
+    DateTime now;
+    using Widget = AppointmentsScreen;
+    void update(AppointmentsScreen& w) const { w.showFrom(now); }
+    UI_MODIFIERS
+};
+
+View AppointmentsScreen::build() {
+    Views today, coming;
+    for (const Appointment* visit : store().upcomingAppointments(m_now)) {
+        if (visit->at >= m_now + days(7)) continue;
+        const bool isToday = sameDay(visit->at, m_now);
+        (isToday ? today : coming).push_back(appointmentRow(this, *visit, true, !isToday));
+    }
+    if (today.empty() && coming.empty()) return {};
+    const View count = Pill{QString::number(today.size()), color::accentSoft};
+    const View none = when(today.empty(), [] { return Text{tr("No appointments today."), type::body, color::dim}; });
+    const auto comingDays = [&] {
+        return Column{{Text{tr("Coming days"), type::small.semibold(), color::dim}.pad(0, 6, 0, 2), View(coming)}, 2};
+    };
+    return Panel{
+        Column{{SectionTitle{tr("Appointments"), count}, none, View(std::move(today)), when(!coming.empty(), comingDays)}, 4}};
+}
+
+View visitMenu(QWidget* page, const Appointment& visit) {
+    std::vector<MenuItem> items;
+    if (store().customer(visit.customerId))
+        items.push_back(
+            {::tr("Change"),
+             [page, customerId = visit.customerId, id = visit.id] { return showAppointmentDialog(page, customerId, id); },
+             "edit"});
+    items.push_back(
+        {::tr("Cancel appointment"), [page, id = visit.id] { return askToCancelAppointment(page, id); }, "event_busy"});
+    return MenuButton{std::move(items), ::tr("More")};
+}
+
+}  // namespace
+
+View appointmentRow(QWidget* page, const Appointment& visit, bool namesCustomer, bool showsDate) {
+    const Customer* customer = namesCustomer ? store().customer(visit.customerId) : nullptr;
+    const Device* device = store().device(visit.deviceId);
+    QStringList title{customer ? customer->name : QString(), device ? device->title() : QString()};
+    title.removeAll({});
+    QStringList details{visit.reason, ::tr("{n} min", {{"n", visit.minutes}}), visit.remindedAt ? ::tr("reminded") : QString()};
+    details.removeAll({});
+
+    const QString time = fmtTime(visit.at);
+    const bool hasJob = !visit.jobId.isEmpty();
+    return Row{
+        {
+            Text{showsDate ? fmtDate(visit.at) + '\n' + time : time, type::small.bold()}.width(qRound(82 * textScale())),
+            Column{{when(!title.isEmpty(), [&] { return oneLine(title.join(" · "), type::label); }),
+                    oneLine(details.join(" · "), type::small, color::dim)},
+                   2}
+                .expand(),
+            IconButton{"notifications", ::tr("Send a reminder"), [page, id = visit.id] { return remindAppointment(page, id); }},
+            IconButton{hasJob ? "work" : "login", hasJob ? ::tr("Open the job") : ::tr("Customer is here: start the job"),
+                       [page, id = visit.id] { return arriveForAppointment(page, id); }},
+            visitMenu(page, visit),
+        },
+        4}
+        .pad(0, 4, -10, 4)
+        .key(visit.id);
+}
+
+View appointmentsCard(DateTime now) { return AppointmentsCard{now}; }
+
+}  // namespace ui

@@ -1,0 +1,72 @@
+#include <QTimer>
+
+#include "models/format.h"
+#include "ui/pages.h"
+#include "ui/shared/common.h"
+#include "ui/shared/shop.h"
+#include "ui/shared/tinted.h"
+
+namespace ui {
+namespace {
+
+/// Clocks the person who works here in and out.
+class ClockButton : public ShopScreen {
+public:
+    explicit ClockButton(bool compact) : m_compact(compact) {
+        auto* minute = new QTimer(this);  // the hours go on while nothing else changes
+        connect(minute, &QTimer::timeout, this, &Screen::rebuild);
+        minute->start(std::chrono::minutes(1));
+    }
+
+protected:
+    View build() override;
+
+private:
+    Flow press();
+    const bool m_compact;
+};
+
+View ClockButton::build() {
+    const QString person = store().actor();
+    if (!store().settings().timeClock || person.isEmpty()) return {};
+    const TimeEntry* open = store().openTimeEntry(person);
+    const QString text = open ? tr("Clock out · {hours}", {{"hours", fmtHours(open->duration())}}) : tr("Clock in");
+    const View line = Row{{Icon{open ? "timer" : "play_arrow", 18, open ? color::good : color::dim},
+                           oneLine(text, type::small.semibold(), open ? color::text : color::dim)},
+                          8,
+                          Cross::Center,
+                          Spread::Center}
+                          .pad(12, 0, 14, 0);
+    View button =
+        Tinted{Clickable{line, [this] { press(); }, text, 10}, color::none, 10, open ? faded(color::good, 0.6) : color::line}
+            .height(36);
+    return m_compact ? std::move(button) : std::move(button).pad(0, 0, 0, 10);
+}
+
+Flow ClockButton::press() {
+    const Alive here(this);
+    const QString person = store().actor();
+    if (person.isEmpty() || !mayWrite(this)) co_return;
+    const TimeEntry* open = store().openTimeEntry(person);
+    if (!open) {
+        store().clockIn(person);
+        snack(this, tr("{person} clocked in", {{"person", person}}));
+        co_return;
+    }
+    const QString hours = fmtHours(open->duration());
+    if (!co_await confirm(this,
+                          {.title = tr("Clock out?"),
+                           .message = tr("This ends the shift for {person} ({hours}).", {{"person", person}, {"hours", hours}}),
+                           .confirmLabel = tr("Clock out")}))
+        co_return;
+    if (!here || !mayWrite(this)) co_return;
+    // Another PC may have ended it meanwhile.
+    if (const auto ended = store().clockOut(person))
+        snack(this, tr("{person} clocked out ({hours})", {{"person", person}, {"hours", fmtHours(ended->duration())}}));
+}
+
+}  // namespace
+
+View clockButton(bool compact) { return part<ClockButton>(compact); }
+
+}  // namespace ui

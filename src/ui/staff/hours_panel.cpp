@@ -1,0 +1,93 @@
+#include "models/format.h"
+#include "ui/pages.h"
+#include "ui/shared/shop.h"
+#include "ui/staff/time_entry_dialog.h"
+
+namespace ui {
+namespace {
+
+constexpr qsizetype mostRows = 200;
+constexpr int rowSide = 8;
+
+class HoursScreen : public ShopScreen {
+public:
+    void showPeriod(DateTime from, DateTime to) {
+        m_from = from;
+        m_to = to;
+        rebuild();
+    }
+
+protected:
+    View build() override;
+
+private:
+    QList<TimeEntry> entries() const;
+    View totals();
+    View row(const TimeEntry& entry);
+
+    DateTime m_from, m_to;
+};
+
+/// The same panel shows whatever period is chosen.
+struct HoursPanel {
+    DateTime from, to;
+    using Widget = HoursScreen;
+    void update(HoursScreen& w) const { w.showPeriod(from, to); }
+    UI_MODIFIERS
+};
+
+/// Those of the period, newest first.
+QList<TimeEntry> HoursScreen::entries() const {
+    const DateTime now = DateTime::now();
+    QList<TimeEntry> found;
+    for (const TimeEntry& entry : store().timeEntries())
+        if (entry.start < m_to && entry.end.value_or(now) > m_from) found << entry;
+    std::ranges::stable_sort(found, std::greater(), &TimeEntry::start);
+    return found;
+}
+
+View HoursScreen::build() {
+    const auto add = [this] {
+        return TextButton{tr("Add hours"), [this] { return showTimeEntryDialog(this); }, "add"}.pad(0, 0, -12, 0);
+    };
+    return Panel{Column{{SectionTitle{tr("Hours worked"), when(store().isOwner(), add)}, totals()}, 10}};
+}
+
+View HoursScreen::totals() {
+    const auto hours = store().hoursByPerson(m_from, m_to);
+    if (hours.isEmpty())
+        return Text{tr("Nobody clocked in during this period. Staff clock in and out from the button at the bottom of the menu."),
+                    type::body, color::dim};
+    std::map<QString, DateTime::Duration> byName;
+    for (const auto& [person, worked] : hours) byName[person] = worked;
+
+    Views lines;
+    for (const auto& [person, worked] : byName)
+        lines.push_back(Row{{oneLine(person).expand(), Text{fmtHours(worked), type::label}}}.pad(0, 3, 0, 3));
+    const QList<TimeEntry> all = entries();
+    // Its texts stand in line with the names above.
+    const auto rows = [this, all] {
+        return Column{each(all.first(qMin(mostRows, all.size())), [this](const TimeEntry& e) { return row(e); }), 0}.pad(
+            -rowSide, 0, -rowSide, 0);
+    };
+    lines.push_back(Fold{.title = trn(double(all.size()), "1 entry", "{n} entries"), .content = rows}.pad(-12, 0, -12, 0));
+    return Column{std::move(lines), 2};
+}
+
+View HoursScreen::row(const TimeEntry& entry) {
+    QStringList details{fmtTime(entry.start) + "–" + (entry.end ? fmtTime(*entry.end) : tr("now")), fmtHours(entry.duration())};
+    if (entry.edited) details << tr("changed by hand");
+    if (!entry.note.isEmpty()) details << entry.note;
+    const View texts = Column{{oneLine(entry.person + " · " + fmtDate(entry.start), type::small.medium()),
+                               oneLine(details.join(" · "), type::small, color::dim)},
+                              0}
+                           .pad(rowSide, 5, rowSide, 5);
+    if (!store().isOwner()) return View(texts).key(entry.id);
+    return Clickable{texts, [this, id = entry.id] { return showTimeEntryDialog(this, id); }, entry.person, 8}.key(entry.id);
+}
+
+}  // namespace
+
+View hoursPanel(DateTime from, DateTime to) { return HoursPanel{from, to}; }
+
+}  // namespace ui

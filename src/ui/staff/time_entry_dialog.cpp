@@ -1,0 +1,164 @@
+#include "ui/staff/time_entry_dialog.h"
+
+#include "models/format.h"
+#include "ui/shared/common.h"
+#include "ui/shared/record_form.h"
+#include "ui/shared/shop.h"
+#include "ui/shared/staff_lock.h"
+
+namespace ui {
+namespace {
+
+/// A day and then a time, to the minute; none when either was dismissed.
+Task<std::optional<DateTime>> pickMoment(Screen* from, DateTime now) {
+    const Alive here(from);
+    const DateTime::Parts at = now.toLocal().parts();
+    const auto day = co_await pickDate(from, {.initial = {at.year, at.month, at.day}, .first = {2020, 1, 1}});
+    if (!day || !here) co_return {};
+    const auto time = co_await pickTime(from, {.initial = {at.hour, at.minute}});
+    if (!time) co_return {};
+    co_return DateTime::local(day->year(), day->month(), day->day(), time->hour(), time->minute());
+}
+
+class TimeEntryDialog : public Screen {
+public:
+    explicit TimeEntryDialog(TimeEntry entry, bool isNew) : m_isNew(isNew), m_shown(std::move(entry)), m_entry(m_shown) {}
+
+protected:
+    View build() override;
+    Task<bool> mayLeave() override {
+        const bool moved = m_entry.person != m_shown.person || m_entry.start != m_shown.start || m_entry.end != m_shown.end;
+        return mayDiscard(this, m_texts.typed() || moved);
+    }
+
+private:
+    View person();
+    View moment(const QString& label, const QString& shown, Action choose);
+    Flow chooseStart();
+    Flow chooseEnd();
+    void save();
+    void remove();
+    void fail(const QString& error);
+    /// With what was changed here; the rest may have changed elsewhere since.
+    TimeEntry edited(TimeEntry stored) const;
+
+    const bool m_isNew;
+    const TimeEntry m_shown;  // as it was when the dialog opened
+    TimeEntry m_entry;
+    RecordTexts<TimeEntry> m_texts{m_shown, {&TimeEntry::note}};
+    QString m_error;
+};
+
+// ---- what it shows --------------------------------------------------------------------------
+
+View TimeEntryDialog::build() {
+    Views buttons;
+    if (!m_isNew) buttons.push_back(TextButton{.label = tr("Delete"), .onClick = [this] { remove(); }, .destructive = true});
+    buttons.push_back(TextButton{tr("Cancel"), [this] { close(); }});
+    buttons.push_back(Button{tr("Save"), [this] { save(); }});
+    return DialogFrame{
+        m_isNew ? tr("Add hours") : tr("Change hours"),
+        Column{{
+                   person(),
+                   Column{{moment(tr("Start"), fmtDateTime(m_entry.start), [this] { chooseStart(); }),
+                           moment(tr("End"), m_entry.end ? fmtDateTime(*m_entry.end) : tr("still working"),
+                                  [this] { chooseEnd(); })},
+                          0},
+                   Field{.value = &m_texts[&TimeEntry::note], .label = tr("Note (optional)"), .onSubmit = [this] { save(); }},
+                   when(!m_error.isEmpty(),
+                        [&] {
+                            return Text{m_error, type::small, color::error};
+                        }),
+               },
+               12},
+        std::move(buttons), 420};
+}
+
+View TimeEntryDialog::person() {
+    QStringList names = store().settings().technicians;
+    for (const QString& name : {m_shown.person, m_entry.person})
+        if (!name.isEmpty() && !names.contains(name)) names << name;
+    const auto chip = [this](const QString& name) {
+        return Chip{name, name == m_entry.person, [this, name] {
+                        m_entry.person = name;
+                        rebuild();
+                    }};
+    };
+    return Column{{Text{tr("Person"), type::small, color::dim}, Wrap{each(names, chip)}}};
+}
+
+View TimeEntryDialog::moment(const QString& label, const QString& shown, Action choose) {
+    const View line =
+        Row{{Text{label, type::body, color::dim}.expand(), oneLine(shown, type::label), Icon{"edit_calendar", 18, color::dim}},
+            10}
+            .pad(8, 10, 8, 10);
+    return Clickable{line, std::move(choose), label, 10}.pad(-8, 0, -8, 0);
+}
+
+// ---- what the user does ---------------------------------------------------------------------
+
+Flow TimeEntryDialog::chooseStart() {
+    const Alive here(this);
+    const auto start = co_await pickMoment(this, m_entry.start);
+    if (!start || !here) co_return;
+    m_entry.start = *start;
+    rebuild();
+}
+
+Flow TimeEntryDialog::chooseEnd() {
+    const Alive here(this);
+    const auto end = co_await pickMoment(this, m_entry.end.value_or(DateTime::now()));
+    if (!end || !here) co_return;
+    m_entry.end = end;
+    rebuild();
+}
+
+TimeEntry TimeEntryDialog::edited(TimeEntry stored) const {
+    if (m_entry.person != m_shown.person) stored.person = m_entry.person;
+    if (m_entry.start != m_shown.start) stored.start = m_entry.start;
+    if (m_entry.end != m_shown.end) stored.end = m_entry.end;
+    m_texts.writeTo(stored);
+    return stored;
+}
+
+void TimeEntryDialog::save() {
+    const TimeEntry* stored = m_isNew ? &m_shown : store().timeEntries().find(m_shown.id);
+    if (!stored) return fail(tr("These hours were deleted meanwhile."));
+    const TimeEntry entry = edited(*stored);
+    if (entry.person.isEmpty()) return fail(tr("Choose a person."));
+    if (entry.end && *entry.end <= entry.start) return fail(tr("The end must be after the start."));
+    if (!mayWrite(this)) return;
+    store().saveTimeEntry(entry);
+    close();
+}
+
+void TimeEntryDialog::remove() {
+    if (!allowed(this, Permission::delete_) || !mayWrite(this)) return;
+    store().deleteTimeEntry(m_shown.id);
+    close();
+}
+
+void TimeEntryDialog::fail(const QString& error) {
+    m_error = error;
+    rebuild();
+}
+
+TimeEntry newEntry() {
+    const DateTime now = DateTime::now();
+    const QString actor = store().actor();
+    return {.person = actor.isEmpty() ? store().settings().technicians.value(0) : actor,
+            .start = now - std::chrono::hours(8),
+            .end = now};
+}
+
+}  // namespace
+
+Task<> showTimeEntryDialog(QWidget* from, QString entryId) {
+    if (entryId.isEmpty()) {
+        co_await showDialog<TimeEntryDialog>(from, newEntry(), true);
+    } else if (const TimeEntry* entry = store().timeEntries().find(entryId)) {
+        co_await showDialog<TimeEntryDialog>(from, *entry, false);
+    }
+}
+
+}  // namespace ui

@@ -1,0 +1,143 @@
+#include <QClipboard>
+
+#include "support/message_fixture.h"
+#include "ui/pages.h"
+
+using namespace ui;
+
+namespace {
+
+class Visits : public MessageTest {
+protected:
+    Visits() {
+        setNow(DateTime::local(2026, 3, 5, 9));
+        anna = {.name = "Anna Berg", .email = "anna@example.com", .phone = "20 30 40 50"};
+        store->upsertCustomer(anna);
+        phone = {.customerId = anna.id, .type = DeviceType::phone, .brand = "Fairwind", .model = "Pocket 5"};
+        store->upsertDevice(phone);
+    }
+    ~Visits() override {
+        Navigator::of(&page).closeAll();
+        drive::settle();
+    }
+    QString book(DateTime at, const QString& deviceId = {}, const QString& reason = {}) {
+        return store->addAppointment(at, anna.id, deviceId, 30, reason).id;
+    }
+    const Appointment& stored(const QString& id) { return *store->appointments().find(id); }
+
+    class Page : public Screen {
+        View build() override { return Column{{appointmentsCard(DateTime::now())}}.pad(20); }
+    } page;
+    Customer anna;
+    Device phone;
+};
+
+TEST_F(Visits, theCardShowsTheWeek) {
+    drive::show(page);
+    EXPECT_FALSE(drive::shows(page, "Appointments"));
+    book(DateTime::local(2026, 3, 5, 8));   // over
+    book(DateTime::local(2026, 3, 12, 9));  // in a week
+    book(DateTime::local(2026, 3, 12, 8, 59), phone.id, "Screen");
+    drive::settle();
+    EXPECT_TRUE(drive::shows(page, "No appointments today."));
+    EXPECT_TRUE(drive::shows(page, "0"));
+    EXPECT_TRUE(drive::shows(page, "12.03.2026\n08:59"));
+    EXPECT_FALSE(drive::shows(page, "12.03.2026\n09:00"));
+    book(DateTime::local(2026, 3, 5, 8, 45), {}, "Battery, and a new protective glass for the front");
+    book(DateTime::local(2026, 3, 5, 14, 30), phone.id);
+    drive::settle();
+    EXPECT_TRUE(drive::shows(page, "2"));
+    for (const int width : {1280, 800, 600}) {
+        page.resize(width, 600);
+        drive::grab(page, QString("appointments_%1").arg(width));
+    }
+}
+
+TEST_F(Visits, areBookedAndMoved) {
+    showDesk();
+    start(showAppointmentDialog(&desk, anna.id));
+    EXPECT_TRUE(shows("Anna Berg"));
+    drive::grab(desk, "appointment_dialog");
+    drive::choose(desk, "Length", "45 min");
+    drive::choose(desk, "Device", "Fairwind Pocket 5");
+    type("Reason", " Screen ");
+    click("Save");
+    const Appointment booked = *store->appointments().begin();
+    EXPECT_EQ(booked.at, DateTime::local(2026, 3, 6, 10));
+    EXPECT_EQ(booked.minutes, 45);
+    EXPECT_EQ(booked.deviceId, phone.id);
+    EXPECT_EQ(booked.reason, "Screen");
+
+    start(showAppointmentDialog(&desk, anna.id, booked.id));
+    click("Time");
+    type("Hour", "16");
+    click("OK");
+    store->editAppointment(booked.id, [](Appointment& visit) { visit.reason = "Screen and battery"; });  // elsewhere
+    click("Save");
+    EXPECT_EQ(stored(booked.id).at, DateTime::local(2026, 3, 6, 16));
+    EXPECT_EQ(stored(booked.id).reason, "Screen and battery");
+
+    start(showAppointmentDialog(&desk, anna.id, booked.id));
+    store->cancelAppointment(booked.id);
+    click("Save");
+    EXPECT_TRUE(shows("This appointment was cancelled meanwhile."));
+}
+
+TEST_F(Visits, becomeAJobOnce) {
+    const QString known = book(DateTime::local(2026, 3, 5, 10), phone.id, "Screen");
+    drive::show(page);
+    drive::click(page, "Customer is here: start the job");
+    ASSERT_EQ(store->jobs().size(), 1);
+    EXPECT_EQ(store->jobs().begin()->problem, "Screen");
+    EXPECT_EQ(stored(known).jobId, store->jobs().begin()->id);
+    Navigator::of(&page).closeAll();
+    drive::settle();
+    drive::click(page, "Open the job");
+    EXPECT_EQ(store->jobs().size(), 1);
+    Navigator::of(&page).closeAll();
+
+    store->cancelAppointment(known);
+    book(DateTime::local(2026, 3, 5, 11));
+    drive::settle();
+    drive::click(page, "Customer is here: start the job");
+    EXPECT_TRUE(drive::shows(page, "Check in a device"));
+    EXPECT_TRUE(drive::shows(page, "Anna Berg"));
+}
+
+TEST_F(Visits, areRemindedOf) {
+    const QString id = book(DateTime::local(2026, 3, 6, 10));
+    drive::show(page);
+    const auto remindBy = [&](const QString& way) {
+        store->editAppointment(id, [](Appointment& visit) { visit.remindedAt.reset(); });
+        drive::settle();
+        drive::click(page, "Send a reminder");
+        drive::grab(page, "appointment_reminder");
+        drive::click(page, way);
+    };
+    remindBy("Copy");
+    EXPECT_TRUE(stored(id).remindedAt);
+    EXPECT_TRUE(
+        QGuiApplication::clipboard()->text().startsWith("Hi Anna, a reminder of your appointment on 06.03.2026 at 10:00."));
+
+    useAccounts();
+    remindBy("Email");
+    EXPECT_TRUE(drive::waitUntil([&] { return stored(id).remindedAt.has_value(); }));
+    EXPECT_TRUE(mail.message.contains("Subject: "));
+
+    mail.recipientReply = "550 No such mailbox";
+    remindBy("Email");
+    EXPECT_TRUE(drive::waitUntil([&] { return drive::shows(page, "The mail server refused the message: No such mailbox"); }));
+    EXPECT_FALSE(stored(id).remindedAt);
+}
+
+TEST_F(Visits, areCancelledAfterAQuestion) {
+    const QString id = book(DateTime::local(2026, 3, 6, 10));
+    drive::show(page);
+    drive::choose(page, "More", "Cancel appointment");
+    EXPECT_FALSE(stored(id).cancelled);
+    drive::click(page, "Cancel appointment");
+    EXPECT_TRUE(stored(id).cancelled);
+    EXPECT_FALSE(drive::shows(page, "Appointments"));
+}
+
+}  // namespace

@@ -1,0 +1,122 @@
+#include "models/format.h"
+#include "support/desk_fixture.h"
+#include "ui/pages.h"
+#include "ui/staff/time_entry_dialog.h"
+
+using namespace ui;
+
+namespace {
+
+/// The clock button, as the sidebar shows it, above the hours of one day.
+class StaffDesk : public Screen {
+    View build() override {
+        return Column{{clockButton(false), hoursPanel(DateTime::local(2026, 3, 5), DateTime::local(2026, 3, 6))}}.pad(20);
+    }
+};
+
+class Staff : public DeskTest {
+protected:
+    Staff() {
+        setNow(DateTime::local(2026, 3, 5, 9));
+        store->updateSettings([](AppSettings& settings) {
+            settings.timeClock = true;
+            settings.technicians = {"Maja", "Bo"};
+            settings.defaultTechnician = "Maja";
+        });
+    }
+    ~Staff() override {
+        Navigator::of(&screen).closeAll();
+        drive::settle();
+    }
+    TimeEntry worked(const QString& person, DateTime start, std::optional<DateTime> end = {}) {
+        TimeEntry entry{.person = person, .start = start, .end = end};
+        store->saveTimeEntry(entry);
+        return entry;
+    }
+    const TimeEntry& first() { return *store->timeEntries().begin(); }
+
+    StaffDesk screen;
+};
+
+TEST_F(Staff, clockInAndOutWithTheButton) {
+    drive::show(screen);
+    drive::click(screen, "Clock in");
+    EXPECT_TRUE(drive::shows(screen, "Maja clocked in"));
+    passTime(std::chrono::minutes(425));
+    screen.rebuild();
+    drive::settle();
+    drive::click(screen, "Clock out · 7:05");
+    drive::click(screen, "Cancel");
+    EXPECT_TRUE(store->openTimeEntry("Maja"));
+    drive::grab(screen, "clock_in");
+    drive::click(screen, "Clock out · 7:05");
+    drive::click(screen, "Clock out");
+    EXPECT_FALSE(store->openTimeEntry("Maja"));
+    EXPECT_TRUE(drive::shows(screen, "Maja clocked out (7:05)"));
+
+    store->updateSettings([](AppSettings& settings) { settings.timeClock = false; });
+    drive::settle();
+    EXPECT_FALSE(drive::shows(screen, "Clock in"));
+}
+
+TEST_F(Staff, aShiftCountsOnlyWithinThePeriod) {
+    worked("Bo", DateTime::local(2026, 3, 4, 22), DateTime::local(2026, 3, 5, 2));
+    worked("Maja", DateTime::local(2026, 3, 5, 8));
+    worked("Maja", DateTime::local(2026, 3, 3, 8), DateTime::local(2026, 3, 3, 9));
+    drive::show(screen);
+    EXPECT_TRUE(drive::shows(screen, "2:00"));
+    EXPECT_TRUE(drive::shows(screen, "1:00"));
+    drive::click(screen, "2 entries");
+    EXPECT_TRUE(drive::shows(screen, "22:00–02:00 · 4:00 · changed by hand"));
+    EXPECT_TRUE(drive::shows(screen, "08:00–now · 1:00 · changed by hand"));
+    for (const QSize size : {QSize(1280, 800), QSize(800, 600)}) {
+        screen.resize(size);
+        drive::grab(screen, QString("hours_%1").arg(size.width()));
+    }
+}
+
+TEST_F(Staff, hoursAreAddedByHand) {
+    showDesk();
+    start(showTimeEntryDialog(&desk));
+    EXPECT_TRUE(shows("05.03.2026 01:00"));
+    drive::grab(desk, "hours_dialog");
+    click("Bo");
+    click("End");
+    click("OK");
+    type("Hour", "1");
+    type("Minute", "0");
+    click("OK");
+    click("Save");
+    EXPECT_TRUE(shows("The end must be after the start."));
+    click("End");
+    click("OK");
+    type("Hour", "2");
+    type("Minute", "30");
+    click("OK");
+    click("Save");
+    ASSERT_EQ(store->timeEntries().size(), 1);
+    EXPECT_EQ(first().person, "Bo");
+    EXPECT_EQ(fmtHours(first().duration()), "1:30");
+    EXPECT_TRUE(first().edited);
+}
+
+TEST_F(Staff, correctingHoursKeepsWhatHappenedMeanwhile) {
+    const TimeEntry open = store->clockIn("Maja");
+    showDesk();
+    start(showTimeEntryDialog(&desk, open.id));
+    EXPECT_TRUE(shows("still working"));
+    passTime(std::chrono::hours(1));
+    store->clockOut("Maja");  // at the other counter
+    type("Note (optional)", " late bus ");
+    click("Save");
+    EXPECT_EQ(first().note, "late bus");
+    EXPECT_TRUE(first().end);
+
+    start(showTimeEntryDialog(&desk, open.id));
+    store->deleteTimeEntry(open.id);
+    click("Save");
+    EXPECT_TRUE(shows("These hours were deleted meanwhile."));
+    EXPECT_TRUE(store->timeEntries().isEmpty());
+}
+
+}  // namespace
