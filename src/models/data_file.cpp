@@ -73,6 +73,10 @@ ShopData readText(std::string_view text, bool& isShop) {
 }  // namespace
 
 ShopData readShopData(QByteArrayView text, bool* isShop) {
+    if (!QUtf8StringView(text).isValidUtf8()) {  // one bad character must not cost the shop
+        const QByteArray mended = QString::fromUtf8(text).toUtf8();
+        return readShopData(mended, isShop);
+    }
     bool hasCustomers = false;
     ShopData data = readingHalfSurrogates(std::string_view(text.data(), size_t(text.size())),
                                           [&](std::string_view json) { return readText(json, hasCustomers); });

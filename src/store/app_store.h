@@ -12,6 +12,7 @@
 #include <memory>
 
 #include "util/change_notifier.h"
+#include "store/data_folder.h"
 #include "store/folder_lock.h"
 #include "store/member_client.h"
 #include "store/shop_errors.h"
@@ -19,8 +20,6 @@
 
 class AutoBackupRunner;  // store/auto_backup_runner.h
 struct DayTakings;       // store/takings.h
-
-struct LoadedData;
 
 /// The series of document numbers.
 enum class NumberKind { job, invoice, receipt, creditNote, order };
@@ -79,8 +78,7 @@ public:
 
     /// Saves what is pending; true when everything changed before the call is on the disk.
     QCoro::Task<bool> flush();
-    /// Reads the data file again. After a change from elsewhere, what was not saved here
-    /// is first kept in this folder; returns that file, if any.
+    /// Reads the data file again. What was not saved here is first kept in this folder; returns that file, if any.
     QCoro::Task<QString> reload(QString keepUnsavedIn = {});
     QCoro::Task<> resume();  ///< the program is shown again
     QCoro::Task<> close();   ///< saves and lets go of the data folder
@@ -91,6 +89,15 @@ public:
     int saveFailures() const { return m_saveFailures; }
     QString lastError() const;  ///< of the last load or save, in the active language; empty: none
     void clearLastError() { m_lastError = {}; }
+    bool hasUnsaved() const;  ///< work that is neither in the data file nor in a copy
+    /// Keeps such work in a backup in this folder, and returns that file, if any. Throws FileError.
+    QCoro::Task<QString> keepUnsaved(QString folder);
+    /// The backups that hold what could not be saved and of which the user was not told yet.
+    QStringList takeKept() { return std::exchange(m_kept, {}); }
+    /// There is a data file that could not be read when the store opened, and the shop in memory is a new one. Before
+    /// anything replaces the file, it is read once more, and a copy is kept.
+    bool unreadable() const { return m_unreadable; }
+    QString unreadableCopy() const { return m_unreadableCopy; }  ///< empty: there is none yet
 
     // ── Records ─────────────────────────────────────────────────────────────────────
     const ShopData& data() const { return m_data; }  ///< all of it; copying it costs little
@@ -127,7 +134,7 @@ public:
     bool savingStopped() const { return readOnly() || m_changedElsewhere; }
     void requireWritable() const;  ///< throws ShopError, with a message for the user, while it is
     QCoro::Task<> checkLock();     ///< every 60 seconds
-    QCoro::Task<> takeOver();      ///< work here; the other run becomes read-only
+    QCoro::Task<> takeOver();      ///< work here; the other run becomes read-only. Throws FileError
 
     // ── Media ───────────────────────────────────────────────────────────────────────
     QString mediaDir() const { return m_mediaDir; }
@@ -142,7 +149,7 @@ public:
     MemberClient* memberClient() const { return m_memberClient; }
     void setMemberClient(MemberClient* client) { m_memberClient = client; }
     QString issueNumber(NumberKind kind, std::optional<DateTime> at = {});
-    int takeCounter(NumberKind kind);
+    int takeCounter(NumberKind kind);  ///< like issueNumber: throws ShopError when another run has the data
     QString formatNumber(NumberKind kind, int number, DateTime date) const;
     static bool isTempNumber(const QString& number) { return number.startsWith(QLatin1String("T-")); }
     bool setNextNumber(const QString& series, int number);  ///< false when refused
@@ -375,9 +382,12 @@ public:
     /// How the last automatic backup of this run went.
     std::exception_ptr autoBackupError() const { return m_autoBackupError; }
     bool copyMissed() const;  ///< to the second folder, if one is wanted
+    /// Media files that could not be read and are not in the last backup.
+    const QStringList& missingInBackup() const { return m_missingInBackup; }
     void noteAutoBackup(DateTime at, bool copyMissed = false, std::exception_ptr error = {});
 
     // ── Clearing ────────────────────────────────────────────────────────────────────
+    // All of these but resetAll throw ShopError where the data cannot be changed.
     void clearAll();  ///< the shop's records; it stays set up
     void resetAll();  ///< as newly installed
     /// Replaces all records and settings; the caller ends with changed().
@@ -452,13 +462,20 @@ private:
     };
     QCoro::Task<bool> load();  ///< false when there is a file that cannot be read; then nothing was replaced
     bool canSave() const { return !savingStopped() && m_loading == 0; }
-    void saveSoon();
+    bool needsSave() const;
+    void saveSoon(std::chrono::milliseconds delay = std::chrono::milliseconds(400));
     void startSave();
     void finishSave();
     QCoro::Task<> savingEnds();  ///< also when the store goes
-    void noteLoadFailure(const LoadedData& loaded);
     void noteSaveFailure(const QString& error);
+
+    // Who holds the data (store/lock.cpp).
+    /// Does `work` while this run surely holds the data; else throws ShopError, and the screens show why.
+    void whileHolding(const std::function<void(FolderGuard*)>& work);
+    int giveOut(int AppSettings::* counter);  ///< a number that no run gives out again
+    void loseTo(const LockHolder& other);
     QCoro::Task<> leaveReadOnly();
+    QCoro::Task<> heartbeat();
     /// Becomes null when the store goes: whoever waits on it asks afterwards.
     QPointer<const QObject> alive() const { return &m_notifier; }
 
@@ -480,7 +497,10 @@ private:
     std::optional<LockHolder> m_lockHolder;
     QTimer m_heartbeat;
 
+    QFuture<void> m_reloading;  ///< ends with the last of them
+
     // Backups and restores, which go one after the other (store/backups.cpp).
+    void requireMainPc() const;  ///< a member's gaps would be deletions on all PCs
     QCoro::Task<QString> keepAll(QString folder, QString name);  ///< with secrets; returns the file
     QCoro::Task<> replaceAll(ShopData restored);                 ///< saves it, or throws and takes it back
     QFuture<void> m_archiving;                                   ///< ends with the last of them; no media is deleted before
@@ -488,15 +508,21 @@ private:
     std::unique_ptr<AutoBackupRunner> m_backupRunner;
     std::exception_ptr m_autoBackupError;
     bool m_copyMissed = false;
+    QStringList m_missingInBackup;
 
     QTimer m_saveTimer;
     std::unique_ptr<Save> m_save;                 ///< the running one
     bool m_saveAgain = false;                     ///< something changed since it began
     quint64 m_revision = 0, m_savedRevision = 0;  ///< count the changes
+    quint64 m_workRevision = 0, m_keptRevision = 0;  ///< the last that is the user's work, and that is in a copy
     int m_writes = 0;
-    int m_loading = 0;
-    std::optional<DateTime> m_fileTime;  ///< of the data file as we last read or wrote it
-    bool m_mustSetAside = false;         ///< an unreadable data file still waits for its copy
+    int m_loading = 0, m_loads = 0;
+    std::optional<FileStamp> m_file;  ///< the data file as we last read or wrote it
+    bool m_unreadable = false;
+    QString m_unreadableCopy;
+    bool m_restoring = false;  ///< the user chose what replaces the data
+    QStringList m_kept;
+    std::chrono::seconds m_retry{};  ///< from a failed save to the next attempt
     bool m_changedElsewhere = false;
     bool m_saveFailed = false;
     int m_saveFailures = 0;

@@ -4,8 +4,8 @@
 
 #include <QDir>
 
-#include "store/media_name.h"
 #include "l10n/l10n.h"
+#include "store/media_name.h"
 #include "util/files.h"
 #include "util/json.h"
 #include "util/json_writer.h"
@@ -23,6 +23,11 @@ const QString kMedia = "media/";
 using Zip = std::unique_ptr<zip_t, decltype(&zip_discard)>;
 
 // ── Writing ─────────────────────────────────────────────────────────────────────
+
+/// Something that was to go into the archive cannot be read; libzip does not say what.
+class SourceError : public FileError {
+    using FileError::FileError;
+};
 
 /// Where libzip writes to: a file that takes its name only when it is complete.
 class Target {
@@ -49,7 +54,7 @@ public:
             return;
         }
         if (m_failure) std::rethrow_exception(m_failure);
-        throw FileError(m_file.file().fileName(), zip_strerror(zip.get()));
+        throw SourceError(m_file.file().fileName(), zip_strerror(zip.get()));
     }
 
 private:
@@ -115,6 +120,30 @@ QFileInfoList mediaFiles(const QString& folder) {
     QFileInfoList files = QDir(folder).entryInfoList(QDir::Files, QDir::Name);
     files.removeIf([](const QFileInfo& file) { return file.suffix() == "tmp" && file.fileName().count(u'.') > 2; });
     return files;
+}
+
+bool canBeRead(const QString& path) {
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly)) return false;
+    QByteArray piece(1 << 18, Qt::Uninitialized);
+    qint64 size = 0;
+    while ((size = file.read(piece.data(), piece.size())) > 0) {
+    }
+    return size == 0;
+}
+
+void writeArchive(const QString& path, const QByteArray& data, const QFileInfoList& mediaFiles, const BackupWriting& how) {
+    FileReplacement file(path, {.temporary = path + ".part", .ownerOnly = how.secrets});
+    Target target(file, how.stop);
+    Zip zip = target.open();
+    add(zip, kData, zip_source_buffer(zip.get(), data.data(), zip_uint64_t(data.size()), 0), ZIP_CM_DEFLATE);
+    // Photos and PDFs are compressed already.
+    for (const QFileInfo& media : mediaFiles)
+        add(zip, kMedia + media.fileName(), zip_source_file(zip.get(), media.filePath().toUtf8(), 0, -1), ZIP_CM_STORE);
+    target.close(zip);
+
+    if (how.beforeReplacing) how.beforeReplacing(file.file().size());
+    file.commit();
 }
 
 // ── Reading ─────────────────────────────────────────────────────────────────────
@@ -199,8 +228,7 @@ private:
     quint64 m_ofFile = 0, m_taken = 0;
 };
 
-ShopData parse(QByteArray json) {
-    if (!QUtf8StringView(json).isValidUtf8()) json = QString::fromUtf8(json).toUtf8();
+ShopData parse(const QByteArray& json) {
     try {
         bool isShop = false;
         ShopData data = readShopData(json, &isShop);
@@ -238,31 +266,38 @@ ShopData unpack(const QString& path, const QString& mediaDir, const BackupLimits
             allowance.take(piece.size());
             if (file.write(piece.data(), piece.size()) != piece.size()) throw FileError(file.fileName(), file.errorString());
         });
-        syncToDisk(file);
     }
-    return parse(json);
+    ShopData data = parse(json);
+    if (!mediaDir.isEmpty()) syncFilesIn(mediaDir);
+    return data;
 }
 
 QString momentNow() { return QString::number(DateTime::now().micros() / 1000); }
 
 }  // namespace
 
-void writeBackup(const QString& path, const ShopData& data, const BackupWriting& how) {
+QStringList writeBackup(const QString& path, const ShopData& data, const BackupWriting& how) {
     JsonWriter json(JsonWriter::Layout::Indented);
     writeShopData(json, data, how.secrets);
     const QByteArray text = json.take();
 
-    FileReplacement file(path, {.temporary = path + ".part", .ownerOnly = how.secrets});
-    Target target(file, how.stop);
-    Zip zip = target.open();
-    add(zip, kData, zip_source_buffer(zip.get(), text.data(), zip_uint64_t(text.size()), 0), ZIP_CM_DEFLATE);
-    // Photos and PDFs are compressed already.
-    for (const QFileInfo& media : mediaFiles(how.mediaDir))
-        add(zip, kMedia + media.fileName(), zip_source_file(zip.get(), media.filePath().toUtf8(), 0, -1), ZIP_CM_STORE);
-    target.close(zip);
-
-    if (how.beforeReplacing) how.beforeReplacing(file.file().size());
-    file.commit();
+    QFileInfoList media = mediaFiles(how.mediaDir);
+    QStringList missing;
+    for (;;) {
+        try {
+            writeArchive(path, text, media, how);
+            return missing;
+        } catch (const SourceError&) {
+            // One bad photo must not leave the shop without a backup.
+            const qsizetype before = media.size();
+            media.removeIf([&](const QFileInfo& file) {
+                if (canBeRead(file.filePath())) return false;
+                missing << file.fileName();
+                return true;
+            });
+            if (media.size() == before) throw;
+        }
+    }
 }
 
 bool isPlainDataFile(const QString& path) { return path.endsWith(".json", Qt::CaseInsensitive); }

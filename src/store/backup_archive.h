@@ -15,8 +15,9 @@ struct BackupWriting {
     std::function<void(qint64 size)> beforeReplacing;
     const std::atomic_bool& stop;  ///< give up: the program ends
 };
-/// Throws FileError; an older file of that name stays until the new one is complete.
-void writeBackup(const QString& path, const ShopData& data, const BackupWriting& how);
+/// Returns the media files that cannot be read and are left out. Throws FileError; an older file of that
+/// name stays until the new one is complete.
+QStringList writeBackup(const QString& path, const ShopData& data, const BackupWriting& how);
 
 /// What a chosen file may unpack to, in bytes. One that claims less than it holds is refused all the same.
 struct BackupLimits {

@@ -1,35 +1,20 @@
 #include <QDir>
-#include <QPromise>
 
+#include "l10n/l10n.h"
 #include "store/app_store.h"
 #include "store/backup_archive.h"
 #include "store/folders.h"
-#include "util/worker.h"
-#include "l10n/l10n.h"
+#include "store/turn.h"
 #include "util/files.h"
+#include "util/worker.h"
 
 using std::chrono::minutes;
 
 namespace {
 
-/// A place in the line of backups and restores, given up when this goes.
-class Turn {
-public:
-    explicit Turn(QFuture<void>& line) {
-        m_done.start();
-        m_before = std::exchange(line, m_done.future());
-    }
-    ~Turn() { m_done.finish(); }
-    const QFuture<void>& before() const { return m_before; }
-
-private:
-    QPromise<void> m_done;
-    QFuture<void> m_before;
-};
-
 /// A secret is good for as long as the account that it opens is the same.
 struct Secret {
-    QString AppSettings::* secret;
+    QString AppSettings::*secret;
     std::vector<QString AppSettings::*> account;
 };
 const Secret kSecrets[] = {
@@ -41,7 +26,7 @@ const Secret kSecrets[] = {
 /// Most backups hold no secrets. Those that are still good need not be typed again.
 void keepSecrets(ShopData& restored, const ShopData& current) {
     for (const auto& [secret, account] : kSecrets) {
-        const auto isSame = [&](QString AppSettings::* field) { return restored.settings.*field == current.settings.*field; };
+        const auto isSame = [&](QString AppSettings::*field) { return restored.settings.*field == current.settings.*field; };
         if ((restored.settings.*secret).isEmpty() && std::ranges::all_of(account, isSame))
             restored.settings.*secret = current.settings.*secret;
     }
@@ -62,6 +47,16 @@ void keepNumbers(ShopData& restored, const ShopData& current) {
     if (!sameInstallation) return;
     for (auto counter : numberCounters)
         restored.settings.*counter = std::max(restored.settings.*counter, current.settings.*counter);
+}
+
+/// Makes the file, so that no other run chooses the same name.
+QString newFile(const QString& folder, const QString& name) {
+    for (int i = 1;; ++i) {
+        const QString path = QDir(folder).filePath(i == 1 ? name + ".zip" : QString("%1-%2.zip").arg(name).arg(i));
+        QFile file(path);
+        if (file.open(QIODevice::WriteOnly | QIODevice::NewOnly)) return path;
+        if (!file.exists()) throw FileError(path, file.errorString());
+    }
 }
 
 /// What a backup's data say; none when it cannot be read.
@@ -88,25 +83,38 @@ QCoro::Task<> AppStore::exportBackup(QString path, BackupOptions options) {
 
     const bool record = options.record && (options.force || !savingStopped());
     const ShopData snapshot = m_data;  // stays here: only the UI thread lets go of records
-    co_await onWorker([&snapshot, path, options, mediaDir = m_mediaDir, gone = m_gone] {
-        writeBackup(
+    const QStringList missing = co_await onWorker([&snapshot, path, options, mediaDir = m_mediaDir, gone = m_gone] {
+        return writeBackup(
             path, snapshot,
             {.mediaDir = mediaDir, .secrets = options.secrets, .beforeReplacing = options.beforeReplacing, .stop = *gone});
     });
-    if (here && record) saveQuietly([](AppSettings& settings) { settings.lastBackupAt = DateTime::now(); });
+    if (!here) co_return;
+    m_missingInBackup = missing;
+    if (record) saveQuietly([](AppSettings& settings) { settings.lastBackupAt = DateTime::now(); });
 }
 
 QCoro::Task<QString> AppStore::keepAll(QString folder, QString name) {
-    const QString moment = QDateTime::currentDateTime().toString("yyyy-MM-dd_HHmmss");
-    const QString path = QDir(folder).filePath(name + moment + ".zip");
-    co_await exportBackup(path, {.record = false, .secrets = true, .force = true});
+    const QString path = newFile(folder, name + QDateTime::currentDateTime().toString("yyyy-MM-dd_HHmmss"));
+    std::exception_ptr failure;
+    try {
+        co_await exportBackup(path, {.record = false, .secrets = true, .force = true});
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    if (QFileInfo(path).size() == 0) QFile::remove(path);
+    if (failure) std::rethrow_exception(failure);
     co_return path;
 }
 
 QCoro::Task<QString> AppStore::safetyCopy(QString folder) { return keepAll(folder, "tinkerloft-before-restore-"); }
 
+void AppStore::requireMainPc() const {
+    if (m_memberClient) throw ShopError(tr("This can only be done on the shop's main computer."));
+}
+
 QCoro::Task<> AppStore::importBackup(QString path) {
     requireWritable();
+    requireMainPc();
     const auto here = alive();
     const Turn turn(m_archiving);
     co_await turn.before();
@@ -120,16 +128,20 @@ QCoro::Task<> AppStore::importBackup(QString path) {
         const auto restored = co_await onWorker([=] { return std::make_shared<ShopData>(unpackBackup(path, staging)); });
         if (here) co_await savingEnds();
         if (!here) co_return;
-        requireWritable();
 
         // No wait between these two: whoever looks finds the data and the media of the same shop.
         const bool withMedia = QDir(staging).exists();
-        if (withMedia) exchangeMedia(media, staging, aside);
+        whileHolding([&](FolderGuard*) {
+            if (withMedia) exchangeMedia(media, staging, aside);
+        });
         try {
             co_await replaceAll(std::move(*restored));
             if (!here) co_return;  // the next start finds out what was saved
         } catch (...) {
-            if (withMedia) exchangeMedia(media, aside, staging);
+            // A run that took the data over finds what it needs in the folder put aside.
+            m_lock.whileOurs([&](FolderGuard*) {
+                if (withMedia) exchangeMedia(media, aside, staging);
+            });
             throw;
         }
         unused = aside;
@@ -144,20 +156,28 @@ QCoro::Task<> AppStore::importBackup(QString path) {
 
 QCoro::Task<> AppStore::replaceAll(ShopData restored) {
     const auto here = alive();
+    const int loads = m_loads;
     const ShopData before = m_data;
+    const bool wasUnsaved = hasUnsaved();
     const QString signedIn = m_signedIn;
     const QStringList mediaToDelete = std::exchange(m_mediaToDelete, {});
     keepSecrets(restored, m_data);
     keepNumbers(restored, m_data);
     apply(std::move(restored));
     changed();
-    if (co_await flush() || !here) co_return;
+    m_restoring = true;
+    const bool saved = co_await flush();
+    if (!here) co_return;
+    m_restoring = false;
+    if (saved) co_return;
 
     const QString reason = m_lastError.error;
+    if (loads != m_loads) throw FileError(m_dataPath, "The data was replaced meanwhile");
     apply(before);
     m_signedIn = signedIn;
     m_mediaToDelete = mediaToDelete;
     changed(false);
+    if (!wasUnsaved) m_keptRevision = m_revision;  // all of it is in the data file
     requireWritable();
     throw FileError(m_dataPath, reason);
 }

@@ -17,7 +17,8 @@ double restockedQty(const Sale& sale, int line) {
 }  // namespace
 
 void AppStore::clearAll() {
-    if (savingStopped()) return;
+    requireMainPc();
+    whileHolding([](FolderGuard*) {});
     for (const Job& job : jobs()) deleteMedia(job.mediaFiles());
     for (const Purchase& purchase : purchases()) deleteMedia({purchase.photo});
 
@@ -39,7 +40,7 @@ bool AppStore::hasDemoData() const {
 }
 
 void AppStore::removeDemoData() {
-    if (savingStopped()) return;
+    whileHolding([](FolderGuard*) {});
     const QSet<QString> samples(settings().demoIds.begin(), settings().demoIds.end());
     const auto isSample = [&](const auto& record) { return samples.contains(record.id); };
 

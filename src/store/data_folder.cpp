@@ -3,8 +3,9 @@
 #include <QDir>
 #include <thread>
 
+#include "models/json_read.h"
 #include "util/files.h"
-#include "util/json_writer.h"
+#include "util/json.h"
 
 namespace {
 
@@ -38,10 +39,11 @@ QByteArray readAll(const QString& path) {
 
 /// A virus scanner or a waking network disk may hold a file back for a moment. To go on without
 /// it would show an empty shop.
-QByteArray readPatiently(const QString& path) {
+template <class Read>
+auto patiently(Read read) {
     for (int attempt = 0;; ++attempt) {
         try {
-            return readAll(path);
+            return read();
         } catch (const FileError&) {
             if (attempt == 8) throw;
             std::this_thread::sleep_for(std::chrono::milliseconds(250));
@@ -49,55 +51,75 @@ QByteArray readPatiently(const QString& path) {
     }
 }
 
-/// What went wrong in `work`; empty: nothing.
-template <class Work>
-QString errorOf(Work work) {
+/// From the beginning of a data file, where the id stands before all that is long.
+QString writeIdIn(const QByteArray& beginning) {
     try {
-        work();
-        return {};
-    } catch (const std::exception& error) {
-        return QString::fromUtf8(error.what());
+        JsonStream in(std::string_view(beginning.data(), size_t(beginning.size())));
+        in.expect('{');
+        do {
+            const QString key = models::s(&in.value());
+            in.expect(':');
+            if (key == "settings") break;
+            const QString value = models::s(&in.value());
+            if (key == "writeId") return value;
+        } while (in.skip(','));
+    } catch (const JsonError&) {
     }
+    return {};
 }
 
-bool hasCopyAside(const QFileInfo& file) {
-    const auto copies = file.dir().entryInfoList({file.fileName() + ".unreadable-*"}, QDir::Files);
-    return std::ranges::any_of(
-        copies, [&](const QFileInfo& copy) { return copy.size() == file.size() && copy.lastModified() >= file.lastModified(); });
+/// The copy that was made of this very file, if any.
+QString copyAsideOf(const QFileInfo& file) {
+    for (const QFileInfo& copy : file.dir().entryInfoList({file.fileName() + ".unreadable-*"}, QDir::Files))
+        if (copy.size() == file.size() && copy.lastModified() >= file.lastModified()) return copy.filePath();
+    return {};
 }
 
 }  // namespace
 
-std::optional<DateTime> fileTimeOf(const QString& path) {
+bool FileStamp::operator==(const FileStamp& other) const {
+    if (exists != other.exists || writeId != other.writeId) return false;
+    return !writeId.isEmpty() || (changedAt == other.changedAt && size == other.size);
+}
+
+FileStamp stampOf(const QString& path) {
     std::error_code error;
     if (!std::filesystem::exists(nativePath(path), error)) {
         if (error) throw FileError(path, QString::fromLocal8Bit(error.message().c_str()));
         return {};
     }
-    return DateTime::fromMicros(QFileInfo(path).lastModified().toMSecsSinceEpoch() * 1000);
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly)) throw FileError(path, file.errorString());
+    const auto time = DateTime::fromMicros(file.fileTime(QFile::FileModificationTime).toMSecsSinceEpoch() * 1000);
+    return {true, writeIdIn(file.read(4096)), time, file.size()};
 }
 
-LoadedData loadDataFile(const QString& path, OnFailure onFailure) {
+bool isKnown(const FileStamp& now, const std::optional<FileStamp>& known, const QString& session) {
+    return !now.exists || now == known || now.writeId.startsWith(session + ":");
+}
+
+LoadedData loadDataFile(const QString& path) {
     LoadedData loaded;
-    loaded.error = errorOf([&] {
-        loaded.fileTime = fileTimeOf(path);
-        if (loaded.fileTime) loaded.data = readShopData(readPatiently(path));
-    });
-    if (!loaded.error.isEmpty() && onFailure == OnFailure::SetAside) loaded.asideError = errorOf([&] { setAside(path); });
+    try {
+        loaded.stamp = patiently([&] { return stampOf(path); });
+        if (loaded.stamp.exists) loaded.data = readShopData(patiently([&] { return readAll(path); }));
+    } catch (const std::exception& error) {
+        loaded.error = QString::fromUtf8(error.what());
+        try {
+            loaded.copy = setAside(path);
+        } catch (const FileError&) {
+        }
+    }
     return loaded;
 }
 
-void saveDataFile(const QString& path, const ShopData& data, const QString& temporary) {
-    JsonWriter json;
-    writeShopData(json, data);
-    writeFile(path, json.take(), {.temporary = temporary, .ownerOnly = true});
-}
-
-void setAside(const QString& path) {
-    if (hasCopyAside(QFileInfo(path))) return;
-    const QString copy = path + ".unreadable-" + QString::number(DateTime::now().micros() / 1000);
+QString setAside(const QString& path) {
+    if (const QString copy = copyAsideOf(QFileInfo(path)); !copy.isEmpty()) return copy;
+    // The ending lets it be restored like any data file.
+    const QString copy = path + ".unreadable-" + QString::number(DateTime::now().micros() / 1000) + ".json";
     writeFile(copy, readAll(path), {.ownerOnly = true});
-    if (!hasCopyAside(QFileInfo(path))) throw FileError(copy, "The copy is not complete");
+    if (copyAsideOf(QFileInfo(path)).isEmpty()) throw FileError(copy, "The copy is not complete");
+    return copy;
 }
 
 QString prepareDataFolder(const QString& folder) {

@@ -6,24 +6,30 @@
 // The data file and its folder, as workers handle them: these functions wait for
 // the disk, and throw FileError unless they say otherwise.
 
-/// When the file was last changed; none when there is no such file.
-std::optional<DateTime> fileTimeOf(const QString& path);
+/// By what a data file is known again: each save writes an id of its own. Only a file without one goes by its looks.
+struct FileStamp {
+    bool exists = false;
+    QString writeId;
+    DateTime changedAt;
+    qint64 size = 0;
 
-/// What came of reading the data file.
+    bool operator==(const FileStamp& other) const;
+};
+FileStamp stampOf(const QString& path);
+/// Whether this run may replace the file: it knows what is in it, or wrote it itself.
+bool isKnown(const FileStamp& now, const std::optional<FileStamp>& known, const QString& session);
+
+/// What came of reading the data file; never throws.
 struct LoadedData {
     std::optional<ShopData> data;  ///< none: there is no file yet, or it cannot be read
-    std::optional<DateTime> fileTime;
-    QString error;       ///< why it cannot be read
-    QString asideError;  ///< why it could not be set aside either
+    FileStamp stamp;
+    QString error;  ///< why it cannot be read
+    QString copy;   ///< of the file that cannot be read; empty: it could not be copied either
 };
-enum class OnFailure { Tell, SetAside };
-LoadedData loadDataFile(const QString& path, OnFailure onFailure = OnFailure::Tell);
+LoadedData loadDataFile(const QString& path);
 
-/// The file as a whole, with everything secret, for the owner's eyes only.
-void saveDataFile(const QString& path, const ShopData& data, const QString& temporary = {});
-
-/// Keeps a copy of a data file that cannot be read, before anything replaces it.
-void setAside(const QString& path);
+/// Keeps a copy of a data file that cannot be read, before anything replaces it, and returns its path.
+QString setAside(const QString& path);
 
 /// Creates the folder and its media folder, clears away what crashed runs left half
 /// written, and returns the installation's id.

@@ -5,6 +5,7 @@
 #include <QDir>
 #include <QFile>
 #include <QSysInfo>
+#include <atomic>
 #include <optional>
 
 #ifdef Q_OS_WIN
@@ -16,6 +17,7 @@
 #endif
 
 #include "models/json_read.h"
+#include "store/folder_guard.h"
 #include "util/files.h"
 #include "util/json.h"
 #include "util/json_writer.h"
@@ -23,9 +25,11 @@
 namespace {
 
 constexpr auto kLife = std::chrono::seconds(180);
+constexpr int kMissedRefreshes = 3;
 
 struct Lock {
-    QString session, device, since;
+    QString session;  ///< empty: the lock cannot be read, and whose it is nobody knows
+    QString device, since;
     std::optional<DateTime> at;
     QString machine;
     qint64 process = 0;
@@ -54,51 +58,123 @@ bool isRunning(qint64 process) {
 #endif
 }
 
-/// None when there is no lock; throws when there is one that cannot be read.
+/// None when there is no lock. Throws FileError when the disk does not give it.
 std::optional<Lock> readLock(const QString& path) {
     QFile file(path);
     if (!file.exists()) return {};
     if (!file.open(QIODevice::ReadOnly)) throw FileError(path, file.errorString());
-    const auto json = parseJson(file.readAll().toStdString());
-    if (!json.is_object()) throw JsonError("no object");
-    const auto text = [&](const char* key) { return models::s(json.get_object().if_contains(key)); };
-    return Lock{text("session"), text("device"),
-                text("since"),   DateTime::parse(text("at")),
-                text("machine"), text("process").toLongLong()};
+    const auto broken = [&] {
+        return Lock{.at = DateTime::fromMicros(file.fileTime(QFile::FileModificationTime).toMSecsSinceEpoch() * 1000)};
+    };
+    try {
+        const auto json = parseJson(file.readAll().toStdString());
+        const auto text = [&](const char* key) {
+            return json.is_object() ? models::s(json.get_object().if_contains(key)) : QString();
+        };
+        if (text("session").isEmpty()) return broken();
+        return Lock{text("session"), text("device"),
+                    text("since"),   DateTime::parse(text("at")),
+                    text("machine"), text("process").toLongLong()};
+    } catch (const JsonError&) {
+        return broken();
+    }
 }
 
-/// A run of this computer that was killed: it will not refresh its lock, so nobody has to wait for it.
-bool isDead(const Lock& lock) {
-    return lock.process > 0 && !lock.machine.isEmpty() && lock.machine == thisMachine() && !isRunning(lock.process);
+bool isOfThisMachine(const Lock& lock) { return lock.process > 0 && !lock.machine.isEmpty() && lock.machine == thisMachine(); }
+
+LockHolder holderOf(const Lock& lock) {
+    return {lock.device, DateTime::parse(lock.since).value_or(lock.at.value_or(DateTime::now())).toLocal()};
 }
 
 /// The clocks of two PCs may differ either way.
-bool isLive(const Lock& lock) { return lock.at && std::chrono::abs(DateTime::now() - *lock.at) < kLife && !isDead(lock); }
+bool isFresh(const Lock& lock) { return std::chrono::abs(DateTime::now() - *lock.at) < kLife; }
+
+}  // namespace
+
+/// What this run knows of the locks that it saw.
+struct LockWatch {
+    std::atomic_bool held = false;
+    // Of another run's lock, as the last look found it:
+    std::optional<QString> session;
+    std::optional<DateTime> at;
+    int missed = 0;  ///< refreshes that did not come
+};
+
+namespace {
+
+/// A clock that jumped, as after sleep, makes a live run's lock look old. So it decides only on a lock that was
+/// never seen before; from then on a run lives for as long as it refreshes its lock.
+bool isLive(const Lock& lock, LockWatch& watch) {
+    if (!lock.at) return false;
+    const bool isHere = isOfThisMachine(lock);
+    if (isHere && !isRunning(lock.process)) return false;  // it was killed: nobody has to wait for it
+
+    const bool isNew = watch.session != lock.session;
+    if (isNew || watch.at != lock.at) {
+        watch.session = lock.session;
+        watch.at = lock.at;
+        watch.missed = 0;
+        return !isNew || isHere || isFresh(lock);
+    }
+    return ++watch.missed < kMissedRefreshes || isFresh(lock);
+}
+
+/// A lock that is gone or broken since it was ours still is: another run would have written its own.
+bool isOurs(const std::optional<Lock>& lock, const QString& session, const LockWatch& watch) {
+    return lock && !lock->session.isEmpty() ? lock->session == session : bool(watch.held);
+}
 
 }  // namespace
 
 FolderLock::FolderLock(const QString& folder, const QString& session, const QString& device)
-    : m_path(QDir(folder).filePath("tinkerloft.lock")), m_session(session), m_device(device) {}
+    : m_folder(folder),
+      m_path(QDir(folder).filePath("tinkerloft.lock")),
+      m_session(session),
+      m_device(device),
+      m_watch(std::make_shared<LockWatch>()) {}
 
-FolderLock::Check FolderLock::refresh() const {
-    try {
-        const auto lock = readLock(m_path);
-        const bool ours = lock && lock->session == m_session;
-        if (lock && !ours && isLive(*lock))
-            return {Check::HeldByOther, {lock->device, DateTime::parse(lock->since).value_or(*lock->at).toLocal()}};
-        write(ours ? lock->since : QString());
-        return {};
-    } catch (const std::exception&) {
-        return {Check::Unreadable, {}};
+std::optional<LockHolder> FolderLock::refresh() const {
+    const FolderGuard guard(m_folder);
+    const auto lock = readLock(m_path);
+    const bool ours = isOurs(lock, m_session, *m_watch);
+    if (lock && !ours && isLive(*lock, *m_watch)) {
+        m_watch->held = false;
+        return holderOf(*lock);
     }
+    write(ours && lock ? lock->since : QString());
+    return {};
 }
 
-void FolderLock::take() const { write({}); }
+void FolderLock::take() const {
+    const FolderGuard guard(m_folder);
+    write({});
+}
 
-void FolderLock::release() const {
+std::optional<LockHolder> FolderLock::whileOurs(const std::function<void(FolderGuard*)>& work) const {
+    if (!isUsed()) {
+        work(nullptr);
+        return {};
+    }
+    FolderGuard guard(m_folder);
+    const auto lock = readLock(m_path);
+    if (lock && !isOurs(lock, m_session, *m_watch)) {
+        m_watch->held = false;
+        return holderOf(*lock);
+    }
+    if (!lock || lock->session.isEmpty()) write({});
+    work(&guard);
+    return {};
+}
+
+void FolderLock::release(bool saved) const {
     try {
-        if (const auto lock = readLock(m_path); lock && lock->session == m_session) QFile::remove(m_path);
-    } catch (const std::exception&) {
+        FolderGuard guard(m_folder);
+        m_watch->held = false;
+        const auto lock = readLock(m_path);
+        if (!lock || lock->session != m_session) return;
+        if (saved) guard.note({});
+        QFile::remove(m_path);
+    } catch (const FileError&) {
         // It goes stale by itself.
     }
 }
@@ -115,9 +191,6 @@ void FolderLock::write(const QString& since) const {
     json.key("machine").value(thisMachine());
     json.key("process").value(QString::number(QCoreApplication::applicationPid()));
     json.endObject();
-    try {
-        writeFile(m_path, json.take(), {.temporary = m_path + "." + m_session + ".tmp"});
-    } catch (const FileError&) {
-        // The old lock stands; the next refresh tries again.
-    }
+    writeFile(m_path, json.take(), {.temporary = m_path + "." + m_session + ".tmp"});
+    m_watch->held = true;
 }

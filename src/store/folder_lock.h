@@ -1,35 +1,41 @@
 #pragma once
 #include <QString>
+#include <functional>
+#include <memory>
+#include <optional>
 
 #include "util/date_time.h"
 
+class FolderGuard;  // store/folder_guard.h
+struct LockWatch;
+
 /// The run of the program that has the data folder open.
 struct LockHolder {
-    QString device;
+    QString device;  ///< empty: unknown
     DateTime since;
 };
 
-/// The small file beside the data file that keeps two running programs from
-/// overwriting each other's work. Whoever holds it refreshes it every minute;
-/// three missed refreshes and it is free. Nothing here throws, everything here
-/// waits for the disk.
+/// Which run of the program holds the shop's data: the one that a small file beside the data file names.
+/// Its holder refreshes the file every minute; after three missed refreshes it is free. Nobody relies on
+/// what an earlier look found: each save, and whatever gives out a number, asks again through whileOurs().
+/// Everything here waits for the disk and throws FileError. Copies are the same lock.
 class FolderLock {
 public:
     FolderLock() = default;  ///< holds nothing and never finds anyone
     FolderLock(const QString& folder, const QString& session, const QString& device);
     bool isUsed() const { return !m_path.isEmpty(); }
 
-    struct Check {
-        enum Result { Ours, HeldByOther, Unreadable } result = Ours;
-        LockHolder other;
-    };
-    /// Takes the lock or refreshes it, unless another run holds it.
-    Check refresh() const;
-    void take() const;     ///< whoever holds it
-    void release() const;  ///< if it is ours
+    /// Takes or refreshes the lock, unless another run holds it: that one is returned.
+    std::optional<LockHolder> refresh() const;
+    void take() const;               ///< whoever holds it
+    void release(bool saved) const;  ///< if it is ours; the numbers given out stay noted unless all was saved. Never throws
+    /// Does `work` if the lock is ours, while no other run can take it. Otherwise returns who holds it.
+    /// An unused lock is always ours, and has no guard.
+    std::optional<LockHolder> whileOurs(const std::function<void(FolderGuard*)>& work) const;
 
 private:
     void write(const QString& since) const;
 
-    QString m_path, m_session, m_device;
+    QString m_folder, m_path, m_session, m_device;
+    std::shared_ptr<LockWatch> m_watch;
 };

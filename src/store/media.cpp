@@ -35,10 +35,6 @@ QString AppStore::mediaFile(const QString& name) const {
     return QDir(m_mediaDir).filePath(isSafeMediaName(name) ? name : "_invalid_name");
 }
 
-void AppStore::requireWritable() const {
-    if (savingStopped()) throw ShopError(tr("The data is open on another computer. Nothing can be changed here."));
-}
-
 QCoro::Task<QString> AppStore::saveMedia(QByteArray bytes, QString kind, QString extension) {
     requireWritable();
     const QString name = newMediaName(kind, extension);

@@ -76,8 +76,10 @@ QSet<QString> numbersInUse(const ShopData& data, NumberKind kind) {
 }  // namespace
 
 QString AppStore::issueNumber(NumberKind kind, std::optional<DateTime> at) {
-    requireWritable();  // what cannot be saved must not get a number: it would be given out again
-    if (m_memberClient) return m_memberClient->nextTempNumber();
+    if (m_memberClient) {
+        whileHolding([](FolderGuard*) {});  // the member's counter lies in this folder too
+        return m_memberClient->nextTempNumber();
+    }
     const QSet<QString> used = numbersInUse(m_data, kind);
     QString number;
     do number = formatNumber(kind, takeCounter(kind), at.value_or(DateTime::now()));
@@ -86,9 +88,9 @@ QString AppStore::issueNumber(NumberKind kind, std::optional<DateTime> at) {
 }
 
 int AppStore::takeCounter(NumberKind kind) {
-    int& next = m_data.settings.*seriesOf(kind, settings()).next;
-    if (next > kLargestNumber) throw ShopError(tr("This number series has ended. Set its next number in Settings."));
-    return next++;
+    const auto next = seriesOf(kind, settings()).next;
+    if (settings().*next > kLargestNumber) throw ShopError(tr("This number series has ended. Set its next number in Settings."));
+    return giveOut(next);
 }
 
 QString AppStore::formatNumber(NumberKind kind, int number, DateTime date) const {

@@ -3,53 +3,71 @@
 #include <QPromise>
 #include <QtConcurrentRun>
 
+#include "l10n/l10n.h"
+#include "models/format.h"
 #include "store/app_store.h"
 #include "store/auto_backup_runner.h"
 #include "store/data_folder.h"
-#include "l10n/l10n.h"
-#include "models/format.h"
+#include "store/folder_guard.h"
+#include "store/turn.h"
+#include "util/files.h"
+#include "util/json_writer.h"
 
 using std::chrono::seconds;
 
 /// One save of the whole data file. The UI thread makes it and lets go of it; a worker runs it in between.
 struct AppStore::Save {
     // What the worker needs ...
-    const QString path, temporary;
+    const QString path, temporary, session;
     const ShopData data;     ///< as it was when the save began
     const quint64 revision;  ///< how many changes it holds
-    const QString lastWriteId;
-    const bool mustSetAside;
+    const FolderLock lock;
+    const bool unreadable;  ///< the file there, when this run opened it
+    const bool readAgain;   ///< it may be whole by now
     const QStringList mediaToDelete;
-    // ... and what it found.
-    std::optional<DateTime> fileTime;
-    bool changedElsewhere = false;
-    bool written = false;
+    std::optional<FileStamp> file;  ///< as this run knows it
+    // ... and what came of it.
+    enum { Failed, Written, HeldByOther, ChangedElsewhere, ReadableAgain } outcome = Failed;
+    std::optional<LockHolder> other;
     QString error;
 
     QPromise<void> done{};
 
     void run() {
         try {
-            if (mustSetAside)
-                setAside(path);
-            else if (isChangedElsewhere()) {
-                changedElsewhere = true;
-                return;
-            }
-            saveDataFile(path, data, temporary);
-            written = true;
-            for (const QString& file : mediaToDelete) QFile::remove(file);
-            fileTime = fileTimeOf(path);
+            if (unreadable && !keepUnreadable()) return;
+            JsonWriter json;
+            writeShopData(json, data);
+            FileReplacement next(path, {.temporary = temporary, .ownerOnly = true});
+            next.write(json.take());
+            next.finish();
+            // The last look and the replacement are one step for every other run.
+            other = lock.whileOurs([&](FolderGuard*) {
+                outcome = ChangedElsewhere;
+                if (!isKnown(stampOf(path), file, session)) return;
+                outcome = Failed;
+                next.commit();
+                outcome = Written;
+            });
+            if (other) outcome = HeldByOther;
         } catch (const std::exception& failure) {
-            if (!written) error = QString::fromUtf8(failure.what());
+            outcome = Failed;
+            error = QString::fromUtf8(failure.what());
         }
+        if (outcome != Written) return;
+        file = FileStamp{.exists = true, .writeId = data.writeId};
+        for (const QString& media : mediaToDelete) QFile::remove(media);
     }
 
-    /// Somebody else replaced the file since we last read or wrote it.
-    bool isChangedElsewhere() const {
-        const auto now = fileTimeOf(path);
-        if (!now || (fileTime && *now <= *fileTime + seconds(2))) return false;
-        return lastWriteId.isEmpty() || loadDataFile(path).data.value_or(ShopData()).writeId != lastWriteId;
+    /// False when the file can be read after all.
+    bool keepUnreadable() {
+        if (readAgain && loadDataFile(path).data) {
+            outcome = ReadableAgain;
+            return false;
+        }
+        file = stampOf(path);
+        if (file->exists) setAside(path);
+        return true;
     }
 };
 
@@ -59,10 +77,9 @@ AppStore::AppStore(const QString& dataFile, const QString& mediaDir)
     Fmt::setSettings(&m_data.settings);
     m_files.setMaxThreadCount(1);
     m_saveTimer.setSingleShot(true);
-    m_saveTimer.setInterval(400);
     QObject::connect(&m_saveTimer, &QTimer::timeout, &m_notifier, [this] { startSave(); });
     m_heartbeat.setInterval(seconds(60));
-    QObject::connect(&m_heartbeat, &QTimer::timeout, &m_notifier, [this] { checkLock(); });
+    QObject::connect(&m_heartbeat, &QTimer::timeout, &m_notifier, [this] { heartbeat(); });
 }
 
 AppStore::~AppStore() {
@@ -73,9 +90,13 @@ AppStore::~AppStore() {
 void AppStore::changed(bool data) {
     if (data) m_data.savedAt = DateTime::now();
     ++m_revision;
+    // Signing in to look at what another run holds is no work that could get lost.
+    if (data || (canSave() && !m_unreadable)) m_workRevision = m_revision;
     saveSoon();
     emit m_notifier.changed();
 }
+
+bool AppStore::hasUnsaved() const { return std::max(m_savedRevision, m_keptRevision) < m_workRevision; }
 
 void AppStore::updateSettings(const std::function<void(AppSettings&)>& edit) {
     edit(m_data.settings);
@@ -91,51 +112,66 @@ QString AppStore::lastError() const {
     return m_lastError.text ? tr(m_lastError.text, {{"error", m_lastError.error}}) : QString();
 }
 
-void AppStore::saveSoon() {
-    if (canSave() && m_savedRevision < m_revision) m_saveTimer.start();
+/// Only the user's own work takes the place of a file that could not be read.
+bool AppStore::needsSave() const {
+    return canSave() && m_savedRevision < m_revision && (!m_unreadable || m_savedRevision < m_workRevision);
+}
+
+void AppStore::saveSoon(std::chrono::milliseconds delay) {
+    if (needsSave()) m_saveTimer.start(delay);
 }
 
 void AppStore::startSave() {
     m_saveTimer.stop();
-    if (!canSave()) return;
+    if (!needsSave()) return;
     if (m_save) {
         m_saveAgain = true;
         return;
     }
-    const QString lastWriteId = m_data.writeId;
-    m_data.writeId = m_session + ":" + QString::number(++m_writes);
+    m_data.writeId = writeIdOf(m_session, ++m_writes);
     m_save.reset(new Save{.path = m_dataPath,
                           .temporary = m_dataPath + "." + m_session + ".tmp",
+                          .session = m_session,
                           .data = m_data,
                           .revision = m_revision,
-                          .lastWriteId = lastWriteId,
-                          .mustSetAside = m_mustSetAside,
+                          .lock = m_lock,
+                          .unreadable = m_unreadable,
+                          .readAgain = !m_restoring,
                           .mediaToDelete = m_archiving.isFinished() ? std::exchange(m_mediaToDelete, {}) : QStringList(),
-                          .fileTime = m_fileTime});
+                          .file = m_file});
     m_save->done.start();
     m_files.start([this, save = m_save.get()] {
         save->run();
-        QMetaObject::invokeMethod(&m_notifier, [this] { finishSave(); }, Qt::QueuedConnection);
+        QMetaObject::invokeMethod(
+            &m_notifier, [this] { finishSave(); }, Qt::QueuedConnection);
     });
 }
 
 void AppStore::finishSave() {
     const std::unique_ptr<Save> save = std::move(m_save);
-    if (save->written) {
+    if (save->outcome == Save::Written) {
         m_savedRevision = save->revision;
-        if (save->fileTime) m_fileTime = save->fileTime;
-        m_mustSetAside = false;
-        m_saveFailed = false;
+        m_file = save->file;
+        m_unreadable = false;
         m_lastError = {};
+        m_retry = {};
+        if (std::exchange(m_saveFailed, false)) emit m_notifier.changed();
     } else {
         m_mediaToDelete = save->mediaToDelete + m_mediaToDelete;
-        if (save->changedElsewhere)
-            m_changedElsewhere = true;
-        else
+        if (save->outcome == Save::HeldByOther)
+            m_lockHolder = save->other;
+        else if (save->outcome == Save::Failed)
             noteSaveFailure(save->error);
+        else
+            m_changedElsewhere = true;
         emit m_notifier.changed();
     }
-    if (std::exchange(m_saveAgain, false)) startSave();
+    const bool again = std::exchange(m_saveAgain, false);
+    if (save->outcome == Save::Failed)
+        saveSoon(m_retry = std::clamp(2 * m_retry, seconds(1), seconds(60)));
+    else if (again)
+        startSave();
+    if (save->outcome == Save::ReadableAgain) heartbeat();  // which loads it
     save->done.finish();
 }
 
@@ -154,11 +190,12 @@ QCoro::Task<> AppStore::savingEnds() {
 QCoro::Task<bool> AppStore::flush() {
     const auto here = alive();
     const quint64 wanted = m_revision;
-    for (quint64 tried = 0; tried < wanted && m_savedRevision < wanted && canSave();) {
+    const int loads = m_loads;
+    for (quint64 tried = 0; tried < wanted && m_savedRevision < wanted && needsSave();) {
         if (!m_save) startSave();
         tried = m_save->revision;
         co_await m_save->done.future();
-        if (!here) co_return false;
+        if (!here || loads != m_loads) co_return false;  // what was changed is not in what was loaded
     }
     co_return canSave() && m_savedRevision >= wanted;
 }
@@ -167,44 +204,57 @@ QCoro::Task<bool> AppStore::load() {
     const auto here = alive();
     ++m_loading;
     // Behind a pointer, so that the worker never holds the last handle on a record.
-    const auto loaded = co_await QtConcurrent::run(
-        &m_files, [path = m_dataPath] { return std::make_shared<LoadedData>(loadDataFile(path, OnFailure::SetAside)); });
+    const auto loaded =
+        co_await QtConcurrent::run(&m_files, [path = m_dataPath, lock = m_lock, session = m_session, write = m_writes + 1] {
+            auto loaded = std::make_shared<LoadedData>(loadDataFile(path));
+            if (loaded->data) takeOverNumbers(lock, *loaded->data, session, write);
+            return loaded;
+        });
     if (!here) co_return false;
     --m_loading;
 
     if (!loaded->error.isEmpty()) {
-        noteLoadFailure(*loaded);
+        m_lastError = {TL_TEXT("Data file could not be read and was set aside: {error}"), loaded->error};
+        if (!m_file) m_unreadable = true;
+        m_unreadableCopy = loaded->copy;
         co_return false;
     }
-    m_fileTime = loaded->fileTime;
+    m_file = loaded->stamp;
+    m_unreadable = false;
     if (!loaded->data) co_return true;  // without a file, what is in memory is all there is
+    ++m_loads;
     apply(std::move(*loaded->data));
     m_savedRevision = m_revision;
+    m_saveFailed = false;
+    m_lastError = {};
     m_saveTimer.stop();
     m_mediaToDelete.clear();
     co_return true;
 }
 
-void AppStore::noteLoadFailure(const LoadedData& loaded) {
-    m_lastError = {TL_TEXT("Data file could not be read and was set aside: {error}"), loaded.error};
-    const bool opening = !m_fileTime;
-    if (!loaded.asideError.isEmpty()) {
-        m_mustSetAside = opening;
-        noteSaveFailure(loaded.asideError);
-    } else if (opening) {
-        m_fileTime = loaded.fileTime;  // with its copy beside it, the file may be replaced
+QCoro::Task<QString> AppStore::keepUnsaved(QString folder) {
+    const auto here = alive();
+    QString kept;
+    while (here && hasUnsaved()) {
+        const quint64 revision = m_revision;
+        kept = co_await keepAll(folder, "tinkerloft-not-saved-");
+        if (!here) break;
+        m_keptRevision = revision;
+        m_kept << kept;
     }
-    saveSoon();
+    co_return kept;
 }
 
 QCoro::Task<QString> AppStore::reload(QString keepUnsavedIn) {
     const auto here = alive();
-    co_await savingEnds();
+    const Turn turn(m_reloading);
+    co_await turn.before();
+    if (here) co_await savingEnds();
     if (!here) co_return {};
     m_saveTimer.stop();
 
     QString kept;
-    if (m_changedElsewhere && !keepUnsavedIn.isEmpty()) kept = co_await keepAll(keepUnsavedIn, "tinkerloft-not-saved-");
+    if (!keepUnsavedIn.isEmpty()) kept = co_await keepUnsaved(keepUnsavedIn);
     // While the file cannot be read, what is in memory must not replace it.
     if (here && co_await load() && here) m_changedElsewhere = false;
     if (!here) co_return kept;

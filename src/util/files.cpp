@@ -41,6 +41,22 @@ void syncToDisk(QFile& file) {
     if (!synced) throw FileError(file.fileName(), qt_error_string());
 }
 
+void syncFilesIn(const QString& folder) {
+#ifdef __linux__
+    const int handle = open(nativePath(folder).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    const bool synced = handle >= 0 && syncfs(handle) == 0;
+    const QString reason = qt_error_string();
+    if (handle >= 0) close(handle);
+    if (!synced) throw FileError(folder, reason);
+#else
+    for (const QFileInfo& info : QDir(folder).entryInfoList(QDir::Files)) {
+        QFile file(info.filePath());
+        if (!file.open(QIODevice::ReadWrite)) throw FileError(file.fileName(), file.errorString());
+        syncToDisk(file);
+    }
+#endif
+}
+
 void replaceFile(const QString& from, const QString& to) {
     std::error_code error;
     std::filesystem::rename(nativePath(from), nativePath(to), error);  // QFile::rename does not replace
@@ -64,9 +80,13 @@ void FileReplacement::write(QByteArrayView content) {
     if (m_file.write(content.data(), content.size()) != content.size()) throw FileError(m_file.fileName(), m_file.errorString());
 }
 
-void FileReplacement::commit() {
+void FileReplacement::finish() {
     syncToDisk(m_file);
     m_file.close();
+}
+
+void FileReplacement::commit() {
+    if (m_file.isOpen()) finish();
     replaceFile(m_file.fileName(), m_path);
     m_committed = true;
 }

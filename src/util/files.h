@@ -24,6 +24,7 @@ public:
     ~FileReplacement();  ///< without commit() the old file stays as it was
     QFile& file() { return m_file; }
     void write(QByteArrayView content);
+    void finish();  ///< waits until the disk has it all; commit() is quick then
     void commit();
 
 private:
@@ -37,6 +38,8 @@ private:
 void writeFile(const QString& path, const QByteArray& content, const WriteOptions& options = {});
 /// Waits until the disk has what was written to an open file. Throws FileError.
 void syncToDisk(QFile& file);
+/// The same for all files of a folder, in one go where the system can. Throws FileError.
+void syncFilesIn(const QString& folder);
 /// Moves a file over another, as one step within a disk. Throws FileError.
 void replaceFile(const QString& from, const QString& to);
 

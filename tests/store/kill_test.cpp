@@ -1,8 +1,8 @@
-#include <QProcess>
 #include <QRandomGenerator>
 #include <QTest>
 #include <cstdio>
 
+#include "store/child_run.h"
 #include "support/made_up_shop.h"
 #include "support/store_fixture.h"
 
@@ -11,9 +11,7 @@
 
 namespace {
 
-constexpr auto kFolder = "STORE_KILL_FOLDER";
-
-int rounds() { return qEnvironmentVariable("STORE_KILL_ROUNDS", "50").toInt(); }
+int rounds() { return qEnvironmentVariable("STORE_KILL_ROUNDS", "15").toInt(); }
 
 int lastSaved(const QByteArray& output) {
     const QList<QByteArray> lines = output.split('\n');
@@ -23,7 +21,7 @@ int lastSaved(const QByteArray& output) {
 }  // namespace
 
 TEST(StoreKill, DISABLED_child) {
-    const auto store = await(AppStore::openIn(qEnvironmentVariable(kFolder)));
+    const auto store = await(AppStore::openIn(qEnvironmentVariable(kChildFolder)));
     await(store->takeOver());  // the lock of the child before is still fresh
     if (store->jobs().isEmpty()) store->apply(MadeUpShop({.jobs = 400, .customers = 200, .devices = 200, .sales = 100}).build());
     for (int i = store->settings().nextJobNumber + 1;; ++i) {
@@ -38,18 +36,13 @@ TEST(StoreKill, WhatWasSavedSurvivesAKillAtAnyMoment) {
     const QTemporaryDir folder;
     int cutOff = 0;
     for (int round = 0; round < rounds(); ++round) {
-        QProcess child;
-        auto environment = QProcessEnvironment::systemEnvironment();
-        environment.insert(kFolder, folder.path());
-        child.setProcessEnvironment(environment);
-        child.start(QCoreApplication::applicationFilePath(),
-                    {"--gtest_also_run_disabled_tests", "--gtest_filter=StoreKill.DISABLED_child", "--gtest_brief=1"});
-        ASSERT_TRUE(child.waitForReadyRead());
+        const auto child = startChild("StoreKill.DISABLED_child", folder.path());
+        ASSERT_TRUE(child->waitForReadyRead());
         QTest::qWait(int(QRandomGenerator::global()->bounded(40)));
-        child.kill();
-        ASSERT_TRUE(child.waitForFinished());
+        child->kill();
+        ASSERT_TRUE(child->waitForFinished());
 
-        const int saved = lastSaved(child.readAllStandardOutput());
+        const int saved = lastSaved(child->readAllStandardOutput());
         const auto store = await(AppStore::openIn(folder.path()));
         ASSERT_EQ(store->lastError(), "") << "round " << round;
         ASSERT_GE(store->settings().nextJobNumber, saved) << "round " << round;

@@ -1,6 +1,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include "store/backup_archive.h"
 #include "support/store_fixture.h"
 #include "util/files.h"
 
@@ -36,10 +37,24 @@ TEST_F(StoreLock, FollowsTheOtherRunByTheAgeOfItsLock) {
     };
     for (const auto& c : cases) {
         lockFor("other", c.at);
-        await(store->checkLock());
-        EXPECT_EQ(store->readOnly(), c.live) << c.at;
+        EXPECT_EQ(open()->readOnly(), c.live) << c.at;
         EXPECT_EQ(lock().contains("other"), c.live) << c.at;
     }
+}
+
+// After sleep, or when a clock is set, the other run's lock looks old although that run is there.
+TEST_F(StoreLock, ARunThatWasSeenLivesForAsLongAsItRefreshesItsLock) {
+    setNow(DateTime::utc(2026, 10, 25, 12));
+    lockFor("other", "2026-10-25T12:00:00.000Z");
+    const auto watching = open();
+    passTime(3h);
+    for (const char* at : {"2026-10-25T12:00:00.000Z", "2026-10-25T12:00:00.000Z", "2026-10-25T12:01:00.000Z"}) {
+        lockFor("other", at);
+        await(watching->checkLock());
+        EXPECT_TRUE(watching->readOnly()) << at;
+    }
+    for (int minute = 0; minute < 3; ++minute) await(watching->checkLock());
+    EXPECT_FALSE(watching->readOnly());
 }
 
 TEST_F(StoreLock, AKilledRunOfThisComputerHoldsNobodyUp) {
@@ -101,7 +116,7 @@ TEST_F(StoreLock, StaysReadOnlyWhenTheDataCannotBeRead) {
     EXPECT_FALSE(other->lastError().isEmpty());
 }
 
-TEST_F(StoreLock, LeavesAnUnreadableLockAndKeepsItsOwnSince) {
+TEST_F(StoreLock, KeepsItsOwnSinceAndMendsABrokenLock) {
     const QByteArray taken = lock();
     passTime(60s);
     await(store->checkLock());
@@ -109,8 +124,47 @@ TEST_F(StoreLock, LeavesAnUnreadableLockAndKeepsItsOwnSince) {
     EXPECT_NE(lock(), taken);
     EXPECT_EQ(since(lock()), since(taken));
 
+    for (const char* broken : {"{", "", "[]"}) {
+        writeFile(lockFile(), broken);
+        EXPECT_TRUE(open()->readOnly()) << "whose it is nobody knows";
+        await(store->checkLock());
+        EXPECT_TRUE(lock().contains(store->session().toUtf8()));
+    }
     writeFile(lockFile(), "{");
+    passTime(200s);
+    EXPECT_FALSE(open()->readOnly()) << "nobody refreshes it";
+}
+
+TEST_F(StoreLock, WhoeverLostTheDataSavesAndNumbersNothingMore) {
+    const QString unsaved = store->createJob({}, {}, "not saved yet").number;
+    const auto other = open();
+    await(other->takeOver());
+    EXPECT_NE(other->createJob({}, {}, "made by the other").number, unsaved) << "it is on paper already";
+    ASSERT_TRUE(await(other->flush()));
+
+    EXPECT_THROW(store->createJob({}, {}, "refused"), ShopError);
+    EXPECT_TRUE(store->readOnly()) << "long before the next look at the lock";
+    EXPECT_EQ(store->jobs().size(), 1);
+    EXPECT_FALSE(await(store->flush()));
+
+    await(other->close());
     await(store->checkLock());
-    EXPECT_EQ(lock(), "{");
     EXPECT_FALSE(store->readOnly());
+    EXPECT_EQ(store->jobs().at(0).problem, "made by the other");
+    const QStringList kept = store->takeKept();
+    ASSERT_EQ(kept.size(), 1);
+    EXPECT_EQ(readBackupData(kept[0]).jobs.at(0).number, unsaved);
+}
+
+TEST_F(StoreLock, ASaveFindsOutThatAnotherRunTookTheData) {
+    const auto other = open();
+    await(other->takeOver());
+    other->updateSettings([](AppSettings& s) { s.businessName = "theirs"; });
+    ASSERT_TRUE(await(other->flush()));
+    store->updateSettings([](AppSettings& s) { s.businessName = "ours"; });
+    EXPECT_FALSE(await(store->flush()));
+    EXPECT_TRUE(store->readOnly());
+    EXPECT_FALSE(store->changedElsewhere());
+    restart();
+    EXPECT_EQ(store->settings().businessName, "theirs");
 }

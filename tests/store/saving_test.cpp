@@ -15,13 +15,8 @@ protected:
         QFile f(file);
         return f.open(QIODevice::ReadOnly) ? f.readAll() : QByteArray();
     }
-    /// As another PC would, some seconds after our last save.
-    void replaceDataFile(const QByteArray& json, int secondsLater) {
-        writeFile(dataFile(), json);
-        QFile file(dataFile());
-        ASSERT_TRUE(file.open(QIODevice::ReadWrite));
-        ASSERT_TRUE(file.setFileTime(QDateTime::currentDateTime().addSecs(secondsLater), QFileDevice::FileModificationTime));
-    }
+    /// As another PC would that shows no lock; it doesn't matter how soon after our last save.
+    void replaceDataFile(const QByteArray& json) { writeFile(dataFile(), json); }
     QStringList copiesAside() const { return QDir(folder.path()).entryList({"*.unreadable-*"}); }
     void rename(const QString& name) {
         store->updateSettings([&](AppSettings& s) { s.businessName = name; });
@@ -67,11 +62,7 @@ TEST_F(StoreSaving, StopsWhenAnotherWriterReplacedTheFile) {
     rename("ours");
     ASSERT_TRUE(await(store->flush()));
 
-    replaceDataFile(R"({"settings":{"businessName":"within two seconds"}})", 1);
-    rename("ours again");
-    EXPECT_TRUE(await(store->flush()));
-
-    replaceDataFile(R"({"settings":{"businessName":"theirs"}})", 10);
+    replaceDataFile(R"({"writeId":"other:1","settings":{"businessName":"theirs"}})");
     rename("unsaved");
     int told = 0;
     store->onChange(qApp, [&] { ++told; });
@@ -89,7 +80,7 @@ TEST_F(StoreSaving, StopsWhenAnotherWriterReplacedTheFile) {
 }
 
 TEST_F(StoreSaving, NeverReplacesAFileItHasNotRead) {
-    replaceDataFile(R"({"settings":{"businessName":"appeared since"}})", 0);
+    replaceDataFile(R"({"settings":{"businessName":"appeared since"}})");
     rename("new shop");
     EXPECT_FALSE(await(store->flush()));
     EXPECT_TRUE(store->changedElsewhere());
@@ -105,6 +96,8 @@ TEST_F(StoreSaving, SetsAnUnreadableFileAside) {
     EXPECT_TRUE(store->lastError().startsWith("Data file could not be read and was set aside: "));
     ASSERT_EQ(copiesAside().size(), 1);
     EXPECT_EQ(content(path(copiesAside()[0])), broken);
+    EXPECT_EQ(store->unreadableCopy(), path(copiesAside()[0]));
+    EXPECT_TRUE(isPlainDataFile(store->unreadableCopy())) << "else it could not be restored";
 
     rename("started again");
     EXPECT_TRUE(await(store->flush()));
@@ -130,6 +123,44 @@ TEST_F(StoreSaving, WritesNothingWhileAnUnreadableFileHasNoCopy) {
     EXPECT_EQ(content(path(copiesAside()[0])), "locked until now");
 }
 
+// What could not be read for a moment at start is loaded, not replaced by the empty shop that was shown instead.
+TEST_F(StoreSaving, LoadsAFileThatCanBeReadAgain) {
+    rename("real");
+    await(store->close());
+    store.reset();
+    for (const bool typed : {false, true}) {
+        SCOPED_TRACE(typed);
+        const QByteArray whole = content(dataFile());
+        writeFile(dataFile(), whole.first(100));
+        store = open();
+        EXPECT_TRUE(store->unreadable());
+        writeFile(dataFile(), whole);
+        if (typed) {
+            rename("typed into the empty shop");
+            EXPECT_FALSE(await(store->flush()));
+        } else {
+            await(store->reload());
+        }
+        EXPECT_TRUE(QTest::qWaitFor([&] { return store->settings().businessName == "real"; }));
+        EXPECT_FALSE(store->savingStopped());
+        const QStringList kept = store->takeKept();
+        ASSERT_EQ(kept.size(), typed);
+        if (typed) EXPECT_EQ(readBackupData(kept[0]).settings.businessName, "typed into the empty shop");
+        await(store->close());
+        store.reset();
+    }
+}
+
+TEST_F(StoreSaving, OneBadCharacterCostsNothingElse) {
+    rename("Corner Repairs");
+    await(store->close());
+    store.reset();
+    writeFile(dataFile(), content(dataFile()).replace("Corner", "Corn\xFFr"));
+    store = open();
+    EXPECT_EQ(store->lastError(), "");
+    EXPECT_EQ(store->settings().businessName, QString("Corn") + QChar::ReplacementCharacter + "r Repairs");
+}
+
 TEST_F(StoreSaving, TellsOfAFailureAndTriesAgain) {
     rename("first");
     ASSERT_TRUE(await(store->flush()));
@@ -139,8 +170,7 @@ TEST_F(StoreSaving, TellsOfAFailureAndTriesAgain) {
     EXPECT_FALSE(await(store->flush()));
     EXPECT_EQ(store->saveFailures(), 1);
     ASSERT_TRUE(QDir().rename(elsewhere, folder.path()));
-    EXPECT_TRUE(await(store->flush()));
-    EXPECT_FALSE(store->saveFailed());
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !store->saveFailed(); }, 5000)) << "by itself";
     EXPECT_TRUE(store->lastError().isEmpty());
     EXPECT_TRUE(content(dataFile()).contains("second"));
 }

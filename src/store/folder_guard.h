@@ -1,0 +1,38 @@
+#pragma once
+#include <QFile>
+#include <vector>
+
+struct AppSettings;
+
+/// The next numbers that a run gives out. What it gave out already is on paper, so whoever goes on with the
+/// data must not give it out again, also when that run's last save never came.
+struct GivenNumbers {
+    QString session;
+    int write = 0;          ///< the first save of that session that holds them
+    std::vector<int> next;  ///< as in numberCounters; empty: nothing is waiting for a save
+
+    bool areIn(const QString& writeId) const;
+    void raise(AppSettings& settings) const;
+};
+std::vector<int> countersOf(const AppSettings& settings);
+
+/// The id of one save of one run.
+QString writeIdOf(const QString& session, int write);
+
+class FolderLock;
+struct ShopData;
+/// After a load by the run that holds the lock: numbers that others gave out without saving count as used.
+void takeOverNumbers(const FolderLock& lock, ShopData& loaded, const QString& session, int write);
+
+/// While one lives, no other run of the program gets one for the same folder. What a run finds out
+/// is still true when it acts on it. For moments only: the others wait.
+class FolderGuard {
+public:
+    explicit FolderGuard(const QString& folder);  ///< throws FileError
+
+    GivenNumbers givenNumbers();
+    void note(const GivenNumbers& numbers);  ///< throws FileError
+
+private:
+    QFile m_file;
+};
