@@ -11,9 +11,25 @@ namespace {
 constexpr const char* kApp = "Tinkerloft Technician Console";
 constexpr int kSchema = 1;
 
+/// The memory that a file's records may take. A record has its size even when its text is only "{}", of which
+/// a small archive can hold many millions; honest files stay far below.
+class Allowance {
+public:
+    explicit Allowance(std::string_view text)
+        : m_left(64'000'000 + 16 * qint64(text.size()) - 350 * std::count(text.begin(), text.end(), '{')) {
+        take(0);
+    }
+    void take(size_t bytes) {
+        if ((m_left -= qint64(bytes)) < 0) throw JsonError("more records than content");
+    }
+
+private:
+    qint64 m_left;
+};
+
 /// False when there is no list.
 template <class T>
-bool readList(JsonStream& in, Records<T>& list) {
+bool readList(JsonStream& in, Records<T>& list, Allowance& memory) {
     list.clear();
     if (!in.skip('[')) {
         in.value();
@@ -22,18 +38,19 @@ bool readList(JsonStream& in, Records<T>& list) {
     if (in.skip(']')) return true;
     do {
         const json::value& record = in.value();
+        memory.take(sizeof(T));
         if (record.is_object()) list.append(T::fromJson(record.get_object()));
     } while (in.skip(','));
     in.expect(']');
     return true;
 }
 
-void readMember(JsonStream& in, const std::string& key, ShopData& data, bool& isShop) {
+void readMember(JsonStream& in, const std::string& key, ShopData& data, bool& isShop, Allowance& memory) {
     bool isList = false;
     ShopData::eachList(data, [&](std::string_view listKey, auto& list) {
         if (key != listKey) return;
         isList = true;
-        const bool found = readList(in, list);
+        const bool found = readList(in, list, memory);
         if (key == "customers") isShop = found;
     });
     if (isList) return;
@@ -54,6 +71,7 @@ void readMember(JsonStream& in, const std::string& key, ShopData& data, bool& is
 ShopData readText(std::string_view text, bool& isShop) {
     ShopData data;
     isShop = false;
+    Allowance memory(text);
     JsonStream in(text);
     in.expect('{');
     if (!in.skip('}')) {
@@ -62,7 +80,7 @@ ShopData readText(std::string_view text, bool& isShop) {
             if (!key.is_string()) throw JsonError("a key is not a text");
             const std::string name(key.get_string());
             in.expect(':');
-            readMember(in, name, data, isShop);
+            readMember(in, name, data, isShop, memory);
         } while (in.skip(','));
         in.expect('}');
     }

@@ -173,14 +173,41 @@ TEST_F(StoreBackups, BombsAreCountedWhileTheyUnpack) {
     EXPECT_EQ(refusalWith("bomb.zip", {.file = 3000, .total = 10'000}), "accepted");
 }
 
+// A small archive can hold millions of empty records, each of which would take a full record's memory.
+TEST_F(StoreBackups, MoreRecordsThanContentAreRefused) {
+    const QByteArray records = QByteArray("{},").repeated(3'000'000) + "{}";
+    writeZip(path("records.zip"), {{"data.json", R"({"customers":[],"jobs":[)" + records + "]}"}});
+    writeZip(path("notes.zip"), {{"data.json", R"({"customers":[],"jobs":[{"notes":[)" + records + "]}]}"}});
+    for (const char* name : {"records.zip", "notes.zip"}) EXPECT_NE(refusal(path(name)), "accepted") << name;
+    expectUntouched();
+}
+
+TEST_F(StoreBackups, AMemberOfAShopNeitherRestoresNorErases) {
+    struct Member : MemberClient {
+        QString nextTempNumber() override { return "T-1"; }
+        bool mainReachable() const override { return true; }
+    } member;
+    await(store->exportBackup(path("b.zip")));
+    store->upsertCustomer({.name = "Ada"});
+    store->setMemberClient(&member);
+    EXPECT_THROW(await(store->importBackup(path("b.zip"))), ShopError);
+    EXPECT_THROW(store->clearAll(), ShopError);
+    EXPECT_EQ(store->customers().size(), 1);
+}
+
+TEST_F(StoreBackups, ErasingTellsThatAnotherRunHasTheData) {
+    store->upsertCustomer({.name = "Ada"});
+    const auto other = open();
+    await(other->takeOver());
+    EXPECT_THROW(store->clearAll(), ShopError) << "it was taken a moment ago";
+    EXPECT_THROW(store->removeDemoData(), ShopError);
+    EXPECT_EQ(store->customers().size(), 1);
+}
+
 TEST_F(StoreBackups, ARestoreThatCannotBeSavedIsTakenBack) {
     ASSERT_TRUE(await(store->flush()));
     writeZip(path("b.zip"), {{"data.json", kEmptyShop}, {"media/new.jpg", "n"}});
     writeFile(path("tinkerloft_data.json"), "{}");  // another writer, just now
-    QFile file(path("tinkerloft_data.json"));
-    ASSERT_TRUE(file.open(QIODevice::ReadWrite));
-    file.setFileTime(QDateTime::currentDateTime().addSecs(10), QFileDevice::FileModificationTime);
-    file.close();
 
     EXPECT_THROW(await(store->importBackup(path("b.zip"))), ShopError);
     expectUntouched();
@@ -226,6 +253,16 @@ TEST_F(StoreBackups, MediaDeletedMeanwhileIsStillInTheBackup) {
     await(store->importBackup(path("b.zip")));
     EXPECT_TRUE(QFile::exists(logo));
 }
+
+#ifdef __linux__
+TEST_F(StoreBackups, OneBadPhotoIsLeftOutAndNamed) {
+    ASSERT_TRUE(QFile::link("/proc/self/mem", store->mediaFile("bad.jpg")));  // it opens, but the first piece fails
+    await(store->exportBackup(path("b.zip")));
+    EXPECT_EQ(store->missingInBackup(), QStringList("bad.jpg"));
+    await(store->importBackup(path("b.zip")));
+    EXPECT_EQ(media(), QStringList("first.jpg"));
+}
+#endif
 
 #ifndef _WIN32
 TEST_F(StoreBackups, AFullDiskLeavesTheGoodBackup) {
