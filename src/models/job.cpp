@@ -15,9 +15,6 @@ double sumOf(const List& list, Amount amount) {
     return sum;
 }
 
-/// What the shop keeps of the money it got.
-double netPaid(const Job& job) { return job.paid() - job.refunded() - job.movedToCredit(); }
-
 double owed(const Job& job, const AppSettings& settings) { return job.totals(settings).gross - job.creditedOnCurrentInvoice(); }
 
 }  // namespace
@@ -38,6 +35,8 @@ double Job::movedToCredit() const {
     return sumOf(creditNotes, [](const CreditNote& n) { return n.movedToCredit; });
 }
 
+double Job::netPaid() const { return paid() - refunded() - movedToCredit(); }
+
 double Job::creditedOn(const QString& invoice) const {
     return sumOf(creditNotes, [&](const CreditNote& n) { return n.originalNumber == invoice ? n.totals().gross : 0; });
 }
@@ -56,11 +55,11 @@ double Job::qtyOut(int line) const { return lineItems[line].qty - creditedQty(li
 
 double Job::received() const { return sumOf(payments, &Payment::amount) - sumOf(creditNotes, &CreditNote::moneyBack); }
 
-double Job::balance(const AppSettings& settings) const { return owed(*this, settings) - netPaid(*this); }
+double Job::balance(const AppSettings& settings) const { return owed(*this, settings) - netPaid(); }
 
 PayState Job::payState(const AppSettings& settings) const {
     if (invoiceNumber.isEmpty() && payments.isEmpty()) return PayState::none;
-    const bool owes = isOwed(owed(*this, settings)), hasPaid = isOwed(netPaid(*this));
+    const bool owes = isOwed(owed(*this, settings)), hasPaid = isOwed(netPaid());
     if (!isOwed(balance(settings)) && (owes || hasPaid)) return PayState::paid;
     if (hasPaid) return PayState::partial;
     return owes ? PayState::unpaid : PayState::paid;

@@ -87,12 +87,13 @@ struct Job {
     double paid() const;
     double refunded() const;
     double movedToCredit() const;
+    double netPaid() const;                           ///< what was paid and not given back
     double creditedOn(const QString& invoice) const;  ///< by its number
     double creditedOnCurrentInvoice() const { return invoiceNumber.isEmpty() ? 0 : creditedOn(invoiceNumber); }
     /// Of a line, on the current invoice; or only what went back into stock.
     double creditedQty(int line, bool onlyRestocked = false) const;
     double qtyOut(int line) const;                      ///< of a line, less what a credit note put back into stock
-    double received() const;                            ///< money that came in and was not given back
+    double received() const;                            ///< the same as money moved, without roundings
     double balance(const AppSettings& settings) const;  ///< positive: the customer owes it
     PayState payState(const AppSettings& settings) const;
 

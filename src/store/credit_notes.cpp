@@ -78,7 +78,8 @@ void settle(const AppStore& store, CreditNote& note, const CreditRequest& reques
     if (request.settlement == Settlement::refund && !store.isVoucherMethod(method)) {
         note.settlement = Settlement::refund;
         note.refundMethod = method;
-        note.refundAmount = store.payable(store.isCashMethod(method) ? roundCash(due, store.settings().cashRounding) : due);
+        const double coin = store.isCashMethod(method) ? store.settings().cashRounding : 0;
+        note.refundAmount = coin > 0 ? roundCash(due, coin) : store.payable(due);
     } else {
         if (!store.customer(customerId)) refuse("No customer to keep the credit for");
         note.settlement = Settlement::credit;

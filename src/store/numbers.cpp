@@ -49,28 +49,23 @@ constexpr SettableSeries kSettable[] = {
 
 constexpr int kLargestNumber = 999'999'999;
 
-/// The numbers that are taken. Invoices, receipts and credit notes stand in the same books, where series
-/// without a prefix, or with the same one, would meet.
-QSet<QString> numbersInUse(const ShopData& data, NumberKind kind) {
-    QSet<QString> used;
-    const auto add = [&](const auto& records) {
-        for (const auto& record : records) used << record.number;
+/// Calls visit(number) for each number that a new one must differ from. Invoices, receipts and credit
+/// notes stand in the same books, where series without a prefix, or with the same one, would meet.
+template <class Visit>
+void eachNumber(const ShopData& data, NumberKind kind, Visit visit) {
+    const auto all = [&](const auto& records) {
+        for (const auto& record : records) visit(record.number);
     };
-    if (kind == NumberKind::job) {
-        add(data.jobs);
-    } else if (kind == NumberKind::order) {
-        add(data.orders);
-    } else {
-        add(data.invoices);
-        add(data.sales);
-        for (const Sale& sale : data.sales) add(sale.creditNotes);
-        for (const Job& job : data.jobs) {
-            used << job.invoiceNumber;
-            add(job.creditedInvoices);
-            add(job.creditNotes);
-        }
+    if (kind == NumberKind::job) return all(data.jobs);
+    if (kind == NumberKind::order) return all(data.orders);
+    all(data.invoices);
+    all(data.sales);
+    for (const Sale& sale : data.sales) all(sale.creditNotes);
+    for (const Job& job : data.jobs) {
+        visit(job.invoiceNumber);
+        all(job.creditedInvoices);
+        all(job.creditNotes);
     }
-    return used;
 }
 
 }  // namespace
@@ -80,10 +75,15 @@ QString AppStore::issueNumber(NumberKind kind, std::optional<DateTime> at) {
         whileHolding([](FolderGuard*) {});  // the member's counter lies in this folder too
         return m_memberClient->nextTempNumber();
     }
-    const QSet<QString> used = numbersInUse(m_data, kind);
-    QString number;
-    do number = formatNumber(kind, takeCounter(kind), at.value_or(DateTime::now()));
-    while (used.contains(number));
+    const auto next = [&] { return formatNumber(kind, takeCounter(kind), at.value_or(DateTime::now())); };
+    QString number = next();
+    bool taken = false;
+    eachNumber(m_data, kind, [&](const QString& other) { taken = taken || other == number; });
+    if (taken) {
+        QSet<QString> used;
+        eachNumber(m_data, kind, [&](const QString& other) { used << other; });
+        while (used.contains(number)) number = next();
+    }
     return number;
 }
 

@@ -1,0 +1,381 @@
+#include <random>
+
+#include "models/money.h"
+#include "store/takings.h"
+#include "support/store_fixture.h"
+#include "util/numbers.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+/// A shop whose people do anything at any time. A second set of books is kept by what went over the
+/// counter, and compared after every step. Run it long with --gtest_repeat: each round is another shop;
+/// SHOPS_BEFORE=41 begins with the 42nd.
+class RandomShop : public StoreTest {
+protected:
+    // ── Chance ──────────────────────────────────────────────────────────────────────
+    int below(int n) { return int(m_random() % unsigned(n)); }
+    bool maybe(int percent) { return below(100) < percent; }
+    template <class T>
+    T oneOf(std::initializer_list<T> values) {
+        return values.begin()[below(int(values.size()))];
+    }
+    template <class T>
+    const T& oneOf(const Records<T>& records) {
+        static const T none{.id = "none"};
+        return records.isEmpty() ? none : records.at(below(records.size()));
+    }
+    double price() { return oneOf({49.95, 10.0, 0.2, 12.345, 99.995, 3.333, 149.7, 0.01, 1000.0}) * oneOf({1, 1, 1, 3}); }
+    double qty() { return oneOf({1.0, 1.0, 2.0, 3.0, 0.5, 1.5, 0.25, 2.4}); }
+    QString method() { return oneOf<QString>({"Cash", "Card", "Card", "Customer credit", "Gift card", "Bank transfer"}); }
+    LineItem line() {
+        const PriceItem& item = oneOf(store->items());
+        if (maybe(15)) return {.description = "Discount", .qty = 1, .unitPrice = -price() / 10, .isPart = false};
+        return {.description = item.name, .qty = qty(), .unitPrice = price(), .itemId = maybe(70) ? item.id : QString()};
+    }
+
+    // ── What the customers handed over and got ──────────────────────────────────────
+    QMap<QString, double> m_money, m_credit, m_cards, m_used;
+
+    void took(const QString& customerId, const QString& method, const QString& note, double amount) {
+        if (store->isCreditMethod(method))
+            m_credit[customerId] -= amount;
+        else if (store->isGiftCardMethod(method))
+            m_cards[store->giftCardByCode(note)->id] -= amount;
+        else
+            m_money[method] += amount;
+    }
+    void gave(const QString& customerId, const CreditNote& note) {
+        if (note.refundAmount != 0) m_money[note.refundMethod] -= note.refundAmount;
+        m_credit[customerId] += note.movedToCredit;
+    }
+
+    // ── What people do ──────────────────────────────────────────────────────────────
+    void setUpShop();
+    void step();
+    void workOnJob(const QString& id);
+    void payJob(const QString& id);
+    void creditSomething();
+    void trade();
+    void buyStock();
+    void changeTheShop();
+    CreditRequest request(const QList<LineItem>& lines, const std::function<double(int)>& left, double amount);
+
+    // ── What must always hold ───────────────────────────────────────────────────────
+    void check();
+    void checkStock();
+    void checkNumbers();
+    static bool same(const ShopData& a, const ShopData& b);
+
+    std::mt19937 m_random;
+    const Customer m_anna{.name = "Anna"}, m_ben{.name = "Ben"};
+};
+
+void RandomShop::setUpShop() {
+    store->updateSettings([&](AppSettings& s) {
+        s.taxRate = oneOf({25.0, 19.0, 7.7, 0.0});
+        s.pricesIncludeTax = maybe(50);
+        s.currencyDecimals = maybe(20) ? 0 : 2;
+        s.cashRounding = s.currencyDecimals == 0 ? oneOf({0.0, 5.0}) : oneOf({0.0, 0.05, 0.5, 1.0});
+        s.loyaltyEvery = maybe(50) ? 10 : 0;
+        s.pointValue = 0.5;
+        s.diagnosisFee = 45;
+        s.creditNoteSeries = oneOf<QString>({"own", "invoice"});
+        s.invoicePrefix = maybe(50) ? "" : "INV";
+        s.creditNotePrefix = maybe(50) ? "" : "CN";
+    });
+    for (const Customer& customer : {m_anna, m_ben}) store->upsertCustomer(customer);
+    store->addPriceItems(
+        {{.name = "Screen", .price = 89.95}, {.name = "Cable", .price = 12.34}, {.name = "Glue", .price = 0.35}});
+}
+
+void RandomShop::workOnJob(const QString& id) {
+    const Job job = *store->job(id);
+    const LineItem some = job.lineItems.isEmpty() ? LineItem() : job.lineItems[below(int(job.lineItems.size()))];
+    LineItem changed = some;
+    changed.qty = qty();
+    switch (below(12)) {
+        case 0:
+        case 1:
+            store->addLine(id, line());
+            break;
+        case 2:
+            store->addItemToJob(id, oneOf(store->items()).id);
+            break;
+        case 3:
+            store->changeLine(id, some, changed);
+            break;
+        case 4:
+            if (store->removeLine(id, some) && maybe(50)) store->restoreLine(id, some, below(5));
+            break;
+        case 5:
+            store->setStatus(id, JobStatus(below(8)));
+            break;
+        case 6:
+            store->declineQuote(id, maybe(50));
+            break;
+        case 7:
+        case 8:
+            store->issueInvoice(id);
+            break;
+        case 9:
+            if (!job.keepForBooks() && (job.status == JobStatus::ready || job.status == JobStatus::collected))
+                for (int i = 0; i < job.lineItems.size(); ++i) m_used[job.lineItems[i].itemId] += std::round(job.qtyOut(i));
+            store->deleteJob(id);
+            break;
+        default: {
+            QStringList jobs;
+            for (const Job* open : store->invoiceableJobs(job.customerId))
+                if (maybe(50)) jobs << open->id;
+            store->issueCombinedInvoice(job.customerId, jobs);
+        }
+    }
+}
+
+void RandomShop::payJob(const QString& id) {
+    const Job job = *store->job(id);
+    const double due = store->payable(std::max(0.0, job.balance(store->settings())));
+    const GiftCard& card = oneOf(store->giftCards());
+    Payment payment{.amount = maybe(30) ? round2(due / 3) : due, .method = method()};
+    if (store->isGiftCardMethod(payment.method)) payment.note = card.code;
+    if (store->isCashMethod(payment.method)) payment.amount = roundCash(payment.amount, store->settings().cashRounding);
+
+    switch (below(7)) {
+        case 0:
+        case 1: {
+            if (payment.amount <= 0) return;
+            store->addPayment(id, payment, job.balance(store->settings()));
+            took(job.customerId, payment.method, payment.note, payment.amount);
+            if (sameMoney(payment.amount, due) && due > 0)
+                EXPECT_FALSE(isOwed(std::abs(store->job(id)->balance(store->settings())))) << due;
+            break;
+        }
+        case 2:
+            if (const auto paid = store->payWithCredit(id, due)) took(job.customerId, paid->method, {}, paid->amount);
+            break;
+        case 3:
+            if (const auto paid = store->payWithGiftCard(id, card.code))
+                took(job.customerId, paid->method, paid->note, paid->amount);
+            break;
+        case 4:
+            if (job.payments.isEmpty()) return;
+            payment = job.payments[below(int(job.payments.size()))];
+            store->removePayment(id, payment.id);
+            took(job.customerId, payment.method, payment.note, -payment.amount);
+            break;
+        case 5: {
+            const bool pays = due > 0 && maybe(80), known = job.status == JobStatus::collected;
+            store->handOver(id, pays ? std::optional(payment) : std::nullopt);
+            if (pays && !known) took(job.customerId, payment.method, payment.note, payment.amount);
+            if (pays && !known && sameMoney(payment.amount, due))
+                EXPECT_EQ(store->job(id)->payState(store->settings()), PayState::paid);
+            break;
+        }
+        default: {
+            const CombinedInvoice* invoice = store->combinedInvoiceOf(job);
+            if (!invoice) return;
+            const bool all = maybe(50);
+            const double owed = store->payable(store->invoiceBalance(*invoice));
+            payment.amount = all ? owed : round2(owed * oneOf({0.5, 0.33, 1.2}));
+            if (payment.amount <= 0) return;
+            store->payCombined(invoice->id, payment);
+            if (all) EXPECT_FALSE(isOwed(std::abs(store->invoiceBalance(*invoice)))) << owed;
+            took(job.customerId, payment.method, payment.note, payment.amount);
+        }
+    }
+}
+
+CreditRequest RandomShop::request(const QList<LineItem>& lines, const std::function<double(int)>& left, double amount) {
+    CreditRequest request{
+        .reason = "Complaint", .settlement = oneOf({Settlement::refund, Settlement::credit}), .refundMethod = method()};
+    if (maybe(30)) request.refundMethod.clear();
+    if (maybe(40)) {
+        request.amount = maybe(50) ? round2(amount) : round2(amount / 3);
+        return request;
+    }
+    for (int i = 0; i < lines.size(); ++i)
+        if (maybe(70)) {
+            request.quantities[i] = maybe(60) ? left(i) : left(i) / 2;
+            if (maybe(60)) request.restock << i;
+        }
+    return request;
+}
+
+void RandomShop::creditSomething() {
+    if (maybe(70)) {
+        const Job& job = oneOf(store->jobs());
+        const QString id = job.id, customer = job.customerId;
+        gave(customer, store->creditJob(id, request(
+                                                job.lineItems, [&](int i) { return store->creditableQty(job, i); },
+                                                store->creditableAmount(job))));
+        const Job& after = *store->job(id);
+        if (after.invoiceNumber.isEmpty()) EXPECT_NEAR(after.netPaid(), 0, 0.006) << "a withdrawn invoice keeps no money";
+    } else {
+        const Sale& sale = oneOf(store->sales());
+        const QString customer = sale.customerId;
+        gave(customer, store->creditSale(sale.id, request(
+                                                      sale.lines, [&](int i) { return sale.creditableQty(i); },
+                                                      sale.totals().gross - sale.credited())));
+    }
+}
+
+void RandomShop::trade() {
+    const QString customer = oneOf({m_anna.id, m_ben.id, QString()});
+    switch (below(6)) {
+        case 0:
+        case 1:
+        case 2: {
+            const Sale sale = store->createSale({line(), line()}, method(), customer);
+            took(customer, sale.method, {}, store->payable(sale.amountPaid()));
+            break;
+        }
+        case 3: {
+            const GiftCard card = store->sellGiftCard(method(), price());
+            m_money[card.method] += card.amount;
+            m_cards[card.id] += card.amount;
+            break;
+        }
+        case 4:
+            m_credit[customer] += store->redeemPoints(customer);
+            break;
+        default: {
+            const Device phone{.customerId = customer, .brand = "Acme"};
+            store->upsertDevice(phone);
+            const UsedDevice used = store->buyInDevice(phone.id, "Passport", method(), customer, 0, price());
+            if (store->isCreditMethod(used.method)) m_credit[customer] += used.price;
+            const Sale sale = store->sellUsedDevice(used.id, "Card", price());
+            took({}, sale.method, {}, store->payable(sale.amountPaid()));
+        }
+    }
+}
+
+void RandomShop::buyStock() {
+    const Purchase shown = oneOf(store->purchases());
+    Purchase purchase = maybe(50) ? shown : Purchase();
+    const bool isNew = purchase.id != shown.id || shown.id == "none";
+    if (isNew) purchase.id = newId();
+    if (!isNew && maybe(30)) return store->deletePurchase(purchase.id);
+    purchase.lines = {line(), line()};
+    purchase.method = method();
+    store->savePurchase(purchase, isNew ? std::nullopt : std::optional(shown));
+}
+
+void RandomShop::changeTheShop() {
+    const CashUp day = store->closeDay(DateTime::now(), {}, {});
+    double paidOut = 0;
+    for (const Purchase& purchase : store->purchases())
+        if (purchase.method == "Cash") paidOut += purchase.local().gross;
+    EXPECT_NEAR(day.expectedCash, m_money["Cash"] - paidOut, 1e-6);
+    store->updateSettings([&](AppSettings& s) {
+        s.taxRate = oneOf({25.0, 19.0, 7.7, 0.0});
+        s.pricesIncludeTax = maybe(50);
+        s.loyaltyEvery = oneOf({0, 10, 7});
+        s.invoicePrefix = oneOf<QString>({"", "INV", "CN", "R"});
+    });
+    const PriceItem item = oneOf(store->items());
+    const int counted = below(50);
+    m_used[item.id] += item.stock - counted;
+    store->applyStocktake({{item.id, counted}});
+}
+
+void RandomShop::step() {
+    const int what = below(100);
+    const QString job = oneOf(store->jobs()).id;
+    if (what < 8 || !store->job(job))
+        store->createJob(oneOf({m_anna.id, m_ben.id}), {}, "Broken");
+    else if (what < 45)
+        workOnJob(job);
+    else if (what < 70)
+        payJob(job);
+    else if (what < 80)
+        creditSomething();
+    else if (what < 92)
+        trade();
+    else if (what < 99)
+        buyStock();
+    else
+        changeTheShop();
+}
+
+void RandomShop::check() {
+    const DayTakings taken = store->takings(DateTime::now());
+    for (const auto& [method, amount] : taken.byMethod) EXPECT_NEAR(amount, m_money[method], 1e-6) << qPrintable(method);
+    for (const Customer& customer : store->customers()) {
+        EXPECT_NEAR(customer.credit, m_credit[customer.id], 1e-6) << qPrintable(customer.name);
+        EXPECT_GE(customer.credit, -1e-9);
+        EXPECT_GE(customer.points, 0);
+    }
+    for (const GiftCard& card : store->giftCards()) {
+        EXPECT_NEAR(card.balance, m_cards[card.id], 1e-6);
+        EXPECT_GE(card.balance, -1e-9);
+    }
+    // No rounding hides more than half a coin, or half of the last digit that is shown.
+    const AppSettings& s = store->settings();
+    const double most = std::max(s.cashRounding, s.currencyDecimals == 0 ? 1 : 0.01) / 2 + 0.0051;
+    for (const Job& job : store->jobs()) {
+        EXPECT_GE(job.received(), -most) << "more went back than came in";
+        for (const Payment& payment : job.payments) EXPECT_LE(std::abs(payment.rounding), most) << payment.amount;
+    }
+    for (const Sale& sale : store->sales())
+        EXPECT_GE(sale.received(), std::min(0.0, sale.amountPaid()) - most) << "more went back than came in";
+    checkStock();
+    checkNumbers();
+}
+
+void RandomShop::checkStock() {
+    QMap<QString, double> out = m_used;
+    for (const Job& job : store->jobs())
+        for (int i = 0; i < job.lineItems.size() && !job.stockReturned; ++i)
+            out[job.lineItems[i].itemId] += double(roundHalfAway(job.qtyOut(i)));
+    for (const Sale& sale : store->sales())
+        for (int i = 0; i < sale.lines.size(); ++i) out[sale.lines[i].itemId] += double(roundHalfAway(sale.qtyOut(i)));
+    for (const Purchase& purchase : store->purchases())
+        for (const LineItem& line : purchase.lines) out[line.itemId] -= double(roundHalfAway(line.qty));
+    for (const PriceItem& item : store->items()) EXPECT_EQ(item.stock, -out[item.id]) << qPrintable(item.name);
+}
+
+void RandomShop::checkNumbers() {
+    QStringList numbers;
+    const auto add = [&](const auto& records) {
+        for (const auto& record : records) numbers << record.number;
+    };
+    add(store->sales());
+    add(store->invoices());
+    for (const Sale& sale : store->sales()) add(sale.creditNotes);
+    for (const Job& job : store->jobs()) {
+        add(job.creditNotes);
+        if (!job.invoiceNumber.isEmpty() && !store->combinedInvoiceOf(job)) numbers << job.invoiceNumber;
+        for (const CreditedInvoice& credited : job.creditedInvoices)
+            if (std::ranges::find(store->invoices(), credited.number, &CombinedInvoice::number) == store->invoices().end())
+                numbers << credited.number;
+    }
+    EXPECT_EQ(numbers.removeDuplicates(), 0);
+}
+
+bool RandomShop::same(const ShopData& a, const ShopData& b) {
+    const auto equal = [](const auto& x, const auto& y) { return std::ranges::equal(x, y); };
+    return equal(a.jobs, b.jobs) && equal(a.customers, b.customers) && equal(a.sales, b.sales) && equal(a.items, b.items) &&
+           equal(a.giftCards, b.giftCards) && equal(a.invoices, b.invoices) && equal(a.purchases, b.purchases) &&
+           equal(a.usedDevices, b.usedDevices) && a.settings == b.settings;
+}
+
+TEST_F(RandomShop, BooksHoldWhateverHappens) {
+    static unsigned seed = unsigned(qEnvironmentVariableIntValue("SHOPS_BEFORE"));
+    m_random.seed(++seed);
+    setNow(DateTime::local(2026, 3, 2, 9));
+    setUpShop();
+    for (int i = 0; i < 1000 && !HasFailure(); ++i) {
+        SCOPED_TRACE(testing::Message() << "shop " << seed << ", step " << i);
+        passTime(1s);
+        const ShopData before = store->data();
+        try {
+            step();
+        } catch (const std::exception& refusal) {
+            EXPECT_TRUE(same(before, store->data())) << "refused, but not without a trace: " << refusal.what();
+        }
+        check();
+    }
+}
+
+}  // namespace
