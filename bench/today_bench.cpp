@@ -1,28 +1,64 @@
-// The Today model is made anew on every change of a shop that keeps its jobs for years.
+// The Today page is made anew on every change of a shop that keeps its jobs for years.
 #include <benchmark/benchmark.h>
 
-#include "store/app_store.h"
+#include <QApplication>
+
 #include "insights/today.h"
 #include "support/made_up_shop.h"
+#include "ui/pages.h"
+#include "ui/shared/shop.h"
 
 namespace {
 
-void today(benchmark::State& state) {
+/// The made-up shop ends about here; a later moment would leave it without recent work.
+DateTime lastDay;
+
+void useShop(AppStore& store, int jobs) {
+    store.apply(MadeUpShop({.jobs = jobs}).build());
+    lastDay = store.jobs().last().createdAt + days(1);
+    setClock([] { return lastDay; });
+}
+
+void model(benchmark::State& state) {
     AppStore store({}, {});
-    store.apply(MadeUpShop({.jobs = int(state.range(0))}).build());
-    // The made-up shop ends about here; a later moment would leave it without recent work.
-    const DateTime now = store.jobs().last().createdAt + days(1);
+    useShop(store, int(state.range(0)));
     for (auto _ : state) {
-        const TodayModel model = buildToday(store, "Mia", now, TodayView::owner);
+        const TodayModel model = buildToday(store, "Mia", lastDay, TodayView::owner);
         benchmark::DoNotOptimize(&model);
     }
 }
-BENCHMARK(today)->Arg(1'000)->Arg(20'000)->Unit(benchmark::kMillisecond);
+BENCHMARK(model)->Arg(1'000)->Arg(20'000)->Unit(benchmark::kMillisecond);
+
+class Window : public ui::Screen {
+    ui::View build() override { return ui::todayPage(); }
+};
+
+/// From a change to the next frame: built, laid out and painted.
+void page(benchmark::State& state) {
+    AppStore store({}, {});
+    useShop(store, int(state.range(0)));
+    store.updateSettings([](AppSettings& settings) { settings.monthlyGoal = 50'000; });
+    ui::setStore(&store);
+    Window window;
+    window.resize(1280, 800);
+    window.show();
+    const auto settle = [] {
+        for (int turn = 0; turn < 4; ++turn) QCoreApplication::processEvents();
+    };
+    settle();
+    for (auto _ : state) {
+        window.rebuild();
+        settle();
+    }
+}
+BENCHMARK(page)->Arg(1'000)->Arg(20'000)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 
 int main(int argc, char** argv) {
     qputenv("QT_QPA_PLATFORM", "offscreen");
+    QApplication app(argc, argv);
+    ui::applyTheme(app);
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();
 }

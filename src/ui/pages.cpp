@@ -99,12 +99,6 @@ View networkStatus(bool) { return {}; }
 Task<> openJoinPage(QWidget* from) { return showComing(from, tr("Join my shop")); }
 bool canJoinShop() { return false; }
 
-// ---- still to come: today -------------------------------------------------------------------
-
-View todayPage() { return part<ComingPage>(labelOf(Destination::today)); }
-View attentionBell() { return {}; }
-Task<> showWhatsNew(QWidget* from) { return showComing(from, tr("What's new")); }
-
 // ---- still to come: jobs --------------------------------------------------------------------
 
 View jobsPage() { return part<ComingPage>(labelOf(Destination::jobs)); }

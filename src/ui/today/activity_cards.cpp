@@ -1,0 +1,69 @@
+#include "models/format.h"
+#include "ui/jobs/job_flows.h"
+#include "ui/shared/common.h"
+#include "ui/shared/staff_lock.h"
+#include "ui/today/cards.h"
+
+namespace ui {
+
+// ---- devices that customers announced themselves -----------------------------------------------
+
+namespace {
+
+Task<> makeJob(QWidget* page, QString checkInId) {
+    if (!mayWrite(page)) co_return;
+    QString jobId;
+    try {
+        jobId = store().confirmSelfCheckIn(checkInId).id;
+    } catch (const std::invalid_argument&) {
+        co_return;  // somebody was faster, and the row is going
+    }
+    co_await openJob(page, jobId);
+}
+
+View checkInRow(const SelfCheckIn& checkIn, QWidget* page, bool narrow) {
+    const auto joined = [](QStringList parts) {
+        parts.removeAll({});
+        return parts.join(" · ");
+    };
+    const auto dismiss = [page, id = checkIn.id] {
+        if (mayWrite(page)) store().dismissSelfCheckIn(id);
+    };
+    const View texts = Column{{Text{joined({checkIn.name, (checkIn.brand + ' ' + checkIn.model).trimmed()}), type::label},
+                               Text{joined({fmtTime(checkIn.at), checkIn.phone, checkIn.problem}), type::small, color::dim, 2}},
+                              2};
+    const View buttons = Row{{IconButton{"close", ::tr("Dismiss"), dismiss, color::dim},
+                              Button{::tr("Create the job"), [page, id = checkIn.id] { return makeJob(page, id); }}},
+                             4};
+    const View row =
+        narrow ? View(Column{{texts, View(buttons).align(Qt::AlignRight)}}) : View(Row{{View(texts).expand(), buttons}, 12});
+    return cardRow(row).key(checkIn.id);
+}
+
+}  // namespace
+
+View selfCheckInCard(const Today& today, int width) {
+    const QList<const SelfCheckIn*> waiting = store().waitingSelfCheckIns();
+    if (waiting.isEmpty()) return {};
+    return card({::tr("Checked in at the counter"), Pill{QString::number(waiting.size()), color::warn}},
+                {each(waiting, [&](const SelfCheckIn* checkIn) { return checkInRow(*checkIn, today.page, width < 460); })});
+}
+
+// ---- what happened last --------------------------------------------------------------------------
+
+View activityCard(const Today& today) {
+    const auto row = [&](const ActivityEntry* entry) {
+        return cardRow(Row{{avatar(entry->user), Text{entry->text, type::small.sized(13.5), color::text, 2}.expand(),
+                            oneLine(relativeTime(entry->at, today.now), type::small.sized(12), color::dim)},
+                           12});
+    };
+    const View log = when(store().isOwner(), [&] {
+        return cardButton(::tr("Open the activity log"), [page = today.page] { return showActivityLog(page); });
+    });
+    const auto& entries = today.model.activity;
+    return card(
+        {::tr("Recent activity"), {}, log},
+        {each(entries, row), when(entries.isEmpty(), [] { return cardRow(dimText(::tr("Nothing has happened yet."))); })});
+}
+
+}  // namespace ui

@@ -1,0 +1,93 @@
+#include "ui/pages.h"
+#include "ui/shared/tinted.h"
+#include "ui/today/cards.h"
+
+namespace ui {
+namespace {
+
+/// Something in the shop that waits for somebody.
+struct Matter {
+    QString icon;
+    QColor accent;
+    qsizetype count;
+    QString text;
+    std::function<void()> show;
+};
+
+QList<Matter> matters() {
+    const DateTime now = DateTime::now(), today = now.toLocal().startOfDay();
+    const AppSettings& settings = store().settings();
+    qsizetype late = 0, overdue = 0, quotes = 0;
+    for (const Job& job : store().jobs()) {
+        if (job.promisedAt && *job.promisedAt < today && job.isLate(now)) ++late;
+        if (job.status == JobStatus::awaitingApproval) ++quotes;
+        if (job.status != JobStatus::cancelled && job.isOverdue(settings, now)) ++overdue;
+    }
+    const qsizetype low = store().lowStock().size();
+    const auto jobs = [](const char* filter) { return [filter] { showJobs(filter); }; };
+    QList<Matter> all{
+        {"event_busy", color::error, late,
+         ::trn(double(late), "1 job is past its promised date", "{n} jobs are past their promised date"), jobs("schedule")},
+        {"receipt_long", color::error, overdue, ::trn(double(overdue), "1 invoice is overdue", "{n} invoices are overdue"),
+         jobs("unpaid")},
+        {"inventory_2", color::warn, low, ::trn(double(low), "1 item is low on stock", "{n} items are low on stock"),
+         [] { shellGoTo().set(Destination::priceList); }},
+        {"hourglass_empty", argb(0xFFB09000), quotes,
+         ::trn(double(quotes), "1 quote is waiting for the customer", "{n} quotes are waiting for the customer"),
+         jobs("approval")},
+    };
+    all.removeIf([](const Matter& matter) { return matter.count == 0; });
+    return all;
+}
+
+class AttentionDialog : public ShopScreen {
+protected:
+    View build() override {
+        const QList<Matter> all = matters();
+        const auto row = [this](const Matter& matter) {
+            return ListTile{.title = matter.text,
+                            .leading = IconBadge{matter.icon, matter.accent, 34},
+                            .trailing = Icon{"chevron_right", 20, color::dim},
+                            .onClick =
+                                [this, show = matter.show] {
+                                    close();
+                                    show();
+                                }}
+                .key(matter.icon);
+        };
+        return DialogFrame{
+            tr("Needs attention"),
+            Column{{each(all, row), when(all.isEmpty(),
+                                         [] {
+                                             return Text{tr("Nothing needs your attention."), type::body, color::dim};
+                                         })},
+                   2},
+            {TextButton{tr("Close"), [this] { close(); }}},
+            420};
+    }
+};
+
+class AttentionBell : public ShopScreen {
+protected:
+    View build() override {
+        qsizetype count = 0;
+        for (const Matter& matter : matters()) count += matter.count;
+        const View bell = Clickable{Icon{"notifications", 22}.align(Qt::AlignCenter),
+                                    [this] { return showDialog<AttentionDialog>(this); }, tr("Needs attention"), 23}
+                              .tooltip(tr("Needs attention"));
+        const auto disc = [](QPainter& painter, QSizeF size) {
+            drawSurface(painter, {{}, size}, size.width() / 2, color::surface, color::line);
+        };
+        return Badge{Stack{{Canvas{{46, 46}, disc, true}, bell}}.width(46).height(46),
+                     count > 99  ? QStringLiteral("99+")
+                     : count > 0 ? QString::number(count)
+                                 : QString(),
+                     color::destructive};
+    }
+};
+
+}  // namespace
+
+View attentionBell() { return part<AttentionBell>(); }
+
+}  // namespace ui

@@ -1,0 +1,114 @@
+#include <QFontMetrics>
+
+#include "models/format.h"
+#include "ui/jobs/job_flows.h"
+#include "ui/kit/calendar.h"
+#include "ui/shared/common.h"
+#include "ui/shared/record_form.h"
+#include "ui/today/cards.h"
+
+namespace ui {
+namespace {
+
+// ---- a new note -----------------------------------------------------------------------------------
+
+class AddNoteDialog : public Screen {
+protected:
+    View build() override {
+        const auto save = [this] { this->save(); };
+        return DialogFrame{tr("Add to today"),
+                           Column{{Field{.value = &m_text, .label = tr("What needs doing?"), .onSubmit = save, .autofocus = true},
+                                   OutlinedButton{fmtTime(at()), [this] { return changeTime(); }, "schedule"}},
+                                  12},
+                           {TextButton{tr("Cancel"), [this] { close(); }}, Button{tr("Save"), save}},
+                           420};
+    }
+    Task<bool> mayLeave() override { return mayDiscard(this, !m_text.isBlank()); }
+
+private:
+    DateTime at() const {
+        const DateTime::Parts day = DateTime::now().toLocal().parts();
+        return DateTime::local(day.year, day.month, day.day, m_time.hour(), m_time.minute());
+    }
+    Task<> changeTime() {
+        const Alive here(this);
+        const auto picked = co_await pickTime(this, {.title = tr("Time"), .initial = m_time});
+        if (!picked || !here) co_return;
+        m_time = *picked;
+        rebuild();
+    }
+    void save() {
+        if (!m_text.isBlank()) {
+            if (!mayWrite(this)) return;
+            store().addTodayNote(m_text.trimmed(), at());
+        }
+        close();
+    }
+
+    TextValue m_text;
+    QTime m_time{qMin(DateTime::now().toLocal().hour() + 1, 23), 0};
+};
+
+Task<> removeNote(QWidget* widget, TodayNote note) {
+    const Caller from(widget);
+    const Question question{
+        .title = ::tr("Remove this note?"), .message = note.text, .confirmLabel = ::tr("Remove"), .destructive = true};
+    if (co_await confirm(from, question) && mayWrite(from)) store().removeTodayNote(note.id);
+}
+
+// ---- the list ---------------------------------------------------------------------------------------
+
+/// Notes are ticked off here; all else is done where it happens.
+View marks(const CheckItem& item, QWidget* page) {
+    const QString icon = item.done ? "check_circle" : "radio_button_unchecked";
+    const QColor ink = item.done ? color::done : color::dim;
+    const auto* note = std::get_if<const TodayNote*>(&item.source);
+    if (!note) return Icon{icon, 22, ink}.pad(9, 9, 9, 9);
+    const auto toggle = [page, id = (*note)->id] {
+        if (mayWrite(page)) store().toggleTodayNote(id);
+    };
+    return Row{{IconButton{"close", ::tr("Remove"), [page, note = **note] { return removeNote(page, note); }, color::dim},
+                IconButton{icon, item.done ? ::tr("Not done") : ::tr("Done"), toggle, ink}},
+               0};
+}
+
+QString keyOf(const CheckItem& item) {
+    return std::visit([](const auto* record) { return record->id; }, item.source) + item.title;
+}
+
+View itemRow(const CheckItem& item, QWidget* page, int timeWidth) {
+    const bool isNote = std::holds_alternative<const TodayNote*>(item.source);
+    const QString about = isNote && !item.subtitle.isEmpty() ? initialsOf(item.subtitle) : item.subtitle;
+    const Type face = type::body.medium();
+    const View texts = Column{{Text{item.title, item.done ? face.struckOut() : face, item.done ? color::dim : color::text, 2},
+                               when(!about.isEmpty(), [&] { return oneLine(about, type::small.sized(12.5), color::dim); })},
+                              2};
+    const View row = Row{{oneLine(fmtTime(item.at), type::small.sized(12.5), color::dim).width(timeWidth), View(texts).expand(),
+                          marks(item, page)}};
+    const auto* job = std::get_if<const Job*>(&item.source);
+    const Action open = job ? Action([page, id = (*job)->id] { return openJob(page, id); }) : Action();
+    return cardRow(row, open, item.title).key(keyOf(item));
+}
+
+}  // namespace
+
+View checklistCard(const Today& today) {
+    const QList<CheckItem>& items = today.model.dayList;
+    const auto done = std::ranges::count_if(items, &CheckItem::done);
+    int timeWidth = 40;
+    const QFontMetrics metrics(fontOf(type::small.sized(12.5)));
+    for (const CheckItem& item : items) timeWidth = qMax(timeWidth, metrics.horizontalAdvance(fmtTime(item.at)) + 4);
+
+    const View add = cardButton(
+                         ::tr("Add"), [page = today.page] { return showDialog<AddNoteDialog>(page); }, "add")
+                         .key("today-add-note");
+    if (items.isEmpty()) return card({::tr("Today"), {}, add}, {cardRow(dimText(::tr("Nothing planned for today")))});
+    const TextValues counts{{"done", qlonglong(done)}, {"total", qlonglong(items.size())}};
+    const View progress = Row{{dimText(::tr("{done} of {total} done", counts)),
+                               ProgressBar{double(done) / double(items.size()), 6, color::done}.expand()},
+                              12};
+    return card({::tr("Today"), {}, add},
+                {cardRow(progress), each(items, [&](const CheckItem& item) { return itemRow(item, today.page, timeWidth); })});
+}
+
+}  // namespace ui

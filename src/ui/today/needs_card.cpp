@@ -1,0 +1,111 @@
+#include "ui/jobs/job_flows.h"
+#include "ui/messages/message_dialog.h"
+#include "ui/pages.h"
+#include "ui/shared/tinted.h"
+#include "ui/today/cards.h"
+
+namespace ui {
+namespace {
+
+struct KindLook {
+    const char* label;
+    QColor accent;
+};
+KindLook lookOf(NeedKind kind) {
+    switch (kind) {
+        case NeedKind::late:
+            return {TL_TEXT("Late"), color::alarm};
+        case NeedKind::readyLong:
+            return {TL_TEXT("Ready a long time"), color::warning};
+        case NeedKind::quoteExpired:
+            return {TL_TEXT("Quote expired"), color::warning};
+        case NeedKind::unpaid:
+            return {TL_TEXT("Unpaid"), color::notice};
+    }
+    return {};
+}
+
+View actionButton(const Need& need, NeedAction action, QWidget* page) {
+    const auto message = [&](const char* label, MessageKind kind) {
+        return OutlinedButton{::tr(label), [page, id = need.job->id, kind] { return showMessageDialog(page, id, kind); }};
+    };
+    switch (action) {
+        case NeedAction::call:
+            return callButton(page, need.job->customerId);
+        case NeedAction::delayMessage:
+            return message(TL_TEXT("Message"), MessageKind::delay);
+        case NeedAction::remind:
+            return message(TL_TEXT("Remind"), MessageKind::collect);
+        case NeedAction::sendQuote:
+            return message(TL_TEXT("Send quote again"), MessageKind::quote);
+        case NeedAction::paymentReminder:
+            return message(TL_TEXT("Send reminder"), MessageKind::reminder);
+    }
+    return {};
+}
+
+/// The coloured bar, the texts, and the buttons beside or, where it is narrow, below them.
+View needRow(QColor accent, Views texts, Views buttons, int width) {
+    const View bar = Tinted{Spacer{}, accent, 2}.width(3);
+    View told = Column{std::move(texts), 2, Cross::Fill, Spread::Center};
+    if (buttons.empty()) return Row{{bar, std::move(told).expand()}, 12, Cross::Fill};
+    const View actions = Wrap{std::move(buttons)};
+    if (width < 420) return Row{{bar, Column{{std::move(told), actions}, 10}.expand()}, 12, Cross::Fill};
+    return Row{{bar, std::move(told).expand(), View(actions).align(Qt::AlignVCenter)}, 12, Cross::Fill};
+}
+
+View jobRow(const Need& need, QWidget* page, int width) {
+    const KindLook look = lookOf(need.kind);
+    const QString what = ::tr(look.label) + " · " + need.detail;
+    Views texts{oneLine(what, type::small.semibold(), look.accent), oneLine(need.customer, type::label),
+                oneLine(need.device, type::small, color::dim)};
+    const View row = needRow(look.accent, std::move(texts),
+                             {each(need.actions, [&](NeedAction action) { return actionButton(need, action, page); })}, width);
+    return cardRow(
+        row, [page, id = need.job->id] { return openJob(page, id); }, need.customer + ", " + what);
+}
+
+void showBackupSettings() {
+    settingsGroupRequest().set(5);  // Backup and data
+    shellGoTo().set(Destination::settings);
+}
+
+View backupRow(BackupProblem problem, int width) {
+    const bool failed = problem == BackupProblem::failed;
+    const QColor accent = failed ? color::alarm : color::warning;
+    const bool mayMend = store().can(Permission::prices);  // others see only a part of the settings
+    const QString title = failed ? ::tr("The automatic backup failed") : ::tr("The second copy of the backup was not made");
+    const QString advice = !mayMend ? ::tr("Tell the owner. Only the owner can open the backup settings.")
+                           : failed ? ::tr("No new backup was saved. Open the backup settings to see why.")
+                                    : ::tr("The backup itself was made. Check the folder for the second copy.");
+    Views texts{Text{title, type::label, accent, 2}, Text{advice, type::small, color::dim, 3}};
+    Views buttons;
+    if (mayMend) buttons.push_back(OutlinedButton{::tr("Backup settings"), showBackupSettings});
+    const View row = needRow(accent, std::move(texts), std::move(buttons), width);
+    return cardRow(row, mayMend ? Action(showBackupSettings) : Action(), title).key("today-backup-problem");
+}
+
+}  // namespace
+
+View needsCard(const Today& today, int width) {
+    const TodayModel& model = today.model;
+    if (model.needs.isEmpty() && !model.backupProblem)
+        return Panel{Row{{Icon{"check_circle_outline", 20, color::done}, Text{::tr("Nothing urgent.")}.expand()}, 12},
+                     {cardSide, 14, cardSide, 14}};
+
+    const int inner = width - 2 * cardSide;
+    Views rows;
+    const auto add = [&](View row) {
+        if (!rows.empty()) rows.push_back(Divider{2}.pad(8, 0, 8, 0));
+        rows.push_back(std::move(row));
+    };
+    if (model.backupProblem) add(backupRow(*model.backupProblem, inner));
+    for (const Need& need : model.needs) add(jobRow(need, today.page, inner).key(QString::number(int(need.kind)) + need.job->id));
+
+    const View more = when(model.moreNeeds > 0, [&] {
+        return cardButton(::tr("+{n} more", {{"n", model.moreNeeds}}), [] { showJobs("attention"); });
+    });
+    return card({::tr("Needs you now"), {}, more}, std::move(rows));
+}
+
+}  // namespace ui

@@ -1,0 +1,200 @@
+#include "ui/today/today_page.h"
+
+#include <QResizeEvent>
+#include <QUrl>
+
+#include "insights/today_prefs.h"
+#include "models/format.h"
+#include "ui/frame/updates.h"
+#include "ui/pages.h"
+#include "ui/shared/common.h"
+#include "ui/shared/links.h"
+#include "ui/today/whats_new.h"
+
+namespace ui {
+namespace {
+
+constexpr int gap = 16;
+const QString readyKey = QStringLiteral("ready");
+
+// ---- one-line notices ------------------------------------------------------------------------
+
+struct Notice {
+    QString key, icon;
+    QColor accent;
+    QString text;
+    View button = {};
+    Action onTap = {};
+};
+
+View noticeLine(Notice notice, int width) {
+    const View text = Row{{Icon{notice.icon, 20, notice.accent}, Text{notice.text, type::small.sized(13.5)}.expand(),
+                           when(bool(notice.onTap),
+                                [] {
+                                    return Icon{"chevron_right", 20, color::dim};
+                                })},
+                          12};
+    const bool beside = width >= 520;
+    const View line = !notice.button ? View(text).minHeight(24)
+                      : beside       ? View(Row{{View(text).expand(), notice.button}})
+                                     : View(Column{{text, View(notice.button).align(Qt::AlignRight)}});
+    return Panel{line, {18, 10, 18, 10}, std::move(notice.onTap), notice.text}.key(notice.key);
+}
+
+Task<> removeSamples(QWidget* widget) {
+    const Caller from(widget);
+    const Question question{
+        .title = ::tr("Remove sample data?"),
+        .message = ::tr("Only the sample customers, jobs, sales and purchases are removed. Anything you entered yourself stays."),
+        .confirmLabel = ::tr("Remove"),
+        .destructive = true};
+    if (co_await confirm(from, question) && mayWrite(from)) store().removeDemoData();
+}
+
+Notice sampleNotice(QWidget* page) {
+    return {"samples", "science", argb(0xFFB09000),
+            ::tr("You are looking at sample data. Remove it when you are ready to start."),
+            OutlinedButton{::tr("Remove sample data"), [page] { return removeSamples(page); }}};
+}
+
+/// It goes by the last backup of any kind: most shops are backed up every night without anybody's doing.
+Notice backupNotice(QWidget* page) {
+    const std::optional<DateTime> last = store().lastAnyBackupAt();
+    return {"backup", "backup", color::warn,
+            last ? ::tr("Last backup {date}. Make one at least once a week.", {{"date", fmtDate(*last)}})
+                 : ::tr("No backup yet. Everything is on this computer only."),
+            OutlinedButton{::tr("Back up now"), [page] { return backupNow(page); }}};
+}
+
+/// It comes by itself when a newer version is found.
+class UpdateLine : public Screen {
+public:
+    UpdateLine() {
+        availableUpdate().onChange(this, [this] { rebuild(); });
+    }
+    View build() override {
+        const std::optional<UpdateInfo> update = availableUpdate().get();
+        if (!update) return {};
+        const auto download = [this, url = update->url] { openLink(this, QUrl(url)); };
+        return noticeLine(
+            {"update", "update", color::accentSoft, tr("Version {version} is available", {{"version", update->version}}),
+             OutlinedButton{tr("Download"), download}},
+            width());
+    }
+};
+
+}  // namespace
+
+View todayPage() { return part<TodayPage>(); }
+
+/// The cards are laid out for the width that the page has beside the sidebar.
+void TodayPage::resizeEvent(QResizeEvent* event) {
+    ShopScreen::resizeEvent(event);
+    if (event->size().width() != event->oldSize().width()) rebuild();
+}
+
+View TodayPage::build() {
+    const DateTime now = DateTime::now();
+    const TodayModel model = buildToday(store(), store().actor(), now, resolveTodayView(store()));
+    const Today today{model, now, this};
+    const QMargins padding = pagePadding(this);
+    const int width = this->width() - padding.left() - padding.right();
+
+    const View actions = mainActions(this, [this] { return collect(); });
+    const View top =
+        isWide(this) ? View(Row{{searchBar(this).expand(), actions}, 12}) : View(Column{{searchBar(this), actions}, 10});
+    return Scroll{Column{{
+                             top,
+                             Wrap{{greeting(now), viewSwitch(model.view)}, gap, 12, Spread::Between}.pad(0, 8, 0, 0),
+                             headlineRow(model.headlines, width),
+                             notices(width),
+                             cards(today, width),
+                         },
+                         gap}
+                      .pad(padding.left())};
+}
+
+View TodayPage::notices(int width) {
+    Views lines{part<UpdateLine>()};
+    if (whatsNewDue())
+        lines.push_back(noticeLine({.key = "new",
+                                    .icon = "auto_awesome",
+                                    .accent = color::seed,
+                                    .text = tr("What's new in {version}", {{"version", ownVersion()}}),
+                                    .onTap = [this] { return showWhatsNew(this); }},
+                                   width));
+    if (store().hasDemoData())
+        lines.push_back(noticeLine(sampleNotice(this), width));
+    else if (store().backupDue())
+        lines.push_back(noticeLine(backupNotice(this), width));
+    return Column{std::move(lines), 12};
+}
+
+// ---- the cards of each view --------------------------------------------------------------------
+
+Views TodayPage::cards(const Today& today, int width) {
+    const bool wide = isWide(this);
+    const bool owner = today.model.view == TodayView::owner;
+    // The owner's wide page has two columns, of eight and four parts.
+    const int main = owner && wide ? (width - gap) * 8 / 12 : width;
+    const View attention = this->attention(today, main);
+    const auto ready = [&] { return readyCard(today, main).key(readyKey); };
+    const auto money = [&] {
+        return moneyCard(today, m_series, [this](MoneySeries series) {
+            m_series = series;
+            rebuild();
+        });
+    };
+    const View benches = benchesCard(today), waiting = waitingCard(today), list = checklistCard(today),
+               activity = activityCard(today);
+
+    switch (today.model.view) {
+        case TodayView::owner:
+            if (wide)
+                return {Row{{Column{{attention, ready()}, gap}.expand(8), Column{{stagesCard(today), money()}, gap}.expand(4)},
+                            gap,
+                            Cross::Start},
+                        besideEachOther({{4, benches}, {4, waiting}, {4, list}}), activity};
+            return {attention, ready(), stagesCard(today), besideEachOther({{4, benches}, {4, waiting}, {4, list}}),
+                    money(),   activity};
+        case TodayView::counter:
+            return {attention, ready(), besideEachOther({{6, waiting}, {6, list}}),
+                    besideEachOther({{6, benches}, {6, stagesCard(today)}}), activity};
+        case TodayView::bench:
+            return {attention, besideEachOther({{7, myBenchCard(today)}, {5, myQueueCard(today)}}),
+                    besideEachOther({{6, unassignedCard(today)}, {6, list}}), besideEachOther({{6, benches}, {6, waiting}}),
+                    activity};
+    }
+    return {};
+}
+
+View TodayPage::attention(const Today& today, int width) {
+    return Column{
+        {needsCard(today, width), selfCheckInCard(today, width), appointmentsCard(today.now), gettingStartedCard(today)}, gap};
+}
+
+View TodayPage::besideEachOther(std::vector<std::pair<int, View>> cards) {
+    const bool wide = isWide(this);
+    Views views;
+    for (auto& [share, card] : cards) views.push_back(wide ? std::move(card).expand(share) : std::move(card));
+    if (wide) return Row{std::move(views), gap, Cross::Start};
+    return Column{std::move(views), gap};
+}
+
+// ---- collecting ----------------------------------------------------------------------------------
+
+Task<> TodayPage::collect() {
+    QStringList ready;
+    for (const Job& job : store().jobs())
+        if (job.status == JobStatus::ready) ready << job.id;
+    if (ready.isEmpty())
+        snack(this, tr("Nothing waiting to be collected."));
+    else if (ready.size() == 1)
+        co_await showCollectPage(this, ready.first());
+    else if (resolveTodayView(store()) == TodayView::bench)  // which doesn't show them
+        co_await showGlobalSearch(this);
+    else
+        reveal(readyKey);
+}
+
+}  // namespace ui

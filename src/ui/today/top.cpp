@@ -1,0 +1,169 @@
+#include <QFontMetricsF>
+
+#include "insights/today_prefs.h"
+#include "models/format.h"
+#include "ui/frame/destinations.h"
+#include "ui/frame/shortcuts.h"
+#include "ui/today/cards.h"
+
+namespace ui {
+
+View searchBar(QWidget* page) {
+    const auto keys = [] {
+        const View text = oneLine(keyText(searchKeys[0]).replace('+', ' '), type::small.sized(11.5), color::dim).pad(8, 3, 8, 3);
+        const auto frame = [](QPainter& painter, QSizeF size) {
+            drawSurface(painter, {{}, size}, 6, color::none, argb(0x29FFFFFF));
+        };
+        return Stack{{Canvas{{}, frame}, text}};
+    };
+    const View line =
+        Row{{
+                Icon{"search", 20, color::dim},
+                oneLine(::tr("Find a customer, phone number, job no. or IMEI"), type::body.sized(14.5), color::dim).expand(),
+                when(isWide(page), keys),
+            },
+            12}
+            .pad(18, 0, 14, 0);
+    return Glass{Clickable{line, [page] { return showGlobalSearch(page); }, ::tr("Search"), 26}}.height(52);
+}
+
+View mainActions(QWidget* page, Action collect) {
+    const bool compact = !isWide(page);
+    const auto tall = [](auto button) { return std::move(button).fill().minHeight(52); };
+    const View collects = tall(OutlinedButton{::tr("Collect"), std::move(collect), "handshake"}).expand(compact);
+    const View sells = when(destinationVisible(Destination::counter), [&] {
+        return tall(OutlinedButton{compact ? ::tr("Sell") : ::tr("Sell at the counter"),
+                                   [] { shellGoTo().set(Destination::counter); }, "point_of_sale"})
+            .expand(compact);
+    });
+    if (!compact) return Row{{sells, collects}};
+    return Column{
+        {tall(Button{::tr("Check in a device"), [page] { return startCheckIn(page); }, "add"}), Row{{collects, sells}}}};
+}
+
+View greeting(DateTime now) {
+    const int hour = now.toLocal().hour();
+    QString words = hour < 5    ? ::tr("Working late")
+                    : hour < 12 ? ::tr("Good morning")
+                    : hour < 18 ? ::tr("Good afternoon")
+                                : ::tr("Good evening");
+    if (store().lockEnabled() && !store().signedIn().isEmpty()) words += ", " + store().signedIn();
+    return Column{{Text{words, type::headline.sized(26)}, oneLine(fmtDate(now), type::body, color::dim).key("today-date")}, 4};
+}
+
+View viewSwitch(TodayView view) {
+    Options<TodayView> options;
+    if (store().can(Permission::reports)) options.emplace_back(TodayView::owner, ::tr("Owner"));
+    options.emplace_back(TodayView::bench, ::tr("Bench"));
+    options.emplace_back(TodayView::counter, ::tr("Counter"));
+    const bool offered = std::ranges::any_of(options, [&](const auto& option) { return option.first == view; });
+    return Segmented<TodayView>{offered ? view : options.front().first, options,
+                                [](TodayView chosen) { setTodayView(store(), chosen); }};
+}
+
+// ---- headlines ---------------------------------------------------------------------------------
+
+namespace {
+
+/// A figure, set smaller where it would not fit.
+struct FigureWidget : QWidget {
+    static constexpr Type face{20, QFont::DemiBold, -0.3, 1.3};
+    QString text;
+    QColor ink;
+    QSize sizeHint() const override {
+        const QFontMetricsF metrics(fontOf(face));
+        return {int(metrics.horizontalAdvance(text)) + 2, int(metrics.height()) + 2};
+    }
+    QSize minimumSizeHint() const override { return {24, sizeHint().height()}; }
+    void paintEvent(QPaintEvent*) override {
+        QPainter painter(this);
+        QFont font = fontOf(face);
+        const double fit = (width() - 1) / qMax(1.0, QFontMetricsF(font).horizontalAdvance(text));
+        if (fit < 1) font.setPixelSize(qMax(1, int(font.pixelSize() * fit)));
+        painter.setFont(font);
+        painter.setPen(ink);
+        painter.drawText(rect(), Qt::AlignLeft | Qt::AlignVCenter, text);
+    }
+};
+struct Figure {
+    QString text;
+    QColor ink;
+    using Widget = FigureWidget;
+    void update(FigureWidget& w) const {
+        if (std::exchange(w.text, text) != text) w.updateGeometry();
+        w.ink = ink;
+        w.setAccessibleName(text);
+        w.setAttribute(Qt::WA_TransparentForMouseEvents);
+        w.QWidget::update();
+    }
+    UI_MODIFIERS
+};
+
+QColor inkOf(DeltaTone tone) {
+    switch (tone) {
+        case DeltaTone::good:
+            return color::done;
+        case DeltaTone::bad:
+            return color::alarm;
+        case DeltaTone::warn:
+            return color::text;
+        case DeltaTone::neutral:
+            break;
+    }
+    return color::dim;
+}
+
+void show(JobsTarget target) {
+    switch (target) {
+        case JobsTarget::reports:
+            return shellGoTo().set(Destination::reports);
+        case JobsTarget::open:
+            return showJobs("onthego");
+        case JobsTarget::late:
+            return showJobs("late");
+        case JobsTarget::mine:
+            return showJobs("mine");
+        case JobsTarget::mineLate:
+            return showJobs("late:mine");
+        case JobsTarget::ready:
+            return showJobs("ready");
+        case JobsTarget::approval:
+            return showJobs("approval");
+        case JobsTarget::schedule:
+            return showJobs("schedule");
+    }
+}
+
+View headlineChip(const Headline& headline, bool stacked) {
+    const bool alarms = headline.tone == DeltaTone::bad && headline.value != "0";
+    const View value = Figure{headline.value, alarms ? color::alarm : color::text};
+    const View label = Text{headline.label, type::small.sized(13.5), color::dim, stacked ? 4 : 2};
+    const Type face = type::small.sized(12.5);
+    const View delta = when(!headline.delta.isEmpty(), [&] {
+        return oneLine(headline.delta, headline.tone == DeltaTone::warn ? face.semibold() : face, inkOf(headline.tone));
+    });
+    const View top = stacked ? View(Column{{value, label}, 0}) : Row{{View(value).expand(2), View(label).expand(3)}};
+    return Panel{.child = Column{{top, delta}, 2, Cross::Fill, Spread::Center},
+                 .padding = {16, 8, 16, 8},
+                 .onTap = [target = headline.target] { show(target); },
+                 .label = headline.label}
+        .key(headline.label);
+}
+
+}  // namespace
+
+View headlineRow(const QList<Headline>& headlines, int width) {
+    constexpr int gap = 10;
+    const qsizetype count = headlines.size();
+    const bool single = width >= 720;
+    const bool stacked = !single || (width - (count - 1) * gap) / double(count) < 280;
+    const qsizetype perLine = single ? count : 2;
+    Views lines;
+    for (qsizetype first = 0; first < count; first += perLine)
+        lines.push_back(Row{each(headlines.mid(first, perLine),
+                                 [&](const Headline& headline) { return headlineChip(headline, stacked).expand(); }),
+                            gap, Cross::Fill});
+    return Column{std::move(lines), gap};
+}
+
+}  // namespace ui
