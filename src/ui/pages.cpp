@@ -108,11 +108,8 @@ Task<> showGlobalSearch(QWidget* from) { return showComing(from, tr("Search")); 
 
 View counterPage() { return part<ComingPage>(labelOf(Destination::counter)); }
 View purchasesPage() { return part<ComingPage>(labelOf(Destination::purchases)); }
-Task<> payWithGiftCard(QWidget*, QString) { co_return; }
-Task<std::optional<CreditNote>> showCreditNoteSheet(QWidget*, Credited) { co_return {}; }
-Task<> printCreditNote(QWidget*, Credited, QString) { co_return; }
+View usedDevicesView() { return {}; }
 Task<> exportCreditNote(QWidget*, QString, QString) { co_return; }
-Task<> printSaleReceipt(QWidget*, QString) { co_return; }
 
 // ---- still to come: the price list ----------------------------------------------------------
 

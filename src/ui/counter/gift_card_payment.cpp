@@ -1,0 +1,90 @@
+#include "models/format.h"
+#include "models/money.h"
+#include "ui/pages.h"
+#include "ui/shared/common.h"
+#include "ui/shared/shop.h"
+
+namespace ui {
+namespace {
+
+/// Why nothing can be paid with a card; empty: it can.
+QString refusal(const GiftCard* card) {
+    if (!card) return ::tr("No gift card with this code.");
+    if (card->expiredAt(DateTime::now()))
+        return ::tr("This gift card expired on {date}.", {{"date", fmtDate(card->expires)}});
+    if (!isOwed(card->balance)) return ::tr("This gift card has been used up.");
+    return {};
+}
+
+/// Finds a gift card by its code and takes from it what the job owes.
+class GiftCardPaymentDialog : public ScreenWith<Payment> {
+public:
+    explicit GiftCardPaymentDialog(QString jobId) : m_jobId(std::move(jobId)) {
+        connect(&m_code, &TextValue::changed, this, [this] {
+            m_cardId.clear();
+            rebuild();
+        });
+    }
+
+protected:
+    View build() override;
+
+private:
+    void look();
+    void pay();
+
+    const QString m_jobId;
+    TextValue m_code;
+    QString m_cardId;  // of the card that was found
+    QString m_error;
+};
+
+View GiftCardPaymentDialog::build() {
+    const GiftCard* card = m_error.isEmpty() ? store().giftCards().find(m_cardId) : nullptr;
+    const auto balance = [&] {
+        return Text{tr("Balance {amount}, valid until {date}",
+                       {{"amount", fmtMoney(card->balance)}, {"date", fmtDate(card->expires)}}),
+                    type::body, color::good};
+    };
+    const Button check{tr("Check"), m_code.isBlank() ? Action() : Action([this] { look(); })};
+    const Button use{tr("Use the gift card"), [this] { pay(); }};
+    return DialogFrame{tr("Pay with a gift card"),
+                       Column{{Field{.value = &m_code,
+                                     .label = tr("Gift card code"),
+                                     .error = m_error,
+                                     .onSubmit = [this] { look(); },
+                                     .autofocus = true},
+                               when(card, balance)},
+                              12},
+                       {TextButton{tr("Cancel"), [this] { close(); }}, card ? use : check}};
+}
+
+void GiftCardPaymentDialog::look() {
+    const GiftCard* card = store().giftCardByCode(m_code.text());
+    m_cardId = card ? card->id : QString();
+    m_error = refusal(card);
+    rebuild();
+}
+
+void GiftCardPaymentDialog::pay() {
+    if (!isOpen() || !mayWrite(this)) return;
+    try {
+        const std::optional<Payment> payment = store().payWithGiftCard(m_jobId, m_code.text());
+        payment ? finish(*payment) : close();
+    } catch (const ShopError& refused) {
+        m_error = refused.message;
+        rebuild();
+    }
+}
+
+}  // namespace
+
+Task<> payWithGiftCard(QWidget* from, QString jobId) {
+    const Caller page(from);
+    const std::optional<Payment> payment = co_await showDialog<GiftCardPaymentDialog>(from, jobId);
+    if (payment && page)
+        snack(page,
+              ::tr("{amount} paid with gift card {code}", {{"amount", fmtMoney(payment->amount)}, {"code", payment->note}}));
+}
+
+}  // namespace ui

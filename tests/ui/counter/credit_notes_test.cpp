@@ -1,0 +1,121 @@
+#include "counter_fixture.h"
+
+using namespace ui;
+
+namespace {
+
+class CreditNotes : public CounterTest {
+protected:
+    CreditNotes() { showDesk(); }
+    void credit(Credited of) { start(open(of)); }
+    Task<> open(Credited of) { issued = co_await showCreditNoteSheet(&desk, of); }
+
+    std::optional<CreditNote> issued;
+};
+
+TEST_F(CreditNotes, aReturnAtTheCounter) {
+    const Sale sold = addSale({{.description = "USB-C cable", .qty = 3, .unitPrice = 99.95, .itemId = "cable"},
+                               {.description = "Cleaning", .qty = 1, .unitPrice = 200, .isPart = false}},
+                              "Cash");
+    EXPECT_EQ(stock("cable"), 7);
+    credit({.saleId = sold.id});
+    EXPECT_TRUE(shows("Corrects " + sold.number + ". The original stays as it is."));
+    EXPECT_TRUE(shows("Choose or write a reason."));
+    EXPECT_FALSE(isEnabled("Issue credit note"));
+    EXPECT_FALSE(shows("Fewer"));
+    click("Choose lines");
+    click("Cleaning");
+    click("Fewer");
+    EXPECT_TRUE(shows("Credit 199,90 kr."));
+    click("Part returned");
+    picture("credit_sale");
+    click("Issue credit note");
+    ASSERT_TRUE(issued);
+    EXPECT_EQ(issued->refundAmount, 200) << "in half kroner";
+    EXPECT_EQ(issued->refundMethod, "Cash");
+    EXPECT_EQ(stock("cable"), 9);
+    EXPECT_TRUE(shows("Credit note " + issued->number + " issued. Give back 200,00 kr. (Cash)."));
+    click("Print");
+    EXPECT_EQ(printer.asked, QStringList{"Credit_note_" + issued->number + ".pdf"});
+
+    credit({.saleId = sold.id});
+    EXPECT_TRUE(shows("Credit 299,95 kr.")) << "what is left";
+    click("Cancel");
+    EXPECT_EQ(sale(sold.id).creditNotes.size(), 1);
+}
+
+TEST_F(CreditNotes, theWholeInvoiceAfterAnAmount) {
+    store->updateSettings([](AppSettings& s) { s.pricesIncludeTax = false; });
+    const QString id = addJob(85.98);  // 107.475 with tax
+    store->issueInvoice(id);
+    store->addPayment(id, {.amount = 50, .method = "Card"});
+    store->creditJob(id, {.amount = 7.48, .reason = "Late"});
+    credit({.jobId = id});
+    EXPECT_TRUE(shows("Earlier credit notes already cover part of this. Credits the 100,00 kr. that is left."));
+    EXPECT_TRUE(shows("50,00 kr. to give back"));
+    click("Goodwill");
+    EXPECT_TRUE(shows("Choose how the money goes back."));
+    click("Keep as credit for Anna Berg");
+    picture("credit_job");
+    QWidget* button = drive::find(desk, "Issue credit note");
+    QTest::mouseClick(button, Qt::LeftButton);
+    QTest::mouseClick(button, Qt::LeftButton);
+    drive::settle();
+    ASSERT_TRUE(issued);
+    EXPECT_EQ(job(id).creditNotes.size(), 2);
+    EXPECT_TRUE(job(id).invoiceNumber.isEmpty()) << "nothing of it is left";
+    EXPECT_EQ(store->customer("anna")->credit, 50);
+}
+
+TEST_F(CreditNotes, anAmountUpToWhatIsLeft) {
+    store->updateSettings([](AppSettings& s) { s.pricesIncludeTax = false; });
+    const QString id = addJob(85.98);
+    store->issueInvoice(id);
+    const struct {
+        const char* amount;
+        bool tooMuch, offered;
+    } cases[] = {{"0", false, false}, {"107,49", true, false}, {"107,48", false, true}, {"10", false, true}};
+    credit({.jobId = id});
+    click("Goodwill amount");
+    type("Or write the reason", "Scratches");
+    for (const auto& c : cases) {
+        type("Amount incl. VAT", c.amount);
+        EXPECT_EQ(shows("Up to 107,48 kr. is left to credit."), c.tooMuch) << c.amount;
+        EXPECT_EQ(isEnabled("Issue credit note"), c.offered) << c.amount;
+    }
+    EXPECT_TRUE(shows("10,00 kr. comes off what Anna Berg owes."));
+    type("Amount incl. VAT", "107,48");
+    click("Issue credit note");
+    ASSERT_TRUE(issued);
+    EXPECT_TRUE(job(id).invoiceNumber.isEmpty());
+}
+
+TEST_F(CreditNotes, keepTheInputWhenRefused) {
+    const Sale sold = addSale({{.description = "Cable", .qty = 1, .unitPrice = 100}});
+    credit({.saleId = sold.id});
+    type("Or write the reason", "Broken");
+    store->creditSale(sold.id, {.amount = 30, .reason = "Late", .settlement = Settlement::refund});  // at the other till
+    drive::settle();
+    EXPECT_TRUE(shows("Credit 70,00 kr."));
+    click("Choose lines");
+    EXPECT_FALSE(isEnabled("Issue credit note")) << "the line is worth more than what is left";
+    click("Whole sale");
+
+    loseTheData();
+    click("Issue credit note");
+    EXPECT_FALSE(ended);
+    EXPECT_EQ(sale(sold.id).creditNotes.size(), 1);
+}
+
+TEST_F(CreditNotes, needAPermission) {
+    const Sale sold = addSale({{.description = "Cable", .qty = 1, .unitPrice = 100}});
+    store->updateSettings([](AppSettings& s) {
+        s.staffLock = true;
+        s.staff["Mia"] = {.pinHash = "hash", .owner = true};
+    });
+    credit({.saleId = sold.id});
+    EXPECT_TRUE(ended);
+    EXPECT_FALSE(shows("Issue credit note"));
+}
+
+}  // namespace

@@ -1,0 +1,53 @@
+#include "counter_fixture.h"
+
+using namespace ui;
+
+namespace {
+
+class GiftCards : public CounterTest {
+protected:
+    GiftCards() { showDesk(); }
+};
+
+TEST_F(GiftCards, payForARepair) {
+    const QString id = addJob(300);
+    const GiftCard card = store->sellGiftCard("Card", 200);
+    start(payWithGiftCard(&desk, id));
+    EXPECT_FALSE(isEnabled("Check"));
+    drive::press(desk, Qt::Key_Return);
+    EXPECT_TRUE(noteAt("Gift card code") == "No gift card with this code.");
+    type("Gift card code", QString(card.code).remove('-').toLower());
+    drive::press(desk, Qt::Key_Return);
+    EXPECT_TRUE(shows("Balance 200,00 kr., valid until " + fmtDate(card.expires)));
+    picture("gift_card_payment");
+    type("Gift card code", card.code + "X");
+    EXPECT_FALSE(shows("Use the gift card")) << "for another code";
+    type("Gift card code", card.code);
+    click("Check");
+    QWidget* use = drive::find(desk, "Use the gift card");
+    QTest::mouseClick(use, Qt::LeftButton);
+    QTest::mouseClick(use, Qt::LeftButton);
+    drive::settle();
+    EXPECT_TRUE(ended);
+    EXPECT_TRUE(shows("200,00 kr. paid with gift card " + card.code));
+    EXPECT_EQ(job(id).balance(store->settings()), 100);
+
+    start(payWithGiftCard(&desk, id));
+    type("Gift card code", card.code);
+    click("Check");
+    EXPECT_EQ(noteAt("Gift card code"), "This gift card has been used up.");
+}
+
+TEST_F(GiftCards, expireEvenAfterTheyWereFound) {
+    const QString id = addJob(300);
+    const GiftCard card = store->sellGiftCard("Card", 200);
+    start(payWithGiftCard(&desk, id));
+    type("Gift card code", card.code);
+    click("Check");
+    setNow(card.expires);
+    click("Use the gift card");
+    EXPECT_EQ(noteAt("Gift card code"), "This gift card expired on " + fmtDate(card.expires) + ".");
+    EXPECT_TRUE(job(id).payments.isEmpty());
+}
+
+}  // namespace
