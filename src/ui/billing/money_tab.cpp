@@ -1,3 +1,5 @@
+#include <cmath>
+
 #include "insights/job_warnings.h"
 #include "models/format.h"
 #include "models/money.h"
@@ -40,6 +42,16 @@ View figure(const QString& label, double amount) {
 
 View titled(const QString& title, View trailing, Views content, int gap = 12) {
     return Panel{Column{{SectionTitle{title, std::move(trailing)}, Column{std::move(content), gap}}, 0}};
+}
+
+/// A payment or credit note, with what can be done to it.
+View entry(const QString& amount, const QString& details, IconButton action) {
+    return Row{{Column{{Text{amount, type::label}, note(details)}, 2}.expand(), std::move(action)}, 12};
+}
+
+/// Whether more was rounded than the digits that an amount is shown without.
+bool isRounded(double rounding) {
+    return qAbs(rounding) > 0.5 * std::pow(10, -store().settings().currencyDecimals) + MoneyTolerance;
 }
 
 QString joined(QStringList parts) {
@@ -256,10 +268,10 @@ View MoneyTab::creditNoteRow(const CreditNote& credit) {
     const QString refunded = tr("Refunded by {method}", {{"method", settings().methodName(credit.refundMethod)}});
     const QString kept = tr("Kept as credit for {name}", {{"name", customer ? customer->name : QString()}});
     const auto print = [this, id = credit.id] { return printCreditNote(this, {.jobId = m_jobId}, id); };
-    return ListTile{.title = joined({credit.number, fmtMoney(credit.totals().gross)}),
-                    .subtitle = joined({fmtDate(credit.date), credit.reason, credit.refundAmount != 0 ? refunded : QString(),
-                                        credit.movedToCredit != 0 ? kept : QString()}),
-                    .trailing = IconButton{"print", tr("Print"), print}}
+    return entry(joined({credit.number, fmtMoney(credit.totals().gross)}),
+                 joined({fmtDate(credit.date), credit.reason, credit.refundAmount != 0 ? refunded : QString(),
+                         credit.movedToCredit != 0 ? kept : QString()}),
+                 {"print", tr("Print"), print})
         .key(credit.id);
 }
 
@@ -288,13 +300,11 @@ View MoneyTab::paymentsPanel(const Job& job) {
 }
 
 View MoneyTab::paymentRow(const Payment& payment) {
-    const bool isRounded = isOwed(qAbs(payment.rounding));
-    const QString rounding = tr("rounding {amount}", {{"amount", fmtMoney(payment.rounding)}});
+    const QString rounding =
+        isRounded(payment.rounding) ? tr("rounding {amount}", {{"amount", fmtMoney(payment.rounding)}}) : QString();
     const auto remove = [this, id = payment.id] { removePayment(id); };
-    return ListTile{
-        .title = fmtMoney(payment.amount),
-        .subtitle = joined({fmtDate(payment.at), payment.method, payment.note, isRounded ? rounding : QString()}),
-        .trailing = IconButton{"delete", tr("Remove payment"), remove}}
+    return entry(fmtMoney(payment.amount), joined({fmtDate(payment.at), payment.method, payment.note, rounding}),
+                 {"delete", tr("Remove payment"), remove})
         .key(payment.id);
 }
 

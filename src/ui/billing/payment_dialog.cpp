@@ -30,23 +30,17 @@ Bill billOfInvoice(const QString& invoiceId) {
             [invoiceId](const Payment& payment, double owed) { store().payCombined(invoiceId, payment, owed); }};
 }
 
-QString proposal(double amount) {
-    return isOwed(amount) ? fmtNumber(amount, store().settings().currencyDecimals) : QString();
-}
-
 /// Asks how much was paid, how and when, and records it. What cannot be recorded stays in the dialog.
 class PaymentDialog : public Screen {
 public:
     PaymentDialog(const Bill& bill, std::optional<double> amount)
-        : m_bill(bill),
-          m_owed(bill.balance().value_or(0)),
-          m_proposed(proposal(amount.value_or(m_owed))),
-          m_amount(m_proposed) {}
+        : m_bill(bill), m_asked(amount), m_owed(bill.balance().value_or(0)), m_proposed(proposal()), m_amount(m_proposed) {}
 
 protected:
     View build() override;
 
 private:
+    QString proposal() const;
     Flow changeDate();
     void save();
     /// What stands in the way of this payment; empty: nothing.
@@ -55,6 +49,7 @@ private:
 
     const Bill m_bill;
     const QString m_paymentId = newId();  // a second click records nothing more
+    const std::optional<double> m_asked;  // such as a deposit
     double m_owed;                        // as the user knows it
     QString m_proposed;
     TextValue m_amount, m_note;
@@ -90,6 +85,11 @@ View PaymentDialog::build() {
                        440};
 }
 
+QString PaymentDialog::proposal() const {
+    const double amount = m_asked.value_or(m_owed);
+    return isOwed(amount) ? fmtNumber(amount, store().settings().currencyDecimals) : QString();
+}
+
 Flow PaymentDialog::changeDate() {
     const Alive here(this);
     const auto dateOf = [](DateTime moment) {
@@ -119,7 +119,7 @@ void PaymentDialog::save() {
     } catch (const ChangedMeanwhile& refusal) {
         // The next attempt goes by what is owed now.
         m_owed = m_bill.balance().value_or(0);
-        if (m_amount.text() == std::exchange(m_proposed, proposal(m_owed))) m_amount.setText(m_proposed);
+        if (m_amount.text() == std::exchange(m_proposed, proposal())) m_amount.setText(m_proposed);
         m_amount.setError(refusal.message);
     }
 }

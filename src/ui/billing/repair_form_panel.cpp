@@ -78,37 +78,38 @@ View RepairFormPanel::build() {
         return Text{tr("Fill in before issuing: {fields}", {{"fields", missing.join(", ")}}), type::small.bold(),
                     color::warn};
     };
-    return Column{{
-                      SectionTitle{tr("Repair information form (EU)"), when(job->formIssuedAt.has_value(), givenPill)},
-                      Text{tr("Issue the EU Repair Information Form: a binding 30-day quote. It is your choice to offer it. "
-                              "Once given it "
-                              "is free for the customer and its conditions hold for 30 calendar days."),
-                           type::small, color::dim},
-                      Text{job->formIssuedAt ? tr("Issued {from}, valid until {date}.", {{"from", from}, {"date", until}})
-                                             : tr("Issued today, it is valid until {date}.", {{"date", until}}),
-                           type::small},
-                      when(!missing.isEmpty(), warning),
-                      ResponsiveGrid{{Field{.value = &m_days, .label = tr("Days to complete"), .input = Input::Number},
-                                      Field{.value = &m_validity,
-                                            .label = tr("Valid for (days)"),
-                                            .input = Input::Number,
-                                            .help = tr("Minimum 30")}},
-                                     180},
-                      when(job->lineItems.isEmpty(), [this] { return price(); }),
-                      replacement(*job),
-                      Field{.value = &m_ancillary,
-                            .label = tr("Extra services and their cost (removal, installation, transport…)"),
-                            .lines = 2,
-                            .help = tr("Leave empty for none")},
-                      Field{.value = &m_additional,
-                            .label = tr("Additional information (optional)"),
-                            .lines = 2,
-                            .help = tr("Anything else the customer should know before accepting")},
-                      OutlinedButton{job->formIssuedAt ? tr("Given again today") : tr("Mark as given today"),
-                                     [this] { markGiven(); }, "how_to_reg"},
-                      documentCard(m_jobId, JobDoc::repairForm),
-                  },
-                  12};
+    return Column{
+        {SectionTitle{tr("Repair information form (EU)"), when(job->formIssuedAt.has_value(), givenPill)},
+         Column{{
+                    Text{tr("Issue the EU Repair Information Form: a binding 30-day quote. It is your choice to offer it. "
+                            "Once given it is free for the customer and its conditions hold for 30 calendar days."),
+                         type::small, color::dim},
+                    Text{job->formIssuedAt ? tr("Issued {from}, valid until {date}.", {{"from", from}, {"date", until}})
+                                           : tr("Issued today, it is valid until {date}.", {{"date", until}}),
+                         type::small},
+                    when(!missing.isEmpty(), warning),
+                    ResponsiveGrid{{Field{.value = &m_days, .label = tr("Days to complete"), .input = Input::Number},
+                                    Field{.value = &m_validity,
+                                          .label = tr("Valid for (days)"),
+                                          .input = Input::Number,
+                                          .help = tr("Minimum 30")}},
+                                   180},
+                    when(job->lineItems.isEmpty(), [this] { return price(); }),
+                    replacement(*job),
+                    Field{.value = &m_ancillary,
+                          .label = tr("Extra services and their cost (removal, installation, transport…)"),
+                          .lines = 2,
+                          .help = tr("Leave empty for none")},
+                    Field{.value = &m_additional,
+                          .label = tr("Additional information (optional)"),
+                          .lines = 2,
+                          .help = tr("Anything else the customer should know before accepting")},
+                    OutlinedButton{job->formIssuedAt ? tr("Given again today") : tr("Mark as given today"),
+                                   [this] { markGiven(); }, "how_to_reg"},
+                    documentCard(m_jobId, JobDoc::repairForm),
+                },
+                12}},
+        0};
 }
 
 View RepairFormPanel::price() {

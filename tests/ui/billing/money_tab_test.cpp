@@ -85,6 +85,11 @@ TEST_F(MoneyTab, offersWhatTheJobAllows) {
         for (const QString& name : c.absent) EXPECT_FALSE(drive::find(tab, name)) << name.toStdString();
     }
 
+    TabWindow shared(second);
+    drive::show(shared);
+    drive::click(shared, "Preview / print");
+    EXPECT_EQ(printer.asked, QStringList{"Invoice_" + job(first).invoiceNumber + ".pdf"});
+
     // Once credited in full, the job has left the shared invoice.
     store->creditJob(first, {.quantities = {{0, 1}}, .reason = "Wrong"});
     TabWindow tab(first);
