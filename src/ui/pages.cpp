@@ -101,7 +101,6 @@ bool canJoinShop() { return false; }
 
 // ---- still to come: jobs --------------------------------------------------------------------
 
-View jobsPage() { return part<ComingPage>(labelOf(Destination::jobs)); }
 Task<> showGlobalSearch(QWidget* from) { return showComing(from, tr("Search")); }
 
 // ---- still to come: the counter and purchases -----------------------------------------------

@@ -10,6 +10,7 @@
 #include "ui/kit/feedback.h"
 #include "ui/kit/fields.h"
 #include "ui/kit/header.h"
+#include "ui/kit/keys.h"
 #include "ui/kit/list.h"
 #include "ui/kit/navigator.h"
 #include "ui/kit/panel.h"

@@ -53,6 +53,10 @@ void LazyListWidget::findScroll() {
     connect(scroll->verticalScrollBar(), &QScrollBar::rangeChanged, this, &LazyListWidget::refresh);
 }
 
+void LazyListWidget::reveal(int row) {
+    if (m_scroll && row >= 0 && row < m_list.count) m_scroll->reveal(this, {0, top(row), width(), m_heights[size_t(row)]});
+}
+
 /// Builds the rows in view and learns their true heights. When those differ from
 /// the guess, what the user looks at stays where it is.
 void LazyListWidget::refresh() {

@@ -31,6 +31,8 @@ public:
     void show(const LazyList& list);
     /// How many rows are live.
     int built() const { return m_rows.count(); }
+    /// Scrolls a row into sight, also one that is not live yet.
+    void reveal(int row);
 
 protected:
     bool event(QEvent* event) override;

@@ -15,10 +15,11 @@ void Ground::collect(const QWidget& under, QPoint corner, QList<Standing>& found
         auto* widget = qobject_cast<QWidget*>(child);
         if (!widget || widget->isHidden() || widget->isWindow() || dynamic_cast<Ground*>(widget)) continue;
         const QPoint at = corner + widget->pos();
-        if (const auto* panel = dynamic_cast<PanelWidget*>(widget))
-            found << Standing{{at, panel->size()}, panel->radius()};
-        else
+        const auto* panel = dynamic_cast<PanelWidget*>(widget);
+        if (!panel)
             collect(*widget, at, found);
+        else if (panel->isOutermost())  // this ground may itself lie within a panel
+            found << Standing{{at, panel->size()}, panel->radius()};
     }
 }
 
@@ -183,8 +184,8 @@ bool ScrollWidget::scrollBy(const QKeyEvent& key) {
     return true;
 }
 
-void ScrollWidget::reveal(const QWidget* target) {
-    const QRect place({target->mapTo(m_content, QPoint())}, target->size());
+void ScrollWidget::reveal(const QWidget* target, QRect part) {
+    const QRect place = (part.isNull() ? target->rect() : part).translated(target->mapTo(m_content, QPoint()));
     const bool upright = m_direction == Qt::Vertical;
     const int now = upright ? verticalScrollBar()->value() : horizontalScrollBar()->value();
     const int room = upright ? viewport()->height() : viewport()->width();

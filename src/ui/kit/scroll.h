@@ -55,8 +55,8 @@ public:
     QSize minimumSizeHint() const override;
     bool hasHeightForWidth() const override { return true; }
     int heightForWidth(int width) const override;
-    /// Scrolls a widget inside into view, over 200 ms.
-    void reveal(const QWidget* widget);
+    /// Scrolls a widget inside, or only a part of it, into view, over 200 ms.
+    void reveal(const QWidget* widget, QRect part = {});
     void scrollTo(int position);
     /// A step further while something is carried near an edge; false when there is nothing more there.
     bool scrollAtEdge(QPoint pointer);

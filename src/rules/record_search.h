@@ -1,0 +1,38 @@
+#pragma once
+#include <QStringList>
+#include <functional>
+
+#include "models/records.h"
+
+/// Finds records by what their texts contain, at every keystroke and however many there are.
+/// It keeps the texts in lower case, and makes anew only those of records that changed since: it
+/// holds a copy of the list, and a record that a copy holds is never changed in place.
+template <class T>
+class RecordSearch {
+public:
+    using Texts = std::function<QStringList(const T&)>;
+    explicit RecordSearch(Texts texts) : m_textsOf(std::move(texts)) {}
+
+    /// Takes over what changed in the shop's list; false when nothing did.
+    bool follow(const Records<T>& records) {
+        const int before = m_records.size();
+        bool changed = before != records.size();
+        m_texts.resize(size_t(records.size()));
+        for (int i = 0; i < records.size(); ++i) {
+            if (i < before && &records.at(i) == &m_records.at(i)) continue;
+            m_texts[size_t(i)] = m_textsOf(records.at(i)).join(u'\n').toLower();  // nobody types a line end
+            changed = true;
+        }
+        if (changed) m_records = records;
+        return changed;
+    }
+
+    const Records<T>& records() const { return m_records; }
+    /// Whether a text of the i-th record contains `query`, which is in lower case.
+    bool matches(int i, const QString& query) const { return m_texts[size_t(i)].contains(query); }
+
+private:
+    const Texts m_textsOf;
+    Records<T> m_records;
+    std::vector<QString> m_texts;
+};

@@ -1,0 +1,66 @@
+#include "ui/jobs/job_board.h"
+
+#include "models/format.h"
+#include "ui/jobs/job_flows.h"
+#include "ui/shared/common.h"
+#include "ui/shared/shop.h"
+#include "ui/shared/tinted.h"
+
+namespace ui {
+namespace {
+
+constexpr JobStatus columns[] = {JobStatus::intake, JobStatus::diagnosing, JobStatus::awaitingApproval, JobStatus::repairing,
+                                 JobStatus::ready};
+
+View card(QWidget* page, const QString& id) {
+    const Job* job = store().job(id);
+    if (!job) return Column{};
+    const Device* device = store().device(job->deviceId);
+    const Customer* customer = store().customer(job->customerId);
+    const QString title = device ? device->title() : ::tr("Unknown device");
+    const auto promised = [&] { return Pill{fmtDate(*job->promisedAt), job->isLate() ? color::error : color::dim}; };
+    const auto detail = [](const QString& text) {
+        return when(!text.isEmpty(), [&] { return oneLine(text, type::small, color::dim); });
+    };
+    const View texts =
+        Column{{Row{{oneLine(job->number, type::label.bold()).expand(), when(job->promisedAt.has_value(), promised)}},
+                oneLine(title), detail(customer ? customer->name : QString()), detail(job->technician)},
+               2};
+    return Draggable{Panel{.child = texts,
+                           .padding = {14, 12, 14, 12},
+                           .onTap = [page, id] { return openJob(page, id); },
+                           .label = job->number + " · " + title},
+                     id}
+        .key(id);
+}
+
+View column(QWidget* page, JobStatus status, const QStringList& ids) {
+    const QColor ink = stageColor(status);
+    const View head = Row{{Tinted{Spacer{}, ink, 4}.width(8).height(8), oneLine(label(status), type::label.bold()).expand(),
+                           Text{QString::number(ids.size()), type::small, color::dim}}}
+                          .pad(4, 0, 4, 0);
+    const auto row = [page](const QString& id) { return card(page, id); };
+    const View cards = ids.isEmpty()
+                           ? View(Text{::tr("Drop a job here"), type::small, color::faint}.align(Qt::AlignCenter).expand())
+                           : View(Scroll{lazyRows(ids, row, 100)}.expand());
+    const auto accepts = [status](const QString& id) {
+        const Job* job = store().job(id);
+        return job && job->status != status;
+    };
+    const auto moveHere = [page, status](const QString& id) { return changeStatusFlow(page, id, status); };
+    const View drop = DropArea{.child = Column{{head, cards}, 10}.pad(6), .onItem = moveHere, .accepts = accepts, .tint = ink};
+    return Panel{drop, {6, 6, 6, 6}}.width(isWide(page) ? 290 : 260).key(nameOf(status));
+}
+
+}  // namespace
+
+View jobBoard(QWidget* page, const QStringList& jobIds) {
+    QHash<JobStatus, QStringList> byStatus;
+    for (const QString& id : jobIds)
+        if (const Job* job = store().job(id)) byStatus[job->status] << id;
+    const auto columnOf = [&](JobStatus status) { return column(page, status, byStatus.value(status)); };
+    const int height = qMax(360, page->window()->height() - (isWide(page) ? 240 : 300));
+    return Scroll{Row{each(columns, columnOf), 12, Cross::Fill}, Qt::Horizontal}.height(height);
+}
+
+}  // namespace ui

@@ -1,0 +1,9 @@
+#pragma once
+#include "ui/kit/kit.h"
+
+namespace ui {
+
+/// Open jobs in columns by status; a card dragged to another column changes its job's status.
+View jobBoard(QWidget* page, const QStringList& jobIds);
+
+}  // namespace ui

@@ -1,0 +1,124 @@
+#include "ui/jobs/job_details.h"
+
+#include "models/format.h"
+#include "models/money.h"
+#include "ui/jobs/job_flows.h"
+#include "ui/messages/message_dialog.h"
+#include "ui/shared/common.h"
+#include "ui/shared/shop.h"
+#include "ui/shared/tinted.h"
+
+namespace ui {
+namespace {
+
+constexpr QColor lateInk = argb(0xFFFF8A93);
+
+View header(const Job& job, Action onClose) {
+    const Device* device = store().device(job.deviceId);
+    const Customer* customer = store().customer(job.customerId);
+    return Row{{Column{{oneLine(job.number + " · " + fmtDate(job.createdAt), type::small, color::dim),
+                        Text{device ? device->title() : ::tr("Unknown device"), type::section.bold()},
+                        Text{customer ? customer->name : ::tr("Unknown customer")}},
+                       2}
+                    .expand(),
+                IconButton{"close", ::tr("Close job details"), std::move(onClose)}},
+               8,
+               Cross::Start};
+}
+
+View lateWarning(const Job& job) {
+    const DateTime now = DateTime::now(), promised = *job.promisedAt;
+    const QString time = sameDay(promised, now) ? fmtTime(promised) : fmtDateTime(promised);
+    const QString text = ::tr("Promised {time}, now {late} late.", {{"time", time}, {"late", lateBy(now - promised)}});
+    return Tinted{View(Text{text, type::small, argb(0xFFFFC3C8)}).pad(12, 10, 12, 10), faded(color::destructive, 0.14), 12};
+}
+
+/// How far the repair has come, in four steps.
+View stageBar(const Job& job) {
+    static constexpr JobStatus stages[] = {JobStatus::intake, JobStatus::diagnosing, JobStatus::repairing, JobStatus::ready};
+    static constexpr int reached[] = {0, 1, 1, 2, 2, 3, 3, 3};  // by status
+    const int now = reached[int(job.status)];
+    Views segments, labels;
+    for (int i = 0; i < int(std::size(stages)); ++i) {
+        const QColor ink = i <= now ? stageColor(job.status) : color::line;
+        segments.push_back(Tinted{Spacer{}, ink, 2}.height(4).expand());
+        const bool isNow = i == now;
+        labels.push_back(oneLine(label(stages[i]), isNow ? type::tiny : type::tiny.medium(), isNow ? color::text : color::dim));
+    }
+    return Column{{Text{::tr("Stage"), type::section}, Row{std::move(segments), 4},
+                   Row{std::move(labels), 4, Cross::Center, Spread::Between}}};
+}
+
+View facts(const Job& job) {
+    const Device* device = store().device(job.deviceId);
+    const auto fact = [](const QString& name, const QString& value, QColor ink = color::text) {
+        return Column{{Text{name, type::small.sized(12), color::dim}, Text{value.isEmpty() ? "–" : value, type::body, ink, 2}},
+                      0};
+    };
+    return ResponsiveGrid{
+        {fact(::tr("Technician"), job.technician),
+         fact(::tr("Promised"), job.promisedAt ? fmtDateTime(*job.promisedAt) : QString(), job.isLate() ? lateInk : color::text),
+         fact(::tr("Serial / IMEI"), device ? device->serial : QString()),
+         fact(::tr("Passcode"), job.hasUnlockSecret() ? ::tr("Passcode given") : ::tr("No passcode"))},
+        110};
+}
+
+View bill(const Job& job) {
+    const AppSettings& settings = store().settings();
+    const auto line = [](const LineItem& item) { return oneLine(item.description, type::body, color::dim); };
+    const QString paid =
+        isOwed(job.paid()) ? ::tr("{amount} paid", {{"amount", fmtMoney(job.paid())}}) : ::tr("Nothing paid yet");
+    return Column{
+        {Text{::tr("Bill"), type::section}, each(job.lineItems, line), Divider{4},
+         Row{{Text{::tr("Total"), type::label.bold()}.expand(), Text{fmtMoney(job.totals(settings).gross), type::label.bold()}}},
+         Text{paid, type::small, color::dim}},
+        4};
+}
+
+/// What happened to the job last, as the shop's log tells it.
+View latest(const Job& job) {
+    Views entries;
+    const Records<ActivityEntry>& log = store().activity();
+    for (auto entry = log.rbegin(); entry != log.rend() && entries.size() < 2; ++entry)
+        if (entry->text.contains(job.number))
+            entries.push_back(Text{fmtTime(entry->at) + ", " + entry->user + ": " + entry->text, type::small, color::dim, 2});
+    if (entries.empty()) return {};
+    return Column{{Text{::tr("Latest"), type::section}, std::move(entries)}, 4};
+}
+
+View actions(QWidget* page, const Job& job) {
+    const auto markReady = [page, id = job.id] { return changeStatusFlow(page, id, JobStatus::ready); };
+    const MessageKind kind = job.status == JobStatus::awaitingApproval ? MessageKind::quote : MessageKind::custom;
+    return Wrap{{when(job.isRepairing(), [&] { return Button{::tr("Mark ready"), markReady, "check"}; }),
+                 OutlinedButton{::tr("Message"), [page, id = job.id, kind] { return showMessageDialog(page, id, kind); }, "chat"},
+                 OutlinedButton{::tr("Open job"), [page, id = job.id] { return openJob(page, id); }, "open_in_new"}}};
+}
+
+struct EdgeWidget : StackWidget {
+    void paintEvent(QPaintEvent*) override { QPainter(this).fillRect(0, 0, 1, height(), color::line); }
+};
+/// Set off from what is on its left by a thin line.
+struct Edge {
+    View child;
+    using Widget = EdgeWidget;
+    void update(EdgeWidget& w) const { w.box.show(child); }
+    UI_MODIFIERS
+};
+
+}  // namespace
+
+QString lateBy(DateTime::Duration late) {
+    using namespace std::chrono;
+    const qlonglong h = duration_cast<hours>(late).count(), m = duration_cast<minutes>(late).count() % 60;
+    if (h >= 48) return ::trn(double(h / 24), "1 day", "{n} days");
+    return h < 1 ? ::tr("{m} min", {{"m", m}}) : ::tr("{h} h {m} min", {{"h", h}, {"m", m}});
+}
+
+View jobDetails(QWidget* page, const Job& job, Action onClose) {
+    const View content = Column{{header(job, std::move(onClose)), when(job.isLate(), [&] { return lateWarning(job); }),
+                                 stageBar(job), facts(job), bill(job), latest(job), actions(page, job)},
+                                20};
+    return Edge{Scroll{View(content).pad(20)}}.name(::tr("Job details"));
+}
+
+}  // namespace ui

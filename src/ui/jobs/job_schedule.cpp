@@ -1,0 +1,84 @@
+#include "ui/jobs/job_schedule.h"
+
+#include "models/format.h"
+#include "rules/record_lists.h"
+#include "ui/jobs/job_flows.h"
+#include "ui/shared/common.h"
+#include "ui/shared/shop.h"
+#include "ui/shared/tinted.h"
+
+namespace ui {
+namespace {
+
+struct Group {
+    const char* title;
+    QColor ink;
+    std::optional<DateTime::Duration> until;  ///< of the promised time, from today's midnight on
+};
+const Group groups[] = {{TL_TEXT("Overdue"), color::error, days(0)},
+                        {TL_TEXT("Today"), color::warn, days(1)},
+                        {TL_TEXT("This week"), color::accentSoft, days(7)},
+                        {TL_TEXT("Later"), color::dim, days(365'000)},
+                        {TL_TEXT("No date promised"), color::dim, {}}};
+
+/// A line of the schedule: the head of a group, or a job.
+struct Line {
+    const Group* group = nullptr;
+    qsizetype jobs = 0;
+    QString jobId = {};
+};
+
+View head(const Line& line) {
+    return Row{{Tinted{Spacer{}, line.group->ink, 4}.width(8).height(8), Text{::tr(line.group->title), type::section.bold()},
+                Text{QString::number(line.jobs), type::small, color::dim}}}
+        .pad(2, 12, 0, 2)
+        .key(line.group->title);
+}
+
+View row(QWidget* page, const QString& id) {
+    const Job* job = store().job(id);
+    if (!job) return Column{};
+    const Device* device = store().device(job->deviceId);
+    const Customer* customer = store().customer(job->customerId);
+    const QString title = job->number + "  ·  " + (device ? device->title() : QString());
+    QStringList people{customer ? customer->name : QString(), job->technician};
+    people.removeAll({});
+    return Panel{
+        .child =
+            Row{{oneLine(job->promisedAt ? fmtDate(*job->promisedAt) : "–", type::label,
+                         job->isLate() ? color::error : color::text)
+                     .width(qRound(84 * textScale())),
+                 Column{{oneLine(title, type::label.bold()), oneLine(people.join(" · "), type::small, color::dim)}, 2}.expand(),
+                 Pill{label(job->status), stageColor(job->status), stageTextColor(job->status)}},
+                14},
+        .padding = {16, 12, 16, 12},
+        .onTap = [page, id] { return openJob(page, id); },
+        .label = title}
+        .key(id);
+}
+
+bool belongs(const Job& job, const Group& group, DateTime midnight) {
+    return group.until ? job.promisedAt && *job.promisedAt < midnight + *group.until : !job.promisedAt;
+}
+
+}  // namespace
+
+View jobSchedule(QWidget* page, const QStringList& jobIds) {
+    QList<const Job*> jobs;
+    for (const QString& id : jobIds)
+        if (const Job* job = store().job(id); job && isOpen(job->status)) jobs << job;
+    if (jobs.isEmpty()) return EmptyState{"event", ::tr("Nothing here"), ::tr("There are no open jobs to show.")};
+
+    jobs = sortedBy(jobs, [](const Job& job) { return job.promisedAt.value_or(DateTime::local(9999)); });
+    const DateTime midnight = DateTime::now().toLocal().startOfDay();
+    QList<Line> lines;
+    auto next = jobs.cbegin();
+    for (const Group& group : groups) {
+        const auto end = std::find_if(next, jobs.cend(), [&](const Job* job) { return !belongs(*job, group, midnight); });
+        if (end != next) lines << Line{&group, end - next};
+        for (; next != end; ++next) lines << Line{.jobId = (*next)->id};
+    }
+    return lazyRows(lines, [page](const Line& line) { return line.group ? head(line) : row(page, line.jobId); });
+}
+
+}  // namespace ui

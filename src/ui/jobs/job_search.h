@@ -1,0 +1,30 @@
+#pragma once
+#include <QSet>
+
+#include "models/customer.h"
+#include "models/job.h"
+#include "rules/record_search.h"
+
+namespace ui {
+
+/// Finds jobs by their own texts, their device's and their customer's. The jobs that it gives stay
+/// as they are until the next follow().
+class JobSearch {
+public:
+    /// What is searched of a job and of its customer, beside the phone number.
+    JobSearch(RecordSearch<Job>::Texts job, RecordSearch<Customer>::Texts customer);
+
+    /// Takes over what changed in the shop; false when nothing did.
+    bool follow();
+    const QList<const Job*>& all() const { return m_byUpdated; }  ///< last changed first
+    QList<const Job*> find(const QString& typed) const;           ///< in the same order; all of them for a blank text
+
+private:
+    RecordSearch<Job> m_jobs;
+    RecordSearch<Customer> m_customers;
+    RecordSearch<Device> m_devices;
+    QList<const Job*> m_byUpdated;
+    QList<int> m_places;  ///< of these jobs in the shop's list
+};
+
+}  // namespace ui

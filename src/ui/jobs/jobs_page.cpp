@@ -1,0 +1,262 @@
+#include "ui/jobs/jobs_page.h"
+
+#include <QTimer>
+
+#include "ui/frame/shortcuts.h"
+#include "ui/jobs/document_card.h"
+#include "ui/jobs/job_board.h"
+#include "ui/jobs/job_details.h"
+#include "ui/jobs/job_flows.h"
+#include "ui/jobs/job_schedule.h"
+#include "ui/pages.h"
+#include "ui/shared/tiles.h"
+#include "ui/shared/ui_prefs.h"
+
+namespace ui {
+namespace {
+
+constexpr int detailsFrom = 1280, checkInInSidebarFrom = 1100;  // widths of the window
+
+QStringList searchedTexts(const Job& job) {
+    return {job.number, job.formerNumber, job.invoiceNumber, job.problem, job.technician};
+}
+QStringList searchedOfCustomer(const Customer& customer) { return {customer.name, customer.email, customer.contactPerson}; }
+
+/// The list has the keys, not its rows: thousands of stops for Tab help nobody.
+struct ListedTile {
+    JobTile tile;
+    using Widget = StackWidget;
+    void update(StackWidget& w) const {
+        tile.update(w);
+        w.box.widgets().constFirst()->setFocusPolicy(Qt::NoFocus);
+    }
+    UI_MODIFIERS
+};
+
+/// A long list that the page can scroll.
+struct Rows {
+    LazyList list;
+    QPointer<LazyListWidget>& widget;
+    using Widget = LazyListWidget;
+    void update(LazyListWidget& w) const {
+        widget = &w;
+        list.update(w);
+    }
+    UI_MODIFIERS
+};
+
+}  // namespace
+
+JobsPage::JobsPage() : m_search(searchedTexts, searchedOfCustomer) {
+    connect(&m_query, &TextValue::changed, this, &Screen::rebuild);
+    uiPrefs().onChange(this, [this] { rebuild(); });
+    apply(readJobsRequest(jobFilterRequest().take()));
+    jobFilterRequest().onChange(this, [this] { takeRequest(); });
+
+    shortcut(detailsKey, [] { uiPrefs().setDetailsHidden(!uiPrefs().detailsHidden()); });
+    shortcut(Qt::CTRL | Qt::Key_R, [this] { markReady(); });
+    shortcut(Qt::CTRL | Qt::Key_P, [this] { printLabel(); });
+}
+
+/// Listeners must not run while the page is being taken apart.
+JobsPage::~JobsPage() {
+    if (m_selected.isEmpty()) return;
+    QTimer::singleShot(0, [selected = m_selected] {
+        if (focusedJob().get() == selected) focusedJob().set({});
+    });
+}
+
+// ---- what is shown -----------------------------------------------------------------------------
+
+View JobsPage::build() {
+    findShown();
+    dropHiddenSelection();
+    const Records<Job>& jobs = store().jobs();
+    const auto open = std::count_if(jobs.begin(), jobs.end(), [](const Job& job) { return ::isOpen(job.status); });
+    const QString counts =
+        tr("{count} open", {{"count", qlonglong(open)}}) + " · " + tr("{count} total", {{"count", jobs.size()}});
+    const auto checkIn = [this] { return Button{tr("Check in a device"), [this] { return startCheckIn(this); }, "add"}; };
+    const Job* details = showsDetails() ? selectedJob() : nullptr;
+    return Row{{Scroll{Column{{PageHeader{.title = tr("Jobs"),
+                                          .subtitle = counts,
+                                          .actions = {when(window()->width() < checkInInSidebarFrom, checkIn)},
+                                          .toolbar = true},
+                               searchField(), controls(), body()},
+                              14}
+                           .pad(pagePadding(this).left())}
+                    .expand(),
+                when(details, [&] { return jobDetails(this, *details, [this] { select({}); }).width(340).key("details"); })},
+               0,
+               Cross::Fill};
+}
+
+View JobsPage::searchField() {
+    const auto down = [this] { move(0); };
+    const bool toList = m_view == JobsView::list && !m_shown.isEmpty();
+    return Keys{Field{.value = &m_query,
+                      .label = {},
+                      .hint = tr("Search job number, customer, device, serial, problem…"),
+                      .icon = "search",
+                      .onSubmit = m_view == JobsView::list ? Action(down) : Action()},
+                toList ? decltype(Keys::keys){{Qt::Key_Down, down}} : decltype(Keys::keys){}};
+}
+
+View JobsPage::controls() {
+    const auto choose = [this](JobsView view) {
+        m_view = view;
+        rebuild();
+    };
+    const auto clear = [this] {
+        m_asked.reset();
+        rebuild();
+    };
+    const auto chip = [this](JobFilter filter) {
+        return Chip{label(filter), !m_asked && filter == m_filter, [this, filter] { show(filter); }};
+    };
+    const bool isList = m_view == JobsView::list;
+    return Wrap{
+        {Segmented<JobsView>{m_view,
+                             {{JobsView::list, tr("List")}, {JobsView::board, tr("Board")}, {JobsView::schedule, tr("Schedule")}},
+                             choose,
+                             {"view_list", "view_column", "event"}},
+         when(isList && m_asked, [&] { return Chip{m_asked->title, true, clear, "close"}.tooltip(tr("Clear")); }),
+         when(isList, [&] { return View(each(jobFilters, chip)); })}};
+}
+
+View JobsPage::body() {
+    if (m_view == JobsView::board) return jobBoard(this, m_shown);
+    if (m_view == JobsView::schedule) return jobSchedule(this, m_shown);
+    return m_shown.isEmpty() ? nothingShown() : list();
+}
+
+View JobsPage::list() {
+    const auto row = [this](const QString& id) -> View {
+        const Job* job = store().job(id);
+        if (!job) return Column{};
+        return ListedTile{{.job = *job,
+                           .namesCustomer = true,
+                           .selected = id == m_selected,
+                           .onTap = showsDetails() ? Action([this, id] { tap(id); }) : Action()}}
+            .key(id);
+    };
+    return Keys{Rows{lazyRows(m_shown, row), m_rows},
+                {{Qt::Key_Down, [this] { move(1); }}, {Qt::Key_Up, [this] { move(-1); }}, {Qt::Key_Return, [this] { open(); }}},
+                tr("Jobs"),
+                !selectedJob()};
+}
+
+View JobsPage::nothingShown() {
+    const auto checkIn = [this] { return startCheckIn(this); };
+    if (store().jobs().isEmpty())
+        return EmptyState{"assignment", tr("No jobs yet"), tr("Check in the first device to start a job."),
+                          OutlinedButton{tr("Check in a device"), checkIn, "add"}};
+    if (!m_query.isBlank())
+        return EmptyState{"search_off", tr("Nothing here"),
+                          tr("No job matches your search. Check the spelling or search for less."),
+                          OutlinedButton{tr("Clear search"), [this] { m_query.clear(); }}};
+    const bool isAll = !m_asked && m_filter == JobFilter::all;
+    return EmptyState{"assignment", tr("Nothing here"), tr("No jobs match this filter."),
+                      when(!isAll, [this] { return OutlinedButton{tr("Show all jobs"), [this] { show(JobFilter::all); }}; })};
+}
+
+/// The board's height follows the window's.
+void JobsPage::resizeEvent(QResizeEvent* event) {
+    ShopScreen::resizeEvent(event);
+    if (m_view == JobsView::board && event->size().height() != event->oldSize().height()) rebuild();
+}
+
+// ---- requests and filters ------------------------------------------------------------------------
+
+/// A request for a list starts from an empty search; the board and the schedule keep it.
+void JobsPage::takeRequest() {
+    const QString text = jobFilterRequest().take();
+    if (text.isEmpty()) return;
+    const JobsRequest request = readJobsRequest(text);
+    m_asked.reset();
+    if (!request.view) {
+        m_view = JobsView::list;
+        m_query.clear();
+    }
+    apply(request);
+    rebuild();
+}
+
+void JobsPage::apply(const JobsRequest& request) {
+    m_filter = request.filter.value_or(m_filter);
+    m_view = request.view.value_or(m_view);
+    if (request.selection) m_asked = request.selection;
+}
+
+void JobsPage::show(JobFilter filter) {
+    m_asked.reset();
+    m_filter = filter;
+    rebuild();
+}
+
+/// A search looks through all jobs, whatever the filter.
+void JobsPage::findShown() {
+    m_search.follow();
+    const bool filters = m_view == JobsView::list && m_query.isBlank();
+    m_shown.clear();
+    for (const Job* job : m_search.find(m_query.text()))
+        if (!filters || (m_asked ? m_asked->holds(*job) : passes(*job, m_filter))) m_shown << job->id;
+}
+
+// ---- the selected job ------------------------------------------------------------------------------
+
+bool JobsPage::showsDetails() const {
+    return m_view == JobsView::list && window()->width() >= detailsFrom && !uiPrefs().detailsHidden();
+}
+
+const Job* JobsPage::selectedJob() const {
+    const bool isShown = m_view == JobsView::list && !m_selected.isEmpty() && m_shown.contains(m_selected);
+    return isShown ? store().job(m_selected) : nullptr;
+}
+
+void JobsPage::select(const QString& jobId) {
+    m_selected = jobId;
+    focusedJob().set(jobId);
+    rebuild();
+    if (jobId.isEmpty()) return;
+    const auto showIt = [this] {
+        if (!m_rows) return;
+        m_rows->parentWidget()->setFocus();
+        m_rows->reveal(int(m_shown.indexOf(m_selected)));
+    };
+    QMetaObject::invokeMethod(this, showIt, Qt::QueuedConnection);  // once the list is there
+}
+
+void JobsPage::move(int step) {
+    findShown();  // the last keystroke may not be shown yet
+    if (m_shown.isEmpty()) return;
+    const qsizetype now = m_shown.indexOf(m_selected);
+    select(m_shown[now < 0 ? 0 : std::clamp<qsizetype>(now + step, 0, m_shown.size() - 1)]);
+}
+
+void JobsPage::tap(const QString& jobId) { jobId == m_selected ? void(open()) : select(jobId); }
+
+Flow JobsPage::open() {
+    if (selectedJob()) co_await openJob(this, m_selected);
+}
+
+Flow JobsPage::markReady() {
+    const Job* job = selectedJob();
+    if (job && job->isRepairing()) co_await changeStatusFlow(this, job->id, JobStatus::ready);
+}
+
+Flow JobsPage::printLabel() {
+    if (selectedJob()) co_await printJobLabel(this, m_selected);
+}
+
+void JobsPage::dropHiddenSelection() {
+    if (m_selected.isEmpty() || selectedJob()) return;
+    QTimer::singleShot(0, this, [this, hidden = m_selected] {
+        if (m_selected != hidden || selectedJob()) return;
+        m_selected.clear();
+        if (focusedJob().get() == hidden) focusedJob().set({});
+    });
+}
+
+View jobsPage() { return part<JobsPage>(); }
+
+}  // namespace ui

@@ -1,0 +1,52 @@
+#pragma once
+#include "ui/jobs/job_filters.h"
+#include "ui/jobs/job_search.h"
+#include "ui/shared/shop.h"
+
+namespace ui {
+
+/// All jobs, as a list that is filtered and searched, as a board and as a schedule.
+class JobsPage : public ShopScreen {
+public:
+    JobsPage();
+    ~JobsPage() override;
+
+protected:
+    View build() override;
+    void resizeEvent(QResizeEvent* event) override;
+
+private:
+    View searchField();
+    View controls();
+    View body();
+    View list();
+    View nothingShown();
+
+    void takeRequest();
+    void apply(const JobsRequest& request);
+    void show(JobFilter filter);
+
+    void findShown();
+    const Job* selectedJob() const;  ///< nullptr when it is not shown
+    bool showsDetails() const;
+    void select(const QString& jobId);
+    void move(int step);
+    void tap(const QString& jobId);
+    void dropHiddenSelection();
+    // Of the selected job, if there is one.
+    Flow open();
+    Flow markReady();
+    Flow printLabel();
+
+    JobsView m_view = JobsView::list;
+    JobFilter m_filter = JobFilter::active;
+    std::optional<JobSelection> m_asked;  ///< by another screen; takes the place of the filter
+    TextValue m_query;
+    QString m_selected;
+
+    JobSearch m_search;
+    QStringList m_shown;  ///< the jobs of the list, board or schedule
+    QPointer<LazyListWidget> m_rows;
+};
+
+}  // namespace ui

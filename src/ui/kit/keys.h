@@ -1,0 +1,33 @@
+#pragma once
+#include <QKeySequence>
+
+#include "ui/kit/action.h"
+#include "ui/kit/boxes.h"
+#include "ui/kit/paint.h"
+
+namespace ui {
+
+class KeysWidget : public QWidget {
+public:
+    StackLayout box{this};
+    std::vector<std::pair<QKeySequence, Action>> keys;
+    bool ring = true;
+
+protected:
+    void keyPressEvent(QKeyEvent* event) override;
+    void focusInEvent(QFocusEvent*) override { update(); }
+    void focusOutEvent(QFocusEvent*) override { update(); }
+    void paintEvent(QPaintEvent*) override;
+};
+
+/// What keys do while the focus is within a view, unless the control that has it takes them itself.
+/// With a label the view takes the focus as a whole: one stop for Tab, whatever it holds.
+struct Keys {
+    View child;
+    std::vector<std::pair<QKeySequence, Action>> keys;
+    QString label = {};
+    bool ring = true;  // false: something within the view tells where the focus is
+    UI_ELEMENT(KeysWidget)
+};
+
+}  // namespace ui
