@@ -2,6 +2,7 @@
 
 #include <QRegularExpression>
 
+#include "l10n/sentence.h"
 #include "ui/check_in/sections.h"
 #include "ui/shared/customers_and_devices.h"
 #include "ui/shared/shop.h"
@@ -141,9 +142,7 @@ void CheckInForm::takeModel(const CatalogDevice& known) {
 void CheckInForm::addProblem(const QString& text) {
     const QString before = problem.trimmed();
     if (before.contains(text, Qt::CaseInsensitive)) return;
-    // German nouns keep their capital within a sentence.
-    const QString inSentence = L10n::language() == QLatin1String("de") ? text : text.toLower();
-    problem.setText(before.isEmpty() ? text : before + ", " + inSentence);
+    problem.setText(before.isEmpty() ? text : before + ", " + inSentence(text));
 }
 
 void CheckInForm::setByPost(bool on) {

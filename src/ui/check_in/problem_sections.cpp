@@ -1,5 +1,5 @@
 #include "ui/check_in/sections.h"
-#include "ui/shared/shop.h"
+#include "ui/shared/technicians.h"
 
 /// What is wrong with the device, and what was handed in with it.
 namespace ui {
@@ -32,12 +32,8 @@ View toggles(CheckInForm& form, std::span<const char* const> texts, QStringList 
 }
 
 View technicianChoice(CheckInForm& form) {
-    QStringList names = store().settings().technicians;
-    if (!form.technician.isEmpty()) names << form.technician;
-    names.removeDuplicates();
-    if (names.size() < 2) return {};
-    Options<QString> options;
-    for (const QString& name : names) options.emplace_back(name, name);
+    const Options<QString> options = technicianOptions(form.technician);
+    if (options.size() < 2) return {};
     return Picker<QString>{tr("Technician"), form.technician, options,
                            [&form](const QString& name) { form.change([&] { form.technician = name; }); }};
 }

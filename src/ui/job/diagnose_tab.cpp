@@ -1,6 +1,6 @@
 #include "ui/job/diagnose_tab.h"
 
-#include "models/format.h"
+#include "l10n/sentence.h"
 #include "ui/job/job_actions.h"
 #include "ui/shared/common.h"
 #include "ui/shared/customers_and_devices.h"
@@ -196,7 +196,7 @@ View DiagnoseTab::groupChips(const std::vector<Group>& groups) {
                          10}
                          .pad(12, 8, 10, 8);
                  const QColor border = chosen ? color::accentSoft : color::line;
-                 return Tinted{Clickable{face, choose, name, 14, chosen}, color::input, 14, border}.width(156);
+                 return Tinted{Clickable{face, choose, name, 14, chosen}, color::input, 14, border}.width(int(156 * textScale()));
              }),
         10, 10};
 }
@@ -209,7 +209,7 @@ View DiagnoseTab::filters(const Job& job, const HealthReport& health) {
                                  {Shown::problems, tr("Problems ({n})", {{"n", health.warned + health.failed}})}};
     const Device* device = store().device(job.deviceId);
     const QString reload =
-        device ? tr("Reload {type} checklist", {{"type", label(device->type).toLower()}}) : tr("Reload checklist");
+        device ? tr("Reload {type} checklist", {{"type", inSentence(label(device->type))}}) : tr("Reload checklist");
     const auto reloadNow = [this] {
         if (mayWrite(this)) store().reloadChecklist(m_jobId);
     };

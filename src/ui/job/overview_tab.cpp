@@ -8,6 +8,7 @@
 #include "ui/job/notes_panel.h"
 #include "ui/shared/common.h"
 #include "ui/shared/customers_and_devices.h"
+#include "ui/shared/technicians.h"
 
 namespace ui {
 namespace {
@@ -95,15 +96,6 @@ View peoplePanel(QWidget* tab, const Job& job) {
 
 namespace {
 
-Picker<QString> technicianPicker(const QString& current, Handler<QString> onChanged) {
-    QStringList names = store().settings().technicians;
-    if (!current.isEmpty()) names << current;
-    names.removeDuplicates();
-    Options<QString> options;
-    for (const QString& name : names) options.emplace_back(name, name);
-    return {::tr("Technician"), current, options, std::move(onChanged)};
-}
-
 Flow pickPromisedDate(QWidget* widget, QString jobId) {
     const Caller page(widget);
     const Job* job = store().job(jobId);
@@ -139,7 +131,7 @@ View OverviewTab::details(const Job& job) {
     return Panel{Column{{
         SectionTitle{tr("Job details")}.pad(0, 0, 0, -6),
         Field{.value = &m_problem, .label = tr("Reported problem"), .lines = 2, .maxLines = 3},
-        technicianPicker(job.technician, assign).pad(0, 4, 0, 0),
+        Picker<QString>{tr("Technician"), job.technician, technicianOptions(job.technician), assign}.pad(0, 4, 0, 0),
         Column{{promise(), InfoRow{tr("Received"), fmtDateTime(job.createdAt)},
                 InfoRow{tr("Last update"), fmtDateTime(job.updatedAt)},
                 InfoRow{tr("Collected"), job.completedAt ? fmtDateTime(*job.completedAt) : QString()}},

@@ -1,5 +1,6 @@
 #include "ui/job/repair_tab.h"
 
+#include "l10n/sentence.h"
 #include "models/format.h"
 #include "rules/repair_templates.h"
 #include "ui/job/job_actions.h"
@@ -72,7 +73,7 @@ View RepairTab::plan(const Job& job) {
         rebuild();
     };
     const auto apply = m_template.isEmpty() ? Action() : Action([this] { applyTemplate(); });
-    const QString pickerLabel = tr("Template for {type}", {{"type", label(kind).toLower()}});
+    const QString pickerLabel = tr("Template for {type}", {{"type", inSentence(label(kind))}});
     return Panel{Column{{
                             SectionTitle{tr("Repair plan")}.pad(0, 0, 0, -8),
                             Field{.value = &m_title, .label = tr("Repair title (shown on report)")},
