@@ -11,12 +11,12 @@
 #include <map>
 #include <memory>
 
-#include "util/change_notifier.h"
+#include "models/data_file.h"
 #include "store/data_folder.h"
 #include "store/folder_lock.h"
 #include "store/member_client.h"
 #include "store/shop_errors.h"
-#include "models/data_file.h"
+#include "util/change_notifier.h"
 
 class AutoBackupRunner;  // store/auto_backup_runner.h
 struct DayTakings;       // store/takings.h
@@ -434,7 +434,8 @@ private:
     void recordPurchase(Purchase purchase);
 
     // Steps that several operations share; none of these calls changed() but the last.
-    Job* jobOpenForLines(const QString& jobId);  ///< nullptr when its lines are frozen
+    void passTakenNumbers(NumberKind kind, DateTime date);  ///< series may share a prefix, or have none
+    Job* jobOpenForLines(const QString& jobId);             ///< nullptr when its lines are frozen
     void dropUnlock(Job& job);
     void removeJobs(const std::function<bool(const Job&)>& gone);  ///< with their stock and media
     ManualEntry addManual(const ManualEntry& entry);
@@ -472,7 +473,7 @@ private:
     // Who holds the data (store/lock.cpp).
     /// Does `work` while this run surely holds the data; else throws ShopError, and the screens show why.
     void whileHolding(const std::function<void(FolderGuard*)>& work);
-    int giveOut(int AppSettings::* counter);  ///< a number that no run gives out again
+    int giveOut(int AppSettings::*counter);  ///< a number that no run gives out again
     void loseTo(const LockHolder& other);
     QCoro::Task<> leaveReadOnly();
     QCoro::Task<> heartbeat();
@@ -500,7 +501,7 @@ private:
     QFuture<void> m_reloading;  ///< ends with the last of them
 
     // Backups and restores, which go one after the other (store/backups.cpp).
-    void requireMainPc() const;  ///< a member's gaps would be deletions on all PCs
+    void requireMainPc() const;                                  ///< a member's gaps would be deletions on all PCs
     QCoro::Task<QString> keepAll(QString folder, QString name);  ///< with secrets; returns the file
     QCoro::Task<> replaceAll(ShopData restored);                 ///< saves it, or throws and takes it back
     QFuture<void> m_archiving;                                   ///< ends with the last of them; no media is deleted before
@@ -511,9 +512,9 @@ private:
     QStringList m_missingInBackup;
 
     QTimer m_saveTimer;
-    std::unique_ptr<Save> m_save;                 ///< the running one
-    bool m_saveAgain = false;                     ///< something changed since it began
-    quint64 m_revision = 0, m_savedRevision = 0;  ///< count the changes
+    std::unique_ptr<Save> m_save;                    ///< the running one
+    bool m_saveAgain = false;                        ///< something changed since it began
+    quint64 m_revision = 0, m_savedRevision = 0;     ///< count the changes
     quint64 m_workRevision = 0, m_keptRevision = 0;  ///< the last that is the user's work, and that is in a copy
     int m_writes = 0;
     int m_loading = 0, m_loads = 0;

@@ -1,20 +1,7 @@
 #include <QSet>
 
-#include "store/app_store.h"
 #include "l10n/l10n.h"
-
-namespace {
-
-/// What credit notes put back of a line of a sale.
-double restockedQty(const Sale& sale, int line) {
-    double qty = 0;
-    for (const CreditNote& note : sale.creditNotes)
-        for (const CreditLine& credited : note.lines)
-            if (credited.restock && credited.source == line) qty += credited.qty;
-    return qty;
-}
-
-}  // namespace
+#include "store/app_store.h"
 
 void AppStore::clearAll() {
     requireMainPc();
@@ -46,8 +33,7 @@ void AppStore::removeDemoData() {
 
     for (const Sale& sale : sales())
         if (isSample(sale) && !sale.voidedAt)
-            for (int i = 0; i < sale.lines.size(); ++i)
-                adjustStock(sale.lines[i].itemId, sale.lines[i].qty - restockedQty(sale, i));
+            for (int i = 0; i < sale.lines.size(); ++i) adjustStock(sale.lines[i].itemId, sale.qtyOut(i));
     for (const Purchase& purchase : purchases()) {
         if (!isSample(purchase)) continue;
         purchaseStock(purchase, -1);

@@ -75,16 +75,19 @@ QString AppStore::issueNumber(NumberKind kind, std::optional<DateTime> at) {
         whileHolding([](FolderGuard*) {});  // the member's counter lies in this folder too
         return m_memberClient->nextTempNumber();
     }
-    const auto next = [&] { return formatNumber(kind, takeCounter(kind), at.value_or(DateTime::now())); };
-    QString number = next();
+    const DateTime date = at.value_or(DateTime::now());
+    passTakenNumbers(kind, date);
+    return formatNumber(kind, takeCounter(kind), date);
+}
+
+void AppStore::passTakenNumbers(NumberKind kind, DateTime date) {
+    int& next = m_data.settings.*seriesOf(kind, settings()).next;
     bool taken = false;
-    eachNumber(m_data, kind, [&](const QString& other) { taken = taken || other == number; });
-    if (taken) {
-        QSet<QString> used;
-        eachNumber(m_data, kind, [&](const QString& other) { used << other; });
-        while (used.contains(number)) number = next();
-    }
-    return number;
+    eachNumber(m_data, kind, [&, number = formatNumber(kind, next, date)](const QString& other) { taken |= other == number; });
+    if (!taken) return;
+    QSet<QString> used;
+    eachNumber(m_data, kind, [&](const QString& other) { used << other; });
+    while (used.contains(formatNumber(kind, next, date))) ++next;
 }
 
 int AppStore::takeCounter(NumberKind kind) {

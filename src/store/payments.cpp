@@ -101,7 +101,8 @@ void AppStore::removePayment(const QString& jobId, const QString& paymentId) {
 
     requireWritable();
     const Payment payment = *found;
-    if (isOwed(payment.amount + payment.rounding - job->netPaid())) throw ShopError(tr("A credit note has already given this payment back."));
+    const bool givenBack = isOwed(payment.amount + payment.rounding - job->netPaid());
+    if (givenBack) throw ShopError(tr("A credit note has already given this payment back."));
     spendVoucher(job->customerId, payment, -payment.amount);
     movePoints(job->customerId, -payment.points);
     job->payments.erase(found);
