@@ -130,7 +130,6 @@ Task<> importStock(QWidget*) { co_return; }
 
 // ---- still to come: settings ------------------------------------------------------------------
 
-View settingsPage() { return part<ComingPage>(labelOf(Destination::settings)); }
 Task<> backupNow(QWidget*) { co_return; }
 
 }  // namespace ui

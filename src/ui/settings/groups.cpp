@@ -1,0 +1,120 @@
+#include "ui/settings/groups.h"
+
+#include "ui/settings/panels.h"
+#include "ui/settings/platform_panels.h"
+#include "ui/shared/shop.h"
+
+namespace ui {
+namespace {
+
+Views shopPanels() { return {businessPanel(), languagePanel(), displayPanel()}; }
+Views moneyPanels() {
+    return {regionPanel(), invoicesPanel(), numberSeriesPanel(), paymentDetailsPanel(), counterSettingsPanel()};
+}
+Views documentPanels() { return {warrantyPanel(), intakeTermsPanel(), messageTemplatesPanel(), emailPanel(), smsPanel()}; }
+Views teamPanels() { return {techniciansPanel(), staffPanel()}; }
+Views repairPanels() { return {rulesPanel()}; }
+Views dataPanels() { return {autoBackupPanel(), dataPanel()}; }
+Views advancedPanels() { return {aiPrivacyPanel(), aiPanel(), platformsPanel(), aboutPanel()}; }
+
+// The texts of the panels, where they are marked for translation.
+const QStringList shopWords{"Business name",
+                            "Street address",
+                            "Phone",
+                            "Email",
+                            "Website",
+                            "Review link",
+                            "Logo",
+                            "Language",
+                            "App language",
+                            "Larger text",
+                            "Logo on documents",
+                            "Documents and messages",
+                            "Show getting started again",
+                            "Postcode and city"};
+const QStringList moneyWords{"Region, currency and tax",
+                             "Currency",
+                             "Number format",
+                             "Date format",
+                             "Invoices, payments and labels",
+                             "Invoice number prefix",
+                             "Payment terms (days)",
+                             "Payment methods",
+                             "Getting paid",
+                             "Counter sales and receipts",
+                             "Label size",
+                             "Job number prefix",
+                             "Number series",
+                             "Next invoice number",
+                             "Next job number",
+                             "Next receipt number",
+                             "Currency symbol",
+                             "24-hour clock",
+                             "Quotes valid for (days)",
+                             "IBAN",
+                             "BIC / SWIFT (optional)",
+                             "Mobile payment app",
+                             "Receipt number prefix",
+                             "Receipt paper",
+                             "Cash payment method",
+                             "Round cash payments to",
+                             "Credit notes use the invoice number series"};
+const QStringList documentWords{"Warranty and report terms",
+                                "Default warranty (days)",
+                                "Check-in terms",
+                                "Customer messages",
+                                "Terms printed on reports",
+                                "Sending email",
+                                "Mail server (SMTP)",
+                                "Sending SMS",
+                                "SMS provider"};
+const QStringList teamWords{"Technicians", "Staff and PINs", "PIN",          "Owner", "Ask who is working (PIN lock)",
+                            "Time clock",  "Activity log",   "Recovery code"};
+const QStringList repairWords{"Warnings and call-outs", "Minimum margin on a job (%)", "Deposit (% of the total)",
+                              "Distances in miles"};
+const QStringList dataWords{"Export backup",         "Restore backup",  "Export spreadsheets", "Import customers",
+                            "Erase all data",        "Add sample data", "Remove sample data",  "Automatic backup",
+                            "Back up automatically", "Also copy to"};
+const QStringList advancedWords{"AI assistant (optional)", "API key", "Platform capabilities", "About"};
+
+QStringList translated(const QStringList& words) {
+    QStringList result;
+    for (const QString& word : words) result << ::tr(word);
+    return result;
+}
+
+/// With what the shop calls its own tax or number, where the fields that name them stand.
+QStringList withOwn(QStringList words, int place, const QString& own) {
+    words.insert(place, own);
+    return words;
+}
+
+}  // namespace
+
+std::vector<SettingsGroup> settingsGroups() {
+    const AppSettings& settings = store().settings();
+    return {
+        {"storefront", argb(0xFF494FDF), ::tr("Your shop"), ::tr("Name, address, logo and language"),
+         withOwn(translated(shopWords), 9, settings.registrationTitle()), shopPanels},
+        {"payments", argb(0xFF00A87E), ::tr("Money"), ::tr("Currency, tax, invoices, payments and the counter"),
+         withOwn(translated(moneyWords), 2, settings.taxLabel()), moneyPanels},
+        {"description", argb(0xFF8C90FF), ::tr("Documents and messages"),
+         ::tr("Terms, warranty, check-in terms and customer messages"), translated(documentWords), documentPanels},
+        {"group", argb(0xFFEC7E00), ::tr("Team"), ::tr("People, roles and PINs"), translated(teamWords), teamPanels},
+        {"build", argb(0xFFB09000), ::tr("Repairs"), ::tr("Margins, deposits, call-out fees and warnings"),
+         translated(repairWords), repairPanels},
+        {"backup", argb(0xFF4F55F1), ::tr("Backup and data"), ::tr("Backup, restore, export and import"), translated(dataWords),
+         dataPanels},
+        {"tune", argb(0xFF8D969E), ::tr("Advanced"), ::tr("AI assistant, platform and about"), translated(advancedWords),
+         advancedPanels},
+    };
+}
+
+std::optional<QString> SettingsGroup::found(const QString& query) const {
+    const QStringList matches = words.filter(query, Qt::CaseInsensitive);
+    if (!matches.isEmpty()) return matches.first(std::min<qsizetype>(3, matches.size())).join(" · ");
+    if (title.contains(query, Qt::CaseInsensitive) || subtitle.contains(query, Qt::CaseInsensitive)) return subtitle;
+    return {};
+}
+
+}  // namespace ui

@@ -1,0 +1,68 @@
+#include "ui/settings/inputs.h"
+
+#include <cmath>
+
+#include "models/format.h"
+#include "ui/shared/common.h"
+
+namespace ui {
+namespace {
+
+LiveText::Source sourceOf(std::function<QString(const AppSettings&)> read,
+                          std::function<void(AppSettings&, const QString&)> write, bool isNumber) {
+    return {[read = std::move(read)] { return read(store().settings()); },
+            [write = std::move(write)](const QString& text) {
+                store().updateSettings([&](AppSettings& settings) { write(settings, text); });
+            },
+            isNumber};
+}
+
+/// With all its decimals: a tax rate of 8.875 must not look like 8.88.
+QString exactText(double number) {
+    constexpr int mostDecimals = 6;
+    int decimals = 0;
+    for (double scaled = number; decimals < mostDecimals && std::abs(scaled - std::round(scaled)) > 1e-6; scaled *= 10)
+        ++decimals;
+    return decimals == 0 ? fmtNum(number) : fmtNumber(number, decimals);
+}
+
+}  // namespace
+
+SettingText::SettingText(QWidget* page, std::function<QString(const AppSettings&)> read,
+                         std::function<void(AppSettings&, const QString&)> write, bool isNumber)
+    : LiveText(page, sourceOf(std::move(read), std::move(write), isNumber)) {}
+
+SettingText::SettingText(QWidget* page, QString AppSettings::*setting, Keep keep)
+    : SettingText(
+          page, [=](const AppSettings& settings) { return settings.*setting; },
+          [=](AppSettings& settings, const QString& text) {
+              settings.*setting = keep == Keep::trimmed ? text.trimmed() : text;
+          }) {}
+
+SettingText::SettingText(QWidget* page, double AppSettings::*setting, bool blankZero)
+    : SettingText(
+          page,
+          [=](const AppSettings& settings) {
+              const double number = settings.*setting;
+              return blankZero && number == 0 ? QString() : exactText(number);
+          },
+          [=](AppSettings& settings, const QString& text) { settings.*setting = parseNum(text); }, true) {}
+
+SettingText::SettingText(QWidget* page, int AppSettings::*setting, int largest)
+    : SettingText(
+          page, [=](const AppSettings& settings) { return QString::number(settings.*setting); },
+          [=](AppSettings& settings, const QString& text) {
+              settings.*setting = int(std::clamp(std::round(parseNum(text)), 0.0, double(largest)));
+          },
+          true) {}
+
+void SettingsPanel::change(const std::function<void(AppSettings&)>& edit) {
+    if (mayWrite(this)) store().updateSettings(edit);
+}
+
+View pairOf(View first, View second) {
+    constexpr int gap = 12, sideBySideFrom = 520;
+    return ResponsiveGrid{{std::move(first), std::move(second)}, (sideBySideFrom - gap) / 2, gap};
+}
+
+}  // namespace ui

@@ -1,0 +1,47 @@
+#pragma once
+#include "ui/shared/live_text.h"
+#include "ui/shared/shop.h"
+
+/// What the panels of the settings page are made of. None has a save button.
+namespace ui {
+
+/// The text of a setting, stored at each keystroke; it follows what is changed elsewhere.
+///
+///     SettingText m_city{this, &AppSettings::city};
+///     … Field{.value = &m_city, .label = tr("Postcode and city")}
+class SettingText : public LiveText {
+public:
+    enum class Keep { trimmed, asTyped };
+    SettingText(QWidget* page, QString AppSettings::*setting, Keep keep = Keep::trimmed);
+    /// What is no number counts as 0. With `blankZero`, 0 is shown as an empty field.
+    SettingText(QWidget* page, double AppSettings::*setting, bool blankZero = false);
+    /// A whole number from 0 to `largest`.
+    SettingText(QWidget* page, int AppSettings::*setting, int largest);
+    /// A setting that is shown or stored in a way of its own.
+    SettingText(QWidget* page, std::function<QString(const AppSettings&)> read,
+                std::function<void(AppSettings&, const QString&)> write, bool isNumber = false);
+};
+
+/// The base of a panel.
+class SettingsPanel : public ShopScreen {
+protected:
+    /// Edits the settings. If that could not be saved, nothing changes and the user is told.
+    void change(const std::function<void(AppSettings&)>& edit);
+
+    Switch toggle(const QString& label, bool AppSettings::*setting, const QString& subtitle = {}) {
+        return {label, store().settings().*setting, [this, setting](bool on) { set(setting, on); }, subtitle};
+    }
+    template <class T>
+    Picker<T> pick(const QString& label, T AppSettings::*setting, Options<T> options) {
+        return {label, store().settings().*setting, std::move(options), [this, setting](const T& value) { set(setting, value); }};
+    }
+    template <class T>
+    void set(T AppSettings::*setting, const T& value) {
+        if (store().settings().*setting != value) change([&](AppSettings& settings) { settings.*setting = value; });
+    }
+};
+
+/// Two fields side by side from a width of 520 on, else below each other.
+View pairOf(View first, View second);
+
+}  // namespace ui

@@ -1,0 +1,42 @@
+#pragma once
+#include "ui/kit/kit.h"
+
+/// The panels of the settings page, by its groups. Each is a card with a state of its own that stores
+/// what the user changes at once (inputs.h).
+namespace ui {
+
+// Your shop
+View businessPanel();
+View languagePanel();
+View displayPanel();
+
+// Money
+View regionPanel();
+View invoicesPanel();
+View numberSeriesPanel();
+View paymentDetailsPanel();
+View counterSettingsPanel();
+
+// Documents and messages
+View warrantyPanel();
+View intakeTermsPanel();
+View messageTemplatesPanel();
+View emailPanel();
+View smsPanel();
+
+// Team
+View techniciansPanel();
+View staffPanel();
+
+// Repairs
+View rulesPanel();
+
+// Backup and data
+View autoBackupPanel();
+View dataPanel();
+
+// Advanced
+View aiPanel();
+View aboutPanel();
+
+}  // namespace ui

@@ -1,0 +1,50 @@
+#include "ui/settings/platform_panels.h"
+
+#include "l10n/l10n.h"
+
+namespace ui {
+namespace {
+
+struct Platform {
+    const char* name;
+    const char* description;
+};
+constexpr Platform platforms[] = {
+    {"Windows", TL_TEXT("Deep scan via PowerShell (drives, battery wear, security, updates, drivers). Admin rights add "
+                        "BitLocker status.")},
+    {"macOS", TL_TEXT("Deep scan via system tools (SMART, battery, memory pressure, thermal, FileVault, Gatekeeper, SIP).")},
+    {"Android", TL_TEXT("Battery condition and temperature, storage, RAM, security patch, lock screen, root indicators.")},
+    {"iOS / iPadOS",
+     TL_TEXT("Storage, RAM, thermal state, passcode, jailbreak indicators. Battery health must be read in Settings.")},
+    {TL_TEXT("Any device"), TL_TEXT("Manual checklist per device type, screen and touch tests, repair templates, PDF reports.")},
+};
+
+#ifdef Q_OS_WIN
+constexpr auto thisPlatform = "Windows";
+#else
+constexpr auto thisPlatform = "Linux";
+#endif
+
+}  // namespace
+
+View aiPrivacyPanel() {
+    return Panel{Text{::tr("A question sends your open jobs and unpaid invoices to Anthropic, with customer names, devices, "
+                           "technician names and your shop's figures. Reading a receipt sends the receipt."),
+                      type::body, color::dim}};
+}
+
+View platformsPanel() {
+    return Panel{Column{{
+        SectionTitle{::tr("Platform capabilities")},
+        Text{::tr("This copy is running on {platform}.", {{"platform", thisPlatform}}), type::label},
+        each(platforms,
+             [](const Platform& platform) {
+                 return Row{{Text{::tr(platform.name), type::label}.width(100),
+                             Text{::tr(platform.description), type::body, color::dim}.expand()},
+                            12,
+                            Cross::Start};
+             }),
+    }}};
+}
+
+}  // namespace ui

@@ -1,0 +1,123 @@
+#include "ui/settings/settings_page.h"
+
+#include "ui/pages.h"
+#include "ui/settings/panels.h"
+
+namespace ui {
+namespace {
+
+/// The groups that stand together in the list, each from the first to before the last.
+constexpr std::pair<int, int> blocks[] = {{0, 3}, {3, 5}, {5, 7}};
+constexpr int tile = 34;
+
+View groupIcon(const SettingsGroup& group) {
+    const auto paint = [icon = group.icon, color = group.color](QPainter& painter, QSizeF size) {
+        drawSurface(painter, QRectF({}, size), 9, color);
+        drawIcon(painter, QRectF({}, size).adjusted(7, 7, -7, -7), icon, color::text);
+    };
+    return Canvas{{tile, tile}, paint, group.icon};
+}
+
+/// Lines between rows begin where their titles do.
+View rows(Views groups) {
+    Views lined;
+    for (View& group : groups) {
+        if (!lined.empty()) lined.push_back(Divider{0}.pad(12 + tile + 14, 0, 0, 0));
+        lined.push_back(std::move(group));
+    }
+    return Panel{Column{std::move(lined), 0}, {0, 0, 0, 0}};
+}
+
+PageHeader heading() {
+    return {.title = ::tr("Settings"), .subtitle = ::tr("Business details, reports, team and data"), .toolbar = true};
+}
+
+}  // namespace
+
+View settingsPage() { return part<SettingsPage>(); }
+
+SettingsPage::SettingsPage() : m_open(settingsGroupRequest().take()) {
+    connect(&m_query, &TextValue::changed, this, &Screen::rebuild);
+    settingsGroupRequest().onChange(this, [this] {
+        if (const std::optional<int> wanted = settingsGroupRequest().take()) open(wanted);
+    });
+}
+
+void SettingsPage::open(std::optional<int> group) {
+    m_open = group;
+    rebuild();
+}
+
+View SettingsPage::build() {
+    if (!store().can(Permission::prices)) return restricted();
+    const std::vector<SettingsGroup> groups = settingsGroups();
+    const int shown = m_open.value_or(0);
+    if (!isWide(this)) return m_open ? details(groups[size_t(shown)], shown) : list(groups);
+    return Row{{list(groups).width(window()->width() >= 1200 ? 380 : 300),
+                Canvas{{1, 1},
+                       [](QPainter& painter, QSizeF size) {
+                           painter.fillRect({{}, size}, color::line);
+                       }}
+                    .width(1),
+                details(groups[size_t(shown)], shown).expand()},
+               0,
+               Cross::Fill};
+}
+
+View SettingsPage::restricted() {
+    const QString notice =
+        tr("Other settings need the permission \"{permission}\". Ask the owner.", {{"permission", label(Permission::prices)}});
+    return Scroll{
+        Column{{heading(), languagePanel(),
+                Panel{Row{{Icon{"lock", 20, color::dim}, Text{notice, type::body, color::dim}.expand()}, 12}}, aboutPanel()},
+               16}
+            .pad(pagePadding(this).left())}
+        .key("restricted");
+}
+
+View SettingsPage::list(const std::vector<SettingsGroup>& groups) {
+    const QString query = m_query.trimmed();
+    Views content{heading(), Field{.value = &m_query, .label = tr("Search settings"), .icon = "search"}};
+    if (query.isEmpty()) {
+        for (const auto& [first, end] : blocks) {
+            Views block;
+            for (int i = first; i < end; ++i) block.push_back(row(groups[size_t(i)], i, groups[size_t(i)].subtitle));
+            content.push_back(rows(std::move(block)));
+        }
+    } else {
+        Views found;
+        for (int i = 0; i < int(groups.size()); ++i)
+            if (const auto matches = groups[size_t(i)].found(query)) found.push_back(row(groups[size_t(i)], i, *matches));
+        content.push_back(found.empty()
+                              ? View(Text{tr("No settings match \"{query}\".", {{"query", query}}), type::body, color::dim})
+                              : rows(std::move(found)));
+    }
+    return Scroll{Column{std::move(content), 16}.pad(pagePadding(this).left())}.key("groups");
+}
+
+View SettingsPage::row(const SettingsGroup& group, int index, const QString& subtitle) {
+    return ListTile{.title = group.title,
+                    .subtitle = subtitle,
+                    .leading = groupIcon(group),
+                    .trailing = Icon{"chevron_right", 20, color::dim},
+                    .onClick = [this, index] { open(index); },
+                    .marked = isWide(this) && index == m_open.value_or(0)}
+        .key(QString::number(index));
+}
+
+View SettingsPage::details(const SettingsGroup& group, int index) {
+    const bool wide = isWide(this);
+    const auto back = [this] { open({}); };
+    const View page =
+        Scroll{Column{{when(!wide,
+                            [&] {
+                                return TextButton{tr("Settings"), back, "chevron_left"};
+                            }),
+                       PageHeader{.title = group.title, .subtitle = group.subtitle, .toolbar = !wide}, group.panels()},
+                      16}
+                   .pad(pagePadding(this).left())};
+    return Keys{page, wide ? decltype(Keys::keys){} : decltype(Keys::keys){{Qt::Key_Escape, back}}}.key(
+        QString("group-%1").arg(index));
+}
+
+}  // namespace ui
