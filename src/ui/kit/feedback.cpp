@@ -81,6 +81,7 @@ struct Dot {
     void update(DotWidget& w) const {
         if (std::exchange(w.text, text) != text) w.updateGeometry();
         w.fill = fill;
+        w.setAccessibleName(text);
         w.QWidget::update();
     }
 };
