@@ -70,7 +70,7 @@ struct DotWidget : QWidget {
         QPainter painter(this);
         drawSurface(painter, rect(), 99, fill);
         painter.setFont(fontOf(type::tiny.sized(10)));
-        painter.setPen(color::onLight);
+        painter.setPen(fill.lightness() < 140 ? color::text : color::onLight);
         painter.drawText(rect(), Qt::AlignCenter, text);
     }
 };
