@@ -14,7 +14,9 @@ namespace {
 DateTime lastDay;
 
 void useShop(AppStore& store, int jobs) {
-    store.apply(MadeUpShop({.jobs = jobs}).build());
+    ShopData shop = MadeUpShop({.jobs = jobs}).build();
+    shop.settings.monthlyGoal = 50'000;
+    store.apply(std::move(shop));
     lastDay = store.jobs().last().createdAt + days(1);
     setClock([] { return lastDay; });
 }
@@ -37,7 +39,6 @@ class Window : public ui::Screen {
 void page(benchmark::State& state) {
     AppStore store({}, {});
     useShop(store, int(state.range(0)));
-    store.updateSettings([](AppSettings& settings) { settings.monthlyGoal = 50'000; });
     ui::setStore(&store);
     Window window;
     window.resize(1280, 800);

@@ -82,7 +82,7 @@ QList<GettingStarted> gettingStarted(const AppStore& store) {
          store.hasOwn(store.jobs())},
         {StartStep::printed, tr("Print a receipt or a label"), tr("Open a job and choose what to print."), settings.printedOnce},
         {StartStep::backup, tr("Make a backup"), tr("One file with everything, kept where you choose."),
-         settings.lastBackupAt || settings.lastAutoBackupAt},
+         store.lastAnyBackupAt().has_value()},
         {StartStep::customers, tr("Import or add your customers"), tr("From a spreadsheet, or one at a time."),
          store.hasOwn(store.customers())},
     };

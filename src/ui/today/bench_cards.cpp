@@ -109,10 +109,10 @@ View benchesCard(const Today& today) {
                    [page = today.page, id = entry.job->id] { return openJob(page, id); }, person)
             .key(person);
     };
-    int inWork = 0;
+    int onTheGo = 0;
     for (const Stage& stage : today.model.stages)
-        if (stage.status != JobStatus::ready) inWork += stage.count;
-    const View total = when(inWork > 0, [&] { return dimText(::trn(inWork, "1 job in work", "{n} jobs in work")); });
+        if (stage.status != JobStatus::ready) onTheGo += stage.count;
+    const View total = when(onTheGo > 0, [&] { return dimText(::trn(onTheGo, "1 job on the go", "{n} jobs on the go")); });
     const auto& benches = today.model.benches;
     return card(
         {::tr("On the benches"), total},

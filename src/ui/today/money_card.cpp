@@ -65,12 +65,14 @@ public:
 
 protected:
     View build() override {
-        const auto saveTyped = [this] { save(parseNum(m_goal.text())); };
+        // An untouched text may show less than the stored number.
+        const auto saveTyped = [this] { m_goal.text() == m_before ? close() : save(parseNum(m_goal.text())); };
         const TextValues currency{{"currency", store().settings().currency}};
         return DialogFrame{tr("Monthly goal"),
                            Field{.value = &m_goal,
                                  .label = tr("Revenue goal per month ({currency})", currency),
                                  .input = Input::Number,
+                                 .onChanged = [this](const QString& typed) { m_goal.setText(QString(typed).remove('-')); },
                                  .onSubmit = saveTyped,
                                  .maxLength = 15,
                                  .autofocus = true},

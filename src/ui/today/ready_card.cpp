@@ -110,7 +110,11 @@ QList<CheckItem> promisesOf(const QList<CheckItem>& day) {
 
 View comingUp(QList<CheckItem> promises) {
     constexpr int shown = 4;
-    while (promises.size() > shown && promises.first().done) promises.removeFirst();  // room for what is still to come
+    while (promises.size() > shown) {  // what is still to come goes before what is done
+        const auto done = std::ranges::find_if(promises, &CheckItem::done);
+        if (done == promises.end()) break;
+        promises.erase(done);
+    }
     const auto line = [](const CheckItem& item) {
         const Type face = type::small;
         return Text{fmtTime(item.at) + " · " + item.title, item.done ? face.struckOut() : face,

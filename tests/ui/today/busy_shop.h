@@ -51,6 +51,11 @@ protected:
         drive::settle();
     }
     bool shows(const QString& text) { return drive::shows(*page, text); }
+    int topOf(const QWidget* widget) const { return widget->mapTo(page.get(), QPoint()).y(); }
+    /// Of several controls with the same name.
+    QWidget* highest(const QString& name) const {
+        return std::ranges::min(drive::findAll(*page, name), {}, [this](const QWidget* each) { return topOf(each); });
+    }
     void click(const QString& name) { drive::click(*page, name); }
 
     class Window : public ui::Screen {

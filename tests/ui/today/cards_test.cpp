@@ -1,0 +1,183 @@
+#include "busy_shop.h"
+#include "insights/today_prefs.h"
+
+using namespace ui;
+using std::chrono::hours;
+
+TEST_F(TodayTest, aBenchIsWorkedByKeyboard) {
+    setTodayView(*store, TodayView::bench);
+    const QString mine = add(JobStatus::repairing), free = add(
+                                                        JobStatus::intake, [](Job&job) { job.technician.clear(); }, true);
+    show();
+    const auto run = [&](const char* action) {
+        drive::tabTo(*page, action);
+        drive::press(*page, Qt::Key_Return);
+    };
+    run("Mark ready");
+    EXPECT_EQ(store->job(mine)->status, JobStatus::ready);
+    run("Take it");
+    EXPECT_EQ(store->job(free)->technician, "Mia Holm");
+
+    store->setStatus(free, JobStatus::diagnosing);
+    drive::settle();
+    run("Send quote");  // there is nothing to quote yet
+    EXPECT_TRUE(shows("Add parts and labour first."));
+    EXPECT_EQ(store->job(free)->status, JobStatus::diagnosing);
+    Navigator::of(page.get()).closeAll();
+    store->addLine(free, {.description = "Fan", .unitPrice = 40});
+    drive::settle();
+    run("Send quote");
+    EXPECT_EQ(store->job(free)->status, JobStatus::awaitingApproval);
+}
+
+TEST_F(TodayTest, aQuoteIsAnsweredFromTheWaitingCard) {
+    const DateTime now = DateTime::now();
+    QString oldest;
+    for (const int hoursAgo : {23, 47, 24 * 16, 5, 6, 7}) {
+        const QString id = add(
+            JobStatus::awaitingApproval, [&](Job& job) { job.quoteSentAt = now - hours(hoursAgo); }, true, 120);
+        if (hoursAgo > 100) oldest = id;
+    }
+    show({1280, 1600});
+    for (const char* text : {"Quote expired 16.03.2026", "Quote sent 1 day ago", "Quote sent today", "2 more in Jobs"})
+        EXPECT_TRUE(shows(text)) << text;
+    EXPECT_FALSE(drive::find(*page, "Call")->isEnabled());  // Bo has no phone
+    QTest::mouseClick(highest("Customer said yes"), Qt::LeftButton);
+    drive::settle();
+    EXPECT_TRUE(store->job(oldest)->approved);
+    EXPECT_TRUE(shows("1 more in Jobs"));
+}
+
+TEST_F(TodayTest, twoRowsOfTilesShowWhatIsReady) {
+    setTodayView(*store, TodayView::counter);
+    for (int i = 0; i < 10; ++i) add(JobStatus::ready);
+    show({700 + 2 * 18 + 2 * 16, 1400});  // 700 px within the card
+    EXPECT_TRUE(shows("4 more in Jobs"));
+    add(JobStatus::repairing, [](Job& job) { job.promisedAt = DateTime::now() + hours(2); });
+    drive::settle();
+    EXPECT_TRUE(shows("5 more in Jobs"));
+    EXPECT_TRUE(shows("17:20 · Acme One promised to Anna"));
+    click("5 more in Jobs");
+    EXPECT_EQ(jobFilterRequest().take(), "ready");
+}
+
+TEST_F(TodayTest, notesOfTheDayAreAddedTickedAndRemoved) {
+    show({1280, 1600});
+    click("Add");
+    EXPECT_TRUE(shows("16:00"));  // the next full hour
+    drive::press(*page, Qt::Key_Return);
+    EXPECT_TRUE(store->todayNotes().isEmpty());
+    click("Add");
+    QTest::keyClicks(page->focusWidget(), " Order boxes ");
+    drive::press(*page, Qt::Key_Return);
+    ASSERT_EQ(store->todayNotes().size(), 1);
+    EXPECT_EQ(store->todayNotes().at(0).text, "Order boxes");
+    EXPECT_EQ(store->todayNotes().at(0).at, DateTime::local(2026, 3, 18, 16));
+    EXPECT_TRUE(shows("MH"));
+
+    click("Done");
+    EXPECT_TRUE(shows("1 of 1 done"));
+    click("Not done");
+    EXPECT_TRUE(shows("0 of 1 done"));
+    click("Remove");
+    click("Cancel");
+    EXPECT_EQ(store->todayNotes().size(), 1);
+    click("Remove");
+    click("Remove");
+    EXPECT_TRUE(shows("Nothing planned for today"));
+}
+
+TEST_F(TodayTest, aCounterCheckInBecomesOneJob) {
+    store->addSelfCheckIn({.name = "Clara Skov", .phone = "20 30 40 50", .problem = "Too hot"});
+    show();
+    EXPECT_TRUE(shows("15:20 · 20 30 40 50 · Too hot"));
+    QWidget* button = drive::find(*page, "Create the job");
+    QTest::mouseClick(button, Qt::LeftButton);
+    QTest::mouseClick(button, Qt::LeftButton);  // before the card was made anew
+    drive::settle();
+    ASSERT_EQ(store->jobs().size(), 1);
+    EXPECT_EQ(store->jobs().at(0).customerId, "anna");  // by her phone number
+    EXPECT_EQ(Navigator::of(page.get()).depth(), 1);
+    Navigator::of(page.get()).closeAll();
+    drive::settle();
+    EXPECT_FALSE(shows("Checked in at the counter"));
+}
+
+TEST_F(TodayTest, aNewShopIsLedThroughItsFirstSteps) {
+    show();
+    EXPECT_TRUE(shows("2 of 5 done"));
+    click("Print a receipt or a label");
+    EXPECT_EQ(shellGoTo().take(), Destination::jobs);
+    const QString job = add(JobStatus::intake);
+    drive::settle();
+    click("Print a receipt or a label");
+    EXPECT_EQ(focusedJob().get(), job);
+    Navigator::of(page.get()).closeAll();
+    drive::settle();
+    click("Hide");
+    EXPECT_TRUE(shows("You can show it again under Settings › Your shop."));
+    EXPECT_FALSE(shows("Get ready"));
+}
+
+TEST_F(TodayTest, theOwnerSetsAGoal) {
+    const QString job = add(JobStatus::collected, {}, false, 1500);
+    store->addPayment(job, {.amount = 1500, .method = "Card"});
+    show({1280, 1400});
+    click("Set a goal");
+    drive::type(*page, "Revenue goal per month (EUR)", "-1.250,50");
+    drive::press(*page, Qt::Key_Return);
+    EXPECT_EQ(store->settings().monthlyGoal, 1250.5);
+    EXPECT_TRUE(shows("1.500,00 € · 100% of 1.250,50 €"));
+    click("Change");
+    click("Remove goal");
+    EXPECT_EQ(store->settings().monthlyGoal, 0);
+
+    click("Repairs");
+    add(JobStatus::ready);
+    drive::settle();
+    EXPECT_TRUE(shows("Best day 1"));
+    QTest::mouseMove(drive::find(*page, "Repairs, last 14 days"), {200, 60});
+    drive::grab(*page, "today_repairs");
+}
+
+TEST_F(TodayTest, nothingIsChangedWhileTheDataIsOpenElsewhere) {
+    store->addTodayNote("Order boxes", DateTime::now());
+    show({1280, 1400});
+    const std::unique_ptr<AppStore> other = open();
+    await(other->takeOver());
+    await(store->checkLock());
+    ASSERT_TRUE(store->savingStopped());
+    drive::settle();
+    click("Done");
+    EXPECT_FALSE(store->todayNotes().at(0).done);
+    click("Hide");
+    EXPECT_TRUE(shows("Get ready"));
+}
+
+// ---- the bell ----------------------------------------------------------------------------------
+
+TEST_F(TodayTest, theBellCountsWhatWaitsForSomebody) {
+    class Bar : public Screen {
+        View build() override { return Column{{attentionBell()}}; }
+    } bar;
+    drive::show(bar, {800, 600});
+    drive::click(bar, "Needs attention");
+    EXPECT_TRUE(drive::shows(bar, "Nothing needs your attention."));
+    drive::press(bar, Qt::Key_Escape);
+
+    const DateTime now = DateTime::now();
+    for (int i = 0; i < 60; ++i) add(JobStatus::ready, [&](Job& job) { job.promisedAt = now - days(1); });
+    add(JobStatus::repairing, [&](Job& job) { job.promisedAt = now - hours(6); });  // today: not yet
+    for (int i = 0; i < 39; ++i) add(JobStatus::awaitingApproval);
+    drive::settle();
+    EXPECT_TRUE(drive::shows(bar, "99"));
+    add(JobStatus::awaitingApproval);
+    drive::settle();
+    EXPECT_TRUE(drive::shows(bar, "99+"));
+    drive::click(bar, "Needs attention");
+    drive::grab(bar, "today_bell");
+    drive::click(bar, "40 quotes are waiting for the customer");
+    EXPECT_EQ(jobFilterRequest().take(), "approval");
+    EXPECT_EQ(shellGoTo().take(), Destination::jobs);
+    EXPECT_EQ(Navigator::of(&bar).depth(), 0);
+}
