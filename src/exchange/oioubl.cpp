@@ -95,7 +95,8 @@ Bill billOf(const QList<Line>& lines, bool inclusive, double rate, const AppSett
     for (const Line& line : lines) {
         if (line.qty == 0) continue;
         const QString itemId = !line.itemId.isEmpty() ? line.itemId : line.isPart ? "PART" : "LABOUR";
-        bill.lines << BilledLine{textOf(line), itemId, line.qty, net(line.unitPrice), round2(net(line.qty * line.unitPrice))};
+        bill.lines << BilledLine{textOf(line), itemId, line.qty, net(line.unitPrice),
+                                 round2(net(line.qty * line.unitPrice))};
         bill.net += bill.lines.last().amount;
     }
     bill.net = round2(bill.net);
@@ -106,8 +107,8 @@ Bill billOf(const QList<Line>& lines, bool inclusive, double rate, const AppSett
 }
 
 Bill billOf(const Job& job, const AppSettings& settings) {
-    return billOf(job.lineItems, job.pricesIncludeTax.value_or(settings.pricesIncludeTax), job.taxRate.value_or(settings.taxRate),
-                  settings);
+    return billOf(job.lineItems, job.pricesIncludeTax.value_or(settings.pricesIncludeTax),
+                  job.taxRate.value_or(settings.taxRate), settings);
 }
 Bill billOf(const CreditNote& note, const AppSettings& settings) {
     return billOf(note.lines, note.pricesIncludeTax, note.taxRate, settings);
@@ -121,13 +122,14 @@ Xml taxScheme() { return {"cac:TaxScheme", {{"cbc:ID", "63", idScheme("taxscheme
 
 Xml taxTotal(const Bill& bill, double taxable, double tax) {
     const QString category = bill.rate > 0 ? "StandardRated" : "ZeroRated";
-    return {"cac:TaxTotal",
-            {amount("cbc:TaxAmount", bill, tax),
-             {"cac:TaxSubtotal",
-              {amount("cbc:TaxableAmount", bill, taxable),
-               amount("cbc:TaxAmount", bill, tax),
-               {"cac:TaxCategory",
-                {{"cbc:ID", category, idScheme("taxcategoryid-1.1")}, {"cbc:Percent", plainNumber(bill.rate)}, taxScheme()}}}}}};
+    return {
+        "cac:TaxTotal",
+        {amount("cbc:TaxAmount", bill, tax),
+         {"cac:TaxSubtotal",
+          {amount("cbc:TaxableAmount", bill, taxable),
+           amount("cbc:TaxAmount", bill, tax),
+           {"cac:TaxCategory",
+            {{"cbc:ID", category, idScheme("taxcategoryid-1.1")}, {"cbc:Percent", plainNumber(bill.rate)}, taxScheme()}}}}}};
 }
 
 Xml monetaryTotal(const Bill& bill) {
@@ -321,28 +323,28 @@ QString buildOioublInvoice(const Job& job, const Customer* customer, const AppSe
     const QString orderNumber = job.customerRef.trimmed();
     const DateTime issued = job.invoiceDate.value_or(DateTime::now());
     const Bill bill = billOf(job, settings);
-    return documentText("Invoice",
-                        documentHead(job.id, number, issued) +
-                            QList<Xml>{{"cbc:InvoiceTypeCode", "380", codeList("invoicetypecode")},
-                                       {"cbc:DocumentCurrencyCode", bill.currency},
-                                       {"cbc:AccountingCost", ""},
-                                       {"cac:OrderReference", {{"cbc:ID", orderNumber.isEmpty() ? job.number : orderNumber}}}} +
-                            parties(customer, settings) +
-                            QList<Xml>{paymentMeans(settings, number, issued + days(job.dueDays)), paymentTerms(bill),
-                                       taxTotal(bill, bill.net, bill.tax), monetaryTotal(bill)} +
-                            lineElements(bill, "cac:InvoiceLine", "cbc:InvoicedQuantity"));
+    return documentText(
+        "Invoice", documentHead(job.id, number, issued) +
+                       QList<Xml>{{"cbc:InvoiceTypeCode", "380", codeList("invoicetypecode")},
+                                  {"cbc:DocumentCurrencyCode", bill.currency},
+                                  {"cbc:AccountingCost", ""},
+                                  {"cac:OrderReference", {{"cbc:ID", orderNumber.isEmpty() ? job.number : orderNumber}}}} +
+                       parties(customer, settings) +
+                       QList<Xml>{paymentMeans(settings, number, issued + days(job.dueDays)), paymentTerms(bill),
+                                  taxTotal(bill, bill.net, bill.tax), monetaryTotal(bill)} +
+                       lineElements(bill, "cac:InvoiceLine", "cbc:InvoicedQuantity"));
 }
 
 QString buildOioublCreditNote(const CreditNote& note, const Customer* customer, const AppSettings& settings) {
     const Bill bill = billOf(note, settings);
     const Xml originalDate = note.originalDate ? Xml("cbc:IssueDate", dateText(*note.originalDate)) : Xml();
-    return documentText("CreditNote",
-                        documentHead(note.id, note.number, note.date) +
-                            QList<Xml>{{"cbc:Note", note.reason},
-                                       {"cbc:DocumentCurrencyCode", bill.currency},
-                                       {"cbc:AccountingCost", ""},
-                                       {"cac:BillingReference",
-                                        {{"cac:InvoiceDocumentReference", {{"cbc:ID", note.originalNumber}, originalDate}}}}} +
-                            parties(customer, settings) + QList<Xml>{taxTotal(bill, bill.net, bill.tax), monetaryTotal(bill)} +
-                            lineElements(bill, "cac:CreditNoteLine", "cbc:CreditedQuantity"));
+    return documentText(
+        "CreditNote", documentHead(note.id, note.number, note.date) +
+                          QList<Xml>{{"cbc:Note", note.reason},
+                                     {"cbc:DocumentCurrencyCode", bill.currency},
+                                     {"cbc:AccountingCost", ""},
+                                     {"cac:BillingReference",
+                                      {{"cac:InvoiceDocumentReference", {{"cbc:ID", note.originalNumber}, originalDate}}}}} +
+                          parties(customer, settings) + QList<Xml>{taxTotal(bill, bill.net, bill.tax), monetaryTotal(bill)} +
+                          lineElements(bill, "cac:CreditNoteLine", "cbc:CreditedQuantity"));
 }

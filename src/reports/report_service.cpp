@@ -32,7 +32,13 @@ QCoro::Task<bool> ReportService::shareBytes(AppStore& store, QByteArray bytes, Q
     co_return shared;
 }
 
-QCoro::Task<> ReportService::reveal(QString path) { co_await DocumentOutlet::current().reveal(path); }
+QCoro::Task<> ReportService::reveal(QString path) {
+    try {
+        co_await DocumentOutlet::current().reveal(path);
+    } catch (const std::exception& unshown) {
+        qWarning("Not shown in the file manager: %s", unshown.what());  // the file is saved all the same
+    }
+}
 
 void ReportService::markPrinted(AppStore& store) {
     if (store.settings().printedOnce || store.memberClient()) return;

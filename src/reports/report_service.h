@@ -27,7 +27,7 @@ inline QCoro::Task<> preview(AppStore& store, FinishedDocument document) {
 inline QCoro::Task<bool> share(AppStore& store, FinishedDocument document) {
     return shareBytes(store, std::move(document.pdf), std::move(document.fileName));
 }
-/// Shows a file in the file manager.
+/// Shows a file in the file manager, if that can be done.
 QCoro::Task<> reveal(QString path);
 
 /// Notes for the getting-started list that a document of the real shop was printed or shared.

@@ -41,6 +41,7 @@ TEST(Csv, NumbersKeepWhatTheyAre) {
     EXPECT_EQ(csvExact(19, 1), "19,0");
     EXPECT_EQ(csvExact(8.875, 1), "8,875");
     EXPECT_EQ(csvExact(0.000058, 4), "0,000058");
-    const std::pair<double, QString> quantities[] = {{2, "2"}, {-3, "-3"}, {1.5, "1,50"}, {0.125, "0,125"}, {0.1 + 0.2, "0,30"}};
+    const std::pair<double, QString> quantities[] = {
+        {2, "2"}, {-3, "-3"}, {1.5, "1,50"}, {0.125, "0,125"}, {0.1 + 0.2, "0,30"}};
     for (const auto& [quantity, text] : quantities) EXPECT_EQ(csvQuantity(quantity), text);
 }

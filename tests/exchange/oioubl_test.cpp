@@ -147,9 +147,10 @@ TEST(Oioubl, TellsWhatAuthoritiesWouldRefuse) {
     Customer nobody = school();
     nobody.ean = "579000012345";
     const Job empty{.number = "TL-1"};
-    EXPECT_THAT(oioublProblems(empty, nullptr, shop),
-                ElementsAre("Issue the invoice first.", "Add your 8-digit CVR number in Settings.", "The job has no customer.",
-                            "The invoice has no lines.", "Check your IBAN and BIC in Settings. The e-invoice needs both."));
+    EXPECT_THAT(
+        oioublProblems(empty, nullptr, shop),
+        ElementsAre("Issue the invoice first.", "Add your 8-digit CVR number in Settings.", "The job has no customer.",
+                    "The invoice has no lines.", "Check your IBAN and BIC in Settings. The e-invoice needs both."));
     const CreditNote charge = creditNote({{.description = "Discount", .qty = 1, .unitPrice = -5}});
     EXPECT_THAT(oioublProblems(charge, &nobody, danishShop()),
                 ElementsAre("Add the customer's EAN number (13 digits) or CVR number.",

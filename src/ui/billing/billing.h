@@ -21,4 +21,10 @@ Task<bool> giveRepairForm(QWidget* from, QString jobId);
 /// Only shops in the EU and the EEA give it.
 bool offersRepairForm(const AppSettings& settings);
 
+// Danish businesses get their invoices and credit notes as files for an e-invoicing service too.
+// A combined invoice is none of a single job, and so has no such file.
+bool offersEInvoice(const Job& job);
+bool offersECreditNotes(const Job& job);
+Task<> exportInvoice(QWidget* from, QString jobId);  ///< for credit notes see exportCreditNote (ui/pages.h)
+
 }  // namespace ui

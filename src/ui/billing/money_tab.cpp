@@ -45,8 +45,8 @@ View titled(const QString& title, View trailing, Views content, int gap = 12) {
 }
 
 /// A payment or credit note, with what can be done to it.
-View entry(const QString& amount, const QString& details, IconButton action) {
-    return Row{{Column{{Text{amount, type::label}, note(details)}, 2}.expand(), std::move(action)}, 12};
+View entry(const QString& amount, const QString& details, Views actions) {
+    return Row{{Column{{Text{amount, type::label}, note(details)}, 2}.expand(), Row{std::move(actions), 4}}, 12};
 }
 
 /// Whether more was rounded than the digits that an amount is shown without.
@@ -79,7 +79,7 @@ private:
     View paymentsPanel(const Job& job);
     View paymentRow(const Payment& payment);
     View handOverPanel(const Job& job);
-    View moreDocuments();
+    View moreDocuments(const Job& job);
 
     Task<> markQuoteSent();
     Flow issueInvoice();
@@ -103,7 +103,7 @@ View MoneyTab::build() {
     if (!job) return {};
     const View balance = balancePanel(*job), quote = quotePanel(*job), invoice = invoicePanel(*job),
                payments = paymentsPanel(*job), credits = creditNotesPanel(*job), handOver = handOverPanel(*job),
-               more = moreDocuments();
+               more = moreDocuments(*job);
     const auto column = [](Views panels) { return Column{std::move(panels), 14}; };
     const auto twoColumns = [&] {
         return column(
@@ -268,10 +268,14 @@ View MoneyTab::creditNoteRow(const CreditNote& credit) {
     const QString refunded = tr("Refunded by {method}", {{"method", settings().methodName(credit.refundMethod)}});
     const QString kept = tr("Kept as credit for {name}", {{"name", customer ? customer->name : QString()}});
     const auto print = [this, id = credit.id] { return printCreditNote(this, {.jobId = m_jobId}, id); };
+    const auto eCreditNote = [&] {
+        return IconButton{"description", tr("E-credit note (OIOUBL)"),
+                          [this, id = credit.id] { return exportCreditNote(this, m_jobId, id); }};
+    };
     return entry(joined({credit.number, fmtMoney(credit.totals().gross)}),
                  joined({fmtDate(credit.date), credit.reason, credit.refundAmount != 0 ? refunded : QString(),
                          credit.movedToCredit != 0 ? kept : QString()}),
-                 {"print", tr("Print"), print})
+                 {when(offersECreditNotes(*job), eCreditNote), IconButton{"print", tr("Print"), print}})
         .key(credit.id);
 }
 
@@ -304,7 +308,7 @@ View MoneyTab::paymentRow(const Payment& payment) {
         isRounded(payment.rounding) ? tr("rounding {amount}", {{"amount", fmtMoney(payment.rounding)}}) : QString();
     const auto remove = [this, id = payment.id] { removePayment(id); };
     return entry(fmtMoney(payment.amount), joined({fmtDate(payment.at), payment.method, payment.note, rounding}),
-                 {"delete", tr("Remove payment"), remove})
+                 {IconButton{"delete", tr("Remove payment"), remove}})
         .key(payment.id);
 }
 
@@ -348,11 +352,20 @@ View MoneyTab::handOverPanel(const Job& job) {
          job.status == JobStatus::collected ? View(collected()) : View(collect()), documentCard(m_jobId, JobDoc::report)});
 }
 
-View MoneyTab::moreDocuments() {
-    if (!offersRepairForm(settings())) return {};
+View MoneyTab::moreDocuments(const Job& job) {
+    const bool hasForm = offersRepairForm(settings()), hasEInvoice = offersEInvoice(job);
+    if (!hasForm && !hasEInvoice) return {};
+    const auto content = [this, hasForm, hasEInvoice] {
+        const auto form = [this] { return repairFormPanel(m_jobId); };
+        const auto eInvoice = [this] {
+            return OutlinedButton{tr("E-invoice (OIOUBL)"), [this] { return exportInvoice(this, m_jobId); }, "description"};
+        };
+        return Column{{when(hasForm, form), when(hasEInvoice, eInvoice)}, 16};
+    };
     return Panel{Fold{.title = tr("More documents"),
-                      .content = [jobId = m_jobId] { return repairFormPanel(jobId); },
-                      .subtitle = tr("EU repair information form")},
+                      .content = content,
+                      .subtitle = joined({hasForm ? tr("EU repair information form") : QString(),
+                                          hasEInvoice ? tr("E-invoice (OIOUBL)") : QString()})},
                  {6, 8, 6, 8}};
 }
 

@@ -43,6 +43,14 @@ protected:
     bool given = false;
 };
 
+/// What a PC that joined a shop knows of its main computer.
+struct Member : MemberClient {
+    QString nextTempNumber() override { return QString("T-%1").arg(++numbers); }
+    bool mainReachable() const override { return reachable; }
+    int numbers = 0;
+    bool reachable = false;
+};
+
 /// The job page's money tab alone.
 class TabWindow : public ui::Screen {
 public:

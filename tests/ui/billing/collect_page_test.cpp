@@ -4,13 +4,6 @@ using namespace ui;
 
 namespace {
 
-struct Member : MemberClient {
-    QString nextTempNumber() override { return QString("T-%1").arg(++numbers); }
-    bool mainReachable() const override { return reachable; }
-    int numbers = 0;
-    bool reachable = false;
-};
-
 class CollectPage : public BillingTest {
 protected:
     CollectPage() { showDesk(); }

@@ -1,4 +1,5 @@
 #include "billing_fixture.h"
+#include "reports/report_service.h"
 #include "ui/jobs/job_flows.h"
 
 using namespace ui;
@@ -95,6 +96,56 @@ TEST_F(MoneyTab, offersWhatTheJobAllows) {
     TabWindow tab(first);
     drive::show(tab);
     EXPECT_TRUE(drive::find(tab, "Issue invoice")->isEnabled());
+}
+
+TEST_F(MoneyTab, aDanishBusinessGetsEInvoices) {
+    const QString id = addJob(80), alone = addJob(50), shared = addJob(20), sharedToo = addJob(20);
+    const auto savedAs = [](const QString& name) { return QFileInfo(ReportService::reportsDir() + '/' + name).size() > 0; };
+    const auto offered = [](const QString& jobId) {
+        TabWindow tab(jobId);
+        drive::show(tab);
+        drive::click(tab, "More documents");
+        return drive::shows(tab, "E-invoice (OIOUBL)");
+    };
+    store->updateSettings([](AppSettings& s) { s.registrationNo = "12345678"; });
+    store->issueInvoice(id);
+    EXPECT_FALSE(offered(id)) << "to a private customer";
+    Customer company = *store->customer("anna");
+    company.kind = CustomerKind::business;
+    store->upsertCustomer(company);
+    store->issueCombinedInvoice("anna", {shared, sharedToo});
+    EXPECT_FALSE(offered(alone)) << "before the invoice is issued";
+    EXPECT_FALSE(offered(shared)) << "each job would write the same file";
+
+    TabWindow tab(id);
+    drive::show(tab, {1280, 1000});
+    drive::click(tab, "More documents");
+    drive::click(tab, "E-invoice (OIOUBL)");
+    EXPECT_TRUE(drive::shows(tab, "Add the customer's EAN number (13 digits) or CVR number."));
+    drive::grab(tab, "e_invoice_problems");
+    drive::click(tab, "Close");
+    company.registrationNo = "87654321";
+    store->upsertCustomer(company);
+    store->creditJob(id, {.amount = 10, .reason = "Late"});
+    drive::settle();
+    for (const auto& [button, file] : {std::pair<QString, QString>{"E-invoice (OIOUBL)", "Invoice_" + job(id).invoiceNumber},
+                                       {"E-credit note (OIOUBL)", "Credit_note_" + job(id).creditNotes[0].number}}) {
+        drive::click(tab, button);
+        EXPECT_TRUE(drive::waitUntil([&] { return savedAs(file + ".xml"); })) << file.toStdString();
+        EXPECT_TRUE(drive::waitUntil([&] {
+            return drive::shows(tab, "Saved " + file + ".xml. Send it through your NemHandel or e-invoicing service.");
+        }));
+    }
+    drive::grab(tab, "e_invoice");
+
+    // A temporary number goes on no document.
+    Member member;
+    store->setMemberClient(&member);
+    store->editJob(id, [](Job& job) { job.invoiceNumber = "T-7"; });
+    drive::click(tab, "E-invoice (OIOUBL)");
+    EXPECT_TRUE(drive::shows(tab, "Paid · receipt on its way"));
+    EXPECT_FALSE(savedAs("Invoice_T-7.xml"));
+    store->setMemberClient(nullptr);
 }
 
 TEST_F(MoneyTab, aPaymentIsRemovedAfterAQuestion) {
