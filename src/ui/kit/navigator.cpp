@@ -72,6 +72,7 @@ public:
                                                      : qMin(m_plate->layout()->totalHeightForWidth(width),
                                                             room.height() - (place == Place::Sheet ? edge : 2 * edge));
         QPoint at((room.width() - width) / 2, (room.height() - height) / 2);
+        if (place == Place::Top) at.setY(edge);
         if (place == Place::Sheet) at.setY(room.height() - height);
         if (place == Place::SidePanel) at = {room.width() - width, 0};
         if (place == Place::Menu && m_anchor) {

@@ -4,7 +4,8 @@
 /// Pages, dialogs, sheets, side panels and menus, all inside the window.
 namespace ui {
 
-enum class Place { Page, Dialog, Sheet, SidePanel, Menu };
+/// Top is a dialog that hangs from the window's upper edge, so that it only grows downwards.
+enum class Place { Page, Dialog, Top, Sheet, SidePanel, Menu };
 
 class Layer;
 struct Message;

@@ -1,8 +1,7 @@
 #include "ui/jobs/jobs_page.h"
 
 #include "models/format.h"
-#include "store/demo_data.h"
-#include "support/ui_fixture.h"
+#include "support/check_in_fixture.h"
 #include "ui/jobs/job_details.h"
 #include "ui/pages.h"
 #include "ui/shared/ui_prefs.h"
@@ -11,35 +10,239 @@ using namespace ui;
 
 namespace {
 
+const QString search = "Search job number, customer, device, serial, problem…";
+
 class Jobs : public ScreenTest {
 protected:
+    Jobs() {
+        setNow(DateTime::local(2026, 3, 4, 10));
+        store->updateSettings([](AppSettings& s) { s.defaultTechnician = "Mia"; });
+        store->upsertCustomer({.id = "anna", .name = "Anna Berg", .email = "anna@example.com", .phone = "+45 12 30 99 99"});
+        store->upsertCustomer({.id = "fixit",
+                               .kind = CustomerKind::business,
+                               .name = "Fixit ApS",
+                               .contactPerson = "Bo",
+                               .registrationNo = "DK77"});
+        store->upsertDevice({.id = "phone", .customerId = "anna", .brand = "Apple", .model = "iPhone 15", .serial = "SER-42"});
+    }
     ~Jobs() override {
         if (page) Navigator::of(page.get()).closeAll();
         drive::settle();
+    }
+
+    QString add(JobStatus status = JobStatus::intake, const QString& customer = "anna", const QString& problem = "Cracked") {
+        const QString id = store->createJob(customer, "phone", problem).id;
+        store->setStatus(id, status);
+        return id;
+    }
+    void promise(const QString& id, DateTime at) {
+        store->editJob(id, [&](Job& job) { job.promisedAt = at; });
     }
     void open(QSize size = {1280, 800}) {
         page = std::make_unique<JobsPage>();
         drive::show(*page, size);
     }
+    void ask(const QString& request) {
+        jobFilterRequest().set(request);
+        drive::settle();
+    }
+    /// Which of these jobs the page shows, by their place in the list.
+    QList<int> shownOf(const QStringList& ids) {
+        QList<int> shown;
+        for (int i = 0; i < ids.size(); ++i)
+            for (const QWidget* widget : page->findChildren<QWidget*>())
+                if (widget->isVisible() && widget->accessibleName().startsWith(store->job(ids[i])->number)) {
+                    shown << i;
+                    break;
+                }
+        return shown;
+    }
+    void click(const QString& name) { drive::click(*page, name); }
+    void press(Qt::Key key, Qt::KeyboardModifiers modifiers = {}) { drive::press(*page, key, modifiers); }
+    bool shows(const QString& text) { return drive::shows(*page, text); }
+
     std::unique_ptr<JobsPage> page;
 };
 
-TEST_F(Jobs, pictures) {
-    loadDemoData(*store);
+// ---- which jobs are listed -----------------------------------------------------------------------
+
+TEST_F(Jobs, filtersAndRequestsChooseTheJobs) {
+    using enum JobStatus;
+    const QStringList jobs{add(intake), add(diagnosing), add(repairing), add(testing),
+                           add(ready),  add(collected),  add(cancelled)};
+    promise(jobs[0], DateTime::now() - days(1));
+    promise(jobs[4], DateTime::now() - days(1));  // late, but ready
+    store->editJob(jobs[1], [](Job& job) { job.technician = "Somebody else"; });
+    store->addLine(jobs[5], {.description = "Display", .qty = 1, .unitPrice = 250});
+    store->issueInvoice(jobs[5]);
     open();
-    for (const QSize size : {QSize(1280, 800), QSize(800, 600)}) {
-        page->resize(size);
-        for (const QString& view : {"List", "Board", "Schedule"}) {
-            drive::click(*page, view);
-            drive::grab(*page, QString("jobs_%1_%2").arg(view).arg(size.width()));
-        }
+
+    const struct {
+        QString request, chip;
+        QList<int> shown;
+    } cases[] = {
+        {"active", "Open", {0, 1, 2, 3, 4}},
+        {"ready", "Ready to collect", {4}},
+        {"unpaid", "Unpaid", {5}},
+        {"all", "All", {0, 1, 2, 3, 4, 5, 6}},
+        {"attention", "Needs you now", {0}},
+        {"onthego", "Jobs on the go", {0, 1, 2, 3}},
+        {"mine", "My jobs", {0, 2, 3}},
+        {"late", "Late", {0}},
+        {"stage:repairing", "Stage: " + label(repairing), {2, 3}},
+        {"stage:testing", "Stage: " + label(testing), {3}},
+        {"stage:nothing", "Needs you now", {0}},  // only takes the last request back
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.request.toStdString());
+        drive::type(*page, search, "no such job");
+        ask(c.request);
+        EXPECT_EQ(shownOf(jobs), c.shown);
+        EXPECT_TRUE(drive::isOn(*page, c.chip));
     }
-    page->resize(1280, 800);
-    drive::click(*page, "List");
-    drive::findField(*page, "Search job number, customer, device, serial, problem…")->setFocus();
-    drive::press(*page, Qt::Key_Down);
-    drive::press(*page, Qt::Key_Down);
+    ask("late");
+    click("Late");
+    EXPECT_FALSE(shows("Late")) << "a click takes the request back";
+
+    // After 30 days on the shelf a device needs somebody, after 29 it doesn't.
+    passTime(days(29));
+    ask("attention");
+    EXPECT_FALSE(shownOf(jobs).contains(4));
+    passTime(days(1));
+    ask("attention");
+    EXPECT_TRUE(shownOf(jobs).contains(4));
+}
+
+TEST_F(Jobs, aSearchFindsJobsByAllThatPeopleKnowOfThem) {
+    const QStringList jobs{add(JobStatus::collected), add(JobStatus::intake, "fixit", "Wet")};
+    store->editJob(jobs[1], [](Job& job) { job.deviceId = "gone"; });
+    open();
+    const struct {
+        QString typed;
+        QList<int> shown;
+    } cases[] = {
+        {"ANNA", {0}},
+        {"ser-4", {0}},
+        {"iphone", {0}},
+        {"12 3", {0}},
+        {" wet ", {1}},
+        {"bo", {1}},
+        {"dk77", {}},  // that is for the search of customers
+        {"   ", {1}},  // none at all: the filter holds
+        {store->job(jobs[0])->number, {0}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.typed.toStdString());
+        drive::type(*page, search, c.typed);
+        EXPECT_EQ(shownOf(jobs), c.shown);
+    }
+    // What changed since is found at once.
+    drive::type(*page, search, "carla");
+    EXPECT_TRUE(shows("Nothing here"));
+    store->upsertCustomer({.id = "anna", .name = "Carla Berg"});
+    drive::settle();
+    EXPECT_EQ(shownOf(jobs), QList<int>{0});
+}
+
+// ---- by keyboard -----------------------------------------------------------------------------------
+
+TEST_F(Jobs, aJobIsFoundOpenedAndMovedOnByKeyboard) {
+    const QString other = add(), id = add(JobStatus::repairing, "fixit");
+    open();
+    drive::tabTo(*page, search);
+    QTest::keyClicks(page->focusWidget(), "fixit");
+    press(Qt::Key_Return);  // before the list is rebuilt
+    EXPECT_EQ(focusedJob().get(), id);
+    EXPECT_TRUE(shows("Job details"));
     drive::grab(*page, "jobs_details");
+
+    press(Qt::Key_R, Qt::ControlModifier);
+    EXPECT_EQ(store->job(id)->status, JobStatus::ready);
+    press(Qt::Key_Escape);
+    Printer printer;
+    press(Qt::Key_P, Qt::ControlModifier);
+    EXPECT_EQ(printer.asked, QStringList("Label_" + store->job(id)->number + ".pdf"));
+    press(Qt::Key_I, Qt::ControlModifier | Qt::AltModifier);
+    EXPECT_FALSE(shows("Job details"));
+    press(Qt::Key_I, Qt::ControlModifier | Qt::AltModifier);
+
+    press(Qt::Key_Return);
+    EXPECT_EQ(Navigator::of(page.get()).depth(), 1) << "the job is open";
+    press(Qt::Key_Escape);
+    press(Qt::Key_Down);
+    EXPECT_EQ(focusedJob().get(), id) << "the last one stays selected";
+
+    ask("active");
+    press(Qt::Key_Up);
+    EXPECT_EQ(focusedJob().get(), other);
+    click("Closed");
+    EXPECT_EQ(focusedJob().get(), QString()) << "hidden by the filter";
+}
+
+TEST_F(Jobs, theSelectedRowOfALongListIsInSight) {
+    for (int i = 0; i < 30; ++i) add();
+    open({900, 500});
+    drive::tabTo(*page, search);
+    press(Qt::Key_Down);
+    for (int i = 0; i < 12; ++i) press(Qt::Key_Down);
+    const QWidget* row = drive::find(*page, store->job(focusedJob().get())->number + "  ·  Apple iPhone 15");
+    ASSERT_TRUE(row);
+    EXPECT_FALSE(row->visibleRegion().isEmpty());
+}
+
+// ---- board, schedule and details -------------------------------------------------------------------
+
+TEST_F(Jobs, aCardDraggedToAnotherColumnChangesTheStatus) {
+    const QString id = add(JobStatus::diagnosing);
+    promise(id, DateTime::now() - days(1));
+    add(JobStatus::testing);
+    open();
+    click("Board");
+    drive::grab(*page, "jobs_board");
+    const auto dragTo = [&](const QString& column) {
+        QWidget* card = drive::find(*page, store->job(id)->number + " · Apple iPhone 15");
+        const QWidget* head = drive::find(*page, column);
+        const QPoint to = card->mapFromGlobal(head->mapToGlobal(QPoint(20, 100)));
+        drag(*card, {{20, 20}, {60, 30}, to});
+    };
+    dragTo("In repair");
+    EXPECT_EQ(store->job(id)->status, JobStatus::repairing);
+    dragTo("In repair");
+    EXPECT_EQ(Navigator::of(page.get()).depth(), 0) << "its own column takes nothing";
+    dragTo("Diagnosis");
+    click("Cancel");
+    EXPECT_EQ(store->job(id)->status, JobStatus::repairing);
+}
+
+TEST_F(Jobs, theScheduleGoesByThePromisedDay) {
+    const DateTime midnight = DateTime::now().startOfDay();
+    const std::pair<std::optional<DateTime>, QString> cases[] = {{midnight - std::chrono::hours(1), "Overdue"},
+                                                                 {midnight, "Today"},
+                                                                 {midnight + days(1), "This week"},
+                                                                 {midnight + days(7), "Later"},
+                                                                 {{}, "No date promised"}};
+    add(JobStatus::collected);
+    open();
+    click("Schedule");
+    EXPECT_TRUE(shows("There are no open jobs to show."));
+    for (const auto& [at, group] : cases) {
+        const QString id = add();
+        store->editJob(id, [&, at = at](Job& job) { job.promisedAt = at; });
+        drive::settle();
+        EXPECT_TRUE(shows(group));
+        if (group != "No date promised") store->setStatus(id, JobStatus::cancelled);
+        drive::settle();
+        EXPECT_EQ(shows(group), group == "No date promised");
+    }
+    for (const auto& [at, group] : cases) store->editJob(add(), [&, at = at](Job& job) { job.promisedAt = at; });
+    drive::grab(*page, "jobs_schedule");
+}
+
+TEST(JobDetails, tellHowLateAJobIs) {
+    using namespace std::chrono;
+    const std::pair<minutes, QString> cases[] = {
+        {30min, "30 min"}, {24h, "24 h 0 min"}, {47h + 59min, "47 h 59 min"}, {48h, "2 days"}};
+    for (const auto& [late, text] : cases) EXPECT_EQ(lateBy(late), text);
 }
 
 }  // namespace

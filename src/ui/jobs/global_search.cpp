@@ -1,0 +1,169 @@
+#include "models/format.h"
+#include "models/money.h"
+#include "ui/jobs/job_flows.h"
+#include "ui/jobs/job_search.h"
+#include "ui/pages.h"
+#include "ui/shared/common.h"
+#include "ui/shared/customers_and_devices.h"
+#include "ui/shared/shop.h"
+
+namespace ui {
+namespace {
+
+constexpr qsizetype mostJobs = 12, mostCustomers = 8;
+
+/// What the user chose, and opens once the dialog is gone.
+struct Hit {
+    enum Kind { job, customer, collect } kind = job;
+    QString id;
+};
+
+/// Finds any job and any customer, whatever their status.
+class SearchDialog : public ShopScreenOf<ScreenWith<Hit>> {
+public:
+    SearchDialog() {
+        connect(&m_query, &TextValue::changed, this, [this] {
+            m_selected = 0;
+            rebuild();
+        });
+    }
+
+protected:
+    View build() override;
+
+private:
+    void find();
+    int selected() const { return std::clamp<int>(m_selected, 0, qMax(0, int(m_hits.size()) - 1)); }
+    View rows();
+    View jobRow(const Job& job, bool marked);
+    View customerRow(const Customer& customer, bool marked);
+    void move(int step);
+    void open();
+
+    TextValue m_query;
+    int m_selected = 0;
+    QList<Hit> m_hits;  ///< those shown: jobs, then customers
+    bool m_more = false;
+
+    JobSearch m_jobs{[](const Job& job) { return QStringList{job.number, job.formerNumber, job.invoiceNumber}; },
+                     [](const Customer& customer) { return QStringList{customer.name, customer.email}; }};
+    RecordSearch<Customer> m_customers{[](const Customer& customer) {
+        return QStringList{customer.name, customer.email, customer.contactPerson, customer.registrationNo};
+    }};
+};
+
+void SearchDialog::find() {
+    m_hits.clear();
+    m_more = false;
+    const QString query = m_query.trimmed().toLower();
+    if (query.isEmpty()) return;
+
+    m_jobs.follow();
+    QList<const Job*> jobs = m_jobs.find(query);
+    std::ranges::stable_partition(jobs, [](const Job* job) { return ::isOpen(job->status); });
+    m_more = jobs.size() > mostJobs;
+    for (const Job* job : jobs.first(qMin(jobs.size(), mostJobs))) m_hits << Hit{Hit::job, job->id};
+
+    m_customers.follow(store().customers());
+    const Records<Customer>& customers = m_customers.records();
+    qsizetype found = 0;
+    for (int i = 0; i < customers.size() && found <= mostCustomers; ++i) {
+        if (!m_customers.matches(i, query) && !phoneMatches(customers.at(i).phone, query)) continue;
+        if (++found <= mostCustomers) m_hits << Hit{Hit::customer, customers.at(i).id};
+    }
+    m_more = m_more || found > mostCustomers;
+}
+
+View SearchDialog::build() {
+    find();
+    constexpr int barRoom = 12;  // the scroll bar stands beside the rows
+    const QString query = m_query.trimmed();
+    const auto note = [](const QString& text) { return Text{text, type::body, color::dim}.pad(6, 2, 6, 6); };
+    const View found = query.isEmpty()    ? note(tr("Finds jobs and customers in every status, including collected ones."))
+                       : m_hits.isEmpty() ? note(tr("Nothing found for \"{query}\".", {{"query", query}}))
+                                          : Scroll{rows().pad(0, 0, barRoom, 0)}.expand();
+    return Column{{Keys{Field{.value = &m_query,
+                              .label = {},
+                              .hint = tr("Name, phone, job number or IMEI"),
+                              .icon = "search",
+                              .onSubmit = [this] { open(); },
+                              .autofocus = true},
+                        {{Qt::Key_Down, [this] { move(1); }}, {Qt::Key_Up, [this] { move(-1); }}}}
+                       .pad(0, 0, barRoom, 0),
+                   found},
+                  12}
+        .width(608 + barRoom)
+        .maxHeight(588)
+        .pad(16, 16, 16 - barRoom, 16);
+}
+
+View SearchDialog::rows() {
+    const auto heading = [](const QString& text) { return Text{text.toUpper(), type::tiny, color::faint}.pad(12, 8, 0, 4); };
+    Views rows;
+    for (int i = 0; i < m_hits.size(); ++i) {
+        const Hit& hit = m_hits[i];
+        if (i == 0 || m_hits[i - 1].kind != hit.kind)
+            rows.push_back(heading(hit.kind == Hit::job ? tr("Jobs") : tr("Customers")));
+        const bool marked = i == selected();
+        if (hit.kind == Hit::job)
+            rows.push_back(jobRow(*store().job(hit.id), marked).key(hit.id));
+        else
+            rows.push_back(customerRow(*store().customer(hit.id), marked).key(hit.id));
+    }
+    if (m_more)
+        rows.push_back(
+            Text{tr("There are more results. Type more to narrow the search."), type::small, color::dim}.pad(12, 8, 12, 4));
+    return Column{std::move(rows), 0};
+}
+
+View SearchDialog::jobRow(const Job& job, bool marked) {
+    const Device* device = store().device(job.deviceId);
+    const Customer* customer = store().customer(job.customerId);
+    const double due = job.balance(store().settings());
+    const bool owes = ::isOpen(job.status) && isOwed(due);
+    QStringList summary{customer ? customer->name : QString(), label(job.status),
+                        owes ? tr("{amount} to pay", {{"amount", fmtMoney(due)}}) : QString()};
+    summary.removeAll({});
+    const auto collect = [&] { return OutlinedButton{tr("Collect"), [this, id = job.id] { finish({Hit::collect, id}); }}; };
+    return ListTile{.title = job.number + " · " + (device ? device->title() : QString()),
+                    .subtitle = summary.join(" · "),
+                    .leading = IconBadge{iconOf(device ? device->type : DeviceType::other), stageColor(job.status), 36},
+                    .trailing = when(job.status == JobStatus::ready, collect),
+                    .onClick = [this, id = job.id] { finish({Hit::job, id}); },
+                    .marked = marked};
+}
+
+View SearchDialog::customerRow(const Customer& customer, bool marked) {
+    return ListTile{.title = customer.name,
+                    .subtitle = contactLine(customer),
+                    .leading = IconBadge{iconOf(customer.kind), color::accentSoft, 36},
+                    .onClick = [this, id = customer.id] { finish({Hit::customer, id}); },
+                    .marked = marked};
+}
+
+void SearchDialog::move(int step) {
+    find();  // the last keystroke may not be shown yet
+    if (m_hits.isEmpty()) return;
+    m_selected = std::clamp<int>(selected() + step, 0, int(m_hits.size()) - 1);
+    rebuild();
+    reveal(m_hits[m_selected].id);
+}
+
+void SearchDialog::open() {
+    find();
+    if (!m_hits.isEmpty()) finish(m_hits[selected()]);
+}
+
+}  // namespace
+
+Task<> showGlobalSearch(QWidget* widget) {
+    const Caller from(widget);
+    const std::any answer = co_await Navigator::of(widget).show(new SearchDialog, Place::Top);
+    const Hit* hit = std::any_cast<Hit>(&answer);
+    if (!hit || !from) co_return;
+    if (hit->kind == Hit::job) co_await openJob(from, hit->id);
+    if (hit->kind == Hit::customer) co_await openCustomer(from, hit->id);
+    if (hit->kind == Hit::collect) co_await showCollectPage(from, hit->id);
+}
+
+}  // namespace ui

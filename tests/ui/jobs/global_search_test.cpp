@@ -1,0 +1,73 @@
+#include "models/format.h"
+#include "support/desk_fixture.h"
+#include "ui/pages.h"
+
+using namespace ui;
+
+namespace {
+
+class Search : public DeskTest {
+protected:
+    Search() {
+        store->upsertCustomer({.id = "anna", .name = "Anna Berg", .email = "anna@example.com", .phone = "+45 20 30 40 50"});
+        store->upsertCustomer(
+            {.id = "fixit", .kind = CustomerKind::business, .name = "Fixit ApS", .contactPerson = "Bo", .registrationNo = "DK77"});
+        store->upsertDevice({.id = "phone", .customerId = "anna", .brand = "Apple", .model = "iPhone 15", .serial = "SER-42"});
+        showDesk();
+    }
+    QString add(JobStatus status, double price = 0) {
+        const QString id = store->createJob("anna", "phone", "Cracked").id;
+        if (price > 0) store->addLine(id, {.description = "Display", .qty = 1, .unitPrice = price});
+        store->setStatus(id, status);
+        return id;
+    }
+    QString titleOf(const QString& id) { return store->job(id)->number + " · Apple iPhone 15"; }
+    void search(const QString& text) { type("Name, phone, job number or IMEI", text); }
+    void press(Qt::Key key) { drive::press(desk, key); }
+};
+
+TEST_F(Search, findsJobsAndCustomersAndOpensThem) {
+    const QString ready = add(JobStatus::ready, 100), collected = add(JobStatus::collected, 100);
+    start(showGlobalSearch(&desk));
+    drive::grab(desk, "search_start");
+    search("  ");
+    EXPECT_TRUE(shows("Finds jobs and customers in every status, including collected ones."));
+    search("Nobody ");
+    EXPECT_TRUE(shows("Nothing found for \"Nobody\"."));
+    for (const QString text : {"4050", "ANNA", "example.c"}) {
+        search(text);
+        EXPECT_TRUE(shows(titleOf(ready)) && shows(titleOf(collected)) && shows("Anna Berg")) << text.toStdString();
+    }
+    picture("search");
+    EXPECT_TRUE(shows("Anna Berg · Ready to collect · " + fmtMoney(100) + " to pay"));
+    EXPECT_EQ(drive::findAll(desk, "Collect").size(), 1);
+    search("50");
+    EXPECT_TRUE(shows("Nothing found for \"50\"."));
+    search("bo");  // a contact person leads to the customer alone
+    EXPECT_TRUE(shows("Fixit ApS"));
+
+    // The arrows stop at the ends; a new query starts at the top again.
+    search("anna");
+    press(Qt::Key_Up);
+    for (int i = 0; i < 5; ++i) press(Qt::Key_Down);
+    search("ser-42");
+    press(Qt::Key_Return);
+    EXPECT_TRUE(shows(store->job(ready)->number)) << "the open job comes first";
+    EXPECT_FALSE(shows("Name, phone, job number or IMEI"));
+    press(Qt::Key_Escape);
+    EXPECT_TRUE(ended);
+}
+
+TEST_F(Search, showsTheLatestOpenJobsAndTellsOfMore) {
+    const QString collected = add(JobStatus::collected);
+    for (int i = 0; i < 12; ++i) add(JobStatus::intake);
+    start(showGlobalSearch(&desk));
+    search("iphone");
+    EXPECT_FALSE(shows(titleOf(collected)));
+    EXPECT_TRUE(shows("There are more results. Type more to narrow the search."));
+    for (int i = 0; i < 11; ++i) press(Qt::Key_Down);
+    drive::grab(desk, "search_many");
+    EXPECT_FALSE(drive::find(desk, titleOf(store->jobs().at(1).id))->visibleRegion().isEmpty());
+}
+
+}  // namespace
