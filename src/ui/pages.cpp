@@ -99,10 +99,6 @@ View networkStatus(bool) { return {}; }
 Task<> openJoinPage(QWidget* from) { return showComing(from, tr("Join my shop")); }
 bool canJoinShop() { return false; }
 
-// ---- still to come: jobs --------------------------------------------------------------------
-
-Task<> showGlobalSearch(QWidget* from) { return showComing(from, tr("Search")); }
-
 // ---- still to come: the counter and purchases -----------------------------------------------
 
 View counterPage() { return part<ComingPage>(labelOf(Destination::counter)); }
