@@ -101,9 +101,7 @@ bool canJoinShop() { return false; }
 
 // ---- still to come: the counter and purchases -----------------------------------------------
 
-View counterPage() { return part<ComingPage>(labelOf(Destination::counter)); }
 View purchasesPage() { return part<ComingPage>(labelOf(Destination::purchases)); }
-View usedDevicesView() { return {}; }
 Task<> exportCreditNote(QWidget*, QString, QString) { co_return; }
 
 // ---- still to come: the price list ----------------------------------------------------------

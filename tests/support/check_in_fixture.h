@@ -49,6 +49,7 @@ public:
     QCoro::Task<bool> print(QByteArray pdf, QString name, page::Paper) override {
         EXPECT_TRUE(pdf.startsWith("%PDF"));
         asked << name;
+        paper = pdf;
         if (std::exchange(jams, false)) throw std::runtime_error("jam");
         co_return true;
     }
@@ -60,6 +61,7 @@ public:
         return asked == QStringList{"Receipt_" + job.number + ".pdf", "Label_" + job.number + ".pdf"};
     }
     QStringList asked;
+    QByteArray paper;    ///< the last
     bool jams = false;  ///< at the next page
 };
 

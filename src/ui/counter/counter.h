@@ -5,5 +5,11 @@
 namespace ui {
 
 Task<> shareSaleReceipt(QWidget* from, QString saleId);
+/// Tells that a sale is paid, with the change to give and the receipt.
+Task<> showSaleDone(QWidget* from, QString saleId);
+Task<> sellGiftCard(QWidget* from);
+/// Counts the drawer and records what came in; prints the day report.
+Task<> closeDay(QWidget* from);
+Task<> printDayReport(QWidget* from, QString cashUpId);
 
 }  // namespace ui

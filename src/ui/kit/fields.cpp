@@ -45,6 +45,11 @@ void TextValue::focus() {
     emit focusWanted();
 }
 
+void TextValue::focusAll() {
+    m_wantsAll = true;
+    focus();
+}
+
 // ---- FieldWidget -------------------------------------------------------------------------
 
 void Field::update(FieldWidget& w) const { w.show(*this); }
@@ -190,9 +195,11 @@ void FieldWidget::bind(TextValue* value) {
 void FieldWidget::takeFocus() {
     QTimer::singleShot(0, this, [this] {
         if (!isVisible()) return;
+        const bool all = m_value && std::exchange(m_value->m_wantsAll, false);
         if (m_value) m_value->m_wantsFocus = false;
-        if (m_line) m_line->end(false);
+        if (m_line && !m_line->hasFocus()) m_line->end(false);
         Navigator::of(this).giveFocus(editor());
+        if (m_line && all) m_line->selectAll();
         reveal(this);
     });
 }

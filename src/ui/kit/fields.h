@@ -30,6 +30,8 @@ public:
 
     /// Puts the cursor into the field, also when it is only shown by the next rebuild.
     void focus();
+    /// The same, and the next keystroke replaces the whole text.
+    void focusAll();
     bool hasFocus() const { return m_editor && m_editor->hasFocus(); }
 
 signals:
@@ -41,7 +43,7 @@ signals:
 private:
     QString m_text;
     QString m_error;
-    bool m_wantsFocus = false;
+    bool m_wantsFocus = false, m_wantsAll = false;
     QPointer<QWidget> m_editor;  ///< that shows it
     friend class FieldWidget;
 };

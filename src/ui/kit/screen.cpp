@@ -30,8 +30,9 @@ void Screen::withView(const QString& key, std::function<void(QWidget*)> act) {
     QMetaObject::invokeMethod(
         this,
         [this, key, act = std::move(act)] {
-            for (ViewLayout* box : findChildren<ViewLayout*>())
-                if (QWidget* widget = box->widgetFor(key)) return act(widget);
+            for (QLayout* layout : findChildren<QLayout*>())  // a scroll area brings one of Qt's own
+                if (auto* box = dynamic_cast<ViewLayout*>(layout))
+                    if (QWidget* widget = box->widgetFor(key)) return act(widget);
         },
         Qt::QueuedConnection);
 }

@@ -11,6 +11,7 @@ protected:
         store->updateSettings([](AppSettings& s) {
             s.businessName = "Fixit";
             s.countryCode = "DK";
+            s.documentLanguage = "en";
             s.currency = "DKK";
             s.currencySymbol = "kr.";
             s.taxRate = 25;
@@ -39,4 +40,46 @@ protected:
     bool isEnabled(const QString& name) { return drive::find(desk, name) && drive::find(desk, name)->isEnabled(); }
 
     Printer printer;
+};
+
+/// Stands in for the shell: the counter, or the used devices of the purchases page.
+class CounterWindow : public ui::Screen {
+public:
+    void show(bool usedDevices) {
+        m_usedDevices = usedDevices;
+        rebuild();
+        drive::settle();
+    }
+
+protected:
+    /// Tab goes in reading order, as in the program's own window.
+    bool focusNextPrevChild(bool next) override {
+        if (QWidget* stop = ui::nextTabStop(this, focusWidget(), next)) stop->setFocus(Qt::TabFocusReason);
+        return true;
+    }
+    ui::View build() override { return m_usedDevices ? ui::Scroll{ui::usedDevicesView()} : ui::counterPage(); }
+
+private:
+    bool m_usedDevices = false;
+};
+
+class CounterPageTest : public CounterTest {
+protected:
+    ~CounterPageTest() override {
+        ui::Navigator::of(&window).closeAll();
+        drive::settle();
+    }
+    void open(QSize size = {1280, 900}) { drive::show(window, size); }
+    void click(const QString& name) { drive::click(window, name); }
+    void type(const QString& field, const QString& text) { drive::type(window, field, text); }
+    bool shows(const QString& text) { return drive::shows(window, text); }
+    bool isEnabled(const QString& name) { return drive::find(window, name) && drive::find(window, name)->isEnabled(); }
+    /// A scanner types wherever the cursor is, and ends with Enter.
+    void scan(const QString& code) {
+        QTest::keyClicks(window.focusWidget(), code);
+        QTest::keyClick(window.focusWidget(), Qt::Key_Return);
+        drive::settle();
+    }
+
+    CounterWindow window;
 };

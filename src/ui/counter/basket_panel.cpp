@@ -1,0 +1,111 @@
+#include "models/format.h"
+#include "ui/counter/counter.h"
+#include "ui/counter/panels.h"
+#include "ui/counter/parts.h"
+#include "ui/pages.h"
+#include "ui/shared/common.h"
+
+namespace ui {
+
+BasketPanel::BasketPanel(std::shared_ptr<Till> till) : m_till(std::move(till)) {
+    connect(m_till.get(), &Till::changed, this, &Screen::rebuild);
+}
+
+// ---- what it shows ---------------------------------------------------------------------------
+
+View BasketPanel::build() {
+    const bool isEmpty = m_till->isEmpty();
+    const auto clearButton = [this] { return TextButton{tr("Clear"), [this] { clear(); }}; };
+    const auto dim = [](const QString& text) { return Text{text, type::small, color::dim}; };
+    const bool takesCash = std::ranges::any_of(moneyMethods(), [](const QString& m) { return store().isCashMethod(m); });
+    return titledPanel(tr("Sale"), when(!isEmpty, clearButton),
+                       {when(isEmpty, [&] { return dim(tr("Tap a product to add it.")); }),
+                        each(m_till->lines(), [this](const Till::Line& sold) { return line(sold); }), Divider{2}, total(),
+                        customer(), when(!isEmpty && takesCash, [this] { return received(); }),
+                        dim(isEmpty ? tr("Add something, then tap how they pay.") : tr("Tap how they pay:")), methods()});
+}
+
+View BasketPanel::line(const Till::Line& sold) {
+    const LineItem& item = sold.item;
+    const View texts = Column{{Text{item.description, type::label, color::text, 2},
+                               Text{fmtNum(item.qty) + " × " + fmtMoney(item.unitPrice), type::small, color::dim}},
+                              2}
+                           .pad(6);
+    const auto add = [this, id = sold.id](int units) { return [this, id, units] { m_till->addUnits(id, units); }; };
+    return Row{
+        {Clickable{texts, [this, id = sold.id] { edit(id); }, item.description, 8}.expand(),
+         IconButton{"remove", tr("Fewer"), add(-1)}, IconButton{"add", tr("More"), add(1)},
+         Text{.text = fmtMoney(item.qty * item.unitPrice), .type = type::label, .textAlign = Qt::AlignRight}.minWidth(84)},
+        2}
+        .key(sold.id);
+}
+
+View BasketPanel::total() {
+    const Totals totals = m_till->totals();
+    const TextValues values{{"tax", fmtTax(totals.rate)}, {"amount", fmtMoney(totals.tax)}, {"net", fmtMoney(totals.net)}};
+    return Column{{Row{{Text{tr("Total"), type::section}.expand(), Text{fmtMoney(totals.gross), type::headline.bold()}}},
+                   Text{totals.inclusive ? tr("Includes {tax}: {amount}", values) : tr("Net {net} + {tax} {amount}", values),
+                        type::small, color::dim}},
+                  2};
+}
+
+View BasketPanel::customer() {
+    const Customer* customer = store().customer(m_till->customerId());
+    const auto pick = [this] { pickCustomer(); };
+    const auto remove = [this] { m_till->setCustomer({}); };
+    return Row{{Icon{"person", 20, customer ? color::accentSoft : color::dim},
+                customer ? oneLine(customer->name).expand()
+                         : oneLine(tr("No customer (optional)"), type::body, color::dim).expand(),
+                customer ? View(IconButton{"close", tr("Remove customer"), remove}) : View(TextButton{tr("Add"), pick})}};
+}
+
+View BasketPanel::received() {
+    const std::optional<double> change = m_till->change();
+    const QString hint = !change        ? QString()
+                         : *change >= 0 ? tr("Change: {amount}", {{"amount", fmtMoney(*change)}})
+                                        : tr("{amount} short", {{"amount", fmtMoney(-*change)}});
+    return Field{.value = &m_till->received, .label = tr("Cash received (optional)"), .input = Input::Number, .help = hint};
+}
+
+View BasketPanel::methods() {
+    Views buttons;
+    for (const QString& method : moneyMethods()) {
+        const QString name = store().settings().methodLabel(method);
+        const Action choose = m_till->isEmpty() ? Action() : Action([this, method] { return pay(method); });
+        const QString label = m_till->isEmpty() ? name : name + "  " + fmtMoney(m_till->due(method));
+        const bool isFirst = buttons.empty();
+        buttons.push_back(
+            (isFirst ? View(Button{label, choose}) : View(OutlinedButton{label, choose})).fill().height(56).key(method));
+    }
+    return ResponsiveGrid{std::move(buttons), 150};
+}
+
+// ---- what the user does ----------------------------------------------------------------------
+
+Flow BasketPanel::edit(QString lineId) {
+    const Alive here(this);
+    const auto line = std::ranges::find(m_till->lines(), lineId, &Till::Line::id);
+    if (line == m_till->lines().end()) co_return;
+    const std::optional<LineItem> edited =
+        co_await showLineItemDialog(this, store().settings().pricesIncludeTax, line->item);
+    if (edited && here) m_till->change(lineId, *edited);
+}
+
+void BasketPanel::clear() {
+    snack(this, {.text = tr("Sale cleared."),
+                 .actionLabel = tr("Undo"),
+                 .action = [till = std::weak_ptr(m_till), kept = m_till->clear()] {
+                     if (const auto open = till.lock()) open->restore(kept);
+                 }});
+}
+
+Task<> BasketPanel::pay(QString method) {
+    m_till->choose(method);
+    if (store().isCashMethod(method) && m_till->change().value_or(0) < 0) {
+        snack(this, tr("The cash received is less than the total."));
+        co_return;
+    }
+    if (!m_till->isEmpty() && mayWrite(this)) co_await showSaleDone(this, m_till->sell());
+}
+
+}  // namespace ui

@@ -1,0 +1,156 @@
+#include "models/format.h"
+#include "ui/counter/parts.h"
+#include "ui/counter/used_devices.h"
+#include "ui/pads/signature_pad.h"
+#include "ui/shared/common.h"
+#include "ui/shared/record_form.h"
+#include "ui/shared/shop.h"
+
+namespace ui {
+namespace {
+
+QStringList buyInMethods() {
+    QStringList methods = store().settings().paymentMethods;
+    methods.removeIf([](const QString& method) { return store().isGiftCardMethod(method); });
+    const bool takesCredit = std::ranges::any_of(methods, [](const QString& m) { return store().isCreditMethod(m); });
+    if (!takesCredit) methods << store().settings().creditMethod;
+    return methods;
+}
+
+QString digitsOf(QString phone) {
+    phone.removeIf([](QChar c) { return !c.isDigit(); });
+    return phone;
+}
+
+/// Everything about a device that somebody sells to the shop. It is recorded once they have signed;
+/// until then nothing that was typed is lost. Gives the id of the record.
+class BuyInDialog : public ScreenWith<QString> {
+public:
+    BuyInDialog() {
+        for (TextValue* text : texts()) connect(text, &TextValue::changed, this, &Screen::rebuild);
+    }
+
+protected:
+    View build() override;
+    Task<bool> mayLeave() override {
+        return mayDiscard(this, std::ranges::any_of(texts(), [](const TextValue* text) { return !text->isBlank(); }));
+    }
+
+private:
+    QList<TextValue*> texts() {
+        return {&m_name, &m_phone, &m_idDocument, &m_brand, &m_model, &m_serial, &m_price, &m_askingPrice};
+    }
+    double price() const { return store().payable(parseNum(m_price.text())); }
+    bool isReady() const {
+        return !m_name.isBlank() && !m_idDocument.isBlank() && !m_model.isBlank() && price() > 0 && !m_method.isEmpty();
+    }
+    View typePicker();
+    Flow sign();
+    QString seller();
+    void record();
+
+    // What is made when it is recorded; a second try makes nothing twice.
+    const QString m_usedId = newId(), m_sellerId = newId(), m_deviceId = newId();
+    TextValue m_name, m_phone, m_idDocument, m_brand, m_model, m_serial, m_price, m_askingPrice;
+    DeviceType m_type = DeviceType::phone;
+    QString m_method = buyInMethods().value(0);
+};
+
+// ---- what it shows ---------------------------------------------------------------------------
+
+View BuyInDialog::build() {
+    const TextValues money{{"currency", store().settings().currency}};
+    const auto heading = [](const QString& text) { return Text{text, type::section}; };
+    const auto choose = [this](const QString& method) {
+        m_method = method;
+        rebuild();
+    };
+    return DialogFrame{
+        tr("Buy in a device"),
+        Column{
+            {heading(tr("Seller")),
+             dialogs::two(Field{.value = &m_name, .label = tr("Name"), .autofocus = true},
+                          Field{.value = &m_phone, .label = tr("Phone"), .input = Input::Phone}),
+             Field{.value = &m_idDocument,
+                   .label = tr("ID checked"),
+                   .help = tr("Type and number, e.g. driving licence 12345678")},
+             heading(tr("Device")), dialogs::two(typePicker(), Field{&m_brand, tr("Brand")}),
+             dialogs::two(Field{&m_model, tr("Model")}, Field{&m_serial, tr("IMEI or serial number")}), heading(tr("Price")),
+             dialogs::two(Field{.value = &m_price, .label = tr("Price paid ({currency})", money), .input = Input::Number},
+                          methodPicker(m_method, buyInMethods(), choose)),
+             Field{.value = &m_askingPrice, .label = tr("Selling price (optional)"), .input = Input::Number}},
+            12},
+        {TextButton{tr("Cancel"), [this] { close(); }},
+         Button{tr("Next: signature"), isReady() ? Action([this] { sign(); }) : Action()}},
+        560};
+}
+
+View BuyInDialog::typePicker() {
+    Options<DeviceType> types;
+    for (const DeviceType type : valuesOf<DeviceType>()) types.emplace_back(type, label(type));
+    return Picker<DeviceType>{tr("Type"), m_type, types, [this](DeviceType type) {
+                                  m_type = type;
+                                  rebuild();
+                              }};
+}
+
+// ---- what the user does ----------------------------------------------------------------------
+
+/// Keeps the signature of a device that is recorded already.
+Flow keepSignature(QPointer<QWidget> window, QString usedId, QByteArray signature) {
+    try {
+        co_await store().setUsedSignature(usedId, signature);
+    } catch (...) {
+        if (!window) co_return;
+        snack(window, {.text = friendlyError(std::current_exception()),
+                       .actionLabel = ::tr("Try again"),
+                       .action = [=] { keepSignature(window, usedId, signature); },
+                       .stays = true});
+    }
+}
+
+Flow BuyInDialog::sign() {
+    const Alive here(this);
+    const QByteArray signature = co_await captureSignature(
+        this, tr("I own this device, may sell it, and accept {amount} for it.", {{"amount", fmtMoney(price())}}),
+        tr("Seller signature"));
+    if (signature.isEmpty() || !here || !mayWrite(this)) co_return;
+    record();
+    finish(m_usedId);
+    keepSignature(window(), m_usedId, signature);
+}
+
+/// A customer with the same phone number, else a new one.
+QString BuyInDialog::seller() {
+    const QString digits = digitsOf(m_phone.text());
+    for (const Customer& customer : store().customers())
+        if (!digits.isEmpty() && digitsOf(customer.phone) == digits) return customer.id;
+    store().upsertCustomer({.id = m_sellerId, .name = m_name.trimmed(), .phone = m_phone.trimmed()});
+    return m_sellerId;
+}
+
+void BuyInDialog::record() {
+    const QString sellerId = seller();
+    store().upsertDevice({.id = m_deviceId,
+                          .customerId = sellerId,
+                          .type = m_type,
+                          .brand = m_brand.trimmed(),
+                          .model = m_model.trimmed(),
+                          .serial = m_serial.trimmed()});
+    store().buyInDevice(m_deviceId, m_idDocument.text(), m_method, sellerId, parseNum(m_askingPrice.text()), price(),
+                        m_usedId);
+}
+
+}  // namespace
+
+Task<> buyInDevice(QWidget* from) {
+    const Caller page(from);
+    const std::optional<QString> usedId = co_await showDialog<BuyInDialog>(from);
+    const UsedDevice* used = usedId ? store().usedDevices().find(*usedId) : nullptr;
+    if (!used || !page) co_return;
+    const Device* device = store().device(used->deviceId);
+    snack(page, ::tr("{device} bought in for {amount}",
+                     {{"device", device ? device->title() : ::tr("Used device")}, {"amount", fmtMoney(used->price)}}));
+}
+
+}  // namespace ui

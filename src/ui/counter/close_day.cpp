@@ -1,0 +1,129 @@
+#include "models/format.h"
+#include "models/money.h"
+#include "store/takings.h"
+#include "ui/counter/counter.h"
+#include "ui/counter/parts.h"
+#include "ui/shared/common.h"
+#include "ui/shared/main_computer.h"
+
+namespace ui {
+namespace {
+
+/// Shows what a day took in, counts the drawer and closes the day; gives the record's id.
+class CloseDayDialog : public ShopScreenOf<ScreenWith<QString>> {
+public:
+    CloseDayDialog() { connect(&m_counted, &TextValue::changed, this, &Screen::rebuild); }
+
+protected:
+    View build() override;
+
+private:
+    View day();
+    View received(const DayTakings& takings);
+    View drawer(const DayTakings& takings);
+    Flow chooseDay();
+    void closeIt();
+
+    const QString m_cashUpId = newId();  // a second click closes nothing more
+    DateTime m_day = DateTime::now();
+    TextValue m_counted, m_note;
+};
+
+Text caption(const QString& text) { return {text, type::small.semibold(), color::dim}; }
+View figure(const QString& label, double amount, const Type& type = type::body) {
+    return Row{{Text{label, type}.expand(), Text{fmtMoney(amount), type}}};
+}
+
+View CloseDayDialog::build() {
+    const DayTakings takings = store().takings(m_day);
+    return DialogFrame{
+        tr("Close the day"),
+        Column{{day(), received(takings), drawer(takings), Field{.value = &m_note, .label = tr("Note (optional)")}}, 14},
+        {TextButton{tr("Cancel"), [this] { close(); }}, Button{tr("Close and print"), [this] { closeIt(); }}},
+        440};
+}
+
+View CloseDayDialog::day() {
+    const CashUp* closed = store().cashUpFor(m_day);
+    const auto again = [&] {
+        return Text{tr("Already closed at {time}. Closing again adds a new day report.", {{"time", fmtTime(closed->at)}}),
+                    type::small, color::warn};
+    };
+    return Column{{Row{{Text{fmtDate(m_day), type::section}.expand(), TextButton{tr("Other day"), [this] { chooseDay(); }}}},
+                   when(closed, again)},
+                  4};
+}
+
+View CloseDayDialog::received(const DayTakings& takings) {
+    QList<std::pair<QString, double>> methods(takings.byMethod.begin(), takings.byMethod.end());
+    std::ranges::stable_sort(methods, std::greater(), &std::pair<QString, double>::second);
+    QStringList counts{trn(double(takings.sales.size()), "1 counter sale", "{n} counter sales"),
+                       trn(takings.paymentsCount, "1 repair payment", "{n} repair payments")};
+    const auto refunded = takings.voidedCount + takings.refunds.size();
+    if (refunded > 0) counts << trn(double(refunded), "1 refunded", "{n} refunded");
+    return Column{{caption(tr("Received{#money}")),
+                   when(methods.isEmpty(),
+                        [] {
+                            return Text{tr("Nothing received on this day."), type::body, color::dim};
+                        }),
+                   each(methods, [](const auto& method) { return figure(method.first, method.second); }), Divider{4},
+                   figure(tr("Total"), takings.total(), type::label), Text{counts.join(" · "), type::small, color::dim}},
+                  6};
+}
+
+View CloseDayDialog::drawer(const DayTakings& takings) {
+    const AppSettings& settings = store().settings();
+    const double expected = settings.cashFloat + takings.cash - takings.paidOut;
+    const View result =
+        m_counted.isBlank()
+            ? View(Text{tr("Leave empty if you do not count cash"), type::small, color::dim})
+            : cashDifference(parseNum(m_counted.text()), expected,
+                             {TL_TEXT("Correct"), TL_TEXT("Over by {amount}"), TL_TEXT("Short by {amount}")});
+    return Column{{caption(tr("Cash drawer ({method})", {{"method", settings.methodLabel(settings.cashMethod)}})),
+                   figure(tr("Float{#money}"), settings.cashFloat), figure(tr("Cash taken"), takings.cash),
+                   when(isOwed(takings.paidOut), [&] { return figure(tr("Paid out (purchases)"), -takings.paidOut); }),
+                   figure(tr("Expected in drawer"), expected, type::label),
+                   Column{{Field{.value = &m_counted,
+                                 .label = tr("Cash counted ({currency})", {{"currency", settings.currency}}),
+                                 .input = Input::Number},
+                           View(result).pad(14, 0, 14, 0)},
+                          4}
+                       .pad(0, 6, 0, 0)},
+                  6};
+}
+
+Flow CloseDayDialog::chooseDay() {
+    const Alive here(this);
+    const auto dateOf = [](DateTime moment) {
+        const DateTime::Parts day = moment.toLocal().parts();
+        return QDate(day.year, day.month, day.day);
+    };
+    const std::optional<QDate> picked = co_await pickDate(
+        this,
+        {.title = tr("Other day"), .initial = dateOf(m_day), .first = QDate(2000, 1, 1), .last = dateOf(DateTime::now())});
+    if (!picked || !here) co_return;
+    m_day = DateTime::local(picked->year(), picked->month(), picked->day());
+    rebuild();
+}
+
+void CloseDayDialog::closeIt() {
+    if (!mayWrite(this)) return;
+    const std::optional<double> counted = m_counted.isBlank() ? std::nullopt : std::optional(parseNum(m_counted.text()));
+    const std::optional<CashUp> closed =
+        guardMain(this, [&] { return store().closeDay(m_day, counted, m_note.trimmed(), m_cashUpId); });
+    if (closed) finish(closed->id);
+}
+
+}  // namespace
+
+Task<> closeDay(QWidget* from) {
+    const Caller page(from);
+    if (!store().canUseMain()) {
+        sayNeedsMain(from);
+        co_return;
+    }
+    const std::optional<QString> cashUpId = co_await showDialog<CloseDayDialog>(from);
+    if (cashUpId && page) co_await printDayReport(page, *cashUpId);
+}
+
+}  // namespace ui

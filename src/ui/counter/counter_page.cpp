@@ -1,0 +1,58 @@
+#include "ui/counter/counter.h"
+#include "ui/counter/panels.h"
+#include "ui/pages.h"
+#include "ui/shared/staff_lock.h"
+
+namespace ui {
+namespace {
+
+/// The shop's point of sale. Its panels share the sale in progress, which ends when the page is left.
+class CounterPage : public Screen {
+protected:
+    View build() override;
+
+private:
+    Task<> closeTheDay();
+    Task<> collectRepair();
+
+    const std::shared_ptr<Till> m_till = std::make_shared<Till>();
+};
+
+View CounterPage::build() {
+    const View products = part<ProductsPanel>(m_till).key("products panel"),
+               basket = part<BasketPanel>(m_till).key("basket");
+    const auto sideBySide = [&] { return Row{{View(products).expand(3), View(basket).expand(2)}, 16, Cross::Start}; };
+    return Scroll{Column{
+        {PageHeader{
+             .title = tr("Counter"),
+             .subtitle = tr("Sell accessories and services without a repair job"),
+             .actions = {TextButton{tr("Close the day"), [this] { return closeTheDay(); }, "nights_stay"},
+                         OutlinedButton{tr("Sell a gift card"), [this] { return sellGiftCard(this); }, "card_giftcard"},
+                         Button{tr("Collect a repair"), [this] { return collectRepair(); }, "how_to_reg"}},
+             .toolbar = true},
+         isWide(this) ? View(sideBySide()) : View(Column{{basket, products}, 16}), part<SalesPanel>(),
+         part<DayReportsPanel>()},
+        16}
+                      .pad(pagePadding(this).left())};
+}
+
+Task<> CounterPage::closeTheDay() {
+    if (allowed(this, Permission::refunds)) co_await closeDay(this);
+}
+
+/// The one repair that waits; among several the search chooses.
+Task<> CounterPage::collectRepair() {
+    QStringList ready;
+    for (const Job* job : store().jobsByUpdated())
+        if (job->status == JobStatus::ready) ready << job->id;
+    if (ready.size() == 1)
+        co_await showCollectPage(this, ready.first());
+    else
+        co_await showGlobalSearch(this);
+}
+
+}  // namespace
+
+View counterPage() { return part<CounterPage>(); }
+
+}  // namespace ui

@@ -1,0 +1,40 @@
+#include "models/format.h"
+#include "reports/sale_documents.h"
+#include "rules/record_lists.h"
+#include "ui/counter/counter.h"
+#include "ui/counter/panels.h"
+#include "ui/counter/parts.h"
+#include "ui/shared/papers.h"
+
+namespace ui {
+namespace {
+
+constexpr int mostShown = 14;
+
+View countOf(const CashUp& day) {
+    if (!day.countedCash) return Text{::tr("Cash not counted"), type::small, color::dim};
+    return cashDifference(*day.countedCash, day.expectedCash,
+                          {TL_TEXT("Cash correct"), TL_TEXT("Cash over by {amount}"), TL_TEXT("Cash short by {amount}")});
+}
+
+}  // namespace
+
+Task<> printDayReport(QWidget* from, QString cashUpId) {
+    const CashUp* day = store().cashUps().find(cashUpId);
+    if (day) co_await printPaper(from, [day = *day] { return dayReport(store(), day); });
+}
+
+View DayReportsPanel::build() {
+    const QList<const CashUp*> days = newestFirst(allOf(store().cashUps()), &CashUp::at).mid(0, mostShown);
+    if (days.isEmpty()) return {};
+    const auto row = [this](const CashUp* day) {
+        const QString title = fmtDate(day->day) + " · " + fmtMoney(day->total());
+        return Row{{Icon{"receipt_long", 20, color::dim}, Column{{oneLine(title, type::label), countOf(*day)}, 2}.expand(),
+                    IconButton{"print", tr("Print"), [this, id = day->id] { return printDayReport(this, id); }}},
+                   12}
+            .key(day->id);
+    };
+    return titledPanel(tr("Day reports"), {}, {each(days, row)}, 10);
+}
+
+}  // namespace ui

@@ -1,0 +1,25 @@
+#include "ui/counter/parts.h"
+
+#include "models/format.h"
+#include "ui/shared/shop.h"
+
+namespace ui {
+
+View titledPanel(const QString& title, View trailing, Views content, int gap) {
+    return Panel{Column{{SectionTitle{title, std::move(trailing)}, Column{std::move(content), gap}}, 0}};
+}
+
+View methodPicker(const QString& method, const QStringList& methods, Handler<QString> onChanged) {
+    Options<QString> options;
+    for (const QString& each : methods) options.emplace_back(each, store().settings().methodName(each));
+    return Picker<QString>{::tr("Paid by"), method, options, std::move(onChanged)};
+}
+
+View cashDifference(double counted, double expected, const CountTexts& texts) {
+    const double difference = counted - expected;
+    if (qAbs(difference) < 0.005) return Text{::tr(texts.right), type::small, color::dim};
+    return Text{::tr(difference > 0 ? texts.over : texts.missing, {{"amount", fmtMoney(qAbs(difference))}}), type::small,
+                color::warn};
+}
+
+}  // namespace ui

@@ -1,0 +1,19 @@
+#pragma once
+#include "ui/kit/kit.h"
+
+/// What the counter's panels and dialogs have in common.
+namespace ui {
+
+/// A panel with a heading and something at its right end.
+View titledPanel(const QString& title, View trailing, Views content, int gap = 12);
+
+/// How something is paid for, by the plain names of these methods.
+View methodPicker(const QString& method, const QStringList& methods, Handler<QString> onChanged);
+
+/// The texts for cash that was counted; `over` and `missing` hold {amount}.
+struct CountTexts {
+    const char *right, *over, *missing;
+};
+View cashDifference(double counted, double expected, const CountTexts& texts);
+
+}  // namespace ui

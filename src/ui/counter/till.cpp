@@ -1,0 +1,119 @@
+#include "ui/counter/till.h"
+
+#include "models/format.h"
+#include "models/money.h"
+#include "ui/pages.h"
+#include "ui/shared/common.h"
+#include "ui/shared/shop.h"
+
+namespace ui {
+
+Till::Till() : m_method(moneyMethods().value(0)) {
+    connect(this, &Till::changed, this, &Till::publish);
+    connect(&received, &TextValue::changed, this, &Till::changed);
+}
+
+Till::~Till() { counterScreen().set({}); }
+
+void Till::publish() const {
+    if (isEmpty()) return counterScreen().set({});
+    CounterSale sale{.total = due(m_method)};
+    for (const Line& line : m_lines) sale.lines << line.item;
+    counterScreen().set(sale);
+}
+
+// ---- what is bought --------------------------------------------------------------------------
+
+void Till::add(const PriceItem& product) {
+    const auto same = std::ranges::find_if(m_lines, [&](const Line& line) { return line.item.itemId == product.id; });
+    if (same != m_lines.end()) return addUnits(same->id, 1);
+    add(LineItem{.description = product.name,
+                 .qty = 1,
+                 .unitPrice = product.price,
+                 .isPart = product.kind == ItemKind::part,
+                 .itemId = product.id,
+                 .unitCost = product.cost});
+}
+
+void Till::add(const LineItem& item) {
+    m_lines << Line{item};
+    emit changed();
+}
+
+void Till::change(const QString& lineId, const LineItem& item) {
+    const auto line = std::ranges::find(m_lines, lineId, &Line::id);
+    if (line == m_lines.end()) return;
+    line->item = item;
+    emit changed();
+}
+
+void Till::addUnits(const QString& lineId, int units) {
+    const auto line = std::ranges::find(m_lines, lineId, &Line::id);
+    if (line == m_lines.end()) return;
+    line->item.qty += units;
+    if (line->item.qty <= 0) m_lines.erase(line);
+    if (isEmpty()) received.clear();
+    emit changed();
+}
+
+// ---- who buys, and how they pay --------------------------------------------------------------
+
+QString Till::customerId() const { return store().customer(m_customerId) ? m_customerId : QString(); }
+
+void Till::setCustomer(const QString& customerId) {
+    m_customerId = customerId;
+    emit changed();
+}
+
+Totals Till::totals() const {
+    double sum = 0;
+    for (const Line& line : m_lines) sum += line.item.qty * line.item.unitPrice;
+    return Totals::of(store().settings().pricesIncludeTax, sum, store().settings().taxRate);
+}
+
+double Till::due(const QString& method) const {
+    const double gross = totals().gross;
+    return store().payable(store().isCashMethod(method) ? roundCash(gross, store().settings().cashRounding) : gross);
+}
+
+std::optional<double> Till::change() const {
+    if (received.isBlank()) return {};
+    return store().payable(parseNum(received.text())) - due(store().settings().cashMethod);
+}
+
+void Till::choose(const QString& method) {
+    m_method = method;
+    emit changed();
+}
+
+// ---- the end of a sale -----------------------------------------------------------------------
+
+Till::Kept Till::clear() {
+    const Kept kept{std::exchange(m_lines, {}), std::exchange(m_customerId, {}), received.text()};
+    received.clear();
+    emit changed();
+    return kept;
+}
+
+void Till::restore(const Kept& kept) {
+    if (!isEmpty()) return;
+    m_lines = kept.lines;
+    if (customerId().isEmpty()) m_customerId = kept.customerId;
+    if (received.isBlank()) received.setText(kept.received);
+    emit changed();
+}
+
+QString Till::sell() {
+    QList<LineItem> items;
+    for (const Line& line : m_lines) items << line.item;
+    const bool counts = store().isCashMethod(m_method) && !received.isBlank();
+    const std::optional<double> tendered = counts ? std::optional(parseNum(received.text())) : std::nullopt;
+    store().createSale(items, m_method, customerId(), false, tendered, m_saleId);
+
+    const QString sold = std::exchange(m_saleId, newId());
+    clear();
+    emit this->sold();
+    return sold;
+}
+
+}  // namespace ui

@@ -1,0 +1,61 @@
+#pragma once
+#include "models/sale.h"
+#include "models/stock.h"
+#include "ui/kit/kit.h"
+
+namespace ui {
+
+/// The sale in progress at the counter. What the customer screen shows follows it.
+class Till : public QObject {
+    Q_OBJECT
+public:
+    struct Line {
+        LineItem item;
+        QString id = newId();
+    };
+    /// A sale that was cleared and may come back.
+    struct Kept {
+        QList<Line> lines;
+        QString customerId, received;
+    };
+
+    Till();
+    ~Till() override;
+
+    const QList<Line>& lines() const { return m_lines; }
+    bool isEmpty() const { return m_lines.isEmpty(); }
+    void add(const PriceItem& product);  ///< one more of it
+    void add(const LineItem& item);
+    void change(const QString& lineId, const LineItem& item);
+    void addUnits(const QString& lineId, int units);  ///< a line with nothing left goes
+
+    QString customerId() const;  ///< empty: none, or one who was deleted since
+    void setCustomer(const QString& customerId);
+
+    Totals totals() const;
+    double due(const QString& method) const;  ///< what can be paid in this way, as it is shown
+    /// Of the cash that was handed over; negative while it is too little, none when nothing was typed.
+    std::optional<double> change() const;
+
+    void choose(const QString& method);
+    Kept clear();
+    void restore(const Kept& kept);  ///< as far as nothing new has begun
+    /// Books the sale, paid by the chosen method, and begins the next one. Whatever it throws, this one stays as it is.
+    QString sell();
+
+    TextValue received;  ///< the cash that was handed over
+
+signals:
+    void changed();
+    void sold();
+
+private:
+    void publish() const;
+
+    QList<Line> m_lines;
+    QString m_customerId;
+    QString m_method;            ///< chosen last; the customer screen goes by it
+    QString m_saleId = newId();  ///< of the sale to be: a second click sells nothing more
+};
+
+}  // namespace ui

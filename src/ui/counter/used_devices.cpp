@@ -1,0 +1,77 @@
+#include "ui/counter/used_devices.h"
+
+#include "models/format.h"
+#include "ui/counter/parts.h"
+#include "ui/jobs/job_flows.h"
+#include "ui/pages.h"
+#include "ui/shared/shop.h"
+
+namespace ui {
+namespace {
+
+constexpr int mostSold = 30;
+
+QString titleOf(const Device* device) {
+    if (!device) return ::tr("Used device");
+    return device->serial.isEmpty() ? device->title() : device->title() + " · " + device->serial;
+}
+
+class UsedDevicesView : public ShopScreen {
+protected:
+    View build() override;
+
+private:
+    View row(const UsedDevice& used);
+};
+
+View UsedDevicesView::build() {
+    QList<UsedDevice> inStock, sold;
+    const Records<UsedDevice>& all = store().usedDevices();
+    for (int i = all.size() - 1; i >= 0; --i) {
+        if (all.at(i).inStock())
+            inStock << all.at(i);
+        else if (sold.size() < mostSold)
+            sold << all.at(i);
+    }
+    const auto rows = [this](const QList<UsedDevice>& devices) {
+        return each(devices, [this](const UsedDevice& used) { return row(used); });
+    };
+    const auto dim = [](const QString& text) { return Text{text, type::small, color::dim}; };
+    const auto soldPanel = [&] { return titledPanel(tr("Sold"), {}, {rows(sold)}, 6); };
+    return Column{
+        {Button{tr("Buy in a device"), [this] { return buyInDevice(this); }, "add"},
+         titledPanel(tr("In stock ({n})", {{"n", inStock.size()}}), {},
+                     {rows(inStock), when(inStock.isEmpty(), [&] { return dim(tr("No used devices in stock.")); })}, 6),
+         when(!sold.isEmpty(), soldPanel),
+         dim(tr("Sold under the margin scheme for second-hand goods: the receipt shows no {tax}, and {tax} is paid on the "
+                "profit. Run a USB check from the device to attach a verification report.",
+                {{"tax", store().settings().taxLabel()}}))},
+        14};
+}
+
+View UsedDevicesView::row(const UsedDevice& used) {
+    const Device* device = store().device(used.deviceId);
+    const Customer* seller = store().customer(used.sellerId);
+    QString history = tr(
+        "Bought {date} from {name} for {amount}",
+        {{"date", fmtDate(used.boughtAt)}, {"name", seller ? seller->name : QString()}, {"amount", fmtMoney(used.price)}});
+    if (!used.inStock())
+        history += '\n' + tr("Sold {date} for {amount}",
+                             {{"date", fmtDate(used.soldAt.value_or(used.boughtAt))}, {"amount", fmtMoney(used.soldPrice)}});
+    const auto sell = [&] {
+        return OutlinedButton{tr("Sell"), [this, id = used.id] { return sellUsedDevice(this, id); }, "sell"};
+    };
+    const Action open = [this, id = used.deviceId] { return openDevice(this, id); };
+    return ListTile{.title = titleOf(device),
+                    .subtitle = history,
+                    .leading = IconBadge{"smartphone", color::accentSoft},
+                    .trailing = when(used.inStock(), sell),
+                    .onClick = device ? open : Action()}
+        .key(used.id);
+}
+
+}  // namespace
+
+View usedDevicesView() { return part<UsedDevicesView>(); }
+
+}  // namespace ui
