@@ -5,13 +5,19 @@
 
 #include "support/made_up_shop.h"
 #include "ui/job/job_page.h"
+#include "ui/shared/tiles.h"
 
 using namespace ui;
 
 namespace {
 
+/// The list that the job is opened from.
 class Shell : public Screen {
-    View build() override { return Column{}; }
+    View build() override {
+        QList<Job> jobs;
+        for (int i = 1; i <= 20; ++i) jobs << store().jobs().at(store().jobs().size() - i);
+        return Scroll{Column{{PageHeader{.title = "Jobs"}, each(jobs, [](const Job& job) { return JobTile{job, true}; })}}};
+    }
 };
 
 void openJobPage(benchmark::State& state, JobTab tab) {
@@ -24,6 +30,7 @@ void openJobPage(benchmark::State& state, JobTab tab) {
         shell.resize(1280, 800);
         shell.show();
         for (int i = 0; i < 4; ++i) QCoreApplication::processEvents();
+        shell.grab();
         for (auto _ : state) {
             const auto page = openJob(&shell, jobId, tab);
             shell.grab();  // paints it all, now

@@ -132,6 +132,7 @@ TEST_F(Repair, theJobKeepsTheShopsRateOnceItsPricesTurn) {
     store->addLine(id, {.description = "Labour", .qty = 1, .unitPrice = 100, .isPart = false});
     open(JobTab::repair);
     click("Job settings");
+    drive::grab(*page, "job_settings");
     click("Prices include VAT");
     EXPECT_EQ(job().taxRate, 25);
     EXPECT_TRUE(shows(fmtMoney(125)));
