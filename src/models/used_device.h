@@ -19,6 +19,7 @@ struct UsedDevice {
     QString saleId;          ///< empty while in stock
     double soldPrice = 0;
     std::optional<DateTime> soldAt;
+    std::optional<double> soldTaxRate;  ///< percent, of the tax on the margin; none in older files
     QString by;
     DateTime boughtAt = DateTime::now();
 

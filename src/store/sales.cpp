@@ -62,6 +62,6 @@ double AppStore::redeemPoints(const QString& customerId) {
 }
 
 double AppStore::marginVat(const UsedDevice& device) const {
-    const double margin = device.soldPrice - device.price, rate = settings().taxRate;
+    const double margin = device.soldPrice - device.price, rate = device.soldTaxRate.value_or(settings().taxRate);
     return device.inStock() || margin <= 0 ? 0 : round2(margin * rate / (100 + rate));
 }

@@ -12,27 +12,18 @@ namespace {
 /// A sale made and voided on one day counts nowhere.
 bool counts(const Sale& sale) { return !sale.voidedAt || !sameDay(*sale.voidedAt, sale.at); }
 
-/// One movement of money, as it went over the counter.
-struct MoneyMove {
-    enum Kind { payment, refund, sale, giftCard, voidedSale } kind;
-    DateTime at;
-    const QString& method;
-    double amount;
-    const CreditNote* refundedBy = nullptr;
-};
+}  // namespace
 
-/// Calls visit(MoneyMove) for all money that moved from `from` to before `to`. Store credit and
-/// gift cards are left out: that money came in earlier.
-template <class Visit>
-void eachMove(const AppStore& store, DateTime from, DateTime to, Visit visit) {
+void eachMoneyMove(const AppStore& store, DateTime from, DateTime to, const std::function<void(const MoneyMove&)>& visit) {
     QHash<QString, bool> vouchers;  // telling a method's kind takes long
     const auto isVoucher = [&](const QString& method) {
         auto known = vouchers.find(method);
         if (known == vouchers.end()) known = vouchers.insert(method, store.isVoucherMethod(method));
         return *known;
     };
+    const auto isDue = [&](DateTime at) { return at >= from && at < to; };
     const auto report = [&](const MoneyMove& move) {
-        if (move.at >= from && move.at < to && !isVoucher(move.method)) visit(move);
+        if (isDue(move.at) && !isVoucher(move.method)) visit(move);
     };
     const auto refunds = [&](const QList<CreditNote>& notes) {
         for (const CreditNote& note : notes)
@@ -45,14 +36,12 @@ void eachMove(const AppStore& store, DateTime from, DateTime to, Visit visit) {
     }
     for (const Sale& sale : store.sales()) refunds(sale.creditNotes);
     for (const Sale& sale : store.sales())
-        if (counts(sale)) report({MoneyMove::sale, sale.at, sale.method, store.payable(sale.amountPaid())});
+        if (isDue(sale.at) && counts(sale)) report({MoneyMove::sale, sale.at, sale.method, store.payable(sale.amountPaid())});
     for (const GiftCard& card : store.giftCards()) report({MoneyMove::giftCard, card.issuedAt, card.method, card.amount});
     for (const Sale& sale : store.sales())
         if (sale.voidedAt && counts(sale))
             report({MoneyMove::voidedSale, *sale.voidedAt, sale.method, -store.payable(sale.amountPaid())});
 }
-
-}  // namespace
 
 double DayTakings::total() const {
     double sum = 0;
@@ -66,7 +55,7 @@ DayTakings AppStore::takings(DateTime day) const {
     const DateTime end = result.day.dayAfter(1);
     const auto today = [&](DateTime at) { return at >= result.day && at < end; };
 
-    eachMove(*this, result.day, end, [&](const MoneyMove& move) {
+    eachMoneyMove(*this, result.day, end, [&](const MoneyMove& move) {
         result.byMethod[settings().methodName(move.method)] += move.amount;
         if (move.kind == MoneyMove::payment) ++result.paymentsCount;
         if (move.kind == MoneyMove::refund) result.refunds << move.refundedBy;
@@ -85,13 +74,13 @@ DayTakings AppStore::takings(DateTime day) const {
 
 std::map<DateTime, double> AppStore::moneyInByDay(DateTime from, DateTime to) const {
     std::map<DateTime, double> days;
-    eachMove(*this, from, to, [&](const MoneyMove& move) { days[move.at.toLocal().startOfDay()] += move.amount; });
+    eachMoneyMove(*this, from, to, [&](const MoneyMove& move) { days[move.at.toLocal().startOfDay()] += move.amount; });
     return days;
 }
 
 double AppStore::revenueSince(DateTime since) const {
     double sum = 0;
-    eachMove(*this, since, DateTime::fromMicros(std::numeric_limits<qint64>::max()), [&](const MoneyMove& move) {
+    eachMoneyMove(*this, since, DateTime::fromMicros(std::numeric_limits<qint64>::max()), [&](const MoneyMove& move) {
         if (move.kind != MoneyMove::giftCard) sum += move.amount;
     });
     // A job handed over without invoice or payment was paid on the spot.

@@ -1,6 +1,25 @@
 #pragma once
+#include <functional>
+
 #include "models/cash_up.h"
 #include "models/sale.h"
+
+class AppStore;
+
+/// One movement of money, as it went over the counter.
+struct MoneyMove {
+    enum Kind { payment, refund, sale, giftCard, voidedSale } kind;
+    DateTime at;
+    const QString& method;
+    double amount;
+    const CreditNote* refundedBy = nullptr;
+
+    bool isIncome() const { return kind != refund && kind != voidedSale; }
+};
+
+/// Tells of all money that moved from `from` to before `to`. Store credit and gift cards are left
+/// out: that money came in earlier. A sale made and voided on one day counts nowhere.
+void eachMoneyMove(const AppStore& store, DateTime from, DateTime to, const std::function<void(const MoneyMove&)>& visit);
 
 /// The money that came in on one day. Its pointers are good until the store next changes.
 struct DayTakings {

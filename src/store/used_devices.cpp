@@ -63,6 +63,7 @@ Sale AppStore::sellUsedDevice(const QString& usedDeviceId, const QString& method
     used->saleId = sale.id;
     used->soldPrice = sale.totals().gross;
     used->soldAt = sale.at;
+    used->soldTaxRate = settings().taxRate;
     changed();
     return sale;
 }

@@ -1,0 +1,117 @@
+#include "insights/business_report.h"
+
+#include <numeric>
+
+#include "l10n/l10n.h"
+#include "models/format.h"
+#include "models/job.h"
+
+Period periodOf(ReportPeriod period, DateTime now) {
+    const int year = now.toLocal().year(), month = now.toLocal().month(), quarter = (month - 1) / 3 * 3 + 1;
+    const auto months = [&](int first, int count) {
+        return Period{DateTime::local(year, first), DateTime::local(year, first + count)};
+    };
+    switch (period) {
+        case ReportPeriod::thisMonth:
+            return months(month, 1);
+        case ReportPeriod::lastMonth:
+            return months(month - 1, 1);
+        case ReportPeriod::thisQuarter:
+            return months(quarter, 3);
+        case ReportPeriod::lastQuarter:
+            return months(quarter - 3, 3);
+        case ReportPeriod::lastYear:
+            return months(-11, 12);
+        case ReportPeriod::thisYear:
+        case ReportPeriod::custom:
+            break;
+    }
+    return months(1, 12);
+}
+
+double RankedRow::value(Measure measure) const {
+    switch (measure) {
+        case Measure::total:
+            break;
+        case Measure::count:
+            return count;
+        case Measure::average:
+            return count == 0 ? 0 : total / count;
+    }
+    return total;
+}
+
+void Ranking::add(const QString& key, const QString& label, double count, double total) {
+    auto place = m_places.find(key);
+    if (place == m_places.end()) {
+        place = m_places.insert(key, m_rows.size());
+        m_rows << RankedRow{.label = label};
+    }
+    RankedRow& row = m_rows[*place];
+    row.count += count;
+    row.total += total;
+}
+
+QList<RankedRow> Ranking::sorted(Measure by) const {
+    QList<RankedRow> rows = m_rows;
+    for (RankedRow& row : rows) row.total = exactSum(row.total);
+    std::ranges::stable_sort(rows, std::greater(), [by](const RankedRow& row) { return row.value(by); });
+    return rows;
+}
+
+double BusinessReport::received() const {
+    double sum = 0;
+    for (const auto& [method, amount] : receivedByMethod) sum += amount;
+    return exactSum(sum);
+}
+
+std::optional<double> BusinessReport::avgTurnaroundDays() const {
+    if (turnaroundDays.isEmpty()) return {};
+    return std::accumulate(turnaroundDays.begin(), turnaroundDays.end(), 0.0) / double(turnaroundDays.size());
+}
+
+std::optional<double> BusinessReport::medianTurnaroundDays() const {
+    if (turnaroundDays.isEmpty()) return {};
+    QList<double> days = turnaroundDays;
+    std::ranges::sort(days);
+    return (days[(days.size() - 1) / 2] + days[days.size() / 2]) / 2;
+}
+
+QList<TechStat> BusinessReport::technicians() const {
+    QList<TechStat> sorted = techStats;
+    std::ranges::stable_sort(sorted, std::greater(), &TechStat::net);
+    return sorted;
+}
+
+double BusinessReport::sumOf(const QList<TaxLine>& lines, double TaxLine::*part) {
+    double sum = 0;
+    for (const TaxLine& line : lines) sum += line.*part;
+    return exactSum(sum);
+}
+
+QList<TaxLine> byRate(QList<TaxLine> lines) {
+    std::ranges::sort(lines, std::greater(), &TaxLine::rate);
+    return lines;
+}
+
+std::optional<DateTime> soldAt(const Job& job) {
+    const bool isBilled = !job.invoiceNumber.isEmpty() || job.creditedInvoices.isEmpty();
+    if (job.status == JobStatus::cancelled || job.lineItems.isEmpty() || !isBilled) return {};
+    if (job.invoiceDate) return job.invoiceDate;
+    return job.status == JobStatus::collected ? job.completedAt : std::nullopt;
+}
+
+QString repairNameOf(const Job& job) {
+    const QString title = job.repairTitle.trimmed();
+    if (!title.isEmpty() || job.lineItems.isEmpty()) return title;
+    const auto work = std::ranges::find(job.lineItems, false, &LineItem::isPart);
+    return (work == job.lineItems.end() ? job.lineItems.first() : *work).description.trimmed();
+}
+
+QString periodLabel(const BusinessReport& report) {
+    return fmtDate(report.from) + " – " + fmtDate(report.to.toLocal().dayAfter(-1));
+}
+
+QString fmtDays(std::optional<double> days) {
+    return days ? tr("{days} days", {{"days", fmtNumber(*days, 1)}}) : QStringLiteral("–");
+}

@@ -1,0 +1,143 @@
+#pragma once
+#include <QHash>
+#include <QList>
+#include <QSet>
+#include <algorithm>
+#include <optional>
+
+#include "models/enums.h"
+#include "models/ordered_map.h"
+#include "util/date_time.h"
+#include "util/numbers.h"
+
+class AppStore;
+struct Job;
+
+/// From this moment to before that one.
+struct Period {
+    DateTime from, to;
+};
+/// The days of a standard period; those that the user picked for `custom` are known only to the screen.
+Period periodOf(ReportPeriod period, DateTime now);
+
+/// The sum without the last bits' noise, for which a zero would be shown as -0.00.
+inline double exactSum(double sum) { return roundTo(sum, 6); }
+
+/// What was billed or bought at one tax rate.
+struct TaxLine {
+    double rate = 0;  ///< percent
+    double net = 0, tax = 0, gross = 0;
+    int count = 0;  ///< of documents; a credit note takes none away
+};
+
+struct TechStat {
+    QString name;
+    int jobs = 0;
+    double net = 0;
+    double days = 0;  ///< of all the jobs together
+
+    std::optional<double> averageDays() const { return jobs ? std::optional(days / jobs) : std::nullopt; }
+};
+
+struct RankedRow {
+    QString label;
+    double count = 0;
+    double total = 0;
+
+    double value(Measure measure) const;
+};
+
+/// Rows by key, in the order in which they were first met.
+class Ranking {
+public:
+    void add(const QString& key, const QString& label, double count, double total);
+    /// The largest first; rows of equal value stay in order.
+    QList<RankedRow> sorted(Measure by = Measure::total) const;
+    QList<RankedRow> top(int most = 10) const { return sorted().mid(0, most); }
+
+private:
+    QList<RankedRow> m_rows;
+    QHash<QString, qsizetype> m_places;
+};
+
+/// The shop's figures of a period. Made anew when needed, and never stored. Amounts are in the shop's
+/// currency and no sum is rounded to cents; names of methods are in the language of the moment.
+///
+/// A repair is sold on the date of its invoice, or when it was collected without one. What a credit note
+/// takes back counts on the note's own date.
+struct BusinessReport {
+    DateTime from, to;
+
+    // Sales. Used devices under the margin scheme are taxed apart.
+    QList<TaxLine> taxLines;
+    double repairsGross = 0;
+    double counterGross = 0;
+    QSet<QString> invoices;  ///< their numbers: several jobs may share one
+    int receiptCount = 0;
+    int earlierRefundCount = 0;  ///< sales of earlier periods that were voided in this one
+    double marginSchemeVat = 0;
+    int marginSaleCount = 0;
+
+    /// Money that came in, less what went back: the sum of the day reports.
+    OrderedMap<double> receivedByMethod;
+
+    // Lines sold, net.
+    double partsNet = 0;
+    double partsCost = 0;
+    double labourNet = 0;
+    Ranking repairs;
+    Ranking items;
+
+    // The workshop.
+    int jobsCreated = 0;
+    int jobsCollected = 0;
+    int jobsCancelled = 0;
+    QList<double> turnaroundDays;  ///< of each collected job
+    QList<TechStat> techStats;
+
+    // Purchases.
+    QList<TaxLine> purchaseTaxLines;
+    QList<std::pair<ExpenseCategory, double>> costsByCategory;  ///< net
+    int purchaseCount = 0;
+
+    static BusinessReport build(const AppStore& store, DateTime from, DateTime to);
+    /// One report for each of n calendar months, oldest first; the last is that of `date`.
+    static QList<BusinessReport> monthly(const AppStore& store, DateTime date, int n);
+
+    int invoiceCount() const { return int(invoices.size()); }
+    double net() const { return sumOf(taxLines, &TaxLine::net); }
+    double tax() const { return sumOf(taxLines, &TaxLine::tax); }
+    double gross() const { return sumOf(taxLines, &TaxLine::gross); }
+    double received() const;
+    double purchasesNet() const { return sumOf(purchaseTaxLines, &TaxLine::net); }
+    double purchaseTax() const { return sumOf(purchaseTaxLines, &TaxLine::tax); }
+    double purchasesGross() const { return sumOf(purchaseTaxLines, &TaxLine::gross); }
+    double result() const { return exactSum(net() - purchasesNet()); }
+    double taxToPay() const { return exactSum(tax() + marginSchemeVat - purchaseTax()); }
+    double partsMargin() const { return exactSum(partsNet - partsCost); }
+    std::optional<double> avgTurnaroundDays() const;
+    std::optional<double> medianTurnaroundDays() const;
+    QList<TechStat> technicians() const;  ///< the largest sales first
+
+private:
+    static double sumOf(const QList<TaxLine>& lines, double TaxLine::*part);
+};
+
+/// As people read them: the highest rate first, the largest amount first.
+QList<TaxLine> byRate(QList<TaxLine> lines);
+template <class Amounts>
+auto byAmount(const Amounts& amounts) {
+    QList sorted(amounts.begin(), amounts.end());
+    std::ranges::stable_sort(sorted, std::greater(), [](const auto& entry) { return entry.second; });
+    return sorted;
+}
+
+/// When a job's lines were sold; none while they are not.
+std::optional<DateTime> soldAt(const Job& job);
+/// What was repaired: the job's title, else what its first line says.
+QString repairNameOf(const Job& job);
+
+/// "01.03.2026 – 31.03.2026".
+QString periodLabel(const BusinessReport& report);
+/// "2,5 days", or a dash.
+QString fmtDays(std::optional<double> days);

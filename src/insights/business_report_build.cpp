@@ -1,0 +1,213 @@
+#include "insights/business_report.h"
+#include "l10n/l10n.h"
+#include "store/app_store.h"
+#include "store/takings.h"
+#include "util/numbers.h"
+
+namespace {
+
+void addTo(QList<TaxLine>& lines, const Totals& totals, int sign = 1) {
+    const double rate = round2(totals.rate);
+    auto line = std::ranges::find(lines, rate, &TaxLine::rate);
+    if (line == lines.end()) line = lines.insert(lines.end(), TaxLine{.rate = rate});
+    line->net += sign * totals.net;
+    line->tax += sign * totals.tax;
+    line->gross += sign * totals.gross;
+    if (sign > 0) ++line->count;
+}
+
+template <class Lines>
+void addLines(BusinessReport& report, const Lines& lines, const Totals& basis, int sign = 1) {
+    for (const auto& line : lines) {
+        const double net = sign * Totals::of(basis.inclusive, line.qty * line.unitPrice, basis.rate).net;
+        (line.isPart ? report.partsNet : report.labourNet) += net;
+        if (line.isPart) report.partsCost += sign * line.qty * line.unitCost;
+        if (!line.isPart && line.itemId.isEmpty()) continue;
+        const QString label = line.description.trimmed();
+        report.items.add(line.itemId.isEmpty() ? label.toLower() : line.itemId, label, sign * line.qty, net);
+    }
+}
+
+/// Takes every record once and puts it into the reports of the moments at which it counts.
+class ReportBuilder {
+public:
+    ReportBuilder(const AppStore& store, const QList<Period>& periods) : m_store(store) {
+        for (const Period& period : periods) {
+            BusinessReport report;
+            report.from = period.from;
+            report.to = period.to;
+            m_reports << report;
+        }
+        for (const UsedDevice& device : store.usedDevices())
+            if (!device.inStock()) m_marginVat.insert(device.saleId, store.marginVat(device));
+    }
+
+    QList<BusinessReport> build() {
+        for (const Job& job : m_store.jobs()) {
+            countWork(job);
+            addCredits(job);
+            addSale(job);
+        }
+        for (const Sale& sale : m_store.sales()) {
+            addSale(sale);
+            addCredits(sale);
+        }
+        for (const Purchase& purchase : m_store.purchases()) addPurchase(purchase);
+        addMoney();
+        for (BusinessReport& report : m_reports) finish(report);
+        return m_reports;
+    }
+
+private:
+    BusinessReport* at(std::optional<DateTime> moment) {
+        if (!moment) return nullptr;
+        const auto after = std::ranges::upper_bound(m_reports, *moment, {}, &BusinessReport::to);
+        return after != m_reports.end() && *moment >= after->from ? &*after : nullptr;
+    }
+
+    void countWork(const Job& job) {
+        if (BusinessReport* report = at(job.createdAt)) ++report->jobsCreated;
+        if (job.status == JobStatus::cancelled)
+            if (BusinessReport* report = at(job.updatedAt)) ++report->jobsCancelled;
+        if (job.status == JobStatus::collected)
+            if (BusinessReport* report = at(job.completedAt)) countCollected(*report, job);
+    }
+
+    void countCollected(BusinessReport& report, const Job& job) {
+        const auto minutes = std::chrono::duration_cast<std::chrono::minutes>(*job.completedAt - job.createdAt).count();
+        const double days = double(minutes) / (24 * 60);
+        ++report.jobsCollected;
+        report.turnaroundDays << days;
+
+        const QString technician = job.technician.trimmed(), name = technician.isEmpty() ? tr("Unassigned") : technician;
+        auto stat = std::ranges::find(report.techStats, name, &TechStat::name);
+        if (stat == report.techStats.end()) stat = report.techStats.insert(stat, TechStat{.name = name});
+        ++stat->jobs;
+        stat->net += job.totals(m_store.settings()).net;
+        stat->days += days;
+    }
+
+    void addInvoice(BusinessReport& report, const QString& number, const Totals& totals) {
+        addTo(report.taxLines, totals);
+        report.repairsGross += totals.gross;
+        if (!number.isEmpty()) report.invoices << number;
+    }
+
+    void addSale(const Job& job) {
+        BusinessReport* report = at(soldAt(job));
+        if (!report) return;
+        const Totals totals = job.totals(m_store.settings());
+        addInvoice(*report, job.invoiceNumber, totals);
+        addLines(*report, job.lineItems, totals);
+        const QString name = repairNameOf(job);
+        report->repairs.add(name.toLower(), name.isEmpty() ? tr("Other") : name, 1, totals.net);
+    }
+
+    void addCredits(const Job& job) {
+        for (const CreditNote& note : job.creditNotes)
+            if (BusinessReport* report = at(note.date)) {
+                addTo(report->taxLines, note.totals(), -1);
+                report->repairsGross -= note.totals().gross;
+                addLines(*report, note.lines, note.totals(), -1);
+            }
+        // The job's own lines may have changed since: what a withdrawn invoice was for stands on its credit notes.
+        for (const CreditedInvoice& invoice : job.creditedInvoices)
+            if (BusinessReport* report = at(invoice.date))
+                for (const CreditNote& note : job.creditNotes)
+                    if (note.originalNumber == invoice.number) {
+                        addInvoice(*report, invoice.number, note.totals());
+                        addLines(*report, note.lines, note.totals());
+                    }
+    }
+
+    void addSale(const Sale& sale) {
+        BusinessReport *made = at(sale.at), *voided = at(sale.voidedAt);
+        if (made == voided) return;
+        if (made) {
+            ++made->receiptCount;
+            addSale(*made, sale, 1);
+        }
+        if (voided) {
+            ++voided->earlierRefundCount;
+            addSale(*voided, sale, -1);
+        }
+    }
+
+    void addSale(BusinessReport& report, const Sale& sale, int sign) {
+        const Totals totals = sale.totals();
+        if (sale.marginScheme) {
+            report.marginSchemeVat += sign * m_marginVat.value(sale.id);
+            report.marginSaleCount += sign;
+        } else {
+            addTo(report.taxLines, totals, sign);
+        }
+        report.counterGross += sign * totals.gross;
+        addLines(report, sale.lines, totals, sign);
+    }
+
+    void addCredits(const Sale& sale) {
+        for (const CreditNote& note : sale.creditNotes) {
+            BusinessReport* report = at(note.date);
+            if (!report) continue;
+            const Totals totals = note.totals();
+            if (sale.marginScheme)
+                report->marginSchemeVat -= m_marginVat.value(sale.id) * totals.gross / sale.totals().gross;
+            else
+                addTo(report->taxLines, totals, -1);
+            report->counterGross -= totals.gross;
+            addLines(*report, note.lines, totals, -1);
+        }
+    }
+
+    void addPurchase(const Purchase& purchase) {
+        BusinessReport* report = at(purchase.date);
+        if (!report) return;
+        const Totals local = purchase.local();
+        addTo(report->purchaseTaxLines, local);
+        ++report->purchaseCount;
+        auto& costs = report->costsByCategory;
+        auto cost = std::ranges::find(costs, purchase.category, &std::pair<ExpenseCategory, double>::first);
+        if (cost == costs.end()) cost = costs.insert(cost, {purchase.category, 0.0});
+        cost->second += local.net;
+    }
+
+    void addMoney() {
+        QHash<QString, QString> names;  // making one takes long
+        eachMoneyMove(m_store, m_reports.first().from, m_reports.last().to, [&](const MoneyMove& move) {
+            BusinessReport* report = at(move.at);
+            if (!report) return;
+            QString& name = names[move.method];
+            if (name.isEmpty()) name = m_store.settings().methodName(move.method);
+            report->receivedByMethod[name] += move.amount;
+        });
+    }
+
+    static void finish(BusinessReport& report) {
+        for (double* sum : {&report.repairsGross, &report.counterGross, &report.marginSchemeVat, &report.partsNet,
+                            &report.partsCost, &report.labourNet})
+            *sum = exactSum(*sum);
+        for (QList<TaxLine>* lines : {&report.taxLines, &report.purchaseTaxLines})
+            for (TaxLine& line : *lines)
+                for (double* sum : {&line.net, &line.tax, &line.gross}) *sum = exactSum(*sum);
+        for (const QString& method : report.receivedByMethod.keys())
+            report.receivedByMethod[method] = exactSum(report.receivedByMethod[method]);
+    }
+
+    const AppStore& m_store;
+    QList<BusinessReport> m_reports;     // one after the other
+    QHash<QString, double> m_marginVat;  // by sale
+};
+
+}  // namespace
+
+BusinessReport BusinessReport::build(const AppStore& store, DateTime from, DateTime to) {
+    return ReportBuilder(store, {{from, to}}).build().first();
+}
+
+QList<BusinessReport> BusinessReport::monthly(const AppStore& store, DateTime date, int n) {
+    const int year = date.toLocal().year(), month = date.toLocal().month();
+    QList<Period> months;
+    for (int ago = n - 1; ago >= 0; --ago)
+        months << Period{DateTime::local(year, month - ago), DateTime::local(year, month - ago + 1)};
+    return months.isEmpty() ? QList<BusinessReport>() : ReportBuilder(store, months).build();
+}

@@ -1,0 +1,142 @@
+#include "insights/business_report.h"
+
+#include <gmock/gmock.h>
+
+#include "insights/breakdown.h"
+#include "models/format.h"
+#include "store/takings.h"
+#include "support/busy_month.h"
+
+using testing::ElementsAre;
+
+namespace {
+
+constexpr double kCent = 0.001;  // far less than one
+
+class Report : public BusyMonth {
+protected:
+    BusinessReport report() const { return BusinessReport::build(*store, march, april); }
+    static double totalOf(const QList<RankedRow>& rows) {
+        double sum = 0;
+        for (const RankedRow& row : rows) sum += row.total;
+        return sum;
+    }
+};
+
+TEST_F(Report, addsUpAMonth) {
+    const BusinessReport report = this->report();
+    ASSERT_EQ(report.taxLines.size(), 2);
+    // 149.75 + 12.34 + 12.525 sold, 10.20 credited and 30 of February taken back
+    EXPECT_NEAR(report.taxLines[0].gross, 134.415, kCent);
+    EXPECT_NEAR(report.taxLines[0].net, 134.415 / 1.25, kCent);
+    EXPECT_NEAR(report.taxLines[1].net, 100, kCent);
+    EXPECT_NEAR(report.taxLines[1].tax, 20, kCent);
+    EXPECT_EQ(report.taxLines[0].count, 3);
+    EXPECT_NEAR(report.repairsGross, 149.75 + 120 - 10.2, kCent);
+    EXPECT_NEAR(report.counterGross, 12.34 + 12.525 + 160 - 30, kCent);
+    EXPECT_EQ(report.invoiceCount(), 2);
+    EXPECT_EQ(report.receiptCount, 4);
+    EXPECT_EQ(report.earlierRefundCount, 1);
+    EXPECT_NEAR(report.marginSchemeVat, 12, kCent) << "60 more than it cost, at the rate of that day; the other came back";
+    EXPECT_NEAR(report.purchasesNet(), 200 + 24, kCent);
+    EXPECT_NEAR(report.taxToPay(), 134.415 / 5 + 20 + 12 - 4.8, kCent);
+    EXPECT_EQ(report.jobsCollected, 1);
+    ASSERT_EQ(report.repairs.top().size(), 1);
+    EXPECT_EQ(report.repairs.top()[0].label, "Screen");
+    EXPECT_EQ(report.repairs.top()[0].count, 2);
+}
+
+TEST_F(Report, saysTheSameAsTheDayReports) {
+    OrderedMap<double> byDay;
+    for (DateTime day = march; day < april; day = day.dayAfter(1))
+        for (const auto& [method, amount] : store->takings(day).byMethod) byDay[method] += amount;
+    const BusinessReport report = this->report();
+    EXPECT_EQ(report.receivedByMethod.size(), byDay.size());
+    const QList<RankedRow> rows = breakdown(*store, march, april, BreakdownBy::paymentMethod);
+    for (const auto& [method, amount] : byDay) {
+        EXPECT_NEAR(report.receivedByMethod.value(method), amount, kCent) << method.toStdString();
+        const auto row = std::ranges::find(rows, method, &RankedRow::label);
+        ASSERT_NE(row, rows.end());
+        EXPECT_NEAR(row->total, amount, kCent) << method.toStdString();
+    }
+    EXPECT_NEAR(byDay.value("Card"), 149.75 + 12.53 + 160 - 30, kCent);
+}
+
+TEST_F(Report, everyBreakdownSplitsTheSameSum) {
+    const BusinessReport report = this->report();
+    const double repairs = totalOf(report.repairs.sorted());
+    for (const BreakdownBy by : valuesOf<BreakdownBy>()) {
+        const double whole = by == BreakdownBy::paymentMethod  ? report.received()
+                             : by > BreakdownBy::paymentMethod ? report.purchasesNet()
+                                                               : repairs;
+        EXPECT_NEAR(totalOf(breakdown(*store, march, april, by)), whole, kCent) << nameOf(by).toStdString();
+    }
+    EXPECT_NEAR(repairs, 149.75 / 1.25 + 100, kCent);
+}
+
+TEST_F(Report, aMonthIsTheSameAloneAndInARow) {
+    const QList<BusinessReport> months = BusinessReport::monthly(*store, april, 14);
+    ASSERT_EQ(months.size(), 14);
+    EXPECT_EQ(months.first().from, DateTime::local(2025, 3));
+    EXPECT_EQ(months.last().to, DateTime::local(2026, 5));
+    const BusinessReport alone = report(), &inARow = months[12];
+    EXPECT_EQ(inARow.from, march);
+    EXPECT_EQ(inARow.gross(), alone.gross());
+    EXPECT_EQ(inARow.received(), alone.received());
+    EXPECT_EQ(inARow.counterGross, alone.counterGross);
+    EXPECT_NEAR(months[11].gross(), 30, kCent) << "a sale counts in its month, though it was taken back later";
+}
+
+TEST_F(Report, aWithdrawnInvoiceCountsOnItsDate) {
+    const Job& job = store->jobs().at(1);
+    const double before = report().gross();
+    setNow(april + std::chrono::hours(9));
+    store->creditJob(job.id,
+                     {.quantities = {{0, 1}}, .reason = "Wrong", .settlement = Settlement::refund, .refundMethod = "Card"});
+    ASSERT_TRUE(store->job(job.id)->invoiceNumber.isEmpty());
+    EXPECT_NEAR(report().gross(), before, kCent);
+    EXPECT_NEAR(BusinessReport::monthly(*store, april, 1).first().gross(), -120, kCent);
+}
+
+TEST_F(Report, whatIsTakenBackLeavesNothing) {
+    const DateTime may = DateTime::local(2026, 5);
+    setNow(may);
+    QStringList sales;
+    for (const double price : {0.1, 0.2, 17.83}) sales << sell(price, "Card");
+    store->creditSale(sales[0], {.quantities = {{0, 1}}, .reason = "Wrong", .settlement = Settlement::refund});
+    const DateTime june = DateTime::local(2026, 6);
+    setNow(june);
+    for (const QString& sale : sales.mid(1)) voidSale(sale);
+    const BusinessReport both = BusinessReport::build(*store, may, june + days(1)),
+                         after = BusinessReport::build(*store, june, june + days(1));
+    for (const double sum : {both.gross(), both.net(), both.tax(), both.received(), both.partsNet, both.counterGross})
+        EXPECT_EQ(fmtMoney(sum), fmtMoney(0));
+    EXPECT_NEAR(after.gross(), -18.03, kCent);
+}
+
+TEST(BusinessReport, knowsTheStandardPeriods) {
+    const DateTime now = DateTime::local(2026, 1, 31, 23);
+    const std::tuple<ReportPeriod, DateTime, DateTime> periods[] = {
+        {ReportPeriod::thisMonth, DateTime::local(2026, 1), DateTime::local(2026, 2)},
+        {ReportPeriod::lastMonth, DateTime::local(2025, 12), DateTime::local(2026, 1)},
+        {ReportPeriod::thisQuarter, DateTime::local(2026, 1), DateTime::local(2026, 4)},
+        {ReportPeriod::lastQuarter, DateTime::local(2025, 10), DateTime::local(2026, 1)},
+        {ReportPeriod::thisYear, DateTime::local(2026, 1), DateTime::local(2027, 1)},
+        {ReportPeriod::lastYear, DateTime::local(2025, 1), DateTime::local(2026, 1)}};
+    for (const auto& [period, from, to] : periods) {
+        EXPECT_EQ(periodOf(period, now).from, from) << nameOf(period).toStdString();
+        EXPECT_EQ(periodOf(period, now).to, to) << nameOf(period).toStdString();
+    }
+}
+
+TEST(BusinessReport, turnaroundsHaveAMeanAndAMiddle) {
+    BusinessReport report;
+    EXPECT_EQ(fmtDays(report.avgTurnaroundDays()), "–");
+    EXPECT_EQ(report.medianTurnaroundDays(), std::nullopt);
+    report.turnaroundDays = {10, 1, 5, 2};
+    EXPECT_EQ(report.avgTurnaroundDays(), 4.5);
+    EXPECT_EQ(report.medianTurnaroundDays(), 3.5);
+    EXPECT_EQ(fmtDays(3.5), "3,5 days");
+}
+
+}  // namespace
