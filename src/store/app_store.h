@@ -169,6 +169,7 @@ public:
     bool isOwner() const;
     QCoro::Task<bool> signIn(QString name, QString pin);
     void signOut();
+    void turnLockOn(const QString& person);  ///< who then is the one signed in
     QCoro::Task<bool> checkPin(QString name, QString pin);
     DateTime::Duration pinWait(const QString& name) const;  ///< how long attempts are refused
     QCoro::Task<> setPin(QString name, QString pin);        ///< an empty PIN removes it
@@ -375,6 +376,8 @@ public:
     /// Replaces everything by a backup, or only the records by a data file. Throws ShopError,
     /// ShopFormatError or FileError, and then all is as it was.
     QCoro::Task<> importBackup(QString path);
+    /// Throws ShopError on a PC that joined a shop: what is missing after a restore or an erase would be deleted on all PCs.
+    void requireMainPc() const;
     static QCoro::Task<std::optional<BackupOrigin>> backupOrigin(QString path);
     static QCoro::Task<std::optional<DateTime>> backupSavedAt(QString path);
     std::optional<DateTime> lastAnyBackupAt() const;
@@ -501,7 +504,6 @@ private:
     QFuture<void> m_reloading;  ///< ends with the last of them
 
     // Backups and restores, which go one after the other (store/backups.cpp).
-    void requireMainPc() const;                                  ///< a member's gaps would be deletions on all PCs
     QCoro::Task<QString> keepAll(QString folder, QString name);  ///< with secrets; returns the file
     QCoro::Task<> replaceAll(ShopData restored);                 ///< saves it, or throws and takes it back
     QFuture<void> m_archiving;                                   ///< ends with the last of them; no media is deleted before

@@ -61,6 +61,12 @@ void AppStore::signOut() {
     changed(false);
 }
 
+void AppStore::turnLockOn(const QString& person) {
+    m_signedIn = person;
+    log(tr("PIN lock turned on"));
+    updateSettings([](AppSettings& settings) { settings.staffLock = true; });
+}
+
 QCoro::Task<bool> AppStore::checkPin(QString name, QString pin) {
     const auto here = alive();
     const StaffProfile profile = settings().staff.value(name);

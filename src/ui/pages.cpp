@@ -122,8 +122,5 @@ View reportsPage() { return part<ComingPage>(labelOf(Destination::reports)); }
 Task<> importCustomers(QWidget*) { co_return; }
 Task<> importStock(QWidget*) { co_return; }
 
-// ---- still to come: settings ------------------------------------------------------------------
-
-Task<> backupNow(QWidget*) { co_return; }
 
 }  // namespace ui

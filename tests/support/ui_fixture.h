@@ -17,5 +17,6 @@ public:
     explicit Chooser(QStringList chosen = {}) : paths(std::move(chosen)) { replace(this); }
     ~Chooser() override { replace(nullptr); }
     ui::Task<QStringList> open(QWidget*, ui::FileGroup, bool, QString) override { co_return paths; }
+    ui::Task<QString> chooseFolder(QWidget*) override { co_return paths.value(0); }
     QStringList paths;
 };

@@ -39,6 +39,13 @@ SettingText::SettingText(QWidget* page, QString AppSettings::*setting, Keep keep
               settings.*setting = keep == Keep::trimmed ? text.trimmed() : text;
           }) {}
 
+SettingText::SettingText(QWidget* page, QString AppSettings::*setting, const char* otherwise)
+    : SettingText(
+          page, [=](const AppSettings& settings) { return settings.*setting; },
+          [=](AppSettings& settings, const QString& text) {
+              settings.*setting = text.trimmed().isEmpty() ? QString(otherwise) : text.trimmed();
+          }) {}
+
 SettingText::SettingText(QWidget* page, double AppSettings::*setting, bool blankZero)
     : SettingText(
           page,
@@ -56,9 +63,19 @@ SettingText::SettingText(QWidget* page, int AppSettings::*setting, int largest)
           },
           true) {}
 
-void SettingsPanel::change(const std::function<void(AppSettings&)>& edit) {
-    if (mayWrite(this)) store().updateSettings(edit);
+bool SettingsPanel::change(const std::function<void(AppSettings&)>& edit) {
+    if (!mayWrite(this)) return false;
+    store().updateSettings(edit);
+    return true;
 }
+
+View settingsCard(const QString& title, Views content, View trailing) {
+    return Panel{Column{{SectionTitle{title, std::move(trailing)}.pad(0, 0, 0, -10), std::move(content)}, 12}};
+}
+
+View settingsRows(Views rows) { return Column{std::move(rows), 0}.pad(-8, 0, -8, 0); }
+
+Text hint(const QString& text) { return {text, type::small, color::dim}; }
 
 View pairOf(View first, View second) {
     constexpr int gap = 12, sideBySideFrom = 520;

@@ -13,6 +13,8 @@ class SettingText : public LiveText {
 public:
     enum class Keep { trimmed, asTyped };
     SettingText(QWidget* page, QString AppSettings::*setting, Keep keep = Keep::trimmed);
+    /// For what documents need: an empty text stores `otherwise`.
+    SettingText(QWidget* page, QString AppSettings::*setting, const char* otherwise);
     /// What is no number counts as 0. With `blankZero`, 0 is shown as an empty field.
     SettingText(QWidget* page, double AppSettings::*setting, bool blankZero = false);
     /// A whole number from 0 to `largest`.
@@ -25,8 +27,8 @@ public:
 /// The base of a panel.
 class SettingsPanel : public ShopScreen {
 protected:
-    /// Edits the settings. If that could not be saved, nothing changes and the user is told.
-    void change(const std::function<void(AppSettings&)>& edit);
+    /// Edits the settings. If that could not be saved, nothing changes, the user is told, and the answer is false.
+    bool change(const std::function<void(AppSettings&)>& edit);
 
     Switch toggle(const QString& label, bool AppSettings::*setting, const QString& subtitle = {}) {
         return {label, store().settings().*setting, [this, setting](bool on) { set(setting, on); }, subtitle};
@@ -41,6 +43,12 @@ protected:
     }
 };
 
+/// A panel under its title; `trailing` stands at the title's right end.
+View settingsCard(const QString& title, Views content, View trailing = {});
+/// List tiles whose texts stand in line with those of the switches.
+View settingsRows(Views rows);
+/// What explains a setting.
+Text hint(const QString& text);
 /// Two fields side by side from a width of 520 on, else below each other.
 View pairOf(View first, View second);
 

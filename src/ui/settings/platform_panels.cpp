@@ -1,6 +1,6 @@
 #include "ui/settings/platform_panels.h"
 
-#include "l10n/l10n.h"
+#include "ui/settings/inputs.h"
 
 namespace ui {
 namespace {
@@ -34,17 +34,17 @@ View aiPrivacyPanel() {
 }
 
 View platformsPanel() {
-    return Panel{Column{{
-        SectionTitle{::tr("Platform capabilities")},
-        Text{::tr("This copy is running on {platform}.", {{"platform", thisPlatform}}), type::label},
-        each(platforms,
-             [](const Platform& platform) {
-                 return Row{{Text{::tr(platform.name), type::label}.width(100),
-                             Text{::tr(platform.description), type::body, color::dim}.expand()},
-                            12,
-                            Cross::Start};
-             }),
-    }}};
+    return settingsCard(::tr("Platform capabilities"),
+                        {
+                            Text{::tr("This copy is running on {platform}.", {{"platform", thisPlatform}}), type::label},
+                            each(platforms,
+                                 [](const Platform& platform) {
+                                     return Row{{Text{::tr(platform.name), type::body.semibold()}.width(100),
+                                                 Text{::tr(platform.description), type::body, color::dim}.expand()},
+                                                12,
+                                                Cross::Start};
+                                 }),
+                        });
 }
 
 }  // namespace ui

@@ -25,7 +25,7 @@ View rows(Views groups) {
         if (!lined.empty()) lined.push_back(Divider{0}.pad(12 + tile + 14, 0, 0, 0));
         lined.push_back(std::move(group));
     }
-    return Panel{Column{std::move(lined), 0}, {0, 0, 0, 0}};
+    return Panel{Column{std::move(lined), 0}, {6, 6, 6, 6}};
 }
 
 PageHeader heading() {

@@ -19,21 +19,32 @@ public:
     Task<QStringList> open(QWidget* from, FileGroup group, bool several, QString folder) override {
         if (folder.isEmpty()) folder = m_lastFolders.value(group.extensions, QDir::homePath());
         auto* dialog = new QFileDialog(from->window(), group.label, folder);
-        dialog->setAttribute(Qt::WA_DeleteOnClose);
         dialog->setFileMode(several ? QFileDialog::ExistingFiles : QFileDialog::ExistingFile);
-        dialog->setLabelText(QFileDialog::Accept, ::tr("Open"));
-        dialog->setLabelText(QFileDialog::Reject, ::tr("Cancel"));
         dialog->setNameFilter(QStringLiteral("%1 (*.%2)").arg(group.label, group.extensions.join(" *.")));
-        Answer chosen;
-        QObject::connect(dialog, &QFileDialog::filesSelected, [chosen](const QStringList& paths) mutable { chosen.give(paths); });
-        QObject::connect(dialog, &QObject::destroyed, [chosen]() mutable { chosen.give(QStringList()); });
-        dialog->open();
-        const auto paths = std::any_cast<QStringList>(co_await chosen);
+        const QStringList paths = co_await answerOf(dialog, ::tr("Open"));
         if (!paths.isEmpty()) m_lastFolders[group.extensions] = QFileInfo(paths.first()).path();
         co_return paths;
     }
 
+    Task<QString> chooseFolder(QWidget* from) override {
+        auto* dialog = new QFileDialog(from->window(), ::tr("Choose folder"), QDir::homePath());
+        dialog->setFileMode(QFileDialog::Directory);
+        dialog->setOption(QFileDialog::ShowDirsOnly);
+        co_return (co_await answerOf(dialog, ::tr("Choose folder"))).value(0);
+    }
+
 private:
+    static Task<QStringList> answerOf(QFileDialog* dialog, QString acceptLabel) {
+        dialog->setAttribute(Qt::WA_DeleteOnClose);
+        dialog->setLabelText(QFileDialog::Accept, acceptLabel);
+        dialog->setLabelText(QFileDialog::Reject, ::tr("Cancel"));
+        Answer chosen;
+        QObject::connect(dialog, &QFileDialog::filesSelected, [chosen](const QStringList& paths) mutable { chosen.give(paths); });
+        QObject::connect(dialog, &QObject::destroyed, [chosen]() mutable { chosen.give(QStringList()); });
+        dialog->open();
+        co_return std::any_cast<QStringList>(co_await chosen);
+    }
+
     QHash<QStringList, QString> m_lastFolders;  // what is chosen next usually lies beside it
 };
 

@@ -36,6 +36,8 @@ public:
     virtual ~FileDialogs() = default;
     /// The chosen paths; none when the user cancels.
     virtual Task<QStringList> open(QWidget* from, FileGroup group, bool several, QString folder) = 0;
+    /// The chosen folder; empty when the user cancels.
+    virtual Task<QString> chooseFolder(QWidget* from) = 0;
 
     static FileDialogs& current();
     static void replace(FileDialogs* dialogs);  ///< nullptr brings the system's back

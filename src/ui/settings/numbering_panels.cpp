@@ -1,0 +1,168 @@
+#include "models/format.h"
+#include "ui/settings/inputs.h"
+#include "ui/settings/panels.h"
+#include "ui/settings/removable_chip.h"
+#include "ui/shared/common.h"
+
+namespace ui {
+namespace {
+
+constexpr int mostDays = 36500;
+
+// ---- invoices, payments and labels ---------------------------------------------------------
+
+class InvoicesPanel : public SettingsPanel {
+protected:
+    View build() override {
+        const AppSettings& settings = store().settings();
+        Options<LabelSize> sizes;
+        for (const LabelSize size : valuesOf<LabelSize>()) sizes.push_back({size, label(size)});
+        const QString next = store().formatNumber(NumberKind::invoice, settings.nextInvoiceNumber, DateTime::now());
+        return settingsCard(
+            tr("Invoices, payments and labels"),
+            {
+                pairOf(Field{&m_prefix, tr("Invoice number prefix")},
+                       Field{.value = &m_terms, .label = tr("Payment terms (days)"), .input = Input::Number}),
+                pairOf(Field{.value = &m_quoteDays, .label = tr("Quotes valid for (days)"), .input = Input::Number},
+                       pick(tr("Label size"), &AppSettings::labelSize, sizes)),
+                Field{.value = &m_details,
+                      .label = tr("Payment details on invoices (bank account, IBAN, mobile payment…)"),
+                      .lines = 3},
+                Column{{hint(tr("Payment methods")), methods(settings.paymentMethods)}, 6},
+                hint(tr("Next invoice: {number}", {{"number", next}})),
+            });
+    }
+
+private:
+    View methods(const QStringList& methods) {
+        Views chips = each(methods, [&](const QString& method) {
+            return removableChip(method, methods.size() > 1 ? Action([this, method] { remove(method); }) : Action());
+        });
+        chips.push_back(Chip{.label = tr("Add"), .onClick = [this] { add(); }, .icon = "add"});
+        return Wrap{std::move(chips)};
+    }
+
+    Flow add() {
+        const Alive here(this);
+        const auto answer = co_await promptText(this, {.title = tr("Add payment method"), .label = tr("Name")});
+        const QString name = answer.value_or(QString()).trimmed();
+        if (!here || name.isEmpty() || store().settings().paymentMethods.contains(name)) co_return;
+        change([&](AppSettings& settings) { settings.paymentMethods << name; });
+    }
+    void remove(const QString& method) {
+        if (store().settings().paymentMethods.size() < 2) return;
+        change([&](AppSettings& settings) { settings.paymentMethods.removeOne(method); });
+    }
+
+    SettingText m_prefix{this, &AppSettings::invoicePrefix}, m_terms{this, &AppSettings::paymentTermsDays, mostDays};
+    SettingText m_quoteDays{this, &AppSettings::quoteValidDays, mostDays};
+    SettingText m_details{this, &AppSettings::paymentInfo, SettingText::Keep::asTyped};
+};
+
+// ---- number series -------------------------------------------------------------------------
+
+struct Series {
+    const char* name;
+    const char* label;
+    NumberKind kind;
+    int AppSettings::*next;
+};
+constexpr Series allSeries[] = {
+    {"job", TL_TEXT("Next job number"), NumberKind::job, &AppSettings::nextJobNumber},
+    {"invoice", TL_TEXT("Next invoice number"), NumberKind::invoice, &AppSettings::nextInvoiceNumber},
+    {"receipt", TL_TEXT("Next receipt number"), NumberKind::receipt, &AppSettings::nextReceiptNumber},
+    {"creditNote", TL_TEXT("Next credit note number"), NumberKind::creditNote, &AppSettings::nextCreditNoteNumber},
+};
+
+/// The next number of a series. It is taken with Enter or when the cursor leaves: a half-typed one could
+/// repeat numbers that are on paper already.
+class CounterField : public SettingsPanel {
+public:
+    explicit CounterField(const Series* series) : m_series(*series) {
+        showNext();
+        connect(&m_text, &TextValue::left, this, &CounterField::take);
+        store().onChange(this, [this] {
+            if (!m_text.hasFocus()) showNext();
+        });
+    }
+
+protected:
+    View build() override {
+        return Field{.value = &m_text,
+                     .label = tr(m_series.label),
+                     .input = Input::Number,
+                     .help = store().formatNumber(m_series.kind, next(), DateTime::now()),
+                     .onSubmit = [this] { take(); }}
+            .enabled(store().isOwner());
+    }
+
+private:
+    int next() const { return store().settings().*m_series.next; }
+    void showNext() {
+        m_shown = QString::number(next());
+        m_text.setText(m_shown);
+    }
+
+    void take() {
+        const bool typed = m_text.text() != m_shown;
+        if (typed && store().isOwner() && mayWrite(this)) {
+            bool isNumber = false;
+            const int number = m_text.trimmed().toInt(&isNumber);
+            if (!isNumber || !store().setNextNumber(m_series.name, number))
+                snack(this, tr("Numbers already used can't be issued again. Choose {n} or higher.", {{"n", next()}}));
+        }
+        showNext();
+    }
+
+    const Series& m_series;
+    TextValue m_text;
+    QString m_shown;
+};
+
+class NumberSeriesPanel : public SettingsPanel {
+protected:
+    View build() override {
+        const bool owner = store().isOwner(), shared = store().settings().creditNotesInInvoiceSeries();
+        Views counters;
+        for (const Series& series : allSeries)
+            if (series.kind != NumberKind::creditNote || !shared)
+                counters.push_back(View(part<CounterField>(&series)).key(series.name));
+        const auto share = [this](bool on) { set(&AppSettings::creditNoteSeries, QString(on ? "invoice" : "own")); };
+        return settingsCard(
+            tr("Number series"),
+            {
+                hint(owner ? tr("Where the next job, invoice and receipt numbers continue. Only numbers not yet used; changes "
+                                "are logged.")
+                           : tr("Only the owner can change the number series.")),
+                ResponsiveGrid{std::move(counters), 170},
+                Switch{tr("Credit notes use the invoice number series"), shared, owner ? Handler<bool>(share) : Handler<bool>(),
+                       tr("Romania: a storno invoice. Elsewhere credit notes usually have their own series.")},
+            });
+    }
+};
+
+// ---- warranty ------------------------------------------------------------------------------
+
+class WarrantyPanel : public SettingsPanel {
+protected:
+    View build() override {
+        return settingsCard(
+            tr("Warranty and report terms"),
+            {
+                Field{.value = &m_days, .label = tr("Default warranty (days)"), .input = Input::Number}.width(260),
+                Field{.value = &m_terms, .label = tr("Terms printed on reports"), .lines = 4},
+            });
+    }
+
+private:
+    SettingText m_days{this, &AppSettings::defaultWarrantyDays, mostDays};
+    SettingText m_terms{this, &AppSettings::reportTerms, SettingText::Keep::asTyped};
+};
+
+}  // namespace
+
+View invoicesPanel() { return part<InvoicesPanel>(); }
+View numberSeriesPanel() { return part<NumberSeriesPanel>(); }
+View warrantyPanel() { return part<WarrantyPanel>(); }
+
+}  // namespace ui

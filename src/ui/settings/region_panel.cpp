@@ -1,0 +1,96 @@
+#include "models/format.h"
+#include "models/regions.h"
+#include "ui/settings/inputs.h"
+#include "ui/settings/panels.h"
+#include "ui/setup/country_picker.h"
+#include "ui/shared/common.h"
+#include "ui/shared/tinted.h"
+
+namespace ui {
+namespace {
+
+template <StoredEnum E>
+Options<E> examples() {
+    Options<E> options;
+    for (const E style : valuesOf<E>()) options.push_back({style, example(style)});
+    return options;
+}
+
+Options<QString> currencyOptions() {
+    Options<QString> options;
+    for (const CurrencyInfo& currency : currencies()) options.push_back({currency.code, currency.code + " · " + currency.name});
+    return options;
+}
+
+class RegionPanel : public SettingsPanel {
+protected:
+    View build() override {
+        const AppSettings& settings = store().settings();
+        const TextValues tax{{"tax", settings.taxLabel()}};
+        return settingsCard(tr("Region, currency and tax"),
+                            {
+                                CountryField{.code = settings.countryCode,
+                                             .country = settings.countryName,
+                                             .onClick = [this] { chooseCountry(); },
+                                             .help = tr("Choosing a country fills in everything below")},
+                                pairOf(Picker<QString>{tr("Currency"), settings.currency, currencyOptions(),
+                                                       [this](const QString& code) {
+                                                           change([&](AppSettings& changed) { changed.applyCurrency(code); });
+                                                       }},
+                                       Field{&m_symbol, tr("Currency symbol")}),
+                                toggle(tr("Symbol before the amount"), &AppSettings::symbolBefore,
+                                       tr("e.g. {example}", {{"example", settings.symbolBefore ? "£1,234.50" : "1.234,50 kr."}})),
+                                pairOf(Field{&m_taxName, tr("Tax name (VAT, GST, Sales tax…)")},
+                                       Field{.value = &m_taxRate, .label = tr("Standard rate %"), .input = Input::Number}),
+                                toggle(tr("Prices include {tax}", tax), &AppSettings::pricesIncludeTax,
+                                       settings.pricesIncludeTax
+                                           ? tr("You enter final prices; the report shows the {tax} contained in them.", tax)
+                                           : tr("You enter prices before tax; {tax} is added on top.", tax)),
+                                pairOf(pick(tr("Number format"), &AppSettings::numberStyle, examples<NumberStyle>()),
+                                       pick(tr("Date format"), &AppSettings::dateStyle, examples<DateStyle>())),
+                                toggle(tr("24-hour clock"), &AppSettings::clock24),
+                                pairOf(Field{&m_registrationLabel, tr("Business registration label (CVR, VAT no., EIN…)")},
+                                       Field{&m_jobPrefix, tr("Job number prefix")}),
+                                preview(settings),
+                                hint(tr("Existing jobs keep the tax rate they were created with.")),
+                            });
+    }
+
+private:
+    static View preview(const AppSettings& settings) {
+        const DateTime now = DateTime::now();
+        const auto example = [](const QString& label, const QString& value) {
+            return Column{{Text{label.toUpper(), type::tiny, color::dim}, Text{value, type::label.bold()}}, 2};
+        };
+        const Views examples{
+            example(tr("Price"), fmtMoney(1234.5)),
+            example(tr("Tax"), fmtTax(settings.taxRate)),
+            example(tr("Date"), fmtDateTime(now)),
+            example(tr("Next job"), store().formatNumber(NumberKind::job, settings.nextJobNumber, now)),
+        };
+        return Tinted{Wrap{examples, 18, 8}.pad(14), color::input, 14, color::line};
+    }
+
+    Flow chooseCountry() {
+        const Alive here(this);
+        const CountryPreset* chosen = co_await pickCountry(this, store().settings().countryCode);
+        if (!here || !chosen || !change([&](AppSettings& settings) { settings.applyPreset(*chosen); })) co_return;
+        snack(this,
+              tr("Using {country}: {currency}, {tax} {rate}%. Adjust anything below.", {{"country", chosen->country},
+                                                                                        {"currency", chosen->currency},
+                                                                                        {"tax", chosen->taxLabel()},
+                                                                                        {"rate", fmtNum(chosen->taxRate)}}));
+    }
+
+    SettingText m_symbol{this, &AppSettings::currencySymbol};
+    SettingText m_taxName{this, &AppSettings::taxName, "Tax"};
+    SettingText m_taxRate{this, &AppSettings::taxRate};
+    SettingText m_registrationLabel{this, &AppSettings::registrationLabel, "Reg. no."};
+    SettingText m_jobPrefix{this, &AppSettings::jobPrefix};
+};
+
+}  // namespace
+
+View regionPanel() { return part<RegionPanel>(); }
+
+}  // namespace ui

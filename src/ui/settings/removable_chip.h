@@ -1,0 +1,21 @@
+#pragma once
+#include "ui/shared/tinted.h"
+
+namespace ui {
+
+/// A small choice among others that can be removed. Without `onRemove` it stays, without `onClick` it is no choice.
+inline View removableChip(const QString& label, Action onRemove, Action onClick = {}, bool selected = false) {
+    const Type face = type::label.sized(12.5);
+    const bool removable = bool(onRemove);
+    const View text = oneLine(label, selected ? face : face.medium()).pad(13, 8, removable ? 4 : 13, 8);
+    const View choice = onClick ? Clickable{text, std::move(onClick), label, 99, selected} : text;
+    const View cross = when(removable, [&] {
+        return Clickable{Icon{"close", 16, color::dim}.pad(7), std::move(onRemove), ::tr("Remove {name}", {{"name", label}}), 99}
+            .tooltip(::tr("Remove"));
+    });
+    return Tinted{Row{{choice, cross}, 0}, selected ? argb(0xFF2B2F35) : color::input, 99,
+                  selected ? argb(0x80FFFFFF) : color::line}
+        .key(label);
+}
+
+}  // namespace ui

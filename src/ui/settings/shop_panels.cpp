@@ -1,0 +1,95 @@
+#include "insights/today_prefs.h"
+#include "ui/settings/inputs.h"
+#include "ui/settings/panels.h"
+#include "ui/setup/logo_picker.h"
+
+namespace ui {
+namespace {
+
+class BusinessPanel : public SettingsPanel {
+protected:
+    View build() override {
+        const AppSettings& settings = store().settings();
+        return settingsCard(tr("Business (shown on reports)"),
+                            {
+                                pairOf(Field{&m_name, tr("Business name")}, Field{&m_registration, settings.registrationTitle()}),
+                                pairOf(Field{&m_address, tr("Street address")}, Field{&m_city, tr("Postcode and city")}),
+                                pairOf(Field{.value = &m_phone, .label = tr("Phone"), .input = Input::Phone},
+                                       Field{.value = &m_email, .label = tr("Email"), .input = Input::Email}),
+                                Field{&m_website, tr("Website")},
+                                Field{.value = &m_review,
+                                      .label = tr("Review link"),
+                                      .error = reviewError(settings),
+                                      .help = tr("Paste the link to your Google review page. A QR code is printed on receipts.")},
+                                View(part<LogoPicker>()).pad(0, 6, 0, 0),
+                            });
+    }
+
+private:
+    static QString reviewError(const AppSettings& settings) {
+        if (settings.reviewUrl.isEmpty() || !settings.reviewLink().isEmpty()) return {};
+        return settings.reviewLinkTooLong()
+                   ? tr("This link is too long for a QR code. Use the short link from your Google Business Profile.")
+                   : tr("This is not a link that starts with https://. No QR code is printed.");
+    }
+
+    SettingText m_name{this, &AppSettings::businessName}, m_registration{this, &AppSettings::registrationNo};
+    SettingText m_address{this, &AppSettings::address}, m_city{this, &AppSettings::city};
+    SettingText m_phone{this, &AppSettings::phone}, m_email{this, &AppSettings::email};
+    SettingText m_website{this, &AppSettings::website}, m_review{this, &AppSettings::reviewUrl};
+};
+
+/// Start-up follows the settings with the language of the program.
+class LanguagePanel : public SettingsPanel {
+protected:
+    View build() override {
+        const Language& usual = languageOf(languageForCountry(store().settings().countryCode));
+        return settingsCard(
+            tr("Language"),
+            {
+                pairOf(pick(tr("App language"), &AppSettings::language,
+                            languages(tr("Automatic ({language})", {{"language", usual.nativeName}}))),
+                       pick(tr("Documents and messages"), &AppSettings::documentLanguage, languages(tr("Same as the app")))),
+                hint(tr("Used for receipts, quotes, invoices, reports and messages. A customer can have their own language.")),
+            });
+    }
+
+private:
+    static Options<QString> languages(const QString& automatic) {
+        Options<QString> options{{{}, automatic}};
+        for (const Language& language : appLanguages()) options.push_back({language.code, language.nativeName});
+        return options;
+    }
+};
+
+class DisplayPanel : public SettingsPanel {
+protected:
+    View build() override {
+        const AppSettings& settings = store().settings();
+        return settingsCard(
+            tr("Display"),
+            {
+                toggle(tr("Larger text"), &AppSettings::largeText, tr("Makes all text about 15% bigger on this device.")),
+                when(settings.gettingStartedDismissed || settings.hideGetReady,
+                     [this] {
+                         return settingsRows({ListTile{.title = tr("Show getting started again"),
+                                                       .subtitle = tr("Puts the getting-started card back on Today."),
+                                                       .trailing = Icon{"chevron_right", 20, color::dim},
+                                                       .onClick = [this] { showGettingStarted(); }}});
+                     }),
+            });
+    }
+
+private:
+    void showGettingStarted() {
+        if (change(showGettingStartedAgain)) snack(this, tr("Getting started is back on Today"));
+    }
+};
+
+}  // namespace
+
+View businessPanel() { return part<BusinessPanel>(); }
+View languagePanel() { return part<LanguagePanel>(); }
+View displayPanel() { return part<DisplayPanel>(); }
+
+}  // namespace ui
