@@ -1,3 +1,5 @@
+#include <QFontMetrics>
+
 #include "models/format.h"
 #include "ui/counter/counter.h"
 #include "ui/counter/panels.h"
@@ -32,11 +34,11 @@ View BasketPanel::line(const Till::Line& sold) {
                               2}
                            .pad(6);
     const auto add = [this, id = sold.id](int units) { return [this, id, units] { m_till->addUnits(id, units); }; };
-    return Row{
-        {Clickable{texts, [this, id = sold.id] { edit(id); }, item.description, 8}.expand(),
-         IconButton{"remove", tr("Fewer"), add(-1)}, IconButton{"add", tr("More"), add(1)},
-         Text{.text = fmtMoney(item.qty * item.unitPrice), .type = type::label, .textAlign = Qt::AlignRight}.minWidth(84)},
-        2}
+    return Row{{Clickable{texts, [this, id = sold.id] { edit(id); }, item.description, 8}.expand(),
+                IconButton{"remove", tr("Fewer"), add(-1)}, IconButton{"add", tr("More"), add(1)},
+                Text{.text = fmtMoney(item.qty * item.unitPrice), .type = type::label, .textAlign = Qt::AlignRight}.minWidth(
+                    int(84 * textScale()))},
+               2}
         .key(sold.id);
 }
 
@@ -68,16 +70,18 @@ View BasketPanel::received() {
 }
 
 View BasketPanel::methods() {
+    const QFontMetrics metrics(fontOf(type::label));
+    int widest = 150;
     Views buttons;
     for (const QString& method : moneyMethods()) {
         const QString name = store().settings().methodLabel(method);
-        const Action choose = m_till->isEmpty() ? Action() : Action([this, method] { return pay(method); });
         const QString label = m_till->isEmpty() ? name : name + "  " + fmtMoney(m_till->due(method));
-        const bool isFirst = buttons.empty();
-        buttons.push_back(
-            (isFirst ? View(Button{label, choose}) : View(OutlinedButton{label, choose})).fill().height(56).key(method));
+        const Action choose = m_till->isEmpty() ? Action() : Action([this, method] { return pay(method); });
+        const View button = buttons.empty() ? View(Button{label, choose}) : View(OutlinedButton{label, choose});
+        buttons.push_back(View(button).fill().height(56).key(method));
+        widest = qMax(widest, metrics.horizontalAdvance(label) * 4 / 5 + 26);  // a button sets it that much smaller
     }
-    return ResponsiveGrid{std::move(buttons), 150};
+    return ResponsiveGrid{std::move(buttons), widest};
 }
 
 // ---- what the user does ----------------------------------------------------------------------

@@ -19,20 +19,23 @@ private:
 };
 
 View CounterPage::build() {
-    const View products = part<ProductsPanel>(m_till).key("products panel"),
-               basket = part<BasketPanel>(m_till).key("basket");
-    const auto sideBySide = [&] { return Row{{View(products).expand(3), View(basket).expand(2)}, 16, Cross::Start}; };
-    return Scroll{Column{
-        {PageHeader{
-             .title = tr("Counter"),
-             .subtitle = tr("Sell accessories and services without a repair job"),
-             .actions = {TextButton{tr("Close the day"), [this] { return closeTheDay(); }, "nights_stay"},
-                         OutlinedButton{tr("Sell a gift card"), [this] { return sellGiftCard(this); }, "card_giftcard"},
-                         Button{tr("Collect a repair"), [this] { return collectRepair(); }, "how_to_reg"}},
-             .toolbar = true},
-         isWide(this) ? View(sideBySide()) : View(Column{{basket, products}, 16}), part<SalesPanel>(),
-         part<DayReportsPanel>()},
-        16}
+    // Both stay what they are when the window is resized over the border between the two layouts.
+    const auto panel = [](auto part, int share) { return std::move(part).expand(share).align(Qt::AlignTop).fill(); };
+    const View products = panel(part<ProductsPanel>(m_till), 3).key("products"),
+               basket = panel(part<BasketPanel>(m_till), 2).key("basket");
+    const bool wide = isWide(this);
+    const Views actions{TextButton{tr("Close the day"), [this] { return closeTheDay(); }, "nights_stay"},
+                        OutlinedButton{tr("Sell a gift card"), [this] { return sellGiftCard(this); }, "card_giftcard"},
+                        Button{tr("Collect a repair"), [this] { return collectRepair(); }, "how_to_reg"}};
+    return Scroll{Column{{PageHeader{.title = tr("Counter"),
+                                     .subtitle = tr("Sell accessories and services without a repair job"),
+                                     .actions = actions,
+                                     .toolbar = true},
+                          ResponsiveGrid{.children = wide ? Views{products, basket} : Views{basket, products},
+                                         .spacing = 16,
+                                         .columns = [wide](int) { return wide ? 2 : 1; }},
+                          part<SalesPanel>(), part<DayReportsPanel>()},
+                         16}
                       .pad(pagePadding(this).left())};
 }
 

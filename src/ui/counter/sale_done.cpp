@@ -33,7 +33,8 @@ View SaleDoneDialog::build() {
                        {TextButton{tr("Share"), [this] { return shareSaleReceipt(this, m_saleId); }},
                         OutlinedButton{tr("Print receipt"), [this] { return printSaleReceipt(this, m_saleId); }, "print"},
                         Button{tr("Done"), [this] { close(); }}.key("done")},
-                       400};
+                       400}
+        .name(paid);
 }
 
 /// The number, how it was paid, and the change to give.

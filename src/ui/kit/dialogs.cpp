@@ -72,7 +72,8 @@ void DialogFrame::update(ColumnWidget& w) const {
     const View scrolled = View(content).pad(0, 0, barRoom, 0);
     Column{
         {
-            Text{title, type::title.sized(20)}.maxWidth(contentWidth).pad(0, 0, barRoom, 0),
+            when(!title.isEmpty(),
+                 [&] { return Text{title, type::title.sized(20)}.maxWidth(contentWidth).pad(0, 0, barRoom, 0); }),
             when(bool(content), [&] { return Scroll{scrolled}.width(contentWidth + barRoom).expand(); }),
             when(!buttons.empty(), [&] { return Wrap{buttons, 8, 8, Spread::End}.pad(0, 4, barRoom, 0).maxWidth(contentWidth); }),
         },

@@ -41,13 +41,14 @@ void TextValue::setError(const QString& error) {
 }
 
 void TextValue::focus() {
+    m_wantsAll = false;
     m_wantsFocus = true;
     emit focusWanted();
 }
 
 void TextValue::focusAll() {
-    m_wantsAll = true;
     focus();
+    m_wantsAll = true;
 }
 
 // ---- FieldWidget -------------------------------------------------------------------------
@@ -195,11 +196,10 @@ void FieldWidget::bind(TextValue* value) {
 void FieldWidget::takeFocus() {
     QTimer::singleShot(0, this, [this] {
         if (!isVisible()) return;
-        const bool all = m_value && std::exchange(m_value->m_wantsAll, false);
         if (m_value) m_value->m_wantsFocus = false;
-        if (m_line && !m_line->hasFocus()) m_line->end(false);
+        if (m_line) m_line->end(false);
         Navigator::of(this).giveFocus(editor());
-        if (m_line && all) m_line->selectAll();
+        if (m_line && m_value && m_value->m_wantsAll) m_line->selectAll();
         reveal(this);
     });
 }
