@@ -7,6 +7,7 @@
 #include "reports/sale_documents.h"
 #include "store/app_store.h"
 #include "util/files.h"
+#include "util/numbers.h"
 
 using namespace page;
 using namespace counter;
@@ -42,11 +43,12 @@ Block rounding(const Sale& sale) {
                   pair(tr("To pay"), fmtMoney(sale.amountPaid()), {.size = kTextSize, .bold = true})};
 }
 
-Block payment(const Sale& sale) {
+Block payment(const Sale& sale, const AppSettings& settings) {
     const QString method = sale.method.isEmpty() ? "–" : sale.method;
-    const double change = sale.tendered.value_or(0) - sale.amountPaid();
+    const double paid = roundTo(sale.amountPaid(), settings.currencyDecimals);  // 12.525 was paid as 12.53
+    const double change = sale.tendered.value_or(0) - paid;
     return Column{
-        pair(tr("Paid by {method}", {{"method", method}}), fmtMoney(sale.amountPaid())),
+        pair(tr("Paid by {method}", {{"method", method}}), fmtMoney(paid)),
         when(sale.tendered.has_value(), pair(tr("Received{#money}"), fmtMoney(sale.tendered.value_or(0)))),
         when(isOwed(change), pair(tr("Change{#money}"), fmtMoney(change), {.size = kTextSize, .bold = true})),
     };
@@ -70,7 +72,7 @@ Document receipt(const DocumentShop& shop, const Sale& sale, const Customer* cus
         saleTotals(sale),
         rounding(sale),
         rule(),
-        payment(sale),
+        payment(sale, settings),
         points(customer, settings),
         Space(10),
         centered(tr("Thank you!"), {.size = kTextSize, .bold = true}),

@@ -87,6 +87,14 @@ TEST_F(SaleDocuments, AVoidedMarginSaleShowsNeitherTaxNorInvitation) {
         EXPECT_FALSE(text.contains(absent)) << absent;
 }
 
+TEST_F(SaleDocuments, NobodyGetsAFractionOfACentBack) {
+    Sale sale = soldForCash();
+    sale.lines = {{.description = "Cable", .qty = 1, .unitPrice = 12.525}};
+    sale.rounding = 0;
+    sale.tendered = 12.53;
+    EXPECT_FALSE(textOf(saleReceipt(*store, sale).pdf).contains("Change"));
+}
+
 TEST_F(SaleDocuments, TheDayReportCountsTheDrawer) {
     CashUp day{.day = DateTime::local(2026, 3, 5)};
     day.byMethod = {{"Cash", 120}, {"Card", 340}, {"Mobile payment", 80}};

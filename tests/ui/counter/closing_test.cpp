@@ -1,0 +1,97 @@
+#include "counter_fixture.h"
+
+using namespace ui;
+
+namespace {
+
+struct Member : MemberClient {
+    QString nextTempNumber() override { return "T-1"; }
+    bool mainReachable() const override { return reachable; }
+    bool reachable = true;
+};
+
+class Closing : public CounterPageTest {
+protected:
+    Closing() { setNow(DateTime::local(2026, 3, 5, 18)); }
+    ~Closing() override { store->setMemberClient(nullptr); }
+};
+
+TEST_F(Closing, keepsTheCountUntilTheMainComputerIsBack) {
+    open();
+    Member member;
+    store->setMemberClient(&member);
+    click("Close the day");
+    EXPECT_TRUE(shows("Nothing received on this day."));
+    type("Cash counted (DKK)", "499,99");
+    EXPECT_TRUE(shows("Short by 0,01 kr."));
+    member.reachable = false;
+    click("Close and print");
+    EXPECT_TRUE(shows("Needs the main computer, which is off. Try again when it's back."));
+    member.reachable = true;
+    click("Close and print");
+    ASSERT_EQ(store->cashUps().size(), 1);
+    EXPECT_EQ(store->cashUps().begin()->countedCash, 499.99);
+    EXPECT_EQ(printer.asked, QStringList{"Day-report_2026-03-05.pdf"});
+    EXPECT_TRUE(shows("Cash short by 0,01 kr."));
+
+    click("Close the day");
+    EXPECT_TRUE(shows("Already closed at 18:00. Closing again adds a new day report."));
+    click("Close and print");
+    EXPECT_EQ(store->cashUps().size(), 2);
+    EXPECT_TRUE(shows("Cash not counted"));
+}
+
+TEST_F(Closing, listsTheSalesOfSixtyDays) {
+    const DateTime now = DateTime::now();
+    const auto sell = [&](DateTime at, double price) {
+        setNow(at);
+        return addSale({{.description = "Cable", .qty = 1, .unitPrice = price}});
+    };
+    const DateTime border = now.startOfDay().dayAfter(-60);
+    sell(border, 11);
+    const Sale oldest = sell(border + std::chrono::minutes(1), 12), today = sell(now - std::chrono::hours(1), 13);
+    open();
+    EXPECT_TRUE(shows("17:00 · " + today.number));
+    EXPECT_FALSE(shows("12,00 kr."));
+    click("Earlier sales (last 60 days)");
+    EXPECT_TRUE(shows(fmtDateTime(oldest.at) + " · " + oldest.number));
+    EXPECT_FALSE(shows("11,00 kr."));
+
+    click("Hide earlier sales");
+    store->creditSale(today.id, {.amount = 13, .reason = "Broken", .settlement = Settlement::refund});
+    drive::settle();
+    const QString credit = sale(today.id).creditNotes[0].number;
+    EXPECT_TRUE(shows("Cable · Card · Refunded 13,00 kr. (" + credit + ")"));
+    click("More");
+    EXPECT_FALSE(shows("Refund"));
+    click("Print credit note " + credit);
+    EXPECT_EQ(printer.asked, QStringList{"Credit_note_" + credit + ".pdf"});
+}
+
+TEST_F(Closing, aReceiptWaitsForItsNumber) {
+    Member member;
+    member.reachable = false;
+    store->setMemberClient(&member);
+    open();
+    click("Cleaning");
+    click("Card  200,00 kr.");
+    EXPECT_TRUE(shows("T-1 · Card"));
+    click("Print receipt");
+    EXPECT_TRUE(printer.asked.isEmpty());
+    click("Done");
+    EXPECT_TRUE(shows("Paid · receipt on its way"));
+}
+
+TEST_F(Closing, aGiftCardIsPrintedAfterAJam) {
+    open();
+    click("Sell a gift card");
+    EXPECT_FALSE(isEnabled("Sell and print"));
+    type("Value (DKK)", "200");
+    printer.jams = true;
+    click("Sell and print");
+    click("Try again");
+    ASSERT_EQ(store->giftCards().size(), 1);
+    EXPECT_EQ(printer.asked.size(), 2);
+}
+
+}  // namespace

@@ -1,0 +1,77 @@
+#include "counter_fixture.h"
+
+using namespace ui;
+
+namespace {
+
+class UsedDevices : public CounterPageTest {
+protected:
+    UsedDevices() {
+        window.show(true);
+        open();
+    }
+    void describe(const QString& phone, const QString& price) {
+        click("Buy in a device");
+        type("Name", "Someone");
+        type("Phone", phone);
+        type("ID checked", "Passport 123");
+        type("Model", "Pocket 5");
+        type("Price paid (DKK)", price);
+    }
+    void sign() {
+        click("Next: signature");
+        drag(*drive::find(window, "Seller signature"), {{60, 200}, {120, 120}, {200, 220}, {260, 150}});
+        click("Done");
+    }
+};
+
+TEST_F(UsedDevices, areBoughtFromWhoSigns) {
+    describe("+45 20-30-40-50", "0");
+    EXPECT_FALSE(isEnabled("Next: signature"));
+    type("Price paid (DKK)", "800");
+    drive::choose(window, "Paid by", "Customer credit");
+    click("Next: signature");
+    EXPECT_TRUE(shows("I own this device, may sell it, and accept 800,00 kr. for it."));
+    drive::press(window, Qt::Key_Escape);
+    EXPECT_TRUE(store->usedDevices().isEmpty());
+    EXPECT_TRUE(shows("Next: signature")) << "with all that was typed";
+    sign();
+    ASSERT_EQ(store->usedDevices().size(), 1);
+    const auto used = [&]() -> const UsedDevice& { return *store->usedDevices().begin(); };
+    EXPECT_EQ(used().sellerId, "anna") << "known by her phone number when only its digits differ";
+    EXPECT_EQ(store->customer("anna")->name, "Anna Berg");
+    EXPECT_EQ(store->customer("anna")->credit, 800);
+    EXPECT_TRUE(drive::waitUntil([&] { return !used().signature.isEmpty(); }));
+    EXPECT_TRUE(shows("Pocket 5 bought in for 800,00 kr."));
+}
+
+TEST_F(UsedDevices, keepTheirRecordWhenTheSignatureIsNotSaved) {
+    describe("", "800");
+    const QString media = store->mediaDir();
+    QDir(media).removeRecursively();
+    QFile file(media);  // in place of the folder
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    sign();
+    ASSERT_TRUE(drive::waitUntil([&] { return shows("Try again"); }));
+    file.remove();
+    click("Try again");
+    EXPECT_TRUE(drive::waitUntil([&] { return !store->usedDevices().begin()->signature.isEmpty(); }));
+    EXPECT_EQ(store->usedDevices().size(), 1);
+}
+
+TEST_F(UsedDevices, areSoldOnce) {
+    store->upsertDevice({.id = "phone", .customerId = "anna", .model = "Pocket 5"});
+    const UsedDevice used = store->buyInDevice("phone", "Passport", "Cash", "anna", 0, 800);
+    drive::settle();
+    click("Sell");
+    EXPECT_FALSE(drive::findAll(window, "Sell").first()->isEnabled()) << "without a price";
+    type("Price (DKK)", "1200");
+    store->sellUsedDevice(used.id, "Card", 1100);  // at the other till
+    click("Sell");
+    EXPECT_TRUE(shows("This device is already sold"));
+    EXPECT_EQ(store->sales().size(), 1);
+    click("Cancel");
+    EXPECT_TRUE(shows("No used devices in stock."));
+}
+
+}  // namespace
