@@ -46,10 +46,11 @@ QList<RankedRow> breakdown(const AppStore& store, DateTime from, DateTime to, Br
     } else if (by == BreakdownBy::expenseCategory || by == BreakdownBy::supplier) {
         for (const Purchase& purchase : store.purchases())
             if (isIn(purchase.date))
-                add(by == BreakdownBy::supplier ? purchase.supplier : label(purchase.category), purchase.local().net);
+                add(by == BreakdownBy::supplier ? purchase.supplier : label(purchase.category),
+                    asPrinted(store, purchase.local()).net);
     } else {
         for (const Job& job : store.jobs())
-            if (isIn(soldAt(job))) add(labelOf(store, job, by), job.totals(store.settings()).net);
+            if (isIn(soldAt(job))) add(labelOf(store, job, by), asPrinted(store, job.totals(store.settings())).net);
     }
     return rows.sorted(sortBy);
 }

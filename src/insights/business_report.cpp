@@ -5,6 +5,7 @@
 #include "l10n/l10n.h"
 #include "models/format.h"
 #include "models/job.h"
+#include "store/app_store.h"
 
 Period periodOf(ReportPeriod period, DateTime now) {
     const int year = now.toLocal().year(), month = now.toLocal().month(), quarter = (month - 1) / 3 * 3 + 1;
@@ -83,15 +84,26 @@ QList<TechStat> BusinessReport::technicians() const {
     return sorted;
 }
 
-double BusinessReport::sumOf(const QList<TaxLine>& lines, double TaxLine::*part) {
-    double sum = 0;
-    for (const TaxLine& line : lines) sum += line.*part;
-    return exactSum(sum);
+TaxLine totalOf(const QList<TaxLine>& lines) {
+    TaxLine total;
+    for (const TaxLine& line : lines) {
+        total.net += line.net;
+        total.tax += line.tax;
+        total.gross += line.gross;
+        total.count += line.count;
+    }
+    for (double* sum : {&total.net, &total.tax, &total.gross}) *sum = exactSum(*sum);
+    return total;
 }
 
 QList<TaxLine> byRate(QList<TaxLine> lines) {
     std::ranges::sort(lines, std::greater(), &TaxLine::rate);
     return lines;
+}
+
+Totals asPrinted(const AppStore& store, const Totals& totals) {
+    const double gross = store.payable(totals.gross), tax = store.payable(totals.tax);
+    return {gross - tax, tax, gross, totals.rate, totals.inclusive};
 }
 
 std::optional<DateTime> soldAt(const Job& job) {
@@ -111,6 +123,8 @@ QString repairNameOf(const Job& job) {
 QString periodLabel(const BusinessReport& report) {
     return fmtDate(report.from) + " – " + fmtDate(report.to.toLocal().dayAfter(-1));
 }
+
+QString reportFileName(const BusinessReport& report) { return "Business-report_" + report.from.toIso().left(10); }
 
 QString fmtDays(std::optional<double> days) {
     return days ? tr("{days} days", {{"days", fmtNumber(*days, 1)}}) : QStringLiteral("–");

@@ -7,6 +7,7 @@
 
 #include "models/enums.h"
 #include "models/ordered_map.h"
+#include "models/totals.h"
 #include "util/date_time.h"
 #include "util/numbers.h"
 
@@ -20,7 +21,7 @@ struct Period {
 /// The days of a standard period; those that the user picked for `custom` are known only to the screen.
 Period periodOf(ReportPeriod period, DateTime now);
 
-/// The sum without the last bits' noise, for which a zero would be shown as -0.00.
+/// A sum without the noise of its last bits, for which nothing would be shown as -0.00.
 inline double exactSum(double sum) { return roundTo(sum, 6); }
 
 /// What was billed or bought at one tax rate.
@@ -29,6 +30,8 @@ struct TaxLine {
     double net = 0, tax = 0, gross = 0;
     int count = 0;  ///< of documents; a credit note takes none away
 };
+
+TaxLine totalOf(const QList<TaxLine>& lines);
 
 struct TechStat {
     QString name;
@@ -61,7 +64,7 @@ private:
 };
 
 /// The shop's figures of a period. Made anew when needed, and never stored. Amounts are in the shop's
-/// currency and no sum is rounded to cents; names of methods are in the language of the moment.
+/// currency, and every document counts as it is printed; names of methods are in the language of the moment.
 ///
 /// A repair is sold on the date of its invoice, or when it was collected without one. What a credit note
 /// takes back counts on the note's own date.
@@ -105,22 +108,20 @@ struct BusinessReport {
     static QList<BusinessReport> monthly(const AppStore& store, DateTime date, int n);
 
     int invoiceCount() const { return int(invoices.size()); }
-    double net() const { return sumOf(taxLines, &TaxLine::net); }
-    double tax() const { return sumOf(taxLines, &TaxLine::tax); }
-    double gross() const { return sumOf(taxLines, &TaxLine::gross); }
+    double net() const { return totalOf(taxLines).net; }
+    double tax() const { return totalOf(taxLines).tax; }
+    double gross() const { return totalOf(taxLines).gross; }
     double received() const;
-    double purchasesNet() const { return sumOf(purchaseTaxLines, &TaxLine::net); }
-    double purchaseTax() const { return sumOf(purchaseTaxLines, &TaxLine::tax); }
-    double purchasesGross() const { return sumOf(purchaseTaxLines, &TaxLine::gross); }
+    double purchasesNet() const { return totalOf(purchaseTaxLines).net; }
+    double purchaseTax() const { return totalOf(purchaseTaxLines).tax; }
+    double purchasesGross() const { return totalOf(purchaseTaxLines).gross; }
     double result() const { return exactSum(net() - purchasesNet()); }
     double taxToPay() const { return exactSum(tax() + marginSchemeVat - purchaseTax()); }
+    bool hasMarginSales() const { return marginSaleCount != 0 || marginSchemeVat != 0; }
     double partsMargin() const { return exactSum(partsNet - partsCost); }
     std::optional<double> avgTurnaroundDays() const;
     std::optional<double> medianTurnaroundDays() const;
     QList<TechStat> technicians() const;  ///< the largest sales first
-
-private:
-    static double sumOf(const QList<TaxLine>& lines, double TaxLine::*part);
 };
 
 /// As people read them: the highest rate first, the largest amount first.
@@ -132,6 +133,8 @@ auto byAmount(const Amounts& amounts) {
     return sorted;
 }
 
+/// In whole cents, so that sums of documents add up however they are split.
+Totals asPrinted(const AppStore& store, const Totals& totals);
 /// When a job's lines were sold; none while they are not.
 std::optional<DateTime> soldAt(const Job& job);
 /// What was repaired: the job's title, else what its first line says.
@@ -139,5 +142,7 @@ QString repairNameOf(const Job& job);
 
 /// "01.03.2026 – 31.03.2026".
 QString periodLabel(const BusinessReport& report);
+/// What its files are called, without an ending.
+QString reportFileName(const BusinessReport& report);
 /// "2,5 days", or a dash.
 QString fmtDays(std::optional<double> days);

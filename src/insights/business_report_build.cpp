@@ -59,6 +59,12 @@ public:
     }
 
 private:
+    Totals totalsOf(const Job& job) const { return asPrinted(m_store, job.totals(m_store.settings())); }
+    template <class Document>
+    Totals totalsOf(const Document& document) const {
+        return asPrinted(m_store, document.totals());
+    }
+
     BusinessReport* at(std::optional<DateTime> moment) {
         if (!moment) return nullptr;
         const auto after = std::ranges::upper_bound(m_reports, *moment, {}, &BusinessReport::to);
@@ -83,7 +89,7 @@ private:
         auto stat = std::ranges::find(report.techStats, name, &TechStat::name);
         if (stat == report.techStats.end()) stat = report.techStats.insert(stat, TechStat{.name = name});
         ++stat->jobs;
-        stat->net += job.totals(m_store.settings()).net;
+        stat->net += totalsOf(job).net;
         stat->days += days;
     }
 
@@ -96,7 +102,7 @@ private:
     void addSale(const Job& job) {
         BusinessReport* report = at(soldAt(job));
         if (!report) return;
-        const Totals totals = job.totals(m_store.settings());
+        const Totals totals = totalsOf(job);
         addInvoice(*report, job.invoiceNumber, totals);
         addLines(*report, job.lineItems, totals);
         const QString name = repairNameOf(job);
@@ -106,17 +112,18 @@ private:
     void addCredits(const Job& job) {
         for (const CreditNote& note : job.creditNotes)
             if (BusinessReport* report = at(note.date)) {
-                addTo(report->taxLines, note.totals(), -1);
-                report->repairsGross -= note.totals().gross;
-                addLines(*report, note.lines, note.totals(), -1);
+                const Totals totals = totalsOf(note);
+                addTo(report->taxLines, totals, -1);
+                report->repairsGross -= totals.gross;
+                addLines(*report, note.lines, totals, -1);
             }
         // The job's own lines may have changed since: what a withdrawn invoice was for stands on its credit notes.
         for (const CreditedInvoice& invoice : job.creditedInvoices)
             if (BusinessReport* report = at(invoice.date))
                 for (const CreditNote& note : job.creditNotes)
                     if (note.originalNumber == invoice.number) {
-                        addInvoice(*report, invoice.number, note.totals());
-                        addLines(*report, note.lines, note.totals());
+                        addInvoice(*report, invoice.number, totalsOf(note));
+                        addLines(*report, note.lines, totalsOf(note));
                     }
     }
 
@@ -134,7 +141,7 @@ private:
     }
 
     void addSale(BusinessReport& report, const Sale& sale, int sign) {
-        const Totals totals = sale.totals();
+        const Totals totals = totalsOf(sale);
         if (sale.marginScheme) {
             report.marginSchemeVat += sign * m_marginVat.value(sale.id);
             report.marginSaleCount += sign;
@@ -149,9 +156,9 @@ private:
         for (const CreditNote& note : sale.creditNotes) {
             BusinessReport* report = at(note.date);
             if (!report) continue;
-            const Totals totals = note.totals();
+            const Totals totals = totalsOf(note);
             if (sale.marginScheme)
-                report->marginSchemeVat -= m_marginVat.value(sale.id) * totals.gross / sale.totals().gross;
+                report->marginSchemeVat -= m_store.payable(m_marginVat.value(sale.id) * totals.gross / totalsOf(sale).gross);
             else
                 addTo(report->taxLines, totals, -1);
             report->counterGross -= totals.gross;
@@ -162,7 +169,7 @@ private:
     void addPurchase(const Purchase& purchase) {
         BusinessReport* report = at(purchase.date);
         if (!report) return;
-        const Totals local = purchase.local();
+        const Totals local = asPrinted(m_store, purchase.local());
         addTo(report->purchaseTaxLines, local);
         ++report->purchaseCount;
         auto& costs = report->costsByCategory;
@@ -182,15 +189,14 @@ private:
         });
     }
 
-    static void finish(BusinessReport& report) {
-        for (double* sum : {&report.repairsGross, &report.counterGross, &report.marginSchemeVat, &report.partsNet,
-                            &report.partsCost, &report.labourNet})
-            *sum = exactSum(*sum);
+    void finish(BusinessReport& report) const {
+        QList<double*> sums{&report.repairsGross, &report.counterGross, &report.marginSchemeVat,
+                            &report.partsNet,     &report.partsCost,    &report.labourNet};
         for (QList<TaxLine>* lines : {&report.taxLines, &report.purchaseTaxLines})
-            for (TaxLine& line : *lines)
-                for (double* sum : {&line.net, &line.tax, &line.gross}) *sum = exactSum(*sum);
-        for (const QString& method : report.receivedByMethod.keys())
-            report.receivedByMethod[method] = exactSum(report.receivedByMethod[method]);
+            for (TaxLine& line : *lines) sums << &line.net << &line.tax << &line.gross;
+        for (auto& [category, cost] : report.costsByCategory) sums << &cost;
+        for (const QString& method : report.receivedByMethod.keys()) sums << &report.receivedByMethod[method];
+        for (double* sum : sums) *sum = m_store.payable(*sum);
     }
 
     const AppStore& m_store;

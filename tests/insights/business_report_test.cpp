@@ -26,20 +26,20 @@ protected:
 TEST_F(Report, addsUpAMonth) {
     const BusinessReport report = this->report();
     ASSERT_EQ(report.taxLines.size(), 2);
-    // 149.75 + 12.34 + 12.525 sold, 10.20 credited and 30 of February taken back
-    EXPECT_NEAR(report.taxLines[0].gross, 134.415, kCent);
-    EXPECT_NEAR(report.taxLines[0].net, 134.415 / 1.25, kCent);
+    // 149.75 + 12.34 + 12.53 sold, 10.20 credited and 30 of February taken back
+    EXPECT_NEAR(report.taxLines[0].gross, 134.42, kCent);
+    EXPECT_NEAR(report.taxLines[0].tax, 29.95 + 2.47 + 2.51 - 2.04 - 6, kCent) << "as the documents say";
     EXPECT_NEAR(report.taxLines[1].net, 100, kCent);
     EXPECT_NEAR(report.taxLines[1].tax, 20, kCent);
     EXPECT_EQ(report.taxLines[0].count, 3);
     EXPECT_NEAR(report.repairsGross, 149.75 + 120 - 10.2, kCent);
-    EXPECT_NEAR(report.counterGross, 12.34 + 12.525 + 160 - 30, kCent);
+    EXPECT_NEAR(report.counterGross, 12.34 + 12.53 + 160 - 30, kCent);
     EXPECT_EQ(report.invoiceCount(), 2);
     EXPECT_EQ(report.receiptCount, 4);
     EXPECT_EQ(report.earlierRefundCount, 1);
     EXPECT_NEAR(report.marginSchemeVat, 12, kCent) << "60 more than it cost, at the rate of that day; the other came back";
     EXPECT_NEAR(report.purchasesNet(), 200 + 24, kCent);
-    EXPECT_NEAR(report.taxToPay(), 134.415 / 5 + 20 + 12 - 4.8, kCent);
+    EXPECT_NEAR(report.taxToPay(), 26.89 + 20 + 12 - 4.8, kCent);
     EXPECT_EQ(report.jobsCollected, 1);
     ASSERT_EQ(report.repairs.top().size(), 1);
     EXPECT_EQ(report.repairs.top()[0].label, "Screen");
@@ -71,7 +71,7 @@ TEST_F(Report, everyBreakdownSplitsTheSameSum) {
                                                                : repairs;
         EXPECT_NEAR(totalOf(breakdown(*store, march, april, by)), whole, kCent) << nameOf(by).toStdString();
     }
-    EXPECT_NEAR(repairs, 149.75 / 1.25 + 100, kCent);
+    EXPECT_NEAR(repairs, 119.8 + 100, kCent);
 }
 
 TEST_F(Report, aMonthIsTheSameAloneAndInARow) {
