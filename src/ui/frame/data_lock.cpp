@@ -2,14 +2,16 @@
 
 #include <QFileInfo>
 
-#include "store/folders.h"
 #include "models/format.h"
+#include "store/folders.h"
 #include "ui/frame/destinations.h"
 #include "ui/shared/tinted.h"
 
 namespace ui {
 
-static QString lockMessage() {
+namespace {
+
+QString lockMessage() {
     if (store().changedElsewhere())
         return tr(
             "The data was changed on another computer. Reload to carry on; what was not saved here is kept in a backup "
@@ -20,39 +22,47 @@ static QString lockMessage() {
         {{"device", holder.device.isEmpty() ? tr("another computer") : holder.device}, {"time", fmtDateTime(holder.since)}});
 }
 
-View DataLockBanner::build() {
-    if (!store().savingStopped()) return {};
-    const View wayOut = store().changedElsewhere() ? TextButton{tr("Reload"), [this] { reload(); }}
-                                                   : TextButton{tr("Work here instead"), [] { return store().takeOver(); }};
-    const bool beside = window()->width() >= 600;  // else the message would be squeezed
-    const View message = Row{{Icon{"lock_clock", 20, color::error}, Text{lockMessage(), type::body.sized(13.5)}.expand(),
-                              when(beside, [&] { return wayOut; })},
-                             10};
-    const View below = when(!beside, [&] { return View(wayOut).align(Qt::AlignRight); });
-    return Tinted{Column{{message, below}, 0}.pad(16, 8, 8, 8), faded(color::error, 0.18)};
+}  // namespace
+
+View DataBanner::build() {
+    Navigator::of(this).keepInSight(this);
+    for (const QString& file : store().takeKept()) m_kept << QFileInfo(file).fileName();
+    Views strips;
+    if (store().changedElsewhere())
+        strips.push_back(strip("lock_clock", lockMessage(), tr("Reload"), [] { return store().reload(backupsFolder()); }));
+    else if (store().readOnly())
+        strips.push_back(strip("lock_clock", lockMessage(), tr("Work here instead"), [] { return store().takeOver(); }));
+    else if (store().saveFailed())
+        strips.push_back(strip(
+            "warning", tr("Your changes could not be saved. Check that the disk is not full and the data folder is still there."),
+            tr("Try again"), [] { return store().flush(); }));
+    if (!m_kept.isEmpty())
+        strips.push_back(strip("save", tr("What was not saved here is kept in {file}.", {{"file", m_kept.join(", ")}}),
+                               tr("Close"), [this] { m_kept.clear(), rebuild(); }));
+    return Column{std::move(strips), 0};
 }
 
-Flow DataLockBanner::reload() {
-    const Alive here(this);
-    // When what is not saved cannot be kept, this throws and nothing is reloaded.
-    const QString kept = co_await store().reload(backupsFolder());
-    if (here && !kept.isEmpty())
-        snack(this, tr("What was not saved here is kept in {file}.", {{"file", QFileInfo(kept).fileName()}}));
+/// The way out is nothing for somebody who isn't signed in.
+View DataBanner::strip(const QString& icon, const QString& message, const QString& label, Action action) {
+    const bool beside = window()->width() >= 600;  // else the message would be squeezed
+    const auto wayOut = [&] { return when(!store().locked(), [&] { return TextButton{label, action}; }); };
+    const View line =
+        Row{{Icon{icon, 20, color::error}, Text{message, type::body.sized(13.5)}.expand(), when(beside, wayOut)}, 10};
+    const View below = when(!beside, [&] { return View(wayOut()).align(Qt::AlignRight); });
+    return Tinted{Column{{line, below}, 0}.pad(16, 8, 8, 8), faded(color::error, 0.18)};
 }
 
 View PageArea::build() {
     const Destination page = currentDestination();
     takeFocus(page);
     const bool blocked = store().savingStopped();
-    return Column{{
-                      part<DataLockBanner>(),
-                      Stack{{
-                                destinationPage(page).key(QString::number(int(page))).enabled(!blocked),
-                                when(blocked, [] { return Tinted{{}, faded(color::background, 0.45)}; }),
-                            }}
-                          .expand(),
-                  },
-                  0};
+    return Stack{{
+        destinationPage(page).key(QString::number(int(page))).enabled(!blocked),
+        when(blocked,
+             [] {
+                 return Tinted{{}, faded(color::background, 0.45)};
+             }),
+    }};
 }
 
 /// The keys belong to a new page, and to whatever page there is when nothing else has them.

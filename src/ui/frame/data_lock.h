@@ -4,16 +4,19 @@
 
 namespace ui {
 
-/// Tells why the shop's data cannot be changed here, and offers the way out; empty while it can.
-class DataLockBanner : public ShopScreen {
+/// Tells, for as long as it is so, that what is done here is not saved, and offers the way out. It stands above
+/// every page and dialog, and is empty while all is well.
+class DataBanner : public ShopScreen {
 protected:
     View build() override;
 
 private:
-    Flow reload();
+    View strip(const QString& icon, const QString& message, const QString& label, Action action);
+
+    QStringList m_kept;  // backups of what could not be saved, until the user has closed the message
 };
 
-/// The page that the shell shows now, below the banner. While nothing can be saved it is dimmed and inert.
+/// The page that the shell shows now. While nothing can be saved it is dimmed and inert.
 class PageArea : public ShopScreen {
 protected:
     View build() override;

@@ -5,13 +5,14 @@
 
 #include "rules/device_catalogue.h"
 #include "store/folders.h"
-#include "ui/shared/common.h"
 #include "ui/frame/root.h"
 #include "ui/frame/termination.h"
 #include "ui/frame/toolkit_texts.h"
+#include "ui/frame/unreadable_data.h"
+#include "ui/frame/updates.h"
+#include "ui/shared/common.h"
 #include "ui/shared/shop.h"
 #include "ui/shared/ui_prefs.h"
-#include "ui/frame/updates.h"
 
 namespace ui {
 
@@ -88,8 +89,7 @@ Flow Program::start() {
     m_window->show();
     followSystem();
     // The first set-up would look as if there had never been a shop.
-    if (const QString error = m_store->lastError(); !error.isEmpty() && !m_store->settings().setupDone)
-        settled(inform(m_window.get(), {.title = ::tr("The shop's data could not be opened"), .message = error}));
+    if (m_store->unreadable()) settled(showUnreadableData(m_window.get()));
     co_await checkForUpdate();
 }
 
@@ -108,7 +108,10 @@ void Program::prepare() {
 void Program::useLanguage() {
     L10n::use(m_store->settings().appLanguage());
     AppSettings localized = m_store->settings();
-    if (localized.localizeDefaults()) m_store->updateSettings([&](AppSettings& settings) { settings = localized; });
+    if (!localized.localizeDefaults()) return;
+    const auto take = [&](AppSettings& settings) { settings = localized; };
+    // Where nothing is saved, these texts are no work that must be kept.
+    m_store->unreadable() || m_store->savingStopped() ? m_store->saveQuietly(take) : m_store->updateSettings(take);
 }
 
 /// For as long as there is a window: what ends the program then must not be interrupted.

@@ -1,9 +1,14 @@
 #include "ui/frame/root.h"
 
-#include "ui/frame/shell.h"
+#include <QDir>
+
+#include "store/folders.h"
+#include "ui/frame/data_lock.h"
 #include "ui/frame/lock_screen.h"
+#include "ui/frame/shell.h"
 #include "ui/shared/shop.h"
 #include "ui/shared/ui_prefs.h"
+#include "util/files.h"
 
 namespace ui {
 
@@ -42,13 +47,14 @@ View Root::build() {
     const QString key = QStringLiteral("%1 %2").arg(!isSetUp ? "setup" : locked ? "lock" : "shell", L10n::language());
     // Otherwise the focus would jump from the old home to the first control of the new one.
     if (std::exchange(m_home, key) != key && Navigator::of(this).depth() == 0) setFocus();
-    return std::move(home).key(key);
+    return Column{{part<DataBanner>(), std::move(home).key(key).expand()}, 0};
 }
 
 // ---- keyboard ------------------------------------------------------------------------------
 
 /// In reading order, from whatever holds the focus.
 bool Root::focusNextPrevChild(bool next) {
+    if (Navigator::of(this).moveFocus(next)) return true;
     QWidget* from = focusWidget();
     const bool within = from && !(from->focusPolicy() & Qt::TabFocus);
     QWidget* stop = within ? nextTabStop(from, nullptr, next) : nullptr;
@@ -62,7 +68,7 @@ bool Root::focusNextPrevChild(bool next) {
 /// Without any focus the keys belong to the home.
 void Root::keyPressEvent(QKeyEvent* event) {
     if (focusWidget() && focusWidget() != this) return Screen::keyPressEvent(event);
-    QWidget* home = static_cast<ViewLayout*>(layout())->widgets().constFirst();
+    QWidget* home = static_cast<ViewLayout*>(layout())->widgets().constLast();
     home->setFocus();
     QCoreApplication::sendEvent(home, event);
 }
@@ -76,24 +82,38 @@ void Root::closeEvent(QCloseEvent* event) {
 
 Flow Root::quit() {
     if (std::exchange(m_quitting, true)) co_return;
-    if (!co_await Navigator::of(this).mayLeaveAll()) {
-        m_quitting = false;
-        co_return;
-    }
-    const bool saved = co_await store().flush();
-    if (!saved && !store().readOnly()) {
-        const QString why = store().changedElsewhere()
-                                ? tr("The data was changed on another computer. Reload first to keep what was not saved here.")
-                                : tr("Your changes could not be saved. Check that the disk is not full and the data folder is "
-                                     "still there.");
-        const bool anyway = co_await confirm(
-            this, {.title = tr("Quit without saving?"), .message = why, .confirmLabel = tr("Quit"), .destructive = true});
-        if (!anyway) {
-            m_quitting = false;
-            co_return;
+    const Alive here(this);  // the system may end the program while a question is open
+    const bool mayLeave = co_await Navigator::of(this).mayLeaveAll();
+    if (!here) co_return;
+    const bool ends = mayLeave && co_await saveOrAsk();
+    if (!here) co_return;
+    m_quitting = ends;
+    if (ends) QCoreApplication::exit();
+}
+
+/// False when something would be lost and the user wants to stay.
+Task<bool> Root::saveOrAsk() {
+    const Alive here(this);
+    if (co_await store().flush() || !here || !store().hasUnsaved()) co_return true;
+    if (store().savingStopped()) {
+        try {
+            const QString kept = co_await store().keepUnsaved(backupsFolder());
+            if (!here) co_return true;
+            store().takeKept();
+            co_await inform(
+                this, {.title = tr("Some changes are in a backup file"),
+                       .message = tr("What was not saved here is kept in {file}.", {{"file", QDir::toNativeSeparators(kept)}})});
+            co_return true;
+        } catch (const FileError& error) {
+            qWarning("root: %s", error.what());
         }
     }
-    QCoreApplication::exit();
+    co_return co_await confirm(
+        this,
+        {.title = tr("Quit without saving?"),
+         .message = tr("Your changes could not be saved. Check that the disk is not full and the data folder is still there."),
+         .confirmLabel = tr("Quit"),
+         .destructive = true});
 }
 
 }  // namespace ui

@@ -18,6 +18,7 @@ protected:
     void closeEvent(QCloseEvent* event) override;
 
 private:
+    Task<bool> saveOrAsk();
     void followStore();
     void translate();
 

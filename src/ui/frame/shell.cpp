@@ -24,7 +24,8 @@ Shell::Shell() {
         tellStoreError();
     });
     // After the first frame, so that the message stands on something.
-    QMetaObject::invokeMethod(this, [this] { tellStoreError(); }, Qt::QueuedConnection);
+    QMetaObject::invokeMethod(
+        this, [this] { tellStoreError(); }, Qt::QueuedConnection);
     // The program runs for days, and its bars tell what was today.
     auto* clock = new QTimer(this);
     connect(clock, &QTimer::timeout, this, [this, day = DateTime::now()]() mutable {
@@ -97,7 +98,10 @@ View Shell::build() {
         when(m_drawerOpen,
              [&] {
                  return Canvas{.size = {1, 1},
-                               .paint = [](QPainter& painter, QSizeF size) { painter.fillRect({{}, size}, argb(0x66000000)); },
+                               .paint =
+                                   [](QPainter& painter, QSizeF size) {
+                                       painter.fillRect({{}, size}, argb(0x66000000));
+                                   },
                                .state = true,
                                .onPress = [this](QPointF) { closeDrawer(); }};
              }),
@@ -150,9 +154,7 @@ void Shell::tellStoreError() {
     const QString error = store().lastError();
     const QString key = error.isEmpty() ? QString() : QStringLiteral("%1:%2").arg(store().saveFailures()).arg(error);
     if (std::exchange(m_toldError, key) == key || error.isEmpty()) return;
-    snack(this, store().saveFailed()
-                    ? tr("Your changes could not be saved. Check that the disk is not full and the data folder is still there.")
-                    : error);
+    if (!store().saveFailed()) snack(this, error);  // a failed save has its lasting mark
 }
 
 /// Without the code, an owner who forgets the PIN has no way back in.

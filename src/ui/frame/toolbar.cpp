@@ -1,12 +1,12 @@
 #include "ui/frame/toolbar.h"
 
-#include "store/folders.h"
 #include "insights/today.h"
 #include "models/format.h"
-#include "ui/shared/common.h"
+#include "store/folders.h"
 #include "ui/frame/destinations.h"
 #include "ui/frame/shell.h"
 #include "ui/frame/shortcuts.h"
+#include "ui/shared/common.h"
 
 namespace ui {
 
@@ -93,6 +93,18 @@ View ShellToolbar::personMenu() {
 
 // ---- below the page ------------------------------------------------------------------------
 
+/// Photos are named by their job, which is where a new one belongs.
+static Task<> explainMissingFiles(QWidget* from) {
+    QStringList files;
+    for (const QString& file : store().missingInBackup()) {
+        const auto owner = std::ranges::find_if(store().jobs(), [&](const Job& job) { return job.mediaFiles().contains(file); });
+        files << (owner == store().jobs().end() ? file : ::tr("Job {job}: {file}", {{"job", (*owner).number}, {"file", file}}));
+    }
+    return inform(from, {::tr("Files missing in the backup"),
+                         ::tr("These files cannot be read and are not in the last backup. Everything else is.") + "\n\n" +
+                             files.join('\n')});
+}
+
 View ShellBottomBar::build() {
     return Bar{Row{{backupState(), Spacer{}.expand(), oneLine(personHere(), type::small.sized(12), color::dim)}, 16}.expand(),
                false,
@@ -106,6 +118,10 @@ View ShellBottomBar::backupState() {
         const QString text =
             problem == BackupProblem::failed ? tr("Backup failed") : tr("Backed up, but the second copy was not made");
         return Clickable{oneLine(text, face, color::notice), [this] { return explainBackupProblem(this); }, text, 6};
+    }
+    if (!store().missingInBackup().isEmpty()) {
+        const QString text = tr("Backed up, but not every file could be read");
+        return Clickable{oneLine(text, face, color::notice), [this] { return explainMissingFiles(this); }, text, 6};
     }
     const auto last = store().lastAnyBackupAt();
     return oneLine(backupText(last, DateTime::now()), face, last ? color::dim : color::notice);

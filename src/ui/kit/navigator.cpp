@@ -14,7 +14,9 @@ namespace ui {
 void Answer::give(std::any value) {
     if (std::exchange(m_state->given, true)) return;
     m_state->value = std::move(value);
-    if (m_state->waiting) QMetaObject::invokeMethod(qApp, [state = m_state] { state->waiting.resume(); }, Qt::QueuedConnection);
+    if (m_state->waiting)
+        QMetaObject::invokeMethod(
+            qApp, [state = m_state] { state->waiting.resume(); }, Qt::QueuedConnection);
 }
 
 // ---- Layer: one page, dialog or menu over the window ------------------------------------
@@ -54,7 +56,7 @@ public:
         if (place == Place::Page) setAttribute(Qt::WA_OpaquePaintEvent);
         focusBefore = window->focusWidget();
         setFocusPolicy(Qt::ClickFocus);
-        setGeometry(window->rect());
+        setGeometry(navigator.room());
     }
 
     /// Whoever still waits when the window goes away learns that nothing was chosen.
@@ -76,7 +78,7 @@ public:
         if (place == Place::Sheet) at.setY(room.height() - height);
         if (place == Place::SidePanel) at = {room.width() - width, 0};
         if (place == Place::Menu && m_anchor) {
-            const QRect anchor(m_anchor->mapTo(parentWidget(), QPoint()), m_anchor->size());
+            const QRect anchor(mapFromParent(m_anchor->mapTo(parentWidget(), QPoint())), m_anchor->size());
             const bool below = anchor.bottom() + 4 + height <= room.height() || anchor.top() < room.height() - anchor.bottom();
             at = {anchor.left(), below ? anchor.bottom() + 4 : anchor.top() - 4 - height};
             if (anchor.center().x() > room.width() / 2) at.setX(anchor.right() - width + 1);
@@ -175,10 +177,10 @@ void collectTabStops(QWidget* widget, const QWidget* from, QList<QWidget*>& stop
 }
 }  // namespace
 
-QWidget* nextTabStop(QWidget* root, QWidget* from, bool forward, QWidget* then) {
+QWidget* nextTabStop(QWidget* root, QWidget* from, bool forward, const QList<QWidget*>& then) {
     QList<QWidget*> stops;
     collectTabStops(root, from, stops);
-    if (then) collectTabStops(then, from, stops);
+    for (QWidget* other : then) collectTabStops(other, from, stops);
     if (stops.isEmpty()) return nullptr;
     const qsizetype now = stops.indexOf(from);
     if (now < 0) return forward ? stops.first() : stops.last();
@@ -255,7 +257,7 @@ Task<bool> Navigator::mayLeave(QPointer<Layer> layer) {
         reportError(layer.data(), std::current_exception());
     }
     if (layer) layer->asking = false;
-    co_return layer && leaves;
+    co_return layer&& leaves;
 }
 
 Flow Navigator::back() {
@@ -277,8 +279,10 @@ Task<bool> Navigator::mayLeaveAll() {
 
 bool Navigator::moveFocus(bool forward) {
     if (m_layers.empty()) return false;
-    QWidget* stop = nextTabStop(m_layers.back()->plate(), m_window->focusWidget(), forward,
-                                snackIsOnTop() ? m_snack.data() : nullptr);
+    QList<QWidget*> others;
+    if (snackIsOnTop()) others << m_snack;
+    if (m_strip) others << m_strip;
+    QWidget* stop = nextTabStop(m_layers.back()->plate(), m_window->focusWidget(), forward, others);
     if (stop) stop->setFocus(forward ? Qt::TabFocusReason : Qt::BacktabFocusReason), reveal(stop);
     return true;
 }
@@ -311,9 +315,25 @@ void Navigator::keepOrder() {
     if (snackIsOnTop()) m_snack->raise();
 }
 
+void Navigator::keepInSight(QWidget* strip) {
+    if (m_strip == strip) return;
+    m_strip = strip;
+    strip->installEventFilter(this);
+    useRoom();
+}
+
+QRect Navigator::room() const {
+    QRect room = m_window->rect();
+    if (m_strip) room.setTop(m_strip->geometry().bottom() + 1);
+    return room;
+}
+
+void Navigator::useRoom() {
+    for (Layer* layer : m_layers) layer->setGeometry(room());
+}
+
 bool Navigator::eventFilter(QObject* watched, QEvent* event) {
-    if (watched == m_window && event->type() == QEvent::Resize)
-        for (Layer* layer : m_layers) layer->setGeometry(m_window->rect());
+    if (event->type() == QEvent::Resize && (watched == m_window || watched == m_strip)) useRoom();
     if (watched == m_window && event->type() == QEvent::ChildAdded) keepOrder();  // the window's content may be replaced
     // Without any focus the keys still belong to what lies on top.
     if (watched == m_window && event->type() == QEvent::KeyPress && !m_layers.empty() && !m_window->focusWidget())

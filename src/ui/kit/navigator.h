@@ -50,6 +50,9 @@ public:
     void giveFocus(QWidget* widget);
     /// To the next control of the top page or dialog, or of the message above it; false when none is open.
     bool moveFocus(bool forward);
+    /// What this strip at the top of the window says concerns every page: all that opens leaves it in sight and in reach.
+    void keepInSight(QWidget* strip);
+    QRect room() const;  ///< of the window, for pages and dialogs
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
@@ -61,8 +64,10 @@ private:
     void keepOrder();
     bool snackIsOnTop() const { return m_snack && m_belowSnack >= m_layers.size(); }
     void comeBack();
+    void useRoom();
 
     QWidget* m_window;
+    QPointer<QWidget> m_strip;
     std::vector<Layer*> m_layers;
     bool m_closesAll = false;  // at once, without motion
     QPointer<QWidget> m_snack;
@@ -100,7 +105,7 @@ auto showSidePanel(QWidget* from, Args... args) {
     return detail::open<S>(from, Place::SidePanel, std::move(args)...);
 }
 
-/// The next or last widget in reading order that Tab reaches below `root`, and `then` below another one.
-QWidget* nextTabStop(QWidget* root, QWidget* from, bool forward, QWidget* then = nullptr);
+/// The next or last widget in reading order that Tab reaches below `root`, and `then` below others.
+QWidget* nextTabStop(QWidget* root, QWidget* from, bool forward, const QList<QWidget*>& then = {});
 
 }  // namespace ui

@@ -66,11 +66,11 @@ TEST_F(ProgramTest, beginsWhereTheUserWas) {
         window.resize(1280, 800);
         store().updateSettings([](AppSettings& settings) { settings.setupDone = true; });
         drive::settle();
-        drive::click(window, "Bench");
+        drive::press(window, Qt::Key_5, Qt::ControlModifier);
         window.close();
     });
     run([](QWidget& window) {
-        EXPECT_EQ(uiPrefs().destination, Destination::bench);
+        EXPECT_EQ(uiPrefs().destination, Destination::devices);
         window.close();
     });
 }
@@ -132,16 +132,46 @@ TEST_F(ProgramTest, tellsWhyTheDataCannotBeOpened) {
     EXPECT_EQ(run(use), 1);
 }
 
-TEST_F(ProgramTest, aShopThatCannotBeReadIsNotTakenForANewOne) {
+TEST_F(ProgramTest, aShopThatCannotBeReadComesBackOrIsRestored) {
+    const QString backup = home.filePath("backup.zip");
     {
-        await(next()->close());
+        const auto before = next();
+        before->updateSettings([](AppSettings& settings) {
+            settings.setupDone = true;
+            settings.businessName = "Corner Repairs";
+        });
+        await(before->exportBackup(backup));
+        await(before->close());
     }
-    const QString folder = QStandardPaths::writableLocation(QStandardPaths::AppDataLocation);
-    writeFile(QDir(folder).filePath("tinkerloft_data.json"), R"({"app":"Tinkerloft Technician Console","jobs":[{"nu)");
-    run([](QWidget& window) {
-        EXPECT_TRUE(drive::waitUntil([&] { return drive::shows(window, "The shop's data could not be opened"); }));
-        drive::press(window, Qt::Key_Return);  // the message has the keyboard, not the form below it
-        EXPECT_FALSE(drive::shows(window, "The shop's data could not be opened"));
-        window.close();
-    });
+    const QString path = QDir(QStandardPaths::writableLocation(QStandardPaths::AppDataLocation)).filePath("tinkerloft_data.json");
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    const QByteArray whole = file.readAll();
+    const char* const title = "The shop's data could not be opened";
+
+    for (const bool restores : {false, true}) {
+        writeFile(path, whole.first(200));
+        run([&](QWidget& window) {
+            ASSERT_TRUE(drive::waitUntil([&] { return drive::shows(window, title); }));
+            EXPECT_TRUE(drive::shows(window, QDir::toNativeSeparators(store().unreadableCopy())));
+            for (const int width : {1280, 800}) {
+                window.resize(width, 600);
+                drive::grab(window, QString("unreadable_%1").arg(width));
+            }
+            drive::press(window, Qt::Key_Escape);  // nobody gets an empty shop by accident
+            drive::click(window, "Cancel");
+            drive::click(window, "Try again");
+            EXPECT_TRUE(drive::waitUntil([&] { return drive::shows(window, "The data file still cannot be read."); }));
+
+            const Chooser chooser({backup});
+            if (!restores) writeFile(path, whole);
+            drive::click(window, restores ? "Restore backup" : "Try again");
+            EXPECT_TRUE(drive::waitUntil([&] { return !drive::shows(window, title); }));
+            EXPECT_EQ(store().settings().businessName, "Corner Repairs");
+            window.close();
+        });
+        const auto after = next();
+        EXPECT_EQ(after->settings().businessName, "Corner Repairs");
+        await(after->close());
+    }
 }

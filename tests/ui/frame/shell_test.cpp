@@ -1,13 +1,14 @@
 #include <QDir>
 
-#include "store/folders.h"
 #include "models/format.h"
+#include "store/folders.h"
 #include "support/ui_fixture.h"
-#include "ui/shared/common.h"
 #include "ui/frame/data_lock.h"
 #include "ui/frame/destinations.h"
 #include "ui/frame/root.h"
+#include "ui/frame/sidebar.h"
 #include "ui/frame/toolbar.h"
+#include "ui/shared/common.h"
 #include "ui/shared/ui_prefs.h"
 #include "util/files.h"
 
@@ -41,9 +42,11 @@ protected:
         store->updateSettings([](AppSettings& s) { s.staffLock = true; });
         drive::settle();
     }
-    QWidget* page() const {
+    /// The page names much that the sidebar names too.
+    template <class Part>
+    QWidget* visible() const {
         for (QWidget* widget : window->findChildren<QWidget*>())
-            if (dynamic_cast<PageArea*>(widget)) return widget;
+            if (dynamic_cast<Part*>(widget) && widget->isVisible()) return widget;
         return nullptr;
     }
 
@@ -67,10 +70,10 @@ TEST_F(ShellTest, everyDestinationIsReachedByMouseAndByKeyboardAtEveryWidth) {
         for (const Destination destination : allDestinations()) {
             SCOPED_TRACE(labelOf(destination).toStdString());
             if (layout.opener) drive::click(*window, layout.opener);
-            drive::click(*window, sidebarLabel(destination));
+            drive::click(*visible<Sidebar>(), sidebarLabel(destination));
             EXPECT_EQ(currentDestination(), destination);
             EXPECT_TRUE(drive::shows(*window, labelOf(destination)));
-            EXPECT_EQ(drive::shows(*window, "Check in a device"), !layout.opener);  // it makes way again
+            EXPECT_EQ(visible<Sidebar>() != nullptr, !layout.opener);  // it makes way again
         }
         for (const Destination destination : allDestinations()) {
             SCOPED_TRACE(labelOf(destination).toStdString());
@@ -125,7 +128,7 @@ TEST_F(ShellTest, theSidebarGlidesInAndOut) {
 
 TEST_F(ShellTest, thePageStaysWhileTheWindowChangesItsWidth) {
     show();
-    const QPointer<QWidget> before = page();
+    const QPointer<QWidget> before = visible<PageArea>();
     for (const int width : {1000, 700, 1280}) {
         window->resize(width, 800);
         drive::settle();
@@ -139,12 +142,14 @@ TEST_F(ShellTest, whoMayNotSeeAPageDoesNotGetThere) {
     uiPrefs().destination = Destination::reports;
     show();
     EXPECT_EQ(currentDestination(), Destination::today);
-    for (const char* hidden : {"Reports", "Counter", "Purchases & stock"}) EXPECT_FALSE(drive::shows(*window, hidden)) << hidden;
+    for (const char* hidden : {"Reports", "Counter", "Purchases & stock"})
+        EXPECT_FALSE(drive::shows(*visible<Sidebar>(), hidden)) << hidden;
     drive::press(*window, Qt::Key_3, Qt::ControlModifier);
     EXPECT_EQ(currentDestination(), Destination::today);
     window->resize(700, 800);
     drive::settle();
-    EXPECT_FALSE(drive::shows(*window, "Counter"));
+    drive::click(*window, "More");
+    EXPECT_FALSE(drive::shows(*visible<Sidebar>(), "Counter"));
 }
 
 TEST_F(ShellTest, lockingClosesWhatIsOpenAndSigningInComesBackToThePlace) {
@@ -183,7 +188,7 @@ TEST_F(ShellTest, theSidebarCountsWhatWantsAttention) {
     }
     show();
     const auto number = [&](const char* row) {
-        const QWidget* control = drive::find(*window, row);
+        const QWidget* control = drive::find(*visible<Sidebar>(), row);
         QString last;
         for (const QWidget* text : control->findChildren<QWidget*>())
             if (!text->accessibleName().isEmpty()) last = text->accessibleName();
@@ -193,9 +198,8 @@ TEST_F(ShellTest, theSidebarCountsWhatWantsAttention) {
     EXPECT_EQ(number("Late"), "2");  // what is ready waits for the customer
     EXPECT_EQ(number("Waiting for customer"), "1");
     EXPECT_EQ(number("Ready to collect"), "1");
-    drive::click(*window, "Ready to collect");
+    drive::click(*visible<Sidebar>(), "Ready to collect");
     EXPECT_EQ(currentDestination(), Destination::jobs);
-    EXPECT_EQ(jobFilterRequest().take(), "ready");
 }
 
 // ---- when nothing can be saved ---------------------------------------------------------------

@@ -1,0 +1,87 @@
+#include "ui/frame/unreadable_data.h"
+
+#include <QDir>
+
+#include "store/folders.h"
+#include "ui/shared/files.h"
+#include "ui/shared/shop.h"
+
+namespace ui {
+
+namespace {
+
+class UnreadableData : public ShopScreen {
+protected:
+    View build() override {
+        // The store reads it by itself as soon as it can.
+        if (!store().unreadable()) close();
+        const QString copy = QDir::toNativeSeparators(store().unreadableCopy());
+        return DialogFrame{
+            tr("The shop's data could not be opened"),
+            Column{{
+                       Text{tr("The data file cannot be read. It may be in use for a moment: try again. If that does not help, "
+                               "restore your last backup.")},
+                       when(!copy.isEmpty(),
+                            [&] {
+                                return Column{{Text{tr("A copy of the file is kept:"), type::body},
+                                               selectable(copy, type::small, color::dim)},
+                                              4};
+                            }),
+                       Text{store().lastError(), type::small, color::dim},
+                   },
+                   14},
+            {
+                TextButton{tr("Set up a new shop"), m_busy ? Action() : Action([this] { close(); })},
+                TextButton{tr("Restore backup"), m_busy ? Action() : Action([this] { restore(); })},
+                Button{tr("Try again"), m_busy ? Action() : Action([this] { tryAgain(); })},
+            },
+            520};
+    }
+
+private:
+    Flow tryAgain() {
+        const Alive here(this);
+        setBusy(true);
+        co_await store().reload();
+        if (!here) co_return;
+        setBusy(false);
+        if (store().unreadable()) snack(this, tr("The data file still cannot be read."));
+    }
+
+    Flow restore() {
+        const Alive here(this);
+        const QStringList chosen = co_await FileDialogs::current().open(this, backupFiles(), false, backupsFolder());
+        if (!here || chosen.isEmpty()) co_return;
+        setBusy(true);
+        std::exception_ptr failure;
+        try {
+            co_await store().importBackup(chosen.first());
+        } catch (...) {
+            failure = std::current_exception();
+        }
+        if (!here) co_return;
+        setBusy(false);
+        if (failure) std::rethrow_exception(failure);
+    }
+
+    void setBusy(bool busy) {
+        m_busy = busy;
+        rebuild();
+    }
+
+    bool m_busy = false;
+};
+
+}  // namespace
+
+Task<> showUnreadableData(QWidget* from) {
+    const QPointer<QWidget> window = from;
+    const Question question{
+        .title = ::tr("Set up a new shop?"),
+        .message = ::tr("It takes the place of the data file that cannot be read. The copy of that file is kept."),
+        .confirmLabel = ::tr("Set up a new shop")};
+    do co_await showDialog<UnreadableData>(window);
+    while (window && store().unreadable() && !co_await confirm(window, question) && window);
+}
+
+}  // namespace ui

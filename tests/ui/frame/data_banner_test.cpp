@@ -1,0 +1,115 @@
+#include <QDir>
+
+#include "store/folders.h"
+#include "support/ui_fixture.h"
+#include "ui/frame/root.h"
+#include "ui/shared/ui_prefs.h"
+#include "util/files.h"
+
+using namespace ui;
+
+namespace {
+
+class FormPage : public Screen {
+public:
+    explicit FormPage(int) {}
+    View build() override { return PageFrame{tr("A form"), Field{.value = &m_text, .label = tr("Note"), .autofocus = true}}; }
+    TextValue m_text;
+};
+
+class DataBannerTest : public ScreenTest {
+protected:
+    DataBannerTest() {
+        uiPrefs().load(folder.path());
+        store->updateSettings([](AppSettings& s) { s.setupDone = true; });
+        await(store->flush());
+        drive::show(window, {1280, 800});
+    }
+    bool waitFor(const char* text) {
+        return drive::waitUntil([&] { return drive::shows(window, text); });
+    }
+    Root window;
+};
+
+const char* const kNotSaved =
+    "Your changes could not be saved. Check that the disk is not full and the data folder is still there.";
+
+}  // namespace
+
+TEST_F(DataBannerTest, standsAboveEveryPageAndDialogAndIsReachedByKeyboard) {
+    auto page = pushPage<FormPage>(&window, 0);
+    auto dialog = inform(&window, {"A dialog", "Over the page"});
+    drive::settle();
+    const auto other = open();
+    await(other->takeOver());
+    await(store->checkLock());
+    EXPECT_TRUE(waitFor("Work here instead"));
+    drive::grab(window, "banner_dialog_1280");
+    window.resize(800, 600);
+    drive::grab(window, "banner_dialog_800");
+
+    drive::tabTo(window, "Work here instead");
+    drive::press(window, Qt::Key_Tab);
+    EXPECT_FALSE(drive::find(window, "Jobs")->hasFocus()) << "what lies below the dialog is out of reach";
+    drive::click(window, "Close");
+    drive::settle();
+    drive::grab(window, "banner_page_800");
+    EXPECT_TRUE(drive::shows(window, "A form"));
+
+    drive::click(window, "Work here instead");
+    EXPECT_TRUE(drive::waitUntil([&] { return !store->readOnly(); }));
+    drive::settle();
+    EXPECT_FALSE(drive::shows(window, "Work here instead"));
+    EXPECT_TRUE(drive::shows(window, "A form")) << "what was typed stays";
+    Navigator::of(&window).closeAll();
+}
+
+TEST_F(DataBannerTest, tellsOfAFailedSaveUntilOneWorks) {
+    const QString away = folder.path() + "-away";
+    ASSERT_TRUE(QDir().rename(folder.path(), away));
+    store->updateSettings([](AppSettings& s) { s.businessName = "Unsaved"; });
+    await(store->flush());
+    EXPECT_TRUE(waitFor(kNotSaved));
+    drive::grab(window, "banner_not_saved");
+    ASSERT_TRUE(QDir().rename(away, folder.path()));
+    drive::click(window, "Try again");
+    EXPECT_TRUE(drive::waitUntil([&] { return !drive::shows(window, kNotSaved); }));
+}
+
+TEST_F(DataBannerTest, namesTheCopyOfWhatCouldNotBeSaved) {
+    store->updateSettings([](AppSettings& s) { s.businessName = "Lost the race"; });
+    const auto other = open();
+    await(other->takeOver());
+    await(store->checkLock());
+    await(other->close());
+    await(store->checkLock());
+    const QStringList kept = QDir(backupsFolder()).entryList({"tinkerloft-not-saved-*"});
+    ASSERT_FALSE(kept.isEmpty());
+    const QString told = "What was not saved here is kept in " + kept.last() + ".";
+    EXPECT_TRUE(waitFor(qPrintable(told)));
+    store->saveQuietly();
+    drive::settle();
+    EXPECT_TRUE(drive::shows(window, told)) << "until it was read";
+    drive::click(window, "Close");
+    drive::settle();
+    EXPECT_FALSE(drive::shows(window, told));
+}
+
+#ifdef __linux__
+TEST_F(DataBannerTest, theBarBelowNamesThePhotosThatABackupLacks) {
+    const Job job = store->createJob({}, {}, "Cracked");
+    await(store->addPhoto(job.id, "photo", "jpg"));
+    const QString photo = store->job(job.id)->photos.at(0).file;
+    QFile::remove(store->mediaFile(photo));
+    ASSERT_TRUE(QFile::link("/proc/self/mem", store->mediaFile(photo)));  // it opens, but cannot be read
+    await(store->exportBackup(path("b.zip")));
+    drive::settle();
+    drive::click(window, "Backed up, but not every file could be read");
+    EXPECT_TRUE(drive::waitUntil([&] {
+        for (const QWidget* widget : window.findChildren<QWidget*>())
+            if (widget->accessibleName().contains("Job " + job.number + ": " + photo)) return true;
+        return false;
+    }));
+    drive::grab(window, "missing_in_backup");
+}
+#endif
