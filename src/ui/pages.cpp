@@ -109,18 +109,10 @@ Task<> exportCreditNote(QWidget*, QString, QString) { co_return; }
 View priceListPage() { return part<ComingPage>(labelOf(Destination::priceList)); }
 Task<std::optional<QString>> pickPriceItem(QWidget*, std::optional<DeviceType>) { co_return {}; }
 
-// ---- still to come: customers and devices ---------------------------------------------------------
-
-View customersPage() { return part<ComingPage>(labelOf(Destination::customers)); }
-View devicesPage() { return part<ComingPage>(labelOf(Destination::devices)); }
-Task<> showCustomerPage(QWidget* from, QString) { return showComing(from, tr("Customer")); }
-Task<> showDevicePage(QWidget* from, QString) { return showComing(from, tr("Device")); }
-
 // ---- still to come: figures and data exchange -------------------------------------------------
 
 View reportsPage() { return part<ComingPage>(labelOf(Destination::reports)); }
 Task<> importCustomers(QWidget*) { co_return; }
 Task<> importStock(QWidget*) { co_return; }
-
 
 }  // namespace ui

@@ -141,7 +141,7 @@ Customer CustomerDialog::edited(Customer customer) const {
     if (m_kind != m_shown.kind) customer.kind = m_kind;
     if (m_language != m_shown.language) customer.language = m_language;
     if (customer.kind == CustomerKind::private_)
-        for (QString Customer::* field : {&Customer::contactPerson, &Customer::registrationNo, &Customer::ean})
+        for (QString Customer::*field : {&Customer::contactPerson, &Customer::registrationNo, &Customer::ean})
             (customer.*field).clear();
     return customer;
 }

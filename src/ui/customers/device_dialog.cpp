@@ -1,7 +1,7 @@
 #include "ui/customers/device_dialog.h"
 
-#include "ui/shared/common.h"
 #include "ui/customers/customer_dialog.h"
+#include "ui/shared/common.h"
 #include "ui/shared/customers_and_devices.h"
 #include "ui/shared/record_form.h"
 #include "ui/shared/shop.h"

@@ -112,7 +112,8 @@ ScrollWidget::ScrollWidget() : m_content(new Content) {
     horizontalScrollBar()->setSingleStep(40);
 }
 
-void ScrollWidget::show(const View& child, Qt::Orientation direction) {
+void ScrollWidget::show(const View& child, Qt::Orientation direction, int covered) {
+    m_covered = covered;
     m_direction = direction;
     m_content->box.show(child);
 }
@@ -188,7 +189,7 @@ void ScrollWidget::reveal(const QWidget* target, QRect part) {
     const QRect place = (part.isNull() ? target->rect() : part).translated(target->mapTo(m_content, QPoint()));
     const bool upright = m_direction == Qt::Vertical;
     const int now = upright ? verticalScrollBar()->value() : horizontalScrollBar()->value();
-    const int room = upright ? viewport()->height() : viewport()->width();
+    const int room = (upright ? viewport()->height() : viewport()->width()) - m_covered;
     const int from = upright ? place.top() : place.left(), to = upright ? place.bottom() : place.right();
     constexpr int space = 24;
     if (from - space < now || to - from + 2 * space > room)
@@ -197,7 +198,7 @@ void ScrollWidget::reveal(const QWidget* target, QRect part) {
         scrollTo(to + space - room);
 }
 
-void Scroll::update(ScrollWidget& w) const { w.show(child, direction); }
+void Scroll::update(ScrollWidget& w) const { w.show(child, direction, covered); }
 
 void reveal(const QWidget* widget) {
     for (QWidget* up = widget->parentWidget(); up; up = up->parentWidget())

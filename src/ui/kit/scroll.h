@@ -50,7 +50,7 @@ private:
 class ScrollWidget : public QScrollArea {
 public:
     ScrollWidget();
-    void show(const View& child, Qt::Orientation direction);
+    void show(const View& child, Qt::Orientation direction, int covered = 0);
     QSize sizeHint() const override;
     QSize minimumSizeHint() const override;
     bool hasHeightForWidth() const override { return true; }
@@ -79,6 +79,7 @@ private:
     SlimBar* m_slimBar[2];
     QSize m_wish;  // what the content last wanted
     Qt::Orientation m_direction = Qt::Vertical;
+    int m_covered = 0;
     QVariantAnimation* m_motion = nullptr;
 };
 
@@ -86,6 +87,7 @@ private:
 struct Scroll {
     View child;
     Qt::Orientation direction = Qt::Vertical;
+    int covered = 0;  // at the end, by what floats above: nothing is revealed below that
     UI_ELEMENT(ScrollWidget)
 };
 

@@ -1,11 +1,11 @@
 #include "ui/shared/tiles.h"
 
-#include "rules/health_score.h"
 #include "models/format.h"
 #include "models/money.h"
+#include "rules/health_score.h"
+#include "ui/jobs/job_flows.h"
 #include "ui/shared/common.h"
 #include "ui/shared/customers_and_devices.h"
-#include "ui/jobs/job_flows.h"
 #include "ui/shared/shop.h"
 
 namespace ui {
@@ -79,7 +79,33 @@ QStringList summaryOf(const Customer& customer) {
     return summary.isEmpty() ? QStringList(label(customer.kind)) : summary;
 }
 
+View workPill(const char* text, int count) {
+    return when(count > 0, [&] { return Pill{::tr(text, {{"count", count}}), openWork}; });
+}
+
 }  // namespace
+
+QHash<QString, DeviceWork> workByDevice() {
+    QHash<QString, DeviceWork> found;
+    for (const Job& job : store().jobs()) {
+        DeviceWork& work = found[job.deviceId];
+        if (isOpen(job.status)) ++work.openJobs;
+        if (job.checks.isEmpty() || (work.score && job.createdAt <= work.scoredAt)) continue;
+        if (const std::optional<int> score = HealthScore::evaluate(job.checks).score) {
+            work.score = score;
+            work.scoredAt = job.createdAt;
+        }
+    }
+    return found;
+}
+
+QHash<QString, CustomerWork> workByCustomer() {
+    QHash<QString, CustomerWork> found;
+    for (const Device& device : store().devices()) ++found[device.customerId].devices;
+    for (const Job& job : store().jobs())
+        if (step(job.status) < step(JobStatus::ready)) ++found[job.customerId].activeJobs;
+    return found;
+}
 
 void JobTile::update(StackWidget& w) const {
     const Device* device = store().device(job.deviceId);
@@ -100,8 +126,6 @@ void JobTile::update(StackWidget& w) const {
 }
 
 void DeviceTile::update(StackWidget& w) const {
-    const auto jobs = store().jobsOfDevice(device.id);
-    const auto open = std::count_if(jobs.begin(), jobs.end(), [](const Job* job) { return isOpen(job->status); });
     const Customer* owner = namesOwner ? store().customer(device.customerId) : nullptr;
     const QString system = device.os == DeviceOs::none ? QString() : (label(device.os) + " " + device.osVersion).trimmed();
     TileFrame{.onTap = [&w, id = device.id] { return openDevice(&w, id); },
@@ -109,23 +133,17 @@ void DeviceTile::update(StackWidget& w) const {
               .title = device.title(),
               .summary = {label(device.type), system, device.serial.isEmpty() ? QString() : "S/N " + device.serial,
                           owner ? owner->name : QString()},
-              .trailing = {when(open > 0, [&] { return Pill{::tr("{count} open", {{"count", qlonglong(open)}}), openWork}; }),
-                           ScoreRing{store().latestScore(device.id), 34}}}
+              .trailing = {workPill(TL_TEXT("{count} open"), work.openJobs), ScoreRing{work.score, 34}}}
         .showIn(w);
 }
 
 void CustomerTile::update(StackWidget& w) const {
-    const auto jobs = store().jobsOfCustomer(customer.id);
-    const auto active =
-        std::count_if(jobs.begin(), jobs.end(), [](const Job* job) { return step(job->status) < step(JobStatus::ready); });
-    const int devices = int(store().devicesOf(customer.id).size());
-    TileFrame{
-        .onTap = [&w, id = customer.id] { return openCustomer(&w, id); },
-        .leading = avatar(customer),
-        .title = customer.name,
-        .summary = summaryOf(customer),
-        .trailing = {when(active > 0, [&] { return Pill{::tr("{count} active", {{"count", qlonglong(active)}}), openWork}; }),
-                     Pill{::trn(devices, "{n} device", "{n} devices"), color::dim}}}
+    TileFrame{.onTap = [&w, id = customer.id] { return openCustomer(&w, id); },
+              .leading = avatar(customer),
+              .title = customer.name,
+              .summary = summaryOf(customer),
+              .trailing = {workPill(TL_TEXT("{count} active"), work.activeJobs),
+                           Pill{::trn(work.devices, "{n} device", "{n} devices"), color::dim}}}
         .showIn(w);
 }
 

@@ -1,0 +1,147 @@
+#include "ui/customers/combined_invoice.h"
+
+#include <QSet>
+
+#include "models/format.h"
+#include "models/money.h"
+#include "ui/pages.h"
+#include "ui/shared/common.h"
+#include "ui/shared/main_computer.h"
+#include "ui/shared/staff_lock.h"
+
+namespace ui {
+namespace {
+
+double grossOf(const Job& job) { return job.totals(store().settings()).gross; }
+
+bool finishedLastMonth(const Job& job) {
+    const DateTime::Parts now = DateTime::now().toLocal().parts();
+    const DateTime until = DateTime::local(now.year, now.month);
+    const DateTime from = now.month > 1 ? DateTime::local(now.year, now.month - 1) : DateTime::local(now.year - 1, 12);
+    const DateTime finished = job.completedAt.value_or(job.createdAt);
+    return finished >= from && finished < until;
+}
+
+struct Issued {
+    QString invoiceId;
+    QStringList leftOut;  // the numbers of chosen jobs that could not be billed any more
+};
+
+class CombinedInvoiceDialog : public ShopScreenOf<ScreenWith<Issued>> {
+public:
+    explicit CombinedInvoiceDialog(QString customerId) : m_customerId(std::move(customerId)) {
+        for (const Job* job : store().invoiceableJobs(m_customerId)) m_chosen.insert(job->id, job->number);
+    }
+
+protected:
+    View build() override;
+
+private:
+    View row(const Job& job);
+    void choose(const std::function<bool(const Job&)>& wanted);
+    void issue();
+
+    const QString m_customerId;
+    QMap<QString, QString> m_chosen;  // numbers by job id; also of jobs that were billed elsewhere since
+};
+
+View CombinedInvoiceDialog::build() {
+    const QList<const Job*> jobs = store().invoiceableJobs(m_customerId);
+    int count = 0;
+    double sum = 0;
+    for (const Job* job : jobs)
+        if (m_chosen.contains(job->id)) {
+            ++count;
+            sum += grossOf(*job);
+        }
+    const auto choice = [this](const QString& label, std::function<bool(const Job&)> wanted) {
+        return Chip{label, false, [this, wanted = std::move(wanted)] { choose(wanted); }};
+    };
+    const View total =
+        Row{{Text{trn(count, "1 job", "{n} jobs"), type::label.bold()}.expand(), Text{fmtMoney(sum), type::label.bold()}}};
+    return DialogFrame{
+        tr("One invoice for several jobs"),
+        Column{{Text{tr("Jobs with parts or labour that are not invoiced yet. The invoice gets the next number in your series."),
+                     type::small, color::dim},
+                Wrap{{choice(tr("All"), [](const Job&) { return true; }), choice(tr("Finished last month"), finishedLastMonth),
+                      choice(tr("None"), [](const Job&) { return false; })}},
+                Scroll{Column{each(jobs, [this](const Job* job) { return row(*job); }), 0}}.maxHeight(360), Divider{0}, total},
+               12},
+        {TextButton{tr("Cancel"), [this] { close(); }},
+         Button{tr("Issue invoice"), count ? Action([this] { issue(); }) : Action()}},
+        520};
+}
+
+View CombinedInvoiceDialog::row(const Job& job) {
+    const Device* device = store().device(job.deviceId);
+    QStringList details{label(job.status), job.repairTitle, fmtMoney(grossOf(job))};
+    details.removeAll({});
+    const auto tick = [this, id = job.id, number = job.number](bool on) {
+        on ? void(m_chosen.insert(id, number)) : void(m_chosen.remove(id));
+        rebuild();
+    };
+    return CheckBox{job.number + " · " + (device ? device->title() : QString()), m_chosen.contains(job.id), tick,
+                    details.join(" · ")}
+        .key(job.id);
+}
+
+void CombinedInvoiceDialog::choose(const std::function<bool(const Job&)>& wanted) {
+    m_chosen.clear();
+    for (const Job* job : store().invoiceableJobs(m_customerId))
+        if (wanted(*job)) m_chosen.insert(job->id, job->number);
+    rebuild();
+}
+
+/// In the order of the list. The store leaves out what was billed or cancelled meanwhile.
+void CombinedInvoiceDialog::issue() {
+    if (!allowed(this, Permission::invoices) || !mayWrite(this)) return;
+    QStringList jobIds;
+    for (const Job* job : store().invoiceableJobs(m_customerId))
+        if (m_chosen.contains(job->id)) jobIds << job->id;
+    jobIds += m_chosen.keys();
+    const auto invoice = guardMain(this, [&] { return store().issueCombinedInvoice(m_customerId, jobIds); });
+    if (!invoice) return;
+    for (const QString& id : invoice->jobIds) m_chosen.remove(id);
+    finish({invoice->id, m_chosen.values()});
+}
+
+}  // namespace
+
+Task<> showCombinedInvoiceDialog(QWidget* widget, QString customerId) {
+    const Caller page(widget);
+    if (!store().canUseMain()) co_return sayNeedsMain(page);
+    const std::optional<Issued> issued = co_await showDialog<CombinedInvoiceDialog>(page, customerId);
+    if (!issued || !page) co_return;
+    if (!issued->leftOut.isEmpty())
+        co_await inform(page, {.title = ::tr("Not on this invoice"),
+                               .message = ::tr("These jobs were billed, cancelled or emptied meanwhile: {jobs}.",
+                                               {{"jobs", issued->leftOut.join(", ")}})});
+    if (page) co_await previewCombinedInvoice(page, issued->invoiceId);
+}
+
+View combinedInvoiceRow(QWidget* page, const CombinedInvoice& invoice) {
+    const double due = store().invoiceBalance(invoice);
+    const bool paid = !isOwed(due), overdue = !paid && DateTime::now() > invoice.dueDate();
+    const QString state =
+        paid ? ::tr("Paid") : ::tr("{amount} due {date}", {{"amount", fmtMoney(due)}, {"date", fmtDate(invoice.dueDate())}});
+    const QString details =
+        fmtDate(invoice.date) + " · " + ::trn(double(invoice.jobIds.size()), "1 job", "{n} jobs") + " · " + state;
+    const QString title = invoice.number + " · " + fmtMoney(store().invoiceTotal(invoice));
+
+    const auto preview = [page, id = invoice.id] { return previewCombinedInvoice(page, id); };
+    std::vector<MenuItem> menu{
+        {::tr("Preview / print"), preview, "print"},
+        {::tr("Share"), [page, id = invoice.id] { return previewCombinedInvoice(page, id, true); }, "share"}};
+    if (!paid)
+        menu.push_back({::tr("Record payment"), [page, id = invoice.id] { return recordInvoicePayment(page, id); }, "payments"});
+
+    const View texts =
+        Column{{oneLine(title, type::label), Text{details, type::small, overdue ? color::error : color::dim}}, 2}.expand();
+    const View icon = Icon{"receipt_long", 22, paid ? color::good : overdue ? color::error : color::warn};
+    return Row{{Clickable{Row{{icon, texts}, 14}.pad(12, 10, 12, 10), preview, title}.expand(),
+                MenuButton{std::move(menu), ::tr("More")}},
+               0}
+        .key(invoice.id);
+}
+
+}  // namespace ui

@@ -1,0 +1,184 @@
+#include "models/format.h"
+#include "models/money.h"
+#include "rules/record_lists.h"
+#include "ui/customers/combined_invoice.h"
+#include "ui/customers/customer_dialog.h"
+#include "ui/customers/device_dialog.h"
+#include "ui/customers/record_page.h"
+#include "ui/jobs/job_flows.h"
+#include "ui/pages.h"
+#include "ui/shared/common.h"
+#include "ui/shared/customers_and_devices.h"
+#include "ui/shared/shop.h"
+#include "ui/shared/staff_lock.h"
+#include "ui/shared/tiles.h"
+
+namespace ui {
+namespace {
+
+class CustomerPage : public ShopScreen {
+public:
+    explicit CustomerPage(QString customerId) : m_customerId(std::move(customerId)) {}
+
+protected:
+    View build() override;
+
+private:
+    View contact(const Customer& customer);
+    View loyalty(const Customer& customer);
+    View devices();
+    View appointments();
+    View jobs();
+    View invoices();
+
+    Flow remove();
+    Task<> anonymise();
+    void redeemPoints();
+
+    const QString m_customerId;
+};
+
+template <class T>
+QStringList idsOf(const QList<const T*>& records) {
+    QStringList ids;
+    for (const T* record : records) ids << record->id;
+    return ids;
+}
+
+// ---- what it shows ---------------------------------------------------------------------------
+
+View CustomerPage::build() {
+    const Customer* customer = store().customer(m_customerId);
+    if (!customer) return deletedRecordPage(tr("This customer was deleted."));
+    return recordPage(this, {.title = customer->name,
+                             .onEdit = [this] { return showCustomerDialog(this, m_customerId); },
+                             .onDelete = [this] { remove(); },
+                             .onCheckIn = [this] { return startNewJob(this, m_customerId); },
+                             .left = {contact(*customer)},
+                             .right = {devices(), appointments(), jobs(), invoices()}});
+}
+
+View CustomerPage::contact(const Customer& customer) {
+    const AppSettings& settings = store().settings();
+    const QList<const Job*> jobs = store().jobsOfCustomer(m_customerId);
+    double worth = 0;
+    for (const Job* job : jobs) worth += job->totals(settings).gross;
+    const QString worthText = tr("{amount} incl. {tax}", {{"amount", fmtMoney(worth)}, {"tax", settings.taxLabel()}});
+
+    const View name =
+        Row{{IconBadge{iconOf(customer.kind), color::accentSoft, 48},
+             Column{{Text{customer.name, type::section.sized(18).bold()}, Pill{label(customer.kind), color::dim}}, 6}.expand()},
+            14};
+    const auto credit = [&] { return Pill{tr("Credit: {amount}", {{"amount", fmtMoney(customer.credit)}}), color::good}; };
+    return Panel{
+        Column{{name, Wrap{{when(isOwed(customer.credit), credit), loyalty(customer)}},
+                Column{{InfoRow{tr("Contact"), customer.contactPerson},
+                        InfoRow{settings.registrationTitle(), customer.registrationNo}, InfoRow{tr("Phone"), customer.phone},
+                        InfoRow{tr("Email"), customer.email}, InfoRow{tr("Address"), customer.address},
+                        InfoRow{tr("Notes"), customer.notes}, InfoRow{tr("Customer since"), fmtDate(customer.createdAt)},
+                        InfoRow{tr("Jobs"), QString::number(jobs.size()) + " · " + worthText}},
+                       0}},
+               12}};
+}
+
+View CustomerPage::loyalty(const Customer& customer) {
+    const AppSettings& settings = store().settings();
+    if (!(settings.loyaltyEvery > 0 && settings.pointValue > 0 && customer.points >= 1)) return {};
+    return Views{Pill{trn(std::floor(customer.points), "1 point", "{n} points"), color::accentSoft},
+                 TextButton{tr("Turn into credit"), [this] { redeemPoints(); }}};
+}
+
+View CustomerPage::devices() {
+    const auto tile = [work = workByDevice()](const QString& id) -> View {
+        const Device* device = store().device(id);
+        return device ? DeviceTile{*device, work.value(id)}.key(id) : Column{};
+    };
+    return tilesPanel(SectionTitle{tr("Devices"),
+                                   TextButton{tr("Register"), [this] { return showNewDeviceDialog(this, m_customerId); }, "add"}},
+                      idsOf(store().devicesOf(m_customerId)), tile,
+                      EmptyState{"devices", tr("No devices"), tr("Register the first device for this customer.")});
+}
+
+View CustomerPage::appointments() {
+    Views visits;
+    for (const Appointment* visit : store().upcomingAppointments(DateTime::now()))
+        if (visit->customerId == m_customerId) visits.push_back(appointmentRow(this, *visit, false, true));
+    const auto book = [this] { return showAppointmentDialog(this, m_customerId); };
+    const View none = when(visits.empty(), [] { return Text{tr("No appointments booked."), type::body, color::dim}; });
+    return Panel{
+        Column{{SectionTitle{tr("Appointments"), TextButton{tr("Book"), book, "event"}}, none, View(std::move(visits))}, 4}};
+}
+
+View CustomerPage::jobs() {
+    const qsizetype open = store().invoiceableJobs(m_customerId).size();
+    const auto bill = [&] {
+        return TextButton{tr("One invoice for {count} jobs", {{"count", open}}),
+                          [this] { return showCombinedInvoiceDialog(this, m_customerId); }, "receipt_long"};
+    };
+    const auto tile = [](const QString& id) -> View {
+        const Job* job = store().job(id);
+        return job ? JobTile{*job}.key(id) : Column{};
+    };
+    return tilesPanel(SectionTitle{tr("Job history"), when(open >= 2, bill)}, idsOf(store().jobsOfCustomer(m_customerId)), tile,
+                      EmptyState{"history", tr("No jobs yet"), tr("Jobs appear here once created.")});
+}
+
+View CustomerPage::invoices() {
+    const QList<const CombinedInvoice*> invoices = store().invoicesOfCustomer(m_customerId);
+    if (invoices.isEmpty()) return {};
+    const auto row = [this](const CombinedInvoice* invoice) { return combinedInvoiceRow(this, *invoice); };
+    return Panel{Column{{SectionTitle{tr("Combined invoices")}, each(invoices, row)}, 0}};
+}
+
+// ---- what it does ----------------------------------------------------------------------------
+
+void CustomerPage::redeemPoints() {
+    if (!mayWrite(this)) return;
+    const double amount = store().redeemPoints(m_customerId);
+    if (amount > 0) snack(this, tr("{amount} added as credit", {{"amount", fmtMoney(amount)}}));
+}
+
+Flow CustomerPage::remove() {
+    const Alive here(this);
+    const Customer* customer = store().customer(m_customerId);
+    if (!customer || !allowed(this, Permission::delete_)) co_return;
+    const QList<const Job*> jobs = store().jobsOfCustomer(m_customerId);
+    if (std::ranges::any_of(jobs, &Job::keepForBooks)) {
+        co_await anonymise();
+        co_return;
+    }
+    const qsizetype devices = store().devicesOf(m_customerId).size();
+    const TextValues lost{{"devices", trn(double(devices), "1 device", "{n} devices")},
+                          {"jobs", trn(double(jobs.size()), "1 job", "{n} jobs")}};
+    const Question question{.title = tr("Delete {name}?", {{"name", customer->name}}),
+                            .message = devices || !jobs.isEmpty()
+                                           ? tr("This also deletes {devices} and {jobs}. This cannot be undone.", lost)
+                                           : tr("This cannot be undone."),
+                            .confirmLabel = tr("Delete"),
+                            .destructive = true};
+    if (!co_await confirm(this, question) || !here || !mayWrite(this)) co_return;
+    if (store().deleteCustomer(m_customerId))
+        close();
+    else if (store().customer(m_customerId))
+        snack(this, tr("This customer has credit or refunds and stays for the books."));
+}
+
+/// The books need the customer's jobs, but not who it was.
+Task<> CustomerPage::anonymise() {
+    const Alive here(this);
+    const Customer& customer = *store().customer(m_customerId);
+    if (customer.anonymised) co_return snack(this, tr("This customer is already anonymised and stays for the books."));
+    const QString message =
+        tr("{name} has invoiced or paid jobs, which must stay for the books. Anonymise the customer instead: name and "
+           "contact details are removed, the jobs stay.",
+           {{"name", customer.name}});
+    const Question question{
+        .title = tr("Keep for the books?"), .message = message, .confirmLabel = tr("Anonymise"), .destructive = true};
+    if (co_await confirm(this, question) && here && mayWrite(this)) store().anonymiseCustomer(m_customerId);
+}
+
+}  // namespace
+
+Task<> showCustomerPage(QWidget* from, QString customerId) { co_await pushPage<CustomerPage>(from, customerId); }
+
+}  // namespace ui

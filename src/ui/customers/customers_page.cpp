@@ -1,0 +1,119 @@
+#include "models/format.h"
+#include "ui/customers/customer_dialog.h"
+#include "ui/customers/record_list.h"
+#include "ui/jobs/job_flows.h"
+#include "ui/pages.h"
+#include "ui/shared/customers_and_devices.h"
+#include "ui/shared/shop.h"
+#include "ui/shared/tiles.h"
+
+namespace ui {
+namespace {
+
+QStringList searchedTexts(const Customer& customer) {
+    return {customer.name, customer.contactPerson, customer.registrationNo, customer.email, customer.phone, customer.address};
+}
+
+class CustomersPage : public Screen {
+public:
+    CustomersPage() : m_search(searchedTexts) {
+        connect(&m_query, &TextValue::changed, this, &Screen::rebuild);
+        store().onChange(this, [this] { takeChange(); });
+        takeChange();
+    }
+
+protected:
+    View build() override;
+
+private:
+    void takeChange();
+    QStringList find() const;
+    Views chips();
+    View nothingShown();
+    void choose(std::optional<CustomerKind> kind);
+    void clearSearch();
+    Flow addCustomer();
+
+    TextValue m_query;
+    std::optional<CustomerKind> m_kind;  // none: all
+
+    RecordSearch<Customer> m_search;
+    std::vector<int> m_byName;
+    QHash<QString, CustomerWork> m_work;
+};
+
+void CustomersPage::takeChange() {
+    if (m_search.follow(store().customers()))
+        m_byName = placesBy(m_search.records(), [](const Customer& customer) { return customer.name.toLower(); });
+    m_work = workByCustomer();
+    rebuild();
+}
+
+QStringList CustomersPage::find() const {
+    const QString query = m_query.trimmed().toLower();
+    QStringList found;
+    for (const int place : m_byName) {
+        const Customer& customer = m_search.records().at(place);
+        if (m_kind && customer.kind != *m_kind) continue;
+        if (m_search.matches(place, query) || phoneMatches(customer.phone, query)) found << customer.id;
+    }
+    return found;
+}
+
+View CustomersPage::build() {
+    const QString count = trn(store().customers().size(), "1 private or business customer", "{n} private and business customers");
+    const auto import = [this] { return importCustomers(this); };
+    const auto row = [this](const QString& id) -> View {
+        const Customer* customer = store().customer(id);
+        return customer ? CustomerTile{*customer, m_work.value(id)}.key(id) : Column{};
+    };
+    return recordListPage(this, {.header = {.title = tr("Customers"),
+                                            .subtitle = count,
+                                            .actions = {OutlinedButton{tr("Import"), import, "upload"},
+                                                        Button{tr("New customer"), [this] { addCustomer(); }, "person_add"}},
+                                            .toolbar = true},
+                                 .query = &m_query,
+                                 .searchHint = tr("Search name, registration no., phone, email…"),
+                                 .chips = chips(),
+                                 .shown = find(),
+                                 .row = row,
+                                 .empty = nothingShown()});
+}
+
+Views CustomersPage::chips() {
+    Views chips{Chip{tr("All"), !m_kind, [this] { choose({}); }}};
+    for (const CustomerKind kind : valuesOf<CustomerKind>())
+        chips.push_back(Chip{label(kind), m_kind == kind, [this, kind] { choose(kind); }});
+    return chips;
+}
+
+View CustomersPage::nothingShown() {
+    if (!store().customers().isEmpty()) return noMatches("people", tr("Try a different search."), [this] { clearSearch(); });
+    return EmptyState{
+        "people", tr("No customers yet"),
+        tr("Add private customers or companies, or import your list from a spreadsheet. Each device and job belongs "
+           "to a customer."),
+        OutlinedButton{tr("New customer"), [this] { addCustomer(); }, "person_add"}};
+}
+
+void CustomersPage::choose(std::optional<CustomerKind> kind) {
+    m_kind = kind;
+    rebuild();
+}
+
+void CustomersPage::clearSearch() {
+    m_query.clear();
+    choose({});
+}
+
+Flow CustomersPage::addCustomer() {
+    const Alive here(this);
+    const std::optional<QString> customerId = co_await showCustomerDialog(this);
+    if (customerId && here) co_await openCustomer(this, *customerId);
+}
+
+}  // namespace
+
+View customersPage() { return part<CustomersPage>(); }
+
+}  // namespace ui

@@ -1,0 +1,129 @@
+#include "models/format.h"
+#include "rules/device_catalogue.h"
+#include "rules/health_score.h"
+#include "ui/customers/device_dialog.h"
+#include "ui/customers/record_page.h"
+#include "ui/jobs/job_flows.h"
+#include "ui/pages.h"
+#include "ui/shared/common.h"
+#include "ui/shared/customers_and_devices.h"
+#include "ui/shared/shop.h"
+#include "ui/shared/staff_lock.h"
+#include "ui/shared/tiles.h"
+#include "ui/shared/tinted.h"
+
+namespace ui {
+namespace {
+
+class DevicePage : public ShopScreen {
+public:
+    explicit DevicePage(QString deviceId) : m_deviceId(std::move(deviceId)) {}
+
+protected:
+    View build() override;
+
+private:
+    View facts(const Device& device);
+    View health();
+    View service();
+    Flow remove();
+
+    const QString m_deviceId;
+};
+
+// ---- what it shows ---------------------------------------------------------------------------
+
+View DevicePage::build() {
+    const Device* device = store().device(m_deviceId);
+    if (!device) return deletedRecordPage(tr("This device was deleted."));
+    const auto checkIn = [this, owner = device->customerId] { return startNewJob(this, owner, m_deviceId); };
+    return recordPage(this, {.title = device->title(),
+                             .onEdit = [this] { return showDeviceDialog(this, m_deviceId); },
+                             .onDelete = [this] { remove(); },
+                             .onCheckIn = checkIn,
+                             .left = {facts(*device), health()},
+                             .right = {service()}});
+}
+
+View DevicePage::facts(const Device& device) {
+    const std::optional<CatalogDevice> model = DeviceCatalog::forDevice(device);
+    const QString system = device.os == DeviceOs::none ? QString() : (label(device.os) + ' ' + device.osVersion).trimmed();
+    const Customer* owner = store().customer(device.customerId);
+    const auto ownerChip = [&] {
+        return Chip{owner->name, false, [this, id = owner->id] { return openCustomer(this, id); }, iconOf(owner->kind)};
+    };
+    return Panel{Column{
+        {Row{{IconBadge{iconOf(device.type), color::accentSoft, 48},
+              Column{{Text{device.title(), type::section.sized(18).bold()}, Text{label(device.type), type::small, color::dim}}, 2}
+                  .expand(),
+              ScoreRing{store().latestScore(m_deviceId)}},
+             14},
+         when(owner, ownerChip),
+         Column{{InfoRow{tr("Serial / IMEI"), device.serial}, InfoRow{tr("Specs"), model ? model->specs() : QString()},
+                 InfoRow{tr("Asset tag"), device.assetTag}, InfoRow{tr("OS"), system}, InfoRow{tr("Notes"), device.notes},
+                 InfoRow{tr("Registered"), fmtDate(device.createdAt)}},
+                0}},
+        12}};
+}
+
+View scoreColumn(const Job& job, int score) {
+    const QColor ink = scoreColor(score);
+    const View number = Text{QString::number(score), type::tiny.sized(11), ink, 1, Qt::AlignHCenter};
+    return Column{{number, Tinted{Spacer{}, ink, 4}.height(qRound(0.9 * score) + 4)}, 4}
+        .tooltip(QStringList{job.number, fmtDate(job.createdAt), QString::number(score)}.join(" · "))
+        .maxWidth(56)
+        .expand()
+        .key(job.id);
+}
+
+/// The scores of the last jobs, oldest first.
+View DevicePage::health() {
+    constexpr size_t mostShown = 12;
+    Views columns;
+    for (const Job* job : store().jobsOfDevice(m_deviceId))
+        if (const std::optional<int> score = HealthScore::evaluate(job->checks).score; score && columns.size() < mostShown)
+            columns.insert(columns.begin(), scoreColumn(*job, *score));
+    const View chart = columns.empty() ? View(Text{tr("No scored diagnostics yet."), type::body, color::dim})
+                                       : View(Row{std::move(columns), 6, Cross::End}.height(130));
+    return Panel{Column{{SectionTitle{tr("Health history")}, chart}, 0}};
+}
+
+View DevicePage::service() {
+    QStringList jobIds;
+    for (const Job* job : store().jobsOfDevice(m_deviceId)) jobIds << job->id;
+    const auto tile = [](const QString& id) -> View {
+        const Job* job = store().job(id);
+        return job ? JobTile{*job}.key(id) : Column{};
+    };
+    return tilesPanel(SectionTitle{tr("Service history ({count})", {{"count", jobIds.size()}})}, jobIds, tile,
+                      EmptyState{"history", tr("No jobs yet"), tr("Check in the device to diagnose and repair it.")});
+}
+
+// ---- deleting --------------------------------------------------------------------------------
+
+Flow DevicePage::remove() {
+    const Alive here(this);
+    const Device* device = store().device(m_deviceId);
+    if (!device || !allowed(this, Permission::delete_)) co_return;
+    const QString refusal = tr("This device has invoiced jobs and stays for the books.");
+    const QList<const Job*> jobs = store().jobsOfDevice(m_deviceId);
+    if (std::ranges::any_of(jobs, &Job::keepForBooks)) co_return snack(this, refusal);
+    const Question question{
+        .title = tr("Delete {name}?", {{"name", device->title()}}),
+        .message = jobs.isEmpty() ? tr("This cannot be undone.")
+                                  : trn(double(jobs.size()), "This also deletes 1 job for this device. This cannot be undone.",
+                                        "This also deletes {n} jobs for this device. This cannot be undone."),
+        .confirmLabel = tr("Delete"),
+        .destructive = true};
+    if (!co_await confirm(this, question) || !here || !mayWrite(this)) co_return;
+    if (store().deleteDevice(m_deviceId))
+        close();
+    else if (store().device(m_deviceId))
+        snack(this, refusal);
+}
+
+}  // namespace
+
+Task<> showDevicePage(QWidget* from, QString deviceId) { co_await pushPage<DevicePage>(from, deviceId); }
+
+}  // namespace ui

@@ -1,0 +1,120 @@
+#include "ui/customers/device_dialog.h"
+#include "ui/customers/record_list.h"
+#include "ui/jobs/job_flows.h"
+#include "ui/pages.h"
+#include "ui/shared/customers_and_devices.h"
+#include "ui/shared/shop.h"
+#include "ui/shared/tiles.h"
+
+namespace ui {
+namespace {
+
+QStringList searchedTexts(const Device& device) {
+    return {device.brand, device.model, device.serial, device.assetTag, device.osVersion};
+}
+QStringList searchedOfOwner(const Customer& customer) { return {customer.name}; }
+
+class DevicesPage : public Screen {
+public:
+    DevicesPage() : m_search(searchedTexts), m_owners(searchedOfOwner) {
+        connect(&m_query, &TextValue::changed, this, &Screen::rebuild);
+        store().onChange(this, [this] { takeChange(); });
+        takeChange();
+    }
+
+protected:
+    View build() override;
+
+private:
+    void takeChange();
+    QStringList find() const;
+    Views chips();
+    View nothingShown();
+    void choose(std::optional<DeviceType> type);
+    void clearSearch();
+    Flow addDevice();
+
+    TextValue m_query;
+    std::optional<DeviceType> m_type;  // none: all
+
+    RecordSearch<Device> m_search;
+    RecordSearch<Customer> m_owners;
+    std::vector<int> m_newestFirst;
+    QHash<QString, DeviceWork> m_work;
+};
+
+void DevicesPage::takeChange() {
+    m_owners.follow(store().customers());
+    if (m_search.follow(store().devices())) m_newestFirst = placesBy(m_search.records(), &Device::createdAt, std::greater<>());
+    m_work = workByDevice();
+    rebuild();
+}
+
+QStringList DevicesPage::find() const {
+    const QString query = m_query.trimmed().toLower();
+    QSet<QString> owners;
+    for (int i = 0; i < m_owners.records().size() && !query.isEmpty(); ++i)
+        if (m_owners.matches(i, query)) owners << m_owners.records().at(i).id;
+    QStringList found;
+    for (const int place : m_newestFirst) {
+        const Device& device = m_search.records().at(place);
+        if (m_type && device.type != *m_type) continue;
+        if (m_search.matches(place, query) || owners.contains(device.customerId)) found << device.id;
+    }
+    return found;
+}
+
+View DevicesPage::build() {
+    const QString count = trn(store().devices().size(), "1 registered device or asset", "{n} registered devices and assets");
+    const auto row = [this](const QString& id) -> View {
+        const Device* device = store().device(id);
+        return device ? DeviceTile{*device, m_work.value(id), true}.key(id) : Column{};
+    };
+    return recordListPage(this, {.header = {.title = tr("Devices"),
+                                            .subtitle = count,
+                                            .actions = {Button{tr("Register device"), [this] { addDevice(); }, "add_to_queue"}},
+                                            .toolbar = true},
+                                 .query = &m_query,
+                                 .searchHint = tr("Search brand, model, serial, asset tag, owner…"),
+                                 .chips = chips(),
+                                 .shown = find(),
+                                 .row = row,
+                                 .empty = nothingShown()});
+}
+
+Views DevicesPage::chips() {
+    Views chips{Chip{tr("All"), !m_type, [this] { choose({}); }}};
+    for (const DeviceType type : valuesOf<DeviceType>())
+        chips.push_back(Chip{label(type), m_type == type, [this, type] { choose(type); }, iconOf(type)});
+    return chips;
+}
+
+View DevicesPage::nothingShown() {
+    if (!store().devices().isEmpty())
+        return noMatches("devices", tr("Try a different search or filter."), [this] { clearSearch(); });
+    return EmptyState{"devices", tr("No devices yet"),
+                      tr("Register phones, tablets, laptops, desktops, amplifiers, DJ gear and more."),
+                      OutlinedButton{tr("Check in a device"), [this] { return startCheckIn(this); }, "add"}};
+}
+
+void DevicesPage::choose(std::optional<DeviceType> type) {
+    m_type = type;
+    rebuild();
+}
+
+void DevicesPage::clearSearch() {
+    m_query.clear();
+    choose({});
+}
+
+Flow DevicesPage::addDevice() {
+    const Alive here(this);
+    const std::optional<QString> deviceId = co_await showNewDeviceDialog(this);
+    if (deviceId && here) co_await openDevice(this, *deviceId);
+}
+
+}  // namespace
+
+View devicesPage() { return part<DevicesPage>(); }
+
+}  // namespace ui

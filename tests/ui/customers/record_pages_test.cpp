@@ -1,0 +1,185 @@
+#include "customers_fixture.h"
+#include "models/format.h"
+#include "support/check_in_fixture.h"
+
+using namespace ui;
+
+namespace {
+
+class RecordPages : public CustomersTest {
+protected:
+    RecordPages() { showDesk(); }
+    void pictures(const QString& name) {
+        for (const QSize size : {QSize(1280, 800), QSize(800, 600)}) {
+            desk.resize(size);
+            drive::grab(desk, QString("%1_%2").arg(name).arg(size.width()));
+        }
+        desk.resize(1280, 800);
+        drive::settle();
+    }
+    void openCustomer(const QString& id) { start(showCustomerPage(&desk, id)); }
+    void openDevice(const QString& id) { start(showDevicePage(&desk, id)); }
+    Printer printer;
+};
+
+TEST_F(RecordPages, threeJobsAreBilledOnOneInvoice) {
+    const QString first = addJob(100), second = addJob(250.5), third = addJob(49.5);
+    addJob();  // without a line
+    openCustomer("fixit");
+    click("One invoice for 3 jobs");
+    EXPECT_TRUE(shows("3 jobs"));
+    EXPECT_TRUE(shows(fmtMoney(400)));
+    pictures("combined_dialog");
+    click("None");
+    EXPECT_FALSE(drive::find(desk, "Issue invoice")->isEnabled());
+    click("All");
+    click("Issue invoice");
+    ASSERT_EQ(store->invoices().size(), 1);
+    const CombinedInvoice& invoice = store->invoices().last();
+    EXPECT_EQ(invoice.jobIds, (QStringList{first, second, third}));
+    ASSERT_TRUE(drive::waitUntil([&] { return !printer.asked.isEmpty(); })) << "it is shown at once";
+    EXPECT_FALSE(shows("One invoice for 3 jobs"));
+    const QString row = invoice.number + " · " + fmtMoney(400);
+    EXPECT_TRUE(shows(row));
+    pictures("customer");
+
+    passTime(days(store->settings().paymentTermsDays) - std::chrono::seconds(1));
+    drive::choose(desk, "More", "Record payment");
+    click("Card");
+    click("Save");
+    EXPECT_EQ(store->invoiceBalance(store->invoices().last()), 0);
+    EXPECT_TRUE(shows("10.01.2026 · 3 jobs · Paid"));
+}
+
+TEST_F(RecordPages, aJobBilledElsewhereMeanwhileIsLeftOutAndNamed) {
+    const QString first = addJob(100), second = addJob(200), third = addJob(300);
+    openCustomer("fixit");
+    click("One invoice for 3 jobs");
+    store->issueInvoice(second);
+    drive::settle();
+    EXPECT_TRUE(shows(fmtMoney(400)));
+    click("Issue invoice");
+    EXPECT_EQ(store->invoices().last().jobIds, (QStringList{first, third}));
+    EXPECT_TRUE(shows("Not on this invoice"));
+    drive::grab(desk, "combined_left_out");
+    EXPECT_TRUE(shows(QString("These jobs were billed, cancelled or emptied meanwhile: %1.").arg(store->job(second)->number)));
+}
+
+TEST_F(RecordPages, theJobsOfLastMonthAreChosen) {
+    const auto at = [](DateTime created, std::optional<DateTime> completed = {}) {
+        return [=](Job& job) {
+            job.createdAt = created;
+            job.completedAt = completed;
+        };
+    };
+    const DateTime december = DateTime::local(2025, 12), january = DateTime::local(2026);
+    const DateTime::Duration moment = std::chrono::microseconds(1);
+    addJob(1, at(december - moment));
+    const QString first = addJob(2, at(december)), last = addJob(4, at(december - days(9), january - moment));
+    addJob(8, at(december, january));
+    openCustomer("fixit");
+    click("One invoice for 4 jobs");
+    click("Finished last month");
+    click("Issue invoice");
+    EXPECT_EQ(store->invoices().last().jobIds, (QStringList{last, first})) << "oldest first";
+}
+
+TEST_F(RecordPages, aCustomerOfTheBooksIsAnonymised) {
+    const QString id = addJob(100);
+    const QString number = store->issueInvoice(id);
+    store->addPayment(id, {.amount = 40, .method = "Card"});
+    openCustomer("fixit");
+    click("Delete");
+    EXPECT_TRUE(shows("Keep for the books?"));
+    click("Anonymise");
+    const Customer& customer = *store->customer("fixit");
+    EXPECT_TRUE(customer.anonymised && customer.contactPerson.isEmpty() && customer.email.isEmpty());
+    EXPECT_TRUE(shows("Deleted customer") && shows("DK 12 34 56 78"));
+    EXPECT_FALSE(shows("Bo Lund"));
+    EXPECT_EQ(store->job(id)->invoiceNumber, number);
+    EXPECT_EQ(store->job(id)->balance(store->settings()), 60);
+    click("Delete");
+    EXPECT_TRUE(shows("This customer is already anonymised and stays for the books."));
+}
+
+TEST_F(RecordPages, aCustomerIsDeletedWithWhatBelongsToIt) {
+    addJob();
+    openCustomer("fixit");
+    click("Delete");
+    EXPECT_TRUE(shows("This also deletes 1 device and 1 job. This cannot be undone."));
+    const QString paid = addJob(50);  // meanwhile, on another PC
+    store->issueInvoice(paid);
+    QWidget* question = drive::findAll(desk, "Delete").value(0);
+    QTest::mouseClick(question, Qt::LeftButton);
+    drive::settle();
+    EXPECT_TRUE(store->customer("fixit"));
+    EXPECT_TRUE(shows("This customer has credit or refunds and stays for the books."));
+    Navigator::of(&desk).closeAll();
+
+    openCustomer("anna");
+    click("Delete");
+    click("Delete");
+    EXPECT_FALSE(store->customer("anna") || store->device("phone"));
+    EXPECT_TRUE(ended);
+
+    openCustomer("clara");
+    store->deleteCustomer("clara");
+    drive::settle();
+    EXPECT_TRUE(shows("This customer was deleted."));
+    drive::grab(desk, "customer_gone");
+}
+
+TEST_F(RecordPages, pointsBecomeCredit) {
+    store->updateSettings([](AppSettings& s) {
+        s.loyaltyEvery = 100;
+        s.pointValue = 5;
+    });
+    store->addCustomers({{.id = "dora", .name = "Dora", .credit = 0.004, .points = 2.7}});
+    openCustomer("dora");
+    EXPECT_FALSE(shows("Credit: " + fmtMoney(0)));
+    EXPECT_TRUE(shows("2 points"));
+    drive::grab(desk, "customer_points");
+    click("Turn into credit");
+    EXPECT_TRUE(shows(fmtMoney(10) + " added as credit"));
+    EXPECT_TRUE(shows("Credit: " + fmtMoney(10)));
+    EXPECT_NEAR(store->customer("dora")->points, 0.7, 1e-9);
+    EXPECT_FALSE(shows("Turn into credit"));
+}
+
+TEST_F(RecordPages, aDeviceShowsItsHistory) {
+    for (int i = 0; i < 15; ++i) {
+        addJob(0, [&](Job& job) {
+            for (int check = 0; check < 15; ++check)
+                job.checks << CheckResult{
+                    .key = QString("m.%1").arg(check), .status = check < i ? CheckStatus::pass : CheckStatus::fail, .weight = 1};
+        });
+        passTime(days(1));
+    }
+    addJob();
+    openDevice("laptop");
+    EXPECT_TRUE(shows("Service history (16)"));
+    EXPECT_FALSE(shows("13"));
+    EXPECT_TRUE(shows("20"));
+    pictures("device");
+    click("Fixit ApS");
+    EXPECT_TRUE(shows("Customer since"));
+}
+
+TEST_F(RecordPages, aDeviceOfTheBooksStays) {
+    const QString id = addJob(10);
+    openDevice("laptop");
+    click("Delete");
+    EXPECT_TRUE(shows("This also deletes 1 job for this device. This cannot be undone."));
+    click("Cancel");
+    store->issueInvoice(id);
+    click("Delete");
+    EXPECT_TRUE(shows("This device has invoiced jobs and stays for the books."));
+    Navigator::of(&desk).closeAll();
+    openDevice("camera");
+    drive::grab(desk, "device_new");
+    click("Delete");
+    click("Delete");
+    EXPECT_FALSE(store->device("camera"));
+}
+
+}  // namespace
