@@ -1,16 +1,9 @@
 #include "messaging/email.h"
 
-#include <QRegularExpression>
-
 #include "l10n/l10n.h"
+#include "messaging/message_links.h"
 
 namespace {
-
-/// One plain address: neither a list nor anything that could write into the mail's headers.
-bool isOneAddress(const QString& text) {
-    static const QRegularExpression form(R"(\A[^\p{C}\p{Z}@<>()\\",;:]+@[^\p{C}\p{Z}@<>()\\",;]+\z)");
-    return form.match(text).hasMatch();
-}
 
 QString messageFor(const MailError& error) {
     switch (error.kind) {

@@ -74,3 +74,8 @@ QUrl emailUri(const QString& address, const QString& subject, const QString& bod
     return encoded("mailto:" + QUrl::toPercentEncoding(address.trimmed(), "@") + "?subject=" + uriComponent(subject) +
                    "&body=" + uriComponent(body));
 }
+
+bool isOneAddress(const QString& text) {
+    static const QRegularExpression form(R"(\A[^\p{C}\p{Z}@<>()\\",;:]+@[^\p{C}\p{Z}@<>()\\",;]+\z)");
+    return form.match(text).hasMatch();
+}

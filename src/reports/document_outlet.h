@@ -1,5 +1,6 @@
 #pragma once
 #include <QCoroTask>
+#include <QUrl>
 
 #include "reports/page/document.h"
 
@@ -11,6 +12,8 @@ public:
     virtual QCoro::Task<bool> print(QByteArray pdf, QString name, page::Paper paper) = 0;
     /// Hands a saved file to the user's mail program as an attachment; false when none took it.
     virtual QCoro::Task<bool> share(QString path) = 0;
+    /// The same with a message begun: a mailto link.
+    virtual QCoro::Task<bool> mail(QString path, QUrl) { return share(std::move(path)); }
     /// Shows a file in the file manager.
     virtual QCoro::Task<> reveal(QString path) = 0;
 

@@ -22,9 +22,10 @@ QCoro::Task<> ReportService::previewBytes(AppStore& store, QByteArray bytes, QSt
     if (co_await DocumentOutlet::current().print(bytes, name, format)) markPrinted(store);
 }
 
-QCoro::Task<bool> ReportService::shareBytes(AppStore& store, QByteArray bytes, QString fileName) {
+QCoro::Task<bool> ReportService::shareBytes(AppStore& store, QByteArray bytes, QString fileName, QUrl message) {
     const QString path = co_await saveBytes(bytes, fileName);
-    const bool shared = co_await DocumentOutlet::current().share(path);
+    DocumentOutlet& outlet = DocumentOutlet::current();
+    const bool shared = co_await (message.isEmpty() ? outlet.share(path) : outlet.mail(path, message));
     if (shared)
         markPrinted(store);
     else

@@ -1,5 +1,6 @@
 #pragma once
 #include <QCoroTask>
+#include <QUrl>
 
 #include "reports/finished_document.h"
 #include "reports/papers.h"
@@ -19,13 +20,13 @@ QCoro::Task<QString> saveBytes(QByteArray bytes, QString fileName);
 /// Opens the print preview.
 QCoro::Task<> previewBytes(AppStore& store, QByteArray bytes, QString name, page::Paper format = printA4());
 /// Gives the document to the mail program. Where there is none that takes a file, the user
-/// finds it in the file manager, and the answer is false.
-QCoro::Task<bool> shareBytes(AppStore& store, QByteArray bytes, QString fileName);
+/// finds it in the file manager, and the answer is false. `message` is a mailto link: to whom it goes, and with what text.
+QCoro::Task<bool> shareBytes(AppStore& store, QByteArray bytes, QString fileName, QUrl message = {});
 inline QCoro::Task<> preview(AppStore& store, FinishedDocument document) {
     return previewBytes(store, std::move(document.pdf), std::move(document.fileName), document.paper);
 }
-inline QCoro::Task<bool> share(AppStore& store, FinishedDocument document) {
-    return shareBytes(store, std::move(document.pdf), std::move(document.fileName));
+inline QCoro::Task<bool> share(AppStore& store, FinishedDocument document, QUrl message = {}) {
+    return shareBytes(store, std::move(document.pdf), std::move(document.fileName), std::move(message));
 }
 /// Shows a file in the file manager, if that can be done.
 QCoro::Task<> reveal(QString path);

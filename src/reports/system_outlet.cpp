@@ -65,10 +65,14 @@ public:
         co_await run(windows.filePath("explorer.exe"), {"/select,", QDir::toNativeSeparators(path)});
     }
 #else
-    QCoro::Task<bool> share(QString path) override {
+    QCoro::Task<bool> share(QString path) override { return mail(std::move(path), {}); }
+
+    QCoro::Task<bool> mail(QString path, QUrl message) override {
         const ToolResult mailProgram = co_await run("xdg-mime", {"query", "default", "x-scheme-handler/mailto"});
         if (!takesAttachments(mailProgram.output)) co_return false;
-        const ToolResult handedOver = co_await run("xdg-email", {"--attach", path});
+        QStringList arguments{"--attach", path};
+        if (!message.isEmpty()) arguments << QString::fromLatin1(message.toEncoded());
+        const ToolResult handedOver = co_await run("xdg-email", arguments);
         co_return handedOver.ok;
     }
 

@@ -104,11 +104,6 @@ bool canJoinShop() { return false; }
 View purchasesPage() { return part<ComingPage>(labelOf(Destination::purchases)); }
 Task<> exportCreditNote(QWidget*, QString, QString) { co_return; }
 
-// ---- still to come: the price list ----------------------------------------------------------
-
-View priceListPage() { return part<ComingPage>(labelOf(Destination::priceList)); }
-Task<std::optional<QString>> pickPriceItem(QWidget*, std::optional<DeviceType>) { co_return {}; }
-
 // ---- still to come: figures and data exchange -------------------------------------------------
 
 View reportsPage() { return part<ComingPage>(labelOf(Destination::reports)); }

@@ -73,6 +73,7 @@ View appointmentsCard(DateTime now);             ///< on the Today page
 View appointmentRow(QWidget* page, const Appointment& visit, bool namesCustomer, bool showsDate);
 View hoursPanel(DateTime from, DateTime to);     ///< the staff's hours of a period
 View usedDevicesView();                          ///< bought in to be sold again; on the purchases page
+View ordersView();                               ///< to suppliers, with what is low on stock; on the purchases page
 View documentCard(const QString& jobId, JobDoc document, bool enabled = true, const QString& note = {});
 
 // ── Pages and dialogs over the shell; each task ends when the user has left ─────────

@@ -5,6 +5,7 @@
 #include "models/invoice.h"
 #include "models/job.h"
 #include "models/sale.h"
+#include "models/stock.h"
 #include "ui/kit/kit.h"
 #include "ui/shared/shop.h"
 
@@ -32,6 +33,7 @@ Task<std::optional<Job>> jobWithRealInvoice(QWidget* from, QString jobId, bool q
 Task<std::optional<Sale>> saleWithRealNumber(QWidget* from, QString saleId);
 Task<std::optional<CombinedInvoice>> combinedInvoiceWithRealNumber(QWidget* from, QString invoiceId);
 Task<std::optional<CreditNote>> creditNoteWithRealNumber(QWidget* from, QString jobId, QString saleId, QString noteId);
+Task<std::optional<PurchaseOrder>> orderWithRealNumber(QWidget* from, QString orderId);
 
 // Paid, but its receipt still waits for the real number.
 bool receiptOnItsWay(const Job& job);

@@ -1,0 +1,31 @@
+#pragma once
+#include "models/stock.h"
+#include "rules/record_search.h"
+#include "ui/kit/kit.h"
+
+namespace ui {
+
+/// The price list as it is searched at every keystroke, however long it is.
+class ItemSearch {
+public:
+    using Texts = std::initializer_list<QString PriceItem::*>;
+    explicit ItemSearch(Texts searched);
+
+    /// The ids of the wanted items in which a text holds the query; services first, then by name.
+    QStringList find(const QString& query, const std::function<bool(const PriceItem&)>& wanted);
+
+private:
+    void follow();
+
+    RecordSearch<PriceItem> m_search;
+    std::vector<int> m_order;  // places in the store's list
+};
+
+/// How lists mark services and parts.
+struct ItemMark {
+    QString icon;
+    QColor color;
+};
+ItemMark markOf(ItemKind kind);
+
+}  // namespace ui

@@ -1,0 +1,336 @@
+#include "ui/stock/order_dialog.h"
+
+#include <QScopeGuard>
+
+#include "messaging/message_links.h"
+#include "models/format.h"
+#include "reports/report_service.h"
+#include "reports/sale_documents.h"
+#include "ui/pages.h"
+#include "ui/shared/common.h"
+#include "ui/shared/links.h"
+#include "ui/shared/main_computer.h"
+#include "ui/shared/papers.h"
+#include "ui/shared/record_form.h"
+#include "ui/shared/staff_lock.h"
+
+namespace ui {
+namespace {
+
+using Texts = RecordTexts<PurchaseOrder>;
+
+/// The text that goes with the order's PDF, as a link for the mail program.
+QUrl mailFor(const PurchaseOrder& order) {
+    const TextValues number{{"number", order.number}};
+    QStringList text{::tr("Hello,"), {}, ::tr("Please find our order {number} attached.", number), {}};
+    for (const OrderLine& line : order.lines)
+        text << QString("%1 × ").arg(line.qty) + line.description + (line.sku.isEmpty() ? QString() : " (" + line.sku + ")");
+    text << QString() << store().settings().businessName;
+    return emailUri(order.supplierEmail, ::tr("Order {number}", number), text.join('\n'));
+}
+
+/// Works on a copy: the stored order changes when the user saves, sends, or books.
+class OrderDialog : public ShopScreen {
+public:
+    explicit OrderDialog(PurchaseOrder order) : m_shown(std::move(order)), m_isNew(!stored()) {
+        restart(m_shown);
+        store().onChange(this, [this] { followLines(); });
+    }
+
+protected:
+    View build() override;
+    Task<bool> mayLeave() override { return mayDiscard(this, m_texts->typed() || m_lines != m_shown.lines); }
+
+private:
+    const PurchaseOrder* stored() const { return store().orders().find(m_shown.id); }
+    /// As it stands now, without what was typed here.
+    const PurchaseOrder& order() const { return stored() ? *stored() : m_shown; }
+    bool isDraft() const { return order().status == OrderStatus::draft; }
+
+    View people();
+    View lineRow(int index);
+    View expected();
+    Views buttons();
+
+    void restart(const PurchaseOrder& order);
+    void followLines();
+    void changeQty(int index, int by);
+    Flow addItem();
+    Flow pickExpected();
+    void setExpected(std::optional<DateTime> day);
+
+    bool save();
+    void saveAndClose();
+    Flow print();
+    Flow send();
+    Task<> sendNow();
+    Flow cancelOrder();
+    Flow remove();
+    Flow receive();
+
+    PurchaseOrder m_shown;  // as it was when the dialog last agreed with the store
+    bool m_isNew;
+    bool m_isSending = false;
+    QList<OrderLine> m_lines;
+    std::unique_ptr<Texts> m_texts;
+};
+
+// ---- what it shows -------------------------------------------------------------------------
+
+View OrderDialog::build() {
+    if (!stored() && !m_isNew)
+        return DialogFrame{tr("Order {number}", {{"number", m_shown.number}}),
+                           Text{tr("This order was deleted.")},
+                           {Button{tr("Close"), [this] { close(); }}}};
+
+    const PurchaseOrder& order = this->order();
+    double total = 0;
+    for (const OrderLine& line : m_lines) total += line.qty * line.unitCost;
+    const auto add = [this] { return TextButton{tr("Add from price list"), [this] { addItem(); }, "add"}; };
+    const auto none = [] { return Text{tr("No items yet."), type::body, color::dim}; };
+    const auto sum = [&] {
+        return Text{tr("Expected total {amount}", {{"amount", fmtMoney(total)}}), type::label}.align(Qt::AlignRight);
+    };
+    Views lines;
+    for (int i = 0; i < m_lines.size(); ++i) lines.push_back(lineRow(i));
+    return DialogFrame{
+        tr("Order {number}", {{"number", order.number}}),
+        Column{
+            {Pill{label(order.status), orderColor(order.status)}.align(Qt::AlignLeft), people(),
+             SectionTitle{tr("Items"), when(isDraft() && !m_isSending, add)}, when(m_lines.isEmpty(), none),
+             Column{std::move(lines), 10}, when(total > 0, sum),
+             Field{.value = &(*m_texts)[&PurchaseOrder::notes], .label = tr("Notes for the supplier"), .lines = 2, .maxLines = 3}
+                 .enabled(::isOpen(order.status)),
+             when(::isOpen(order.status), [this] { return expected(); })},
+            14},
+        buttons(), 560};
+}
+
+View OrderDialog::people() {
+    TextValue& email = (*m_texts)[&PurchaseOrder::supplierEmail];
+    return dialogs::two(Field{&(*m_texts)[&PurchaseOrder::supplier], tr("Supplier")}.enabled(isDraft()),
+                        Field{.value = &email,
+                              .label = tr("Supplier email (optional)"),
+                              .input = Input::Email,
+                              .onChanged = [&email](const QString&) { email.setError({}); }});
+}
+
+View OrderDialog::lineRow(int index) {
+    const OrderLine& line = m_lines[index];
+    QStringList details;
+    if (!line.sku.isEmpty()) details << line.sku;
+    if (line.unitCost > 0) details << fmtMoney(line.unitCost) + " " + tr("each");
+    if (isDraft() && line.received > 0) details << tr("{n} received", {{"n", line.received}});
+
+    const auto detailText = [&] { return oneLine(details.join(" · "), type::small, color::dim); };
+    const auto step = [&](int by) { return m_isSending ? Action() : Action([this, index, by] { changeQty(index, by); }); };
+    const View amount =
+        isDraft()
+            ? View(Row{{IconButton{"remove", tr("Fewer"), step(-1)}, Text{QString::number(line.qty), type::label},
+                        IconButton{"add", tr("More"), step(1)}},
+                       4})
+            : View(Text{tr("{received} of {total} received", {{"received", line.received}, {"total", line.qty}}), type::small});
+    return Row{{Column{{oneLine(line.description, type::label), when(!details.isEmpty(), detailText)}, 2}.expand(), amount}, 12}
+        .key(line.itemId + QString::number(index));
+}
+
+View OrderDialog::expected() {
+    const std::optional<DateTime> day = order().expectedAt;
+    const QString text = day ? tr("Expected delivery: {date}", {{"date", fmtDate(*day)}}) : tr("Expected delivery: not set");
+    const auto clear = [this] { return TextButton{tr("Clear"), [this] { setExpected({}); }}; };
+    return Row{
+        {Text{text}.expand(), TextButton{tr("Set date"), [this] { pickExpected(); }, "event"}, when(day.has_value(), clear)}};
+}
+
+Views OrderDialog::buttons() {
+    const OrderStatus status = order().status;
+    const bool isUnderWay = status == OrderStatus::sent || status == OrderStatus::partly;
+    const auto unlessEmpty = [this](Action action) { return m_lines.isEmpty() || m_isSending ? Action() : action; };
+    Views buttons;
+    if (isDraft() || status == OrderStatus::cancelled)
+        buttons.push_back(TextButton{tr("Delete"), [this] { remove(); }, {}, true});
+    if (isUnderWay) buttons.push_back(TextButton{tr("Cancel order"), [this] { cancelOrder(); }});
+    buttons.push_back(TextButton{tr("Print"), unlessEmpty([this] { print(); }), "print"});
+    if (isDraft()) buttons.push_back(OutlinedButton{tr("Send to supplier"), unlessEmpty([this] { send(); }), "send"});
+    if (isUnderWay) buttons.push_back(OutlinedButton{tr("Goods arrived"), [this] { receive(); }, "inventory_2"});
+    buttons.push_back(Button{tr("Close"), [this] { saveAndClose(); }});
+    return buttons;
+}
+
+// ---- editing -------------------------------------------------------------------------------
+
+void OrderDialog::restart(const PurchaseOrder& order) {
+    m_shown = order;
+    m_lines = order.lines;
+    m_texts.reset(new Texts(m_shown, {&PurchaseOrder::supplier, &PurchaseOrder::supplierEmail, &PurchaseOrder::notes}));
+    rebuild();
+}
+
+/// Lines that nobody changes here show what is stored, such as a delivery that was booked elsewhere.
+void OrderDialog::followLines() {
+    if (stored() && m_lines == m_shown.lines) m_lines = m_shown.lines = stored()->lines;
+}
+
+void OrderDialog::changeQty(int index, int by) {
+    if (index >= m_lines.size()) return;
+    m_lines[index].qty += by;
+    if (m_lines[index].qty < 1) m_lines.removeAt(index);
+    rebuild();
+}
+
+Flow OrderDialog::addItem() {
+    const Alive here(this);
+    const std::optional<QString> itemId = co_await pickPriceItem(this, {});
+    const PriceItem* item = itemId ? store().item(*itemId) : nullptr;
+    if (!here || !item || !isDraft()) co_return;
+    const auto line = std::ranges::find(m_lines, item->id, &OrderLine::itemId);
+    if (line != m_lines.end())
+        ++line->qty;
+    else
+        m_lines << OrderLine{.itemId = item->id, .description = item->name, .sku = item->sku, .unitCost = item->cost};
+    TextValue& supplier = (*m_texts)[&PurchaseOrder::supplier];
+    if (supplier.isBlank() && !item->supplier.isEmpty()) supplier.setText(item->supplier);
+    rebuild();
+}
+
+Flow OrderDialog::pickExpected() {
+    const Alive here(this);
+    const int year = DateTime::now().year();
+    const DateTime::Parts initial = order().expectedAt.value_or(DateTime::now()).toLocal().parts();
+    const std::optional<QDate> day = co_await pickDate(this, {.title = tr("Expected delivery"),
+                                                              .initial = {initial.year, initial.month, initial.day},
+                                                              .first = {year - 1, 1, 1},
+                                                              .last = {year + 2, 1, 1}});
+    if (day && here) setExpected(DateTime::local(day->year(), day->month(), day->day(), 10));
+}
+
+void OrderDialog::setExpected(std::optional<DateTime> day) {
+    if (!mayWrite(this)) return;
+    m_shown.expectedAt = day;  // of a new order, which is stored later
+    store().setExpected(m_shown.id, day);
+    rebuild();
+}
+
+// ---- saving --------------------------------------------------------------------------------
+
+/// False when it could not be saved, of which the user was told.
+bool OrderDialog::save() {
+    const PurchaseOrder* stored = this->stored();
+    if (!stored && !m_isNew) throw ChangedMeanwhile();
+    PurchaseOrder edited = order();
+    m_texts->writeTo(edited);
+    if (m_lines != m_shown.lines) {
+        if (stored && (!isDraft() || stored->lines != m_shown.lines)) {
+            m_lines = m_shown.lines = stored->lines;
+            rebuild();
+            throw ChangedMeanwhile();
+        }
+        edited.lines = m_lines;
+    }
+    if (stored && edited == *stored) return true;
+    if (!mayWrite(this)) return false;
+    store().saveOrder(edited);
+    m_isNew = false;
+    restart(edited);
+    return true;
+}
+
+void OrderDialog::saveAndClose() {
+    const bool isDropped = m_isNew ? m_lines.isEmpty() : !stored();
+    if (isDropped || save()) close();
+}
+
+// ---- what is done with it ------------------------------------------------------------------
+
+Flow OrderDialog::print() {
+    const Alive here(this);
+    if (!save()) co_return;
+    const std::optional<PurchaseOrder> order = co_await orderWithRealNumber(this, m_shown.id);
+    if (order && here) co_await printPaper(this, [order] { return purchaseOrderPaper(store(), *order); });
+}
+
+Flow OrderDialog::send() {
+    if (std::exchange(m_isSending, true)) co_return;
+    rebuild();
+    const auto done = qScopeGuard([page = QPointer(this)] {
+        if (!page) return;
+        page->m_isSending = false;
+        page->rebuild();
+    });
+    co_await sendNow();
+}
+
+Task<> OrderDialog::sendNow() {
+    const Alive here(this);
+    TextValue& email = (*m_texts)[&PurchaseOrder::supplierEmail];
+    if (!email.isBlank() && !isOneAddress(email.trimmed())) {
+        email.setError(tr("This is not one email address: {email}", {{"email", email.trimmed()}}));
+        email.focus();
+        co_return;
+    }
+    if (!save()) co_return;
+    const std::optional<PurchaseOrder> order = co_await orderWithRealNumber(this, m_shown.id);
+    if (!order || !here) co_return;
+
+    const QUrl mail = order->supplierEmail.isEmpty() ? QUrl() : mailFor(*order);
+    bool isAttached = false;
+    try {
+        isAttached = co_await ReportService::share(store(), purchaseOrderPaper(store(), *order), mail);
+    } catch (...) {
+        if (here) snack(this, documentError(std::current_exception()));
+        co_return;
+    }
+    if (!here) co_return;
+    // No mail program took the file: the user sees it in the file manager, and puts it into this message.
+    if (!isAttached && !mail.isEmpty()) openLink(this, mail);
+
+    const TextValues number{{"number", order->number}};
+    const bool isSent = co_await confirm(
+        this, {.title = tr("Did you send the order?"),
+               .message = tr("Order {number} is marked as sent when you say so. Until then it stays a draft.", number),
+               .confirmLabel = tr("Yes, it is sent"),
+               .cancelLabel = tr("Not yet")});
+    if (!here) co_return;
+    if (!isSent) co_return snack(this, tr("Not sent. The order stays a draft."));
+    if (mayWrite(this) && isDraft()) store().markOrderSent(m_shown.id);
+}
+
+Flow OrderDialog::cancelOrder() {
+    const Alive here(this);
+    const Question question{.title = tr("Cancel this order?"),
+                            .message = tr("A cancelled order cannot be opened again. Parts that already arrived stay in stock."),
+                            .confirmLabel = tr("Cancel order"),
+                            .destructive = true,
+                            .cancelLabel = tr("Keep the order")};
+    if (!co_await confirm(this, question) || !here || !mayWrite(this)) co_return;
+    // The last delivery may have come meanwhile.
+    if (!::isOpen(order().status)) throw ChangedMeanwhile();
+    store().cancelOrder(m_shown.id);
+}
+
+Flow OrderDialog::remove() {
+    const Alive here(this);
+    if (!allowed(this, Permission::delete_)) co_return;
+    const Question question{.title = tr("Delete this order?"),
+                            .message = tr("It is removed from the list. Stock and purchases do not change."),
+                            .confirmLabel = tr("Delete"),
+                            .destructive = true};
+    if (!m_lines.isEmpty() && !co_await confirm(this, question)) co_return;
+    if (!here || !mayWrite(this)) co_return;
+    if (!isDraft() && order().status != OrderStatus::cancelled) throw ChangedMeanwhile();
+    store().deleteOrder(m_shown.id);
+    close();
+}
+
+Flow OrderDialog::receive() {
+    const Alive here(this);
+    if (!save()) co_return;
+    const bool isBooked = co_await receiveDelivery(this, m_shown.id);
+    if (isBooked && here) snack(this, tr("Booked as a purchase; the parts are in stock."));
+}
+
+}  // namespace
+
+Task<> showOrderDialog(QWidget* from, PurchaseOrder order) { co_await showDialog<OrderDialog>(from, std::move(order)); }
+
+}  // namespace ui

@@ -1,0 +1,101 @@
+#include "ui/shared/common.h"
+#include "ui/shared/shop.h"
+#include "ui/stock/order_dialog.h"
+#include "util/numbers.h"
+
+namespace ui {
+namespace {
+
+int stillToCome(const OrderLine& line) { return line.qty - line.received; }
+
+class ReceiveDialog : public ScreenWith<bool> {
+public:
+    explicit ReceiveDialog(PurchaseOrder order) : m_orderId(order.id) { show(order.lines); }
+
+protected:
+    View build() override;
+
+private:
+    void show(const QList<OrderLine>& lines);
+    View row(int line);
+    std::map<int, int> units() const;
+    void book();
+
+    const QString m_orderId;
+    const QString m_purchaseId = newId();                 // a second click books nothing more
+    QList<OrderLine> m_lines;                             // as they are shown
+    std::map<int, std::unique_ptr<TextValue>> m_arrived;  // units by line, of those that are still to come
+    TextValue m_reference;
+};
+
+void ReceiveDialog::show(const QList<OrderLine>& lines) {
+    m_lines = lines;
+    m_arrived.clear();
+    for (int i = 0; i < lines.size(); ++i) {
+        if (stillToCome(lines[i]) <= 0) continue;
+        const auto& value = m_arrived[i] = std::make_unique<TextValue>(QString::number(stillToCome(lines[i])));
+        connect(value.get(), &TextValue::changed, this, [this, field = value.get()](const QString& typed) {
+            QString digits = typed;
+            digits.removeIf([](QChar c) { return c < u'0' || c > u'9'; });
+            if (digits != typed) field->setText(digits);
+            rebuild();
+        });
+    }
+    rebuild();
+}
+
+View ReceiveDialog::build() {
+    Views rows;
+    for (const auto& [line, value] : m_arrived) rows.push_back(row(line));
+    const auto arrived = units();
+    const bool isAny = std::ranges::any_of(arrived, [](const auto& entry) { return entry.second > 0; });
+    return DialogFrame{
+        tr("What arrived?"),
+        Column{{Text{tr("Change the numbers if the delivery was short. The rest stays on order."), type::body, color::dim},
+                Column{std::move(rows), 8}, Field{&m_reference, tr("Supplier invoice or delivery note no. (optional)")}},
+               14},
+        {TextButton{tr("Cancel"), [this] { close(); }},
+         Button{tr("Book delivery"), isAny ? Action([this] { book(); }) : Action()}}};
+}
+
+View ReceiveDialog::row(int line) {
+    const OrderLine& ordered = m_lines[line];
+    return Row{
+        {Text{.text = ordered.description, .maxLines = 2}.expand(), Field{.value = m_arrived.at(line).get(),
+                                                                          .label = {},
+                                                                          .hint = ordered.description,
+                                                                          .input = Input::Number,
+                                                                          .suffix = "/" + QString::number(stillToCome(ordered))}
+                                                                        .width(110)},
+        12}
+        .key(QString::number(line));
+}
+
+std::map<int, int> ReceiveDialog::units() const {
+    std::map<int, int> units;
+    for (const auto& [line, value] : m_arrived)
+        units[line] = int(std::clamp<qint64>(toWhole(value->text()), 0, stillToCome(m_lines[line])));
+    return units;
+}
+
+void ReceiveDialog::book() {
+    if (!isOpen() || !mayWrite(this)) return;
+    const PurchaseOrder* order = store().orders().find(m_orderId);
+    const bool isExpected = order && (order->status == OrderStatus::sent || order->status == OrderStatus::partly);
+    if (!isExpected || order->lines != m_lines) {
+        // Somebody else may have booked this very delivery.
+        show(isExpected ? order->lines : QList<OrderLine>());
+        throw ChangedMeanwhile();
+    }
+    finish(store().receiveOrder(m_orderId, units(), m_reference.trimmed(), m_purchaseId).has_value());
+}
+
+}  // namespace
+
+Task<bool> receiveDelivery(QWidget* from, QString orderId) {
+    const PurchaseOrder* order = store().orders().find(orderId);
+    if (!order) co_return false;
+    co_return (co_await showDialog<ReceiveDialog>(from, *order)).value_or(false);
+}
+
+}  // namespace ui

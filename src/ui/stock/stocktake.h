@@ -1,0 +1,9 @@
+#pragma once
+#include "ui/kit/kit.h"
+
+namespace ui {
+
+/// Counts what is on the shelves, by hand or with a scanner, and corrects the stock in one step.
+Task<> showStocktake(QWidget* from);
+
+}  // namespace ui

@@ -1,0 +1,162 @@
+#include "stock_fixture.h"
+#include "store/member_client.h"
+#include "ui/stock/order_dialog.h"
+
+using namespace ui;
+
+namespace {
+
+class Orders : public StockTest {
+protected:
+    Orders() { store->deleteItem("keys"); }  // one supplier
+    const PurchaseOrder& order() { return store->orders().last(); }
+    /// A stored order for batteries.
+    PurchaseOrder draft(int qty = 5) {
+        PurchaseOrder order = store->newOrder("Partsline");
+        order.supplierEmail = "sales@partsline.example";
+        order.lines << OrderLine{.itemId = "battery", .description = "Battery P5", .sku = "BAT-5", .qty = qty, .unitCost = 11};
+        store->saveOrder(order);
+        return order;
+    }
+    void open(const PurchaseOrder& order) {
+        showDesk();
+        start(showOrderDialog(&desk, order));
+    }
+    static Task<> receive(QWidget* from, QString orderId) { co_await receiveDelivery(from, orderId); }
+    MailProgram program;
+};
+
+TEST_F(Orders, leadFromLowStockToTheShelf) {
+    Shell shell(ordersView);
+    drive::show(shell);
+    EXPECT_TRUE(drive::shows(shell, "No orders yet"));
+    drive::grab(shell, "orders_none");
+    drive::click(shell, "Order 1 low item");
+    ASSERT_EQ(store->orders().size(), 1);
+    EXPECT_TRUE(drive::shows(shell, "Order PO-2026-0001"));
+
+    drive::type(shell, "Supplier email (optional)", "a@b?bcc=x@y.example, c");
+    drive::click(shell, "Send to supplier");
+    EXPECT_TRUE(program.files.isEmpty()) << "not one address";
+    drive::type(shell, "Supplier email (optional)", "sales@partsline.example");
+    drive::click(shell, "Send to supplier");
+    ASSERT_TRUE(drive::waitUntil([&] { return drive::shows(shell, "Yes, it is sent"); }));
+    EXPECT_EQ(program.files, QStringList{"PO-2026-0001.pdf"});
+    const QString message = QUrl::fromPercentEncoding(program.messages.value(0).toEncoded());
+    EXPECT_TRUE(message.startsWith("mailto:sales@partsline.example?subject=Order PO-2026-0001&body=Hello,"));
+    EXPECT_TRUE(message.endsWith("3 × Battery P5 (BAT-5)\n\nFix & Co")) << message.toStdString();
+    drive::click(shell, "Yes, it is sent");
+    EXPECT_EQ(order().status, OrderStatus::sent);
+
+    drive::click(shell, "Goods arrived");
+    drive::type(shell, "Battery P5", "2x");
+    drive::grab(shell, "receive");
+    drive::click(shell, "Book delivery");
+    EXPECT_EQ(order().status, OrderStatus::partly);
+    EXPECT_EQ(item("battery").stock, 3);
+    EXPECT_EQ(store->purchases().last().reference, "PO-2026-0001");
+    EXPECT_TRUE(drive::shows(shell, "2 of 3 received"));
+    drive::click(shell, "Goods arrived");
+    drive::type(shell, "Battery P5", "9");
+    drive::click(shell, "Book delivery");
+    EXPECT_EQ(item("battery").stock, 4) << "never more than was still to come";
+    EXPECT_EQ(order().status, OrderStatus::received);
+    drive::click(shell, "Close");
+    draft();
+    drive::settle();
+    for (const int width : {1280, 800}) {
+        shell.resize(width, 600);
+        drive::grab(shell, QString("orders_%1").arg(width));
+    }
+    EXPECT_TRUE(drive::shows(shell, "Open orders (1)") && drive::shows(shell, "Done"));
+}
+
+TEST_F(Orders, areDraftedFromThePriceList) {
+    open(store->newOrder());
+    for (int i = 0; i < 2; ++i) {
+        click("Add from price list");
+        click("Battery P5");
+    }
+    EXPECT_TRUE(shows("2"));
+    EXPECT_FALSE(store->orders().size()) << "nothing is stored before it is saved";
+    picture("order");
+    click("Fewer");
+    click("Fewer");
+    EXPECT_FALSE(drive::find(desk, "Print")->isEnabled());
+    click("Close");
+    EXPECT_TRUE(ended && store->orders().isEmpty());
+
+    start(showOrderDialog(&desk, store->newOrder()));
+    click("Add from price list");
+    click("Battery P5");
+    click("Close");
+    ASSERT_EQ(store->orders().size(), 1);
+    EXPECT_EQ(order().supplier, "Partsline");
+    EXPECT_EQ(order().lines.first().unitCost, 12.345);
+}
+
+TEST_F(Orders, keepWhatChangedElsewhere) {
+    open(draft());
+    click("More");
+    PurchaseOrder elsewhere = order();
+    elsewhere.lines[0].qty = 9;
+    store->saveOrder(elsewhere);
+    click("Close");
+    EXPECT_FALSE(ended);
+    EXPECT_TRUE(shows("9")) << "the newer order is shown, to be checked";
+    type("Notes for the supplier", "Soon");
+    click("Close");
+    EXPECT_TRUE(ended);
+    EXPECT_EQ(order().lines[0].qty, 9);
+    EXPECT_EQ(order().notes, "Soon");
+
+    start(showOrderDialog(&desk, order()));
+    type("Notes for the supplier", "Now");
+    store->deleteOrder(order().id);
+    drive::settle();
+    EXPECT_TRUE(shows("This order was deleted."));
+    click("Close");
+    EXPECT_TRUE(ended && store->orders().isEmpty());
+}
+
+TEST_F(Orders, aDeliveryIsBookedOnce) {
+    const QString id = draft(2).id;
+    store->markOrderSent(id);
+    showDesk();
+    start(receive(&desk, id));
+    store->receiveOrder(id, {{0, 2}}, {});
+    click("Book delivery");
+    EXPECT_EQ(store->purchases().size(), 1);
+    EXPECT_EQ(item("battery").stock, 3);
+    EXPECT_FALSE(drive::find(desk, "Book delivery")->isEnabled());
+}
+
+TEST_F(Orders, stayDraftsUntilTheyAreSent) {
+    open(draft());
+    program.fails = true;
+    click("Send to supplier");
+    ASSERT_TRUE(drive::waitUntil([&] { return drive::find(desk, "Send to supplier")->isEnabled(); }));
+    EXPECT_FALSE(shows("Did you send the order?"));
+    click("Send to supplier");
+    ASSERT_TRUE(waitFor("Did you send the order?"));
+    click("Not yet");
+    EXPECT_TRUE(shows("Not sent. The order stays a draft."));
+    EXPECT_EQ(order().status, OrderStatus::draft);
+}
+
+TEST_F(Orders, goOutUnderTheirRealNumberOnly) {
+    struct Member : MemberClient {
+        QString nextTempNumber() override { return "T-1"; }
+        bool mainReachable() const override { return false; }
+    } member;
+    store->setMemberClient(&member);
+    open(draft());
+    for (const char* way : {"Send to supplier", "Print"}) {
+        click(way);
+        EXPECT_TRUE(waitFor("The number follows when the main computer is back."));
+    }
+    EXPECT_TRUE(program.files.isEmpty() && program.printed.isEmpty());
+    store->setMemberClient(nullptr);
+}
+
+}  // namespace

@@ -1,0 +1,62 @@
+#include "ui/stock/stocktake.h"
+#include "stock_fixture.h"
+
+using namespace ui;
+
+namespace {
+
+class Stocktaking : public StockTest {
+protected:
+    Stocktaking() {
+        showDesk();
+        start(showStocktake(&desk));
+    }
+    /// A scanner types where the cursor is, at once, and ends with Enter.
+    void scan(const QString& code) {
+        QTest::keyClicks(desk.window()->focusWidget(), code);
+        drive::press(desk, Qt::Key_Return);
+    }
+    QString textAt(const QString& field) { return drive::findField(desk, field)->property("text").toString(); }
+};
+
+TEST_F(Stocktaking, byHand) {
+    EXPECT_FALSE(drive::find(desk, "Save")->isEnabled());
+    const struct {
+        QString typed, button;
+    } cases[] = {{" 5 ", "Save 1 change"}, {"5.0", "Save"}, {"5 pcs", "Save"}, {"12", "Save"}, {"-2", "Save 1 change"}};
+    for (const auto& [typed, button] : cases) {
+        type("cable USB", typed);
+        EXPECT_TRUE(shows(button)) << typed.toStdString();
+    }
+    type("Keyboard", "3");
+    picture("stocktake");
+    type("Search", "bat");
+    EXPECT_FALSE(shows("Keyboard"));
+    click("Save 2 changes");
+    EXPECT_TRUE(ended);
+    EXPECT_EQ(item("cable").stock, -2);
+    EXPECT_EQ(item("keys").stock, 3) << "also a row that the search hides";
+    EXPECT_EQ(item("battery").stock, 1);
+}
+
+TEST_F(Stocktaking, byScanner) {
+    for (int i = 0; i < 3; ++i) scan("4006381333931");
+    EXPECT_EQ(textAt("Battery P5"), "3");
+    EXPECT_TRUE(shows("Battery P5 × 3"));
+    picture("stocktake_scan");
+    scan("99999999");
+    EXPECT_EQ(noteAt("Search"), "No matches.");
+    scan("bat-5");
+    EXPECT_EQ(textAt("Battery P5"), "4") << "the next scan replaces the unknown code";
+
+    type("cable USB", "7");
+    QTest::qWait(60);  // a person's pace
+    scan("BAT-5");
+    EXPECT_EQ(textAt("cable USB"), "7") << "a code is no count";
+    EXPECT_EQ(textAt("Battery P5"), "5");
+    click("Save 2 changes");
+    EXPECT_EQ(item("battery").stock, 5);
+    EXPECT_EQ(item("cable").stock, 7);
+}
+
+}  // namespace
