@@ -42,15 +42,32 @@ double RankedRow::value(Measure measure) const {
     return total;
 }
 
-void Ranking::add(const QString& key, const QString& label, double count, double total) {
-    auto place = m_places.find(key);
-    if (place == m_places.end()) {
-        place = m_places.insert(key, m_rows.size());
-        m_rows << RankedRow{.label = label};
-    }
-    RankedRow& row = m_rows[*place];
-    row.count += count;
-    row.total += total;
+void Ranking::addAt(qsizetype place, double count, double total) {
+    m_rows[place].count += count;
+    m_rows[place].total += total;
+}
+
+void Ranking::add(const QString& name, double count, double total) {
+    // Most names come again exactly as they were written.
+    const auto known = m_places.constFind(name);
+    addAt(known == m_places.cend() ? placeOfName(name) : *known, count, total);
+}
+
+void Ranking::addById(const QString& id, const QString& name, double count, double total) {
+    addAt(placeOf(id, name), count, total);
+}
+
+qsizetype Ranking::placeOfName(const QString& name) {
+    const qsizetype place = placeOf(name.trimmed().toLower(), name);
+    m_places.insert(name, place);
+    return place;
+}
+
+qsizetype Ranking::placeOf(const QString& key, const QString& name) {
+    if (const auto known = m_places.constFind(key); known != m_places.cend()) return *known;
+    const QString label = name.trimmed();
+    m_rows << RankedRow{.label = label.isEmpty() ? tr("Other") : label};
+    return *m_places.insert(key, m_rows.size() - 1);
 }
 
 QList<RankedRow> Ranking::sorted(Measure by) const {

@@ -50,17 +50,23 @@ struct RankedRow {
     double value(Measure measure) const;
 };
 
-/// Rows by key, in the order in which they were first met.
+/// Rows in the order in which they were first met. Names that differ only in case and blanks are one row.
 class Ranking {
 public:
-    void add(const QString& key, const QString& label, double count, double total);
+    void add(const QString& name, double count, double total);
+    /// The row of a record, whatever it is called.
+    void addById(const QString& id, const QString& name, double count, double total);
     /// The largest first; rows of equal value stay in order.
     QList<RankedRow> sorted(Measure by = Measure::total) const;
     QList<RankedRow> top(int most = 10) const { return sorted().mid(0, most); }
 
 private:
+    qsizetype placeOf(const QString& key, const QString& name);
+    qsizetype placeOfName(const QString& name);
+    void addAt(qsizetype place, double count, double total);
+
     QList<RankedRow> m_rows;
-    QHash<QString, qsizetype> m_places;
+    QHash<QString, qsizetype> m_places;  ///< by id, and by name in every way it was written
 };
 
 /// The shop's figures of a period. Made anew when needed, and never stored. Amounts are in the shop's

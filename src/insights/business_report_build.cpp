@@ -22,9 +22,10 @@ void addLines(BusinessReport& report, const Lines& lines, const Totals& basis, i
         const double net = sign * Totals::of(basis.inclusive, line.qty * line.unitPrice, basis.rate).net;
         (line.isPart ? report.partsNet : report.labourNet) += net;
         if (line.isPart) report.partsCost += sign * line.qty * line.unitCost;
-        if (!line.isPart && line.itemId.isEmpty()) continue;
-        const QString label = line.description.trimmed();
-        report.items.add(line.itemId.isEmpty() ? label.toLower() : line.itemId, label, sign * line.qty, net);
+        if (!line.itemId.isEmpty())
+            report.items.addById(line.itemId, line.description, sign * line.qty, net);
+        else if (line.isPart)
+            report.items.add(line.description, sign * line.qty, net);
     }
 }
 
@@ -43,17 +44,26 @@ public:
     }
 
     QList<BusinessReport> build() {
+        MoneyMoves money(m_store, m_reports.first().from, m_reports.last().to);
+        const auto receive = [this](const MoneyMove& move) {
+            if (BusinessReport* report = at(move.at)) report->receivedByMethod[move.method] += move.amount;
+        };
         for (const Job& job : m_store.jobs()) {
             countWork(job);
             addCredits(job);
             addSale(job);
+            money.payments(job, receive);
+            money.refunds(job, receive);
         }
         for (const Sale& sale : m_store.sales()) {
             addSale(sale);
             addCredits(sale);
+            money.sale(sale, receive);
+            money.refunds(sale, receive);
+            money.voiding(sale, receive);
         }
+        for (const GiftCard& card : m_store.giftCards()) money.purchase(card, receive);
         for (const Purchase& purchase : m_store.purchases()) addPurchase(purchase);
-        addMoney();
         for (BusinessReport& report : m_reports) finish(report);
         return m_reports;
     }
@@ -105,8 +115,7 @@ private:
         const Totals totals = totalsOf(job);
         addInvoice(*report, job.invoiceNumber, totals);
         addLines(*report, job.lineItems, totals);
-        const QString name = repairNameOf(job);
-        report->repairs.add(name.toLower(), name.isEmpty() ? tr("Other") : name, 1, totals.net);
+        report->repairs.add(repairNameOf(job), 1, totals.net);
     }
 
     void addCredits(const Job& job) {
@@ -176,17 +185,6 @@ private:
         auto cost = std::ranges::find(costs, purchase.category, &std::pair<ExpenseCategory, double>::first);
         if (cost == costs.end()) cost = costs.insert(cost, {purchase.category, 0.0});
         cost->second += local.net;
-    }
-
-    void addMoney() {
-        QHash<QString, QString> names;  // making one takes long
-        eachMoneyMove(m_store, m_reports.first().from, m_reports.last().to, [&](const MoneyMove& move) {
-            BusinessReport* report = at(move.at);
-            if (!report) return;
-            QString& name = names[move.method];
-            if (name.isEmpty()) name = m_store.settings().methodName(move.method);
-            report->receivedByMethod[name] += move.amount;
-        });
     }
 
     void finish(BusinessReport& report) const {

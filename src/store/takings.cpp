@@ -7,40 +7,24 @@
 #include "store/takings.h"
 #include "util/numbers.h"
 
-namespace {
+double MoneyMoves::paidFor(const Sale& sale) const { return m_store.payable(sale.amountPaid()); }
 
-/// A sale made and voided on one day counts nowhere.
-bool counts(const Sale& sale) { return !sale.voidedAt || !sameDay(*sale.voidedAt, sale.at); }
-
-}  // namespace
+const MoneyMoves::Method& MoneyMoves::methodOf(const QString& written) {
+    const auto known = std::ranges::find(std::as_const(m_methods), written, &Method::written);
+    if (known != m_methods.cend()) return *known;
+    return m_methods.emplaceBack(written, m_store.settings().methodName(written), m_store.isVoucherMethod(written));
+}
 
 void eachMoneyMove(const AppStore& store, DateTime from, DateTime to, const std::function<void(const MoneyMove&)>& visit) {
-    QHash<QString, bool> vouchers;  // telling a method's kind takes long
-    const auto isVoucher = [&](const QString& method) {
-        auto known = vouchers.find(method);
-        if (known == vouchers.end()) known = vouchers.insert(method, store.isVoucherMethod(method));
-        return *known;
-    };
-    const auto isDue = [&](DateTime at) { return at >= from && at < to; };
-    const auto report = [&](const MoneyMove& move) {
-        if (isDue(move.at) && !isVoucher(move.method)) visit(move);
-    };
-    const auto refunds = [&](const QList<CreditNote>& notes) {
-        for (const CreditNote& note : notes)
-            if (note.refundAmount != 0) report({MoneyMove::refund, note.date, note.refundMethod, -note.refundAmount, &note});
-    };
-
+    MoneyMoves moves(store, from, to);
     for (const Job& job : store.jobs()) {
-        for (const Payment& payment : job.payments) report({MoneyMove::payment, payment.at, payment.method, payment.amount});
-        refunds(job.creditNotes);
+        moves.payments(job, visit);
+        moves.refunds(job, visit);
     }
-    for (const Sale& sale : store.sales()) refunds(sale.creditNotes);
-    for (const Sale& sale : store.sales())
-        if (isDue(sale.at) && counts(sale)) report({MoneyMove::sale, sale.at, sale.method, store.payable(sale.amountPaid())});
-    for (const GiftCard& card : store.giftCards()) report({MoneyMove::giftCard, card.issuedAt, card.method, card.amount});
-    for (const Sale& sale : store.sales())
-        if (sale.voidedAt && counts(sale))
-            report({MoneyMove::voidedSale, *sale.voidedAt, sale.method, -store.payable(sale.amountPaid())});
+    for (const Sale& sale : store.sales()) moves.refunds(sale, visit);
+    for (const Sale& sale : store.sales()) moves.sale(sale, visit);
+    for (const GiftCard& card : store.giftCards()) moves.purchase(card, visit);
+    for (const Sale& sale : store.sales()) moves.voiding(sale, visit);
 }
 
 double DayTakings::total() const {
@@ -56,7 +40,7 @@ DayTakings AppStore::takings(DateTime day) const {
     const auto today = [&](DateTime at) { return at >= result.day && at < end; };
 
     eachMoneyMove(*this, result.day, end, [&](const MoneyMove& move) {
-        result.byMethod[settings().methodName(move.method)] += move.amount;
+        result.byMethod[move.method] += move.amount;
         if (move.kind == MoneyMove::payment) ++result.paymentsCount;
         if (move.kind == MoneyMove::refund) result.refunds << move.refundedBy;
     });
@@ -66,7 +50,7 @@ DayTakings AppStore::takings(DateTime day) const {
         if (today(purchase.date) && !purchase.method.isEmpty() && isCashMethod(purchase.method))
             result.paidOut += purchase.local().gross;
     for (const Sale& sale : m_data.sales) {
-        if (today(sale.at) && counts(sale)) result.sales << &sale;
+        if (today(sale.at) && !MoneyMoves::isUndone(sale)) result.sales << &sale;
         if (sale.voidedAt && today(*sale.voidedAt)) ++result.voidedCount;
     }
     return result;

@@ -14,10 +14,9 @@ protected:
             shop.cashRounding = 0.5;
             shop.loyaltyEvery = shop.pointValue = 0;
         });
+        day(20, 2);
         store->upsertCustomer({.id = "anna", .kind = CustomerKind::business, .name = "Anna Berg", .credit = 30});
         store->upsertDevice({.id = "phone", .customerId = "anna", .type = DeviceType::phone, .brand = "Fairwind"});
-
-        day(20, 2);
         const QString february = sell(30, "Card");
         day(2);
         const QString repaired =

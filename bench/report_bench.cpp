@@ -1,0 +1,67 @@
+// The Reports page makes its figures anew on every change of the shop.
+#include <benchmark/benchmark.h>
+
+#include "insights/breakdown.h"
+#include "insights/business_report.h"
+#include "store/app_store.h"
+#include "support/made_up_shop.h"
+
+namespace {
+
+/// All of it sold within the period.
+const AppStore& busyShop() {
+    static AppStore store({}, {});
+    if (store.jobs().isEmpty()) store.apply(MadeUpShop({.jobs = 20'000, .sales = 30'000}).build());
+    return store;
+}
+const DateTime from = DateTime::local(2000), to = DateTime::local(2100);
+
+/// The least that any report needs: every record looked at, and its money added up.
+void onePass(benchmark::State& state) {
+    const AppStore& store = busyShop();
+    for (auto _ : state) {
+        double sold = 0, paid = 0;
+        for (const Job& job : store.jobs()) {
+            sold += job.totals(store.settings()).net;
+            paid += job.paid();
+        }
+        for (const Sale& sale : store.sales()) {
+            sold += sale.totals().net;
+            paid += sale.amountPaid();
+        }
+        benchmark::DoNotOptimize(sold + paid);
+    }
+}
+BENCHMARK(onePass)->Unit(benchmark::kMicrosecond);
+
+void report(benchmark::State& state) {
+    const AppStore& store = busyShop();
+    for (auto _ : state) {
+        const BusinessReport report = BusinessReport::build(store, from, to);
+        benchmark::DoNotOptimize(&report);
+    }
+}
+BENCHMARK(report)->Unit(benchmark::kMicrosecond);
+
+void twelveMonths(benchmark::State& state) {
+    const AppStore& store = busyShop();
+    const DateTime last = store.jobs().last().createdAt;
+    for (auto _ : state) {
+        const QList<BusinessReport> months = BusinessReport::monthly(store, last, 12);
+        benchmark::DoNotOptimize(&months);
+    }
+}
+BENCHMARK(twelveMonths)->Unit(benchmark::kMicrosecond);
+
+void breakdownBy(benchmark::State& state) {
+    const AppStore& store = busyShop();
+    for (auto _ : state) {
+        const QList<RankedRow> rows = breakdown(store, from, to, BreakdownBy(state.range(0)));
+        benchmark::DoNotOptimize(&rows);
+    }
+}
+BENCHMARK(breakdownBy)->DenseRange(0, int(BreakdownBy::supplier))->Unit(benchmark::kMicrosecond);
+
+}  // namespace
+
+BENCHMARK_MAIN();

@@ -1,0 +1,48 @@
+#pragma once
+#include "exchange/table_reader.h"
+#include "models/customer.h"
+#include "models/records.h"
+#include "models/stock.h"
+
+// How the columns of somebody's table become customers or items of the price list. What the shop
+// has already is never changed: such rows are counted and left out.
+
+template <class Record>
+struct Imported {
+    QList<Record> records;
+    int known = 0;     ///< rows that the shop has already, or that come twice
+    int nameless = 0;  ///< rows without a name
+};
+
+/// What a column holds, and its label as an English source text, in the order in which they are offered.
+template <class Field>
+using FieldLabels = QList<std::pair<Field, const char*>>;
+
+struct CustomerImport {
+    using Record = Customer;
+    enum class Field { ignore, name, company, contact, regNo, email, phone, address, notes };
+
+    static const FieldLabels<Field>& fields();
+    /// Whether the first row holds the names of the columns.
+    static bool hasHeader(const Table& table);
+    /// One field for each column, by its name or else by what it holds.
+    static QList<Field> guess(const Table& table, bool header);
+    static bool hasName(const QList<Field>& mapping);
+    static Imported<Customer> build(const Table& table, bool header, const QList<Field>& mapping,
+                                    const Records<Customer>& existing);
+};
+
+struct StockImport {
+    using Record = PriceItem;
+    enum class Field { ignore, name, sku, barcode, price, cost, stock, minStock, supplier, location, notes };
+
+    static const FieldLabels<Field>& fields();
+    static bool hasHeader(const Table& table);
+    static QList<Field> guess(const Table& table, bool header);
+    static bool hasName(const QList<Field>& mapping);
+    static Imported<PriceItem> build(const Table& table, bool header, const QList<Field>& mapping,
+                                     const Records<PriceItem>& existing);
+};
+
+/// An amount with or without its currency, in any usual notation: "1.234,50 kr", "(12.50)", "5,-". None without a digit.
+std::optional<double> parseAmount(const QString& text);

@@ -1,0 +1,12 @@
+#pragma once
+#include <QCoroTask>
+#include <QStringList>
+
+/// A table as the import reads it: rows of trimmed cells, which may differ in length. Blank rows are left out.
+using Table = QList<QStringList>;
+
+/// Cells as text; tab, ";" or "," between them, whichever its first line uses most.
+Table parseCsv(QString text);
+
+/// Reads a spreadsheet or CSV file on a worker. Throws ShopFormatError.
+QCoro::Task<Table> readTable(QString fileName, QByteArray bytes);

@@ -1,0 +1,61 @@
+#include "exchange/spreadsheets.h"
+
+#include "support/busy_month.h"
+#include "util/files.h"
+
+namespace {
+
+class Spreadsheets : public BusyMonth {
+protected:
+    QStringList linesOf(const QString& fileName) const {
+        for (const Spreadsheet& sheet : buildSpreadsheets(*store))
+            if (sheet.fileName == fileName) return sheet.csv.mid(1).chopped(2).split("\r\n");
+        return {};
+    }
+};
+
+TEST_F(Spreadsheets, holdEveryRecord) {
+    store->addPriceItems({{.name = "Cable", .price = 12.5, .stock = 3, .minStock = 1},
+                          {.kind = ItemKind::service, .name = "Cleaning", .price = 40}});
+    const QString sale = store
+                             ->createSale({{.description = "Cable; red", .qty = 2, .unitPrice = 10, .unitCost = 4},
+                                           {.description = "Tape", .qty = 1.5, .unitPrice = 1}},
+                                          "Cash", "anna")
+                             .number;
+    const std::tuple<const char*, qsizetype, QString> expected[] = {
+        {"customers.csv", 1, "Anna Berg;Business;;;;;;;2026-02-20;2"},
+        {"devices.csv", 3, "Anna Berg;Phone;Fairwind;;;;;;;2026-02-20"},
+        {"payments.csv", 4, "2026-03-12;TL-2026-0002;INV-2026-0002;Anna Berg;40,00;Cash;;EUR"},
+        {"counter-sales.csv", 10,
+         "2026-03-25;10:00;" + sale +
+             ";Sale;\"2 × Cable; red, 1,50 × Tape\";17,92;3,58;21,50;0,00;21,50;20,0;Cash;Anna Berg;;EUR"},
+        {"counter-sales.csv", 10,
+         "2026-03-25;10:00;R-2026-00001;Refund;Cable;-24,00;-6,00;-30,00;0,00;-30,00;25,0;Card;;;EUR"},
+        {"credit-notes.csv", 2,
+         "2026-03-06;CN-2026-0001;R-2026-00004;R-2026-00004;;Broken;-225,00;0,00;-225,00;0,0;Refunded;Card;225,00;0,00;EUR"},
+        {"counter-sale-items.csv", 8, "2026-03-25;" + sale + ";Tape;1,50;1,25;0,00;;EUR"},
+        {"counter-sale-items.csv", 8, "2026-02-20;R-2026-00001;Cable;0;0,00;0,00;Refunded;EUR"},
+        {"price-list.csv", 2, "Part;Cable;;12,50;0,00;3;1;;"},
+        {"price-list.csv", 2, "Service;Cleaning;;40,00;0,00;;;;"},
+        {"purchases.csv", 3,
+         "2026-03-14;Parts Ltd;;Parts and stock;2 × Screen;20,00;4,00;24,00;20,0;GBP;1,2000;24,00;4,80;28,80;Card;;"}};
+    for (const auto& [file, rows, row] : expected) {
+        EXPECT_EQ(linesOf(file).size(), rows + 1) << file;
+        EXPECT_TRUE(linesOf(file).contains(row)) << row.toStdString() << " in\n" << linesOf(file).join('\n').toStdString();
+    }
+    EXPECT_EQ(linesOf("jobs.csv").value(1),
+              "TL-2026-0001;2026-03-02;2026-03-02;Collected;Anna Berg;Fairwind;Mia;Screen;Broken;119,80;29,95;149,75;"
+              "25,0;149,75;0,00;Paid;INV-2026-0001;2026-03-02;2026-03-16;EUR");
+}
+
+TEST_F(Spreadsheets, areWrittenIntoAFolderOfTheirOwn) {
+    const QStringList paths = await(writeSpreadsheets(*store, path("out")));
+    ASSERT_EQ(paths.size(), 9);
+    EXPECT_EQ(paths.first(), path("out/Export 2026-03-25 1000/customers.csv"));
+    QFile file(paths.first());
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    EXPECT_TRUE(file.readAll().startsWith("\xEF\xBB\xBFName;"));
+    EXPECT_THROW(await(writeSpreadsheets(*store, paths.first())), FileError);
+}
+
+}  // namespace
