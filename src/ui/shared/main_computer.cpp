@@ -60,7 +60,8 @@ Task<std::optional<CreditNote>> creditNoteWithRealNumber(QWidget* from, QString 
         const auto note = std::find_if(notes.begin(), notes.end(), [&](const CreditNote& n) { return n.id == noteId; });
         return note == notes.end() ? nullptr : &*note;
     };
-    return numbered<CreditNote>(from, current, &CreditNote::number, ::tr("The number follows when the main computer is back."));
+    return numbered<CreditNote>(from, current, &CreditNote::number,
+                                ::tr("The number follows when the main computer is back."));
 }
 
 Task<std::optional<PurchaseOrder>> orderWithRealNumber(QWidget* from, QString orderId) {

@@ -93,17 +93,20 @@ View OrderDialog::build() {
     };
     Views lines;
     for (int i = 0; i < m_lines.size(); ++i) lines.push_back(lineRow(i));
-    return DialogFrame{
-        tr("Order {number}", {{"number", order.number}}),
-        Column{
-            {Pill{label(order.status), orderColor(order.status)}.align(Qt::AlignLeft), people(),
-             SectionTitle{tr("Items"), when(isDraft() && !m_isSending, add)}, when(m_lines.isEmpty(), none),
-             Column{std::move(lines), 10}, when(total > 0, sum),
-             Field{.value = &(*m_texts)[&PurchaseOrder::notes], .label = tr("Notes for the supplier"), .lines = 2, .maxLines = 3}
-                 .enabled(::isOpen(order.status)),
-             when(::isOpen(order.status), [this] { return expected(); })},
-            14},
-        buttons(), 560};
+    return DialogFrame{tr("Order {number}", {{"number", order.number}}),
+                       Column{{Pill{label(order.status), orderColor(order.status)}.align(Qt::AlignLeft), people(),
+                               Column{{SectionTitle{tr("Items"), when(isDraft() && !m_isSending, add)},
+                                       when(m_lines.isEmpty(), none), Column{std::move(lines), 10}},
+                                      0},
+                               when(total > 0, sum),
+                               Field{.value = &(*m_texts)[&PurchaseOrder::notes],
+                                     .label = tr("Notes for the supplier"),
+                                     .lines = 2,
+                                     .maxLines = 3}
+                                   .enabled(::isOpen(order.status)),
+                               when(::isOpen(order.status), [this] { return expected(); })},
+                              14},
+                       buttons(), 560};
 }
 
 View OrderDialog::people() {
@@ -125,12 +128,13 @@ View OrderDialog::lineRow(int index) {
     const auto detailText = [&] { return oneLine(details.join(" · "), type::small, color::dim); };
     const auto step = [&](int by) { return m_isSending ? Action() : Action([this, index, by] { changeQty(index, by); }); };
     const View amount =
-        isDraft()
-            ? View(Row{{IconButton{"remove", tr("Fewer"), step(-1)}, Text{QString::number(line.qty), type::label},
-                        IconButton{"add", tr("More"), step(1)}},
-                       4})
-            : View(Text{tr("{received} of {total} received", {{"received", line.received}, {"total", line.qty}}), type::small});
-    return Row{{Column{{oneLine(line.description, type::label), when(!details.isEmpty(), detailText)}, 2}.expand(), amount}, 12}
+        isDraft() ? View(Row{{IconButton{"remove", tr("Fewer"), step(-1)}, Text{QString::number(line.qty), type::label},
+                              IconButton{"add", tr("More"), step(1)}},
+                             4})
+                  : View(Text{tr("{received} of {total} received", {{"received", line.received}, {"total", line.qty}}),
+                              type::small});
+    return Row{{Column{{oneLine(line.description, type::label), when(!details.isEmpty(), detailText)}, 2}.expand(), amount},
+               12}
         .key(line.itemId + QString::number(index));
 }
 
@@ -138,8 +142,8 @@ View OrderDialog::expected() {
     const std::optional<DateTime> day = order().expectedAt;
     const QString text = day ? tr("Expected delivery: {date}", {{"date", fmtDate(*day)}}) : tr("Expected delivery: not set");
     const auto clear = [this] { return TextButton{tr("Clear"), [this] { setExpected({}); }}; };
-    return Row{
-        {Text{text}.expand(), TextButton{tr("Set date"), [this] { pickExpected(); }, "event"}, when(day.has_value(), clear)}};
+    return Row{{Text{text}.expand(), TextButton{tr("Set date"), [this] { pickExpected(); }, "event"},
+                when(day.has_value(), clear)}};
 }
 
 Views OrderDialog::buttons() {
@@ -297,11 +301,12 @@ Task<> OrderDialog::sendNow() {
 
 Flow OrderDialog::cancelOrder() {
     const Alive here(this);
-    const Question question{.title = tr("Cancel this order?"),
-                            .message = tr("A cancelled order cannot be opened again. Parts that already arrived stay in stock."),
-                            .confirmLabel = tr("Cancel order"),
-                            .destructive = true,
-                            .cancelLabel = tr("Keep the order")};
+    const Question question{
+        .title = tr("Cancel this order?"),
+        .message = tr("A cancelled order cannot be opened again. Parts that already arrived stay in stock."),
+        .confirmLabel = tr("Cancel order"),
+        .destructive = true,
+        .cancelLabel = tr("Keep the order")};
     if (!co_await confirm(this, question) || !here || !mayWrite(this)) co_return;
     // The last delivery may have come meanwhile.
     if (!::isOpen(order().status)) throw ChangedMeanwhile();

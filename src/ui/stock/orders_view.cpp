@@ -33,22 +33,25 @@ void OrdersView::takeChange() {
     m_open.clear();
     m_done.clear();
     for (const PurchaseOrder* order : store().ordersByDate()) (::isOpen(order->status) ? m_open : m_done) << order->id;
-    m_low = int(std::ranges::count_if(store().lowStock(), [](const PriceItem* item) { return store().suggestedQty(*item) > 0; }));
+    m_low = int(
+        std::ranges::count_if(store().lowStock(), [](const PriceItem* item) { return store().suggestedQty(*item) > 0; }));
     rebuild();
 }
 
 View OrdersView::build() {
-    const OutlinedButton low{m_low == 0 ? tr("Nothing is low on stock") : trn(m_low, "Order 1 low item", "Order {n} low items"),
-                             m_low == 0 ? Action() : Action([this] { orderLowItems(); }), "inventory_2"};
+    const OutlinedButton low{
+        m_low == 0 ? tr("Nothing is low on stock") : trn(m_low, "Order 1 low item", "Order {n} low items"),
+        m_low == 0 ? Action() : Action([this] { orderLowItems(); }), "inventory_2"};
     const auto none = [] {
-        return EmptyState{"local_shipping", tr("No orders yet"),
-                          tr("Make an order from the parts that are low on stock, send it to the supplier as a PDF, and book the "
-                             "delivery when it arrives: the parts go into stock and the cost into Purchases.")};
+        return EmptyState{
+            "local_shipping", tr("No orders yet"),
+            tr("Make an order from the parts that are low on stock, send it to the supplier as a PDF, and book the "
+               "delivery when it arrives: the parts go into stock and the cost into Purchases.")};
     };
-    return Column{
-        {Wrap{{low, Button{tr("New order"), [this] { newOrder(); }, "add"}}}, when(m_open.isEmpty() && m_done.isEmpty(), none),
-         section(tr("Open orders ({n})", {{"n", m_open.size()}}), m_open), section(tr("Done"), m_done)},
-        14};
+    return Column{{Wrap{{low, Button{tr("New order"), [this] { newOrder(); }, "add"}}},
+                   when(m_open.isEmpty() && m_done.isEmpty(), none),
+                   section(tr("Open orders ({n})", {{"n", m_open.size()}}), m_open), section(tr("Done"), m_done)},
+                  14};
 }
 
 View OrdersView::section(const QString& title, const QStringList& ids) {
@@ -57,7 +60,7 @@ View OrdersView::section(const QString& title, const QStringList& ids) {
         const PurchaseOrder* order = store().orders().find(id);
         return order ? row(*order).key(id) : View(Column{});
     };
-    return Views{SectionTitle{title}, lazyRows(ids, rowOf)};
+    return Column{{SectionTitle{title}, lazyRows(ids, rowOf)}, 0};
 }
 
 View OrdersView::row(const PurchaseOrder& order) {

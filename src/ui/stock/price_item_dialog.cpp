@@ -40,9 +40,9 @@ private:
     ItemKind m_kind = m_shown.kind;
     std::optional<DeviceType> m_deviceType = m_shown.deviceType;
     bool m_trackStock = m_shown.trackStock;
-    RecordTexts<PriceItem> m_texts{
-        m_shown,
-        {&PriceItem::name, &PriceItem::sku, &PriceItem::supplier, &PriceItem::notes, &PriceItem::barcode, &PriceItem::location}};
+    RecordTexts<PriceItem> m_texts{m_shown,
+                                   {&PriceItem::name, &PriceItem::sku, &PriceItem::supplier, &PriceItem::notes,
+                                    &PriceItem::barcode, &PriceItem::location}};
     NumberValue m_price{m_shown.price, amountText(m_shown.price)}, m_cost{m_shown.cost, amountText(m_shown.cost)};
     NumberValue m_stock{double(m_shown.stock)}, m_minStock{double(m_shown.minStock)};
 };
@@ -119,8 +119,8 @@ View PriceItemDialog::partFields() {
 
 bool PriceItemDialog::isEdited() const {
     const auto typed = [](const NumberValue& value) { return value.isEdited(); };
-    return m_texts.typed() || typed(m_price) || typed(m_cost) || typed(m_stock) || typed(m_minStock) || m_kind != m_shown.kind ||
-           m_deviceType != m_shown.deviceType || m_trackStock != m_shown.trackStock;
+    return m_texts.typed() || typed(m_price) || typed(m_cost) || typed(m_stock) || typed(m_minStock) ||
+           m_kind != m_shown.kind || m_deviceType != m_shown.deviceType || m_trackStock != m_shown.trackStock;
 }
 
 /// What was not changed here stays as it is in `item`, which may be newer than what the dialog shows.

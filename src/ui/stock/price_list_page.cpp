@@ -31,8 +31,8 @@ private:
 
     TextValue m_query;
     Filter m_filter = Filter::all;
-    ItemSearch m_search{
-        {&PriceItem::name, &PriceItem::sku, &PriceItem::supplier, &PriceItem::notes, &PriceItem::barcode, &PriceItem::location}};
+    ItemSearch m_search{{&PriceItem::name, &PriceItem::sku, &PriceItem::supplier, &PriceItem::notes, &PriceItem::barcode,
+                         &PriceItem::location}};
 };
 
 View PriceListPage::build() {
@@ -114,11 +114,11 @@ View PriceListPage::row(const PriceItem& item) {
         return Pill{tr("{count} in stock", {{"count", item.stock}}), item.lowStock() ? color::error : color::good};
     };
     const ItemMark mark = markOf(item.kind);
-    const View content =
-        Row{{IconBadge{mark.icon, mark.color},
-             Column{{oneLine(item.name, type::label.bold()), oneLine(details.join(" · "), type::small, color::dim)}, 2}.expand(),
-             when(item.stocked(), stock), Text{fmtMoney(item.price), type::label.bold()}},
-            12};
+    const View content = Row{
+        {IconBadge{mark.icon, mark.color},
+         Column{{oneLine(item.name, type::label.bold()), oneLine(details.join(" · "), type::small, color::dim)}, 2}.expand(),
+         when(item.stocked(), stock), Text{fmtMoney(item.price), type::label.bold()}},
+        12};
     return Panel{content, {14, 12, 14, 12}, [this, id = item.id] { edit(id); }, item.name};
 }
 

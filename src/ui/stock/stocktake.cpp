@@ -32,7 +32,7 @@ public:
 
 private:
     void note(const QString& text) {
-        constexpr int betweenScannedKeys = 50;  // ms
+        constexpr int betweenScannedKeys = 80;  // ms
         if (!m_sinceKey.isValid() || m_sinceKey.elapsed() > betweenScannedKeys) m_before = m_last;
         m_sinceKey.start();
         m_last = text;
@@ -58,7 +58,8 @@ class Stocktake : public ShopScreen {
 public:
     Stocktake() {
         connect(&m_query, &TextValue::changed, this, &Screen::rebuild);
-        m_items = m_search.find({}, &PriceItem::stocked);
+        const QStringList items = m_search.find({}, &PriceItem::stocked);
+        m_items = {items.begin(), items.end()};
     }
 
 protected:
@@ -76,7 +77,7 @@ private:
     void save();
 
     ItemSearch m_search{{&PriceItem::name, &PriceItem::sku}};
-    QStringList m_items;  // that can be counted: fixed, so that no row moves under the hands
+    QSet<QString> m_items;  // that can be counted: fixed, so that no row moves under the hands
     TextValue m_query;
     std::map<QString, std::unique_ptr<CountValue>> m_counts;  // by item, made when first needed
     QString m_scanned;                                        // the item that was scanned last
@@ -85,15 +86,17 @@ private:
 // ---- what it shows -------------------------------------------------------------------------
 
 View Stocktake::build() {
-    const QSet<QString> counted(m_items.begin(), m_items.end());
-    const QStringList ids = m_search.find(m_query.text(), [&](const PriceItem& item) { return counted.contains(item.id); });
+    const QStringList ids =
+        m_search.find(m_query.text(), [this](const PriceItem& item) { return m_items.contains(item.id); });
     const auto rowOf = [this](const QString& id) -> View {
         const PriceItem* item = store().item(id);
         return item ? row(*item).key(id) : View(Column{});
     };
     const auto none = [&] {
-        return Column{
-            {Text{tr("No stocked parts yet."), type::body, color::dim}.align(Qt::AlignHCenter)}, 0, Cross::Fill, Spread::Center};
+        return Column{{Text{tr("No stocked parts yet."), type::body, color::dim}.align(Qt::AlignHCenter)},
+                      0,
+                      Cross::Fill,
+                      Spread::Center};
     };
     const PriceItem* scanned = store().item(m_scanned);
     const auto lastScan = [&] {
@@ -112,7 +115,8 @@ View Stocktake::build() {
                       .onChanged = [this](const QString&) { m_query.setError({}); },
                       .onSubmit = [this] { submitSearch(); },
                       .autofocus = true},
-                when(scanned, lastScan), (m_items.isEmpty() ? View(none()) : View(Scroll{lazyRows(ids, rowOf, 60, 4)})).expand()},
+                when(scanned, lastScan),
+                (m_items.isEmpty() ? View(none()) : View(Scroll{lazyRows(ids, rowOf, 60, 4)})).expand()},
                12}
             .height(qBound(280, window()->height() - 240, 520)),
         {TextButton{tr("Cancel"), [this] { close(); }},

@@ -14,7 +14,8 @@ protected:
     PurchaseOrder draft(int qty = 5) {
         PurchaseOrder order = store->newOrder("Partsline");
         order.supplierEmail = "sales@partsline.example";
-        order.lines << OrderLine{.itemId = "battery", .description = "Battery P5", .sku = "BAT-5", .qty = qty, .unitCost = 11};
+        order.lines << OrderLine{
+            .itemId = "battery", .description = "Battery P5", .sku = "BAT-5", .qty = qty, .unitCost = 11};
         store->saveOrder(order);
         return order;
     }

@@ -13,21 +13,22 @@ protected:
             s.currency = "EUR";
             s.taxRate = 25;
         });
-        store->addPriceItems({{.id = "labour", .kind = ItemKind::service, .name = "Screen replacement", .price = 80},
-                              {.id = "battery",
-                               .name = "Battery P5",
-                               .sku = "BAT-5",
-                               .deviceType = DeviceType::phone,
-                               .price = 49.5,
-                               .cost = 12.345,
-                               .stock = 1,
-                               .minStock = 2,
-                               .supplier = "Partsline",
-                               .notes = "original",
-                               .barcode = "4006381333931",
-                               .location = "B3"},
-                              {.id = "cable", .name = "cable USB", .price = 9, .cost = 2, .stock = 12},
-                              {.id = "keys", .name = "Keyboard", .deviceType = DeviceType::laptop, .stock = 0, .minStock = 0}});
+        store->addPriceItems(
+            {{.id = "labour", .kind = ItemKind::service, .name = "Screen replacement", .price = 80},
+             {.id = "battery",
+              .name = "Battery P5",
+              .sku = "BAT-5",
+              .deviceType = DeviceType::phone,
+              .price = 49.5,
+              .cost = 12.345,
+              .stock = 1,
+              .minStock = 2,
+              .supplier = "Partsline",
+              .notes = "original",
+              .barcode = "4006381333931",
+              .location = "B3"},
+             {.id = "cable", .name = "cable USB", .price = 9, .cost = 2, .stock = 12},
+             {.id = "keys", .name = "Keyboard", .deviceType = DeviceType::laptop, .stock = 0, .minStock = 0}});
     }
     const PriceItem& item(const QString& id) { return *store->item(id); }
     void sell(const QString& itemId) { store->createSale({{.qty = 1, .unitPrice = 1, .itemId = itemId}}, "Cash"); }

@@ -50,7 +50,7 @@ TEST_F(Stocktaking, byScanner) {
     EXPECT_EQ(textAt("Battery P5"), "4") << "the next scan replaces the unknown code";
 
     type("cable USB", "7");
-    QTest::qWait(60);  // a person's pace
+    QTest::qWait(100);  // a person's pace
     scan("BAT-5");
     EXPECT_EQ(textAt("cable USB"), "7") << "a code is no count";
     EXPECT_EQ(textAt("Battery P5"), "5");
