@@ -1,5 +1,6 @@
 #include <QFileInfo>
 
+#include "models/format.h"
 #include "reports/report_service.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
@@ -8,6 +9,12 @@
 
 namespace ui {
 namespace {
+
+QString fileName(DateTime now) {
+    return QString("tinkerloft-backup-%1-%2-%3_%4%5.zip")
+        .arg(now.year())
+        .arg(two(now.month()), two(now.day()), two(now.hour()), two(now.minute()));
+}
 
 /// Photos that could not be read don't keep the rest from being backed up, but the user must hear of them.
 Message saved(const QString& path) {
@@ -22,24 +29,20 @@ Message saved(const QString& path) {
 }  // namespace
 
 Task<> backupNow(QWidget* from) {
-    const Caller page(from);
+    const QPointer<QWidget> window(from->window());  // who goes on working on another page hears of it too
     QString path, error;
     try {
-        const QString name = "tinkerloft-backup-" + QDateTime::currentDateTime().toString("yyyy-MM-dd_HHmm") + ".zip";
-        path = QDir(ReportService::backupsDir()).filePath(name);
+        path = QDir(ReportService::backupsDir()).filePath(fileName(DateTime::now()));
         co_await store().flush();
+        if (!window) co_return;
         co_await store().exportBackup(path);
     } catch (...) {
         error = friendlyError(std::current_exception());
     }
-    if (!page) co_return;
-    if (!error.isEmpty()) co_return snack(page, ::tr("Backup failed: {error}", {{"error", error}}));
-    snack(page, saved(path));
-    try {
-        co_await deliverFiles({path});
-    } catch (const std::exception& unshown) {
-        qWarning("backup: not shown in the file manager: %s", unshown.what());  // it is saved all the same
-    }
+    if (!window) co_return;
+    if (!error.isEmpty()) co_return snack(window, ::tr("Backup failed: {error}", {{"error", error}}));
+    snack(window, saved(path));
+    co_await deliverFiles({path});
 }
 
 }  // namespace ui

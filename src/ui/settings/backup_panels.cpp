@@ -185,7 +185,9 @@ private:
         QString outcome;
         try {
             co_await store().flush();
+            if (!window) co_return;
             const QString kept = co_await store().safetyCopy(ReportService::backupsDir());
+            if (!window) co_return;
             co_await store().importBackup(file);
             outcome = tr("Backup restored. Your data from before is kept in {file}.", {{"file", QFileInfo(kept).fileName()}});
         } catch (...) {
@@ -251,6 +253,7 @@ private:
         const QPointer<WorkingDialog> cover = coverWith(tr("Saving a safety copy…"));
         try {
             co_await store().flush();
+            if (!here) co_return;
             kept = QFileInfo(co_await store().safetyCopy(ReportService::backupsDir())).fileName();
         } catch (...) {
             error = friendlyError(std::current_exception());

@@ -58,7 +58,21 @@ const QStringList moneyWords{"Region, currency and tax",
                              "Receipt paper",
                              "Cash payment method",
                              "Round cash payments to",
-                             "Credit notes use the invoice number series"};
+                             "Credit notes use the invoice number series",
+                             "Next credit note number",
+                             "Country or region",
+                             "Symbol before the amount",
+                             "Tax name (VAT, GST, Sales tax…)",
+                             "Standard rate %",
+                             "Prices include {tax}",
+                             "Business registration label (CVR, VAT no., EIN…)",
+                             "Payment details on invoices (bank account, IBAN, mobile payment…)",
+                             "Number or handle",
+                             "Payment link (optional)",
+                             "Float in the drawer ({currency})",
+                             "Loyalty points (optional)",
+                             "1 point for every ({currency})",
+                             "A point is worth ({currency})"};
 const QStringList documentWords{"Warranty and report terms",
                                 "Default warranty (days)",
                                 "Check-in terms",
@@ -67,19 +81,41 @@ const QStringList documentWords{"Warranty and report terms",
                                 "Sending email",
                                 "Mail server (SMTP)",
                                 "Sending SMS",
-                                "SMS provider"};
+                                "SMS provider",
+                                "Port",
+                                "User name",
+                                "Password or app password",
+                                "Send as (optional)",
+                                "Account SID",
+                                "API token",
+                                "Auth token",
+                                "Sender name",
+                                "Sender number",
+                                "Send by itself"};
 const QStringList teamWords{"Technicians", "Staff and PINs", "PIN",          "Owner", "Ask who is working (PIN lock)",
                             "Time clock",  "Activity log",   "Recovery code"};
-const QStringList repairWords{"Warnings and call-outs", "Minimum margin on a job (%)", "Deposit (% of the total)",
-                              "Distances in miles"};
+const QStringList repairWords{"Warnings and call-outs",
+                              "Minimum margin on a job (%)",
+                              "Deposit (% of the total)",
+                              "Distances in miles",
+                              "Ask for a deposit from ({currency})",
+                              "Call-out fee ({currency}, {note})",
+                              "Travel per km ({currency}, {note})",
+                              "Travel per mile ({currency}, {note})",
+                              "Diagnosis fee when a quote is declined ({currency}, {note})",
+                              "Return shipping for mail-in repairs ({currency}, {note})"};
 const QStringList dataWords{"Export backup",         "Restore backup",  "Export spreadsheets", "Import customers",
                             "Erase all data",        "Add sample data", "Remove sample data",  "Automatic backup",
                             "Back up automatically", "Also copy to"};
-const QStringList advancedWords{"AI assistant (optional)", "API key", "Platform capabilities", "About"};
+const QStringList advancedWords{"AI assistant (optional)", "API key", "Platform capabilities", "About", "Model"};
 
 QStringList translated(const QStringList& words) {
+    const QString tax = store().settings().taxLabel();
     QStringList result;
-    for (const QString& word : words) result << ::tr(word);
+    for (const QString& word : words) {
+        const QString text = ::tr(word, {{"tax", tax}});
+        result << (word.contains("{currency}") ? text.section(" (", 0, 0) : text);
+    }
     return result;
 }
 

@@ -1,0 +1,95 @@
+#include "settings_fixture.h"
+
+#include "models/format.h"
+
+namespace {
+
+TEST_F(SettingsTest, FormatsAreSeenAtOnceAndACountryBringsItsOwn) {
+    setNow(DateTime::local(2026, 3, 9, 15, 5));
+    open(money);
+    EXPECT_TRUE(shows("1.234,50 kr."));
+    choose("Number format", "1,234.56");
+    choose("Date format", "12/31/2026");
+    click("24-hour clock");
+    click("Symbol before the amount");
+    type("Currency symbol", "DKK");
+    type("Tax name (VAT, GST, Sales tax…)", "");
+    type("Standard rate %", "8.875");
+    type("Job number prefix", "");
+    for (const char* text : {"DKK 1,234.50", "Tax 8.88%", "03/09/2026 3:05 PM", "2026-0001", "Prices include Tax"})
+        EXPECT_TRUE(shows(text)) << text;
+    EXPECT_EQ(settings().taxRate, 8.875);
+    drive::press(*page, Qt::Key_Tab);
+    EXPECT_EQ(textOf("Standard rate %"), "8.875") << "a rounded rate would be stored by the next keystroke";
+    EXPECT_EQ(textOf("Tax name (VAT, GST, Sales tax…)"), "Tax");
+
+    choose("Currency", "JPY · Japanese yen");
+    EXPECT_EQ(textOf("Currency symbol"), "¥");
+    EXPECT_TRUE(shows("¥1,235"));
+
+    click("Country or region");
+    type("Search country or currency", "germ");
+    click("Germany");
+    EXPECT_EQ(textOf("Standard rate %"), "19");
+    EXPECT_TRUE(shows("Using Germany: EUR, VAT 19%. Adjust anything below."));
+    EXPECT_TRUE(shows("1.234,50 €"));
+}
+
+TEST_F(SettingsTest, DaysAreWholeNumbers) {
+    open(money);
+    const std::pair<const char*, int> cases[] = {{"14.5", 15}, {"", 0}, {"-3", 0}, {"99999999999", 36500}};
+    for (const auto& [text, days] : cases) {
+        type("Payment terms (days)", text);
+        EXPECT_EQ(settings().paymentTermsDays, days) << text;
+    }
+}
+
+TEST_F(SettingsTest, OneWayToPayAlwaysStays) {
+    open(money);
+    for (const char* name : {" Vouchers ", "Cash", "  "}) {
+        click("Add");
+        type("Name", name);
+        click("Save");
+    }
+    EXPECT_EQ(settings().paymentMethods, (QStringList{"Card", "Cash", "Bank transfer", "Mobile payment", "Vouchers"}));
+    for (const char* name : {"Card", "Cash", "Bank transfer", "Mobile payment"}) click(QString("Remove ") + name);
+    EXPECT_EQ(settings().paymentMethods, QStringList{"Vouchers"});
+    EXPECT_FALSE(shows("Remove Vouchers"));
+}
+
+TEST_F(SettingsTest, AnIssuedNumberIsNeverTheNextOne) {
+    setNow(DateTime::local(2026, 3, 9, 15));
+    open(money, {1280, 2000});  // so that no message lies over a field
+    const auto enter = [&](const QString& text) {
+        type("Next invoice number", text);
+        drive::press(*page, Qt::Key_Return);
+    };
+    enter("100");
+    EXPECT_TRUE(shows("Next invoice: INV-2026-0100"));
+    enter("5");  // nothing was issued yet
+    EXPECT_EQ(settings().nextInvoiceNumber, 5);
+    EXPECT_EQ(logged().filter("Next invoice number set to").size(), 2);
+
+    store->createJob({}, {}, "Broken");
+    for (const char* refused : {"4", "0", "-7", "many", "99999999999"}) {
+        enter(refused);
+        EXPECT_EQ(textOf("Next invoice number"), "5") << refused;
+        EXPECT_TRUE(shows("Numbers already used can't be issued again. Choose 5 or higher.")) << refused;
+    }
+
+    // Somebody looks at a number while another one is issued, and leaves: nothing was typed.
+    drive::findField(*page, "Next job number")->setFocus();
+    store->createJob({}, {}, "Broken too");
+    drive::press(*page, Qt::Key_Tab);
+    EXPECT_EQ(textOf("Next job number"), "3");
+    EXPECT_EQ(settings().nextJobNumber, 3);
+
+    EXPECT_TRUE(shows("Next credit note number"));
+    change([](AppSettings& settings) { settings.countryCode = "RO"; });
+    EXPECT_FALSE(shows("Next credit note number"));
+    click("Credit notes use the invoice number series");
+    EXPECT_EQ(settings().creditNoteSeries, "own");
+    EXPECT_TRUE(shows("Next credit note number"));
+}
+
+}  // namespace

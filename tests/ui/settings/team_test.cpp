@@ -1,0 +1,115 @@
+#include "settings_fixture.h"
+
+namespace {
+
+class TeamTest : public SettingsTest {
+protected:
+    /// Two owners, one of whom is signed in, and Carl.
+    void lockWithTwoOwners() {
+        change([](AppSettings& settings) { settings.technicians << "Carl"; });
+        for (const char* name : {"Anna", "Bo", "Carl"}) await(store->setPin(name, "1234"));
+        change([](AppSettings& settings) { settings.staff["Anna"].owner = settings.staff["Bo"].owner = true; });
+        store->turnLockOn("Anna");
+    }
+    void confirmRemovalOf(const QString& name) {
+        click("Remove " + name);
+        click("Remove");
+    }
+    const QString lastOwner = "The last owner with a PIN cannot be removed.";
+};
+
+TEST_F(TeamTest, TheLockClosesOnlyBehindAnOwnerWithAWayBackIn) {
+    open(team);
+    const QString lock = "Ask who is working (PIN lock)";
+    click(lock);
+    click("Bo");
+    click("Cancel");
+    EXPECT_FALSE(drive::isOn(*page, lock));
+    EXPECT_TRUE(settings().staff.isEmpty());
+
+    click(lock);
+    click("Bo");
+    type("New PIN (4 to 8 digits)", "2468");
+    type("Repeat the PIN", "2468");
+    click("Save");
+    ASSERT_TRUE(waitFor("Your recovery code"));
+    EXPECT_FALSE(store->lockEnabled());
+    click("I wrote it down");
+    ASSERT_TRUE(waitFor("PIN lock is on. Give each person a PIN, or they cannot sign in."));
+    EXPECT_EQ(store->signedIn(), "Bo");
+    EXPECT_TRUE(store->isOwner());
+    EXPECT_TRUE(drive::isOn(*page, lock));
+    EXPECT_TRUE(shows("Recovery code is set"));
+
+    click(lock);
+    EXPECT_FALSE(store->lockEnabled());
+    click(lock);  // who was the owner is known now
+    EXPECT_TRUE(store->lockEnabled());
+    EXPECT_TRUE(await(store->checkPin("Bo", "2468")));
+}
+
+TEST_F(TeamTest, OneOwnerWithAPinAlwaysStays) {
+    lockWithTwoOwners();
+    open(team, {1280, 1400});
+    click("Remove Bo");
+    change([](AppSettings& settings) {  // by another PC
+        settings.staff["Anna"].owner = false;
+        settings.staff["Anna"].permissions << Permission::prices;
+    });
+    store->turnLockOn("Bo");
+    drive::settle();
+    click("Remove");
+    EXPECT_TRUE(shows(lastOwner));
+    EXPECT_TRUE(store->lockEnabled());
+
+    click("Bo");
+    EXPECT_FALSE(isEnabled("Owner"));
+    EXPECT_FALSE(shows("Remove"));
+    EXPECT_TRUE(shows(lastOwner));
+    change([](AppSettings& settings) { settings.staff["Anna"].owner = true; });
+    EXPECT_TRUE(isEnabled("Owner"));
+    click("Remove");
+    click("Remove PIN");
+    EXPECT_TRUE(drive::waitUntil([&] { return settings().staff.value("Bo").pinHash.isEmpty(); }));
+    EXPECT_TRUE(store->lockEnabled());
+}
+
+TEST_F(TeamTest, OnlyAnOwnerRemovesPeople) {
+    lockWithTwoOwners();
+    open(team, {1280, 1400});
+    click("Remove Carl");
+    change([](AppSettings& settings) {  // by another PC, while the question is open
+        settings.staff["Anna"].owner = false;
+        settings.staff["Anna"].permissions << Permission::prices;
+    });
+    click("Remove");
+    EXPECT_TRUE(settings().technicians.contains("Carl"));
+    EXPECT_FALSE(shows("Remove Carl"));
+    EXPECT_TRUE(shows("Only an owner can change staff and PINs."));
+    EXPECT_FALSE(isEnabled("Time clock"));
+
+    change([](AppSettings& settings) { settings.staff["Anna"].owner = true; });
+    confirmRemovalOf("Carl");
+    EXPECT_EQ(settings().technicians, (QStringList{"Anna", "Bo"}));
+    EXPECT_FALSE(settings().staff.contains("Carl"));
+    EXPECT_EQ(store->signedIn(), "Anna");
+    click("Remove Anna (default)");
+    click("Remove");
+    EXPECT_EQ(settings().defaultTechnician, "Bo");
+    EXPECT_TRUE(store->locked()) << "whoever left is no longer at work";
+}
+
+TEST_F(TeamTest, RightsAreInForceAtOnceAndLogged) {
+    open(team);
+    EXPECT_TRUE(shows("Jobs and counter only · No PIN"));
+    click("Bo");
+    EXPECT_TRUE(drive::isOn(*page, "Issue invoices"));
+    click("Give discounts below the price list");
+    click("Issue invoices");
+    click("Done");
+    EXPECT_TRUE(shows("Sell at the counter · Give discounts below the price list · No PIN"));
+    EXPECT_TRUE(logged().contains("Bo: Give discounts below the price list on"));
+    EXPECT_TRUE(logged().contains("Bo: Issue invoices off"));
+}
+
+}  // namespace
