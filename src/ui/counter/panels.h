@@ -1,10 +1,9 @@
 #pragma once
 #include <memory>
 
-#include "models/stock.h"
-#include "rules/record_search.h"
 #include "ui/counter/till.h"
 #include "ui/shared/shop.h"
+#include "ui/stock/item_search.h"
 
 /// The panels of the counter page. Each rebuilds by itself, so that a keystroke in one costs the others nothing.
 namespace ui {
@@ -18,20 +17,20 @@ protected:
     View build() override;
 
 private:
-    /// The products that the search finds, parts first.
-    QList<const PriceItem*> found();
-    View list(const QList<const PriceItem*>& products);
+    QStringList found();  ///< the ids of what the search finds, parts first
+    View nothingFound();
+    View list(const QStringList& products);
     View row(const PriceItem& product);
     void move(int step);
     void add(const QString& productId);
     void submit();
     Flow addCustomItem();
+    Task<> newItem();
 
     const std::shared_ptr<Till> m_till;
     TextValue m_query;
     QString m_marked;  // the row that the arrow keys are at
-    RecordSearch<PriceItem> m_search;
-    QList<int> m_order;  // of the price list, as it is shown
+    ItemSearch m_search{&PriceItem::name, &PriceItem::sku, &PriceItem::supplier, &PriceItem::barcode};
 };
 
 /// What the customer buys, and the ways to pay for it.

@@ -3,13 +3,13 @@
 #include "ui/counter/parts.h"
 #include "ui/kit/keys.h"
 #include "ui/pages.h"
+#include "ui/shared/staff_lock.h"
+#include "ui/stock/price_item_dialog.h"
 
 namespace ui {
 namespace {
 
 constexpr int mostShown = 40;
-
-QStringList searchedTexts(const PriceItem& item) { return {item.name, item.sku, item.supplier, item.barcode}; }
 
 /// The list has the keys, not its rows: forty stops for Tab help nobody.
 struct ProductRow {
@@ -24,37 +24,21 @@ struct ProductRow {
 
 }  // namespace
 
-ProductsPanel::ProductsPanel(std::shared_ptr<Till> till) : m_till(std::move(till)), m_search(searchedTexts) {
+ProductsPanel::ProductsPanel(std::shared_ptr<Till> till) : m_till(std::move(till)) {
     connect(&m_query, &TextValue::changed, this, &Screen::rebuild);
     connect(m_till.get(), &Till::sold, &m_query, &TextValue::focus);  // for the next scan
 }
 
-QList<const PriceItem*> ProductsPanel::found() {
-    if (m_search.follow(store().items())) {
-        const Records<PriceItem>& items = m_search.records();
-        std::vector<std::tuple<bool, QString, int>> order;
-        for (int i = 0; i < items.size(); ++i)
-            order.emplace_back(items.at(i).kind == ItemKind::service, items.at(i).name.toLower(), i);
-        std::ranges::sort(order);
-        m_order.clear();
-        for (const auto& [isService, name, place] : order) m_order << place;
-    }
-    const QString query = m_query.trimmed().toLower();
-    QList<const PriceItem*> found;
-    for (const int place : m_order)
-        if (m_search.matches(place, query)) found << &m_search.records().at(place);
-    return found;
+QStringList ProductsPanel::found() {
+    const auto isA = [](ItemKind kind) { return [kind](const PriceItem& item) { return item.kind == kind; }; };
+    return m_search.find(m_query.text(), isA(ItemKind::part)) + m_search.find(m_query.text(), isA(ItemKind::service));
 }
 
 View ProductsPanel::build() {
-    const QList<const PriceItem*> products = found();
-    const auto dim = [](const QString& text) { return Text{text, type::small, color::dim}; };
-    const auto none = [&] {
-        return dim(store().items().isEmpty() ? tr("Add the accessories you sell to the price list, or sell a custom item.")
-                                             : tr("No matches."));
-    };
+    const QStringList products = found();
     const auto more = [&] {
-        return dim(tr("{count} more: search to narrow down", {{"count", products.size() - mostShown}}));
+        return Text{tr("{count} more: search to narrow down", {{"count", products.size() - mostShown}}), type::small,
+                    color::dim};
     };
     const Action toList = products.isEmpty() ? Action() : Action([this] { move(0); });
     return titledPanel(
@@ -66,17 +50,25 @@ View ProductsPanel::build() {
                     .onSubmit = [this] { submit(); },
                     .autofocus = true},
               {{Qt::Key_Down, toList}}},
-         products.isEmpty() ? View(none()) : list(products.mid(0, mostShown)), when(products.size() > mostShown, more)});
+         products.isEmpty() ? nothingFound() : list(products.mid(0, mostShown)), when(products.size() > mostShown, more)});
 }
 
-View ProductsPanel::list(const QList<const PriceItem*>& products) {
-    const bool isMarked = std::ranges::find(products, m_marked, &PriceItem::id) != products.end();
-    return Keys{Column{each(products, [this](const PriceItem* product) { return row(*product); }), 2},
+View ProductsPanel::nothingFound() {
+    const auto dim = [](const QString& text) { return Text{text, type::small, color::dim}; };
+    if (!store().items().isEmpty()) return dim(tr("No matches."));
+    return Column{{dim(tr("Add the accessories you sell to the price list, or sell a custom item.")),
+                   OutlinedButton{tr("New item"), [this] { return newItem(); }, "add"}},
+                  12};
+}
+
+View ProductsPanel::list(const QStringList& products) {
+    const auto rowOf = [this](const QString& id) { return row(*store().item(id)); };
+    return Keys{Column{each(products, rowOf), 2},
                 {{Qt::Key_Down, [this] { move(1); }},
                  {Qt::Key_Up, [this] { move(-1); }},
                  {Qt::Key_Return, [this] { add(m_marked); }}},
                 tr("Products and services"),
-                !isMarked}
+                !products.contains(m_marked)}
         .key("products");
 }
 
@@ -96,12 +88,10 @@ View ProductsPanel::row(const PriceItem& product) {
 }
 
 void ProductsPanel::move(int step) {
-    const QList<const PriceItem*> products = found().mid(0, mostShown);
+    const QStringList products = found().mid(0, mostShown);
     if (products.isEmpty()) return;
-    const auto marked = std::ranges::find(products, m_marked, &PriceItem::id);
-    const qsizetype now = marked - products.begin();
-    const bool isNew = marked == products.end();
-    m_marked = products[isNew ? 0 : std::clamp<qsizetype>(now + step, 0, products.size() - 1)]->id;
+    const qsizetype now = products.indexOf(m_marked);
+    m_marked = products[now < 0 ? 0 : std::clamp<qsizetype>(now + step, 0, products.size() - 1)];
     rebuild();
     focusIn("products");
     reveal(m_marked);
@@ -119,22 +109,24 @@ void ProductsPanel::add(const QString& productId) {
 void ProductsPanel::submit() {
     if (m_query.isBlank()) return;
     const PriceItem* product = store().itemByCode(m_query.text());
-    const QList<const PriceItem*> matches = found();
-    if (!product && matches.size() == 1) product = matches.first();
+    const QStringList matches = found();
+    if (!product && matches.size() == 1) product = store().item(matches.first());
     if (product) {
-        const QString id = product->id;
         m_query.clear();
-        add(id);
+        add(product->id);
     }
     // A code that nobody knows stays to be seen, and gives way to the next scan.
     matches.isEmpty() ? m_query.focusAll() : m_query.focus();
 }
 
 Flow ProductsPanel::addCustomItem() {
-    const std::shared_ptr<Till> till = m_till;
     const Alive here(this);
     const std::optional<LineItem> item = co_await showLineItemDialog(this, store().settings().pricesIncludeTax);
-    if (item && here) till->add(*item);
+    if (item && here) m_till->add(*item);
+}
+
+Task<> ProductsPanel::newItem() {
+    if (allowed(this, Permission::prices)) co_await showPriceItemDialog(this);
 }
 
 }  // namespace ui

@@ -27,6 +27,27 @@ TEST_F(CounterPage, scansWhatIsSold) {
     EXPECT_DOUBLE_EQ(onCustomerScreen()->total, 448.85);
 }
 
+TEST_F(CounterPage, choosesWithTheArrows) {
+    open();
+    drive::press(window, Qt::Key_Down);  // from the search field to the first part
+    drive::press(window, Qt::Key_Down);
+    drive::press(window, Qt::Key_Return);
+    drive::press(window, Qt::Key_Down);
+    drive::press(window, Qt::Key_Down);  // the list ends here
+    drive::press(window, Qt::Key_Return);
+    EXPECT_TRUE(shows("1 × 99,95 kr."));
+    EXPECT_TRUE(shows("1 × 200,00 kr."));
+    EXPECT_FALSE(shows("1 × 149,00 kr."));
+}
+
+TEST_F(CounterPage, aNewShopMakesItsFirstProduct) {
+    for (const char* id : {"cable", "glass", "cleaning"}) store->deleteItem(id);
+    open();
+    EXPECT_TRUE(shows("Add the accessories you sell to the price list, or sell a custom item."));
+    click("New item");
+    EXPECT_TRUE(shows("Save"));
+}
+
 TEST_F(CounterPage, takesMoneyOnce) {
     open();
     const struct {

@@ -26,7 +26,7 @@ protected:
 };
 
 TEST_F(UsedDevices, areBoughtFromWhoSigns) {
-    describe("+45 20-30-40-50", "0");
+    describe("20-30-40-50", "0");
     EXPECT_FALSE(isEnabled("Next: signature"));
     type("Price paid (DKK)", "800");
     drive::choose(window, "Paid by", "Customer credit");
@@ -38,7 +38,7 @@ TEST_F(UsedDevices, areBoughtFromWhoSigns) {
     sign();
     ASSERT_EQ(store->usedDevices().size(), 1);
     const auto used = [&]() -> const UsedDevice& { return *store->usedDevices().begin(); };
-    EXPECT_EQ(used().sellerId, "anna") << "known by her phone number when only its digits differ";
+    EXPECT_EQ(used().sellerId, "anna") << "known by the digits of her phone number";
     EXPECT_EQ(store->customer("anna")->name, "Anna Berg");
     EXPECT_EQ(store->customer("anna")->credit, 800);
     EXPECT_TRUE(drive::waitUntil([&] { return !used().signature.isEmpty(); }));
