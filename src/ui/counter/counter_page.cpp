@@ -20,9 +20,8 @@ private:
 
 View CounterPage::build() {
     // Both stay what they are when the window is resized over the border between the two layouts.
-    const auto panel = [](auto part, int share) { return std::move(part).expand(share).align(Qt::AlignTop).fill(); };
-    const View products = panel(part<ProductsPanel>(m_till), 3).key("products"),
-               basket = panel(part<BasketPanel>(m_till), 2).key("basket");
+    const View products = part<ProductsPanel>(m_till).key("products").expand(3),
+               basket = part<BasketPanel>(m_till).key("basket").expand(2);
     const bool wide = isWide(this);
     const Views actions{TextButton{tr("Close the day"), [this] { return closeTheDay(); }, "nights_stay"},
                         OutlinedButton{tr("Sell a gift card"), [this] { return sellGiftCard(this); }, "card_giftcard"},
