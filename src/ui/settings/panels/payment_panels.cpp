@@ -1,0 +1,116 @@
+#include <cmath>
+
+#include "models/format.h"
+#include "rules/payment_details.h"
+#include "ui/settings/inputs.h"
+#include "ui/settings/panels.h"
+
+namespace ui {
+namespace {
+
+// ---- getting paid --------------------------------------------------------------------------
+
+class PaymentDetailsPanel : public SettingsPanel {
+protected:
+    View build() override {
+        return settingsCard(
+            tr("Getting paid"),
+            {
+                pairOf(Field{.value = &m_iban,
+                             .label = "IBAN",
+                             .error = m_iban.isBlank() || validIban(m_iban.text())
+                                          ? QString()
+                                          : tr("Check the IBAN: the check digits do not match")},
+                       Field{.value = &m_bic,
+                             .label = tr("BIC / SWIFT (optional)"),
+                             .error = m_bic.isBlank() || validBic(m_bic.text()) ? QString()
+                                                                                : tr("A BIC has 8 or 11 letters and digits")}),
+                pairOf(
+                    Field{.value = &m_app, .label = tr("Mobile payment app"), .help = "MobilePay, Swish, Vipps, Venmo, PayPal…"},
+                    Field{&m_number, tr("Number or handle")}),
+                Field{.value = &m_link,
+                      .label = tr("Payment link (optional)"),
+                      .help = tr("Your own Stripe Payment Link, MobilePay box or similar. {amount} and {invoice} are filled in. "
+                                 "Shown as a QR code on invoices and in payment reminders.")},
+                hint(store().settings().currency == "EUR"
+                         ? tr("Invoices show these details, and a payment QR code that banking apps in the euro area can scan to "
+                              "fill in the amount and reference.")
+                         : tr("Invoices show these details. The bank-transfer QR code is only printed for invoices in euro.")),
+            });
+    }
+
+private:
+    SettingText m_iban{this, [](const AppSettings& settings) { return formatIban(settings.iban); },
+                       [](AppSettings& settings, const QString& text) { settings.iban = formatIban(text).remove(' '); }};
+    SettingText m_bic{this, &AppSettings::bic}, m_app{this, &AppSettings::mobilePayName};
+    SettingText m_number{this, &AppSettings::mobilePayNumber}, m_link{this, &AppSettings::paymentLink};
+};
+
+// ---- the counter ---------------------------------------------------------------------------
+
+class CounterSettingsPanel : public SettingsPanel {
+protected:
+    View build() override {
+        const AppSettings& settings = store().settings();
+        const TextValues currency{{"currency", settings.currency}};
+        const QString next = store().formatNumber(NumberKind::receipt, settings.nextReceiptNumber, DateTime::now());
+        Options<ReceiptFormat> papers;
+        for (const ReceiptFormat paper : valuesOf<ReceiptFormat>()) papers.push_back({paper, label(paper)});
+        Options<QString> methods;
+        for (const QString& method : settings.paymentMethods) methods.push_back({method, method});
+        return settingsCard(
+            tr("Counter sales and receipts"),
+            {
+                pairOf(Field{.value = &m_prefix,
+                             .label = tr("Receipt number prefix"),
+                             .help = tr("Next: {number}", {{"number", next}})},
+                       pick(tr("Receipt paper"), &AppSettings::receiptFormat, papers)),
+                pairOf(pick(tr("Cash payment method"), &AppSettings::cashMethod, methods),
+                       Field{.value = &m_float,
+                             .label = tr("Float in the drawer ({currency})", currency),
+                             .input = Input::Number,
+                             .help = tr("Change you start each day with; used when the day is closed")}),
+                pick(tr("Round cash payments to"), &AppSettings::cashRounding, roundingSteps(settings)).maxWidth(360),
+                when(!settings.paymentMethods.contains(settings.cashMethod),
+                     [] {
+                         return Text{tr("Choose which payment method is cash, so the day count knows what is in the drawer."),
+                                     type::body, color::warn};
+                     }),
+                SectionTitle{tr("Loyalty points (optional)")}.pad(0, 8, 0, -10),
+                pairOf(Field{.value = &m_every,
+                             .label = tr("1 point for every ({currency})", currency),
+                             .input = Input::Number,
+                             .help = tr("Empty: no loyalty points")},
+                       Field{.value = &m_worth, .label = tr("A point is worth ({currency})", currency), .input = Input::Number}),
+                when(settings.loyaltyEvery > 0 && settings.pointValue > 0,
+                     [] {
+                         return hint(
+                             tr("Customers earn points on what they pay for repairs and counter sales. On the customer, "
+                                "whole points turn into credit for the next visit."));
+                     }),
+                hint(tr("Receipt printers (80 or 58 mm) are used through the normal print dialog. Day reports use the same "
+                        "paper.")),
+            });
+    }
+
+private:
+    /// Those that the currency has coins for: yen know no fractions.
+    static Options<double> roundingSteps(const AppSettings& settings) {
+        const double smallest = std::pow(10, -settings.currencyDecimals);
+        Options<double> steps{{0, tr("No rounding")}};
+        for (const double step : {0.05, 0.1, 0.25, 0.5, 1.0})
+            if (step >= smallest) steps.push_back({step, fmtMoney(step)});
+        return steps;
+    }
+
+    SettingText m_prefix{this, &AppSettings::receiptPrefix};
+    SettingText m_float{this, &AppSettings::cashFloat, true};
+    SettingText m_every{this, &AppSettings::loyaltyEvery, true}, m_worth{this, &AppSettings::pointValue, true};
+};
+
+}  // namespace
+
+View paymentDetailsPanel() { return part<PaymentDetailsPanel>(); }
+View counterSettingsPanel() { return part<CounterSettingsPanel>(); }
+
+}  // namespace ui
