@@ -1,5 +1,6 @@
 #include <QFileInfo>
 
+#include "exchange/spreadsheets.h"
 #include "models/format.h"
 #include "reports/report_service.h"
 #include "store/demo_data.h"
@@ -117,6 +118,8 @@ protected:
                 Wrap{{
                     Button{tr("Export backup"), m_exporting ? Action() : Action([this] { exportBackup(); }), "save"},
                     when(owner, [&] { return button(tr("Restore backup"), "restore", [this] { restore(); }); }),
+                    button(tr("Export spreadsheets"), "table_chart", m_exporting ? Action() : Action([this] { exportSheets(); })),
+                    button(tr("Import customers"), "upload_file", [this] { return importCustomers(this); }),
                     samples ? button(tr("Remove sample data"), "science", [this] { removeSamples(); })
                             : button(tr("Add sample data"), "science", [this] { addSamples(); }),
                     when(owner,
@@ -128,14 +131,35 @@ protected:
     }
 
 private:
+    void setExporting(bool on) {
+        m_exporting = on;
+        rebuild();
+    }
+
     Flow exportBackup() {
         const Alive here(this);
-        m_exporting = true;
-        rebuild();
+        setExporting(true);
         co_await backupNow(this);
+        if (here) setExporting(false);
+    }
+
+    Flow exportSheets() {
+        const Alive here(this);
+        setExporting(true);
+        QStringList files;
+        QString error;
+        try {
+            files = co_await writeSpreadsheets(store(), ReportService::exportsDir());
+        } catch (...) {
+            error = friendlyError(std::current_exception());
+        }
         if (!here) co_return;
-        m_exporting = false;
-        rebuild();
+        setExporting(false);
+        if (!error.isEmpty()) co_return snack(this, tr("Export failed: {error}", {{"error", error}}));
+        const QString folder = QDir::toNativeSeparators(QFileInfo(files.value(0)).path());
+        snack(this, trn(double(files.size()), "Saved 1 spreadsheet file in {path}", "Saved {n} spreadsheet files in {path}",
+                        {{"path", folder}}));
+        co_await deliverFiles(files);
     }
 
     void addSamples() {

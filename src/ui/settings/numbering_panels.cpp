@@ -127,6 +127,10 @@ protected:
         for (const Series& series : allSeries)
             if (series.kind != NumberKind::creditNote || !shared)
                 counters.push_back(View(part<CounterField>(&series)).key(series.name));
+        const auto columns = [count = int(counters.size())](int width) {  // never one field alone in the last line
+            const int fitting = width / qRound(185 * textScale());
+            return fitting >= count ? count : fitting >= 2 ? 2 : 1;
+        };
         const auto share = [this](bool on) { set(&AppSettings::creditNoteSeries, QString(on ? "invoice" : "own")); };
         return settingsCard(
             tr("Number series"),
@@ -134,7 +138,7 @@ protected:
                 hint(owner ? tr("Where the next job, invoice and receipt numbers continue. Only numbers not yet used; changes "
                                 "are logged.")
                            : tr("Only the owner can change the number series.")),
-                ResponsiveGrid{std::move(counters), 170},
+                ResponsiveGrid{.children = std::move(counters), .columns = columns},
                 Switch{tr("Credit notes use the invoice number series"), shared, owner ? Handler<bool>(share) : Handler<bool>(),
                        tr("Romania: a storno invoice. Elsewhere credit notes usually have their own series.")},
             });

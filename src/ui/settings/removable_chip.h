@@ -4,11 +4,13 @@
 namespace ui {
 
 /// A small choice among others that can be removed. Without `onRemove` it stays, without `onClick` it is no choice.
-inline View removableChip(const QString& label, Action onRemove, Action onClick = {}, bool selected = false) {
+inline View removableChip(const QString& label, Action onRemove, Action onClick = {}, bool selected = false,
+                          const QString& icon = {}) {
     const Type face = type::label.sized(12.5);
     const bool removable = bool(onRemove);
-    const View text = oneLine(label, selected ? face : face.medium()).pad(13, 8, removable ? 4 : 13, 8);
-    const View choice = onClick ? Clickable{text, std::move(onClick), label, 99, selected} : text;
+    const View mark = when(!icon.isEmpty(), [&] { return Icon{icon, 16, color::dim}; });
+    const View text = Row{{mark, oneLine(label, selected ? face : face.medium())}, 6}.pad(13, 8, removable ? 4 : 13, 8);
+    const View choice = onClick ? Clickable{text, std::move(onClick), label, 99} : text;
     const View cross = when(removable, [&] {
         return Clickable{Icon{"close", 16, color::dim}.pad(7), std::move(onRemove), ::tr("Remove {name}", {{"name", label}}), 99}
             .tooltip(::tr("Remove"));

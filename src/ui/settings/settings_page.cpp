@@ -96,13 +96,11 @@ View SettingsPage::list(const std::vector<SettingsGroup>& groups) {
 }
 
 View SettingsPage::row(const SettingsGroup& group, int index, const QString& subtitle) {
-    return ListTile{.title = group.title,
-                    .subtitle = subtitle,
-                    .leading = groupIcon(group),
-                    .trailing = Icon{"chevron_right", 20, color::dim},
-                    .onClick = [this, index] { open(index); },
-                    .marked = isWide(this) && index == m_open.value_or(0)}
-        .key(QString::number(index));
+    const View texts = Column{{Text{group.title, type::label.sized(15)}, Text{subtitle, type::small, color::dim, 2}}, 2};
+    const View content =
+        Row{{groupIcon(group), View(texts).expand(), Icon{"chevron_right", 20, color::dim}}, 14}.pad(12, 10, 12, 10);
+    const bool shown = isWide(this) && index == m_open.value_or(0);
+    return Clickable{content, [this, index] { open(index); }, group.title, 12, shown}.key(QString::number(index));
 }
 
 View SettingsPage::details(const SettingsGroup& group, int index) {

@@ -222,6 +222,17 @@ TEST_F(BackupTest, SampleDataComesOnceAndGoesWithoutTheRest) {
     EXPECT_EQ(jobsOf(*store), QStringList{"first"});
 }
 
+TEST_F(BackupTest, TheAccountantGetsSpreadsheets) {
+    QDir(ReportService::exportsDir()).removeRecursively();
+    open(data);
+    click("Export spreadsheets");
+    ASSERT_TRUE(drive::waitUntil([&] { return isEnabled("Export spreadsheets"); }));
+    const QDir exports(ReportService::exportsDir());
+    const QDir made(exports.filePath(exports.entryList(QDir::Dirs | QDir::NoDotAndDotDot).value(0)));
+    EXPECT_TRUE(shows("Saved 9 spreadsheet files in " + QDir::toNativeSeparators(made.path())));
+    EXPECT_EQ(made.entryList(QDir::Files).size(), 9);
+}
+
 TEST_F(BackupTest, TheSecondCopyHasAFolderOfThisComputer) {
     open(data);
     EXPECT_TRUE(shows("No automatic backup yet"));
