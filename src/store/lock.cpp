@@ -75,7 +75,10 @@ void AppStore::whileHolding(const std::function<void(FolderGuard*)>& work) {
         m_changedElsewhere = guard && !m_unreadable && !isKnown(stampOf(m_dataPath), m_file, m_session);
         if (!m_changedElsewhere) work(guard);
     });
-    if (other) loseTo(*other);
+    if (other) {
+        loseTo(*other);
+        heartbeat();  // it may be gone already
+    }
     if (m_changedElsewhere)
         QMetaObject::invokeMethod(
             &m_notifier, [this] { emit m_notifier.changed(); }, Qt::QueuedConnection);

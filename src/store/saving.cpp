@@ -171,7 +171,8 @@ void AppStore::finishSave() {
         saveSoon(m_retry = std::clamp(2 * m_retry, seconds(1), seconds(60)));
     else if (again)
         startSave();
-    if (save->outcome == Save::ReadableAgain) heartbeat();  // which loads it
+    // What could be read after all is loaded; a run that took the data may be gone already.
+    if (save->outcome == Save::ReadableAgain || save->outcome == Save::HeldByOther) heartbeat();
     save->done.finish();
 }
 

@@ -2,6 +2,8 @@
 #include <QTimer>
 #include <csignal>
 
+#include "store/backup_archive.h"
+#include "store/folders.h"
 #include "support/ui_fixture.h"
 #include "ui/frame/program.h"
 #include "ui/shared/ui_prefs.h"
@@ -121,6 +123,23 @@ TEST_F(ProgramTest, asksBeforeTypedInputIsLost) {
         drive::click(window, "Discard");
     };
     EXPECT_EQ(run(use), 0);
+}
+
+TEST_F(ProgramTest, keepsWhatItCannotSaveWhenItQuits) {
+    std::unique_ptr<AppStore> other;
+    const auto use = [&](QWidget& window) {
+        other = next();
+        await(other->takeOver());
+        store().updateSettings([](AppSettings& settings) { settings.businessName = "Too late"; });
+        window.close();
+        ASSERT_TRUE(drive::waitUntil([&] { return drive::shows(window, "Some changes are in a backup file"); }));
+        drive::click(window, "Close");
+    };
+    EXPECT_EQ(run(use), 0);
+    const QDir backups(backupsFolder());
+    const QStringList kept = backups.entryList({"tinkerloft-not-saved-*"});
+    ASSERT_EQ(kept.size(), 1);
+    EXPECT_EQ(readBackupData(backups.filePath(kept[0])).settings.businessName, "Too late");
 }
 
 TEST_F(ProgramTest, tellsWhyTheDataCannotBeOpened) {
