@@ -107,7 +107,5 @@ Task<> exportCreditNote(QWidget*, QString, QString) { co_return; }
 // ---- still to come: figures and data exchange -------------------------------------------------
 
 View reportsPage() { return part<ComingPage>(labelOf(Destination::reports)); }
-Task<> importCustomers(QWidget*) { co_return; }
-Task<> importStock(QWidget*) { co_return; }
 
 }  // namespace ui

@@ -1,0 +1,279 @@
+#include "exchange/import_mapping.h"
+#include "models/format.h"
+#include "store/shop_errors.h"
+#include "ui/pages.h"
+#include "ui/shared/common.h"
+#include "ui/shared/customers_and_devices.h"
+#include "ui/shared/files.h"
+#include "ui/shared/shop.h"
+#include "ui/shared/staff_lock.h"
+
+namespace ui {
+namespace {
+
+constexpr int PreviewRows = 50;
+
+/// What the wizard says and shows for one kind of record.
+template <class Import>
+struct Wording;
+
+template <>
+struct Wording<CustomerImport> {
+    static QString title() { return ::tr("Import customers"); }
+    static QString intro() {
+        return ::tr(
+            "Save your customer list from Excel, Numbers, Google Sheets or your old system as CSV or XLSX, or copy the "
+            "cells and paste them below. Customers already in the app are skipped.");
+    }
+    static QString hint() { return "Name;Email;Phone\nAnna Berg;anna@example.com;20 30 40 50"; }
+    static QString heading() { return ::tr("Match each column to a customer field"); }
+    static QString nameMissing() { return ::tr("Choose which column holds the name or company."); }
+    static QString done(int count, int skipped) {
+        return skipped == 0 ? ::trn(count, "Imported 1 customer.", "Imported {n} customers.")
+                            : ::trn(count, "Imported 1 customer, skipped {skipped} already in the app.",
+                                    "Imported {n} customers, skipped {skipped} already in the app.", {{"skipped", skipped}});
+    }
+    static const Records<Customer>& existing() { return store().customers(); }
+    static void add(const QList<Customer>& customers) { store().addCustomers(customers); }
+
+    static QString icon(const Customer& customer) { return iconOf(customer.kind); }
+    static QStringList details(const Customer& customer) { return {customer.contactPerson, customer.email, customer.phone}; }
+};
+
+template <>
+struct Wording<StockImport> {
+    static QString title() { return ::tr("Import stock"); }
+    static QString intro() {
+        return ::tr(
+            "Save your stock or price list from Excel, Numbers, Google Sheets or your old system as CSV or XLSX, or copy "
+            "the cells and paste them below. Items already in the price list are skipped, never overwritten.");
+    }
+    static QString hint() { return "Name;SKU;Price;In stock\nUSB-C charging port;P-1001;249;4"; }
+    static QString heading() { return ::tr("Match each column to a price list field"); }
+    static QString nameMissing() { return ::tr("Choose which column holds the name."); }
+    static QString done(int count, int skipped) {
+        return skipped == 0 ? ::trn(count, "Imported 1 item.", "Imported {n} items.")
+                            : ::trn(count, "Imported 1 item, skipped {skipped}.", "Imported {n} items, skipped {skipped}.",
+                                    {{"skipped", skipped}});
+    }
+    static const Records<PriceItem>& existing() { return store().items(); }
+    static void add(const QList<PriceItem>& items) { store().addPriceItems(items); }
+
+    static QString icon(const PriceItem&) { return "inventory_2"; }
+    static QStringList details(const PriceItem& item) {
+        return {item.sku, fmtMoney(item.price), item.stocked() ? ::tr("{count} in stock", {{"count", item.stock}}) : QString()};
+    }
+};
+
+/// Reads a table, matches its columns and shows what comes of it. The records are
+/// stored by whoever opened the wizard.
+template <class Import>
+class ImportWizard : public ScreenWith<Imported<typename Import::Record>> {
+    using Field = typename Import::Field;
+    using Record = typename Import::Record;
+    using Words = Wording<Import>;
+    using Base = ScreenWith<Imported<Record>>;
+
+public:
+    using Base::tr, Base::trn, Base::rebuild;
+
+protected:
+    View build() override {
+        const bool chosen = !m_table.isEmpty();
+        const bool any = !m_imported.records.isEmpty();
+        return DialogFrame{Words::title(),
+                           chosen ? mappingStep() : sourceStep(),
+                           {when(chosen,
+                                 [this] {
+                                     return TextButton{tr("Back"), [this] { back(); }};
+                                 }),
+                            TextButton{tr("Cancel"), [this] { return cancel(); }},
+                            when(chosen,
+                                 [&] {
+                                     return Button{tr("Import"), any ? Action([this] { this->finish(m_imported); }) : Action()};
+                                 })},
+                           600};
+    }
+
+    Task<bool> mayLeave() override {
+        if (m_table.isEmpty() && m_pasted.isBlank()) co_return true;
+        co_return co_await confirm(this, {.title = tr("Discard what you typed?"),
+                                          .message = tr("Nothing has been imported yet."),
+                                          .confirmLabel = tr("Discard"),
+                                          .destructive = true});
+    }
+
+private:
+    // ── Where the table comes from ──────────────────────────────────────────────────
+    View sourceStep() {
+        return Column{
+            {
+                Text{Words::intro(), type::small, color::dim},
+                OutlinedButton{tr("Choose CSV or Excel file…"), m_reading ? Action() : Action([this] { chooseFile(); }),
+                               "file_open"},
+                ui::Field{
+                    .value = &m_pasted, .label = tr("Or paste cells here"), .hint = Words::hint(), .lines = 4, .maxLines = 8},
+                Row{{when(m_reading,
+                          [] {
+                              return ProgressRing{{}, 20};
+                          }),
+                     Spacer{}.expand(), TextButton{tr("Use pasted text"), [this] { take(parseCsv(m_pasted.text()), {}); }}}},
+                when(!m_error.isEmpty(),
+                     [this] {
+                         return Text{m_error, type::small, color::error};
+                     }),
+            },
+            12};
+    }
+
+    Flow chooseFile() {
+        const Alive here(this);
+        m_error.clear();
+        try {
+            const std::optional<PickedFile> file = co_await pickFile(this, spreadsheetFiles());
+            if (!here || !file) co_return;
+            setReading(true);
+            const Table table = co_await readTable(file->name, file->bytes);
+            if (here) take(table, file->name);
+        } catch (const ShopFormatError& error) {
+            if (here) m_error = error.message;
+        } catch (const std::exception& error) {
+            if (here) m_error = tr("Could not read the file: {error}", {{"error", friendlyError(error)}});
+        }
+        if (here) setReading(false);
+    }
+    void setReading(bool reading) {
+        m_reading = reading;
+        rebuild();
+    }
+
+    void take(const Table& table, const QString& file) {
+        if (table.isEmpty()) {
+            m_error = file.isEmpty() ? tr("No rows found in the pasted text.") : tr("No rows found in {file}.", {{"file", file}});
+            return rebuild();
+        }
+        m_error.clear();
+        m_table = table;
+        m_file = file;
+        setHeader(Import::hasHeader(table));
+    }
+
+    Flow cancel() {
+        const Alive here(this);
+        if (co_await mayLeave() && here) this->close();
+    }
+    void back() {
+        m_error.clear();
+        m_table.clear();
+        m_imported = {};
+        rebuild();
+    }
+
+    // ── What its columns hold ───────────────────────────────────────────────────────
+    void setHeader(bool header) {
+        m_header = header;
+        m_mapping = Import::guess(m_table, header);
+        tally();
+    }
+    void tally() {
+        m_imported = Import::build(m_table, m_header, m_mapping, Words::existing());
+        rebuild();
+    }
+
+    View mappingStep() {
+        const int rows = int(m_table.size()) - int(m_header);
+        const QString from = m_file.isEmpty() ? trn(rows, "1 row from the pasted text", "{n} rows from the pasted text")
+                                              : trn(rows, "1 row from {file}", "{n} rows from {file}", {{"file", m_file}});
+        Views columns;
+        for (int column = 0; column < m_mapping.size(); ++column) columns.push_back(columnRow(column));
+        return Column{{
+                          Text{from, type::small, color::dim},
+                          Switch{tr("First row is column names"), m_header, [this](bool on) { setHeader(on); }},
+                          Text{Words::heading(), type::label},
+                          Column{columns, 10},
+                          Divider{},
+                          counts(),
+                          when(!Import::hasName(m_mapping),
+                               [] {
+                                   return Text{Words::nameMissing(), type::small, color::warn};
+                               }),
+                          preview(),
+                      },
+                      12};
+    }
+
+    View columnRow(int column) {
+        QString name = m_header ? m_table[0].value(column).trimmed() : QString();
+        if (name.isEmpty()) name = tr("Column {number}", {{"number", column + 1}});
+        QString sample;
+        for (int row = m_header; sample.isEmpty() && row < std::min<int>(m_header + 3, int(m_table.size())); ++row)
+            sample = m_table[row].value(column).simplified();
+        Options<Field> fields;
+        for (const auto& [field, label] : Import::fields()) fields.emplace_back(field, tr(label));
+        const View texts =
+            Column{{oneLine(name), when(!sample.isEmpty(), [&] { return oneLine(sample, type::small, color::dim); })}, 2}
+                .expand();
+        return Row{{texts, Picker<Field>{tr("Field"), m_mapping[column], fields,
+                                         [this, column](Field field) {
+                                             m_mapping[column] = field;
+                                             tally();
+                                         }}
+                               .width(this->window()->width() < 600 ? 150 : 190)},
+                   12}
+            .key(QString::number(column));
+    }
+
+    View counts() const {
+        const auto told = [](const QString& text, int count, QColor ink) {
+            return when(count > 0, [&] { return Text{tr(text, {{"count", count}}), type::small, ink}; });
+        };
+        return Wrap{{Text{tr("{count} to import", {{"count", int(m_imported.records.size())}}), type::label},
+                     told(TL_TEXT("{count} already in the app"), m_imported.known, color::dim),
+                     told(TL_TEXT("{count} without a name"), m_imported.nameless, color::dim)},
+                    16,
+                    4};
+    }
+
+    View preview() const {
+        Views rows;
+        const int count = int(m_imported.records.size());
+        for (int i = 0; i < std::min(count, PreviewRows); ++i) {
+            const Record& record = m_imported.records[i];
+            QStringList details = Words::details(record);
+            details.removeAll({});
+            rows.push_back(Row{{Icon{Words::icon(record), 18, color::dim},
+                                Column{{oneLine(record.name), oneLine(details.join(" · "), type::small, color::dim)}}.expand()},
+                               12});
+        }
+        if (count > PreviewRows)
+            rows.push_back(Text{trn(count - PreviewRows, "…and 1 more", "…and {n} more"), type::small, color::dim});
+        return Column{rows, 8};
+    }
+
+    TextValue m_pasted;
+    Table m_table;
+    QString m_file, m_error;
+    QList<Field> m_mapping;
+    Imported<Record> m_imported;
+    bool m_header = true, m_reading = false;
+};
+
+template <class Import>
+Task<> runImport(QWidget* from) {
+    using Words = Wording<Import>;
+    const Caller page(from);
+    const auto imported = co_await showDialog<ImportWizard<Import>>(page);
+    if (!imported || !page || !mayWrite(page)) co_return;
+    Words::add(imported->records);
+    snack(page, Words::done(int(imported->records.size()), imported->known + imported->nameless));
+}
+
+}  // namespace
+
+Task<> importCustomers(QWidget* from) { return runImport<CustomerImport>(from); }
+
+Task<> importStock(QWidget* from) {
+    if (allowed(from, Permission::prices)) co_await runImport<StockImport>(from);
+}
+
+}  // namespace ui

@@ -1,0 +1,77 @@
+#include <QClipboard>
+
+#include "support/ui_fixture.h"
+#include "ui/pages.h"
+
+namespace {
+
+/// A page from which the wizard is opened, as from the customers page.
+class Desk : public ui::Screen {
+protected:
+    ui::View build() override {
+        return ui::Column{{ui::Button{"customers", [this] { return ui::importCustomers(this); }},
+                           ui::Button{"stock", [this] { return ui::importStock(this); }}}};
+    }
+};
+
+class ImportWizard : public ScreenTest {
+protected:
+    QString file(const QString& name, const QByteArray& bytes) {
+        QFile file(path(name));
+        EXPECT_TRUE(file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size());
+        return file.fileName();
+    }
+    Desk desk;
+};
+
+TEST_F(ImportWizard, CustomersArePastedMatchedAndStored) {
+    store->upsertCustomer({.name = "Bo", .email = "bo@example.com"});
+    for (const int width : {1280, 800}) {
+        drive::show(desk, {width, 600});
+        drive::click(desk, "customers");
+        drive::type(desk, "Or paste cells here", " ");
+        drive::click(desk, "Use pasted text");
+        EXPECT_TRUE(drive::shows(desk, "No rows found in the pasted text."));
+        drive::grab(desk, QString("import_source_%1").arg(width));
+        QGuiApplication::clipboard()->setText(
+            "Customer;Mail;Town\nAnna;anna@example.com;Aarhus\nBo;bo@example.com;\n;x@example.com;");
+        drive::findField(desk, "Or paste cells here")->setFocus();
+        drive::press(desk, Qt::Key_A, Qt::ControlModifier);
+        drive::press(desk, Qt::Key_V, Qt::ControlModifier);
+        drive::click(desk, "Use pasted text");
+        EXPECT_TRUE(drive::shows(desk, "1 to import"));
+        EXPECT_TRUE(drive::shows(desk, "1 already in the app"));
+        EXPECT_TRUE(drive::shows(desk, "1 without a name"));
+        drive::grab(desk, QString("import_mapping_%1").arg(width));
+        if (width == 800) break;
+        drive::click(desk, "Cancel");
+        drive::click(desk, "Discard");
+        EXPECT_EQ(store->customers().size(), 1);
+    }
+    drive::click(desk, "Import");
+    EXPECT_TRUE(drive::shows(desk, "Imported 1 customer, skipped 2 already in the app."));
+    ASSERT_EQ(store->customers().size(), 2);
+    EXPECT_EQ(store->customers().last().address, "Aarhus");
+}
+
+TEST_F(ImportWizard, FilesAreReadOrRefusedInTheirOwnWords) {
+    Chooser chooser({file("old.xls", "a")});
+    drive::show(desk);
+    drive::click(desk, "stock");
+    const QString button = "Choose CSV or Excel file…";
+    drive::click(desk, button);
+    EXPECT_TRUE(drive::waitUntil([&] {
+        return drive::shows(desk, "Old Excel files (.xls) cannot be read. Open the file in Excel and save it as CSV or XLSX.");
+    }));
+    QByteArray rows = "Name;Price\n";
+    for (int i = 0; i < 120; ++i) rows += "Part " + QByteArray::number(i) + ";1,50\n";
+    chooser.paths = {file("prices.csv", rows)};
+    drive::click(desk, button);
+    EXPECT_TRUE(drive::waitUntil([&] { return drive::shows(desk, "120 rows from prices.csv"); }));
+    EXPECT_TRUE(drive::shows(desk, "…and 70 more"));
+    drive::click(desk, "Import");
+    EXPECT_TRUE(drive::shows(desk, "Imported 120 items."));
+    EXPECT_EQ(store->items().last().price, 1.5);
+}
+
+}  // namespace
