@@ -79,7 +79,8 @@ Text hint(const QString& text) { return {text, type::small, color::dim}; }
 
 View pairOf(View first, View second) {
     constexpr int gap = 12, sideBySideFrom = 520;
-    return ResponsiveGrid{{std::move(first), std::move(second)}, (sideBySideFrom - gap) / 2, gap};
+    // In columns of their own, neither grows with the other one's help.
+    return ResponsiveGrid{{Column{{std::move(first)}}, Column{{std::move(second)}}}, (sideBySideFrom - gap) / 2, gap};
 }
 
 }  // namespace ui

@@ -87,7 +87,7 @@ TEST_F(PanelsTest, FitASmallWindow) {
         settings.applyPreset(*presetFor("DE"));
     });
     for (const Group group : {money, documents, repairs, advanced}) {
-        open(group, {800, 2600});
+        open(group, {800, 3000});
         drive::grab(*page, "settings_small_" + QString::number(group));
         for (const QWidget* widget : page->findChildren<QWidget*>())
             EXPECT_LE(widget->isVisible() ? widget->mapTo(page.get(), QPoint(widget->width(), 0)).x() : 0, 800)

@@ -124,7 +124,7 @@ TEST_F(PanelsTest, ATestSmsGoesToTheShop) {
 TEST_F(PanelsTest, MessagesThatGoOutByThemselvesAreChosen) {
     open(documents);
     choose("SMS provider", "Twilio");
-    EXPECT_TRUE(drive::isOn(*page, "Ready to collect"));
+    EXPECT_TRUE(drive::isOn(*page, "Ready to collect")) << "the box stands below the message of that name";
     click("Ready to collect");
     EXPECT_EQ(settings().smsAuto, QStringList());
 }

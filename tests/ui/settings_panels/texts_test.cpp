@@ -7,7 +7,6 @@
 
 namespace {
 
-// Both the fold and a box of the SMS panel may be called "Ready to collect".
 TEST_F(PanelsTest, AMessageIsRewordedAndReset) {
     const QString standard = defaultTemplate(MessageKind::ready);
     open(documents);
@@ -33,7 +32,7 @@ TEST_F(PanelsTest, AMessageIsRewordedAndReset) {
 
     type("Message", "");
     EXPECT_EQ(messageTemplate(MessageKind::ready, settings()), standard);
-    EXPECT_TRUE(shows(QString(standard).replace('\n', ' ')));
+    EXPECT_TRUE(shows(standard.simplified()));
     EXPECT_EQ(textOf("Message"), "") << "who empties a field wants to write another text";
 }
 

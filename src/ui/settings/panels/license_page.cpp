@@ -46,13 +46,13 @@ const std::vector<ThirdPartyLicense>& thirdPartyLicenses() {
         {"curl", "curl License", {"licenses/libcurl4"}},
         {"Inter", "SIL Open Font License 1.1", {"licenses/fonts-inter"}},
         {"libzip", "BSD 3-Clause License", {"licenses/libzip4"}},
-        {"Material Icons", "Apache License 2.0", {"licenses/fonts-material-design-icons-iconfont", apache}},
-        {"OpenSSL", "Apache License 2.0", {"licenses/libssl3", apache}},
+        {"Material Icons", "Apache License 2.0", {apache, "licenses/fonts-material-design-icons-iconfont"}},
+        {"OpenSSL", "Apache License 2.0", {apache, "licenses/libssl3"}},
         {"QCoro", "MIT License", {"licenses/libqcoro6core0"}},
-        {"Qt", "GNU Lesser General Public License 3", {"licenses/libqt6core6", "licenses/libqt6svg6", lgpl, gpl}},
-        {"Qt PDF, PDFium", "GNU Lesser General Public License 3, BSD 3-Clause License", {"licenses/libqt6pdf6", lgpl, gpl}},
+        {"Qt", "GNU Lesser General Public License 3", {lgpl, gpl, "licenses/libqt6core6", "licenses/libqt6svg6"}},
+        {"Qt PDF, PDFium", "GNU Lesser General Public License 3, BSD 3-Clause License", {lgpl, gpl, "licenses/libqt6pdf6"}},
         {"zlib", "zlib License", {"licenses/zlib1g"}},
-        {"ZXing-C++", "Apache License 2.0", {"licenses/libzxing2", apache}},
+        {"ZXing-C++", "Apache License 2.0", {apache, "licenses/libzxing2"}},
     };
     return licenses;
 }

@@ -15,7 +15,7 @@ protected:
     View build() override {
         return Fold{.title = label(m_kind),
                     .content = [this] { return editor(); },
-                    .subtitle = messageTemplate(m_kind, store().settings()).replace('\n', ' ')};
+                    .subtitle = messageTemplate(m_kind, store().settings()).simplified()};
     }
 
 private:
