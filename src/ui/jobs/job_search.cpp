@@ -36,10 +36,11 @@ QList<const Job*> JobSearch::find(const QString& typed) const {
     const QString query = typed.trimmed().toLower();
     if (query.isEmpty()) return m_byUpdated;
 
+    const bool isPhone = phoneMatches(query, query);  // with enough digits for one
     QSet<QString> customers, devices;
     for (int i = 0; i < m_customers.records().size(); ++i) {
         const Customer& customer = m_customers.records().at(i);
-        if (m_customers.matches(i, query) || phoneMatches(customer.phone, query)) customers << customer.id;
+        if (m_customers.matches(i, query) || (isPhone && phoneMatches(customer.phone, query))) customers << customer.id;
     }
     for (int i = 0; i < m_devices.records().size(); ++i)
         if (m_devices.matches(i, query)) devices << m_devices.records().at(i).id;

@@ -102,7 +102,7 @@ View JobsPage::searchField() {
 }
 
 View JobsPage::controls() {
-    const auto choose = [this](JobsView view) {
+    const auto switchTo = [this](JobsView view) {
         m_view = view;
         rebuild();
     };
@@ -111,13 +111,13 @@ View JobsPage::controls() {
         rebuild();
     };
     const auto chip = [this](JobFilter filter) {
-        return Chip{label(filter), !m_asked && filter == m_filter, [this, filter] { show(filter); }};
+        return Chip{label(filter), !m_asked && filter == m_filter, [this, filter] { choose(filter); }};
     };
     const bool isList = m_view == JobsView::list;
     return Wrap{
         {Segmented<JobsView>{m_view,
                              {{JobsView::list, tr("List")}, {JobsView::board, tr("Board")}, {JobsView::schedule, tr("Schedule")}},
-                             choose,
+                             switchTo,
                              {"view_list", "view_column", "event"}},
          when(isList && m_asked, [&] { return Chip{m_asked->title, true, clear, "close"}.tooltip(tr("Clear")); }),
          when(isList, [&] { return View(each(jobFilters, chip)); })}};
@@ -156,7 +156,7 @@ View JobsPage::nothingShown() {
                           OutlinedButton{tr("Clear search"), [this] { m_query.clear(); }}};
     const bool isAll = !m_asked && m_filter == JobFilter::all;
     return EmptyState{"assignment", tr("Nothing here"), tr("No jobs match this filter."),
-                      when(!isAll, [this] { return OutlinedButton{tr("Show all jobs"), [this] { show(JobFilter::all); }}; })};
+                      when(!isAll, [this] { return OutlinedButton{tr("Show all jobs"), [this] { choose(JobFilter::all); }}; })};
 }
 
 /// The board's height follows the window's.
@@ -187,7 +187,7 @@ void JobsPage::apply(const JobsRequest& request) {
     if (request.selection) m_asked = request.selection;
 }
 
-void JobsPage::show(JobFilter filter) {
+void JobsPage::choose(JobFilter filter) {
     m_asked.reset();
     m_filter = filter;
     rebuild();

@@ -24,7 +24,7 @@ private:
 
     void takeRequest();
     void apply(const JobsRequest& request);
-    void show(JobFilter filter);
+    void choose(JobFilter filter);
 
     void findShown();
     const Job* selectedJob() const;  ///< nullptr when it is not shown
