@@ -25,19 +25,20 @@ public:
 protected:
     View build() override {
         const QString title = tr("Automatic backup");
-        const Text about{tr("The app saves a backup by itself when something has changed. The newest 7 automatic backups are "
-                            "kept. Backups you export yourself are never removed."),
-                         type::body, color::dim};
+        const Text about{
+            tr("The app saves a backup by itself when something has changed. The newest 7 automatic backups are "
+               "kept. Backups you export yourself are never removed."),
+            type::body, color::dim};
         if (store().memberClient())
             return settingsCard(title, {about, Text{tr("In a shop network the main computer makes the automatic backups."),
                                                     type::body, color::dim}});
-        return settingsCard(
-            title,
-            {about,
-             pick(tr("Back up automatically"), &AppSettings::autoBackup,
-                  {{AutoBackup::off, tr("Off")}, {AutoBackup::daily, tr("Every day")}, {AutoBackup::weekly, tr("Every week")}})
-                 .maxWidth(360),
-             hint(lastBackup()), secondCopy()});
+        return settingsCard(title, {about,
+                                    pick(tr("Back up automatically"), &AppSettings::autoBackup,
+                                         {{AutoBackup::off, tr("Off")},
+                                          {AutoBackup::daily, tr("Every day")},
+                                          {AutoBackup::weekly, tr("Every week")}})
+                                        .maxWidth(360),
+                                    hint(lastBackup()), secondCopy()});
     }
 
 private:
@@ -45,32 +46,33 @@ private:
         if (store().autoBackupError())
             return tr("The last automatic backup failed: {error}", {{"error", friendlyError(store().autoBackupError())}});
         const auto at = store().settings().lastAutoBackupAt;
-        return at ? tr("Last automatic backup: {time}", {{"time", fmtDateTime(at->toLocal())}}) : tr("No automatic backup yet");
+        return at ? tr("Last automatic backup: {time}", {{"time", fmtDateTime(at->toLocal())}})
+                  : tr("No automatic backup yet");
     }
 
     View secondCopy() {
         const QString folder = QDir::toNativeSeparators(uiPrefs().backupCopyDir());
         const bool missed = store().copyMissed() && !store().autoBackupError();
         const auto stop = [] { uiPrefs().setBackupCopyDir({}); };
-        return Column{{
-                          Text{tr("Also copy to"), type::label},
-                          hint(folder.isEmpty()
-                                   ? tr("No folder chosen. A USB disk or a synced folder keeps a second copy on this computer.")
-                                   : folder),
-                          when(missed,
-                               [] {
-                                   return Text{
-                                       tr("The second copy was not made last time. Check that the folder can be reached."),
-                                       type::small, color::warn};
-                               }),
-                          Wrap{{OutlinedButton{tr("Choose folder"), [this] { chooseFolder(); }, "folder_open"},
-                                when(!folder.isEmpty(),
-                                     [&] {
-                                         return TextButton{tr("Stop copying"), stop};
-                                     })}}
-                              .pad(0, 6, 0, 0),
-                      },
-                      4};
+        return Column{
+            {
+                Text{tr("Also copy to"), type::label},
+                hint(folder.isEmpty()
+                         ? tr("No folder chosen. A USB disk or a synced folder keeps a second copy on this computer.")
+                         : folder),
+                when(missed,
+                     [] {
+                         return Text{tr("The second copy was not made last time. Check that the folder can be reached."),
+                                     type::small, color::warn};
+                     }),
+                Wrap{{OutlinedButton{tr("Choose folder"), [this] { chooseFolder(); }, "folder_open"},
+                      when(!folder.isEmpty(),
+                           [&] {
+                               return TextButton{tr("Stop copying"), stop};
+                           })}}
+                    .pad(0, 6, 0, 0),
+            },
+            4};
     }
 
     Flow chooseFolder() {
@@ -79,7 +81,8 @@ private:
             const QString folder = co_await FileDialogs::current().chooseFolder(this);
             if (!folder.trimmed().isEmpty()) uiPrefs().setBackupCopyDir(folder);
         } catch (...) {
-            if (here) snack(this, tr("Could not open the folder: {error}", {{"error", friendlyError(std::current_exception())}}));
+            if (here)
+                snack(this, tr("Could not open the folder: {error}", {{"error", friendlyError(std::current_exception())}}));
         }
     }
 };
@@ -110,15 +113,18 @@ protected:
             tr("Data"),
             {
                 Text{tr("Everything is stored locally on this device. A backup is one zip file with all data, photos and "
-                        "signatures, saved in Documents › Tinkerloft › Backups. Export one regularly and keep a copy elsewhere. "
-                        "Spreadsheet export gives your accountant customers, jobs, payments and the price list as CSV files."),
+                        "signatures, saved in Documents › Tinkerloft › Backups. Export one regularly and keep a copy "
+                        "elsewhere. "
+                        "Spreadsheet export gives your accountant customers, jobs, payments and the price list as CSV "
+                        "files."),
                      type::body, color::dim},
                 selectable(tr("Data file: {path}", {{"path", QDir::toNativeSeparators(store().dataPath())}}), type::small,
                            color::dim),
                 Wrap{{
                     Button{tr("Export backup"), m_exporting ? Action() : Action([this] { exportBackup(); }), "save"},
                     when(owner, [&] { return button(tr("Restore backup"), "restore", [this] { restore(); }); }),
-                    button(tr("Export spreadsheets"), "table_chart", m_exporting ? Action() : Action([this] { exportSheets(); })),
+                    button(tr("Export spreadsheets"), "table_chart",
+                           m_exporting ? Action() : Action([this] { exportSheets(); })),
                     button(tr("Import customers"), "upload_file", [this] { return importCustomers(this); }),
                     samples ? button(tr("Remove sample data"), "science", [this] { removeSamples(); })
                             : button(tr("Add sample data"), "science", [this] { addSamples(); }),
@@ -171,11 +177,11 @@ private:
     Flow removeSamples() {
         const Alive here(this);
         const bool sure = co_await confirm(
-            this,
-            {.title = tr("Remove the sample data?"),
-             .message = tr("The sample customers, devices, jobs and sales are removed. Everything you entered yourself stays."),
-             .confirmLabel = tr("Remove"),
-             .destructive = true});
+            this, {.title = tr("Remove the sample data?"),
+                   .message = tr(
+                       "The sample customers, devices, jobs and sales are removed. Everything you entered yourself stays."),
+                   .confirmLabel = tr("Remove"),
+                   .destructive = true});
         if (!here || !sure) co_return;
         store().removeDemoData();
         snack(this, tr("Sample data removed"));
@@ -198,7 +204,8 @@ private:
             const QString folder = ReportService::backupsDir();
             file = (co_await FileDialogs::current().open(this, backupFiles(), false, folder)).value(0);
         } catch (...) {
-            if (here) snack(this, tr("Could not open the file: {error}", {{"error", friendlyError(std::current_exception())}}));
+            if (here)
+                snack(this, tr("Could not open the file: {error}", {{"error", friendlyError(std::current_exception())}}));
             co_return;
         }
         if (!here || file.isEmpty() || !co_await wantsRestore(file) || !here || !mayReplaceData()) co_return;
@@ -213,7 +220,8 @@ private:
             const QString kept = co_await store().safetyCopy(ReportService::backupsDir());
             if (!window) co_return;
             co_await store().importBackup(file);
-            outcome = tr("Backup restored. Your data from before is kept in {file}.", {{"file", QFileInfo(kept).fileName()}});
+            outcome =
+                tr("Backup restored. Your data from before is kept in {file}.", {{"file", QFileInfo(kept).fileName()}});
         } catch (...) {
             outcome = tr("Restore failed: {error}", {{"error", friendlyError(std::current_exception())}});
         }
@@ -225,12 +233,13 @@ private:
     Task<bool> wantsRestore(QString file) {
         const Alive here(this);
         const bool sure = co_await confirm(
-            this, {.title = tr("Replace all data?"),
-                   .message = tr("Everything currently in the app will be replaced by {file}, including PINs and the recovery "
-                                 "code. A safety copy of the current data is kept first.",
-                                 {{"file", QFileInfo(file).fileName()}}),
-                   .confirmLabel = tr("Restore"),
-                   .destructive = true});
+            this,
+            {.title = tr("Replace all data?"),
+             .message = tr("Everything currently in the app will be replaced by {file}, including PINs and the recovery "
+                           "code. A safety copy of the current data is kept first.",
+                           {{"file", QFileInfo(file).fileName()}}),
+             .confirmLabel = tr("Restore"),
+             .destructive = true});
         if (!here || !sure) co_return false;
 
         const std::optional<DateTime> savedAt = co_await AppStore::backupSavedAt(file);
@@ -254,11 +263,12 @@ private:
             !origin || (origin->id.isEmpty() ? origin->name == store().deviceName() : origin->id == store().deviceId());
         if (isOurs) co_return true;
         const TextValues device{{"device", origin->name.isEmpty() ? tr("another computer") : origin->name}};
-        co_return co_await confirm(this, {.title = tr("This backup was made on {device}", device),
-                                          .message = tr("Use one computer for the shop from now on. If {device} keeps working "
-                                                        "too, both will hand out the same job and invoice numbers.",
-                                                        device),
-                                          .confirmLabel = tr("Restore here")});
+        co_return co_await confirm(this,
+                                   {.title = tr("This backup was made on {device}", device),
+                                    .message = tr("Use one computer for the shop from now on. If {device} keeps working "
+                                                  "too, both will hand out the same job and invoice numbers.",
+                                                  device),
+                                    .confirmLabel = tr("Restore here")});
     }
 
     Flow erase() {

@@ -139,8 +139,8 @@ std::vector<SettingsGroup> settingsGroups() {
         {"group", argb(0xFFEC7E00), ::tr("Team"), ::tr("People, roles and PINs"), translated(teamWords), teamPanels},
         {"build", argb(0xFFB09000), ::tr("Repairs"), ::tr("Margins, deposits, call-out fees and warnings"),
          translated(repairWords), repairPanels},
-        {"backup", argb(0xFF4F55F1), ::tr("Backup and data"), ::tr("Backup, restore, export and import"), translated(dataWords),
-         dataPanels},
+        {"backup", argb(0xFF4F55F1), ::tr("Backup and data"), ::tr("Backup, restore, export and import"),
+         translated(dataWords), dataPanels},
         {"tune", argb(0xFF8D969E), ::tr("Advanced"), ::tr("AI assistant, platform and about"), translated(advancedWords),
          advancedPanels},
     };

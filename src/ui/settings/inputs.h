@@ -35,7 +35,8 @@ protected:
     }
     template <class T>
     Picker<T> pick(const QString& label, T AppSettings::*setting, Options<T> options) {
-        return {label, store().settings().*setting, std::move(options), [this, setting](const T& value) { set(setting, value); }};
+        return {label, store().settings().*setting, std::move(options),
+                [this, setting](const T& value) { set(setting, value); }};
     }
     template <class T>
     void set(T AppSettings::*setting, const T& value) {

@@ -10,16 +10,17 @@ class IntakeTermsPanel : public SettingsPanel {
 protected:
     View build() override {
         const QStringList& terms = store().settings().intakeTerms;
-        return settingsCard(tr("Check-in terms"),
-                            {
-                                hint(tr("Ticked at check-in and printed on the repair receipt above the customer's signature.")),
-                                settingsRows(rows(terms)),
-                                when(terms.isEmpty(),
-                                     [this] {
-                                         return TextButton{tr("Use the standard terms"), [this] { useStandard(); }};
-                                     }),
-                            },
-                            TextButton{tr("Add"), [this] { add(); }, "add"});
+        return settingsCard(
+            tr("Check-in terms"),
+            {
+                hint(tr("Ticked at check-in and printed on the repair receipt above the customer's signature.")),
+                settingsRows(rows(terms)),
+                when(terms.isEmpty(),
+                     [this] {
+                         return TextButton{tr("Use the standard terms"), [this] { useStandard(); }};
+                     }),
+            },
+            TextButton{tr("Add"), [this] { add(); }, "add"});
     }
 
 private:
@@ -43,8 +44,8 @@ private:
     }
 
     Task<QString> askText(QString title, QString before) {
-        const auto text =
-            co_await promptText(this, {.title = title, .label = tr("The customer accepts…"), .initial = before, .maxLines = 3});
+        const auto text = co_await promptText(
+            this, {.title = title, .label = tr("The customer accepts…"), .initial = before, .maxLines = 3});
         co_return text.value_or(QString()).trimmed();
     }
 

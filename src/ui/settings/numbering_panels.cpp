@@ -135,11 +135,13 @@ protected:
         return settingsCard(
             tr("Number series"),
             {
-                hint(owner ? tr("Where the next job, invoice and receipt numbers continue. Only numbers not yet used; changes "
-                                "are logged.")
-                           : tr("Only the owner can change the number series.")),
+                hint(owner
+                         ? tr("Where the next job, invoice and receipt numbers continue. Only numbers not yet used; changes "
+                              "are logged.")
+                         : tr("Only the owner can change the number series.")),
                 ResponsiveGrid{.children = std::move(counters), .columns = columns},
-                Switch{tr("Credit notes use the invoice number series"), shared, owner ? Handler<bool>(share) : Handler<bool>(),
+                Switch{tr("Credit notes use the invoice number series"), shared,
+                       owner ? Handler<bool>(share) : Handler<bool>(),
                        tr("Romania: a storno invoice. Elsewhere credit notes usually have their own series.")},
             });
     }

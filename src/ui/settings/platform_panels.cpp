@@ -16,7 +16,8 @@ constexpr Platform platforms[] = {
     {"Android", TL_TEXT("Battery condition and temperature, storage, RAM, security patch, lock screen, root indicators.")},
     {"iOS / iPadOS",
      TL_TEXT("Storage, RAM, thermal state, passcode, jailbreak indicators. Battery health must be read in Settings.")},
-    {TL_TEXT("Any device"), TL_TEXT("Manual checklist per device type, screen and touch tests, repair templates, PDF reports.")},
+    {TL_TEXT("Any device"),
+     TL_TEXT("Manual checklist per device type, screen and touch tests, repair templates, PDF reports.")},
 };
 
 #ifdef Q_OS_WIN

@@ -18,7 +18,8 @@ Options<E> examples() {
 
 Options<QString> currencyOptions() {
     Options<QString> options;
-    for (const CurrencyInfo& currency : currencies()) options.push_back({currency.code, currency.code + " · " + currency.name});
+    for (const CurrencyInfo& currency : currencies())
+        options.push_back({currency.code, currency.code + " · " + currency.name});
     return options;
 }
 
@@ -27,33 +28,34 @@ protected:
     View build() override {
         const AppSettings& settings = store().settings();
         const TextValues tax{{"tax", settings.taxLabel()}};
-        return settingsCard(tr("Region, currency and tax"),
-                            {
-                                CountryField{.code = settings.countryCode,
-                                             .country = settings.countryName,
-                                             .onClick = [this] { chooseCountry(); },
-                                             .help = tr("Choosing a country fills in everything below")},
-                                pairOf(Picker<QString>{tr("Currency"), settings.currency, currencyOptions(),
-                                                       [this](const QString& code) {
-                                                           change([&](AppSettings& changed) { changed.applyCurrency(code); });
-                                                       }},
-                                       Field{&m_symbol, tr("Currency symbol")}),
-                                toggle(tr("Symbol before the amount"), &AppSettings::symbolBefore,
-                                       tr("e.g. {example}", {{"example", settings.symbolBefore ? "£1,234.50" : "1.234,50 kr."}})),
-                                pairOf(Field{&m_taxName, tr("Tax name (VAT, GST, Sales tax…)")},
-                                       Field{.value = &m_taxRate, .label = tr("Standard rate %"), .input = Input::Number}),
-                                toggle(tr("Prices include {tax}", tax), &AppSettings::pricesIncludeTax,
-                                       settings.pricesIncludeTax
-                                           ? tr("You enter final prices; the report shows the {tax} contained in them.", tax)
-                                           : tr("You enter prices before tax; {tax} is added on top.", tax)),
-                                pairOf(pick(tr("Number format"), &AppSettings::numberStyle, examples<NumberStyle>()),
-                                       pick(tr("Date format"), &AppSettings::dateStyle, examples<DateStyle>())),
-                                toggle(tr("24-hour clock"), &AppSettings::clock24),
-                                pairOf(Field{&m_registrationLabel, tr("Business registration label (CVR, VAT no., EIN…)")},
-                                       Field{&m_jobPrefix, tr("Job number prefix")}),
-                                preview(settings),
-                                hint(tr("Existing jobs keep the tax rate they were created with.")),
-                            });
+        return settingsCard(
+            tr("Region, currency and tax"),
+            {
+                CountryField{.code = settings.countryCode,
+                             .country = settings.countryName,
+                             .onClick = [this] { chooseCountry(); },
+                             .help = tr("Choosing a country fills in everything below")},
+                pairOf(Picker<QString>{tr("Currency"), settings.currency, currencyOptions(),
+                                       [this](const QString& code) {
+                                           change([&](AppSettings& changed) { changed.applyCurrency(code); });
+                                       }},
+                       Field{&m_symbol, tr("Currency symbol")}),
+                toggle(tr("Symbol before the amount"), &AppSettings::symbolBefore,
+                       tr("e.g. {example}", {{"example", settings.symbolBefore ? "£1,234.50" : "1.234,50 kr."}})),
+                pairOf(Field{&m_taxName, tr("Tax name (VAT, GST, Sales tax…)")},
+                       Field{.value = &m_taxRate, .label = tr("Standard rate %"), .input = Input::Number}),
+                toggle(tr("Prices include {tax}", tax), &AppSettings::pricesIncludeTax,
+                       settings.pricesIncludeTax
+                           ? tr("You enter final prices; the report shows the {tax} contained in them.", tax)
+                           : tr("You enter prices before tax; {tax} is added on top.", tax)),
+                pairOf(pick(tr("Number format"), &AppSettings::numberStyle, examples<NumberStyle>()),
+                       pick(tr("Date format"), &AppSettings::dateStyle, examples<DateStyle>())),
+                toggle(tr("24-hour clock"), &AppSettings::clock24),
+                pairOf(Field{&m_registrationLabel, tr("Business registration label (CVR, VAT no., EIN…)")},
+                       Field{&m_jobPrefix, tr("Job number prefix")}),
+                preview(settings),
+                hint(tr("Existing jobs keep the tax rate they were created with.")),
+            });
     }
 
 private:

@@ -12,7 +12,8 @@ inline View removableChip(const QString& label, Action onRemove, Action onClick 
     const View text = Row{{mark, oneLine(label, selected ? face : face.medium())}, 6}.pad(13, 8, removable ? 4 : 13, 8);
     const View choice = onClick ? Clickable{text, std::move(onClick), label, 99} : text;
     const View cross = when(removable, [&] {
-        return Clickable{Icon{"close", 16, color::dim}.pad(7), std::move(onRemove), ::tr("Remove {name}", {{"name", label}}), 99}
+        return Clickable{Icon{"close", 16, color::dim}.pad(7), std::move(onRemove), ::tr("Remove {name}", {{"name", label}}),
+                         99}
             .tooltip(::tr("Remove"));
     });
     return Tinted{Row{{choice, cross}, 0}, selected ? argb(0xFF2B2F35) : color::input, 99,

@@ -65,8 +65,8 @@ View SettingsPage::build() {
 }
 
 View SettingsPage::restricted() {
-    const QString notice =
-        tr("Other settings need the permission \"{permission}\". Ask the owner.", {{"permission", label(Permission::prices)}});
+    const QString notice = tr("Other settings need the permission \"{permission}\". Ask the owner.",
+                              {{"permission", label(Permission::prices)}});
     return Scroll{
         Column{{heading(), languagePanel(),
                 Panel{Row{{Icon{"lock", 20, color::dim}, Text{notice, type::body, color::dim}.expand()}, 12}}, aboutPanel()},

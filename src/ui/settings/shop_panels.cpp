@@ -10,19 +10,20 @@ class BusinessPanel : public SettingsPanel {
 protected:
     View build() override {
         const AppSettings& settings = store().settings();
-        return settingsCard(tr("Business (shown on reports)"),
-                            {
-                                pairOf(Field{&m_name, tr("Business name")}, Field{&m_registration, settings.registrationTitle()}),
-                                pairOf(Field{&m_address, tr("Street address")}, Field{&m_city, tr("Postcode and city")}),
-                                pairOf(Field{.value = &m_phone, .label = tr("Phone"), .input = Input::Phone},
-                                       Field{.value = &m_email, .label = tr("Email"), .input = Input::Email}),
-                                Field{&m_website, tr("Website")},
-                                Field{.value = &m_review,
-                                      .label = tr("Review link"),
-                                      .error = reviewError(settings),
-                                      .help = tr("Paste the link to your Google review page. A QR code is printed on receipts.")},
-                                View(part<LogoPicker>()).pad(0, 6, 0, 0),
-                            });
+        return settingsCard(
+            tr("Business (shown on reports)"),
+            {
+                pairOf(Field{&m_name, tr("Business name")}, Field{&m_registration, settings.registrationTitle()}),
+                pairOf(Field{&m_address, tr("Street address")}, Field{&m_city, tr("Postcode and city")}),
+                pairOf(Field{.value = &m_phone, .label = tr("Phone"), .input = Input::Phone},
+                       Field{.value = &m_email, .label = tr("Email"), .input = Input::Email}),
+                Field{&m_website, tr("Website")},
+                Field{.value = &m_review,
+                      .label = tr("Review link"),
+                      .error = reviewError(settings),
+                      .help = tr("Paste the link to your Google review page. A QR code is printed on receipts.")},
+                View(part<LogoPicker>()).pad(0, 6, 0, 0),
+            });
     }
 
 private:
@@ -50,7 +51,8 @@ protected:
                 pairOf(pick(tr("App language"), &AppSettings::language,
                             languages(tr("Automatic ({language})", {{"language", usual.nativeName}}))),
                        pick(tr("Documents and messages"), &AppSettings::documentLanguage, languages(tr("Same as the app")))),
-                hint(tr("Used for receipts, quotes, invoices, reports and messages. A customer can have their own language.")),
+                hint(tr(
+                    "Used for receipts, quotes, invoices, reports and messages. A customer can have their own language.")),
             });
     }
 

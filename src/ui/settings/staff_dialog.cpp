@@ -40,8 +40,8 @@ protected:
                               tr("May do everything, including changing staff and PINs")},
                        when(last, [] { return hint(tr("The last owner with a PIN cannot be removed.")); }),
                        Divider{4},
-                       Text{tr("Everyone can work on jobs, sell at the counter and record payments. Also allowed:"), type::body,
-                            color::dim},
+                       Text{tr("Everyone can work on jobs, sell at the counter and record payments. Also allowed:"),
+                            type::body, color::dim},
                        each(valuesOf<Permission>(), [&](Permission permission) { return box(profile, permission); }),
                    },
                    10},
@@ -89,11 +89,11 @@ private:
     Flow removePin() {
         const Alive here(this);
         const TextValues name{{"name", m_person}};
-        const bool sure =
-            co_await confirm(this, {.title = tr("Remove the PIN of {name}?", name),
-                                    .message = tr("With the PIN lock on, {name} cannot sign in until a new PIN is set.", name),
-                                    .confirmLabel = tr("Remove PIN"),
-                                    .destructive = true});
+        const bool sure = co_await confirm(
+            this, {.title = tr("Remove the PIN of {name}?", name),
+                   .message = tr("With the PIN lock on, {name} cannot sign in until a new PIN is set.", name),
+                   .confirmLabel = tr("Remove PIN"),
+                   .destructive = true});
         if (!here || !sure || !mayManage(m_person) || !mayWrite(this)) co_return;
         if (isLastOwner(m_person)) co_return snack(this, tr("The last owner with a PIN cannot be removed."));
         co_await store().setPin(m_person, {});

@@ -22,7 +22,8 @@ protected:
 private:
     View chip(const QString& name) {
         const AppSettings& settings = store().settings();
-        const bool usual = name == settings.defaultTechnician, removable = settings.technicians.size() > 1 && store().isOwner();
+        const bool usual = name == settings.defaultTechnician,
+                   removable = settings.technicians.size() > 1 && store().isOwner();
         return removableChip(
             usual ? tr("{name} (default)", {{"name", name}}) : name,
             removable ? Action([this, name] { remove(name); }) : Action(),
@@ -51,11 +52,11 @@ private:
     Flow remove(QString name) {
         const Alive here(this);
         if (!mayRemove(name)) co_return;
-        const bool sure =
-            co_await confirm(this, {.title = tr("Remove {name}?", {{"name", name}}),
-                                    .message = tr("Their PIN and permissions are removed too. Jobs and sales keep their name."),
-                                    .confirmLabel = tr("Remove"),
-                                    .destructive = true});
+        const bool sure = co_await confirm(
+            this, {.title = tr("Remove {name}?", {{"name", name}}),
+                   .message = tr("Their PIN and permissions are removed too. Jobs and sales keep their name."),
+                   .confirmLabel = tr("Remove"),
+                   .destructive = true});
         if (!here || !sure || !mayRemove(name)) co_return;
         const bool removed = change([&](AppSettings& settings) {
             settings.technicians.removeOne(name);
@@ -72,7 +73,8 @@ class OwnerQuestion : public ScreenWith<QString> {
 protected:
     View build() override {
         const auto person = [this](const QString& name) {
-            return ListTile{.title = name, .leading = Icon{"person", 22, color::dim}, .onClick = [this, name] { finish(name); }};
+            return ListTile{
+                .title = name, .leading = Icon{"person", 22, color::dim}, .onClick = [this, name] { finish(name); }};
         };
         return DialogFrame{
             tr("Who is the owner?"),
@@ -92,7 +94,8 @@ protected:
         return settingsCard(
             tr("Staff and PINs"),
             {
-                Text{tr("With the PIN lock on, everyone picks their name and enters their PIN when the app starts, and the owner "
+                Text{tr("With the PIN lock on, everyone picks their name and enters their PIN when the app starts, and the "
+                        "owner "
                         "decides who may see reports, change prices, delete or refund."),
                      type::body, color::dim},
                 Switch{tr("Ask who is working (PIN lock)"), store().lockEnabled(),
@@ -112,11 +115,11 @@ protected:
 private:
     View recoveryCode() {
         const bool exists = !store().settings().recoveryHash.isEmpty();
-        return ListTile{
-            .title = exists ? tr("Recovery code is set") : tr("No recovery code yet"),
-            .subtitle = tr("Turns the PIN lock off if the owner PIN is forgotten."),
-            .leading = Icon{"key", 22, exists ? color::good : color::warn},
-            .trailing = TextButton{exists ? tr("Make a new one") : tr("Create"), [this] { return showNewRecoveryCode(this); }}};
+        return ListTile{.title = exists ? tr("Recovery code is set") : tr("No recovery code yet"),
+                        .subtitle = tr("Turns the PIN lock off if the owner PIN is forgotten."),
+                        .leading = Icon{"key", 22, exists ? color::good : color::warn},
+                        .trailing = TextButton{exists ? tr("Make a new one") : tr("Create"),
+                                               [this] { return showNewRecoveryCode(this); }}};
     }
 
     View row(const QString& name) {
@@ -131,11 +134,12 @@ private:
             for (const Permission permission : valuesOf<Permission>())
                 if (profile->permissions.contains(permission)) facts << label(permission);
         if (!hasPin) facts << tr("No PIN");
-        return ListTile{.title = name,
-                        .subtitle = facts.join(" · "),
-                        .leading = Icon{owner ? "shield" : "person", 22, hasPin ? color::accentSoft : color::dim},
-                        .trailing = Icon{"chevron_right", 20, color::dim},
-                        .onClick = store().isOwner() ? Action([this, name] { return showStaffDialog(this, name); }) : Action()}
+        return ListTile{
+            .title = name,
+            .subtitle = facts.join(" · "),
+            .leading = Icon{owner ? "shield" : "person", 22, hasPin ? color::accentSoft : color::dim},
+            .trailing = Icon{"chevron_right", 20, color::dim},
+            .onClick = store().isOwner() ? Action([this, name] { return showStaffDialog(this, name); }) : Action()}
             .key(name);
     }
 
@@ -178,7 +182,8 @@ private:
         }
         if (store().settings().recoveryHash.isEmpty()) co_await showNewRecoveryCode(this);
         if (!here || owners().isEmpty() || store().lockEnabled() || !mayWrite(this)) co_return;
-        store().turnLockOn(store().settings().technicians.contains(store().signedIn()) ? store().signedIn() : owners().first());
+        store().turnLockOn(store().settings().technicians.contains(store().signedIn()) ? store().signedIn()
+                                                                                       : owners().first());
         snack(this, tr("PIN lock is on. Give each person a PIN, or they cannot sign in."));
     }
 };

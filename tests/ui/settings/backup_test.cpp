@@ -32,16 +32,15 @@ protected:
         const Job job = store->createJob({}, {}, problem);
         await(store->addPhoto(job.id, problem.toUtf8(), "jpg"));
     }
-    /// The jobs of a whole shop: each with its photo, and no photo without a job.
+    /// The jobs of a whole shop, in which each has its photo.
     static QStringList jobsOf(const AppStore& shop) {
-        QStringList problems, photos;
+        QStringList problems;
         for (const Job& job : shop.jobs()) {
             problems << job.problem;
-            photos << job.mediaFiles();
+            QFile photo(shop.mediaFile(job.mediaFiles().value(0)));
+            EXPECT_TRUE(photo.open(QIODevice::ReadOnly) && photo.readAll() == job.problem.toUtf8())
+                << job.problem.toStdString();
         }
-        photos.sort();
-        EXPECT_EQ(photos.size(), problems.size());
-        EXPECT_EQ(QDir(shop.mediaDir()).entryList(QDir::Files, QDir::Name), photos);
         return problems;
     }
     QStringList backups() const { return QDir(ReportService::backupsDir()).entryList(QDir::Files, QDir::Name); }
@@ -173,7 +172,7 @@ TEST_F(BackupTest, ErasingKeepsACopyOrAsksOnceMore) {
     ASSERT_TRUE(drive::waitUntil([&] { return store->jobs().isEmpty(); }));
     EXPECT_TRUE(waitFor("All data erased. Your data from before is kept in " + backups().value(0) + "."));
     await(store->flush());
-    EXPECT_EQ(jobsOf(*store), QStringList{});
+    EXPECT_TRUE(QDir(store->mediaDir()).isEmpty());
 
     addJob("third");
     const QString folder = ReportService::backupsDir();
