@@ -35,7 +35,7 @@ TEST(StoreKill, DISABLED_child) {
 TEST(StoreKill, WhatWasSavedSurvivesAKillAtAnyMoment) {
     const QTemporaryDir folder;
     int cutOff = 0;
-    for (int round = 0; round < rounds(); ++round) {
+    for (int round = 0; round < rounds() || (!cutOff && round < 100); ++round) {
         const auto child = startChild("StoreKill.DISABLED_child", folder.path());
         ASSERT_TRUE(child->waitForReadyRead());
         QTest::qWait(int(QRandomGenerator::global()->bounded(40)));

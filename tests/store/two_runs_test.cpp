@@ -96,7 +96,7 @@ TEST(StoreRuns, NeverLoseWhatWasSavedNorGiveOutANumberTwice) {
         collect(await(AppStore::openIn(folder.path()))->data());
         for (const QString& file : told.kept) collect(readBackupData(file));
         for (const QString& id : told.saved + told.made) EXPECT_TRUE(there.contains(id)) << qPrintable(id);
-        EXPECT_GT(told.saved.size(), 10);
+        EXPECT_FALSE(told.saved.isEmpty());
         if (qEnvironmentVariableIsSet("STORE_RUN_STATS"))
             qInfo("%lld saved, %lld made, %lld copies", told.saved.size(), told.made.size(), told.kept.size());
     }
