@@ -16,20 +16,26 @@ const AppStore& busyShop() {
 }
 const DateTime from = DateTime::local(2000), to = DateTime::local(2100);
 
-/// The least that any report needs: every record looked at, and its money added up.
+/// What a single figure costs: every record looked at, and what was sold of each item added up.
 void onePass(benchmark::State& state) {
     const AppStore& store = busyShop();
     for (auto _ : state) {
-        double sold = 0, paid = 0;
+        QHash<QString, double> sold;
+        double paid = 0;
+        const auto add = [&](const QList<LineItem>& lines, const Totals& totals) {
+            for (const LineItem& line : lines)
+                sold[line.itemId] += Totals::of(totals.inclusive, line.qty * line.unitPrice, totals.rate).net;
+        };
         for (const Job& job : store.jobs()) {
-            sold += job.totals(store.settings()).net;
+            add(job.lineItems, job.totals(store.settings()));
             paid += job.paid();
         }
         for (const Sale& sale : store.sales()) {
-            sold += sale.totals().net;
+            add(sale.lines, sale.totals());
             paid += sale.amountPaid();
         }
-        benchmark::DoNotOptimize(sold + paid);
+        benchmark::DoNotOptimize(paid);
+        benchmark::DoNotOptimize(&sold);
     }
 }
 BENCHMARK(onePass)->Unit(benchmark::kMicrosecond);

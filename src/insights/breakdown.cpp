@@ -23,7 +23,7 @@ public:
             case BreakdownBy::customer:
                 return customer ? customer->name : tr("Unknown customer");
             case BreakdownBy::repair:
-                return translated(repairNameOf(job));
+                return translated(repairNameOf(job).trimmed());
             default:
                 return job.technician.trimmed().isEmpty() ? tr("Unassigned") : job.technician;
         }

@@ -130,11 +130,11 @@ std::optional<DateTime> soldAt(const Job& job) {
     return job.status == JobStatus::collected ? job.completedAt : std::nullopt;
 }
 
-QString repairNameOf(const Job& job) {
-    const QString title = job.repairTitle.trimmed();
-    if (!title.isEmpty() || job.lineItems.isEmpty()) return title;
+const QString& repairNameOf(const Job& job) {
+    const bool hasTitle = std::ranges::any_of(job.repairTitle, [](QChar c) { return !c.isSpace(); });
+    if (hasTitle || job.lineItems.isEmpty()) return job.repairTitle;
     const auto work = std::ranges::find(job.lineItems, false, &LineItem::isPart);
-    return (work == job.lineItems.end() ? job.lineItems.first() : *work).description.trimmed();
+    return (work == job.lineItems.end() ? job.lineItems.first() : *work).description;
 }
 
 QString periodLabel(const BusinessReport& report) {

@@ -81,7 +81,8 @@ struct BusinessReport {
     QList<TaxLine> taxLines;
     double repairsGross = 0;
     double counterGross = 0;
-    QSet<QString> invoices;  ///< their numbers: several jobs may share one
+    int ownInvoices = 0;           ///< of one job
+    QSet<QString> sharedInvoices;  ///< the numbers of those that several jobs may have
     int receiptCount = 0;
     int earlierRefundCount = 0;  ///< sales of earlier periods that were voided in this one
     double marginSchemeVat = 0;
@@ -113,7 +114,7 @@ struct BusinessReport {
     /// One report for each of n calendar months, oldest first; the last is that of `date`.
     static QList<BusinessReport> monthly(const AppStore& store, DateTime date, int n);
 
-    int invoiceCount() const { return int(invoices.size()); }
+    int invoiceCount() const { return ownInvoices + int(sharedInvoices.size()); }
     double net() const { return totalOf(taxLines).net; }
     double tax() const { return totalOf(taxLines).tax; }
     double gross() const { return totalOf(taxLines).gross; }
@@ -143,8 +144,8 @@ auto byAmount(const Amounts& amounts) {
 Totals asPrinted(const AppStore& store, const Totals& totals);
 /// When a job's lines were sold; none while they are not.
 std::optional<DateTime> soldAt(const Job& job);
-/// What was repaired: the job's title, else what its first line says.
-QString repairNameOf(const Job& job);
+/// What was repaired: the job's title, else what its first line says, as it was typed.
+const QString& repairNameOf(const Job& job);
 
 /// "01.03.2026 – 31.03.2026".
 QString periodLabel(const BusinessReport& report);

@@ -7,9 +7,9 @@
 namespace {
 
 void addTo(QList<TaxLine>& lines, const Totals& totals, int sign = 1) {
-    const double rate = round2(totals.rate);
-    auto line = std::ranges::find(lines, rate, &TaxLine::rate);
-    if (line == lines.end()) line = lines.insert(lines.end(), TaxLine{.rate = rate});
+    const auto isSameRate = [&](const TaxLine& line) { return std::abs(line.rate - totals.rate) < 0.005; };
+    auto line = std::ranges::find_if(lines, isSameRate);
+    if (line == lines.end()) line = lines.insert(line, TaxLine{.rate = round2(totals.rate)});
     line->net += sign * totals.net;
     line->tax += sign * totals.tax;
     line->gross += sign * totals.gross;
@@ -39,6 +39,7 @@ public:
             report.to = period.to;
             m_reports << report;
         }
+        m_latest = m_reports.data();
         for (const UsedDevice& device : store.usedDevices())
             if (!device.inStock()) m_marginVat.insert(device.saleId, store.marginVat(device));
     }
@@ -49,9 +50,8 @@ public:
             if (BusinessReport* report = at(move.at)) report->receivedByMethod[move.method] += move.amount;
         };
         for (const Job& job : m_store.jobs()) {
-            countWork(job);
+            addWork(job);
             addCredits(job);
-            addSale(job);
             money.payments(job, receive);
             money.refunds(job, receive);
         }
@@ -75,47 +75,65 @@ private:
         return asPrinted(m_store, document.totals());
     }
 
+    /// The report in which this moment lies. Records come in about the order of their dates, so it is mostly the last one.
     BusinessReport* at(std::optional<DateTime> moment) {
         if (!moment) return nullptr;
-        const auto after = std::ranges::upper_bound(m_reports, *moment, {}, &BusinessReport::to);
-        return after != m_reports.end() && *moment >= after->from ? &*after : nullptr;
+        const auto holds = [&](const BusinessReport& report) { return *moment >= report.from && *moment < report.to; };
+        if (!holds(*m_latest)) {
+            const auto found = std::ranges::find_if(m_reports, holds);
+            if (found == m_reports.end()) return nullptr;
+            m_latest = &*found;
+        }
+        return m_latest;
     }
 
-    void countWork(const Job& job) {
+    void addWork(const Job& job) {
         if (BusinessReport* report = at(job.createdAt)) ++report->jobsCreated;
         if (job.status == JobStatus::cancelled)
             if (BusinessReport* report = at(job.updatedAt)) ++report->jobsCancelled;
-        if (job.status == JobStatus::collected)
-            if (BusinessReport* report = at(job.completedAt)) countCollected(*report, job);
+
+        BusinessReport* collected = job.status == JobStatus::collected ? at(job.completedAt) : nullptr;
+        BusinessReport* sold = at(soldAt(job));
+        if (!collected && !sold) return;
+        const Totals totals = totalsOf(job);
+        if (collected) addCollected(*collected, job, totals);
+        if (sold) addSale(*sold, job, totals);
     }
 
-    void countCollected(BusinessReport& report, const Job& job) {
+    void addCollected(BusinessReport& report, const Job& job, const Totals& totals) {
         const auto minutes = std::chrono::duration_cast<std::chrono::minutes>(*job.completedAt - job.createdAt).count();
         const double days = double(minutes) / (24 * 60);
         ++report.jobsCollected;
         report.turnaroundDays << days;
-
-        const QString technician = job.technician.trimmed(), name = technician.isEmpty() ? tr("Unassigned") : technician;
-        auto stat = std::ranges::find(report.techStats, name, &TechStat::name);
-        if (stat == report.techStats.end()) stat = report.techStats.insert(stat, TechStat{.name = name});
-        ++stat->jobs;
-        stat->net += totalsOf(job).net;
-        stat->days += days;
+        TechStat& stat = statOf(report, job.technician);
+        ++stat.jobs;
+        stat.net += totals.net;
+        stat.days += days;
     }
 
-    void addInvoice(BusinessReport& report, const QString& number, const Totals& totals) {
+    static TechStat& statOf(BusinessReport& report, const QString& technician) {
+        QList<TechStat>& stats = report.techStats;
+        // Names seldom have blanks around them.
+        auto stat = std::ranges::find(stats, technician, &TechStat::name);
+        if (stat != stats.end()) return *stat;
+        const QString trimmed = technician.trimmed(), name = trimmed.isEmpty() ? tr("Unassigned") : trimmed;
+        stat = std::ranges::find(stats, name, &TechStat::name);
+        return stat != stats.end() ? *stat : stats.emplaceBack(TechStat{.name = name});
+    }
+
+    void addInvoice(BusinessReport& report, const Totals& totals) {
         addTo(report.taxLines, totals);
         report.repairsGross += totals.gross;
-        if (!number.isEmpty()) report.invoices << number;
     }
 
-    void addSale(const Job& job) {
-        BusinessReport* report = at(soldAt(job));
-        if (!report) return;
-        const Totals totals = totalsOf(job);
-        addInvoice(*report, job.invoiceNumber, totals);
-        addLines(*report, job.lineItems, totals);
-        report->repairs.add(repairNameOf(job), 1, totals.net);
+    void addSale(BusinessReport& report, const Job& job, const Totals& totals) {
+        addInvoice(report, totals);
+        if (!job.combinedInvoiceId.isEmpty())
+            report.sharedInvoices << job.invoiceNumber;
+        else if (!job.invoiceNumber.isEmpty())
+            ++report.ownInvoices;
+        addLines(report, job.lineItems, totals);
+        report.repairs.add(repairNameOf(job), 1, totals.net);
     }
 
     void addCredits(const Job& job) {
@@ -128,12 +146,14 @@ private:
             }
         // The job's own lines may have changed since: what a withdrawn invoice was for stands on its credit notes.
         for (const CreditedInvoice& invoice : job.creditedInvoices)
-            if (BusinessReport* report = at(invoice.date))
+            if (BusinessReport* report = at(invoice.date)) {
+                report->sharedInvoices << invoice.number;
                 for (const CreditNote& note : job.creditNotes)
                     if (note.originalNumber == invoice.number) {
-                        addInvoice(*report, invoice.number, totalsOf(note));
+                        addInvoice(*report, totalsOf(note));
                         addLines(*report, note.lines, totalsOf(note));
                     }
+            }
     }
 
     void addSale(const Sale& sale) {
@@ -199,6 +219,7 @@ private:
 
     const AppStore& m_store;
     QList<BusinessReport> m_reports;     // one after the other
+    BusinessReport* m_latest;            // asked for
     QHash<QString, double> m_marginVat;  // by sale
 };
 
