@@ -104,8 +104,4 @@ bool canJoinShop() { return false; }
 View purchasesPage() { return part<ComingPage>(labelOf(Destination::purchases)); }
 Task<> exportCreditNote(QWidget*, QString, QString) { co_return; }
 
-// ---- still to come: figures and data exchange -------------------------------------------------
-
-View reportsPage() { return part<ComingPage>(labelOf(Destination::reports)); }
-
 }  // namespace ui

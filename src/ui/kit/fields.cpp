@@ -92,7 +92,7 @@ private:
 }  // namespace
 
 void FieldWidget::makeEditor() {
-    const bool tall = m_field.lines > 1;
+    const bool tall = m_field.lines > 1 || m_field.maxLines > 1;
     if (editor() && tall == bool(m_area)) return;
     delete editor();
     m_line = nullptr;
@@ -266,6 +266,11 @@ void FieldWidget::refreshLabel() {
 }
 
 bool FieldWidget::eventFilter(QObject* watched, QEvent* event) {
+    if (m_area && m_field.lines == 1 && event->type() == QEvent::KeyPress) {
+        const auto& pressed = *static_cast<QKeyEvent*>(event);
+        const bool isEnter = pressed.key() == Qt::Key_Return || pressed.key() == Qt::Key_Enter;
+        if (isEnter && !(pressed.modifiers() & Qt::ShiftModifier)) return m_field.onSubmit(this), true;
+    }
     if (event->type() == QEvent::FocusIn || event->type() == QEvent::FocusOut) refreshLabel();
     if (event->type() == QEvent::FocusOut && static_cast<QFocusEvent*>(event)->reason() <= Qt::BacktabFocusReason) showStart();
     if (event->type() == QEvent::FocusOut && m_value) emit m_value->left();

@@ -1,9 +1,8 @@
-#include <QFontMetricsF>
-
 #include "insights/today_prefs.h"
 #include "models/format.h"
 #include "ui/frame/destinations.h"
 #include "ui/frame/shortcuts.h"
+#include "ui/shared/fitted_text.h"
 #include "ui/today/cards.h"
 
 namespace ui {
@@ -65,40 +64,6 @@ View viewSwitch(TodayView view) {
 
 namespace {
 
-/// A figure, set smaller where it would not fit.
-struct FigureWidget : QWidget {
-    static constexpr Type face{20, QFont::DemiBold, -0.3, 1.3};
-    QString text;
-    QColor ink;
-    QSize sizeHint() const override {
-        const QFontMetricsF metrics(fontOf(face));
-        return {int(metrics.horizontalAdvance(text)) + 2, int(metrics.height()) + 2};
-    }
-    QSize minimumSizeHint() const override { return {24, sizeHint().height()}; }
-    void paintEvent(QPaintEvent*) override {
-        QPainter painter(this);
-        QFont font = fontOf(face);
-        const double fit = (width() - 1) / qMax(1.0, QFontMetricsF(font).horizontalAdvance(text));
-        if (fit < 1) font.setPixelSize(qMax(1, int(font.pixelSize() * fit)));
-        painter.setFont(font);
-        painter.setPen(ink);
-        painter.drawText(rect(), Qt::AlignLeft | Qt::AlignVCenter, text);
-    }
-};
-struct Figure {
-    QString text;
-    QColor ink;
-    using Widget = FigureWidget;
-    void update(FigureWidget& w) const {
-        if (std::exchange(w.text, text) != text) w.updateGeometry();
-        w.ink = ink;
-        w.setAccessibleName(text);
-        w.setAttribute(Qt::WA_TransparentForMouseEvents);
-        w.QWidget::update();
-    }
-    UI_MODIFIERS
-};
-
 QColor inkOf(DeltaTone tone) {
     switch (tone) {
         case DeltaTone::good:
@@ -136,7 +101,7 @@ void show(JobsTarget target) {
 
 View headlineChip(const Headline& headline, bool stacked) {
     const bool alarms = headline.tone == DeltaTone::bad && headline.value != "0";
-    const View value = Figure{headline.value, alarms ? color::alarm : color::text};
+    const View value = FittedText{headline.value, Type{20, QFont::DemiBold, -0.3}, alarms ? color::alarm : color::text};
     const View label = Text{headline.label, type::small.sized(13.5), color::dim, stacked ? 4 : 2};
     const Type face = type::small.sized(12.5);
     const View delta = when(!headline.delta.isEmpty(), [&] {

@@ -1,0 +1,22 @@
+#pragma once
+#include "ui/kit/calendar.h"
+
+/// The calendar, for several days in a row.
+namespace ui {
+
+struct DateRange {
+    QDate first, last;  // both belong to it
+    bool operator==(const DateRange&) const = default;
+};
+struct DateRangeQuestion {
+    QString title;
+    DateRange initial;
+    DateRange limits{QDate(2000, 1, 1), QDate(2100, 1, 1)};
+};
+/// The chosen days, or none when the dialog was dismissed.
+Task<std::optional<DateRange>> pickDateRange(QWidget* from, DateRangeQuestion question);
+
+/// "March 2026", in the program's language.
+QString monthTitle(QDate month);
+
+}  // namespace ui

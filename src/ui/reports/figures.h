@@ -1,0 +1,55 @@
+#pragma once
+#include "insights/breakdown.h"
+
+/// What was last made, for as long as it is asked for with the same key.
+template <class Key, class Value>
+class Latest {
+public:
+    template <class Make>
+    const Value& of(Key key, Make make) {
+        if (!m_value || m_key != key) {
+            m_value = make();
+            m_key = std::move(key);
+        }
+        return *m_value;
+    }
+
+private:
+    Key m_key{};
+    std::optional<Value> m_value;
+};
+
+/// How the shop stands at this moment, whatever period is looked at.
+struct ShopStanding {
+    int unpaidInvoices = 0;
+    double outstanding = 0;
+    double owedToCustomers = 0;
+    std::optional<int> healthScore;  ///< the average of all jobs
+    QStringList reportedJobs;        ///< those with something for a service report, last changed first
+};
+
+/// The figures of the Reports page. Each is made when it is first shown and kept until the data or the
+/// question changes: in a large shop they take longer than a page may take to be rebuilt.
+class Figures {
+public:
+    explicit Figures(const AppStore& store) : m_store(store) {}
+    void forget();  ///< the data changed
+
+    const BusinessReport& report(const Period& period);
+    /// The twelve months that end with the period's last day, oldest first.
+    const QList<BusinessReport>& months(const Period& period);
+    const QList<RankedRow>& ranking(const Period& period, BreakdownBy by, Measure measure);
+    const ShopStanding& standing();
+
+private:
+    using Span = std::pair<DateTime, DateTime>;
+    struct Made {
+        Latest<Span, BusinessReport> report;
+        Latest<DateTime, QList<BusinessReport>> months;
+        Latest<std::tuple<Span, BreakdownBy, Measure>, QList<RankedRow>> ranking;
+        std::optional<ShopStanding> standing;
+    };
+
+    const AppStore& m_store;
+    Made m_made;
+};

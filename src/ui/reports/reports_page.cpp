@@ -1,0 +1,149 @@
+#include "ui/reports/reports_page.h"
+
+#include <QDir>
+
+#include "exchange/business_report_csv.h"
+#include "messaging/ai_client.h"
+#include "models/format.h"
+#include "reports/business_report.h"
+#include "reports/report_service.h"
+#include "ui/pages.h"
+#include "ui/reports/panels.h"
+#include "ui/shared/common.h"
+#include "ui/shared/figure_tile.h"
+#include "ui/shared/files.h"
+#include "util/files.h"
+#include "util/worker.h"
+
+namespace ui {
+
+View reportsPage() { return part<ReportsPage>(); }
+
+ReportsPage::ReportsPage() {
+    store().onChange(this, [this] {
+        m_figures.forget();
+        rebuild();
+    });
+}
+
+// ---- the period ------------------------------------------------------------------------------
+
+namespace {
+DateTime midnightOf(QDate day) { return DateTime::local(day.year(), day.month(), day.day()); }
+}  // namespace
+
+Period ReportsPage::period() const {
+    if (m_period != ReportPeriod::custom || !m_days) return periodOf(m_period, DateTime::now());
+    return {midnightOf(m_days->first), midnightOf(m_days->last).dayAfter(1)};
+}
+
+View ReportsPage::periods(const BusinessReport& report) {
+    return Wrap{each(valuesOf<ReportPeriod>(), [&](ReportPeriod value) {
+        const bool isShown = m_period == value, isCustom = value == ReportPeriod::custom;
+        const QString text = isCustom && isShown && m_days ? periodLabel(report) : label(value);
+        return Chip{text, isShown, [this, value, isCustom] { isCustom ? void(pickDays()) : choose(m_period, value); }};
+    })};
+}
+
+Flow ReportsPage::pickDays() {
+    const Alive here(this);
+    const DateTime::Parts now = DateTime::now().toLocal().parts();
+    const DateRange thisMonth{QDate(now.year, now.month, 1), QDate(now.year, now.month, now.day)};
+    const DateRangeQuestion question{.title = tr("Choose the days"),
+                                     .initial = m_days.value_or(thisMonth),
+                                     .limits = {QDate(2000, 1, 1), QDate(now.year + 1, 12, 31)}};
+    const std::optional<DateRange> days = co_await pickDateRange(this, question);
+    if (!days || !here) co_return;
+    m_days = days;
+    choose(m_period, ReportPeriod::custom);
+}
+
+// ---- the page --------------------------------------------------------------------------------
+
+View ReportsPage::build() {
+    const BusinessReport& report = m_figures.report(period());
+    const auto ask = [this] {
+        return OutlinedButton{tr("Ask about your shop"), [this] { return showAskDialog(this); }, "auto_awesome"};
+    };
+    const auto exportAs = [this](bool asPdf) {
+        return m_isExporting ? Action() : Action([this, asPdf] { exportReport(m_figures.report(period()), asPdf); });
+    };
+    const auto hours = [&] { return hoursPanel(report.from, report.to); };
+    return Scroll{Column{{PageHeader{.title = tr("Reports"),
+                                     .subtitle = tr("Business figures and service reports"),
+                                     .actions = {when(aiEnabled(store().settings()), ask),
+                                                 OutlinedButton{tr("Spreadsheet"), exportAs(false), "table_chart"},
+                                                 Button{tr("Print / PDF"), exportAs(true), "print"}},
+                                     .toolbar = true},
+                          periods(report), dimNote(periodLabel(report)), tiles(report), panels(report), ranking(),
+                          when(store().settings().timeClock || !store().timeEntries().isEmpty(), hours), serviceReports()},
+                         14}
+                      .pad(pagePadding(this).left())};
+}
+
+View ReportsPage::tiles(const BusinessReport& report) {
+    const ShopStanding& now = m_figures.standing();
+    const QString taxName = store().settings().taxLabel();
+    const TextValues tax{{"tax", taxName}};
+    const auto signedInk = [](double value, QColor otherwise) { return value >= 0 ? color::good : otherwise; };
+    const QString score = now.healthScore ? QString::number(*now.healthScore) + " / 100" : QStringLiteral("–");
+
+    Views tiles{figureTile("point_of_sale", tr("Sales incl. {tax}", tax), fmtMoney(report.gross()), color::sales),
+                figureTile("account_balance", tr("{tax} on sales", tax), fmtMoney(report.tax()), color::moneyOut),
+                figureTile("payments", tr("Money received"), fmtMoney(report.received()), color::moneyIn),
+                figureTile("memory", tr("Margin on parts"), fmtMoney(report.partsMargin()),
+                           signedInk(report.partsMargin(), color::error)),
+                figureTile("shopping_basket", tr("Purchases (net)"), fmtMoney(report.purchasesNet()), color::moneyOut),
+                figureTile("request_quote", tr("{tax} to pay", tax), fmtMoney(report.taxToPay()),
+                           report.taxToPay() >= 0 ? color::warn : color::good),
+                figureTile("task_alt", tr("Jobs collected"), QString::number(report.jobsCollected), color::good),
+                figureTile("schedule", tr("Average turnaround"), fmtDays(report.avgTurnaroundDays()), color::sales),
+                figureTile("receipt_long", tr("Unpaid invoices ({count})", {{"count", now.unpaidInvoices}}),
+                           fmtMoney(now.outstanding), now.unpaidInvoices > 0 ? color::warn : color::good)};
+    if (report.marginSaleCount != 0)
+        tiles.push_back(figureTile(
+            "devices_other", tr("Margin scheme: {tax} on {n} used devices", {{"tax", taxName}, {"n", report.marginSaleCount}}),
+            fmtMoney(report.marginSchemeVat), color::moneyOut));
+    if (now.owedToCustomers > 0.004)
+        tiles.push_back(
+            figureTile("redeem", tr("Owed to customers (credit and points)"), fmtMoney(now.owedToCustomers), color::moneyOut));
+    tiles.push_back(figureTile("monitor_heart", tr("Average health score"), score, scoreColor(now.healthScore)));
+    return ResponsiveGrid{std::move(tiles), 200};
+}
+
+/// Two beside each other where there is room, as high as the higher one.
+View ReportsPage::panels(const BusinessReport& report) {
+    Views panels{taxPanel(report), receivedPanel(report), costsPanel(report), trends(), workshopPanel(report), topPanel(report)};
+    constexpr int gap = 14;
+    if (!isWide(this)) return Column{std::move(panels), gap};
+    Views lines;
+    for (size_t i = 0; i < panels.size(); i += 2)
+        lines.push_back(Row{{std::move(panels[i]).expand(), std::move(panels[i + 1]).expand()}, gap, Cross::Fill});
+    return Column{std::move(lines), gap};
+}
+
+// ---- the report on paper and as a spreadsheet ----------------------------------------------------
+
+Flow ReportsPage::exportReport(BusinessReport report, bool asPdf) {
+    const Alive here(this);
+    if (m_isExporting) co_return;  // a double click
+    choose(m_isExporting, true);
+    try {
+        if (asPdf) {
+            co_await ReportService::preview(store(), businessReportPaper(store(), report));
+        } else {
+            const QString path = QDir(ReportService::exportsDir()).filePath(reportFileName(report) + ".csv");
+            const QByteArray csv = businessReportCsv(report, store().settings()).toUtf8();
+            co_await onWorker([path, csv] { writeFile(path, csv); });
+            if (here) {
+                snack(this, tr("Saved {path}", {{"path", QDir::toNativeSeparators(path)}}));
+                co_await deliverFiles({path});
+            }
+        }
+    } catch (...) {
+        if (here) snack(this, tr("Export failed: {error}", {{"error", friendlyError(std::current_exception())}}));
+    }
+    if (here) choose(m_isExporting, false);
+}
+
+}  // namespace ui

@@ -1,0 +1,67 @@
+// The jobs for which a service report can be printed or shared.
+#include "models/format.h"
+#include "reports/job_documents.h"
+#include "reports/report_service.h"
+#include "rules/health_score.h"
+#include "ui/jobs/job_flows.h"
+#include "ui/reports/panels.h"
+#include "ui/reports/reports_page.h"
+#include "ui/shared/common.h"
+#include "ui/shared/main_computer.h"
+
+namespace ui {
+
+View ReportsPage::serviceReports() {
+    constexpr qsizetype most = 50;
+    const QStringList& jobs = m_figures.standing().reportedJobs;
+    const View title = SectionTitle{tr("Service reports")}.pad(0, 8, 0, 0);
+    if (jobs.isEmpty())
+        return Views{title, EmptyState{"description", tr("No reports yet"),
+                                       tr("A report becomes available as soon as a job has test results or parts and labour.")}};
+    const auto row = [this](const QString& id) { return reportRow(id); };
+    return Views{title, lazyRows(jobs.first(qMin(most, jobs.size())), row),
+                 when(jobs.size() > most, [] { return dimNote(tr("Showing the latest 50. Open older ones from Jobs.")); })};
+}
+
+View ReportsPage::reportRow(const QString& jobId) {
+    const Job* job = store().job(jobId);
+    if (!job) return Column{};
+    const Device* device = store().device(job->deviceId);
+    const Customer* customer = store().customer(job->customerId);
+    const QString title = job->number + " · " + (device ? device->title() : tr("Device"));
+    const QStringList details{customer ? customer->name : tr("Customer"), label(job->status),
+                              fmtMoney(job->totals(store().settings()).gross)};
+    const auto button = [&](const QString& icon, const QString& text, bool prints) {
+        return IconButton{icon, text, m_isGivingOut ? Action() : Action([this, jobId, prints] { giveOut(jobId, prints); })};
+    };
+    const View texts =
+        Column{{oneLine(title, type::label.bold()), oneLine(details.join(" · "), type::small, color::dim)}, 2}.expand();
+    return Panel{Row{{ScoreRing{HealthScore::evaluate(job->checks).score, 38}, texts,
+                      button("print", tr("Preview / print"), true), button("share", tr("Share"), false)},
+                     12},
+                 {16, 12, 12, 12},
+                 [this, jobId] { return openJob(this, jobId); },
+                 title}
+        .key(jobId);
+}
+
+Flow ReportsPage::giveOut(QString jobId, bool prints) {
+    const Alive here(this);
+    if (m_isGivingOut) co_return;  // a double click
+    choose(m_isGivingOut, true);
+    try {
+        const std::optional<Job> job = co_await jobWithRealInvoice(this, jobId);
+        if (job && here) {
+            const FinishedDocument document = JobDoc(JobDoc::report).finish(store(), *job);
+            if (prints)
+                co_await ReportService::preview(store(), document);
+            else
+                co_await ReportService::share(store(), document);
+        }
+    } catch (...) {
+        if (here) snack(this, tr("Report failed: {error}", {{"error", friendlyError(std::current_exception())}}));
+    }
+    if (here) choose(m_isGivingOut, false);
+}
+
+}  // namespace ui
