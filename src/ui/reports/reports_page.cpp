@@ -20,10 +20,18 @@ namespace ui {
 View reportsPage() { return part<ReportsPage>(); }
 
 ReportsPage::ReportsPage() {
-    store().onChange(this, [this] {
-        m_figures.forget();
+    m_later.setSingleShot(true);
+    connect(&m_later, &QTimer::timeout, this, &Screen::rebuild);
+    store().onChange(this, [this] { takeChange(); });
+}
+
+/// What was opened from here may write at every keystroke: the figures below it wait until the user pauses.
+void ReportsPage::takeChange() {
+    m_figures.forget();
+    if (Navigator::of(this).depth() > 0)
+        m_later.start(200);
+    else
         rebuild();
-    });
 }
 
 // ---- the period ------------------------------------------------------------------------------

@@ -1,4 +1,6 @@
 #pragma once
+#include <QTimer>
+
 #include "ui/kit/date_range.h"
 #include "ui/reports/figures.h"
 #include "ui/shared/shop.h"
@@ -26,6 +28,7 @@ private:
     }
 
     // reports_page.cpp
+    void takeChange();
     View periods(const BusinessReport& report);
     View tiles(const BusinessReport& report);
     View panels(const BusinessReport& report);
@@ -46,6 +49,7 @@ private:
     Flow giveOut(QString jobId, bool prints);
 
     Figures m_figures{store()};
+    QTimer m_later;
     ReportPeriod m_period = ReportPeriod::thisMonth;
     std::optional<DateRange> m_days;  ///< picked for a custom period; kept while another one is shown
     TrendMetric m_trend = TrendMetric::sales;
