@@ -102,6 +102,5 @@ bool canJoinShop() { return false; }
 // ---- still to come: the counter and purchases -----------------------------------------------
 
 View purchasesPage() { return part<ComingPage>(labelOf(Destination::purchases)); }
-Task<> exportCreditNote(QWidget*, QString, QString) { co_return; }
 
 }  // namespace ui
