@@ -80,6 +80,8 @@ View documentCard(const QString& jobId, JobDoc document, bool enabled = true, co
 
 Task<> startCheckIn(QWidget* from);
 Task<> showGlobalSearch(QWidget* from);
+/// The text of a code that the camera saw; none when the user gave up. Only where Cameras (ui/shared/camera.h) has any.
+Task<std::optional<QString>> scanCode(QWidget* from, QString title = {}, QString hint = {});
 Task<> showWhatsNew(QWidget* from);
 /// Where this computer joins an existing shop; possible while the shop network runs.
 Task<> openJoinPage(QWidget* from);

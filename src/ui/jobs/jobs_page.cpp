@@ -9,6 +9,7 @@
 #include "ui/jobs/job_flows.h"
 #include "ui/jobs/job_schedule.h"
 #include "ui/pages.h"
+#include "ui/shared/camera.h"
 #include "ui/shared/tiles.h"
 #include "ui/shared/ui_prefs.h"
 
@@ -52,6 +53,10 @@ JobsPage::JobsPage() : m_search(searchedTexts, searchedOfCustomer) {
     uiPrefs().onChange(this, [this] { rebuild(); });
     apply(readJobsRequest(jobFilterRequest().take()));
     jobFilterRequest().onChange(this, [this] { takeRequest(); });
+    QTimer::singleShot(0, this, [this] {
+        m_canScan = Cameras::current().any();
+        if (m_canScan) rebuild();
+    });
 
     shortcut(detailsKey, [] { uiPrefs().setDetailsHidden(!uiPrefs().detailsHidden()); });
     shortcut(Qt::CTRL | Qt::Key_R, [this] { markReady(); });
@@ -92,11 +97,13 @@ View JobsPage::build() {
 
 View JobsPage::searchField() {
     const auto down = [this] { move(0); };
+    const auto camera = [this] { return IconButton{"qr_code_scanner", tr("Scan job label"), [this] { scan(); }}; };
     const bool toList = m_view == JobsView::list && !m_shown.isEmpty();
     return Keys{Field{.value = &m_query,
                       .label = {},
                       .hint = tr("Search job number, customer, device, serial, problem…"),
                       .icon = "search",
+                      .trailing = when(m_canScan, camera),
                       .onSubmit = m_view == JobsView::list ? Action(down) : Action()},
                 toList ? decltype(Keys::keys){{Qt::Key_Down, down}} : decltype(Keys::keys){}};
 }
@@ -246,6 +253,18 @@ Flow JobsPage::markReady() {
 
 Flow JobsPage::printLabel() {
     if (selectedJob()) co_await printJobLabel(this, m_selected);
+}
+
+Flow JobsPage::scan() {
+    const Alive here(this);
+    const std::optional<QString> code = co_await scanCode(this);
+    if (!code || !here) co_return;
+    const Records<Job>& jobs = store().jobs();
+    const auto job =
+        std::find_if(jobs.begin(), jobs.end(), [&](const Job& one) { return one.number == *code || one.formerNumber == *code; });
+    if (job != jobs.end()) co_return co_await openJob(this, job->id);
+    m_view = JobsView::list;
+    m_query.setText(*code);
 }
 
 void JobsPage::dropHiddenSelection() {

@@ -37,12 +37,15 @@ private:
     Flow open();
     Flow markReady();
     Flow printLabel();
+    /// Opens the job whose label the camera sees; any other code is searched for.
+    Flow scan();
 
     JobsView m_view = JobsView::list;
     JobFilter m_filter = JobFilter::active;
     std::optional<JobSelection> m_asked;  ///< by another screen; takes the place of the filter
     TextValue m_query;
     QString m_selected;
+    bool m_canScan = false;
 
     JobSearch m_search;
     QStringList m_shown;  ///< the jobs of the list, board or schedule

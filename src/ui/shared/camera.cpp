@@ -1,0 +1,68 @@
+#include "ui/shared/camera.h"
+
+#include <QCamera>
+#include <QMediaCaptureSession>
+#include <QMediaDevices>
+#include <QVideoFrame>
+#include <QVideoSink>
+
+namespace ui {
+namespace {
+
+QCameraDevice outwardCamera() {
+    for (const QCameraDevice& device : QMediaDevices::videoInputs())
+        if (device.position() == QCameraDevice::BackFace) return device;
+    return QMediaDevices::defaultVideoInput();
+}
+
+/// Small print needs many pixels, but more than these only cost time.
+QCameraFormat sharpestFormat(const QCameraDevice& device) {
+    constexpr int widest = 1920, slowest = 10;
+    QCameraFormat best;
+    for (const QCameraFormat& format : device.videoFormats())
+        if (format.resolution().width() <= widest && format.maxFrameRate() >= slowest &&
+            format.resolution().width() > best.resolution().width())
+            best = format;
+    return best;
+}
+
+class SystemCamera : public Camera {
+public:
+    SystemCamera() : m_camera(outwardCamera()) {
+        connect(&m_camera, &QCamera::errorOccurred, this, [this](QCamera::Error, const QString& reason) { emit failed(reason); });
+        connect(&m_sink, &QVideoSink::videoFrameChanged, this, [this](const QVideoFrame& frame) {
+            if (const QImage picture = frame.toImage(); !picture.isNull()) emit seen(picture);
+        });
+        m_session.setCamera(&m_camera);
+        m_session.setVideoSink(&m_sink);
+        if (const QCameraFormat format = sharpestFormat(m_camera.cameraDevice()); !format.isNull())
+            m_camera.setCameraFormat(format);
+        if (m_camera.isFocusModeSupported(QCamera::FocusModeAutoNear)) m_camera.setFocusMode(QCamera::FocusModeAutoNear);
+        m_camera.start();
+    }
+    bool hasTorch() const override { return m_camera.isTorchModeSupported(QCamera::TorchOn); }
+    void setTorch(bool on) override { m_camera.setTorchMode(on ? QCamera::TorchOn : QCamera::TorchOff); }
+
+private:
+    QCamera m_camera;
+    QVideoSink m_sink;
+    QMediaCaptureSession m_session;  // goes first, while what it connects is there
+};
+
+class SystemCameras : public Cameras {
+public:
+    bool any() override { return !QMediaDevices::videoInputs().isEmpty(); }
+    std::unique_ptr<Camera> open() override { return std::make_unique<SystemCamera>(); }
+};
+
+Cameras* replacement = nullptr;
+
+}  // namespace
+
+Cameras& Cameras::current() {
+    static SystemCameras system;
+    return replacement ? *replacement : system;
+}
+void Cameras::replace(Cameras* cameras) { replacement = cameras; }
+
+}  // namespace ui
