@@ -88,9 +88,9 @@ Flow DocumentCard::run(Way way) {
     m_busy = true;
     rebuild();
     try {
-        const std::optional<Job> job = m_document == JobDoc::invoice ? co_await jobWithRealInvoice(this, m_jobId)
-                                       : store().job(m_jobId)        ? std::optional(*store().job(m_jobId))
-                                                                     : std::nullopt;
+        if (!store().job(m_jobId)) throw ShopError(tr("This job was deleted."));
+        std::optional<Job> job = *store().job(m_jobId);
+        if (m_document == JobDoc::invoice) job = co_await jobWithRealInvoice(this, m_jobId);
         if (job && here) co_await (this->*way)(m_document.finish(store(), *job));
     } catch (...) {
         if (here) sayNotCreated(this, std::current_exception());

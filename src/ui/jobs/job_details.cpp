@@ -56,11 +56,12 @@ View facts(const Job& job) {
                       0};
     };
     return ResponsiveGrid{
-        {fact(::tr("Technician"), job.technician),
-         fact(::tr("Promised"), job.promisedAt ? fmtDateTime(*job.promisedAt) : QString(), job.isLate() ? lateInk : color::text),
-         fact(::tr("Serial / IMEI"), device ? device->serial : QString()),
-         fact(::tr("Passcode"), job.hasUnlockSecret() ? ::tr("Passcode given") : ::tr("No passcode"))},
-        110};
+        .children = {fact(::tr("Technician"), job.technician),
+                     fact(::tr("Promised"), job.promisedAt ? fmtDateTime(*job.promisedAt) : QString(),
+                          job.isLate() ? lateInk : color::text),
+                     fact(::tr("Serial / IMEI"), device ? device->serial : QString()),
+                     fact(::tr("Passcode"), job.hasUnlockSecret() ? ::tr("Passcode given") : ::tr("No passcode"))},
+        .columns = [](int) { return 2; }};
 }
 
 View bill(const Job& job) {

@@ -28,7 +28,7 @@ struct Filter {
 };
 // In the order of JobFilter.
 const Filter filters[] = {
-    {TL_TEXT("Open"), [](const Job& job) { return isOpen(job.status); }},
+    {TL_TEXT("Open{#jobs}"), [](const Job& job) { return isOpen(job.status); }},
     {TL_TEXT("Needs you now"), needsAttention},
     {TL_TEXT("Waiting for customer"), [](const Job& job) { return job.status == JobStatus::awaitingApproval; }},
     {TL_TEXT("Ready to collect"), [](const Job& job) { return job.status == JobStatus::ready; }},

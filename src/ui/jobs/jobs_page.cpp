@@ -54,6 +54,8 @@ JobsPage::JobsPage() : m_search(searchedTexts, searchedOfCustomer) {
     apply(readJobsRequest(jobFilterRequest().take()));
     jobFilterRequest().onChange(this, [this] { takeRequest(); });
     QTimer::singleShot(0, this, [this] {
+        // What surrounds a new page has the focus, and the page's own keys shall work from the start.
+        if (const QWidget* focus = window()->focusWidget(); focus && focus->isAncestorOf(this)) setFocus();
         m_canScan = Cameras::current().any();
         if (m_canScan) rebuild();
     });
@@ -81,18 +83,16 @@ View JobsPage::build() {
     const QString counts =
         tr("{count} open", {{"count", qlonglong(open)}}) + " · " + tr("{count} total", {{"count", jobs.size()}});
     const auto checkIn = [this] { return Button{tr("Check in a device"), [this] { return startCheckIn(this); }, "add"}; };
-    const Job* details = showsDetails() ? selectedJob() : nullptr;
-    return Row{{Scroll{Column{{PageHeader{.title = tr("Jobs"),
-                                          .subtitle = counts,
-                                          .actions = {when(window()->width() < checkInInSidebarFrom, checkIn)},
-                                          .toolbar = true},
-                               searchField(), controls(), body()},
-                              14}
-                           .pad(pagePadding(this).left())}
-                    .expand(),
-                when(details, [&] { return jobDetails(this, *details, [this] { select({}); }).width(340).key("details"); })},
-               0,
-               Cross::Fill};
+    const View page = Column{{PageHeader{.title = tr("Jobs"),
+                                         .subtitle = counts,
+                                         .actions = window()->width() < checkInInSidebarFrom ? Views{checkIn()} : Views(),
+                                         .toolbar = true},
+                              searchField(), controls(), body()},
+                             14}
+                          .pad(pagePadding(this).left());
+    const Job* job = showsDetails() ? selectedJob() : nullptr;
+    const auto details = [&] { return jobDetails(this, *job, [this] { select({}); }).width(qRound(340 * textScale())); };
+    return Row{{Scroll{page}.expand(), when(job, details)}, 0, Cross::Fill};
 }
 
 View JobsPage::searchField() {
@@ -212,7 +212,7 @@ void JobsPage::findShown() {
 // ---- the selected job ------------------------------------------------------------------------------
 
 bool JobsPage::showsDetails() const {
-    return m_view == JobsView::list && window()->width() >= detailsFrom && !uiPrefs().detailsHidden();
+    return m_view == JobsView::list && window()->width() >= detailsFrom * textScale() && !uiPrefs().detailsHidden();
 }
 
 const Job* JobsPage::selectedJob() const {
