@@ -2,9 +2,9 @@
 #include <benchmark/benchmark.h>
 
 #include <QApplication>
+#include <QKeyEvent>
 #include <QLineEdit>
 #include <QScrollBar>
-#include <QTest>
 
 #include "support/made_up_shop.h"
 #include "ui/pages.h"
@@ -52,10 +52,9 @@ void type(benchmark::State& state, View (*page)(), const QString& word) {
     frames(state, page, [&](Shell& shell, int round) {
         const qsizetype step = round % (2 * word.size());
         auto* field = shell.findChild<QLineEdit*>();
-        if (step < word.size())
-            QTest::keyClicks(field, word.mid(step, 1));
-        else
-            QTest::keyClick(field, Qt::Key_Backspace);
+        const bool types = step < word.size();
+        QKeyEvent key(QEvent::KeyPress, types ? Qt::Key_A : Qt::Key_Backspace, {}, types ? word.mid(step, 1) : QString());
+        QApplication::sendEvent(field, &key);
     });
 }
 void scroll(benchmark::State& state, View (*page)()) {

@@ -1,6 +1,8 @@
 #pragma once
 #include <QStringList>
+#include <algorithm>
 #include <functional>
+#include <numeric>
 
 #include "models/records.h"
 
@@ -36,3 +38,16 @@ private:
     Records<T> m_records;
     std::vector<QString> m_texts;
 };
+
+/// The places of the records by a key: the order in which a page lists them.
+template <class T, class Key, class Order = std::less<>>
+std::vector<int> placesBy(const Records<T>& records, Key key, Order order = {}) {
+    using KeyValue = std::decay_t<std::invoke_result_t<Key, const T&>>;
+    std::vector<KeyValue> keys;
+    keys.reserve(size_t(records.size()));
+    for (const T& record : records) keys.push_back(std::invoke(key, record));
+    std::vector<int> places(keys.size());
+    std::iota(places.begin(), places.end(), 0);
+    std::ranges::stable_sort(places, order, [&](int place) -> const KeyValue& { return keys[size_t(place)]; });
+    return places;
+}

@@ -99,8 +99,4 @@ View networkStatus(bool) { return {}; }
 Task<> openJoinPage(QWidget* from) { return showComing(from, tr("Join my shop")); }
 bool canJoinShop() { return false; }
 
-// ---- still to come: the counter and purchases -----------------------------------------------
-
-View purchasesPage() { return part<ComingPage>(labelOf(Destination::purchases)); }
-
 }  // namespace ui

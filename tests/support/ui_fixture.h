@@ -16,7 +16,9 @@ class Chooser : public ui::FileDialogs {
 public:
     explicit Chooser(QStringList chosen = {}) : paths(std::move(chosen)) { replace(this); }
     ~Chooser() override { replace(nullptr); }
-    ui::Task<QStringList> open(QWidget*, ui::FileGroup, bool, QString) override { co_return paths; }
+    ui::Task<QStringList> open(QWidget*, ui::FileGroup, bool, QString) override {
+        co_return QStringList(paths);  // a task moves from what it is given by name
+    }
     ui::Task<QString> chooseFolder(QWidget*) override { co_return paths.value(0); }
     QStringList paths;
 };

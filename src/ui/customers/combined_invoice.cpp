@@ -1,7 +1,6 @@
 #include "ui/customers/combined_invoice.h"
 
-#include <QSet>
-
+#include "insights/business_report.h"
 #include "models/format.h"
 #include "models/money.h"
 #include "ui/pages.h"
@@ -15,11 +14,9 @@ namespace {
 double grossOf(const Job& job) { return job.totals(store().settings()).gross; }
 
 bool finishedLastMonth(const Job& job) {
-    const DateTime::Parts now = DateTime::now().toLocal().parts();
-    const DateTime until = DateTime::local(now.year, now.month);
-    const DateTime from = now.month > 1 ? DateTime::local(now.year, now.month - 1) : DateTime::local(now.year - 1, 12);
+    const Period lastMonth = periodOf(ReportPeriod::lastMonth, DateTime::now());
     const DateTime finished = job.completedAt.value_or(job.createdAt);
-    return finished >= from && finished < until;
+    return finished >= lastMonth.from && finished < lastMonth.to;
 }
 
 struct Issued {

@@ -1,3 +1,4 @@
+#include "rules/record_search.h"
 #include "ui/customers/device_dialog.h"
 #include "ui/customers/record_list.h"
 #include "ui/jobs/job_flows.h"

@@ -50,16 +50,6 @@ private:
 
 FileDialogs* replacement = nullptr;
 
-Task<QByteArray> readWhole(QString path) {
-    return onWorker([path] {
-        QFile file(path);
-        if (!file.open(QIODevice::ReadOnly)) throw FileError(path, file.errorString());
-        const QByteArray bytes = file.readAll();
-        if (file.error() != QFile::NoError) throw FileError(path, file.errorString());
-        return bytes;
-    });
-}
-
 }  // namespace
 
 FileDialogs& FileDialogs::current() {
@@ -69,6 +59,16 @@ FileDialogs& FileDialogs::current() {
 void FileDialogs::replace(FileDialogs* dialogs) { replacement = dialogs; }
 
 // ---- files ---------------------------------------------------------------------------------
+
+Task<QByteArray> readWhole(QString path) {
+    return onWorker([path] {
+        QFile file(path);
+        if (!file.open(QIODevice::ReadOnly)) throw FileError(path, file.errorString());
+        const QByteArray bytes = file.readAll();
+        if (file.error() != QFile::NoError) throw FileError(path, file.errorString());
+        return bytes;
+    });
+}
 
 FileGroup spreadsheetFiles() { return {::tr("Spreadsheet (CSV or Excel)"), {"csv", "tsv", "txt", "xlsx", "xlsm", "xls"}}; }
 FileGroup backupFiles() { return {::tr("Tinkerloft backup"), {"zip", "json"}}; }

@@ -12,6 +12,9 @@ struct FileGroup {
 FileGroup spreadsheetFiles();
 FileGroup backupFiles();
 
+/// Read by a worker. Throws FileError.
+Task<QByteArray> readWhole(QString path);
+
 struct PickedFile {
     QString name;  ///< without its folder
     QByteArray bytes;

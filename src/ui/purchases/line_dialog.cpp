@@ -1,0 +1,69 @@
+#include "ui/purchases/line_dialog.h"
+
+#include "ui/shared/record_form.h"
+#include "ui/shared/shop.h"
+
+namespace ui {
+namespace {
+
+class PurchaseLineDialog : public ShopScreenOf<ScreenWith<LineItem>> {
+public:
+    PurchaseLineDialog(bool includesTax, std::optional<LineItem> existing)
+        : m_includesTax(includesTax), m_isNew(!existing), m_shown(existing.value_or(LineItem{.qty = 1})) {}
+
+protected:
+    View build() override;
+    Task<bool> mayLeave() override { return mayDiscard(this, m_description.text() != m_shown.description || m_price.isEdited()); }
+
+private:
+    void save();
+
+    const bool m_includesTax, m_isNew;
+    const LineItem m_shown;
+    TextValue m_description{m_shown.description};
+    NumberValue m_qty{m_shown.qty}, m_price{m_shown.unitPrice, m_isNew ? QString() : fmtNum(m_shown.unitPrice)};
+    QString m_itemId = m_shown.itemId;
+};
+
+View PurchaseLineDialog::build() {
+    const TextValues tax{{"tax", store().settings().taxLabel()}};
+    Options<QString> parts{{QString(), tr("Not a stock item")}};
+    for (const PriceItem* item : store().itemsSorted())
+        if (item->kind == ItemKind::part) parts.emplace_back(item->id, item->name);
+    const auto choose = [this](const QString& itemId) {
+        m_itemId = itemId;
+        rebuild();
+    };
+    const QString priceLabel = m_includesTax ? tr("Price per unit incl. {tax}", tax) : tr("Price per unit excl. {tax}", tax);
+    return DialogFrame{m_isNew ? tr("Add line") : tr("Edit line"),
+                       Column{{Field{.value = &m_description, .label = tr("Description"), .autofocus = m_isNew},
+                               Row{{Field{.value = &m_qty, .label = tr("Quantity"), .input = Input::Number}.expand(1),
+                                    Field{.value = &m_price, .label = priceLabel, .input = Input::Number}.expand(2)},
+                                   12,
+                                   Cross::Start},
+                               Picker<QString>{tr("Into stock (price-list part)"), m_itemId, parts, choose}},
+                              12},
+                       {TextButton{tr("Cancel"), [this] { close(); }}, Button{tr("Save"), [this] { save(); }}},
+                       440};
+}
+
+void PurchaseLineDialog::save() {
+    const PriceItem* item = store().item(m_itemId);
+    LineItem line = m_shown;
+    if (m_description.text() != m_shown.description) line.description = m_description.trimmed();
+    if (line.description.trimmed().isEmpty() && item) line.description = item->name;
+    if (line.description.trimmed().isEmpty()) return m_description.setError(tr("Required"));
+    line.qty = m_qty.number() > 0 ? m_qty.number() : 1;
+    line.unitPrice = m_price.number();
+    line.itemId = m_itemId;
+    line.isPart = !m_itemId.isEmpty();
+    finish(line);
+}
+
+}  // namespace
+
+Task<std::optional<LineItem>> showPurchaseLineDialog(QWidget* from, bool includesTax, std::optional<LineItem> existing) {
+    co_return co_await showDialog<PurchaseLineDialog>(from, includesTax, existing);
+}
+
+}  // namespace ui

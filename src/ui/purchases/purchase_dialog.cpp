@@ -1,0 +1,310 @@
+#include "ui/purchases/purchase_dialog.h"
+
+#include <QScopeGuard>
+#include <QTimer>
+
+#include "models/regions.h"
+#include "ui/pages.h"
+#include "ui/purchases/line_dialog.h"
+#include "ui/shared/common.h"
+#include "ui/shared/staff_lock.h"
+
+namespace ui {
+namespace {
+
+const QString errorKey = QStringLiteral("error");
+
+/// What a purchase is told apart by.
+TextValues known(const Purchase& purchase) {
+    return {{"supplier", purchase.supplier}, {"date", fmtDate(purchase.date)}, {"amount", fmtMoney(purchase.local().gross)}};
+}
+
+View amountRow(const QString& label, const QString& amount, Type type = type::body) {
+    return Row{{Text{label, type}.expand(), Text{amount, type}}, 12};
+}
+
+}  // namespace
+
+PurchaseDialog::PurchaseDialog(const Purchase* existing, bool scan) : m_form(existing) {
+    for (TextValue* value : {&m_form.texts[&Purchase::supplier], &m_form.texts[&Purchase::reference],
+                             static_cast<TextValue*>(&m_form.rate), static_cast<TextValue*>(&m_form.taxRate), &m_form.amount})
+        connect(value, &TextValue::changed, this, &Screen::rebuild);
+    if (!m_form.photo.isEmpty()) QTimer::singleShot(0, this, [this] { showThumbnail(); });
+    if (scan) QTimer::singleShot(0, this, [this] { attach(true); });
+}
+
+Task<bool> PurchaseDialog::mayLeave() { return mayDiscard(this, m_file || m_form.edited()); }
+
+// ---- what it shows ---------------------------------------------------------------------------
+
+View PurchaseDialog::build() {
+    const auto warning = [](const QString& text, QColor ink) { return Text{text, type::small, ink}; };
+    const bool busy = m_reading || m_saving;
+    return DialogFrame{
+        m_form.isNew ? tr("New purchase") : tr("Purchase"),
+        Column{{receiptRow(), when(!m_readingNote.isEmpty(), [&] { return warning(m_readingNote, color::warn); }), facts(),
+                content(), Divider{4}, sums(), methods(),
+                Field{.value = &m_form.texts[&Purchase::notes], .label = tr("Notes"), .lines = 2}, duplicateWarning(),
+                when(!m_error.isEmpty(), [&] { return View(warning(m_error, color::error)).key(errorKey); })},
+               12},
+        {when(!m_form.isNew,
+              [this] {
+                  return TextButton{tr("Delete"), [this] { remove(); }, {}, true};
+              }),
+         TextButton{tr("Cancel"), [this] { close(); }}, Button{tr("Save"), busy ? Action() : Action([this] { save(); })}},
+        600};
+}
+
+View PurchaseDialog::facts() {
+    const TextValues tax{{"tax", store().settings().taxLabel()}};
+    Options<ExpenseCategory> categories;
+    for (const ExpenseCategory category : valuesOf<ExpenseCategory>()) categories.emplace_back(category, label(category));
+    const auto choose = [this](ExpenseCategory category) {
+        m_form.category = category;
+        rebuild();
+    };
+    const auto include = [this](bool on) {
+        m_form.includesTax = on;
+        rebuild();
+    };
+    return Column{{dialogs::two(supplierField(), Field{&m_form.texts[&Purchase::reference], tr("Receipt or invoice no.")}),
+                   dialogs::two(dateField(), Picker<ExpenseCategory>{tr("Category"), m_form.category, categories, choose}),
+                   dialogs::two(currencyPicker(), rateField()),
+                   dialogs::two(Field{.value = &m_form.taxRate,
+                                      .label = tr("{tax} rate %", tax),
+                                      .input = Input::Number,
+                                      .help = tr("0 when there is no {tax} on the receipt", tax)},
+                                Switch{tr("Amounts include {tax}", tax), m_form.includesTax, include})},
+                  12};
+}
+
+View PurchaseDialog::supplierField() {
+    TextValue& supplier = m_form.texts[&Purchase::supplier];
+    std::vector<MenuItem> earlier;
+    for (const QString& name : m_suppliers) earlier.push_back({name, [&supplier, name] { supplier.setText(name); }});
+    const auto menu = [&] { return MenuButton{std::move(earlier), tr("Earlier suppliers"), "arrow_drop_down"}; };
+    return Field{.value = &supplier, .label = tr("Supplier"), .trailing = when(!earlier.empty(), menu)};
+}
+
+View PurchaseDialog::dateField() {
+    return Row{{Icon{"event", 20, color::dim}, Text{fmtDate(m_form.date)}.expand(),
+                TextButton{tr("Change date"), [this] { pickDay(); }}},
+               10}
+        .minHeight(48);
+}
+
+View PurchaseDialog::currencyPicker() {
+    const QString shops = store().settings().currency;
+    const auto named = [](const QString& code, const CurrencyInfo* info) {
+        return code + " · " + (info ? info->name : QString());
+    };
+    Options<QString> all{{QString(), named(shops, currencyInfo(shops))}};
+    for (const CurrencyInfo& info : currencies())
+        if (info.code != shops) all.emplace_back(info.code, named(info.code, &info));
+    const auto choose = [this](const QString& code) {
+        m_form.setCurrency(code);
+        rebuild();
+    };
+    // In a column it keeps its height beside the rate, which has a line below.
+    return Column{
+        {Picker<QString>{tr("Currency on the receipt"), m_form.isForeign() ? m_form.currency() : QString(), all, choose}}};
+}
+
+View PurchaseDialog::rateField() {
+    if (!m_form.isForeign()) return Column{};
+    return Field{.value = &m_form.rate,
+                 .label = tr("1 {currency} = ? {shop}", {{"currency", m_form.currency()}, {"shop", store().settings().currency}}),
+                 .input = Input::Number,
+                 .help = tr("The rate on your bank or card statement")};
+}
+
+/// The lines, or the one amount of a purchase that has none.
+View PurchaseDialog::content() {
+    const auto unlessReading = [this](Action action) { return m_reading ? Action() : action; };
+    const View buttons = Wrap{{TextButton{tr("From price list"), unlessReading([this] { addFromPriceList(); }), "sell"},
+                               TextButton{tr("Add line"), unlessReading([this] { addLine(); }), "add"}},
+                              4};
+    const TextValues about{{"tax", store().settings().taxLabel()}, {"currency", m_form.currency()}};
+    const auto amount = [&] {
+        return Field{.value = &m_form.amount,
+                     .label = m_form.includesTax ? tr("Total amount incl. {tax} ({currency})", about)
+                                                 : tr("Amount excl. {tax} ({currency})", about),
+                     .input = Input::Number,
+                     .help = tr("Or add the items, so parts go into stock")};
+    };
+    return Column{{SectionTitle{tr("What was bought"), buttons}.pad(0, 6, 0, -8), when(m_form.lines.isEmpty(), amount),
+                   each(m_form.lines, [this](const LineItem& line) { return lineRow(line); })},
+                  4};
+}
+
+View PurchaseDialog::lineRow(const LineItem& line) {
+    const bool linked = !line.itemId.isEmpty();
+    QString details = fmtNum(line.qty) + " × " + m_form.money(line.unitPrice);
+    if (linked) {
+        const PriceItem* item = store().item(line.itemId);
+        details += " · " + tr("into stock: {item}", {{"item", item ? item->name : tr("deleted item")}});
+    }
+    const View end =
+        Row{{Text{m_form.money(line.qty * line.unitPrice), type::label.bold()},
+             IconButton{"close", tr("Remove"), m_reading ? Action() : Action([this, line] { removeLine(line); }), color::dim}},
+            4};
+    return ListTile{.title = line.description,
+                    .subtitle = details,
+                    .leading = Icon{linked ? "inventory_2" : "notes", 20, linked ? color::accentSoft : color::dim},
+                    .trailing = end,
+                    .onClick = m_reading ? Action() : Action([this, line] { editLine(line); })};
+}
+
+View PurchaseDialog::sums() {
+    const Purchase purchase = m_form.entered();
+    const Totals totals = purchase.totals();
+    const auto local = [&] {
+        return amountRow(tr("In {currency}", {{"currency", store().settings().currency}}), fmtMoney(purchase.local().gross));
+    };
+    return Column{{amountRow(tr("Net"), m_form.money(totals.net)), amountRow(fmtTax(totals.rate), m_form.money(totals.tax)),
+                   amountRow(tr("Total"), m_form.money(totals.gross), type::section.bold()), when(m_form.isForeign(), local)},
+                  4};
+}
+
+View PurchaseDialog::methods() {
+    const auto chip = [this](const QString& method, const QString& label) {
+        return Chip{label, m_form.method == method, [this, method] {
+                        m_form.method = method;
+                        rebuild();
+                    }};
+    };
+    Views chips{chip({}, tr("Not recorded"))};
+    for (const QString& method : store().settings().paymentMethods)
+        chips.push_back(chip(method, store().settings().methodLabel(method)));
+    const auto drawer = [] {
+        return Text{tr("Paid from the cash drawer: the day count expects that much less cash."), type::small, color::dim};
+    };
+    return Column{{Text{tr("Paid with"), type::small, color::dim}, Wrap{std::move(chips)},
+                   when(!m_form.method.isEmpty() && store().isCashMethod(m_form.method), drawer)}};
+}
+
+View PurchaseDialog::duplicateWarning() {
+    const Purchase* other = store().duplicateOf(m_form.entered());
+    if (!other) return {};
+    return Row{
+        {Icon{"content_copy", 18, color::warn},
+         Text{tr("Possible duplicate: {supplier} on {date}, {amount}.", known(*other)), type::small, color::warn}.expand()},
+        10};
+}
+
+// ---- what is bought --------------------------------------------------------------------------
+
+Flow PurchaseDialog::pickDay() {
+    const Alive here(this);
+    const auto dayOf = [](DateTime moment) {
+        const DateTime::Parts day = moment.toLocal().parts();
+        return QDate(day.year, day.month, day.day);
+    };
+    const std::optional<QDate> day =
+        co_await pickDate(this, {.title = tr("Date"), .initial = dayOf(m_form.date), .last = dayOf(DateTime::now() + days(366))});
+    if (!day || !here) co_return;
+    if (*day != dayOf(m_form.date)) m_form.date = DateTime::local(day->year(), day->month(), day->day());
+    rebuild();
+}
+
+Flow PurchaseDialog::addFromPriceList() {
+    const Alive here(this);
+    const std::optional<QString> itemId = co_await pickPriceItem(this, {});
+    if (!itemId || !here) co_return;
+    if (const PriceItem* item = store().item(*itemId)) m_form.addItem(*item);
+    rebuild();
+}
+
+Flow PurchaseDialog::addLine() {
+    const Alive here(this);
+    const std::optional<LineItem> line = co_await showPurchaseLineDialog(this, m_form.includesTax);
+    if (!line || !here) co_return;
+    m_form.lines << *line;
+    m_form.amount.clear();
+    rebuild();
+}
+
+Flow PurchaseDialog::editLine(LineItem line) {
+    const Alive here(this);
+    const std::optional<LineItem> edited = co_await showPurchaseLineDialog(this, m_form.includesTax, line);
+    if (!edited || !here) co_return;
+    const qsizetype place = m_form.lines.indexOf(line);
+    if (place >= 0) m_form.lines[place] = *edited;
+    rebuild();
+}
+
+void PurchaseDialog::removeLine(const LineItem& line) {
+    m_form.lines.removeOne(line);
+    rebuild();
+}
+
+// ---- saving and deleting ---------------------------------------------------------------------
+
+/// Shows what keeps the purchase from being saved; nothing does when it is empty.
+void PurchaseDialog::refuse(const QString& error) {
+    m_error = error;
+    rebuild();
+    if (!error.isEmpty()) reveal(errorKey);
+}
+
+/// Tells it, too. Saving over what somebody else entered would lose it and count stock wrong.
+bool PurchaseDialog::changedElsewhere() {
+    if (m_form.isNew) return false;
+    const Purchase* stored = store().purchases().find(m_form.shown.id);
+    if (stored && *stored == m_form.shown) return false;
+    refuse(stored ? tr("This purchase was changed meanwhile. Close it and open it again to see how it stands now.")
+                  : tr("This purchase was deleted meanwhile."));
+    return true;
+}
+
+/// Asks when the receipt seems to be entered already.
+Task<bool> PurchaseDialog::mayBeSecond(Purchase purchase) {
+    const Purchase* other = store().duplicateOf(purchase);
+    if (!other) co_return true;
+    co_return co_await confirm(
+        this, {.title = tr("Already entered?"),
+               .message = tr("This looks like the receipt from {supplier} on {date} ({amount}). Save it anyway?", known(*other)),
+               .confirmLabel = tr("Save anyway")});
+}
+
+Flow PurchaseDialog::save() {
+    const Alive here(this);
+    if (m_saving) co_return;
+    refuse(m_form.obstacle());
+    if (!m_error.isEmpty() || !mayWrite(this) || changedElsewhere()) co_return;
+
+    m_saving = true;
+    const auto done = qScopeGuard([&] {
+        if (!here) return;
+        m_saving = false;
+        rebuild();
+    });
+    if (!co_await mayBeSecond(m_form.entered()) || !here) co_return;
+    if (m_file) {
+        const QString stored = co_await store().saveReceiptFile(m_file->bytes, m_file->extension);
+        if (!here) co_return;
+        m_form.photo = stored;
+        m_file.reset();
+    }
+    if (changedElsewhere()) co_return;
+    store().savePurchase(m_form.entered(), m_form.isNew ? std::nullopt : std::optional(m_form.shown));
+    close();
+}
+
+Flow PurchaseDialog::remove() {
+    const Alive here(this);
+    if (!allowed(this, Permission::delete_)) co_return;
+    const Question question{.title = tr("Delete this purchase?"),
+                            .message = tr("Parts it put into stock are taken out again."),
+                            .confirmLabel = tr("Delete"),
+                            .destructive = true};
+    if (!co_await confirm(this, question) || !here || !mayWrite(this) || changedElsewhere()) co_return;
+    store().deletePurchase(m_form.shown.id);
+    close();
+}
+
+Task<> showPurchaseDialog(QWidget* from, QString purchaseId, bool scan) {
+    co_await showDialog<PurchaseDialog>(from, store().purchases().find(purchaseId), scan);
+}
+
+}  // namespace ui

@@ -1,0 +1,67 @@
+#pragma once
+#include "ui/purchases/purchase_form.h"
+#include "ui/shared/shop.h"
+
+namespace ui {
+
+/// Enters a purchase, or changes the one with this id. With `scan` it begins by choosing a receipt to be read.
+Task<> showPurchaseDialog(QWidget* from, QString purchaseId = {}, bool scan = false);
+
+class PurchaseDialog : public ShopScreen {
+public:
+    explicit PurchaseDialog(const Purchase* existing, bool scan);
+
+protected:
+    View build() override;
+    Task<bool> mayLeave() override;
+
+private:
+    // What it shows (purchase_dialog.cpp).
+    View facts();
+    View supplierField();
+    View dateField();
+    View currencyPicker();
+    View rateField();
+    View content();
+    View lineRow(const LineItem& line);
+    View sums();
+    View methods();
+    View duplicateWarning();
+
+    Flow pickDay();
+    Flow addFromPriceList();
+    Flow addLine();
+    Flow editLine(LineItem line);
+    void removeLine(const LineItem& line);
+
+    void refuse(const QString& error);
+    bool changedElsewhere();
+    Task<bool> mayBeSecond(Purchase purchase);
+    Flow save();
+    Flow remove();
+
+    // The receipt (purchase_receipt.cpp).
+    struct ReceiptFile {
+        QByteArray bytes;
+        QString extension;
+    };
+    bool hasReceipt() const { return m_file || !m_form.photo.isEmpty(); }
+    QString receiptKind() const;
+    View receiptRow();
+    View thumbnail();
+    Flow attach(bool thenRead);
+    Flow read();
+    Flow showThumbnail();
+    void dropReceipt();
+
+    PurchaseForm m_form;
+    const QStringList m_suppliers = store().supplierNames().mid(0, 30);
+    QString m_error;
+
+    std::optional<ReceiptFile> m_file;  // chosen here, and not stored yet
+    QByteArray m_thumbnail;
+    bool m_reading = false, m_saving = false;
+    QString m_readingNote;
+};
+
+}  // namespace ui

@@ -1,0 +1,125 @@
+#include "ui/purchases/purchase_form.h"
+
+#include <cmath>
+
+#include "ui/shared/shop.h"
+#include "util/numbers.h"
+
+namespace ui {
+namespace {
+
+Purchase blankPurchase() {
+    Purchase purchase;
+    purchase.taxRate = store().settings().taxRate;
+    return purchase;
+}
+
+bool isForeignCode(const QString& code) { return !code.isEmpty() && code != store().settings().currency; }
+
+/// Four decimals, and more where a small rate would lose its digits.
+QString rateText(const Purchase& purchase) {
+    if (!isForeignCode(purchase.currency)) return {};
+    constexpr int usual = 4, most = 10;
+    int decimals = usual;
+    while (decimals < most && std::abs(roundTo(purchase.rate, decimals) - purchase.rate) > purchase.rate * 1e-4) ++decimals;
+    return fmtNumber(purchase.rate, decimals);
+}
+
+/// The part of the price list that a line of a receipt names.
+QString itemNamed(const QString& description) {
+    constexpr int tellingSku = 3;
+    const QString text = description.trimmed().toLower();
+    for (const PriceItem& item : store().items()) {
+        if (item.kind != ItemKind::part) continue;
+        const QString sku = item.sku.trimmed().toLower();
+        if ((sku.size() >= tellingSku && text.contains(sku)) || item.name.trimmed().toLower() == text) return item.id;
+    }
+    return {};
+}
+
+}  // namespace
+
+PurchaseForm::PurchaseForm(const Purchase* existing)
+    : isNew(!existing),
+      shown(existing ? *existing : blankPurchase()),
+      rate(isForeignCode(shown.currency) ? shown.rate : 0, rateText(shown)),
+      m_opened(entered()) {}
+
+// ---- the currency ----------------------------------------------------------------------------
+
+bool PurchaseForm::isForeign() const { return isForeignCode(m_currency); }
+QString PurchaseForm::currency() const { return isForeign() ? m_currency : store().settings().currency; }
+
+/// A rate belongs to its currency alone.
+void PurchaseForm::setCurrency(const QString& code) {
+    if (code == m_currency) return;
+    m_currency = isForeignCode(code) ? code : QString();
+    rate.setText(m_currency == shown.currency ? rateText(shown) : QString());
+}
+
+QString PurchaseForm::money(double value) const { return isForeign() ? fmtNumber(value) + ' ' + m_currency : fmtMoney(value); }
+
+double PurchaseForm::rateNow() const { return isForeign() && rate.number() > 0 ? rate.number() : 1; }
+
+// ---- what was entered ------------------------------------------------------------------------
+
+QList<LineItem> PurchaseForm::linesNow() const {
+    const double total = parseNum(amount.text());
+    if (!lines.isEmpty() || total <= 0) return lines;
+    return {{.description = label(category), .qty = 1, .unitPrice = total, .isPart = false}};
+}
+
+Purchase PurchaseForm::entered() const {
+    Purchase purchase = shown;
+    texts.writeTo(purchase);
+    purchase.date = date;
+    purchase.category = category;
+    purchase.lines = linesNow();
+    purchase.currency = m_currency;
+    purchase.rate = rateNow();
+    purchase.taxRate = taxRate.number();
+    purchase.amountsIncludeTax = includesTax;
+    purchase.method = method;
+    purchase.photo = photo;
+    return purchase;
+}
+
+QString PurchaseForm::obstacle() const {
+    if (linesNow().isEmpty()) return tr("Enter the amount, or add the items on the receipt.");
+    if (isForeign() && rate.number() <= 0) return tr("Enter the exchange rate for {currency}.", {{"currency", m_currency}});
+    return {};
+}
+
+void PurchaseForm::addItem(const PriceItem& item) {
+    const double net = item.cost / rateNow();
+    const bool isPart = item.kind == ItemKind::part;
+    lines << LineItem{.description = item.name,
+                      .qty = 1,
+                      .unitPrice = round2(includesTax ? net * (1 + taxRate.number() / 100) : net),
+                      .itemId = isPart ? item.id : QString()};
+}
+
+// ---- what was read ---------------------------------------------------------------------------
+
+void PurchaseForm::apply(const ReceiptScan& scan) {
+    if (!scan.supplier.isEmpty()) texts[&Purchase::supplier].setText(scan.supplier);
+    if (!scan.reference.isEmpty()) texts[&Purchase::reference].setText(scan.reference);
+    if (scan.date) date = *scan.date;
+    if (!scan.currency.isEmpty()) setCurrency(isForeignCode(scan.currency) ? scan.currency : QString());
+    if (const std::optional<double> read = scan.effectiveTaxRate()) taxRate.setText(fmtNum(*read));
+    includesTax = scan.amountsIncludeTax.value_or(includesTax);
+    category = scan.category.value_or(category);
+    lines = scan.lines;
+    for (LineItem& line : lines) line.itemId = itemNamed(line.description);
+
+    if (!scan.total || *scan.total <= 0) return;
+    // Lines that miss the total were misread; the total alone is sure.
+    const double tolerance = 0.02 * *scan.total + 0.05;
+    const double gross = Totals::of(includesTax, lineSumOf(lines), taxRate.number()).gross;
+    if (!lines.isEmpty() && std::abs(gross - *scan.total) <= tolerance) return;
+    lines.clear();
+    includesTax = true;
+    amount.setText(fmtNumber(*scan.total));
+}
+
+}  // namespace ui

@@ -1,0 +1,50 @@
+#pragma once
+#include "messaging/ai_client.h"
+#include "models/stock.h"
+#include "ui/shared/record_form.h"
+
+namespace ui {
+
+/// A purchase while it is entered or changed. What the user leaves alone stays as it was stored,
+/// also where a field shows fewer decimals.
+class PurchaseForm {
+public:
+    explicit PurchaseForm(const Purchase* existing);
+
+    const bool isNew;
+    const Purchase shown;  ///< as it was when the dialog opened
+    RecordTexts<Purchase> texts{shown, {&Purchase::supplier, &Purchase::reference, &Purchase::notes}};
+    DateTime date = shown.date;
+    ExpenseCategory category = shown.category;
+    NumberValue rate, taxRate{shown.taxRate};
+    TextValue amount;  ///< of a purchase without lines
+    bool includesTax = shown.amountsIncludeTax;
+    QList<LineItem> lines = shown.lines;
+    QString method = shown.method;
+    QString photo = shown.photo;
+
+    bool isForeign() const;
+    QString currency() const;  ///< that of the receipt
+    void setCurrency(const QString& code);
+    QString money(double value) const;  ///< in that currency
+
+    Purchase entered() const;
+    /// What is still missing; empty: it can be saved.
+    QString obstacle() const;
+    /// Whether there is anything to lose.
+    bool edited() const { return entered() != m_opened || !amount.isBlank(); }
+
+    void addItem(const PriceItem& item);
+    /// Takes over what was read off the receipt.
+    void apply(const ReceiptScan& scan);
+
+private:
+    double rateNow() const;
+    QList<LineItem> linesNow() const;
+    QString shownRate() const;
+
+    QString m_currency = shown.currency;
+    const Purchase m_opened;
+};
+
+}  // namespace ui

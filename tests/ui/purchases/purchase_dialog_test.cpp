@@ -1,0 +1,183 @@
+#include "purchases_fixture.h"
+#include "support/http_test_server.h"
+
+using namespace ui;
+
+namespace {
+
+class Dialog : public PurchasesTest {
+protected:
+    Dialog() { showDesk(); }
+    void open(const QString& id = {}, bool scan = false) { start(showPurchaseDialog(&desk, id, scan)); }
+    void pictures(const QString& name) {
+        for (const QSize size : {QSize(1280, 800), QSize(800, 600)}) {
+            desk.resize(size);
+            drive::grab(desk, QString("%1_%2").arg(name).arg(size.width()));
+        }
+        desk.resize(1280, 800);
+        drive::settle();
+    }
+    QString file(const QString& name, const QByteArray& content) {
+        QFile written(path(name));
+        EXPECT_TRUE(written.open(QIODevice::WriteOnly) && written.write(content) >= 0);
+        return written.fileName();
+    }
+    QString photo() {
+        QImage picture(900, 1600, QImage::Format_RGB32);
+        picture.fill(QColor(230, 228, 220));
+        picture.save(path("receipt.JPEG"));
+        return path("receipt.JPEG");
+    }
+};
+
+TEST_F(Dialog, aForeignReceiptIsReadAndItsPartsGoIntoStock) {
+    store->updateSettings([](AppSettings& s) { s.aiKey = "sk-secret"; });
+    HttpTestServer server;
+    RedirectedHttpClient client(server);
+    server.answer.clear();  // a slow service
+    Chooser chooser({photo()});
+    open({}, true);
+    ASSERT_TRUE(drive::waitUntil([&] { return server.request.endsWith("}]}"); }));
+    EXPECT_TRUE(server.request.contains(R"("media_type":"image/jpeg")"));
+    EXPECT_TRUE(shows("Reading…"));
+    EXPECT_FALSE(drive::find(desk, "Save")->isEnabled());
+    Navigator::of(&desk).closeAll();
+    drive::settle();
+
+    server.answer = HttpTestServer::answerWith(
+        "200 OK", R"({"content":[{"type":"text","text":"{\"supplier\":\"Berlin Teile\",\"reference\":\"R-77\",)"
+                  R"(\"date\":\"2026-03-10\",\"currency\":\"EUR\",\"amounts_include_tax\":false,\"tax_rate\":0,\"total\":80,)"
+                  R"(\"category\":\"stock\",\"lines\":[{\"description\":\"DP5 display\",\"qty\":2,\"unit_price\":40}]}"}]})");
+    open({}, true);
+    ASSERT_TRUE(waitFor("Enter the exchange rate for EUR."));
+    type("1 EUR = ? DKK", "7,46");
+    EXPECT_TRUE(shows(fmtMoney(596.8)));
+    pictures("purchase_read");
+    QWidget* save = drive::find(desk, "Save");
+    for (int hasty = 0; hasty < 2; ++hasty) QTest::mouseClick(save, Qt::LeftButton);
+    drive::settle();
+    ASSERT_TRUE(drive::waitUntil([&] { return ended; }));
+    ASSERT_EQ(store->purchases().size(), 1);
+    const Purchase& saved = store->purchases().last();
+    EXPECT_EQ(saved.reference, "R-77");
+    EXPECT_EQ(saved.date, DateTime::local(2026, 3, 10));
+    EXPECT_TRUE(QFile::exists(store->mediaFile(saved.photo)));
+    EXPECT_EQ(QDir(store->mediaDir()).count(), 3u) << "one file, . and ..";
+    EXPECT_EQ(stock(), 6);
+    EXPECT_DOUBLE_EQ(store->item("display")->cost, 298.4);
+}
+
+TEST_F(Dialog, aReceiptThatCannotBeReadIsEnteredByHand) {
+    store->updateSettings([](AppSettings& s) { s.aiKey = "sk-secret"; });
+    HttpTestServer server;
+    RedirectedHttpClient client(server);
+    server.answer = HttpTestServer::answerWith("401 No", "{}");
+    Chooser chooser({file("receipt.PDF", "%PDF")});
+    open();
+    click("Attach receipt");
+    EXPECT_TRUE(waitFor("The AI key was not accepted. Check it in Settings."));
+    EXPECT_TRUE(server.request.contains("application/pdf"));
+    chooser.paths = {file("photo.heic", "heic")};
+    click("Replace file");
+    EXPECT_TRUE(waitFor("HEIC photos cannot be read. Choose a JPEG or PDF, or enter it by hand."));
+    pictures("purchase_new");
+    type("Total amount incl. VAT (DKK)", "50");
+    click("Save");
+    ASSERT_TRUE(drive::waitUntil([&] { return ended; }));
+    const Purchase saved = store->purchases().last();
+    EXPECT_TRUE(saved.photo.endsWith(".heic"));
+
+    QFile::remove(store->mediaFile(saved.photo));
+    open(saved.id);
+    click("Open");
+    EXPECT_TRUE(drive::waitUntil([&] { return !drive::findAll(desk, "Open").isEmpty(); }));
+    drive::grab(desk, "purchase_receipt_gone");
+    QTest::mouseClick(drive::findAll(desk, "Remove").last(), Qt::LeftButton);  // the receipt, not the line
+    Navigator::of(&desk).closeSnack();
+    click("Save");
+    EXPECT_EQ(stored(saved.id).photo, "");
+}
+
+TEST_F(Dialog, linesAreEnteredChangedAndRemoved) {
+    open();
+    click("Add line");
+    click("Save");
+    EXPECT_EQ(noteAt("Description"), "Required");
+    drive::choose(desk, "Into stock (price-list part)", "Display Pocket 5");
+    type("Quantity", "2,5");
+    type("Price per unit incl. VAT", "10,125");
+    drive::grab(desk, "purchase_line");
+    click("Save");
+    click("Display Pocket 5");
+    click("Save");
+    type("Supplier", "Parts A/S");
+    pictures("purchase_lines");
+    click("Save");
+    ASSERT_EQ(store->purchases().size(), 1);
+    const LineItem line = store->purchases().last().lines.first();
+    EXPECT_DOUBLE_EQ(line.qty, 2.5);
+    EXPECT_DOUBLE_EQ(line.unitPrice, 10.125) << "opened and saved, but not edited";
+    EXPECT_EQ(stock(), 7);
+
+    open(store->purchases().last().id);
+    click("Remove");
+    EXPECT_TRUE(shows("Total amount incl. VAT (DKK)"));
+    type("Total amount incl. VAT (DKK)", "20");
+    click("Save");
+    EXPECT_EQ(stock(), 4);
+}
+
+TEST_F(Dialog, whatSomebodyElseChangedIsNeverOverwritten) {
+    purchase("Parts A/S", 100, [](Purchase& p) { p.lines.first().itemId = "display"; });
+    EXPECT_EQ(stock(), 5);
+    open("Parts A/S");
+    type("Notes", "Paid late");
+    Purchase other = stored("Parts A/S"), shown = other;
+    other.lines.first().qty = 3;
+    store->savePurchase(other, shown);
+    click("Save");
+    EXPECT_TRUE(shows("This purchase was changed meanwhile. Close it and open it again to see how it stands now."));
+    drive::grab(desk, "purchase_changed");
+    EXPECT_EQ(stored("Parts A/S").notes, "");
+    EXPECT_EQ(stock(), 7);
+
+    store->deletePurchase("Parts A/S");
+    click("Save");
+    EXPECT_TRUE(shows("This purchase was deleted meanwhile."));
+    EXPECT_TRUE(store->purchases().isEmpty());
+    EXPECT_EQ(stock(), 4);
+    EXPECT_FALSE(ended);
+}
+
+TEST_F(Dialog, aSecondEntryIsAskedAbout) {
+    purchase("Parts A/S", 50);
+    open();
+    type("Supplier", "parts a/s ");
+    type("Total amount incl. VAT (DKK)", "50,004");
+    const QString warning = "Possible duplicate: Parts A/S on 18.03.2026, " + fmtMoney(50);
+    EXPECT_TRUE(shows(warning));
+    click("Save");
+    ASSERT_TRUE(shows("Already entered?"));
+    click("Cancel");
+    EXPECT_EQ(store->purchases().size(), 1);
+    type("Total amount incl. VAT (DKK)", "50,02");
+    EXPECT_FALSE(shows(warning));
+    drive::press(desk, Qt::Key_Escape);
+    EXPECT_TRUE(shows("Discard what you typed?"));
+    click("Cancel");
+    loseTheData();
+    click("Save");
+    EXPECT_FALSE(ended);
+    EXPECT_EQ(store->purchases().size(), 1);
+}
+
+TEST_F(Dialog, aPurchaseIsDeletedWithItsStock) {
+    purchase("Parts A/S", 100, [](Purchase& p) { p.lines.first().itemId = "display"; });
+    open("Parts A/S");
+    click("Delete");
+    click("Delete");
+    EXPECT_TRUE(ended && store->purchases().isEmpty());
+    EXPECT_EQ(stock(), 4);
+}
+
+}  // namespace
