@@ -47,6 +47,15 @@ TEST(View, keepsTheLiveWidgetOfARecordThroughMovesAndKeepsFocusCursorAndScroll) 
     EXPECT_LT(find(screen, "c")->mapToGlobal(QPoint()).y(), edit->mapToGlobal(QPoint()).y());
 }
 
+TEST(View, aPictureWithinAButtonIsPartOfTheButton) {
+    int clicks = 0;
+    const auto square = [](QPainter& painter, QSizeF size) { painter.fillRect({{}, size}, color::line); };
+    Shown screen([&] { return Clickable{Canvas{{200, 100}, square}, [&] { ++clicks; }, "Team"}; });
+    drive::show(screen);
+    drive::click(screen, "Team");
+    EXPECT_EQ(clicks, 1);
+}
+
 TEST(View, manyChangesInOneTurnBuildOnce) {
     int builds = 0;
     Shown screen([&] { return ++builds, Text{"x"}; });

@@ -33,8 +33,14 @@ void CanvasWidget::mousePressEvent(QMouseEvent* event) {
     if (event->button() != Qt::LeftButton || !m_onPress) return event->ignore();
     m_onPress(this, event->position());
 }
-void CanvasWidget::mouseMoveEvent(QMouseEvent* event) { m_onMove(this, event->position()); }
-void CanvasWidget::mouseReleaseEvent(QMouseEvent* event) { m_onRelease(this, event->position()); }
+void CanvasWidget::mouseMoveEvent(QMouseEvent* event) {
+    if (!m_onMove) return event->ignore();
+    m_onMove(this, event->position());
+}
+void CanvasWidget::mouseReleaseEvent(QMouseEvent* event) {
+    if (!m_onRelease) return event->ignore();  // a button around the picture waits for it
+    m_onRelease(this, event->position());
+}
 
 // ---- dropping ------------------------------------------------------------------------------
 
