@@ -10,8 +10,7 @@ namespace {
 /// Why nothing can be paid with a card; empty: it can.
 QString refusal(const GiftCard* card) {
     if (!card) return ::tr("No gift card with this code.");
-    if (card->expiredAt(DateTime::now()))
-        return ::tr("This gift card expired on {date}.", {{"date", fmtDate(card->expires)}});
+    if (card->expiredAt(DateTime::now())) return ::tr("This gift card expired on {date}.", {{"date", fmtDate(card->expires)}});
     if (!isOwed(card->balance)) return ::tr("This gift card has been used up.");
     return {};
 }
@@ -42,11 +41,11 @@ private:
 View GiftCardPaymentDialog::build() {
     const GiftCard* card = m_error.isEmpty() ? store().giftCards().find(m_cardId) : nullptr;
     const auto balance = [&] {
-        return Text{tr("Balance {amount}, valid until {date}",
-                       {{"amount", fmtMoney(card->balance)}, {"date", fmtDate(card->expires)}}),
-                    type::body, color::good};
+        return Text{
+            tr("Balance {amount}, valid until {date}", {{"amount", fmtMoney(card->balance)}, {"date", fmtDate(card->expires)}}),
+            type::body, color::good};
     };
-    const Button check{tr("Check"), m_code.isBlank() ? Action() : Action([this] { look(); })};
+    const Button check{tr("Check{#verb}"), m_code.isBlank() ? Action() : Action([this] { look(); })};
     const Button use{tr("Use the gift card"), [this] { pay(); }};
     return DialogFrame{tr("Pay with a gift card"),
                        Column{{Field{.value = &m_code,
