@@ -3,14 +3,13 @@
 #include <boost/json.hpp>
 #include <optional>
 
+#include "messaging/service_error.h"
 #include "models/job_parts.h"
 #include "models/settings.h"
 
-/// The assistant service could not answer; the message is translated, to be shown as it is.
-class AiException : public std::runtime_error {
-public:
-    explicit AiException(const QString& message) : std::runtime_error(message.toStdString()), message(message) {}
-    const QString message;
+/// The assistant service could not answer.
+class AiException : public ServiceError {
+    using ServiceError::ServiceError;
 };
 
 struct AiModel {

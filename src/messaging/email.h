@@ -2,16 +2,14 @@
 #include <QCoroTask>
 #include <QList>
 #include <QString>
-#include <stdexcept>
 
+#include "messaging/service_error.h"
 #include "messaging/smtp_client.h"
 #include "models/settings.h"
 
-/// Why an e-mail did not go out, in the active language, to be shown as it is.
-class EmailException : public std::runtime_error {
-public:
-    explicit EmailException(const QString& message) : std::runtime_error(message.toStdString()), message(message) {}
-    QString message;
+/// Why an e-mail did not go out.
+class EmailException : public ServiceError {
+    using ServiceError::ServiceError;
 };
 
 SmtpServer smtpServerFor(const AppSettings& settings);

@@ -1,16 +1,14 @@
 #pragma once
 #include <QCoroTask>
 #include <QString>
-#include <stdexcept>
 
 #include "messaging/http_client.h"
+#include "messaging/service_error.h"
 #include "models/settings.h"
 
-/// Why an SMS did not go out, in the active language, to be shown as it is.
-class SmsException : public std::runtime_error {
-public:
-    explicit SmsException(const QString& message) : std::runtime_error(message.toStdString()), message(message) {}
-    QString message;
+/// Why an SMS did not go out.
+class SmsException : public ServiceError {
+    using ServiceError::ServiceError;
 };
 
 /// Sends one SMS through the shop's provider. Completes when the provider has

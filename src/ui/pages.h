@@ -6,6 +6,7 @@
 
 class JobDoc;        // reports/job_documents.h
 struct Appointment;  // models/appointment.h
+struct Job;          // models/job.h
 
 /// How one area of the program reaches the screens of another. Each area defines its own
 /// entries in its folder; what is still to come has a placeholder in pages.cpp.
@@ -68,13 +69,46 @@ View networkStatus(bool labelled);  ///< of the shop's other computers
 
 // ── Cards and panels on the pages of others ─────────────────────────────────────────
 
-View appointmentsCard(DateTime now);             ///< on the Today page
+View appointmentsCard(DateTime now);  ///< on the Today page
 /// A booked visit with its reminder, arrival and menu; `page` is the screen that shows it.
 View appointmentRow(QWidget* page, const Appointment& visit, bool namesCustomer, bool showsDate);
-View hoursPanel(DateTime from, DateTime to);     ///< the staff's hours of a period
-View usedDevicesView();                          ///< bought in to be sold again; on the purchases page
-View ordersView();                               ///< to suppliers, with what is low on stock; on the purchases page
+View hoursPanel(DateTime from, DateTime to);  ///< the staff's hours of a period
+View usedDevicesView();                       ///< bought in to be sold again; on the purchases page
+View ordersView();                            ///< to suppliers, with what is low on stock; on the purchases page
 View documentCard(const QString& jobId, JobDoc document, bool enabled = true, const QString& note = {});
+
+// ── The one way in which any screen starts a job, opens a record and moves a job on ─────
+// A flow ends when the user has answered or left, and touches nothing more once the
+// screen that asked is gone.
+
+/// The tabs of the job page.
+enum class JobTab { overview, checkIn, diagnose, repair, money };
+
+/// Checks a device in, then shows the new job and prints its papers.
+/// A customer or device that is known already is chosen from the start.
+Task<> startNewJob(QWidget* from, QString customerId = {}, QString deviceId = {});
+
+Task<> openJob(QWidget* from, QString jobId, JobTab tab = JobTab::overview);
+Task<> openCustomer(QWidget* from, QString customerId);
+Task<> openDevice(QWidget* from, QString deviceId);
+
+/// Moves a job to another status, with the questions that belong to the step.
+Task<> changeStatusFlow(QWidget* from, QString jobId, JobStatus target);
+Task<> approveQuoteFlow(QWidget* from, QString jobId);  ///< the customer said yes
+Task<> declineQuoteFlow(QWidget* from, QString jobId);  ///< the customer said no
+Task<> pickPickupTime(QWidget* from, QString jobId);    ///< when the customer comes today
+/// Why parts and labour of the job can't be changed now; empty: they can.
+QString frozenLinesText(const Job& job);
+
+// ── Messages to a job's customer; what went out is noted on the job ─────────────────────
+
+/// The dialog in which a ready-made message is edited and sent.
+Task<> showMessageDialog(QWidget* from, QString jobId, MessageKind kind = MessageKind::custom);
+/// After something happened to a job: sends the message by itself when the shop
+/// wants that for its kind, else offers it.
+Task<> tellCustomer(QWidget* from, QString jobId, MessageKind kind);
+/// Offers the message in a bar that stays until it is used or closed.
+void offerMessage(QWidget* from, QString jobId, MessageKind kind);
 
 // ── Pages and dialogs over the shell; each task ends when the user has left ─────────
 

@@ -7,7 +7,7 @@
 #include "insights/message_templates.h"
 #include "messaging/email.h"
 #include "messaging/message_links.h"
-#include "ui/jobs/job_flows.h"
+#include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/shop.h"
 

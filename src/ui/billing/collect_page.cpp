@@ -4,8 +4,6 @@
 #include "models/money.h"
 #include "reports/job_documents.h"
 #include "reports/report_service.h"
-#include "ui/jobs/job_flows.h"
-#include "ui/messages/message_dialog.h"
 #include "ui/pads/signature_pad.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
@@ -59,8 +57,7 @@ Text note(const QString& text, QColor ink = color::dim) { return {text, type::sm
 class CollectPage : public ShopScreen {
 public:
     explicit CollectPage(QString jobId) : m_jobId(std::move(jobId)) {
-        for (TextValue* amount : {&m_payingNow, &m_received})
-            connect(amount, &TextValue::changed, this, [this] { refuse({}); });
+        for (TextValue* amount : {&m_payingNow, &m_received}) connect(amount, &TextValue::changed, this, [this] { refuse({}); });
     }
 
 protected:
@@ -126,14 +123,13 @@ View CollectPage::build() {
     whose.removeAll({});
 
     const auto pickup = [&] {
-        return TextButton{
-            job->pickupAt ? tr("Comes at {time}", {{"time", fmtTime(*job->pickupAt)}}) : tr("Customer comes at…"),
-            [this] { return pickPickupTime(this, m_jobId); }, "schedule"};
+        return TextButton{job->pickupAt ? tr("Comes at {time}", {{"time", fmtTime(*job->pickupAt)}}) : tr("Customer comes at…"),
+                          [this] { return pickPickupTime(this, m_jobId); }, "schedule"};
     };
     const View payment = paymentPanel(*job, bill), leaving = job->byPost ? postPanel(*job) : signaturePanel(*job);
     return PageFrame{
-        .title = job->byPost ? tr("Send back {number}", {{"number", job->number}})
-                             : tr("Collect {number}", {{"number", job->number}}),
+        .title =
+            job->byPost ? tr("Send back {number}", {{"number", job->number}}) : tr("Collect {number}", {{"number", job->number}}),
         .body = isWide(this) ? View(Row{{View(payment).expand(3), View(leaving).expand(2)}, 14, Cross::Start})
                              : View(Column{{payment, leaving}, 14}),
         .actions = {when(!job->byPost, pickup)},
@@ -151,13 +147,12 @@ View CollectPage::paymentPanel(const Job& job, const Bill& bill) {
         return note(tr("{paid} already paid of {total}",
                        {{"paid", fmtMoney(job.paid())}, {"total", fmtMoney(job.totals(settings()).gross)}}));
     };
-    return Panel{
-        Column{{Column{{Text{isDue ? tr("To pay") : tr("Nothing to pay"), type::label, color::dim},
-                        Text{fmtMoney(bill.due), type::headline.sized(40).bold()}, when(isOwed(job.paid()), paidBefore)},
-                       2},
-                when(!m_unpaid && isOwed(job.balance(settings())), [&] { return vouchers(job); }),
-                when(takesPayment(bill), [&] { return methods(bill); }), when(isDue, [&] { return waysToOwe(bill); })},
-               16}};
+    return Panel{Column{{Column{{Text{isDue ? tr("To pay") : tr("Nothing to pay"), type::label, color::dim},
+                                 Text{fmtMoney(bill.due), type::headline.sized(40).bold()}, when(isOwed(job.paid()), paidBefore)},
+                                2},
+                         when(!m_unpaid && isOwed(job.balance(settings())), [&] { return vouchers(job); }),
+                         when(takesPayment(bill), [&] { return methods(bill); }), when(isDue, [&] { return waysToOwe(bill); })},
+                        16}};
 }
 
 View CollectPage::vouchers(const Job& job) {
@@ -238,8 +233,7 @@ View CollectPage::waysToOwe(const Bill& bill) {
 View CollectPage::signaturePanel(const Job& job) {
     // A hand-over issues the invoice when there is something to bill.
     const bool isBilled = !job.lineItems.isEmpty() && (!job.payments.isEmpty() || isOwed(job.balance(settings())));
-    const QString printed =
-        isBilled || !job.invoiceNumber.isEmpty() ? tr("Print the invoice") : tr("Print the service report");
+    const QString printed = isBilled || !job.invoiceNumber.isEmpty() ? tr("Print the invoice") : tr("Print the service report");
     const Action sign = [this] { this->sign(); };
     const QString label = m_signature.isEmpty() ? tr("Tap to sign") : tr("Collection signature");
     const Row invitation{{Icon{"draw"}, Text{label, type::label}}, 8, Cross::Center, Spread::Center};
@@ -257,12 +251,12 @@ View CollectPage::signaturePanel(const Job& job) {
 
 View CollectPage::postPanel(const Job& job) {
     const QString address = job.returnAddress.trimmed();
-    return Panel{Column{{Row{{Icon{"local_shipping"}, Text{tr("Send back by post"), type::section}}},
-                         Column{{note(tr("To")), address.isEmpty() ? Text{tr("No address given"), type::body, color::dim}
-                                                                   : selectable(address)},
-                                2},
-                         Field{.value = &m_tracking, .label = tr("Tracking number")}},
-                        12}};
+    return Panel{Column{
+        {Row{{Icon{"local_shipping"}, Text{tr("Send back by post"), type::section}}},
+         Column{{note(tr("To")), address.isEmpty() ? Text{tr("No address given"), type::body, color::dim} : selectable(address)},
+                2},
+         Field{.value = &m_tracking, .label = tr("Tracking number")}},
+        12}};
 }
 
 Flow CollectPage::sign() {

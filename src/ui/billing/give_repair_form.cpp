@@ -3,7 +3,7 @@
 #include "reports/job_documents.h"
 #include "reports/report_service.h"
 #include "ui/billing/billing.h"
-#include "ui/messages/message_dialog.h"
+#include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/shop.h"
 #include "util/numbers.h"
@@ -16,9 +16,7 @@ RepairFormData formOf(const Job& job) {
     return repairFormData(job, store().settings(), customer ? customer->name : QString(), store().device(job.deviceId));
 }
 
-QString fillIn(const QStringList& fields) {
-    return ::tr("Fill in before issuing: {fields}", {{"fields", fields.join(", ")}});
-}
+QString fillIn(const QStringList& fields) { return ::tr("Fill in before issuing: {fields}", {{"fields", fields.join(", ")}}); }
 
 /// Asks for what only the technician can tell; what else the form lacks is named.
 class OpenFieldsDialog : public ScreenWith<bool> {
@@ -68,14 +66,13 @@ View OpenFieldsDialog::build() {
              Text{tr("Shop details are under Settings, Your shop. The device is on the job."), type::small, color::dim}},
             4};
     };
-    return DialogFrame{
-        tr("30-day quote"),
-        Column{{Text{tr("The EU form needs a few more details before it can be given."), type::body, color::dim},
-                field(m_days), field(m_defect), field(m_repair), when(!m_elsewhere.isEmpty(), elsewhere)},
-               12},
-        {TextButton{tr("Cancel"), [this] { finish(false); }},
-         Button{tr("Give the 30-day quote"), canGive() ? Action([this] { give(); }) : Action()}},
-        420};
+    return DialogFrame{tr("30-day quote"),
+                       Column{{Text{tr("The EU form needs a few more details before it can be given."), type::body, color::dim},
+                               field(m_days), field(m_defect), field(m_repair), when(!m_elsewhere.isEmpty(), elsewhere)},
+                              12},
+                       {TextButton{tr("Cancel"), [this] { finish(false); }},
+                        Button{tr("Give the 30-day quote"), canGive() ? Action([this] { give(); }) : Action()}},
+                       420};
 }
 
 bool OpenFieldsDialog::canGive() const {

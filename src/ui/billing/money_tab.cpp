@@ -5,8 +5,6 @@
 #include "models/money.h"
 #include "reports/job_documents.h"
 #include "ui/billing/billing.h"
-#include "ui/jobs/job_flows.h"
-#include "ui/messages/message_dialog.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/live_text.h"
@@ -36,8 +34,8 @@ QColor colorOf(PayState state) {
 /// An amount with its name above it.
 View figure(const QString& label, double amount) {
     constexpr Type caption{11.5, QFont::DemiBold, 0.8, 1.3};
-    return Column{{Text{label.toUpper(), caption, color::dim}, Text{fmtMoney(amount), type::title.sized(24).bold()}}, 2}
-        .name(label + ' ' + fmtMoney(amount));
+    return Column{{Text{label.toUpper(), caption, color::dim}, Text{fmtMoney(amount), type::title.sized(24).bold()}}, 2}.name(
+        label + ' ' + fmtMoney(amount));
 }
 
 View titled(const QString& title, View trailing, Views content, int gap = 12) {
@@ -107,12 +105,10 @@ View MoneyTab::build() {
     const auto column = [](Views panels) { return Column{std::move(panels), 14}; };
     const auto twoColumns = [&] {
         return column(
-            {balance, Row{{column({quote, invoice, more}).expand(), column({payments, credits, handOver}).expand()},
-                          14,
-                          Cross::Start}});
+            {balance,
+             Row{{column({quote, invoice, more}).expand(), column({payments, credits, handOver}).expand()}, 14, Cross::Start}});
     };
-    const View panels =
-        isWide(this) ? View(twoColumns()) : column({balance, quote, invoice, payments, credits, handOver, more});
+    const View panels = isWide(this) ? View(twoColumns()) : column({balance, quote, invoice, payments, credits, handOver, more});
     return Scroll{Column{{panels}}.pad(pagePadding(this).left())};
 }
 
@@ -168,12 +164,8 @@ View MoneyTab::quotePanel(const Job& job) {
         return OutlinedButton{job.formIssuedAt ? tr("Give 30-day quote again") : tr("Give as 30-day quote"),
                               ifLines([this]() -> Task<> { co_await giveRepairForm(this, m_jobId); }), "euro"};
     };
-    const auto markSent = [&] {
-        return OutlinedButton{tr("Mark as sent"), ifLines([this] { return markQuoteSent(); }), "send"};
-    };
-    const auto yes = [&] {
-        return Button{tr("Customer said yes"), [this] { return approveQuoteFlow(this, m_jobId); }, "check"};
-    };
+    const auto markSent = [&] { return OutlinedButton{tr("Mark as sent"), ifLines([this] { return markQuoteSent(); }), "send"}; };
+    const auto yes = [&] { return Button{tr("Customer said yes"), [this] { return approveQuoteFlow(this, m_jobId); }, "check"}; };
     const auto no = [&] {
         return OutlinedButton{tr("Customer said no"), [this] { return declineQuoteFlow(this, m_jobId); }, "close"};
     };
@@ -213,11 +205,10 @@ Views MoneyTab::ownInvoice(const Job& job) {
             .maxWidth(320);
     };
     const auto issuing = [&] {
-        return Column{
-            {note(tr("Issuing gives the invoice the next number in your series. Numbers are never reused.")),
-             when(customer && customer->kind == CustomerKind::business, orderNumber),
-             Button{tr("Issue invoice"), canIssue ? Action([this] { issueInvoice(); }) : Action(), "receipt_long"}},
-            12};
+        return Column{{note(tr("Issuing gives the invoice the next number in your series. Numbers are never reused.")),
+                       when(customer && customer->kind == CustomerKind::business, orderNumber),
+                       Button{tr("Issue invoice"), canIssue ? Action([this] { issueInvoice(); }) : Action(), "receipt_long"}},
+                      12};
     };
     return {when(!isIssued, issuing), when(receiptOnItsWay(job), receiptOnItsWayPill),
             documentCard(m_jobId, JobDoc::invoice, hasLines,

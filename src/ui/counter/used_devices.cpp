@@ -2,7 +2,6 @@
 
 #include "models/format.h"
 #include "ui/counter/parts.h"
-#include "ui/jobs/job_flows.h"
 #include "ui/pages.h"
 #include "ui/shared/shop.h"
 
@@ -52,9 +51,9 @@ View UsedDevicesView::build() {
 View UsedDevicesView::row(const UsedDevice& used) {
     const Device* device = store().device(used.deviceId);
     const Customer* seller = store().customer(used.sellerId);
-    QString history = tr(
-        "Bought {date} from {name} for {amount}",
-        {{"date", fmtDate(used.boughtAt)}, {"name", seller ? seller->name : QString()}, {"amount", fmtMoney(used.price)}});
+    QString history =
+        tr("Bought {date} from {name} for {amount}",
+           {{"date", fmtDate(used.boughtAt)}, {"name", seller ? seller->name : QString()}, {"amount", fmtMoney(used.price)}});
     if (!used.inStock())
         history += '\n' + tr("Sold {date} for {amount}",
                              {{"date", fmtDate(used.soldAt.value_or(used.boughtAt))}, {"amount", fmtMoney(used.soldPrice)}});

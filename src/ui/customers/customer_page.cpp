@@ -5,7 +5,6 @@
 #include "ui/customers/customer_dialog.h"
 #include "ui/customers/device_dialog.h"
 #include "ui/customers/record_page.h"
-#include "ui/jobs/job_flows.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/customers_and_devices.h"

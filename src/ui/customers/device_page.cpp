@@ -3,7 +3,6 @@
 #include "rules/health_score.h"
 #include "ui/customers/device_dialog.h"
 #include "ui/customers/record_page.h"
-#include "ui/jobs/job_flows.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/customers_and_devices.h"

@@ -1,7 +1,7 @@
 #include "ui/job/job_actions.h"
 
 #include "ui/job/job_page.h"
-#include "ui/messages/message_dialog.h"
+#include "ui/pages.h"
 #include "ui/shared/common.h"
 
 namespace ui {

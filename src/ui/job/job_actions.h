@@ -1,6 +1,6 @@
 #pragma once
 #include "models/job.h"
-#include "ui/jobs/job_flows.h"
+#include "ui/pages.h"
 #include "ui/shared/shop.h"
 
 /// What the tabs of the job page share. `from` is any widget of the page.
@@ -28,7 +28,7 @@ qsizetype placeOf(const QList<T>& list, const T& entry, qsizetype shownAt) {
 }
 
 template <class T>
-void changeEntry(QWidget* from, const QString& jobId, QList<T> Job::* list, const T& entry, qsizetype shownAt,
+void changeEntry(QWidget* from, const QString& jobId, QList<T> Job::*list, const T& entry, qsizetype shownAt,
                  const std::function<void(T&)>& edit) {
     const Job* job = store().job(jobId);
     const qsizetype at = job ? placeOf(job->*list, entry, shownAt) : -1;
@@ -37,7 +37,7 @@ void changeEntry(QWidget* from, const QString& jobId, QList<T> Job::* list, cons
 
 /// Removes the entry and offers to bring it back to its place.
 template <class T>
-void removeEntry(QWidget* from, const QString& jobId, QList<T> Job::* list, const T& entry, qsizetype shownAt,
+void removeEntry(QWidget* from, const QString& jobId, QList<T> Job::*list, const T& entry, qsizetype shownAt,
                  const QString& text) {
     const Job* job = store().job(jobId);
     const qsizetype at = job ? placeOf(job->*list, entry, shownAt) : -1;

@@ -1,5 +1,5 @@
 #pragma once
-#include "ui/jobs/job_flows.h"
+#include "ui/pages.h"
 #include "ui/shared/shop.h"
 
 namespace ui {

@@ -3,7 +3,6 @@
 #include "models/format.h"
 #include "models/money.h"
 #include "ui/job/job_actions.h"
-#include "ui/messages/message_dialog.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/tinted.h"

@@ -1,5 +1,4 @@
 #include "models/format.h"
-#include "ui/jobs/job_flows.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/record_form.h"

@@ -1,6 +1,5 @@
 #include "models/format.h"
 #include "models/money.h"
-#include "ui/jobs/job_flows.h"
 #include "ui/jobs/job_search.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
@@ -45,8 +44,12 @@ private:
     QList<Hit> m_hits;  ///< those shown: jobs, then customers
     bool m_more = false;
 
-    JobSearch m_jobs{[](const Job& job) { return QStringList{job.number, job.formerNumber, job.invoiceNumber}; },
-                     [](const Customer& customer) { return QStringList{customer.name, customer.email}; }};
+    JobSearch m_jobs{[](const Job& job) {
+                         return QStringList{job.number, job.formerNumber, job.invoiceNumber};
+                     },
+                     [](const Customer& customer) {
+                         return QStringList{customer.name, customer.email};
+                     }};
     RecordSearch<Customer> m_customers{[](const Customer& customer) {
         return QStringList{customer.name, customer.email, customer.contactPerson, customer.registrationNo};
     }};
@@ -130,7 +133,10 @@ View SearchDialog::jobRow(const Job& job, bool marked) {
                     .subtitle = summary.join(" · "),
                     .leading = IconBadge{iconOf(device ? device->type : DeviceType::other), stageColor(job.status), 36},
                     .trailing = when(job.status == JobStatus::ready, collect),
-                    .onClick = [this, id = job.id] { finish({Hit::job, id}); },
+                    .onClick =
+                        [this, id = job.id] {
+                            finish({Hit::job, id});
+                        },
                     .marked = marked};
 }
 
@@ -138,7 +144,10 @@ View SearchDialog::customerRow(const Customer& customer, bool marked) {
     return ListTile{.title = customer.name,
                     .subtitle = contactLine(customer),
                     .leading = IconBadge{iconOf(customer.kind), color::accentSoft, 36},
-                    .onClick = [this, id = customer.id] { finish({Hit::customer, id}); },
+                    .onClick =
+                        [this, id = customer.id] {
+                            finish({Hit::customer, id});
+                        },
                     .marked = marked};
 }
 

@@ -1,10 +1,8 @@
-#include "ui/jobs/job_flows.h"
 
 #include "insights/job_warnings.h"
 #include "models/format.h"
 #include "ui/check_in/check_in_page.h"
 #include "ui/job/job_page.h"
-#include "ui/messages/message_dialog.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/shop.h"

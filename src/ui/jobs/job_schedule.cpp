@@ -2,7 +2,7 @@
 
 #include "models/format.h"
 #include "rules/record_lists.h"
-#include "ui/jobs/job_flows.h"
+#include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/shop.h"
 #include "ui/shared/tinted.h"

@@ -1,12 +1,12 @@
-#include "ui/messages/message_dialog.h"
+#include "ui/pages.h"
 
 #include <QClipboard>
 #include <QDesktopServices>
 #include <QGuiApplication>
 
+#include "insights/message_templates.h"
 #include "messaging/email.h"
 #include "messaging/message_links.h"
-#include "insights/message_templates.h"
 #include "messaging/sms.h"
 #include "reports/job_documents.h"
 #include "ui/shared/common.h"
@@ -21,19 +21,6 @@ const Customer* customerOf(const Job* job) { return job ? store().customer(job->
 
 QString readyMadeText(const Job& job, MessageKind kind) {
     return fillMessage(messageTemplate(kind, store().settings()), job, store());
-}
-
-/// Mail and SMS errors carry their own words.
-QString messageOf(const std::exception_ptr& error) {
-    try {
-        std::rethrow_exception(error);
-    } catch (const EmailException& refused) {
-        return refused.message;
-    } catch (const SmsException& refused) {
-        return refused.message;
-    } catch (...) {
-        return friendlyError(error);
-    }
 }
 
 // ---- the dialog ------------------------------------------------------------------------------
@@ -136,8 +123,11 @@ Views MessageDialog::buttons(const Shown& now) {
     const AppSettings& settings = store().settings();
     const bool blank = m_text.isBlank();
     const auto unless = [](bool off, Action action) { return off ? Action() : action; };
-    Views buttons{when(m_sending, [] { return ProgressRing{{}, 20}; }), TextButton{tr("Cancel"), [this] { close(); }},
-                  TextButton{tr("Copy"), [this] { copy(); }, "content_copy"}};
+    Views buttons{when(m_sending,
+                       [] {
+                           return ProgressRing{{}, 20};
+                       }),
+                  TextButton{tr("Cancel"), [this] { close(); }}, TextButton{tr("Copy"), [this] { copy(); }, "content_copy"}};
     if (!now.email.isEmpty()) {
         const auto link = [this, email = now.email] { openApp(tr("email"), emailUri(email, subject(), m_text.text())); };
         const auto send = [this, email = now.email] { sendEmail(email); };
@@ -220,7 +210,7 @@ Flow MessageDialog::follow(Task<> sending, QString channel, QString success) {
         store().logMessage(jobId, what, channel);
         if (here) close();
     } catch (...) {
-        report = messageOf(std::current_exception());
+        report = friendlyError(std::current_exception());
     }
     if (here) {
         m_sending = false;
@@ -263,7 +253,7 @@ Task<> tellCustomer(QWidget* from, QString jobId, MessageKind kind) {
             snack(window, ::tr("{message}: SMS sent to {customer}", {{"message", label(kind)}, {"customer", name}}));
             co_return;
         } catch (...) {
-            trouble = messageOf(std::current_exception());
+            trouble = friendlyError(std::current_exception());
         }
     }
     if (window) offer(window, jobId, kind, trouble);

@@ -10,17 +10,6 @@ namespace {
 
 constexpr int wide = 600, high = 480, widestBubble = 480;
 
-/// The service's own errors are worded for the user.
-QString messageOf(const std::exception_ptr& error) {
-    try {
-        std::rethrow_exception(error);
-    } catch (const AiException& refused) {
-        return refused.message;
-    } catch (...) {
-        return friendlyError(error);
-    }
-}
-
 View bubble(const QString& text, bool mine) {
     const View words = Text{text, type::body, color::text, 0, Qt::AlignLeft, true}.pad(14, 9, 14, 10);
     const View box = Tinted{words, mine ? faded(color::accentSoft, 0.18) : color::input, 12,
@@ -108,7 +97,7 @@ Flow AskDialog::ask(QString question) {
     try {
         answer = co_await askShop(store(), question, m_history);
     } catch (...) {
-        error = messageOf(std::current_exception());
+        error = friendlyError(std::current_exception());
     }
     if (!here) co_return;
     if (error.isEmpty()) m_history << Exchange{question, answer};

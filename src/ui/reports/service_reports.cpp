@@ -3,7 +3,7 @@
 #include "reports/job_documents.h"
 #include "reports/report_service.h"
 #include "rules/health_score.h"
-#include "ui/jobs/job_flows.h"
+#include "ui/pages.h"
 #include "ui/reports/panels.h"
 #include "ui/reports/reports_page.h"
 #include "ui/shared/common.h"

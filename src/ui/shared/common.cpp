@@ -5,6 +5,7 @@
 #include <filesystem>
 
 #include "messaging/http_client.h"
+#include "messaging/service_error.h"
 #include "store/shop_errors.h"
 #include "ui/shared/shop.h"
 #include "util/files.h"
@@ -14,8 +15,9 @@ namespace ui {
 // ---- errors --------------------------------------------------------------------------
 
 QString friendlyError(const std::exception& error) {
-    qWarning("error: %s", error.what());
     const auto is = [&]<class E>(std::type_identity<E>) { return dynamic_cast<const E*>(&error); };
+    if (const auto* service = is(std::type_identity<ServiceError>())) return service->message;
+    qWarning("error: %s", error.what());
     if (const auto* http = is(std::type_identity<HttpError>()))
         return http->kind == HttpError::notSecure
                    ? ::tr("No secure connection could be made. Check the date and time of this computer.")

@@ -3,7 +3,7 @@
 #include "models/format.h"
 #include "models/money.h"
 #include "rules/health_score.h"
-#include "ui/jobs/job_flows.h"
+#include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/customers_and_devices.h"
 #include "ui/shared/shop.h"

@@ -1,6 +1,4 @@
 #include "models/format.h"
-#include "ui/jobs/job_flows.h"
-#include "ui/messages/message_dialog.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/today/cards.h"

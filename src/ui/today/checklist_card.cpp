@@ -1,8 +1,8 @@
 #include <QFontMetrics>
 
 #include "models/format.h"
-#include "ui/jobs/job_flows.h"
 #include "ui/kit/calendar.h"
+#include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/record_form.h"
 #include "ui/today/cards.h"

@@ -1,6 +1,5 @@
 #include "insights/today_prefs.h"
 #include "store/demo_data.h"
-#include "ui/jobs/job_flows.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/today/cards.h"

@@ -1,5 +1,3 @@
-#include "ui/jobs/job_flows.h"
-#include "ui/messages/message_dialog.h"
 #include "ui/pages.h"
 #include "ui/shared/tinted.h"
 #include "ui/today/cards.h"

@@ -1,7 +1,5 @@
 #include "models/format.h"
 #include "models/money.h"
-#include "ui/jobs/job_flows.h"
-#include "ui/messages/message_dialog.h"
 #include "ui/pages.h"
 #include "ui/shared/tinted.h"
 #include "ui/today/cards.h"

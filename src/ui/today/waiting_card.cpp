@@ -1,5 +1,5 @@
 #include "models/format.h"
-#include "ui/jobs/job_flows.h"
+#include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/today/cards.h"
 

@@ -1,6 +1,6 @@
 #include "billing_fixture.h"
 #include "reports/report_service.h"
-#include "ui/jobs/job_flows.h"
+#include "ui/pages.h"
 
 using namespace ui;
 
@@ -132,9 +132,8 @@ TEST_F(MoneyTab, aDanishBusinessGetsEInvoices) {
                                        {"E-credit note (OIOUBL)", "Credit_note_" + job(id).creditNotes[0].number}}) {
         drive::click(tab, button);
         EXPECT_TRUE(drive::waitUntil([&] { return savedAs(file + ".xml"); })) << file.toStdString();
-        EXPECT_TRUE(drive::waitUntil([&] {
-            return drive::shows(tab, "Saved " + file + ".xml. Send it through your NemHandel or e-invoicing service.");
-        }));
+        EXPECT_TRUE(drive::waitUntil(
+            [&] { return drive::shows(tab, "Saved " + file + ".xml. Send it through your NemHandel or e-invoicing service."); }));
     }
     drive::grab(tab, "e_invoice");
 

@@ -1,9 +1,9 @@
 #include <gmock/gmock.h>
 
-#include "support/check_in_fixture.h"
 #include "rules/device_catalogue.h"
+#include "support/check_in_fixture.h"
 #include "support/message_fixture.h"
-#include "ui/jobs/job_flows.h"
+#include "ui/pages.h"
 
 using namespace ui;
 using testing::HasSubstr;

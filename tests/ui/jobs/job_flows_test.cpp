@@ -1,7 +1,8 @@
-#include "ui/jobs/job_flows.h"
+#include "ui/pages.h"
 
 #include "models/format.h"
 #include "support/desk_fixture.h"
+#include "support/sample_records.h"
 #include "ui/shared/tiles.h"
 
 using namespace ui;
@@ -11,16 +12,12 @@ namespace {
 class JobFlows : public DeskTest {
 protected:
     JobFlows() {
-        store->upsertCustomer({.id = "anna", .name = "Anna Berg", .email = "anna@example.com", .phone = "20 30 40 50"});
-        store->upsertDevice(
-            {.id = "phone", .customerId = "anna", .type = DeviceType::phone, .brand = "Apple", .model = "iPhone 15"});
+        addAnna(*store);
+        addAnnasPhone(*store, "Apple", "iPhone 15");
         showDesk();
     }
     QString addJob(JobStatus status = JobStatus::intake, bool quoted = false) {
-        const QString id = store->createJob("anna", "phone", "Cracked screen\nafter a fall").id;
-        if (quoted) store->addLine(id, {.description = "Display", .qty = 1, .unitPrice = 250});
-        if (status != JobStatus::intake) store->setStatus(id, status);
-        return id;
+        return addRepair(*store, status, quoted ? 250 : 0);
     }
     JobStatus statusOf(const QString& id) { return store->job(id)->status; }
 };

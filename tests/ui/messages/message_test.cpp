@@ -3,7 +3,8 @@
 #include <QDesktopServices>
 
 #include "support/message_fixture.h"
-#include "ui/messages/message_dialog.h"
+#include "support/sample_records.h"
+#include "ui/pages.h"
 
 using namespace ui;
 using testing::HasSubstr;
@@ -32,9 +33,9 @@ struct BrokenClient : HttpClient {
 class Messages : public MessageTest {
 protected:
     Messages() {
-        store->upsertCustomer({.id = "anna", .name = "Anna Berg", .email = "anna@example.com", .phone = "20 30 40 50"});
-        store->upsertDevice({.id = "phone", .customerId = "anna", .brand = "Apple", .model = "iPhone 15"});
-        jobId = store->createJob("anna", "phone", "Cracked screen").id;
+        addAnna(*store);
+        addAnnasPhone(*store, "Apple", "iPhone 15");
+        jobId = addRepair(*store, JobStatus::intake);
         showDesk();
     }
     std::string lastNote() const { return store->job(jobId)->notes.last().text.toStdString(); }

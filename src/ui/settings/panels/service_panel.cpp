@@ -1,29 +1,8 @@
 #include "ui/settings/panels/service_panel.h"
 
-#include "messaging/ai_client.h"
-#include "messaging/email.h"
-#include "messaging/sms.h"
 #include "ui/shared/common.h"
 
 namespace ui {
-namespace {
-
-/// The services' errors carry their own words.
-QString messageOf(const std::exception_ptr& error) {
-    try {
-        std::rethrow_exception(error);
-    } catch (const EmailException& refused) {
-        return refused.message;
-    } catch (const SmsException& refused) {
-        return refused.message;
-    } catch (const AiException& refused) {
-        return refused.message;
-    } catch (...) {
-        return friendlyError(error);
-    }
-}
-
-}  // namespace
 
 View ServicePanel::testButton(const QString& label, const QString& icon, bool ready) {
     return Wrap{{
@@ -48,7 +27,7 @@ Flow ServicePanel::test() {
         outcome.text = co_await tryOut();
         outcome.good = true;
     } catch (...) {
-        outcome.text = messageOf(std::current_exception());
+        outcome.text = friendlyError(std::current_exception());
     }
     if (!here) co_return;
     m_testing = false;
