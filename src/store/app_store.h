@@ -88,8 +88,7 @@ public:
     bool saveFailed() const { return m_saveFailed; }
     int saveFailures() const { return m_saveFailures; }
     QString lastError() const;  ///< of the last load or save, in the active language; empty: none
-    void clearLastError() { m_lastError = {}; }
-    bool hasUnsaved() const;  ///< work that is neither in the data file nor in a copy
+    bool hasUnsaved() const;    ///< work that is neither in the data file nor in a copy
     /// Keeps such work in a backup in this folder, and returns that file, if any. Throws FileError.
     QCoro::Task<QString> keepUnsaved(QString folder);
     /// The backups that hold what could not be saved and of which the user was not told yet.
@@ -255,9 +254,7 @@ public:
     bool isCreditMethod(const QString& method) const;  ///< the customer's store credit
     bool isGiftCardMethod(const QString& method) const;
     bool isVoucherMethod(const QString& method) const;  ///< either of these two: the money came in earlier
-    /// The rounding to record with a payment that pays all that coins or displayed digits allow; 0 for a part payment.
-    double cashRoundingFor(const QString& jobId, const QString& method, double amount) const;
-    double payable(double amount) const;  ///< as it is shown and can be paid: 12.525 is 12.53
+    double payable(double amount) const;                ///< as it is shown and can be paid: 12.525 is 12.53
     /// `owed` is the balance that the user saw: less may be due by now.
     void addPayment(const QString& jobId, Payment payment, std::optional<double> owed = {});
     void removePayment(const QString& jobId, const QString& paymentId);  ///< throws ShopError when it was given back

@@ -33,11 +33,6 @@ double AppStore::settlingRounding(double due, const QString& method, double amou
     return allInCoins || isAllOf(due, amount, decimals) ? roundingToSettle(due, amount) : 0;
 }
 
-double AppStore::cashRoundingFor(const QString& jobId, const QString& method, double amount) const {
-    const Job* job = this->job(jobId);
-    return job ? settlingRounding(job->balance(settings()), method, amount) : 0;
-}
-
 void AppStore::requireFunds(const QString& customerId, const QString& method, const QString& note, double amount) const {
     if (isCreditMethod(method)) {
         const Customer* payer = customer(customerId);
