@@ -2,6 +2,7 @@
 #include "models/format.h"
 #include "support/check_in_fixture.h"
 #include "support/desk_fixture.h"
+#include "support/sample_records.h"
 #include "ui/billing/billing.h"
 #include "ui/pages.h"
 
@@ -15,24 +16,15 @@ protected:
             s.city = "8000 Aarhus C";
             s.phone = "70 12 34 56";
             s.email = "hej@fixit.example";
-            s.countryCode = "DK";
-            s.currency = "DKK";
-            s.currencySymbol = "kr.";
-            s.taxRate = 25;
+            useKroner(s);
             s.pricesIncludeTax = false;
             s.cashRounding = 0.5;
         });
-        store->upsertCustomer({.id = "anna", .name = "Anna Berg", .email = "anna@example.com", .phone = "20 30 40 50"});
-        store->upsertDevice(
-            {.id = "phone", .customerId = "anna", .type = DeviceType::phone, .brand = "Fairwind", .model = "Pocket 5"});
+        addAnna(*store);
+        addAnnasPhone(*store, "Fairwind", "Pocket 5");
     }
     /// A job with one line; its price is without tax.
-    QString addJob(double price, JobStatus status = JobStatus::ready) {
-        const QString id = store->createJob("anna", "phone", "Cracked screen").id;
-        if (price > 0) store->addLine(id, {.description = "Display", .qty = 1, .unitPrice = price});
-        if (status != JobStatus::intake) store->setStatus(id, status);
-        return id;
-    }
+    QString addJob(double price, JobStatus status = JobStatus::ready) { return addRepair(*store, status, price); }
     const Job& job(const QString& id) const { return *store->job(id); }
     double due(const QString& id) const { return job(id).balance(store->settings()); }
 

@@ -1,5 +1,6 @@
 #pragma once
 #include "support/desk_fixture.h"
+#include "support/sample_records.h"
 #include "ui/pages.h"
 
 /// A shop with three customers and what they brought in.
@@ -8,11 +9,8 @@ protected:
     CustomersTest() {
         setNow(DateTime::local(2026, 1, 10, 11));
         store->updateSettings([](AppSettings& s) {
-            s.countryCode = "DK";
-            s.currency = "DKK";
-            s.currencySymbol = "kr.";
+            useKroner(s);
             s.pricesIncludeTax = true;
-            s.taxRate = 25;
         });
         store->addCustomers({{.id = "clara",
                               .name = "clara Holm",

@@ -1,4 +1,5 @@
 #pragma once
+#include "support/sample_records.h"
 #include "support/ui_fixture.h"
 #include "ui/job/job_page.h"
 #include "ui/shared/common.h"
@@ -12,7 +13,7 @@ protected:
             s.technicians = {"Mia", "Jonas"};
             s.defaultTechnician = "Mia";
         });
-        store->upsertCustomer({.id = "anna", .name = "Anna Berg", .email = "anna@example.com", .phone = "20 30 40 50"});
+        addAnna(*store);
         store->upsertDevice({.id = "phone",
                              .customerId = "anna",
                              .type = DeviceType::phone,
