@@ -93,20 +93,22 @@ View PartsPanel::build() {
     const auto declined = [&] {
         return Column{{Text{tr("Declined quote"), type::label}.pad(0, 6, 0, 2), each(job->declinedLines, declinedRow)}, 0};
     };
-    return Panel{Column{
-        {
-            SectionTitle{tr("Parts and labour"), job->linesFrozen() ? Icon{"lock", 18, color::dim}.view() : addButton()}.pad(
-                0, job->linesFrozen() ? 0 : -11, 0, job->linesFrozen() ? -8 : -12),
-            noteAbove(*job),
-            when(job->lineItems.isEmpty(), [] { return Text{::tr("No parts or labour yet."), type::small, color::dim}; }),
-            Column{each(job->lineItems, [&](const LineItem& line) { return lineRow(*job, line); }), 0},
-            when(!job->declinedLines.isEmpty(), declined),
-            Divider{4},
-            totals(sums),
-            marginLine(*job, sums),
-            settings(*job),
-        },
-        8}};
+    return Panel{
+        Column{
+            {
+                SectionTitle{tr("Parts and labour"), job->linesFrozen() ? Icon{"lock", 18, color::dim}.view() : addButton()}.pad(
+                    0, 0, 0, job->linesFrozen() ? -8 : -12),
+                noteAbove(*job),
+                when(job->lineItems.isEmpty(), [] { return Text{::tr("No parts or labour yet."), type::small, color::dim}; }),
+                Column{each(job->lineItems, [&](const LineItem& line) { return lineRow(*job, line); }), 0},
+                when(!job->declinedLines.isEmpty(), declined),
+                Divider{4},
+                totals(sums),
+                marginLine(*job, sums),
+                settings(*job),
+            },
+            8},
+        {18, job->linesFrozen() ? 18 : 7, 18, 18}};  // the button is higher than the title beside it
 }
 
 View PartsPanel::addButton() {
@@ -114,7 +116,7 @@ View PartsPanel::addButton() {
         {tr("From price list"), [this] { addFromPriceList(); }, "sell"},
         {tr("Custom line"), [this] { addLine(); }, "edit"},
         {tr("Call-out and travel"), [this] { return showCalloutDialog(this, m_jobId); }, "directions_car"}};
-    return TextButton{tr("Add"), [this, ways] { showMenu(this, ways); }, "add"}.tooltip(tr("Add a line"));
+    return TextMenuButton{ways, tr("Add"), "add"}.tooltip(tr("Add a line"));
 }
 
 View PartsPanel::lineRow(const Job& job, const LineItem& line) {

@@ -213,6 +213,10 @@ void MenuButton::update(ButtonWidget& w) const {
     IconButton{icon, label, items.empty() ? Action() : Action(open)}.update(w);
 }
 
+void TextMenuButton::update(ButtonWidget& w) const {
+    TextButton{label, [&w, items = items] { showMenu(&w, items); }, icon}.update(w);
+}
+
 // ---- short messages ------------------------------------------------------------------------
 
 void snack(QWidget* from, const QString& text) { snack(from, Message{text}); }

@@ -112,5 +112,12 @@ struct MenuButton {
     QString icon = QStringLiteral("more_vert");
     UI_ELEMENT(ButtonWidget)
 };
+/// A text button that opens a menu.
+struct TextMenuButton {
+    std::vector<MenuItem> items;
+    QString label;
+    QString icon;
+    UI_ELEMENT(ButtonWidget)
+};
 
 }  // namespace ui
