@@ -29,10 +29,12 @@ private:
 View GiftCardSaleDialog::build() {
     const AppSettings& settings = store().settings();
     const bool isReady = value() > 0 && !m_method.isEmpty();
+    const Action submit = isReady ? Action([this] { sell(); }) : Action();
     return DialogFrame{tr("Sell a gift card"),
                        Column{{Field{.value = &m_value,
                                      .label = tr("Value ({currency})", {{"currency", settings.currency}}),
                                      .input = Input::Number,
+                                     .onSubmit = submit,
                                      .autofocus = true},
                                methodPicker(m_method, moneyMethods(),
                                             [this](const QString& method) {
@@ -44,8 +46,7 @@ View GiftCardSaleDialog::build() {
                                        {{"tax", settings.taxLabel()}}),
                                     type::small, color::dim}},
                               12},
-                       {TextButton{tr("Cancel"), [this] { close(); }},
-                        Button{tr("Sell and print"), isReady ? Action([this] { sell(); }) : Action()}},
+                       {TextButton{tr("Cancel"), [this] { close(); }}, Button{tr("Sell and print"), submit}},
                        440};
 }
 

@@ -73,7 +73,7 @@ View settingsCard(const QString& title, Views content, View trailing) {
     return Panel{Column{{SectionTitle{title, std::move(trailing)}.pad(0, 0, 0, -10), std::move(content)}, 12}};
 }
 
-View settingsRows(Views rows) { return Column{std::move(rows), 0}.pad(-8, 0, -8, 0); }
+View settingsRows(Views rows) { return Column{std::move(rows), 0}; }
 
 Text hint(const QString& text) { return {text, type::small, color::dim}; }
 

@@ -46,7 +46,7 @@ protected:
 
 /// A panel under its title; `trailing` stands at the title's right end.
 View settingsCard(const QString& title, Views content, View trailing = {});
-/// List tiles whose texts stand in line with those of the switches.
+/// List tiles as wide as the fields around them, so that their focus frame is whole.
 View settingsRows(Views rows);
 /// What explains a setting.
 Text hint(const QString& text);

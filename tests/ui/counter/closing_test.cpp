@@ -88,7 +88,7 @@ TEST_F(Closing, aGiftCardIsPrintedAfterAJam) {
     EXPECT_FALSE(isEnabled("Sell and print"));
     type("Value (DKK)", "200");
     printer.jams = true;
-    click("Sell and print");
+    drive::press(window, Qt::Key_Return);
     click("Try again");
     ASSERT_EQ(store->giftCards().size(), 1);
     EXPECT_EQ(printer.asked.size(), 2);
