@@ -86,17 +86,14 @@ private:
 // ---- what it shows -------------------------------------------------------------------------
 
 View Stocktake::build() {
-    const QStringList ids =
-        m_search.find(m_query.text(), [this](const PriceItem& item) { return m_items.contains(item.id); });
+    const QStringList ids = m_search.find(m_query.text(), [this](const PriceItem& item) { return m_items.contains(item.id); });
     const auto rowOf = [this](const QString& id) -> View {
         const PriceItem* item = store().item(id);
-        return item ? row(*item).key(id) : View(Column{});
+        return item ? row(*item).key(id).pad(0, 0, 12, 0) : View(Column{});  // clear of the scroll bar
     };
     const auto none = [&] {
-        return Column{{Text{tr("No stocked parts yet."), type::body, color::dim}.align(Qt::AlignHCenter)},
-                      0,
-                      Cross::Fill,
-                      Spread::Center};
+        return Column{
+            {Text{tr("No stocked parts yet."), type::body, color::dim}.align(Qt::AlignHCenter)}, 0, Cross::Fill, Spread::Center};
     };
     const PriceItem* scanned = store().item(m_scanned);
     const auto lastScan = [&] {
@@ -115,8 +112,7 @@ View Stocktake::build() {
                       .onChanged = [this](const QString&) { m_query.setError({}); },
                       .onSubmit = [this] { submitSearch(); },
                       .autofocus = true},
-                when(scanned, lastScan),
-                (m_items.isEmpty() ? View(none()) : View(Scroll{lazyRows(ids, rowOf, 60, 4)})).expand()},
+                when(scanned, lastScan), (m_items.isEmpty() ? View(none()) : View(Scroll{lazyRows(ids, rowOf, 60, 4)})).expand()},
                12}
             .height(qBound(280, window()->height() - 240, 520)),
         {TextButton{tr("Cancel"), [this] { close(); }},
