@@ -1,3 +1,5 @@
+#include <QLineEdit>
+
 #include "models/format.h"
 #include "ui/counter/panels.h"
 #include "ui/counter/parts.h"
@@ -83,8 +85,14 @@ View ProductsPanel::row(const PriceItem& product) {
                               Text{fmtMoney(product.price), type::label.bold()}, Icon{"add", 20, color::dim}},
                              12}
                              .pad(10, 8, 10, 8);
-    return ProductRow{{content, [this, id = product.id] { add(id); }, product.name, 10, product.id == m_marked}}.key(
-        product.id);
+    const auto choose = [this, id = product.id] {
+        add(id);
+        // The next scan goes there. The page stays where it is: the same row may be clicked again.
+        auto* search = findChild<QLineEdit*>();
+        Navigator::of(this).giveFocus(search);
+        search->selectAll();
+    };
+    return ProductRow{{content, choose, product.name, 10, product.id == m_marked}}.key(product.id);
 }
 
 void ProductsPanel::move(int step) {

@@ -27,6 +27,14 @@ TEST_F(CounterPage, scansWhatIsSold) {
     EXPECT_DOUBLE_EQ(onCustomerScreen()->total, 448.85);
 }
 
+TEST_F(CounterPage, scansOnAfterAClickOnAProduct) {
+    open();
+    type("Search name or SKU", "gl");
+    click("Screen glass");
+    scan("USB-1");
+    EXPECT_TRUE(shows("248,95 kr."));
+}
+
 TEST_F(CounterPage, choosesWithTheArrows) {
     open();
     drive::press(window, Qt::Key_Down);  // from the search field to the first part
