@@ -121,7 +121,6 @@ struct BusinessReport {
     double received() const;
     double purchasesNet() const { return totalOf(purchaseTaxLines).net; }
     double purchaseTax() const { return totalOf(purchaseTaxLines).tax; }
-    double purchasesGross() const { return totalOf(purchaseTaxLines).gross; }
     double result() const { return exactSum(net() - purchasesNet()); }
     double taxToPay() const { return exactSum(tax() + marginSchemeVat - purchaseTax()); }
     bool hasMarginSales() const { return marginSaleCount != 0 || marginSchemeVat != 0; }

@@ -1,10 +1,9 @@
 #include "ui/pages.h"
 
-#include "ui/shared/common.h"
 #include "reports/job_documents.h"
 #include "ui/frame/destinations.h"
-#include "ui/jobs/job_flows.h"
 #include "ui/setup/setup_page.h"
+#include "ui/shared/common.h"
 
 namespace ui {
 

@@ -22,9 +22,14 @@ QString digitsOf(QString phone) {
     return phone;
 }
 
+struct BoughtIn {
+    QString usedId;
+    QByteArray signature;
+};
+
 /// Everything about a device that somebody sells to the shop. It is recorded once they have signed;
-/// until then nothing that was typed is lost. Gives the id of the record.
-class BuyInDialog : public ScreenWith<QString> {
+/// until then nothing that was typed is lost.
+class BuyInDialog : public ScreenWith<BoughtIn> {
 public:
     BuyInDialog() {
         for (TextValue* text : texts()) connect(text, &TextValue::changed, this, &Screen::rebuild);
@@ -71,9 +76,8 @@ View BuyInDialog::build() {
             {heading(tr("Seller")),
              dialogs::two(Field{.value = &m_name, .label = tr("Name"), .autofocus = true},
                           Field{.value = &m_phone, .label = tr("Phone"), .input = Input::Phone}),
-             Field{.value = &m_idDocument,
-                   .label = tr("ID checked"),
-                   .help = tr("Type and number, e.g. driving licence 12345678")},
+             Field{
+                 .value = &m_idDocument, .label = tr("ID checked"), .help = tr("Type and number, e.g. driving licence 12345678")},
              heading(tr("Device")), dialogs::two(typePicker(), Field{&m_brand, tr("Brand")}),
              dialogs::two(Field{&m_model, tr("Model")}, Field{&m_serial, tr("IMEI or serial number")}), heading(tr("Price")),
              dialogs::two(Field{.value = &m_price, .label = tr("Price paid ({currency})", money), .input = Input::Number},
@@ -116,8 +120,7 @@ Flow BuyInDialog::sign() {
         tr("Seller signature"));
     if (signature.isEmpty() || !here || !mayWrite(this)) co_return;
     record();
-    finish(m_usedId);
-    keepSignature(window(), m_usedId, signature);
+    finish({m_usedId, signature});
 }
 
 /// A customer with the same phone number, else a new one.
@@ -137,20 +140,22 @@ void BuyInDialog::record() {
                           .brand = m_brand.trimmed(),
                           .model = m_model.trimmed(),
                           .serial = m_serial.trimmed()});
-    store().buyInDevice(m_deviceId, m_idDocument.text(), m_method, sellerId, parseNum(m_askingPrice.text()), price(),
-                        m_usedId);
+    store().buyInDevice(m_deviceId, m_idDocument.text(), m_method, sellerId, parseNum(m_askingPrice.text()), price(), m_usedId);
 }
 
 }  // namespace
 
 Task<> buyInDevice(QWidget* from) {
     const Caller page(from);
-    const std::optional<QString> usedId = co_await showDialog<BuyInDialog>(from);
-    const UsedDevice* used = usedId ? store().usedDevices().find(*usedId) : nullptr;
-    if (!used || !page) co_return;
+    const QPointer<QWidget> window(from->window());
+    const std::optional<BoughtIn> bought = co_await showDialog<BuyInDialog>(from);
+    const UsedDevice* used = bought ? store().usedDevices().find(bought->usedId) : nullptr;
+    if (!used) co_return;
     const Device* device = store().device(used->deviceId);
-    snack(page, ::tr("{device} bought in for {amount}",
-                     {{"device", device ? device->title() : ::tr("Used device")}, {"amount", fmtMoney(used->price)}}));
+    if (page)
+        snack(page, ::tr("{device} bought in for {amount}",
+                         {{"device", device ? device->title() : ::tr("Used device")}, {"amount", fmtMoney(used->price)}}));
+    keepSignature(window, bought->usedId, bought->signature);  // its failure must stand after that news
 }
 
 }  // namespace ui

@@ -2,7 +2,6 @@
 #include "rules/record_search.h"
 #include "ui/customers/customer_dialog.h"
 #include "ui/customers/record_list.h"
-#include "ui/jobs/job_flows.h"
 #include "ui/pages.h"
 #include "ui/shared/customers_and_devices.h"
 #include "ui/shared/shop.h"

@@ -1,7 +1,6 @@
 #include "rules/record_search.h"
 #include "ui/customers/device_dialog.h"
 #include "ui/customers/record_list.h"
-#include "ui/jobs/job_flows.h"
 #include "ui/pages.h"
 #include "ui/shared/customers_and_devices.h"
 #include "ui/shared/shop.h"

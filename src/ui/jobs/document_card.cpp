@@ -7,6 +7,7 @@
 #include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/main_computer.h"
+#include "ui/shared/papers.h"
 
 namespace ui {
 namespace {
@@ -27,10 +28,6 @@ QString iconOf(JobDoc document) {
             return "fact_check";
     }
     return {};
-}
-
-void sayNotCreated(QWidget* from, const std::exception_ptr& error) {
-    snack(from, ::tr("Could not create the document: {error}", {{"error", friendlyError(error)}}));
 }
 
 class DocumentCard : public ShopScreen {
@@ -73,7 +70,10 @@ View DocumentCard::build() {
                     TextButton{tr("Show"), [this] { return ReportService::reveal(m_savedPath); }}}};
     };
     return Panel{Column{{Row{{IconBadge{iconOf(m_document), m_enabled ? color::accentSoft : color::dim, 36}, texts,
-                              when(m_busy, [] { return ProgressRing{{}, 20}; })},
+                              when(m_busy,
+                                   [] {
+                                       return ProgressRing{{}, 20};
+                                   })},
                              12},
                          Wrap{{OutlinedButton{print, offer(&DocumentCard::print), "print"},
                                TextButton{tr("Share"), offer(&DocumentCard::share), "share"},
@@ -93,7 +93,7 @@ Flow DocumentCard::run(Way way) {
         if (m_document == JobDoc::invoice) job = co_await jobWithRealInvoice(this, m_jobId);
         if (job && here) co_await (this->*way)(m_document.finish(store(), *job));
     } catch (...) {
-        if (here) sayNotCreated(this, std::current_exception());
+        if (here) snack(this, documentError(std::current_exception()));
     }
     if (!here) co_return;
     m_busy = false;
@@ -125,14 +125,8 @@ View documentCard(const QString& jobId, JobDoc document, bool enabled, const QSt
 }
 
 Task<> printJobLabel(QWidget* from, QString jobId) {
-    const Caller page(from);
-    const Job* job = store().job(jobId);
-    if (!job) co_return;
-    try {
-        co_await ReportService::preview(store(), JobDoc(JobDoc::label).finish(store(), *job));
-    } catch (...) {
-        if (page) sayNotCreated(page, std::current_exception());
-    }
+    if (!store().job(jobId)) co_return;
+    co_await printPaper(from, [jobId] { return JobDoc(JobDoc::label).finish(store(), *store().job(jobId)); });
 }
 
 }  // namespace ui

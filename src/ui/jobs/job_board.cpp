@@ -1,7 +1,7 @@
 #include "ui/jobs/job_board.h"
 
 #include "models/format.h"
-#include "ui/jobs/job_flows.h"
+#include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/shop.h"
 #include "ui/shared/tinted.h"

@@ -2,8 +2,7 @@
 
 #include "models/format.h"
 #include "models/money.h"
-#include "ui/jobs/job_flows.h"
-#include "ui/messages/message_dialog.h"
+#include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/shop.h"
 #include "ui/shared/tinted.h"

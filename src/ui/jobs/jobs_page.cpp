@@ -6,7 +6,6 @@
 #include "ui/jobs/document_card.h"
 #include "ui/jobs/job_board.h"
 #include "ui/jobs/job_details.h"
-#include "ui/jobs/job_flows.h"
 #include "ui/jobs/job_schedule.h"
 #include "ui/pages.h"
 #include "ui/shared/camera.h"

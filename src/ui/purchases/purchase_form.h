@@ -41,7 +41,6 @@ public:
 private:
     double rateNow() const;
     QList<LineItem> linesNow() const;
-    QString shownRate() const;
 
     QString m_currency = shown.currency;
     const Purchase m_opened;

@@ -135,8 +135,6 @@ Flow PurchaseDialog::read() {
         m_form.apply(scan);
         if (m_form.isForeign() && m_form.rate.isBlank())
             problem = tr("Enter the exchange rate for {currency}.", {{"currency", m_form.currency()}});
-    } catch (const AiException& refusal) {
-        problem = refusal.message;
     } catch (...) {
         problem = friendlyError(std::current_exception());
     }
