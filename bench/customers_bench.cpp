@@ -1,11 +1,9 @@
 // Typing in the search of all customers and of all devices, and scrolling through them.
-#include <benchmark/benchmark.h>
-
-#include <QApplication>
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QScrollBar>
 
+#include "frames.h"
 #include "support/made_up_shop.h"
 #include "ui/pages.h"
 #include "ui/shared/shop.h"
@@ -23,10 +21,6 @@ private:
     View (*const m_page)();
 };
 
-void settle() {
-    for (int turn = 0; turn < 4; ++turn) QCoreApplication::processEvents();
-}
-
 /// Each change until the page is painted.
 template <class Change>
 void frames(benchmark::State& state, View (*page)(), Change change) {
@@ -35,14 +29,7 @@ void frames(benchmark::State& state, View (*page)(), Change change) {
     setStore(&shop);
     {
         Shell shell(page);
-        shell.resize(1280, 800);
-        shell.show();
-        settle();
-        int round = 0;
-        for (auto _ : state) {
-            change(shell, round++);
-            settle();
-        }
+        bench::frames(state, shell, change);
     }
     setStore(nullptr);
 }
@@ -71,11 +58,4 @@ BENCHMARK_CAPTURE(scroll, devices, devicesPage)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 
-int main(int argc, char** argv) {
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    QApplication app(argc, argv);
-    applyTheme(app);
-    setAnimated(false);
-    benchmark::Initialize(&argc, argv);
-    benchmark::RunSpecifiedBenchmarks();
-}
+int main(int argc, char** argv) { return bench::run(argc, argv); }

@@ -1,8 +1,6 @@
 // A click on a job of a shop that keeps its jobs for years, until the page's first frame is painted.
-#include <benchmark/benchmark.h>
 
-#include <QApplication>
-
+#include "frames.h"
 #include "support/made_up_shop.h"
 #include "ui/job/job_page.h"
 #include "ui/shared/tiles.h"
@@ -27,16 +25,14 @@ void openJobPage(benchmark::State& state, JobTab tab) {
     const QString jobId = shop.jobs().last().id;
     {
         Shell shell;
-        shell.resize(1280, 800);
-        shell.show();
-        for (int i = 0; i < 4; ++i) QCoreApplication::processEvents();
+        bench::show(shell);
         shell.grab();
         for (auto _ : state) {
             const auto page = openJob(&shell, jobId, tab);
             shell.grab();  // paints it all, now
             state.PauseTiming();
             Navigator::of(&shell).closeAll();
-            for (int i = 0; i < 4; ++i) QCoreApplication::processEvents();
+            bench::settle();
             state.ResumeTiming();
         }
     }
@@ -50,11 +46,4 @@ BENCHMARK_CAPTURE(openJobPage, money, JobTab::money)->Unit(benchmark::kMilliseco
 
 }  // namespace
 
-int main(int argc, char** argv) {
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    QApplication app(argc, argv);
-    applyTheme(app);
-    setAnimated(false);
-    benchmark::Initialize(&argc, argv);
-    benchmark::RunSpecifiedBenchmarks();
-}
+int main(int argc, char** argv) { return bench::run(argc, argv); }

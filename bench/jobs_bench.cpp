@@ -1,21 +1,16 @@
 // The jobs of a shop that has worked for years, as the user waits for them: each round is one whole frame.
-#include <benchmark/benchmark.h>
-
-#include <QApplication>
 #include <QScrollBar>
 #include <QTest>
 
+#include "frames.h"
 #include "support/made_up_shop.h"
 #include "ui/jobs/jobs_page.h"
 #include "ui/pages.h"
 
 using namespace ui;
+using bench::settle;
 
 namespace {
-
-void settle() {
-    for (int i = 0; i < 4; ++i) QCoreApplication::processEvents();
-}
 
 QWidget* find(QWidget& in, const QString& name) {
     for (QWidget* widget : in.findChildren<QWidget*>())
@@ -39,9 +34,7 @@ struct Shown {
     Shown() {
         shop();
         page = std::make_unique<JobsPage>();
-        page->resize(1280, 800);
-        page->show();
-        settle();
+        bench::show(*page);
     }
     void click(const QString& name) {
         QTest::mouseClick(find(*page, name), Qt::LeftButton);
@@ -150,10 +143,4 @@ BENCHMARK(dragCard)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 
-int main(int argc, char** argv) {
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    QApplication app(argc, argv);
-    applyTheme(app);
-    benchmark::Initialize(&argc, argv);
-    benchmark::RunSpecifiedBenchmarks();
-}
+int main(int argc, char** argv) { return bench::run(argc, argv); }

@@ -1,8 +1,6 @@
-#include <benchmark/benchmark.h>
-
-#include <QApplication>
 #include <QScrollBar>
 
+#include "frames.h"
 #include "ui/kit/kit.h"
 
 using namespace ui;
@@ -35,23 +33,11 @@ public:
     }
 };
 
-void settle() {
-    for (int i = 0; i < 4; ++i) QCoreApplication::processEvents();
-}
-
-/// One frame as the user waits for it: build, lay out and paint.
 template <class Change>
 void frames(benchmark::State& state, bool lazy, Change change) {
     Page page(int(state.range(0)));
     page.lazy = lazy;
-    page.resize(1280, 800);
-    page.show();
-    settle();
-    int round = 0;
-    for (auto _ : state) {
-        change(page, ++round);
-        settle();
-    }
+    bench::frames(state, page, change);
 }
 
 void rebuildUnchanged(benchmark::State& state) {
@@ -83,10 +69,4 @@ BENCHMARK(scrollLongList)->Arg(10'000)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 
-int main(int argc, char** argv) {
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    QApplication app(argc, argv);
-    applyTheme(app);
-    benchmark::Initialize(&argc, argv);
-    benchmark::RunSpecifiedBenchmarks();
-}
+int main(int argc, char** argv) { return bench::run(argc, argv); }

@@ -1,11 +1,9 @@
 // Typing in the searches of a long price list, and scrolling through it.
-#include <benchmark/benchmark.h>
-
-#include <QApplication>
 #include <QLineEdit>
 #include <QScrollBar>
 #include <QTest>
 
+#include "frames.h"
 #include "store/app_store.h"
 #include "ui/pages.h"
 #include "ui/shared/shop.h"
@@ -41,10 +39,6 @@ class Shell : public Screen {
     View build() override { return priceListPage(); }
 };
 
-void settle() {
-    for (int turn = 0; turn < 4; ++turn) QCoreApplication::processEvents();
-}
-
 Flow none(QWidget*) { co_return; }
 Flow stocktake(QWidget* from) { co_await showStocktake(from); }
 Flow picker(QWidget* from) { co_await pickPriceItem(from, DeviceType::phone); }
@@ -57,18 +51,12 @@ void frames(benchmark::State& state, Flow (*open)(QWidget*), Change change) {
     setStore(&shop);
     {
         Shell shell;
-        shell.resize(1280, 800);
-        shell.show();
-        settle();
+        bench::show(shell);
         open(&shell);
-        settle();
-        int round = 0;
-        for (auto _ : state) {
-            change(shell, round++);
-            settle();
-        }
+        bench::settle();
+        bench::frames(state, shell, change);
         Navigator::of(&shell).closeAll();
-        settle();
+        bench::settle();
     }
     setStore(nullptr);
 }
@@ -99,11 +87,4 @@ BENCHMARK(scroll)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 
-int main(int argc, char** argv) {
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    QApplication app(argc, argv);
-    applyTheme(app);
-    setAnimated(false);
-    benchmark::Initialize(&argc, argv);
-    benchmark::RunSpecifiedBenchmarks();
-}
+int main(int argc, char** argv) { return bench::run(argc, argv); }

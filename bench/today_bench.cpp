@@ -1,8 +1,6 @@
 // The Today page is made anew on every change of a shop that keeps its jobs for years.
-#include <benchmark/benchmark.h>
 
-#include <QApplication>
-
+#include "frames.h"
 #include "insights/today.h"
 #include "support/made_up_shop.h"
 #include "ui/pages.h"
@@ -41,25 +39,10 @@ void page(benchmark::State& state) {
     useShop(store, int(state.range(0)));
     ui::setStore(&store);
     Window window;
-    window.resize(1280, 800);
-    window.show();
-    const auto settle = [] {
-        for (int turn = 0; turn < 4; ++turn) QCoreApplication::processEvents();
-    };
-    settle();
-    for (auto _ : state) {
-        window.rebuild();
-        settle();
-    }
+    bench::frames(state, window, [](Window& window, int) { window.rebuild(); });
 }
 BENCHMARK(page)->Arg(1'000)->Arg(20'000)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 
-int main(int argc, char** argv) {
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    QApplication app(argc, argv);
-    ui::applyTheme(app);
-    benchmark::Initialize(&argc, argv);
-    benchmark::RunSpecifiedBenchmarks();
-}
+int main(int argc, char** argv) { return bench::run(argc, argv); }
