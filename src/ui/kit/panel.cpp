@@ -106,7 +106,10 @@ void EmptyState::update(ColumnWidget& w) const {
     Column{{
                Icon{icon, 40, color::dim},
                Text{title, type::section.bold(), color::text, 0, Qt::AlignHCenter}.pad(0, 4, 0, 0),
-               when(!message.isEmpty(), [&] { return Text{message, type::body, color::dim, 0, Qt::AlignHCenter}.maxWidth(420); }),
+               when(!message.isEmpty(),
+                    [&] {
+                        return Text{message, type::body, color::dim, 0, Qt::AlignHCenter}.maxWidth(420);
+                    }),
                when(bool(action), [&] { return View(action).pad(0, 8, 0, 0); }),
            },
            8,
@@ -118,7 +121,10 @@ void InfoRow::update(RowWidget& w) const {
     const bool blank = value.trimmed().isEmpty();
     w.box.setContentsMargins(0, blank ? 0 : 3, 0, blank ? 0 : 3);
     if (blank) return Row{}.update(w);
-    Row{{Text{label, type::small, color::dim}.width(110), selectable(value, type::small).expand()}, 0, Cross::Start}.update(w);
+    Row{{Text{label, type::small, color::dim}.width(qRound(110 * textScale())), selectable(value, type::small).expand()},
+        0,
+        Cross::Start}
+        .update(w);
 }
 
 // ---- score --------------------------------------------------------------------------------

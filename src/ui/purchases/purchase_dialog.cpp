@@ -244,7 +244,7 @@ void PurchaseDialog::removeLine(const LineItem& line) {
 void PurchaseDialog::refuse(const QString& error) {
     m_error = error;
     rebuild();
-    if (!error.isEmpty()) reveal(errorKey);
+    if (!error.isEmpty()) QTimer::singleShot(0, this, [this] { reveal(errorKey); });  // once there is room for it
 }
 
 /// Tells it, too. Saving over what somebody else entered would lose it and count stock wrong.

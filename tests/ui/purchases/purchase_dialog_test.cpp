@@ -120,6 +120,11 @@ TEST_F(Dialog, linesAreEnteredChangedAndRemoved) {
     EXPECT_EQ(stock(), 7);
 
     open(store->purchases().last().id);
+    click("From price list");
+    drive::grab(desk, "purchase_pick");
+    click("Display Pocket 5");
+    EXPECT_TRUE(shows(fmtMoney(35.44))) << "one more, at the cost of the last with its tax";
+    click("Remove");
     click("Remove");
     EXPECT_TRUE(shows("Total amount incl. VAT (DKK)"));
     type("Total amount incl. VAT (DKK)", "20");
