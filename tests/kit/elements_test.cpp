@@ -68,6 +68,14 @@ TEST_F(Elements, fieldsAndTheirValuesFollowEachOther) {
     EXPECT_EQ(form.price.text(), "12,5");
 }
 
+TEST_F(Elements, whoTypesIntoAnAmountThatIsOfferedReplacesIt) {
+    form.price.setText("1.299,95");
+    form.price.focus();
+    drive::settle();
+    QTest::keyClicks(form.focusWidget(), "500");
+    EXPECT_EQ(form.price.text(), "500");
+}
+
 class CardForm : public Screen {
 public:
     TextValue name;

@@ -303,7 +303,7 @@ TEST_F(Over, picksADayWithinTheRange) {
     keep(pickDate(&home, {.initial = QDate(2026, 3, 30), .first = QDate(2026, 1, 1), .last = QDate(2026, 4, 2)}), &told);
     drive::settle();
     for (int i = 0; i < 9; ++i) drive::press(home, Qt::Key_Right);
-    drive::click(home, "OK");
+    drive::press(home, Qt::Key_Return);
     EXPECT_EQ(told.toStdString(), "2026-04-02");
     keep(pickTime(&home, {.initial = QTime(23, 5)}), &told);
     drive::settle();

@@ -62,6 +62,12 @@ public:
     }
 
 protected:
+    void showEvent(QShowEvent* event) override {
+        ScreenWith::showEvent(event);
+        // The arrows choose the day, so Enter takes it.
+        const auto startAtOk = [this] { findChildren<ButtonWidget*>().constLast()->setFocus(Qt::PopupFocusReason); };
+        QMetaObject::invokeMethod(this, startAtOk, Qt::QueuedConnection);
+    }
     View build() override {
         const QLocale locale(L10n::active());
         const auto turn = [this](int months) {

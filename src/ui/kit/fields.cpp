@@ -199,7 +199,8 @@ void FieldWidget::takeFocus() {
         if (m_value) m_value->m_wantsFocus = false;
         if (m_line) m_line->end(false);
         Navigator::of(this).giveFocus(editor());
-        if (m_line && m_value && m_value->m_wantsAll) m_line->selectAll();
+        // Who types an amount means all of it, as when the field is reached by Tab.
+        if (m_line && (m_field.input == Input::Number || (m_value && m_value->m_wantsAll))) m_line->selectAll();
         reveal(this);
     });
 }
