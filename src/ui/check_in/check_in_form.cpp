@@ -158,7 +158,7 @@ void CheckInForm::startFresh() {
         customerId.clear();
         deviceId.clear();
         newDevice = true;
-        newCustomer = false;
+        newCustomer = osChosen = false;
         accessories.clear();
         condition.clear();
         photos.clear();

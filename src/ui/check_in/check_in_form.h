@@ -32,6 +32,7 @@ public:
     bool newDevice = true;
     DeviceType type;
     DeviceOs os;
+    bool osChosen = false;  // by hand; otherwise a known model brings its own
     TextValue brand, model, serial, asset, osVersion;
     // 3 What is wrong?
     TextValue problem;

@@ -109,7 +109,7 @@ View moreDetails(CheckInForm& form) {
         .title = tr("More details"),
         .content =
             [&form] {
-                const auto choose = [&form](DeviceOs os) { form.change([&] { form.os = os; }); };
+                const auto choose = [&form](DeviceOs os) { form.change([&] { form.os = os, form.osChosen = true; }); };
                 return Column{
                     {pair(osPicker(form.os, choose),
                           Field{.value = &form.osVersion, .label = tr("Version / firmware")}.enabled(form.os != DeviceOs::none)),

@@ -1,5 +1,6 @@
 #include "ui/check_in/save_check_in.h"
 
+#include "rules/device_catalogue.h"
 #include "ui/shared/common.h"
 #include "ui/shared/shop.h"
 
@@ -24,7 +25,9 @@ Device describedDevice(const CheckInForm& form) {
     device.serial = form.serial.trimmed();
     device.assetTag = form.asset.trimmed();
     device.os = form.os;
-    if (form.os != DeviceOs::none) device.osVersion = form.osVersion.trimmed();
+    // The form offers the system of the last device, which a model typed to its end need not have.
+    if (const auto known = DeviceCatalog::forDevice(device); known && !form.osChosen) device.os = known->os;
+    if (device.os != DeviceOs::none) device.osVersion = form.osVersion.trimmed();
     return device;
 }
 

@@ -132,6 +132,20 @@ TEST_F(CheckInTest, whatIsMissingIsNamedAndFocused) {
     EXPECT_TRUE(store->jobs().isEmpty());
 }
 
+TEST_F(CheckInTest, aModelTypedToItsEndHasItsOwnSystem) {
+    DeviceCatalog::load();
+    addCustomer("Bo");
+    open();
+    type("Name, phone or email", "bo");
+    drive::press(counter, Qt::Key_Return);
+    type("Model", "Galaxy S23");
+    type("Brand", "Samsung");
+    click("Save without signature");
+    const Job* job = finished();
+    ASSERT_TRUE(job);
+    EXPECT_EQ(store->device(job->deviceId)->os, DeviceOs::android);
+}
+
 TEST_F(CheckInTest, enterGoesOnFromTheCustomerToTheirDevice) {
     addDevice(addCustomer("Bo"), "Walkman");
     open();
