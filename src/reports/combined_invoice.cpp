@@ -130,7 +130,7 @@ Document build(const AppStore& store, const DocumentShop& shop, const CombinedIn
         columns({customerBox(customer, settings, tr("Bill to")), details}, 10).even(),
         sections,
         invoiceTotals(jobs),
-        paymentsReceived(paymentsOf(jobs)),
+        paymentsReceived(paymentsOf(jobs), settings),
         amountBox(paid, balance, invoice.dueDate()),
         when(!paid, howToPay(settings, invoice.number, balance)),
         warrantyAndTerms(settings),

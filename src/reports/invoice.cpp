@@ -59,7 +59,7 @@ Document buildInvoice(const JobRecords& records) {
         section(tr("Work carried out"),
                 when(!job.repairTitle.trimmed().isEmpty(), Text(job.repairTitle, {.size = 10, .bold = true}))),
         section(tr("Specification"), lines(job, settings)),
-        paymentsReceived(job.payments),
+        paymentsReceived(job.payments, settings),
         amountBox(paid, balance, facts.due),
         when(!paid, howToPay(settings, facts.number, facts.draft ? 0 : balance)),
         warrantyAndTerms(settings, job.warrantyDays),

@@ -49,10 +49,11 @@ Block codeToScan(const QString& data, const QString& caption) {
 
 }  // namespace
 
-Block blocks::paymentsReceived(const QList<Payment>& payments) {
+Block blocks::paymentsReceived(const QList<Payment>& payments, const AppSettings& settings) {
     Blocks rows;
     for (const Payment& payment : payments) {
-        QStringList parts{fmtDate(payment.at), payment.method, payment.note};
+        const QString method = payment.method.isEmpty() ? QString() : settings.methodName(payment.method);
+        QStringList parts{fmtDate(payment.at), method, payment.note};
         parts.removeAll({});
         rows << paymentRow(parts.join("  ·  "), payment.amount);
         if (isOwed(std::abs(payment.rounding))) rows << paymentRow("  " + tr("Rounding"), payment.rounding);

@@ -7,7 +7,7 @@
 namespace blocks {
 
 /// With its heading; nothing without payments.
-page::Block paymentsReceived(const QList<Payment>& payments);
+page::Block paymentsReceived(const QList<Payment>& payments, const AppSettings& settings);
 /// The thanks for a paid invoice, or what is due and when.
 page::Block amountBox(bool paid, double balance, DateTime due);
 /// Account, link and codes to scan, with its heading; nothing when the shop has none of them. With no

@@ -29,7 +29,8 @@ SampleJob repairedJob() {
     job.lineItems = {{.description = "Display, original", .qty = 1, .unitPrice = 1299, .serial = "LCD-77812"},
                      {.description = "Labour", .qty = 1.5, .unitPrice = 450, .isPart = false}};
     job.payments = {
-        {.at = DateTime::local(2026, 3, 5), .amount = 500.25, .method = "Cash", .note = "Deposit", .rounding = -0.25}};
+        // taken while the program spoke Danish
+        {.at = DateTime::local(2026, 3, 5), .amount = 500.25, .method = "Kontant", .note = "Deposit", .rounding = -0.25}};
     return sample;
 }
 

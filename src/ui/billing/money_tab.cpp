@@ -297,8 +297,9 @@ View MoneyTab::paymentsPanel(const Job& job) {
 View MoneyTab::paymentRow(const Payment& payment) {
     const QString rounding =
         isRounded(payment.rounding) ? tr("rounding {amount}", {{"amount", fmtMoney(payment.rounding)}}) : QString();
+    const QString method = payment.method.isEmpty() ? QString() : settings().methodLabel(payment.method);
     const auto remove = [this, id = payment.id] { removePayment(id); };
-    return entry(fmtMoney(payment.amount), joined({fmtDate(payment.at), payment.method, payment.note, rounding}),
+    return entry(fmtMoney(payment.amount), joined({fmtDate(payment.at), method, payment.note, rounding}),
                  {IconButton{"delete", tr("Remove payment"), remove}})
         .key(payment.id);
 }
