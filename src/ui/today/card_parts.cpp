@@ -13,9 +13,9 @@ constexpr int buttonSide = 6;  // and the space within a text button farther sti
 }  // namespace
 
 View card(Heading heading, Views content) {
-    const View head = Row{{Text{heading.title, type::section}.expand(),
-                           when(bool(heading.info), [&] { return Row{{heading.info}}.pad(0, 0, rowSide, 0); }), heading.button},
-                          4}
+    View title = Text{heading.title, type::section};
+    if (heading.info) title = Wrap{{title, heading.info}, 8, 0, Spread::Between}.pad(0, 0, rowSide, 0);
+    const View head = Row{{std::move(title).expand(), heading.button}, 4}
                           .minHeight(44)           // as high as a button, so that headings side by side are on one line
                           .pad(rowSide, 0, 0, 0);  // a button's own space ends the row
     return Panel{Column{{head, Column{std::move(content), 2}}, 0}, {cardSide - rowSide, 8, cardSide - rowSide, 14}};
