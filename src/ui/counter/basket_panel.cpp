@@ -70,7 +70,10 @@ View BasketPanel::received() {
 }
 
 View BasketPanel::methods() {
-    const QFontMetrics metrics(fontOf(type::label));
+    QFont smallest = fontOf(type::label);  // that a button sets its label in before it cuts it off
+    smallest.setPixelSize(smallest.pixelSize() * 4 / 5);
+    const QFontMetrics metrics(smallest);
+    constexpr int gap = 12;
     int widest = 150;
     Views buttons;
     for (const QString& method : moneyMethods()) {
@@ -79,9 +82,9 @@ View BasketPanel::methods() {
         const Action choose = m_till->isEmpty() ? Action() : Action([this, method] { return pay(method); });
         const View button = buttons.empty() ? View(Button{label, choose}) : View(OutlinedButton{label, choose});
         buttons.push_back(View(button).fill().height(56).key(method));
-        widest = qMax(widest, metrics.horizontalAdvance(label) * 4 / 5 + 26);  // a button sets it that much smaller
+        widest = qMax(widest, metrics.horizontalAdvance(label) + 24);
     }
-    return ResponsiveGrid{std::move(buttons), widest};
+    return ResponsiveGrid{std::move(buttons), widest, gap, [widest](int width) { return (width + gap) / (widest + gap); }};
 }
 
 // ---- what the user does ----------------------------------------------------------------------
