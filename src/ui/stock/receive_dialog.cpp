@@ -60,15 +60,14 @@ View ReceiveDialog::build() {
 
 View ReceiveDialog::row(int line) {
     const OrderLine& ordered = m_lines[line];
-    return Row{{Text{.text = ordered.description, .maxLines = 2}.expand(),
-                Field{.value = m_arrived.at(line).get(),
+    const Field count{.value = m_arrived.at(line).get(),
                       .label = {},
                       .hint = ordered.description,
                       .input = Input::Number,
-                      .suffix = "/" + QString::number(stillToCome(ordered))}
-                    .width(110)},
-               12}
-        .key(QString::number(line));
+                      .suffix = "/" + QString::number(stillToCome(ordered)),
+                      .autofocus = line == m_arrived.begin()->first};
+    return Row{{Text{.text = ordered.description, .maxLines = 2}.expand(), View(count).width(110)}, 12}.key(
+        QString::number(line));
 }
 
 std::map<int, int> ReceiveDialog::units() const {
