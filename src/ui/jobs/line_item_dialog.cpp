@@ -73,14 +73,17 @@ View LineItemDialog::build() {
 }
 
 View LineItemDialog::partFields() {
+    const auto submit = [this] { save(); };
     return Column{{Field{.value = &m_cost,
                          .label = tr("Unit cost (internal, optional)"),
                          .input = Input::Number,
                          .help = tr("What you paid, excl. {tax}. Shows your margin; never printed.",
-                                    {{"tax", store().settings().taxLabel()}})},
+                                    {{"tax", store().settings().taxLabel()}}),
+                         .onSubmit = submit},
                    Field{.value = &m_texts[&LineItem::serial],
                          .label = tr("Part serial number (optional)"),
-                         .help = tr("Printed on the invoice. Helps with warranty claims and returns to the supplier.")}},
+                         .help = tr("Printed on the invoice. Helps with warranty claims and returns to the supplier."),
+                         .onSubmit = submit}},
                   12};
 }
 

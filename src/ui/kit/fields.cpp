@@ -192,11 +192,11 @@ void FieldWidget::bind(TextValue* value) {
     if (value->m_wantsFocus) takeFocus();
 }
 
-/// The field may not be on screen yet, so the cursor comes with the next turn.
+/// The field may not be on screen yet, so the cursor comes with the next turn, or when the window is shown.
 void FieldWidget::takeFocus() {
     QTimer::singleShot(0, this, [this] {
+        if (m_value) m_value->m_wantsFocus = !isVisible();
         if (!isVisible()) return;
-        if (m_value) m_value->m_wantsFocus = false;
         if (m_line) m_line->end(false);
         Navigator::of(this).giveFocus(editor());
         // Who types an amount means all of it, as when the field is reached by Tab.
@@ -272,6 +272,7 @@ bool FieldWidget::eventFilter(QObject* watched, QEvent* event) {
         const bool isEnter = pressed.key() == Qt::Key_Return || pressed.key() == Qt::Key_Enter;
         if (isEnter && !(pressed.modifiers() & Qt::ShiftModifier)) return m_field.onSubmit(this), true;
     }
+    if (event->type() == QEvent::Show && m_value && m_value->m_wantsFocus) takeFocus();
     if (event->type() == QEvent::FocusIn || event->type() == QEvent::FocusOut) refreshLabel();
     if (event->type() == QEvent::FocusOut && static_cast<QFocusEvent*>(event)->reason() <= Qt::BacktabFocusReason) showStart();
     if (event->type() == QEvent::FocusOut && m_value) emit m_value->left();
