@@ -53,6 +53,7 @@ View headlineRow(const QList<Headline>& headlines, int width);
 // `width` is the card's own.
 View needsCard(const Today& today, int width);
 View selfCheckInCard(const Today& today, int width);
+View receiptsToSendCard(const Today& today);  ///< nothing while there are none
 View gettingStartedCard(const Today& today);
 View readyCard(const Today& today, int width);
 View stagesCard(const Today& today);

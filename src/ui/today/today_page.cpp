@@ -8,6 +8,7 @@
 #include "ui/frame/updates.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
+#include "ui/shared/documents_to_send.h"
 #include "ui/shared/links.h"
 #include "ui/today/whats_new.h"
 
@@ -86,6 +87,10 @@ public:
 }  // namespace
 
 View todayPage() { return part<TodayPage>(); }
+
+TodayPage::TodayPage() {
+    documentsToSend().onChange(this, [this] { rebuild(); });
+}
 
 /// The cards are laid out for the width that the page has beside the sidebar.
 void TodayPage::resizeEvent(QResizeEvent* event) {
@@ -169,8 +174,9 @@ Views TodayPage::cards(const Today& today, int width) {
 }
 
 View TodayPage::attention(const Today& today, int width) {
-    return Column{
-        {needsCard(today, width), selfCheckInCard(today, width), appointmentsCard(today.now), gettingStartedCard(today)}, gap};
+    return Column{{needsCard(today, width), selfCheckInCard(today, width), appointmentsCard(today.now), receiptsToSendCard(today),
+                   gettingStartedCard(today)},
+                  gap};
 }
 
 View TodayPage::besideEachOther(std::vector<std::pair<int, View>> cards) {

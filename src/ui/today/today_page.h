@@ -6,6 +6,9 @@ namespace ui {
 /// The first page of the shop: what needs somebody now, the day's figures, and the work at hand.
 /// The shell rebuilds it after midnight, as it does everything that tells what was today.
 class TodayPage : public ShopScreen {
+public:
+    TodayPage();
+
 protected:
     View build() override;
     void resizeEvent(QResizeEvent* event) override;

@@ -1,5 +1,7 @@
 #include "busy_shop.h"
 #include "insights/today_prefs.h"
+#include "support/check_in_fixture.h"
+#include "ui/shared/documents_to_send.h"
 
 using namespace ui;
 using std::chrono::hours;
@@ -180,4 +182,32 @@ TEST_F(TodayTest, theBellCountsWhatWaitsForSomebody) {
     EXPECT_EQ(jobFilterRequest().take(), "approval");
     EXPECT_EQ(shellGoTo().take(), Destination::jobs);
     EXPECT_EQ(Navigator::of(&bar).depth(), 0);
+}
+
+TEST_F(TodayTest, documentsThatGotTheirRealNumbersAreSentAgain) {
+    struct : Printer {
+        QCoro::Task<bool> share(QString path) override {
+            shared << QFileInfo(path).fileName();
+            co_return true;
+        }
+        QStringList shared;
+    } outlet;
+    const QString invoice = store->issueInvoice(add(JobStatus::ready, {}, false, 100));
+    const Sale sale = store->createSale({{.description = "Cable", .qty = 1, .unitPrice = 10}}, "Card");
+    documentsToSend().set({invoice, sale.number, invoice, "INV-gone"});
+    show({1280, 1600});
+    for (const QString& text :
+         {QString("3 receipts to send"), "Invoice " + invoice, "Receipt " + sale.number, QString("Receipt INV-gone")})
+        EXPECT_TRUE(shows(text)) << text.toStdString();
+    EXPECT_TRUE(shows("Anna Berg · +45 20 30 40 50"));
+    drive::grab(*page, "today_to_send");
+    click("Share");
+    EXPECT_TRUE(drive::waitUntil([&] { return outlet.shared == QStringList{"Invoice_" + invoice + ".pdf"}; }));
+    QTest::mouseClick(highest("Mark as sent"), Qt::LeftButton);
+    drive::settle();
+    EXPECT_TRUE(shows("2 receipts to send"));
+    EXPECT_FALSE(documentsToSend().get().contains(invoice));
+    documentsToSend().set({});
+    drive::settle();
+    EXPECT_FALSE(shows("Mark as sent"));
 }
