@@ -62,7 +62,7 @@ View receiptsToSendCard(const Today& today) {
     if (numbers.isEmpty()) return {};
     Views rows;
     for (const QString& number : numbers) {
-        if (!rows.empty()) rows.push_back(Divider{0}.pad(cardSide, 0, cardSide, 0));
+        if (!rows.empty()) rows.push_back(Divider{0}.pad(8, 0, 8, 0));
         rows.push_back(documentRow(today.page, number));
     }
     return card({::trn(double(numbers.size()), "1 receipt to send", "{n} receipts to send")}, std::move(rows));
