@@ -1,0 +1,113 @@
+#include "link/discovery.h"
+
+#include <QNetworkDatagram>
+#include <QNetworkInterface>
+
+#include "link/crypto.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+QList<QNetworkAddressEntry> localNetworks() {
+    QList<QNetworkAddressEntry> found;
+    for (const QNetworkInterface& card : QNetworkInterface::allInterfaces()) {
+        const auto flags = card.flags();
+        if (!flags.testFlag(QNetworkInterface::IsRunning) || flags.testFlag(QNetworkInterface::IsLoopBack)) continue;
+        for (const QNetworkAddressEntry& entry : card.addressEntries())
+            if (entry.ip().protocol() == QAbstractSocket::IPv4Protocol && !entry.ip().isLoopback() && !entry.ip().isLinkLocal())
+                found << entry;
+    }
+    return found;
+}
+
+/// To all networks that this PC is in: the general address alone reaches only the one that leads to the internet.
+void broadcast(QUdpSocket& socket, const QString& text) {
+    socket.writeDatagram(text.toUtf8(), QHostAddress::Broadcast, kDiscoveryPort);
+    for (const QNetworkAddressEntry& network : localNetworks())
+        if (!network.broadcast().isNull()) socket.writeDatagram(text.toUtf8(), network.broadcast(), kDiscoveryPort);
+}
+
+QStringList wordsOf(const QNetworkDatagram& datagram) {
+    return QString::fromUtf8(datagram.data()).simplified().split(' ', Qt::SkipEmptyParts);
+}
+
+std::optional<MainPlace> placeIn(const QNetworkDatagram& answer) {
+    const QStringList words = wordsOf(answer);
+    const int port = words.value(2).toInt();
+    if (words.value(0) != "TL-HERE" || port < 1 || port > 65535) return {};
+    return MainPlace{words[1], QHostAddress(answer.senderAddress().toIPv4Address()).toString(), port};
+}
+
+/// `shopId` empty: any shop.
+QCoro::Task<std::optional<MainPlace>> ask(QString question, QString shopId, std::chrono::milliseconds within, CancelPtr cancel) {
+    std::optional<MainPlace> found;
+    QUdpSocket socket;
+    Pause answer;
+    if (cancel->isCancelled() || !socket.bind(QHostAddress::AnyIPv4)) co_return found;
+    QObject::connect(cancel.get(), &Cancellation::changed, &socket, [&] { answer.end(); });
+    QObject::connect(&socket, &QUdpSocket::readyRead, &socket, [&] {
+        while (!found && socket.hasPendingDatagrams()) {
+            const auto place = placeIn(socket.receiveDatagram(512));
+            if (place && (shopId.isEmpty() || place->shopId == shopId)) found = place;
+        }
+        if (found) answer.end();
+    });
+    broadcast(socket, question);
+    co_await answer.wait(within);
+    if (cancel->isCancelled()) co_return {};
+    co_return std::optional(found);
+}
+
+}  // namespace
+
+QCoro::Task<std::optional<MainPlace>> findMain(QString shopId, std::chrono::milliseconds within, CancelPtr cancel) {
+    return ask("TL-WHERE " + shopId, shopId, within, std::move(cancel));
+}
+
+QCoro::Task<std::optional<MainPlace>> findMainByCode(QString code, std::chrono::milliseconds within, CancelPtr cancel) {
+    return ask("TL-WHERE-CODE " + code, {}, within, std::move(cancel));
+}
+
+QStringList ownAddresses() {
+    QStringList addresses;
+    for (const QNetworkAddressEntry& network : localNetworks()) addresses << network.ip().toString();
+    return addresses;
+}
+
+// ---- the main computer -----------------------------------------------------------------------
+
+DiscoveryAnswerer::DiscoveryAnswerer(QString shopId, int port, std::function<bool(const QByteArray&)> knowsCode)
+    : m_shopId(std::move(shopId)), m_port(port), m_token(randomBytes(6).toHex()), m_knowsCode(std::move(knowsCode)) {
+    if (!m_socket.bind(QHostAddress::AnyIPv4, kDiscoveryPort)) {
+        qWarning("shop link: other PCs cannot search for this one: %s", qUtf8Printable(m_socket.errorString()));
+        return;
+    }
+    connect(&m_socket, &QUdpSocket::readyRead, this, [this] { read(); });
+    m_asking.callOnTimeout(this, [this] { ask(); });
+    m_asking.start(60s);
+    m_otherMain.setSingleShot(true);
+    m_otherMain.setInterval(180s);
+    m_otherMain.callOnTimeout(this, [this] { emit changed(); });
+    ask();
+}
+
+/// Whether there is another main computer: we hear ourselves too, and answer.
+void DiscoveryAnswerer::ask() { broadcast(m_socket, "TL-WHERE " + m_shopId); }
+
+void DiscoveryAnswerer::read() {
+    while (m_socket.hasPendingDatagrams()) {
+        const QNetworkDatagram datagram = m_socket.receiveDatagram(512);
+        const QStringList words = wordsOf(datagram);
+        const bool aboutUs = words.value(1) == m_shopId;
+        if (words.size() == 2 && words[0] == "TL-WHERE-CODE" ? m_knowsCode(words[1].toUtf8())
+                                                             : aboutUs && words[0] == "TL-WHERE") {
+            const QString here = QStringLiteral("TL-HERE %1 %2 %3").arg(m_shopId).arg(m_port).arg(m_token);
+            m_socket.writeDatagram(datagram.makeReply(here.toUtf8()));
+        } else if (aboutUs && words[0] == "TL-HERE" && words.size() >= 3 && words.value(3) != m_token) {
+            const bool isNews = !m_otherMain.isActive();
+            m_otherMain.start();
+            if (isNews) emit changed();
+        }
+    }
+}

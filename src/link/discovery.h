@@ -1,0 +1,46 @@
+#pragma once
+#include <QCoroTask>
+#include <QString>
+#include <QUdpSocket>
+#include <functional>
+#include <optional>
+
+#include "link/pause.h"
+
+constexpr int kDiscoveryPort = 47810;
+
+/// Where a main computer answered.
+struct MainPlace {
+    QString shopId, address;
+    int port = 0;
+};
+
+/// Asks every PC of the local network; the first main computer that answers wins. None when none does in time.
+QCoro::Task<std::optional<MainPlace>> findMain(QString shopId, std::chrono::milliseconds within, CancelPtr cancel);
+/// The same with the code that its owner sees while a device is being added.
+QCoro::Task<std::optional<MainPlace>> findMainByCode(QString code, std::chrono::milliseconds within, CancelPtr cancel);
+
+/// This computer's addresses in the local network: none that only it knows, and none that it made up itself.
+QStringList ownAddresses();
+
+/// Answers for the main computer, and notices another one of the same shop.
+class DiscoveryAnswerer : public ChangeNotifier {
+public:
+    /// `knowsCode` decides whether a device that was told a code may find us by it.
+    DiscoveryAnswerer(QString shopId, int port, std::function<bool(const QByteArray& code)> knowsCode);
+
+    /// Without the port we are found by our address only.
+    bool isListening() const { return m_socket.state() == QAbstractSocket::BoundState; }
+    bool otherMain() const { return m_otherMain.isActive(); }
+
+private:
+    void ask();
+    void read();
+
+    const QString m_shopId;
+    const int m_port;
+    const QString m_token;  ///< by which we know our own answers
+    const std::function<bool(const QByteArray&)> m_knowsCode;
+    QUdpSocket m_socket;
+    QTimer m_asking, m_otherMain;
+};

@@ -1,0 +1,181 @@
+#include "link/wire.h"
+
+#include <QNetworkProxy>
+#include <QPointer>
+#include <QUrl>
+
+#include "link/crypto.h"
+#include "models/json_read.h"
+#include "util/json_writer.h"
+#include "util/worker.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+
+// Ten thousand strangers at once must not cost more than a few megabytes.
+constexpr quint64 kStrangersText = 8 * 1024;
+constexpr size_t kStrangersWaiting = 4;
+constexpr quint64 kMostText = 512 * 1024 * 1024;
+constexpr size_t kMostWaiting = 1000;
+
+constexpr auto kBeat = 10s;
+constexpr int kMostSilentBeats = 3;
+
+constexpr qsizetype kLarge = 256 * 1024;  // above this a message is worked on elsewhere
+
+/// An IPv6 address stands in brackets.
+QString hostPart(const QString& address) { return address.contains(u':') ? "[" + address + "]" : address; }
+
+void limitTexts(QWebSocket& socket, quint64 most) {
+    socket.setMaxAllowedIncomingFrameSize(most);
+    socket.setMaxAllowedIncomingMessageSize(most);
+}
+
+}  // namespace
+
+// ---- a wire ----------------------------------------------------------------------------------
+
+Wire::Wire(QWebSocket* socket) : m_socket(socket), m_mostWaiting(kStrangersWaiting) {
+    m_socket->setParent(nullptr);
+    limitTexts(*m_socket, kStrangersText);
+    connect(m_socket, &QWebSocket::textMessageReceived, this, &Wire::receive);
+    connect(m_socket, &QWebSocket::disconnected, this, &Wire::ended);
+    // A large text on a slow line is a sign of life with each of its pieces.
+    connect(m_socket, &QWebSocket::textFrameReceived, this, [this] {
+        m_silentBeats = 0;
+        m_news.prolong();
+    });
+    connect(m_socket, &QWebSocket::pong, this, [this] { m_silentBeats = 0; });
+    connect(m_socket, &QWebSocket::bytesWritten, this, [this] {
+        if (m_socket->bytesToWrite() > 0)
+            m_silentBeats = 0;
+        else
+            m_drained.end();
+    });
+    m_heart.callOnTimeout(this, [this] { beat(); });
+    m_heart.start(kBeat);
+}
+
+Wire::~Wire() {
+    // What was sent may still be on its way.
+    m_socket->disconnect(this);
+    QObject::connect(m_socket, &QWebSocket::disconnected, m_socket, &QObject::deleteLater);
+    QTimer::singleShot(5s, m_socket, &QObject::deleteLater);
+    if (m_socket->state() == QAbstractSocket::UnconnectedState)
+        m_socket->deleteLater();
+    else
+        m_socket->close();
+}
+
+QCoro::Task<std::shared_ptr<Wire>> Wire::connectTo(QString address, int port, QString path, Time within, CancelPtr cancel) {
+    if (cancel->isCancelled()) co_return {};
+    auto* socket = new QWebSocket;
+    const auto wire = std::make_shared<Wire>(socket);
+    socket->setProxy(QNetworkProxy::NoProxy);  // the other PC is in the same building
+    connect(socket, &QWebSocket::connected, wire.get(), [&news = wire->m_news] { news.end(); });
+    connect(cancel.get(), &Cancellation::changed, wire.get(), [wire = wire.get()] { wire->close(); });
+    socket->open(QUrl(QStringLiteral("ws://%1:%2%3").arg(hostPart(address)).arg(port).arg(path)));
+    co_await wire->m_news.wait(within);
+    if (wire->m_open && socket->state() == QAbstractSocket::ConnectedState) co_return std::shared_ptr(wire);
+    co_return {};
+}
+
+void Wire::receive(const QString& text) {
+    if (!m_open) return;
+    m_texts.push_back(text.toUtf8());
+    if (m_texts.size() > m_mostWaiting) m_socket->abort();
+    m_news.end();
+}
+
+QCoro::Task<std::optional<QByteArray>> Wire::next(std::optional<Time> within) {
+    const QPointer<Wire> here(this);
+    if (m_texts.empty() && m_open) {
+        co_await m_news.wait(within);
+        if (!here) co_return {};
+        if (m_texts.empty()) close();
+    }
+    if (m_texts.empty()) co_return {};
+    QByteArray text = std::move(m_texts.front());
+    m_texts.pop_front();
+    co_return text;
+}
+
+void Wire::send(const QByteArray& text) {
+    if (m_open) m_socket->sendTextMessage(QString::fromUtf8(text));
+}
+
+void Wire::trust() {
+    limitTexts(*m_socket, kMostText);
+    m_mostWaiting = kMostWaiting;
+}
+
+void Wire::close() {
+    if (!m_open) return;
+    m_socket->close();
+    ended();
+}
+
+void Wire::ended() {
+    m_open = false;
+    m_heart.stop();
+    m_news.end();
+    m_drained.end();
+}
+
+QCoro::Task<> Wire::sent(Time within) {
+    if (m_open && m_socket->bytesToWrite() > 0) co_await m_drained.wait(within);
+}
+
+void Wire::beat() {
+    if (m_silentBeats++ < kMostSilentBeats) return m_socket->ping();
+    m_socket->abort();
+    ended();
+}
+
+// ---- a sealed wire ---------------------------------------------------------------------------
+
+QCoro::Task<> SealedWire::send(const std::function<void(JsonWriter&)>& fields) {
+    JsonWriter json;
+    json.beginObject();
+    fields(json);
+    json.key("dir").value(m_own == End::main ? "m" : "d");
+    json.key("ctr").value(++m_sent);
+    if (!session.isEmpty()) json.key("session").value(QString::fromLatin1(session));
+    json.endObject();
+
+    const std::shared_ptr<Wire> wire = m_wire;
+    const QByteArray key = m_key, message = json.take();
+    const Turn turn(m_sends);
+    co_await turn.before();
+    if (message.size() < kLarge)
+        wire->send(seal(key, message));
+    else
+        wire->send(co_await onWorker([key, message] { return seal(key, message); }));
+}
+
+QCoro::Task<std::optional<boost::json::object>> SealedWire::next(std::optional<Wire::Time> within) {
+    const std::shared_ptr<Wire> wire = m_wire;
+    const auto text = co_await wire->next(within);
+    if (!text) co_return {};
+    try {
+        auto message = text->size() < kLarge ? open(m_key, *text)
+                                             : co_await onWorker([key = m_key, text = *text] { return open(key, text); });
+        if (accept(message)) co_return std::move(message);
+    } catch (const LinkAuthError&) {
+    }
+    wire->close();
+    co_return {};
+}
+
+bool SealedWire::accept(const boost::json::object& message) {
+    const auto* number = message.if_contains("ctr");
+    const QByteArray named = models::s(message.if_contains("session")).toLatin1();
+    if (models::s(message.if_contains("dir")) != (m_own == End::main ? "d" : "m") || !number || !number->is_int64() ||
+        number->get_int64() <= m_received)
+        return false;
+    if (session.isEmpty() && m_own == End::member) session = named;
+    if (named != session || (m_own == End::member && session.isEmpty())) return false;
+    m_received = number->get_int64();
+    return true;
+}
