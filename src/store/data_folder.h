@@ -25,6 +25,7 @@ struct LoadedData {
     FileStamp stamp;
     QString error;  ///< why it cannot be read
     QString copy;   ///< of the file that cannot be read; empty: it could not be copied either
+    bool raisedNumbers = false;  ///< the data count numbers as used of which the file does not know yet
 };
 LoadedData loadDataFile(const QString& path);
 

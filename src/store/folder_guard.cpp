@@ -57,7 +57,8 @@ std::vector<int> countersOf(const AppSettings& settings) {
     return next;
 }
 
-void takeOverNumbers(const FolderLock& lock, ShopData& loaded, const QString& session, int write) {
+bool takeOverNumbers(const FolderLock& lock, ShopData& loaded, const QString& session, int write) {
+    const std::vector<int> saved = countersOf(loaded.settings);
     try {
         lock.whileOurs([&](FolderGuard* guard) {
             const GivenNumbers given = guard ? guard->givenNumbers() : GivenNumbers();
@@ -66,8 +67,10 @@ void takeOverNumbers(const FolderLock& lock, ShopData& loaded, const QString& se
             guard->note({session, write, countersOf(loaded.settings)});
         });
     } catch (const FileError& error) {
+        // They stay noted, and whoever gives out the next number looks again.
         qWarning("store: numbers given out before are not known: %s", error.what());
     }
+    return countersOf(loaded.settings) != saved;
 }
 
 FolderGuard::FolderGuard(const QString& folder) : m_file(QDir(folder).filePath("tinkerloft.numbers")) {

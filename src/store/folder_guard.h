@@ -9,7 +9,7 @@ struct AppSettings;
 struct GivenNumbers {
     QString session;
     int write = 0;          ///< the first save of that session that holds them
-    std::vector<int> next;  ///< as in numberCounters; empty: nothing is waiting for a save
+    std::vector<int> next;  ///< as in numberCounters; empty: none was ever given out
 
     bool areIn(const QString& writeId) const;
     void raise(AppSettings& settings) const;
@@ -22,7 +22,8 @@ QString writeIdOf(const QString& session, int write);
 class FolderLock;
 struct ShopData;
 /// After a load by the run that holds the lock: numbers that others gave out without saving count as used.
-void takeOverNumbers(const FolderLock& lock, ShopData& loaded, const QString& session, int write);
+/// True when there were any: then the data file does not know them yet.
+bool takeOverNumbers(const FolderLock& lock, ShopData& loaded, const QString& session, int write);
 
 /// While one lives, no other run of the program gets one for the same folder. What a run finds out
 /// is still true when it acts on it. For moments only: the others wait.

@@ -166,14 +166,12 @@ std::optional<LockHolder> FolderLock::whileOurs(const std::function<void(FolderG
     return {};
 }
 
-void FolderLock::release(bool saved) const {
+void FolderLock::release() const {
     try {
-        FolderGuard guard(m_folder);
+        const FolderGuard guard(m_folder);
         m_watch->held = false;
         const auto lock = readLock(m_path);
-        if (!lock || lock->session != m_session) return;
-        if (saved) guard.note({});
-        QFile::remove(m_path);
+        if (lock && lock->session == m_session) QFile::remove(m_path);
     } catch (const FileError&) {
         // It goes stale by itself.
     }

@@ -27,8 +27,8 @@ public:
 
     /// Takes or refreshes the lock, unless another run holds it: that one is returned.
     std::optional<LockHolder> refresh() const;
-    void take() const;               ///< whoever holds it
-    void release(bool saved) const;  ///< if it is ours; the numbers given out stay noted unless all was saved. Never throws
+    void take() const;     ///< whoever holds it
+    void release() const;  ///< if it is ours. Never throws
     /// Does `work` if the lock is ours, while no other run can take it. Otherwise returns who holds it.
     /// An unused lock is always ours, and has no guard.
     std::optional<LockHolder> whileOurs(const std::function<void(FolderGuard*)>& work) const;

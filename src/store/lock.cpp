@@ -149,6 +149,5 @@ QCoro::Task<> AppStore::close() {
     if (m_backupRunner) m_backupRunner->stop();
     m_heartbeat.stop();
     m_saveTimer.stop();
-    const bool saved = m_savedRevision >= m_revision;
-    if (m_lock.isUsed() && !readOnly()) co_await QtConcurrent::run(&m_files, [lock = m_lock, saved] { lock.release(saved); });
+    if (m_lock.isUsed() && !readOnly()) co_await QtConcurrent::run(&m_files, [lock = m_lock] { lock.release(); });
 }

@@ -208,7 +208,7 @@ QCoro::Task<bool> AppStore::load() {
     const auto loaded =
         co_await QtConcurrent::run(&m_files, [path = m_dataPath, lock = m_lock, session = m_session, write = m_writes + 1] {
             auto loaded = std::make_shared<LoadedData>(loadDataFile(path));
-            if (loaded->data) takeOverNumbers(lock, *loaded->data, session, write);
+            if (loaded->data) loaded->raisedNumbers = takeOverNumbers(lock, *loaded->data, session, write);
             return loaded;
         });
     if (!here) co_return false;
@@ -230,6 +230,10 @@ QCoro::Task<bool> AppStore::load() {
     m_lastError = {};
     m_saveTimer.stop();
     m_mediaToDelete.clear();
+    if (loaded->raisedNumbers) {
+        ++m_revision;
+        saveSoon();
+    }
     co_return true;
 }
 

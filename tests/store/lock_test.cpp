@@ -156,6 +156,31 @@ TEST_F(StoreLock, WhoeverLostTheDataSavesAndNumbersNothingMore) {
     EXPECT_EQ(readBackupData(kept[0]).jobs.at(0).number, unsaved);
 }
 
+// A run that gave out a number and crashed, or found the disk full, never saved it.
+TEST_F(StoreLock, ANumberOnPaperStaysUsedAfterRunsThatChangeNothing) {
+    const auto crashAfterIssuing = [&] {
+        const QString number = store->createJob({}, {}, "never saved").number;
+        store.reset();
+        QFile::remove(lockFile());
+        return number;
+    };
+    QStringList numbers{crashAfterIssuing()};  // while there is no data file yet
+    for (int run = 0; run < 2; ++run) {
+        store = open();
+        restart();
+        restart();
+        numbers << store->createJob({}, {}, "saved").number;
+        ASSERT_TRUE(await(store->flush()));
+        numbers << crashAfterIssuing();
+    }
+    EXPECT_EQ(numbers.removeDuplicates(), 0) << qPrintable(numbers.join(' '));
+
+    // Also for whoever copies only the data file.
+    store = open();
+    await(store->close());
+    EXPECT_EQ(loadDataFile(path("tinkerloft_data.json")).data->settings.nextJobNumber, 6);
+}
+
 TEST_F(StoreLock, ASaveFindsOutThatAnotherRunTookTheData) {
     const auto other = open();
     await(other->takeOver());
