@@ -66,6 +66,11 @@ void readMember(JsonStream& in, const std::string& key, ShopData& data, bool& is
         data.deviceId = models::s(&value);
     else if (key == "writeId")
         data.writeId = models::s(&value);
+    else if (key == "link" && value.is_object()) {
+        JsonWriter link;
+        writeJson(link, value);
+        data.link = link.take();
+    }
 }
 
 ShopData readText(std::string_view text, bool& isShop) {
@@ -110,6 +115,7 @@ void writeShopData(JsonWriter& out, const ShopData& data, bool secrets) {
     out.key("device").value(data.device);
     out.key("deviceId").value(data.deviceId);
     out.key("writeId").value(data.writeId);
+    if (secrets && !data.link.isEmpty()) out.key("link").raw(std::string_view(data.link));
     out.key("settings");
     toJson(out, data.settings, secrets);
     ShopData::eachList(data, [&](std::string_view key, const auto& list) {

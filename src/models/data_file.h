@@ -20,6 +20,7 @@ struct ShopData {
     QString device;  ///< the PC that wrote the file
     QString deviceId;
     QString writeId;
+    QByteArray link;  ///< what the shop network has to keep with the records, one JSON object; empty: nothing
 
     AppSettings settings;
     Records<Customer> customers;

@@ -38,6 +38,7 @@ void AppStore::apply(ShopData data) {
     data.device = m_data.device;
     data.deviceId = m_data.deviceId;
     data.writeId = m_data.writeId;
+    data.link = m_data.link;
     if (!data.savedAt) data.savedAt = m_data.savedAt;
     m_data = std::move(data);
 

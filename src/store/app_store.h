@@ -85,6 +85,9 @@ public:
 
     std::optional<DateTime> savedAt() const { return m_data.savedAt; }  ///< of the last change of the data
     QString writeId() const { return m_data.writeId; }                  ///< of the last save, empty before it
+    /// Every save asks the shop network for what it has to keep with the records, so that both are of one moment.
+    void setLinkState(std::function<QByteArray()> state) { m_linkState = std::move(state); }
+    int loads() const { return m_loads; }  ///< how often the data came from the disk
     bool saveFailed() const { return m_saveFailed; }
     int saveFailures() const { return m_saveFailures; }
     QString lastError() const;  ///< of the last load or save, in the active language; empty: none
@@ -492,6 +495,7 @@ private:
     ShopData m_data;
     QString m_signedIn;
     MemberClient* m_memberClient = nullptr;
+    std::function<QByteArray()> m_linkState;
     QHash<QString, Attempts> m_attempts;
 
     FolderLock m_lock;

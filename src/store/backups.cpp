@@ -164,6 +164,7 @@ QCoro::Task<> AppStore::replaceAll(ShopData restored) {
     keepSecrets(restored, m_data);
     keepNumbers(restored, m_data);
     apply(std::move(restored));
+    if (m_data.link.isEmpty()) m_data.link = "{}";  // the shop network may go on from these records
     changed();
     m_restoring = true;
     const bool saved = co_await flush();

@@ -129,6 +129,7 @@ void AppStore::startSave() {
         return;
     }
     m_data.writeId = writeIdOf(m_session, ++m_writes);
+    if (m_linkState) m_data.link = m_linkState();
     m_save.reset(new Save{.path = m_dataPath,
                           .temporary = m_dataPath + "." + m_session + ".tmp",
                           .session = m_session,
@@ -224,7 +225,9 @@ QCoro::Task<bool> AppStore::load() {
     m_unreadable = false;
     if (!loaded->data) co_return true;  // without a file, what is in memory is all there is
     ++m_loads;
+    const QByteArray link = loaded->data->link;
     apply(std::move(*loaded->data));
+    m_data.link = link;
     m_savedRevision = m_revision;
     m_saveFailed = false;
     m_lastError = {};

@@ -1,0 +1,152 @@
+#include "link/journal.h"
+
+#include <QSet>
+
+#include "util/files.h"
+#include "util/json.h"
+#include "util/json_writer.h"
+#include "util/worker.h"
+
+Journal::Journal(DateTime now, QList<RecordChange> entries) : m_entries(std::move(entries)) {
+    m_saved = lastSeq();
+    m_next = std::max(m_saved + 1, now.micros() / 1000);
+    index(0);
+}
+
+void Journal::index(qsizetype from) {
+    for (qsizetype i = from; i < m_entries.size(); ++i) m_byRecord[m_entries[i].key] << i;
+}
+
+QList<RecordChange> Journal::add(QList<RecordChange> changes) {
+    for (RecordChange& change : changes) {
+        change.seq = m_next++;
+        change.before = {};  // the entries before it tell
+    }
+    const qsizetype from = m_entries.size();
+    m_entries << changes;
+    index(from);
+    return changes;
+}
+
+QList<RecordChange> Journal::since(qint64 seq) const {
+    const auto first = std::ranges::upper_bound(m_entries, seq, {}, &RecordChange::seq);
+    return m_entries.mid(first - m_entries.begin());
+}
+
+bool Journal::reaches(qint64 seq) const { return seq > 0 && seq >= oldestSeq() - 1 && seq <= lastSeq(); }
+
+const RecordChange* Journal::latest(const RecordKey& key) const {
+    const auto found = m_byRecord.constFind(key);
+    return found == m_byRecord.constEnd() ? nullptr : &m_entries[found->last()];
+}
+
+QByteArray Journal::versionAt(const RecordKey& key, qint64 seq) const {
+    QByteArray version;
+    for (qsizetype i : m_byRecord.value(key)) {
+        if (m_entries[i].seq > seq) break;
+        version = m_entries[i].json;
+    }
+    return version;
+}
+
+bool Journal::has(const QString& device, const RecordKey& key, DateTime at) const {
+    return std::ranges::any_of(m_byRecord.value(key),
+                               [&](qsizetype i) { return m_entries[i].device == device && m_entries[i].at >= at; });
+}
+
+QStringList Journal::takenFrom(const QString& device) const {
+    QHash<RecordKey, QString> last;
+    for (const RecordChange& entry : m_entries)
+        if (entry.device == device) last[entry.key] = entry.name();
+    return last.values();
+}
+
+bool Journal::prune(DateTime now) {
+    QSet<RecordKey> followed;                  // by an old entry
+    QSet<std::pair<RecordKey, QString>> seen;  // and who made one
+    QList<RecordChange> kept;
+    for (qsizetype i = m_entries.size() - 1; i >= 0; --i) {
+        const RecordChange& entry = m_entries[i];
+        const std::pair author(entry.key, entry.device);
+        if (!followed.contains(entry.key) || !seen.contains(author)) kept << entry;
+        seen << author;
+        if (entry.at < now - days(30)) followed << entry.key;
+    }
+    if (kept.size() == m_entries.size()) return false;
+    std::ranges::reverse(kept);
+    m_entries = std::move(kept);
+    m_byRecord.clear();
+    index(0);
+    return true;
+}
+
+namespace {
+
+QByteArray linesOf(const QList<RecordChange>& entries) {
+    QByteArray lines;
+    for (const RecordChange& entry : entries) {
+        JsonWriter line;
+        toJson(line, entry);
+        lines += line.take() + '\n';
+    }
+    return lines;
+}
+
+struct Lines {
+    QList<RecordChange> entries;
+    bool damaged = false;
+};
+
+Lines readLines(const QString& path) {
+    Lines lines;
+    QFile file(path);
+    if (!file.exists()) return lines;
+    if (!file.open(QFile::ReadOnly)) throw FileError(path, file.errorString());
+    while (!file.atEnd()) {
+        const QByteArray line = file.readLine();
+        if (file.error() != QFile::NoError) throw FileError(path, file.errorString());
+        if (line.trimmed().isEmpty()) continue;
+        try {
+            const boost::json::value entry = parseJson(std::string_view(line));
+            if (!entry.is_object()) throw JsonError("not a record");
+            lines.entries << RecordChange::fromJson(entry.get_object());
+        } catch (const JsonError&) {
+            lines.damaged = true;
+        }
+        lines.damaged |= !line.endsWith('\n');
+    }
+    return lines;
+}
+
+void appendTo(const QString& path, const QByteArray& lines) {
+    QFile file(path);
+    if (!file.open(QFile::Append)) throw FileError(path, file.errorString());
+    file.setPermissions(QFile::ReadOwner | QFile::WriteOwner);
+    if (file.write(lines) != lines.size()) throw FileError(path, file.errorString());
+    syncToDisk(file);
+}
+
+}  // namespace
+
+QCoro::Task<std::unique_ptr<Journal>> JournalFile::open(DateTime now) {
+    Lines lines = co_await onWorker([path = m_path] { return readLines(path); });
+    auto journal = std::make_unique<Journal>(now, std::move(lines.entries));
+    m_damaged = journal->prune(now) || lines.damaged;
+    co_await save(*journal);
+    co_return journal;
+}
+
+QCoro::Task<> JournalFile::save(Journal& journal) {
+    const qint64 last = journal.lastSeq();
+    if (!m_damaged && last == journal.savedSeq()) co_return;
+    try {
+        co_await onWorker([path = m_path, all = m_damaged, entries = m_damaged ? journal.entries() : journal.since(journal.savedSeq())] {
+            all ? writeFile(path, linesOf(entries), {.ownerOnly = true}) : appendTo(path, linesOf(entries));
+        });
+        m_damaged = false;
+        journal.setSaved(last);
+    } catch (const FileError& error) {
+        m_damaged = true;  // half a line may stand there
+        qWarning("shop link: journal: %s", error.what());
+    }
+}

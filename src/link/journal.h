@@ -1,0 +1,63 @@
+#pragma once
+#include <QCoroTask>
+#include <QHash>
+#include <memory>
+
+#include "link/record_change.h"
+
+/// Every change of the shop's records in the order in which the main computer took them, each with a rising number.
+/// Members ask for what came after the last number they know.
+///
+/// Each run numbers on from the time at which it began. So a number whose entry was lost, with the file
+/// or in a power cut, is never given to another one, and no member skips an entry.
+class Journal {
+public:
+    explicit Journal(DateTime now, QList<RecordChange> entries = {});
+
+    /// Numbers the changes and adds them.
+    QList<RecordChange> add(QList<RecordChange> changes);
+
+    const QList<RecordChange>& entries() const { return m_entries; }
+    QList<RecordChange> since(qint64 seq) const;
+    qint64 lastSeq() const { return m_entries.isEmpty() ? 0 : m_entries.last().seq; }
+    qint64 oldestSeq() const { return m_entries.isEmpty() ? 0 : m_entries.first().seq; }
+    /// Whether `since(seq)` brings a member up to date that knows everything up to there. Else it needs a full copy.
+    bool reaches(qint64 seq) const;
+
+    const RecordChange* latest(const RecordKey& key) const;  ///< nullptr: none
+    QByteArray versionAt(const RecordKey& key, qint64 seq) const;
+    /// Whether this PC's change of that time, or a later one of the same record, is in here.
+    bool has(const QString& device, const RecordKey& key, DateTime at) const;
+    /// The last change of each record that came from this PC, by name.
+    QStringList takenFrom(const QString& device) const;
+
+    /// Up to which number the file has the entries.
+    qint64 savedSeq() const { return m_saved; }
+    void setSaved(qint64 seq) { m_saved = seq; }
+
+    /// Drops what nobody needs any more: entries whose successor is older than 30 days.
+    /// The last of each record, and of each PC for it, always stay. False: there was nothing to drop.
+    bool prune(DateTime now);
+
+private:
+    void index(qsizetype from);
+
+    QList<RecordChange> m_entries;
+    qint64 m_next, m_saved;
+    QHash<RecordKey, QList<qsizetype>> m_byRecord;
+};
+
+/// The journal's file: one entry a line. One call at a time.
+class JournalFile {
+public:
+    explicit JournalFile(const QString& path) : m_path(path) {}
+
+    /// Lines that cannot be read are left out. Throws FileError when the file cannot be read at all.
+    QCoro::Task<std::unique_ptr<Journal>> open(DateTime now);
+    /// Adds what the file lacks. If that fails, work goes on, and the next call writes the whole file anew.
+    QCoro::Task<> save(Journal& journal);
+
+private:
+    const QString m_path;
+    bool m_damaged = false;
+};

@@ -1,0 +1,141 @@
+#include "link/link_state.h"
+
+#include <QDir>
+
+#include "link/crypto.h"
+#include "models/json_read.h"
+#include "store/data_folder.h"
+#include "util/files.h"
+#include "util/json.h"
+#include "util/json_writer.h"
+
+namespace json = boost::json;
+
+namespace {
+
+constexpr const char* kRoles[] = {"solo", "main", "member"};
+
+QString fileIn(const QString& folder) { return QDir(folder).filePath("shop_link.json"); }
+
+QByteArray bytesIn(const json::value* value) {
+    if (models::isMissing(value)) return {};
+    const auto decoded = QByteArray::fromBase64Encoding(models::s(value).toLatin1(), QByteArray::AbortOnBase64DecodingErrors);
+    if (!decoded) throw JsonError("a key is damaged");
+    return *decoded;
+}
+
+DeviceEntry deviceFrom(const json::object& o) {
+    return {.id = models::s(o.if_contains("id")),
+            .name = models::s(o.if_contains("name")),
+            .platform = models::s(o.if_contains("platform")),
+            .key = bytesIn(o.if_contains("key")),
+            .joinedAt = models::dt(o.if_contains("joinedAt")).value_or(DateTime::now()),
+            .lastSeen = models::dt(o.if_contains("lastSeen"))};
+}
+
+void write(JsonWriter& out, const DeviceEntry& device) {
+    out.beginObject();
+    out.key("id").value(device.id);
+    out.key("name").value(device.name);
+    out.key("platform").value(device.platform);
+    out.key("key").value(std::string_view(device.key.toBase64()));
+    out.key("joinedAt").value(device.joinedAt);
+    out.key("lastSeen");
+    device.lastSeen ? out.value(*device.lastSeen) : out.null();
+    out.endObject();
+}
+
+void write(JsonWriter& out, const QStringList& texts) {
+    out.beginArray();
+    for (const QString& text : texts) out.value(text);
+    out.endArray();
+}
+
+/// Calls visit(key, value) for the entries of an object, if it is there.
+template <class Visit>
+void eachEntry(const json::value* object, Visit visit) {
+    if (models::isMissing(object)) return;
+    if (!object->is_object()) throw JsonError("not an object");
+    for (const auto& entry : object->get_object())
+        visit(QString::fromUtf8(entry.key().data(), qsizetype(entry.key().size())), entry.value());
+}
+
+}  // namespace
+
+LinkState LinkState::fromJson(const json::object& o) {
+    LinkState state{.shopId = models::s(o.if_contains("shopId")),
+                    .shopName = models::s(o.if_contains("shopName")),
+                    .mainName = models::s(o.if_contains("mainName")),
+                    .deviceId = models::s(o.if_contains("deviceId")),
+                    .toSend = models::texts(o.if_contains("toSend")),
+                    .deviceKey = bytesIn(o.if_contains("deviceKey")),
+                    .mainAddresses = models::texts(o.if_contains("mainAddresses")),
+                    .mainPort = models::i(o.if_contains("mainPort")),
+                    .mainFingerprint = models::s(o.if_contains("mainFingerprint")),
+                    .tempCounter = models::i(o.if_contains("tempCounter"))};
+    const QString role = models::s(o.if_contains("role"));
+    for (LinkRole known : {LinkRole::solo, LinkRole::main, LinkRole::member})
+        if (role == QLatin1String(kRoles[int(known)])) state.role = known;
+    if (state.deviceId.isEmpty()) state.deviceId = newId();
+    if (const json::value* keys = o.if_contains("keys"); keys && keys->is_object()) state.keys = keys->get_object();
+    eachEntry(o.if_contains("devices"), [&](const QString& id, const json::value& device) {
+        if (!device.is_object()) throw JsonError("a device is damaged");
+        state.devices[id] = deviceFrom(device.get_object());
+    });
+    eachEntry(o.if_contains("removedKeys"), [&](const QString& id, const json::value& key) {
+        if (key.is_string()) state.removedKeys[id] = bytesIn(&key);
+    });
+    return state;
+}
+
+QByteArray LinkState::toJson() const {
+    JsonWriter out;
+    out.beginObject();
+    out.key("role").value(kRoles[int(role)]);
+    out.key("shopId").value(shopId);
+    out.key("shopName").value(shopName);
+    out.key("mainName").value(mainName);
+    out.key("deviceId").value(deviceId);
+    out.key("keys");
+    keys ? writeJson(out, *keys) : out.null();
+    out.key("deviceKey");
+    deviceKey.isEmpty() ? out.null() : out.value(std::string_view(deviceKey.toBase64()));
+    out.key("mainAddresses");
+    write(out, mainAddresses);
+    out.key("mainPort").value(mainPort);
+    out.key("mainFingerprint").value(mainFingerprint);
+    out.key("toSend");
+    write(out, toSend);
+    out.key("devices");
+    out.beginObject();
+    for (const auto& [id, device] : devices) write(out.key(id), device);
+    out.endObject();
+    out.key("removedKeys");
+    out.beginObject();
+    for (const auto& [id, key] : removedKeys) out.key(id).value(std::string_view(key.toBase64()));
+    out.endObject();
+    out.key("tempCounter").value(tempCounter);
+    out.endObject();
+    return out.take();
+}
+
+QString LinkState::newId() { return QString::fromLatin1(randomBytes(8).toHex()); }
+
+LinkState LinkState::load(const QString& folder) {
+    const QString path = fileIn(folder);
+    QFile file(path);
+    if (!file.exists()) return {.deviceId = newId()};
+    if (file.open(QFile::ReadOnly)) {
+        try {
+            const json::value stored = parseJson(std::string_view(file.readAll()));
+            if (stored.is_object()) return fromJson(stored.get_object());
+        } catch (const JsonError& error) {
+            qWarning("shop link: %s: %s", qUtf8Printable(path), error.what());
+        }
+        file.close();
+    }
+    setAside(path);
+    return {.deviceId = newId()};
+}
+
+void LinkState::save(const QString& folder) const { writeFile(fileIn(folder), toJson(), {.ownerOnly = true}); }

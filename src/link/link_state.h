@@ -1,0 +1,56 @@
+#pragma once
+#include <QByteArray>
+#include <QStringList>
+#include <boost/json/object.hpp>
+#include <optional>
+
+#include "models/enums.h"
+#include "models/ordered_map.h"
+#include "util/date_time.h"
+
+/// A member PC, as the main computer knows it.
+struct DeviceEntry {
+    QString id;
+    QString name;
+    QString platform;
+    QByteArray key;  ///< shared with that PC alone
+    DateTime joinedAt;
+    std::optional<DateTime> lastSeen;
+
+    bool operator==(const DeviceEntry&) const = default;
+};
+
+/// This PC's place in the shop network. It belongs to the PC, not to the shop, and never leaves it.
+///
+/// How far the records have come is not kept here but with the records (main_sync.h, member_sync.h):
+/// both must always be of the same moment, also after a power cut.
+struct LinkState {
+    LinkRole role = LinkRole::solo;
+    QString shopId, shopName, mainName;
+    QString deviceId;
+
+    // The main computer.
+    std::optional<boost::json::object> keys;  ///< its LinkKeys
+    OrderedMap<DeviceEntry> devices;          ///< by id, in the order in which they joined
+    OrderedMap<QByteArray> removedKeys;       ///< by id: such a PC can still be told that it was removed
+    QStringList toSend;                       ///< numbers of receipts that customers still wait for
+
+    // A member.
+    QByteArray deviceKey;  ///< empty: none
+    QStringList mainAddresses;
+    int mainPort = 0;
+    QString mainFingerprint;
+    int tempCounter = 0;  ///< of the last temporary number; save before the number is used
+
+    /// Reads the folder's file. Without one, this PC is on its own under a new id. A file that cannot be read is first
+    /// copied aside; throws FileError when not even that is possible, and nothing may then replace it.
+    static LinkState load(const QString& folder);
+    /// Waits for the disk, which is quick: the file is small. Throws FileError.
+    void save(const QString& folder) const;
+
+    static LinkState fromJson(const boost::json::object& object);  ///< throws JsonError
+    QByteArray toJson() const;
+    static QString newId();
+
+    bool operator==(const LinkState&) const = default;
+};

@@ -1,0 +1,107 @@
+#include "link/main_sync.h"
+
+#include "models/json_read.h"
+#include "util/json.h"
+#include "util/json_writer.h"
+
+namespace json = boost::json;
+
+namespace {
+
+/// The records as the journal has them. Those that are the same are shared with `now`.
+ShopData recordsOf(const Journal& journal, const ShopData& now) {
+    QList<RecordEdit> differing;
+    QSet<RecordKey> present;
+    for (const RecordEdit& record : editsBetween({}, now)) {
+        present << record.key;
+        const RecordChange* latest = journal.latest(record.key);
+        if (!latest || latest->json != record.now) differing << RecordEdit{record.key, {}, latest ? latest->json : QByteArray()};
+    }
+    for (const RecordChange& entry : journal.entries())
+        if (!entry.json.isNull() && !present.contains(entry.key) && journal.latest(entry.key) == &entry)
+            differing << RecordEdit{entry.key, {}, entry.json};
+    ShopData records = now;
+    putRecords(records, differing);
+    return records;
+}
+
+}  // namespace
+
+MainSync::MainSync(AppStore& store, Journal& journal, NumberMap& numbers, const QString& deviceId)
+    : m_store(store), m_journal(journal), m_numbers(numbers), m_deviceId(deviceId) {
+    if (const QByteArray saved = store.data().link; !saved.isEmpty()) {
+        const json::value state = parseJson(std::string_view(saved));
+        for (const json::object* o : models::maps(state.as_object().if_contains("taken")))
+            m_taken << Taken{.key = {models::s(o->if_contains("col")), models::s(o->if_contains("id"))},
+                             .device = models::s(o->if_contains("device")),
+                             .person = models::s(o->if_contains("person")),
+                             .at = models::dt(o->if_contains("at")).value_or(DateTime())};
+    }
+    m_published = recordsOf(journal, store.data());
+    store.setLinkState([this] { return stateToSave(); });
+    if (store.data().link.isEmpty()) store.saveQuietly();  // the data file is to say that it belongs to a journal
+}
+
+MainSync::~MainSync() {
+    m_store.setLinkState([last = stateToSave()] { return last; });
+}
+
+bool MainSync::dataMissing() const {
+    return m_store.unreadable() || (m_store.data().link.isEmpty() && !m_journal.entries().isEmpty());
+}
+
+QByteArray MainSync::stateToSave() const {
+    if (dataMissing()) return m_store.data().link;
+    JsonWriter out;
+    out.beginObject();
+    out.key("taken");
+    out.beginArray();
+    for (const Taken& taken : m_taken) {
+        out.beginObject();
+        out.key("col").value(taken.key.collection);
+        out.key("id").value(taken.key.id);
+        out.key("device").value(taken.device);
+        out.key("person").value(taken.person);
+        out.key("at").value(taken.at);
+        out.endObject();
+    }
+    out.endArray();
+    out.endObject();
+    return out.take();
+}
+
+MainSync::Found MainSync::find(DateTime at) {
+    if (dataMissing()) return {.data = m_published};
+    Found found{.data = m_store.data()};
+    RecordTexts texts(found.data);
+    const auto add = [&](const RecordKey& key, const QByteArray& text, DateTime when, const QString& person,
+                         const QString& device) {
+        const RecordChange* latest = m_journal.latest(key);
+        found.changes << RecordChange{
+            .key = key, .json = text, .base = latest ? latest->seq : 0, .at = when, .person = person, .device = device};
+    };
+    // A member knows its change again in what it gets back, even when that changed nothing here.
+    QSet<RecordKey> taken;
+    for (const Taken& change : m_taken) {
+        if (m_journal.has(change.device, change.key, change.at)) continue;
+        add(change.key, texts.find(change.key), change.at, change.person, change.device);
+        taken << change.key;
+    }
+    for (const RecordEdit& edit : editsBetween(m_published, found.data))
+        if (!taken.contains(edit.key)) add(edit.key, edit.now, at, m_store.actor(), m_deviceId);
+    return found;
+}
+
+QList<RecordChange> MainSync::publish(const Found& found) {
+    // What the file has by now needs to be remembered no longer.
+    if (m_journal.savedSeq() == m_journal.lastSeq())
+        m_taken.removeIf([&](const Taken& taken) { return m_journal.has(taken.device, taken.key, taken.at); });
+    m_published = found.data;
+    return m_journal.add(found.changes);
+}
+
+bool MainSync::wasTaken(const QString& device, const RecordChange& change) const {
+    return m_journal.has(device, change.key, change.at) || std::ranges::any_of(m_taken, [&](const Taken& taken) {
+               return taken.device == device && taken.key == change.key && taken.at >= change.at;
+           });
+}

@@ -1,0 +1,69 @@
+#pragma once
+#include "link/journal.h"
+#include "link/number_map.h"
+#include "link/shop_records.h"
+#include "store/app_store.h"
+
+/// What came of a member's changes.
+struct Acceptance {
+    QStringList acknowledged;         ///< all of them, by RecordChange::name()
+    QStringList refused;              ///< those that could not be read
+    QMap<QString, QString> numbered;  ///< the real number of each temporary one that they mention
+    QStringList toSend;               ///< new numbers of receipts and invoices whose customer can be reached
+};
+
+/// The main computer's half of keeping records in step. Its records are what everybody gets.
+///
+/// All changes go one way, whoever made them: they are in the store first; once the data file has them they enter the
+/// journal; then they are sent. Run this after every change of the store, before a member is welcomed and after accept():
+///
+///     const MainSync::Found found = sync.find(DateTime::now().toUtc());
+///     if (!co_await store.flush()) → say mainBlocked; nothing is lost, the next find() has it all again
+///     const auto entries = sync.publish(found);
+///     co_await file.save(journal);
+///     → send `entries` to every member, the sender included; then the sender's acknowledgement
+///
+/// While another run has the data folder, the network rests; then the journal is opened again and this made anew.
+///
+/// Only one such run, or accept(), may be under way at a time. Changes that were accepted but are not in the journal yet are
+/// named in the data file, so that after a power cut nothing is taken twice.
+class MainSync {
+public:
+    /// Compares every record with the journal: what was changed while the network was off counts as changed now.
+    MainSync(AppStore& store, Journal& journal, NumberMap& numbers, const QString& deviceId);
+    ~MainSync();
+
+    /// The data file is gone or could not be read. Until it was loaded or restored, members hear mainBlocked and
+    /// nothing is found: else every PC would lose its records too.
+    bool dataMissing() const;
+
+    struct Found {
+        ShopData data;
+        QList<RecordChange> changes;  ///< not numbered yet
+    };
+    Found find(DateTime at);
+    QList<RecordChange> publish(const Found& found);
+
+    /// Merges a member's changes into the store. Throws ShopError or FileError when this PC cannot give out numbers now;
+    /// the member then hears mainBlocked and sends all of it again. Save `toSend` before the flush.
+    Acceptance accept(const QString& device, const QString& deviceName, const QList<RecordChange>& changes);
+
+private:
+    struct Taken {  ///< a member's change that is in the store, but not in the journal yet
+        RecordKey key;
+        QString device, person;
+        DateTime at;
+    };
+
+    class Numbering;  // link/accept.cpp
+
+    bool wasTaken(const QString& device, const RecordChange& change) const;
+    QByteArray stateToSave() const;
+
+    AppStore& m_store;
+    Journal& m_journal;
+    NumberMap& m_numbers;
+    const QString m_deviceId;
+    ShopData m_published;  ///< what the journal has
+    QList<Taken> m_taken;
+};

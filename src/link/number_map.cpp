@@ -1,0 +1,58 @@
+#include "link/number_map.h"
+
+#include <QDir>
+#include <QRegularExpression>
+
+#include "link/crypto.h"
+#include "models/json_read.h"
+#include "store/data_folder.h"
+#include "util/files.h"
+#include "util/json.h"
+#include "util/json_writer.h"
+
+namespace {
+
+QString markOf(const QString& device) { return "T-" + QString::fromLatin1(sha256Hex(device.toUtf8()).first(4)).toUpper() + "-"; }
+
+}  // namespace
+
+QString temporaryNumber(const QString& device, int counter) { return markOf(device) + QString::number(counter); }
+
+QString withRealNumbers(const QString& text, const QString& device, const std::function<QString(const QString&)>& real) {
+    const QRegularExpression number("(?<![A-Za-z0-9-])" + markOf(device) + "[0-9]+(?![A-Za-z0-9])");
+    QString replaced;
+    qsizetype done = 0;
+    for (auto found = number.globalMatch(text); found.hasNext();) {
+        const auto match = found.next();
+        const QString known = real(match.captured());
+        replaced += text.mid(done, match.capturedStart() - done) + (known.isEmpty() ? match.captured() : known);
+        done = match.capturedEnd();
+    }
+    return replaced + text.mid(done);
+}
+
+NumberMap::NumberMap(const QString& folder) : m_path(folder.isEmpty() ? QString() : QDir(folder).filePath("shop_numbers.json")) {
+    QFile file(m_path);
+    if (m_path.isEmpty() || !file.exists()) return;
+    try {
+        if (!file.open(QFile::ReadOnly)) throw FileError(m_path, file.errorString());
+        for (const auto& entry : parseJson(std::string_view(file.readAll())).as_object())
+            m_real[QString::fromUtf8(entry.key().data(), qsizetype(entry.key().size()))] = models::s(&entry.value());
+    } catch (const std::exception& error) {
+        qWarning("shop link: %s: %s", qUtf8Printable(m_path), error.what());
+        setAside(m_path);
+    }
+}
+
+QString NumberMap::find(const QString& device, const QString& temporary) const { return m_real.value(device + " " + temporary); }
+
+void NumberMap::add(const QString& device, const QMap<QString, QString>& real) {
+    if (real.isEmpty()) return;
+    for (auto i = real.begin(); i != real.end(); ++i) m_real[device + " " + i.key()] = i.value();
+    if (m_path.isEmpty()) return;
+    JsonWriter out;
+    out.beginObject();
+    for (auto i = m_real.begin(); i != m_real.end(); ++i) out.key(i.key()).value(i.value());
+    out.endObject();
+    writeFile(m_path, out.take(), {.ownerOnly = true});
+}

@@ -1,0 +1,23 @@
+#pragma once
+#include <QMap>
+#include <QString>
+#include <functional>
+
+/// The number that a member gives a document until the main computer gives the real one.
+QString temporaryNumber(const QString& device, int counter);
+/// `text` with this PC's temporary numbers replaced by what `real` returns for them; an empty text leaves one as it is.
+QString withRealNumbers(const QString& text, const QString& device, const std::function<QString(const QString&)>& real);
+
+/// The real numbers that the main computer gave in place of members' temporary ones. An empty folder: kept in memory only.
+class NumberMap {
+public:
+    explicit NumberMap(const QString& folder = {});  ///< throws FileError when a damaged file cannot be copied aside
+
+    QString find(const QString& device, const QString& temporary) const;  ///< empty: none yet
+    /// Waits for the disk, so that the same number is found again whatever happens next. Throws FileError.
+    void add(const QString& device, const QMap<QString, QString>& real);
+
+private:
+    const QString m_path;
+    QMap<QString, QString> m_real;  ///< by "device temporary"
+};

@@ -1,0 +1,63 @@
+#include "link/record_change.h"
+
+#include "models/json_read.h"
+#include "util/json.h"
+#include "util/json_writer.h"
+
+namespace json = boost::json;
+
+namespace {
+
+QByteArray textOf(const json::value* value) {
+    if (!value || !value->is_object()) return {};
+    JsonWriter out;
+    writeJson(out, *value);
+    return out.take();
+}
+
+qint64 numberIn(const json::value* value) {
+    if (models::isMissing(value)) return 0;
+    if (!value->is_number()) throw JsonError("a sequence number is no number");
+    return value->is_int64() ? value->get_int64() : qint64(models::d(value));
+}
+
+}  // namespace
+
+RecordChange RecordChange::fromJson(const json::object& o) {
+    return {.key = {models::s(o.if_contains("col")), models::s(o.if_contains("id"))},
+            .json = textOf(o.if_contains("json")),
+            .before = textOf(o.if_contains("before")),
+            .base = numberIn(o.if_contains("base")),
+            .at = models::dt(o.if_contains("at")).value_or(DateTime::now()),
+            .person = models::s(o.if_contains("person")),
+            .device = models::s(o.if_contains("device")),
+            .seq = numberIn(o.if_contains("seq"))};
+}
+
+void toJson(JsonWriter& out, const RecordChange& change) {
+    out.beginObject();
+    out.key("col").value(change.key.collection);
+    out.key("id").value(change.key.id);
+    out.key("json").raw(change.json.isNull() ? "null" : std::string_view(change.json));
+    if (!change.before.isNull()) out.key("before").raw(std::string_view(change.before));
+    out.key("base").value(change.base);
+    out.key("at").value(change.at);
+    out.key("person").value(change.person);
+    out.key("device").value(change.device);
+    out.key("seq").value(change.seq);
+    out.endObject();
+}
+
+QString RecordChange::name() const { return key.collection + "/" + key.id + "/" + QString::number(at.micros()); }
+
+QList<RecordChange> changesFrom(const json::value& list) {
+    QList<RecordChange> changes;
+    for (const json::object* object : models::maps(&list)) changes << RecordChange::fromJson(*object);
+    return changes;
+}
+
+void write(JsonWriter& out, const QList<RecordChange>& changes) {
+    out.beginArray();
+    for (const RecordChange& change : changes) toJson(out, change);
+    out.endArray();
+}

@@ -1,0 +1,169 @@
+#include "link/record_merge.h"
+
+#include <map>
+#include <set>
+
+#include "models/json_read.h"
+#include "util/json.h"
+#include "util/json_writer.h"
+
+namespace json = boost::json;
+
+namespace {
+
+/// Amounts that everybody moves by steps. A list's name stands for its elements.
+constexpr std::pair<std::string_view, std::string_view> kAmounts[] = {
+    {"items", "stock"}, {"customers", "credit"}, {"customers", "points"}, {"giftCards", "balance"}, {"orders.lines", "received"}};
+
+bool isAmount(std::string_view where, std::string_view field) {
+    return std::ranges::find(kAmounts, std::pair(where, field)) != std::end(kAmounts);
+}
+
+bool same(const json::value* a, const json::value* b) { return a && b ? *a == *b : a == b; }
+
+json::value sum(const json::value& main, const json::value& theirs, const json::value& before) {
+    if (main.is_int64() && theirs.is_int64() && before.is_int64())
+        return main.get_int64() + theirs.get_int64() - before.get_int64();
+    return models::d(&main) + (models::d(&theirs) - models::d(&before));
+}
+
+class Merge {
+public:
+    explicit Merge(bool theirsNewer) : m_theirsNewer(theirsNewer) {}
+
+    /// `before` may be nullptr: unknown.
+    json::object objects(const std::string& where, const json::object* before, const json::object& theirs,
+                         const json::object& main) const {
+        json::object merged;
+        const auto take = [&](std::string_view field) {
+            if (merged.contains(field)) return;
+            const json::value *b = before ? before->if_contains(field) : nullptr, *t = theirs.if_contains(field),
+                              *m = main.if_contains(field);
+            if (const auto value = values(where, field, before, b, t, m)) merged.emplace(field, *value);
+        };
+        for (const auto& entry : main) take(entry.key());
+        for (const auto& entry : theirs) take(entry.key());
+        return merged;
+    }
+
+private:
+    std::optional<json::value> values(const std::string& where, std::string_view field, const void* hasBefore,
+                                      const json::value* b, const json::value* t, const json::value* m) const {
+        const std::string inside = where + "." + std::string(field);
+        if (hasBefore && (same(t, b) || same(m, b))) {
+            const json::value* changed = same(t, b) ? m : t;
+            return changed ? std::optional(*changed) : std::nullopt;
+        }
+        if (hasBefore && isAmount(where, field)) {
+            static const json::value zero = 0;
+            return sum(m ? *m : zero, t ? *t : zero, b ? *b : zero);
+        }
+        if (same(t, m) && (!m || !m->is_array())) return m ? std::optional(*m) : std::nullopt;
+        const auto isA = [&](json::kind kind) {
+            return (t || m) && std::ranges::all_of(std::array{t, m}, [&](auto* v) { return !v || v->kind() == kind; });
+        };
+        if (isA(json::kind::array)) {
+            static const json::array none;
+            const auto listIn = [](const json::value* v) -> const json::array& { return v && v->is_array() ? v->get_array() : none; };
+            return lists(inside, hasBefore, listIn(b), listIn(t), listIn(m));
+        }
+        // The settings keep people and texts by name; two people's changes there do not meet.
+        if (where.starts_with("settings") && isA(json::kind::object) && t && m)
+            return objects(inside, b && b->is_object() ? &b->get_object() : nullptr, t->get_object(), m->get_object());
+        const json::value* winner = takesTheirs(hasBefore, b, t, m) ? t : m;
+        return winner ? std::optional(*winner) : std::nullopt;
+    }
+
+    bool takesTheirs(const void* hasBefore, const json::value* b, const json::value* t, const json::value* m) const {
+        const bool theirsChanged = !hasBefore || !same(t, b), mainChanged = !hasBefore || !same(m, b);
+        return theirsChanged && (m_theirsNewer || !mainChanged);
+    }
+
+    /// What an element is known by, however it changes. Lines of documents have no name of their own: two PCs that each
+    /// added the same one mean two.
+    struct Name {
+        std::string text;
+        bool isOwn = true;
+    };
+    static Name nameOf(const json::value& element) {
+        if (!element.is_object()) return {json::serialize(element)};
+        const json::object& object = element.get_object();
+        for (const char* key : {"id", "file", "key", "label", "name", "number"})
+            if (const json::value* value = object.if_contains(key); value && value->is_string() && !value->get_string().empty())
+                return {std::string(value->get_string())};
+        std::string text;
+        for (const char* key : {"at", "text", "author", "itemId", "description"})
+            if (const json::value* value = object.if_contains(key)) text += json::serialize(*value);
+        return {text, object.contains("at")};
+    }
+
+    struct Elements {
+        std::vector<std::pair<std::string, const json::value*>> inOrder;
+        std::map<std::string, const json::value*> byName;
+        std::set<std::string> unnamed;
+
+        explicit Elements(const json::array& list) {
+            std::map<std::string, int> seen;
+            for (const json::value& element : list) {
+                const Name name = nameOf(element);
+                const std::string full = name.text + "#" + std::to_string(seen[name.text]++);
+                inOrder.emplace_back(full, &element);
+                byName[full] = &element;
+                if (!name.isOwn) unnamed.insert(full);
+            }
+        }
+        const json::value* find(const std::string& name) const {
+            const auto found = byName.find(name);
+            return found == byName.end() ? nullptr : found->second;
+        }
+    };
+
+    json::array lists(const std::string& where, const void* hasBefore, const json::array& before, const json::array& theirs,
+                      const json::array& main) const {
+        const Elements b(before), t(theirs), m(main);
+        json::array merged;
+        for (const auto& [name, element] : m.inOrder) {
+            const json::value *old = b.find(name), *other = t.find(name);
+            if (other)
+                merged.push_back(elements(where, hasBefore, old, *other, *element));
+            else if (!old)
+                merged.push_back(*element);
+        }
+        for (const auto& [name, element] : t.inOrder) {
+            const bool addedByBoth = hasBefore && !b.find(name) && m.find(name);
+            if ((!m.find(name) && !b.find(name)) || (addedByBoth && t.unnamed.contains(name))) merged.push_back(*element);
+        }
+        return merged;
+    }
+
+    json::value elements(const std::string& where, const void* hasBefore, const json::value* before, const json::value& theirs,
+                         const json::value& main) const {
+        json::value merged = takesTheirs(before ? hasBefore : nullptr, before, &theirs, &main) ? theirs : main;
+        if (!before || !before->is_object() || !theirs.is_object() || !main.is_object()) return merged;
+        for (auto& entry : merged.get_object())
+            if (isAmount(where, entry.key()))
+                if (const json::value *b = before->get_object().if_contains(entry.key()), *t = theirs.get_object().if_contains(entry.key()),
+                    *m = main.get_object().if_contains(entry.key());
+                    b && t && m)
+                    entry.value() = sum(*m, *t, *b);
+        return merged;
+    }
+
+    const bool m_theirsNewer;
+};
+
+}  // namespace
+
+QByteArray mergeRecord(const QString& collection, const QByteArray& before, const RecordVersion& theirs,
+                       const RecordVersion& main) {
+    if (main.json == before) return theirs.json;
+    if (theirs.json == before || theirs.json.isNull()) return main.json;
+    if (main.json.isNull()) return theirs.json;
+    const auto parse = [](const QByteArray& text) { return parseJson(std::string_view(text)); };
+    const json::value b = before.isNull() ? json::value() : parse(before), t = parse(theirs.json), m = parse(main.json);
+    if (!t.is_object() || !m.is_object()) return main.json;
+    JsonWriter out;
+    writeJson(out, Merge(theirs.at > main.at)
+                       .objects(collection.toStdString(), b.is_object() ? &b.get_object() : nullptr, t.get_object(), m.get_object()));
+    return out.take();
+}

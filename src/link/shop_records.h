@@ -1,0 +1,45 @@
+#pragma once
+#include "link/record_change.h"
+#include "models/data_file.h"
+
+// The shop's records as the shop network sees them: each has a key and one JSON text, which two PCs write alike.
+// The settings count as one more record. What belongs to a PC rather than to the shop, such as an
+// unfinished check-in, is no part of their text and stays as it is when they arrive.
+
+inline const RecordKey settingsKey{"settings", "settings"};
+
+/// The record as the store will hold and write it; null when this is no record that we can read.
+QByteArray ownForm(const RecordKey& key, const QByteArray& json);
+RecordKey keyOf(const QString& collection, const QByteArray& json);
+bool isSynced(const RecordKey& key);
+
+/// Finds the texts of records, as long as the data stays as it is.
+class RecordTexts {
+public:
+    explicit RecordTexts(const ShopData& data) : m_data(data) {}
+    QByteArray find(const RecordKey& key);  ///< null: there is none
+
+private:
+    const ShopData& m_data;
+    QHash<QString, QByteArray> m_log;  ///< its lines have no id to be found by
+};
+
+/// A record before and after; null where it is not there.
+struct RecordEdit {
+    RecordKey key;
+    QByteArray before, now;
+};
+/// What differs. Records that both hold in common are not even looked at, so this costs next to nothing
+/// between a copy of the data and the data a little later.
+QList<RecordEdit> editsBetween(const ShopData& before, const ShopData& now);
+
+/// Puts each record in the place of the one with its key, or behind the others; null removes. Only `now` counts.
+void putRecords(ShopData& data, const QList<RecordEdit>& edits);
+
+QStringList mediaIn(const ShopData& data);  ///< the media files that records name
+
+void keepOwnSettings(const AppSettings& own, AppSettings& arrived);
+
+/// All records by list and id: what a PC that joins gets.
+void writeSnapshot(JsonWriter& out, const ShopData& data);
+ShopData readSnapshot(const boost::json::object& snapshot);  ///< what is no record is left out
