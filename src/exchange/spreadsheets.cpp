@@ -326,6 +326,7 @@ private:
 }  // namespace
 
 QList<Spreadsheet> buildSpreadsheets(const AppStore& store) {
+    store.require(Permission::reports);
     const Sheets sheets(store);
     return {{"customers.csv", sheets.customers()},
             {"devices.csv", sheets.devices()},

@@ -45,6 +45,7 @@ public:
     }
 
     QList<BusinessReport> build() {
+        m_store.require(Permission::reports);
         MoneyMoves money(m_store, m_reports.first().from, m_reports.last().to);
         const auto receive = [this](const MoneyMove& move) {
             if (BusinessReport* report = at(move.at)) report->receivedByMethod[move.method] += move.amount;

@@ -38,6 +38,7 @@ Block expectedTotal(const PurchaseOrder& order, const AppSettings& settings) {
 }  // namespace
 
 FinishedDocument purchaseOrderPaper(const AppStore& store, const PurchaseOrder& order) {
+    store.require(Permission::reports);
     const DocumentShop shop = DocumentShop::of(store);
     const Fmt::Scope formats(shop.settings);
     const TextValues number{{"number", order.number}};

@@ -25,7 +25,7 @@ struct DayTakings;       // store/takings.h
 enum class NumberKind { job, invoice, receipt, creditNote, order };
 
 struct BackupOptions {
-    bool record = true;    ///< counts as the backup that the user made last
+    bool record = true;    ///< counts as the backup that the user made last; needs the right to see reports
     bool secrets = false;  ///< with passwords, keys and unlock codes, for the owner's eyes only
     bool force = false;    ///< recorded even while saving has stopped
     /// Called from a worker before the new file, of this size, takes the place of an older one.
@@ -73,6 +73,8 @@ public:
     /// what is no change of the shop's data, such as a sign-in or a draft.
     void changed(bool data = true);
     void saveQuietly() { changed(false); }
+    /// For what is set on the settings page, which needs the right to.
+    void changeSettings(const std::function<void(AppSettings&)>& edit);
     void updateSettings(const std::function<void(AppSettings&)>& edit);
     void saveQuietly(const std::function<void(AppSettings&)>& edit);
 
@@ -169,6 +171,10 @@ public:
     const StaffProfile* profileOf(const QString& name) const { return name.isEmpty() ? nullptr : settings().staff.find(name); }
     bool can(Permission permission) const;
     bool isOwner() const;
+    // An operation that needs a right asks for it by itself: it throws NotAllowed and changes nothing. Screens only
+    // leave out what would be refused. What the program does without a person is never refused.
+    void require(Permission permission) const;
+    void requireOwner() const;
     QCoro::Task<bool> signIn(QString name, QString pin);
     void signOut();
     void turnLockOn(const QString& person);  ///< who then is the one signed in
@@ -294,6 +300,8 @@ public:
 
     // ── Sales ───────────────────────────────────────────────────────────────────────
     Sale createSale(const QList<LineItem>& lines, const QString& method, const QString& customerId = {},
+    /// The right that this price needs, beyond that to sell: for a discount, or for giving money out.
+    std::optional<Permission> rightToSell(const LineItem& line) const;
                     bool marginScheme = false, std::optional<double> tendered = {}, const QString& id = newId());
     double pointsFor(double amount) const;
     double redeemPoints(const QString& customerId);  ///< whole points become store credit, which is returned
@@ -436,7 +444,7 @@ private:
     void purchaseStock(const Purchase& purchase, int direction);
     void recordPurchase(Purchase purchase);
 
-    // Steps that several operations share; none of these calls changed() but the last.
+    // Steps that several operations share; none of these calls changed() but the last two.
     void passTakenNumbers(NumberKind kind, DateTime date);  ///< series may share a prefix, or have none
     Job* jobOpenForLines(const QString& jobId);             ///< nullptr when its lines are frozen
     void dropUnlock(Job& job);
@@ -446,6 +454,7 @@ private:
     // Money; none of these calls changed().
     /// The rounding with which `amount` settles all of `due`, when it is meant to.
     double settlingRounding(double due, const QString& method, double amount) const;
+    QString billJob(const QString& jobId);  ///< issueInvoice for whoever hands the job over
     static void requireOwed(double now, double shown);  ///< throws ChangedMeanwhile when less is owed than was shown
     static bool isHandedOver(const Job& job, const std::optional<Payment>& payment);
     void checkHandOver(const Job& job, const std::optional<Payment>& payment) const;
@@ -498,6 +507,7 @@ private:
     std::function<QByteArray()> m_linkState;
     QHash<QString, Attempts> m_attempts;
 
+    bool m_worksAlone = false;  ///< what happens now is no person's doing
     FolderLock m_lock;
     std::optional<LockHolder> m_lockHolder;
     QTimer m_heartbeat;

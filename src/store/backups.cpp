@@ -74,6 +74,7 @@ QCoro::Task<std::optional<Answer>> askBackup(QString path, std::optional<Answer>
 }  // namespace
 
 QCoro::Task<> AppStore::exportBackup(QString path, BackupOptions options) {
+    if (options.record) require(Permission::reports);
     const auto here = alive();
     const Turn turn(m_archiving);
     co_await turn.before();
@@ -106,13 +107,17 @@ QCoro::Task<QString> AppStore::keepAll(QString folder, QString name) {
     co_return path;
 }
 
-QCoro::Task<QString> AppStore::safetyCopy(QString folder) { return keepAll(folder, "tinkerloft-before-restore-"); }
+QCoro::Task<QString> AppStore::safetyCopy(QString folder) {
+    requireOwner();
+    return keepAll(folder, "tinkerloft-before-restore-");
+}
 
 void AppStore::requireMainPc() const {
     if (m_memberClient) throw ShopError(tr("This can only be done on the shop's main computer."));
 }
 
 QCoro::Task<> AppStore::importBackup(QString path) {
+    requireOwner();
     requireWritable();
     requireMainPc();
     const auto here = alive();

@@ -4,6 +4,7 @@
 #include "store/app_store.h"
 
 void AppStore::clearAll() {
+    requireOwner();
     requireMainPc();
     whileHolding([](FolderGuard*) {});
     for (const Job& job : jobs()) deleteMedia(job.mediaFiles());

@@ -141,6 +141,7 @@ CreditNote AppStore::creditJob(const QString& jobId, const CreditRequest& reques
     CreditNote note = draftCredit(settings(), request, std::move(lines), stored->totals(settings()), creditableAmount(*stored));
     // The credit first lowers what is still owed; only what it exceeds that by goes back.
     const double overpaid = note.totals().gross - stored->balance(settings());
+    require(Permission::refunds);
     const QString paidBy = stored->payments.isEmpty() ? QString() : stored->payments.last().method;
     settle(*this, note, request, stored->customerId, paidBy, overpaid, stored->received());
 
@@ -169,6 +170,7 @@ CreditNote AppStore::creditSale(const QString& saleId, const CreditRequest& requ
 
     QList<CreditLine> lines = creditLines(stored->lines, request, [&](int line) { return stored->creditableQty(line); });
     const Totals totals = stored->totals();
+    require(Permission::refunds);
     CreditNote note = draftCredit(settings(), request, std::move(lines), totals, totals.gross - stored->credited());
     settle(*this, note, request, stored->customerId, stored->method, note.totals().gross, payable(stored->received()));
 

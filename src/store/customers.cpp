@@ -64,6 +64,7 @@ bool AppStore::deleteCustomer(QString customerId) {
     if (tradedIn(usedDevices(), isSeller)) return false;
     if (booksNeedAny(jobs(), theirs) || std::any_of(sales().begin(), sales().end(), isCredited)) return false;
 
+    require(Permission::delete_);
     log(tr("Customer {name} deleted", {{"name", customer->name}}));
     removeJobs(theirs);
     m_data.devices.removeIf([&](const Device& device) { return device.customerId == customerId; });
@@ -75,6 +76,7 @@ bool AppStore::deleteCustomer(QString customerId) {
 void AppStore::anonymiseCustomer(const QString& customerId) {
     Customer* customer = m_data.customers.edit(customerId);
     if (!customer) return;
+    require(Permission::delete_);
     log(tr("Customer anonymised"));
     customer->name = tr("Deleted customer");
     for (QString Customer::*field :
@@ -112,6 +114,7 @@ bool AppStore::deleteDevice(const QString& deviceId) {
     const auto onIt = [=](const Job& job) { return job.deviceId == deviceId; };
     const auto isIt = [&](const UsedDevice& used) { return used.deviceId == deviceId; };
     if (!device || booksNeedAny(jobs(), onIt) || tradedIn(usedDevices(), isIt)) return false;
+    require(Permission::delete_);
     log(tr("Device {name} deleted", {{"name", device->title()}}));
     removeJobs(onIt);
     m_data.devices.remove(deviceId);

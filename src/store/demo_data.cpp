@@ -1,5 +1,6 @@
 #include "store/demo_data.h"
 
+#include <QScopedValueRollback>
 #include <QSet>
 #include <algorithm>
 
@@ -93,6 +94,7 @@ public:
 
     void load() {
         m_store.requireWritable();
+        const QScopedValueRollback alone(m_store.m_worksAlone, true);
         const QStringList before = ids();
         const Records<ActivityEntry> activity = m_store.activity();
         AppSettings& settings = m_store.m_data.settings;

@@ -10,6 +10,7 @@
 
 GiftCard AppStore::sellGiftCard(const QString& method, double amount, const QString& id) {
     if (const GiftCard* sold = m_data.giftCards.find(id)) return *sold;
+    require(Permission::counter);
     requireWritable();
     GiftCard card;
     card.id = id;

@@ -25,6 +25,11 @@ void bill(Job& job, const AppSettings& settings, const QString& number, DateTime
 }
 
 }  // namespace
+    if (const Job* job = this->job(jobId); job && job->invoiceNumber.isEmpty()) require(Permission::invoices);
+    return billJob(jobId);
+}
+
+QString AppStore::billJob(const QString& jobId) {
 
 QString AppStore::issueInvoice(const QString& jobId) {
     Job* job = m_data.jobs.edit(jobId);
@@ -40,6 +45,7 @@ QString AppStore::issueInvoice(const QString& jobId) {
     return number;
 }
 
+    require(Permission::invoices);
 CombinedInvoice AppStore::issueCombinedInvoice(const QString& customerId, QStringList jobIds) {
     requireMain();
     jobIds.removeDuplicates();

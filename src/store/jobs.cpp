@@ -110,6 +110,7 @@ void AppStore::markByPost(const QString& jobId, const QString& returnAddress, co
 bool AppStore::deleteJob(QString jobId) {
     const Job* job = this->job(jobId);
     if (!job || job->keepForBooks()) return false;
+    require(Permission::delete_);
     log(tr("Job {number} deleted", {{"number", job->number}}));
     removeJobs([&](const Job& other) { return other.id == jobId; });
     changed();

@@ -54,6 +54,7 @@ void AppStore::deleteMedia(const QStringList& names) {
 QString AppStore::logo() const { return settings().logoFile.isEmpty() ? QString() : mediaFile(settings().logoFile); }
 
 QCoro::Task<> AppStore::setLogo(QByteArray bytes, QString extension, double aspect) {
+    require(Permission::prices);
     const auto here = alive();
     const QString name = co_await saveMedia(bytes, "logo", extension);
     if (!here) co_return;
@@ -65,6 +66,7 @@ QCoro::Task<> AppStore::setLogo(QByteArray bytes, QString extension, double aspe
 }
 
 void AppStore::removeLogo() {
+    require(Permission::prices);
     if (settings().logoFile.isEmpty()) return;
     deleteMedia({settings().logoFile});
     m_data.settings.logoFile.clear();

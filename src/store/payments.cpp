@@ -81,6 +81,7 @@ void AppStore::addPayment(const QString& jobId, Payment payment, std::optional<d
     if (owed) requireOwed(job->balance(settings()), *owed);
     requireFunds(job->customerId, payment.method, payment.note, payment.amount);
     if (payment.rounding == 0) payment.rounding = settlingRounding(job->balance(settings()), payment.method, payment.amount);
+    if (payment.amount < 0) require(Permission::refunds);
     payment.points = isVoucherMethod(payment.method) ? 0 : pointsFor(payment.amount);
     movePoints(job->customerId, payment.points);
     recordPayment(*job, payment);
@@ -98,6 +99,7 @@ void AppStore::removePayment(const QString& jobId, const QString& paymentId) {
     const Payment payment = *found;
     const bool givenBack = isOwed(payment.amount + payment.rounding - job->netPaid());
     if (givenBack) throw ShopError(tr("A credit note has already given this payment back."));
+    require(Permission::delete_);
     spendVoucher(job->customerId, payment, -payment.amount);
     movePoints(job->customerId, -payment.points);
     job->payments.erase(found);
@@ -133,7 +135,7 @@ void AppStore::handOver(const QString& jobId, const std::optional<Payment>& paym
     checkHandOver(*job, payment);
 
     const bool billable = payment || !job->payments.isEmpty() || isOwed(job->balance(settings()));
-    if (billable && !job->lineItems.isEmpty()) issueInvoice(jobId);
+    if (billable && !job->lineItems.isEmpty()) billJob(jobId);
     if (payment) addPayment(jobId, *payment);
     const double owed = this->job(jobId)->balance(settings());
     if (isOwed(owed)) addNote(jobId, tr("Handed over with {amount} still to pay", {{"amount", fmtMoney(owed)}}));

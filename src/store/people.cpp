@@ -45,6 +45,14 @@ bool AppStore::can(Permission permission) const {
     return profile && profile->permissions.contains(permission);
 }
 
+void AppStore::require(Permission permission) const {
+    if (!m_worksAlone && !can(permission)) throw NotAllowed(permission);
+}
+
+void AppStore::requireOwner() const {
+    if (!m_worksAlone && !isOwner()) throw NotAllowed();
+}
+
 QCoro::Task<bool> AppStore::signIn(QString name, QString pin) {
     const auto here = alive();
     if (!co_await checkPin(name, pin) || !here) co_return false;
@@ -107,6 +115,7 @@ bool AppStore::countAttempt(const QString& key, bool right, DateTime::Duration (
 }
 
 QCoro::Task<> AppStore::setPin(QString name, QString pin) {
+    requireOwner();
     const auto here = alive();
     const QString salt = pin.isEmpty() ? QString() : newSalt();
     const QString hash = pin.isEmpty() ? QString() : co_await QtConcurrent::run(hashPin, salt, pin);
@@ -119,6 +128,7 @@ QCoro::Task<> AppStore::setPin(QString name, QString pin) {
 }
 
 QCoro::Task<QString> AppStore::createRecoveryCode() {
+    requireOwner();
     const auto here = alive();
     const QString code = randomCode(12), salt = newSalt();
     const QString hash = co_await QtConcurrent::run(hashPin, salt, code);

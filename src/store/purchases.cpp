@@ -50,6 +50,7 @@ void AppStore::savePurchase(Purchase purchase, const std::optional<Purchase>& sh
     if (purchase.by.isEmpty()) purchase.by = actor();
     const Purchase* stored = purchases().find(purchase.id);
     if (stored && (!shown || *stored == purchase)) return;
+    require(Permission::reports);
     if (shown && (!stored || *stored != *shown)) throw ChangedMeanwhile();
     recordPurchase(std::move(purchase));
     changed();
@@ -58,6 +59,8 @@ void AppStore::savePurchase(Purchase purchase, const std::optional<Purchase>& sh
 void AppStore::deletePurchase(const QString& purchaseId) {
     const Purchase* purchase = purchases().find(purchaseId);
     if (!purchase) return;
+    require(Permission::delete_);
+    undoBuyIn(purchaseId);
     purchaseStock(*purchase, -1);
     deleteMedia({purchase->photo});
     log(tr("Purchase from {supplier} deleted: {amount}", supplierAndAmount(*purchase)));
@@ -97,10 +100,12 @@ QStringList AppStore::supplierNames() const {
 }
 
 PurchaseOrder AppStore::newOrder(const QString& supplier) {
+    require(Permission::reports);
     return {.number = issueNumber(NumberKind::order), .supplier = supplier, .by = actor()};
 }
 
 void AppStore::saveOrder(const PurchaseOrder& order) {
+    require(Permission::reports);
     if (PurchaseOrder* stored = m_data.orders.edit(order.id)) {
         // Deliveries may have been booked while the dialog was open.
         if (stored->status == OrderStatus::draft) stored->lines = order.lines;
@@ -134,6 +139,7 @@ void AppStore::cancelOrder(const QString& orderId) {
 void AppStore::deleteOrder(const QString& orderId) {
     const PurchaseOrder* order = orders().find(orderId);
     if (!order) return;
+    require(Permission::delete_);
     log(tr("Order {number} deleted", {{"number", order->number}}));
     m_data.orders.remove(orderId);
     changed();
@@ -149,6 +155,7 @@ void AppStore::setExpected(const QString& orderId, std::optional<DateTime> day) 
 std::optional<Purchase> AppStore::receiveOrder(const QString& orderId, const std::map<int, int>& units, const QString& reference,
                                                const QString& purchaseId) {
     if (const Purchase* received = purchases().find(purchaseId)) return *received;
+    require(Permission::reports);
     PurchaseOrder* order = m_data.orders.edit(orderId);
     if (!order) return {};
     Purchase purchase;

@@ -30,7 +30,11 @@ Job* AppStore::jobOpenForLines(const QString& jobId) {
     return job && !job->linesFrozen() ? job : nullptr;
 }
 
-bool AppStore::addLine(const QString& jobId, LineItem line) { return restoreLine(jobId, line, INT_MAX); }
+bool AppStore::addLine(const QString& jobId, LineItem line) {
+    const Job* job = this->job(jobId);
+    if (job && isDiscount(*job, line)) require(Permission::discounts);
+    return restoreLine(jobId, line, INT_MAX);
+}
 
 bool AppStore::restoreLine(const QString& jobId, LineItem line, int index) {
     Job* job = jobOpenForLines(jobId);
@@ -45,6 +49,8 @@ bool AppStore::changeLine(const QString& jobId, LineItem before, LineItem after)
     Job* job = jobOpenForLines(jobId);
     const qsizetype at = job ? job->lineItems.indexOf(before) : -1;
     if (at < 0) return false;
+    const bool isCheaper = after.itemId != before.itemId || after.unitPrice < before.unitPrice;
+    if (isCheaper && isDiscount(*job, after)) require(Permission::discounts);
     job->lineItems[at] = after;
     // Back and out again rather than by the difference: fractions must not add up to units.
     adjustStock(before.itemId, before.qty);

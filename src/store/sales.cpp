@@ -7,9 +7,18 @@
 #include "store/app_store.h"
 #include "util/numbers.h"
 
+std::optional<Permission> AppStore::rightToSell(const LineItem& line) const {
+    if (line.qty * line.unitPrice < 0) return Permission::refunds;
+    const PriceItem* item = this->item(line.itemId);
+    return item && line.unitPrice < item->price - MoneyTolerance ? std::optional(Permission::discounts) : std::nullopt;
+}
+
 Sale AppStore::createSale(const QList<LineItem>& lines, const QString& method, const QString& customerId, bool marginScheme,
                           std::optional<double> tendered, const QString& id) {
     if (const Sale* made = m_data.sales.find(id)) return *made;
+    require(Permission::counter);
+    for (const LineItem& line : lines)
+        if (const auto right = rightToSell(line)) require(*right);
     Sale sale;
     sale.id = id;
     sale.lines = lines;

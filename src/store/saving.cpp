@@ -98,6 +98,11 @@ void AppStore::changed(bool data) {
 
 bool AppStore::hasUnsaved() const { return std::max(m_savedRevision, m_keptRevision) < m_workRevision; }
 
+void AppStore::changeSettings(const std::function<void(AppSettings&)>& edit) {
+    require(Permission::prices);
+    updateSettings(edit);
+}
+
 void AppStore::updateSettings(const std::function<void(AppSettings&)>& edit) {
     edit(m_data.settings);
     changed();

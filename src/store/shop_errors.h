@@ -3,6 +3,7 @@
 #include <stdexcept>
 
 #include "l10n/l10n.h"
+#include "models/enums.h"
 
 // What a store operation may throw. A call that the screens should have prevented
 // throws std::invalid_argument instead; its text is not meant for people.
@@ -18,6 +19,14 @@ public:
 class ChangedMeanwhile : public ShopError {
 public:
     ChangedMeanwhile() : ShopError(tr("Someone changed this meanwhile. Check it and try again.")) {}
+};
+
+/// The person who works here lacks the right to do this. Nothing was changed.
+class NotAllowed : public ShopError {
+public:
+    explicit NotAllowed(Permission missing)
+        : ShopError(tr("This needs the permission \"{permission}\". Ask the owner.", {{"permission", label(missing)}})) {}
+    NotAllowed() : ShopError(tr("Only an owner can do this.")) {}
 };
 
 /// A chosen file cannot be used; the message is translated, to be shown as it is.

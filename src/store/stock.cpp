@@ -32,6 +32,7 @@ void AppStore::returnStock(Job& job) {
 }
 
 void AppStore::upsertItem(PriceItem item, const std::optional<PriceItem>& shown) {
+    require(Permission::prices);
     if (shown) {
         const PriceItem* stored = this->item(item.id);
         if (!stored) throw ChangedMeanwhile();
@@ -44,11 +45,13 @@ void AppStore::upsertItem(PriceItem item, const std::optional<PriceItem>& shown)
 }
 
 void AppStore::addPriceItems(const QList<PriceItem>& items) {
+    require(Permission::prices);
     for (const PriceItem& item : items) m_data.items.append(item);
     changed();
 }
 
 void AppStore::deleteItem(const QString& itemId) {
+    require(Permission::prices);
     const PriceItem* item = this->item(itemId);
     if (!item) return;
     log(tr("Price list: {name} deleted", {{"name", item->name}}));
@@ -57,6 +60,7 @@ void AppStore::deleteItem(const QString& itemId) {
 }
 
 void AppStore::applyStocktake(const QList<std::pair<QString, int>>& counts) {
+    require(Permission::prices);
     int adjusted = 0;
     for (const auto& [itemId, count] : counts) {
         const PriceItem* item = this->item(itemId);

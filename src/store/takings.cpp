@@ -82,6 +82,7 @@ const CashUp* AppStore::cashUpFor(DateTime day) const {
 
 CashUp AppStore::closeDay(DateTime day, std::optional<double> countedCash, const QString& note, const QString& id) {
     if (const CashUp* closed = m_data.cashUps.find(id)) return *closed;
+    require(Permission::refunds);
     requireMain();
     requireWritable();
     const DayTakings taken = takings(day);

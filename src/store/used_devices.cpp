@@ -20,6 +20,7 @@ UsedDevice AppStore::buyInDevice(const QString& deviceId, const QString& idDocum
                                  const QString& sellerId, double askingPrice, double price, const QString& id) {
     if (const UsedDevice* bought = usedDevices().find(id)) return *bought;
     price = round2(price);
+    require(Permission::counter);
     if (price <= 0) throw std::invalid_argument("A buy-in needs a price");
     if (idDocument.trimmed().isEmpty()) throw std::invalid_argument("Check the seller's ID first");
     const Device* device = this->device(deviceId);

@@ -26,8 +26,8 @@ protected:
 TEST_F(StorePeople, LockNeedsAnOwnerWithAPin) {
     EXPECT_FALSE(store->locked());
     EXPECT_TRUE(store->can(Permission::refunds));
-    await(store->setPin("Ada", "1111"));
     await(store->setPin("Ben", "2222"));
+    await(store->setPin("Ada", "1111"));
     EXPECT_TRUE(store->locked());
     EXPECT_FALSE(store->can(Permission::counter));
 
