@@ -175,5 +175,5 @@ FinishedDocument businessReportPaper(const AppStore& store, const BusinessReport
     const QString title = tr("Business report");
     const Document document =
         PdfKit::a4Document(shop, title, periodLabel(report), title, Sections(report, shop.settings).all());
-    return {.pdf = document.toPdf(), .fileName = reportFileName(report) + ".pdf", .paper = printA4()};
+    return {.pages = document, .fileName = reportFileName(report) + ".pdf", .paper = printA4()};
 }

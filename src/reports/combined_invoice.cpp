@@ -144,7 +144,7 @@ Document build(const AppStore& store, const DocumentShop& shop, const CombinedIn
 FinishedDocument combinedInvoicePaper(const AppStore& store, const CombinedInvoice& invoice) {
     const DocumentShop shop = DocumentShop::of(store);
     const Customer* customer = store.customer(invoice.customerId);
-    return {.pdf = inDocumentLanguage(shop.settings, customer, [&] { return build(store, shop, invoice, customer).toPdf(); }),
+    return {.pages = inDocumentLanguage(shop.settings, customer, [&] { return build(store, shop, invoice, customer); }),
             .fileName = safeFileName("Invoice_" + invoice.number + ".pdf"),
             .paper = printA4()};
 }

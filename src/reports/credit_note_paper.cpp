@@ -77,7 +77,7 @@ FinishedDocument creditNotePaper(const AppStore& store, const CreditNote& note, 
     const DocumentShop shop = DocumentShop::of(store);
     const Customer* customer = store.customer(job ? job->customerId : sale->customerId);
     const ReceiptFormat format = job ? ReceiptFormat::a4 : shop.settings.receiptFormat;
-    return {.pdf = inDocumentLanguage(shop.settings, customer, [&] { return paper(shop, note, job, customer, format).toPdf(); }),
+    return {.pages = inDocumentLanguage(shop.settings, customer, [&] { return paper(shop, note, job, customer, format); }),
             .fileName = safeFileName("Credit_note_" + note.number + ".pdf"),
             .paper = receiptPrintFormat(format)};
 }

@@ -63,7 +63,7 @@ Document report(const DocumentShop& shop, const CashUp& day) {
 
 FinishedDocument dayReport(const AppStore& store, const CashUp& cashUp) {
     const DocumentShop shop = DocumentShop::of(store);
-    return {.pdf = inDocumentLanguage(shop.settings, nullptr, [&] { return report(shop, cashUp).toPdf(); }),
+    return {.pages = inDocumentLanguage(shop.settings, nullptr, [&] { return report(shop, cashUp); }),
             .fileName = "Day-report_" + cashUp.day.toIso().left(10) + ".pdf",
             .paper = receiptPrintFormat(shop.settings.receiptFormat)};
 }

@@ -2,14 +2,14 @@
 #include <QCoroTask>
 #include <QUrl>
 
-#include "reports/page/document.h"
+#include "reports/finished_document.h"
 
 /// The ways in which the system takes a finished document. Tests put their own in place.
 class DocumentOutlet {
 public:
     virtual ~DocumentOutlet() = default;
     /// Shows a preview from which the user prints; true when they did.
-    virtual QCoro::Task<bool> print(QByteArray pdf, QString name, page::Paper paper) = 0;
+    virtual QCoro::Task<bool> print(FinishedDocument document) = 0;
     /// Hands a saved file to the user's mail program as an attachment; false when none took it.
     virtual QCoro::Task<bool> share(QString path) = 0;
     /// The same with a message begun: a mailto link.

@@ -3,7 +3,9 @@
 
 /// A document that is ready to leave the program (see ReportService).
 struct FinishedDocument {
-    QByteArray pdf;
+    page::Document pages;
     QString fileName;
     page::Paper paper;  ///< to ask the printer for
+
+    QByteArray pdf() const { return pages.toPdf(); }
 };

@@ -25,7 +25,7 @@ FinishedDocument giftCardPaper(const AppStore& store, const GiftCard& card) {
         Space(8),
         centered(tr("Use it for repairs and in the shop. Show this code when you pay."), small()),
     };
-    return {.pdf = document(shop, {tr("Gift card"), fmtMoney(card.amount), shop.settings.receiptFormat}, body).toPdf(),
+    return {.pages = document(shop, {tr("Gift card"), fmtMoney(card.amount), shop.settings.receiptFormat}, body),
             .fileName = safeFileName("Gift-card_" + card.code + ".pdf"),
             .paper = receiptPrintFormat(shop.settings.receiptFormat)};
 }

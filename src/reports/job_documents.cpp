@@ -51,17 +51,12 @@ page::Paper JobDoc::format(const AppSettings& settings) const {
     return m_kind == label ? labelPaper(settings.labelSize) : printA4();
 }
 
-QByteArray JobDoc::build(const AppStore& store, const Job& job) const {
-    if (m_kind == invoice)
-        if (const CombinedInvoice* combined = store.combinedInvoiceOf(job)) return combinedInvoicePaper(store, *combined).pdf;
-    return build(JobRecords::of(store, job));
-}
-
-QByteArray JobDoc::build(const JobRecords& records) const {
-    return inDocumentLanguage(records.shop.settings, records.customerOrNull(),
-                              [&] { return infoOf(m_kind).build(records).toPdf(); });
+page::Document JobDoc::build(const JobRecords& records) const {
+    return inDocumentLanguage(records.shop.settings, records.customerOrNull(), [&] { return infoOf(m_kind).build(records); });
 }
 
 FinishedDocument JobDoc::finish(const AppStore& store, const Job& job) const {
-    return {build(store, job), fileName(job), format(store.settings())};
+    const CombinedInvoice* combined = m_kind == invoice ? store.combinedInvoiceOf(job) : nullptr;
+    const page::Document pages = combined ? combinedInvoicePaper(store, *combined).pages : build(JobRecords::of(store, job));
+    return {pages, fileName(job), format(store.settings())};
 }

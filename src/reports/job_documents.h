@@ -39,10 +39,10 @@ public:
 
     QString fileName(const Job& job) const;
     page::Paper format(const AppSettings& settings) const;  ///< the paper to ask the printer for
-    /// The PDF in the customer's language. The invoice of a job that is billed with others is the one for all of them.
-    QByteArray build(const AppStore& store, const Job& job) const;
-    QByteArray build(const JobRecords& records) const;
-    /// The same with all that printing, sharing and saving ask for.
+    /// In the customer's language.
+    page::Document build(const JobRecords& records) const;
+    /// The same with all that printing, sharing and saving ask for. The invoice of a job that is billed with
+    /// others is the one for all of them.
     FinishedDocument finish(const AppStore& store, const Job& job) const;
 
 private:

@@ -70,5 +70,5 @@ FinishedDocument priceTags(const AppStore& store, const QList<PriceItem>& items)
     const Fmt::Scope formats(settings);
     Document document({.title = tr("Price tags")});
     for (const PriceItem& item : items) document.add(tag(item, settings.labelSize));
-    return {.pdf = document.toPdf(), .fileName = "Price-tags.pdf", .paper = labelPaper(settings.labelSize)};
+    return {.pages = document, .fileName = "Price-tags.pdf", .paper = labelPaper(settings.labelSize)};
 }

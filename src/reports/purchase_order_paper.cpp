@@ -58,5 +58,5 @@ FinishedDocument purchaseOrderPaper(const AppStore& store, const PurchaseOrder& 
     };
     const Document document =
         PdfKit::a4Document(shop, tr("Purchase order {number}", number), order.number, tr("Purchase order"), body);
-    return {.pdf = document.toPdf(), .fileName = safeFileName(order.number + ".pdf"), .paper = printA4()};
+    return {.pages = document, .fileName = safeFileName(order.number + ".pdf"), .paper = printA4()};
 }

@@ -18,12 +18,12 @@ QCoro::Task<QString> ReportService::saveBytes(QByteArray bytes, QString fileName
     co_return path;
 }
 
-QCoro::Task<> ReportService::previewBytes(AppStore& store, QByteArray bytes, QString name, page::Paper format) {
-    if (co_await DocumentOutlet::current().print(bytes, name, format)) markPrinted(store);
+QCoro::Task<> ReportService::preview(AppStore& store, FinishedDocument document) {
+    if (co_await DocumentOutlet::current().print(std::move(document))) markPrinted(store);
 }
 
-QCoro::Task<bool> ReportService::shareBytes(AppStore& store, QByteArray bytes, QString fileName, QUrl message) {
-    const QString path = co_await saveBytes(bytes, fileName);
+QCoro::Task<bool> ReportService::share(AppStore& store, FinishedDocument document, QUrl message) {
+    const QString path = co_await saveBytes(document.pdf(), document.fileName);
     DocumentOutlet& outlet = DocumentOutlet::current();
     const bool shared = co_await (message.isEmpty() ? outlet.share(path) : outlet.mail(path, message));
     if (shared)

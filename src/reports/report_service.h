@@ -3,7 +3,6 @@
 #include <QUrl>
 
 #include "reports/finished_document.h"
-#include "reports/papers.h"
 
 class AppStore;
 
@@ -18,16 +17,10 @@ QString backupsDir();
 /// Saves into the reports folder, over an older file of that name. Returns the path; throws FileError.
 QCoro::Task<QString> saveBytes(QByteArray bytes, QString fileName);
 /// Opens the print preview.
-QCoro::Task<> previewBytes(AppStore& store, QByteArray bytes, QString name, page::Paper format = printA4());
+QCoro::Task<> preview(AppStore& store, FinishedDocument document);
 /// Gives the document to the mail program. Where there is none that takes a file, the user
 /// finds it in the file manager, and the answer is false. `message` is a mailto link: to whom it goes, and with what text.
-QCoro::Task<bool> shareBytes(AppStore& store, QByteArray bytes, QString fileName, QUrl message = {});
-inline QCoro::Task<> preview(AppStore& store, FinishedDocument document) {
-    return previewBytes(store, std::move(document.pdf), std::move(document.fileName), document.paper);
-}
-inline QCoro::Task<bool> share(AppStore& store, FinishedDocument document, QUrl message = {}) {
-    return shareBytes(store, std::move(document.pdf), std::move(document.fileName), std::move(message));
-}
+QCoro::Task<bool> share(AppStore& store, FinishedDocument document, QUrl message = {});
 /// Shows a file in the file manager, if that can be done.
 QCoro::Task<> reveal(QString path);
 

@@ -87,7 +87,7 @@ Document receipt(const DocumentShop& shop, const Sale& sale, const Customer* cus
 FinishedDocument saleReceipt(const AppStore& store, const Sale& sale) {
     const DocumentShop shop = DocumentShop::of(store);
     const Customer* customer = store.customer(sale.customerId);
-    return {.pdf = inDocumentLanguage(shop.settings, customer, [&] { return receipt(shop, sale, customer).toPdf(); }),
+    return {.pages = inDocumentLanguage(shop.settings, customer, [&] { return receipt(shop, sale, customer); }),
             .fileName = safeFileName("Receipt_" + sale.number + ".pdf"),
             .paper = receiptPrintFormat(shop.settings.receiptFormat)};
 }

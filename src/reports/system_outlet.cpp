@@ -1,9 +1,7 @@
-#include <QBuffer>
 #include <QCoroProcess>
 #include <QCoroSignal>
 #include <QDesktopServices>
 #include <QDir>
-#include <QPdfDocument>
 #include <QPrinter>
 #include <QStandardPaths>
 #include <QUrl>
@@ -39,18 +37,13 @@ bool takesAttachments(const QString& mailProgram) {
 
 class SystemOutlet : public DocumentOutlet {
 public:
-    QCoro::Task<bool> print(QByteArray bytes, QString name, page::Paper paper) override {
-        QBuffer buffer(&bytes);
-        buffer.open(QIODevice::ReadOnly);
-        QPdfDocument pdf;
-        pdf.load(&buffer);
-        if (pdf.status() != QPdfDocument::Status::Ready) throw std::runtime_error("the document cannot be read back");
-
+    QCoro::Task<bool> print(FinishedDocument document) override {
         QPrinter printer(QPrinter::HighResolution);
-        printer.setDocName(name);
-        preparePrinter(printer, paper);
+        printer.setDocName(document.fileName);
+        preparePrinter(printer, document.paper);
         // It has no parent: that could be gone, and take the dialog with it, before the user is done.
-        PrintPreview dialog(printer, name, [&](QPrinter& target) { printPages(target, pdf, paper.flow); });
+        PrintPreview dialog(printer, document.fileName,
+                            [&](QPrinter& target) { printPages(target, document.pages, document.paper.flow); });
         dialog.setWindowModality(Qt::ApplicationModal);
         dialog.show();
         co_return co_await qCoro(&dialog, &QDialog::finished) == QDialog::Accepted;

@@ -1,6 +1,6 @@
 #include <gmock/gmock.h>
 
-#include "pdf.h"
+#include "support/pdf.h"
 #include "reports/sale_documents.h"
 #include "sample_job.h"
 #include "support/store_fixture.h"
@@ -46,7 +46,7 @@ void invoice(Job& job) {
 TEST(Invoice, SaysWhatIsDueAndHowToPayIt) {
     SampleJob sample = repairedJob();
     invoice(sample.records.job);
-    const QByteArray pdf = JobDoc(JobDoc::invoice).build(sample.records);
+    const QByteArray pdf = JobDoc(JobDoc::invoice).build(sample.records).toPdf();
     keepPages(pdf, "invoice");
     EXPECT_EQ(
         missingIn(linesOf(pdf),
@@ -63,13 +63,13 @@ TEST(Invoice, SaysWhatIsDueAndHowToPayIt) {
 
 TEST(Invoice, AsksForNoMoneyBeforeItIsIssuedOrOnceItIsPaid) {
     SampleJob sample = repairedJob();
-    const QByteArray draft = JobDoc(JobDoc::invoice).build(sample.records);
+    const QByteArray draft = JobDoc(JobDoc::invoice).build(sample.records).toPdf();
     EXPECT_EQ(missingIn(textOf(draft), {"INVOICE (DRAFT)", "DRAFT", "Amount due by", "IBAN"}), QStringList());
     EXPECT_THAT(scanQrCodes(pictureOf(draft, 0, 200)), testing::IsEmpty());
 
     invoice(sample.records.job);
     sample.records.job.payments << Payment{.amount = 1480, .method = "Card"};
-    const QString paid = linesOf(JobDoc(JobDoc::invoice).build(sample.records));
+    const QString paid = linesOf(JobDoc(JobDoc::invoice).build(sample.records).toPdf());
     EXPECT_EQ(missingIn(paid, {"Paid in full. Thank you! 0,00 €"}), QStringList());
     EXPECT_FALSE(paid.contains("IBAN"));
 }
@@ -79,7 +79,7 @@ TEST(Quote, HoldsAHundredAndFiftyLinesAndKeepsTheSignatureWithItsTerms) {
     Job& job = sample.records.job;
     job.quoteSentAt = DateTime::local(2026, 3, 6, 10);
     for (int i = 3; i <= 150; ++i) job.lineItems << LineItem{.description = QString("Part%1.").arg(i), .qty = 1, .unitPrice = 10};
-    const QByteArray pdf = JobDoc(JobDoc::quote).build(sample.records);
+    const QByteArray pdf = JobDoc(JobDoc::quote).build(sample.records).toPdf();
     keepPages(pdf, "quote");
     const QStringList pages = pagesOf(pdf);
     const QString text = linesOf(pdf);
@@ -100,7 +100,7 @@ TEST(ServiceReport, TellsTheCustomerWhatIsForTheirEyes) {
     job.notes = {{.text = "Customer is difficult"},
                  {.text = "Status changed", .internal = false, .system = true},
                  {.at = DateTime::local(2026, 3, 7), .text = "We called you", .internal = false}};
-    const QByteArray pdf = JobDoc(JobDoc::report).build(sample.records);
+    const QByteArray pdf = JobDoc(JobDoc::report).build(sample.records).toPdf();
     keepPages(pdf, "service-report");
     const QString text = textOf(pdf);
     EXPECT_EQ(missingIn(text, {"Poor (40/100)", "1 passed · 1 need attention · 1 failed · 1 not tested", "capped at 40",
@@ -116,7 +116,7 @@ TEST(RepairForm, LeavesRoomForWhatIsMissing) {
     Job& job = sample.records.job;
     job.formIssuedAt = DateTime::local(2026, 3, 6);
     sample.records.shop.settings.website.clear();
-    const QByteArray open = JobDoc(JobDoc::repairForm).build(sample.records);
+    const QByteArray open = JobDoc(JobDoc::repairForm).build(sample.records).toPdf();
     keepPages(open, "repair-form-open");
     const QString text = pagesOf(open).join(' ');
     EXPECT_TRUE(text.contains(QRegularExpression("5 +Other means of online communication +–")));
@@ -129,7 +129,7 @@ TEST(RepairForm, LeavesRoomForWhatIsMissing) {
     job.formAncillary = "Pick-up and return: 20 €";
     job.formAdditional = "Please take off the case.";
     sample.records.shop.settings.diagnosisFee = 60;
-    const QByteArray full = JobDoc(JobDoc::repairForm).build(sample.records);
+    const QByteArray full = JobDoc(JobDoc::repairForm).build(sample.records).toPdf();
     keepPages(full, "repair-form");
     EXPECT_EQ(missingIn(textOf(full), {"Issued 06.03.2026", "Valid until 05.04.2026", "1.974,00 €", "Within 3 days", "50,00 €",
                                        "Pick-up and return", "60,00 €", "take off the case", "Repairer: Maja"}),
@@ -163,7 +163,7 @@ protected:
         request.reason = "Wrong customer";
         store->creditJob(jobId, request);
     }
-    QString printed(const CombinedInvoice& invoice) const { return textOf(combinedInvoicePaper(*store, invoice).pdf); }
+    QString printed(const CombinedInvoice& invoice) const { return textOf(combinedInvoicePaper(*store, invoice).pdf()); }
 };
 
 TEST_F(CombinedInvoiceDocument, IsTheInvoiceOfEachOfItsJobs) {
@@ -173,14 +173,14 @@ TEST_F(CombinedInvoiceDocument, IsTheInvoiceOfEachOfItsJobs) {
     store->addPayment(laptop, {.amount = 25, .method = "Card"});
 
     const FinishedDocument document = combinedInvoicePaper(*store, invoice);
-    keepPages(document.pdf, "combined-invoice");
-    const QString text = linesOf(document.pdf);
+    keepPages(document.pdf(), "combined-invoice");
+    const QString text = linesOf(document.pdf());
     EXPECT_EQ(missingIn(text, {"Havn & Co.", "Jobs 4", "Job total incl. VAT 25% 125,00 €", "Job total excl. VAT 12,5% 100,00 €",
                                "Net 450,00 € VAT 25% 75,00 € VAT 12,5% 12,50 € VAT 0% 0,00 € Total 537,50 €", "Card 25,00 €",
                                "512,50 €"}),
               QStringList());
     for (const QString& id : {laptop, phone}) {
-        EXPECT_EQ(linesOf(JobDoc(JobDoc::invoice).build(*store, *store->job(id))), text);
+        EXPECT_EQ(linesOf(JobDoc(JobDoc::invoice).finish(*store, *store->job(id)).pdf()), text);
         EXPECT_EQ(JobDoc(JobDoc::invoice).fileName(*store->job(id)), document.fileName);
     }
 }
@@ -194,7 +194,7 @@ TEST_F(CombinedInvoiceDocument, StaysAsIssuedWhenAJobIsCreditedAndChanged) {
     const QString text = printed(invoice);
     EXPECT_EQ(missingIn(text, {"Laptop", "Total 375,00 €", "250,00 €"}), QStringList());
     EXPECT_FALSE(text.contains("Later"));
-    EXPECT_TRUE(textOf(JobDoc(JobDoc::invoice).build(*store, *store->job(laptop))).contains("Later"));
+    EXPECT_TRUE(textOf(JobDoc(JobDoc::invoice).finish(*store, *store->job(laptop)).pdf()).contains("Later"));
 
     credit(phone);
     EXPECT_FALSE(printed(invoice).contains("Paid in full"));

@@ -2,7 +2,7 @@
 
 #include "insights/business_report.h"
 #include "models/format.h"
-#include "pdf.h"
+#include "support/pdf.h"
 #include "support/busy_month.h"
 
 namespace {
@@ -17,9 +17,9 @@ protected:
 TEST_F(ReportPaper, showsTheFiguresOfTheReport) {
     const BusinessReport report = BusinessReport::build(*store, march, april);
     const FinishedDocument document = paper(march, april);
-    keepPages(document.pdf, "business_report");
+    keepPages(document.pdf(), "business_report");
     EXPECT_EQ(document.fileName, "Business-report_2026-03-01.pdf");
-    const QString lines = linesOf(document.pdf);
+    const QString lines = linesOf(document.pdf());
     const auto row = [](const QString& label, double amount) { return label + ' ' + fmtMoney(amount); };
     EXPECT_EQ(
         missingIn(lines, {"01.03.2026 – 31.03.2026", row("Total 4", report.net()), "VAT 25% 3 107,53 € 26,89 € 134,42 €",
@@ -32,7 +32,7 @@ TEST_F(ReportPaper, showsTheFiguresOfTheReport) {
 }
 
 TEST_F(ReportPaper, anEmptyPeriodHasNoMore) {
-    const QByteArray pdf = paper(DateTime::local(2020, 1), DateTime::local(2020, 2)).pdf;
+    const QByteArray pdf = paper(DateTime::local(2020, 1), DateTime::local(2020, 2)).pdf();
     EXPECT_EQ(
         missingIn(linesOf(pdf), {"No purchases recorded in this period.", "Average turnaround –", "VAT to pay 0,00 €"}),
         QStringList());

@@ -1,5 +1,5 @@
 #include "l10n/l10n.h"
-#include "pdf.h"
+#include "support/pdf.h"
 #include "reports/job_documents.h"
 #include "sample_job.h"
 
@@ -9,7 +9,7 @@ TEST(IntakeReceipt, IsSignedOnThePageThatSaysWhatFor) {
     int broken = 0;
     for (int lines = 20; lines < 50; lines += 3) {
         sample.records.job.problem = problem.repeated(lines);
-        const QStringList pages = pagesOf(JobDoc(JobDoc::intake).build(sample.records));
+        const QStringList pages = pagesOf(JobDoc(JobDoc::intake).build(sample.records).toPdf());
         const QString signedPage = pages[pages.size() - 1];
         broken += pages.size() > 1;
         EXPECT_TRUE(signedPage.contains("Customer signature")) << lines;
@@ -24,7 +24,7 @@ TEST(JobLabel, ShowsLongNumbersWhole) {
         sample.records.shop.settings.labelSize = size;
         for (const QString& number : {"T-0167-WERKSTATT-2026-0167", "T-0334-WERKSTATT-2026-0334", "T-9352-WERKSTATT-2026-9352"}) {
             sample.records.job.number = number;
-            EXPECT_TRUE(textOf(JobDoc(JobDoc::label).build(sample.records)).contains(number)) << number.toStdString();
+            EXPECT_TRUE(textOf(JobDoc(JobDoc::label).build(sample.records).toPdf()).contains(number)) << number.toStdString();
         }
     }
 }

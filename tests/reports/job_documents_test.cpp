@@ -3,7 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "l10n/l10n.h"
-#include "pdf.h"
+#include "support/pdf.h"
 #include "sample_job.h"
 
 using testing::Contains;
@@ -37,7 +37,7 @@ TEST(IntakeReceipt, ShowsEverythingButTheSecret) {
     sample.addPicture("photo.jpg", photoOf(QColor(60, 130, 200)));
     sample.records.job.photos = {{.file = "photo.jpg"}, {.file = "photo.jpg"}, {.file = "photo.jpg"}};
     const Job& job = sample.records.job;
-    const QByteArray pdf = JobDoc(JobDoc::intake).build(sample.records);
+    const QByteArray pdf = JobDoc(JobDoc::intake).build(sample.records).toPdf();
     keepPicture(pictureOf(pdf, 0, 130), "intake-receipt");
 
     const QString text = textOf(pdf);
@@ -92,7 +92,7 @@ TEST(IntakeReceipt, HoldsTextsFarTooLongAndSixPhotosAtMostInTheCustomersLanguage
         job.photos << JobPhoto{.file = name};
     }
 
-    const QByteArray pdf = JobDoc(JobDoc::intake).build(records);
+    const QByteArray pdf = JobDoc(JobDoc::intake).build(records).toPdf();
     const QStringList pages = pagesOf(pdf);
     for (int page = 0; page < std::min<int>(2, pages.size()); ++page)
         keepPicture(pictureOf(pdf, page, 90), QString("intake-receipt-long-%1").arg(page + 1));
@@ -119,7 +119,7 @@ TEST(IntakeReceipt, LeavesOutWhatIsNotThere) {
     records.job = Job{.number = "T-7"};
     records.job.intakeSignature = "missing.png";
     records.job.photos = {{.file = "missing.png"}};
-    const QByteArray pdf = JobDoc(JobDoc::intake).build(records);
+    const QByteArray pdf = JobDoc(JobDoc::intake).build(records).toPdf();
     keepPicture(pictureOf(pdf, 0, 90), "intake-receipt-empty");
     const QString text = textOf(pdf);
     EXPECT_EQ(missingIn(text, {"TINKER LOFT", "Unknown customer", "Unknown device", "TERMS", "Customer signature Technician"}),
@@ -141,7 +141,7 @@ TEST(JobLabel, ScansBackOnEverySize) {
     sample.records.customer->name = QString("Bartholomew ").repeated(9);
     for (const LabelSize size : valuesOf<LabelSize>()) {
         sample.records.shop.settings.labelSize = size;
-        const QByteArray pdf = JobDoc(JobDoc::label).build(sample.records);
+        const QByteArray pdf = JobDoc(JobDoc::label).build(sample.records).toPdf();
         const QImage picture = pictureOf(pdf, 0, 300);
         keepPicture(picture, "label-" + nameOf(size));
         EXPECT_EQ(scan(picture), "TL-2026-0142");

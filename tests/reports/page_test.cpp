@@ -2,7 +2,7 @@
 #include "reports/page/picture.h"
 #include "reports/page/table.h"
 
-#include "pdf.h"
+#include "support/pdf.h"
 
 using namespace page;
 using testing::Test;

@@ -1,14 +1,14 @@
 #include "reports/report_service.h"
 
 #include <QApplication>
-#include <QBuffer>
-#include <QPdfDocument>
 #include <QPrinter>
 #include <QTimer>
 
-#include "pdf.h"
+#include "support/pdf.h"
 #include "reports/document_outlet.h"
+#include "reports/page/picture.h"
 #include "reports/page/text.h"
+#include "reports/papers.h"
 #include "reports/print_pages.h"
 #include "reports/print_preview.h"
 #include "support/store_fixture.h"
@@ -17,11 +17,15 @@ using namespace page;
 
 namespace {
 
+FinishedDocument document(const QString& name) {
+    return {Document({"Seen"}, {.paper = printA4(), .body = Text("In the preview", {.size = 40})}), name, printA4()};
+}
+
 /// Somebody at the desk who prints and shares, or does not.
 class Desk : public DocumentOutlet {
 public:
-    QCoro::Task<bool> print(QByteArray, QString name, Paper) override {
-        seen << "print " + name;
+    QCoro::Task<bool> print(FinishedDocument document) override {
+        seen << "print " + document.fileName;
         co_return agrees;
     }
     QCoro::Task<bool> share(QString path) override {
@@ -41,7 +45,7 @@ class ReportServiceTest : public StoreTest {
 protected:
     ReportServiceTest() { DocumentOutlet::replace(&desk); }
     ~ReportServiceTest() override { DocumentOutlet::replace(nullptr); }
-    void preview() { await(ReportService::previewBytes(*store, "pdf", "a.pdf")); }
+    void preview() { await(ReportService::preview(*store, document("a.pdf"))); }
     bool printedOnce() const { return store->settings().printedOnce; }
 
     Desk desk;
@@ -67,13 +71,13 @@ TEST_F(ReportServiceTest, SavesOverTheOldCopyAndNeverOutsideItsFolder) {
 TEST_F(ReportServiceTest, OnlyADocumentThatWentOutCounts) {
     desk.agrees = false;
     preview();
-    EXPECT_FALSE(await(ReportService::shareBytes(*store, "pdf", "b.pdf")));
+    EXPECT_FALSE(await(ReportService::share(*store, document("b.pdf"))));
     EXPECT_FALSE(printedOnce());
     const QString path = ReportService::reportsDir() + "/b.pdf";
     EXPECT_EQ(desk.seen, (QStringList{"print a.pdf", "share " + path, "reveal " + path}));
-    EXPECT_EQ(contentOf(path), "pdf");
+    EXPECT_EQ(textOf(contentOf(path)), "In the preview");
     desk.agrees = true;
-    EXPECT_TRUE(await(ReportService::shareBytes(*store, "pdf", "b.pdf")));
+    EXPECT_TRUE(await(ReportService::share(*store, document("b.pdf"))));
     EXPECT_TRUE(printedOnce());
 }
 
@@ -92,7 +96,6 @@ TEST_F(ReportServiceTest, SampleRecordsDoNotCountAsTheShopsFirstDocument) {
 }
 
 TEST(PrintPreview, ShowsTheDocumentAndClosingItPrintsNothing) {
-    const QByteArray pdf = Document({"Seen"}, {.paper = printA4(), .body = Text("In the preview", {.size = 40})}).toPdf();
     QTimer::singleShot(300, [] {
         for (QWidget* window : QApplication::topLevelWidgets())
             if (auto* preview = dynamic_cast<PrintPreview*>(window)) {
@@ -100,29 +103,29 @@ TEST(PrintPreview, ShowsTheDocumentAndClosingItPrintsNothing) {
                 preview->reject();
             }
     });
-    EXPECT_FALSE(await(DocumentOutlet::current().print(pdf, "Seen.pdf", printA4())));
+    EXPECT_FALSE(await(DocumentOutlet::current().print(document("Seen.pdf"))));
 }
 
-TEST(PrintPages, KeepsRollsAtTheirSizeAndFitsPages) {
+TEST(PrintPages, GivesThePrinterTextLinksAndBarsOnPagesThatFit) {
     const auto printed = [](const Document& document, const Paper& paper) {
-        QByteArray bytes = document.toPdf();
-        QBuffer buffer(&bytes);
-        buffer.open(QIODevice::ReadOnly);
-        QPdfDocument pdf;
-        pdf.load(&buffer);
         const QTemporaryDir dir;
         const QString path = dir.filePath("printed.pdf");
         QPrinter printer(QPrinter::HighResolution);
         printer.setOutputFormat(QPrinter::PdfFormat);
         printer.setOutputFileName(path);
         preparePrinter(printer, paper);
-        printPages(printer, pdf, paper.flow);
+        printPages(printer, document, paper.flow);
         return contentOf(path);
     };
     const Paper sheets = printA4();
-    const Document two({"Two"}, {.paper = sheets, .body = Column{Text("A"), Space(720), Text("B")}});
-    EXPECT_EQ(propertyOf(printed(two, sheets), "Pages"), "2");
-    EXPECT_EQ(propertyOf(printed(two, sheets), "Page size"), "595 x 842 pts (A4)");
+    const QString code = "A-LONG-CODE-OF-MANY-BARS-0123456789";
+    const Block head = Column{Text("Pay online", {.link = "https://pay.example.com/"}), Barcode(code, 30)};
+    const QByteArray two = printed({{"Two"}, {.paper = sheets, .body = Column{head, Space(690), Text("The end")}}}, sheets);
+    EXPECT_EQ(propertyOf(two, "Pages"), "2");
+    EXPECT_EQ(propertyOf(two, "Page size"), "595 x 842 pts (A4)");
+    EXPECT_EQ(textOf(two), "Pay online The end");
+    EXPECT_TRUE(two.contains("/URI (https://pay.example.com/)"));
+    EXPECT_EQ(scan(pictureOf(two, 0, 150)), code);
 
     const Paper roll{.size = {mm(80), mm(297)}, .margins = {14, 14, 14, 14}, .flow = Paper::Endless};
     const Document slip({"Slip"}, {.paper = roll, .body = Column{Text("Top"), Space(1000), Rule(Qt::red, 30)}});

@@ -3,7 +3,7 @@
 #include "models/cash_up.h"
 #include "models/invoice.h"
 #include "models/stock.h"
-#include "pdf.h"
+#include "support/pdf.h"
 #include "sample_job.h"
 #include "support/store_fixture.h"
 
@@ -59,15 +59,15 @@ TEST_F(SaleDocuments, AReceiptSaysTheSameOnEveryPaper) {
     for (const auto& [format, width] : widths) {
         set([&](AppSettings& shop) { shop.receiptFormat = format; });
         const FinishedDocument receipt = saleReceipt(*store, soldForCash());
-        const QImage picture = pictureOf(receipt.pdf, 0, 150);
+        const QImage picture = pictureOf(receipt.pdf(), 0, 150);
         keepPicture(picture, "receipt-" + nameOf(format));
-        EXPECT_EQ(missingIn(textOf(receipt.pdf),
+        EXPECT_EQ(missingIn(textOf(receipt.pdf()),
                             {"R-2026-0007", "05.03.2026 14:02", "Maja", "Søren Kjærgaard", "2 × 29,99 kr", "59,98 kr",
                              "0,25 × 160,00 kr", "99,98 kr", "Of which VAT 25%", "20,00 kr", "79,98 kr", "Rounding", "0,02 kr",
                              "To pay", "Paid by Cash", "100,00 kr", "120,00 kr", "Change", "Your loyalty points"}),
                   QStringList());
-        EXPECT_TRUE(propertyOf(receipt.pdf, "Page size").startsWith(width));
-        EXPECT_EQ(propertyOf(receipt.pdf, "Pages"), "1");
+        EXPECT_TRUE(propertyOf(receipt.pdf(), "Page size").startsWith(width));
+        EXPECT_EQ(propertyOf(receipt.pdf(), "Pages"), "1");
         EXPECT_EQ(scan(picture), "https://review.example.com/nordlys");
         EXPECT_EQ(receipt.fileName, "Receipt_R-2026-0007.pdf");
     }
@@ -81,7 +81,7 @@ TEST_F(SaleDocuments, AVoidedMarginSaleShowsNeitherTaxNorInvitation) {
     sale.marginScheme = true;
     sale.voidedAt = sale.at;
     sale.voidReason = "Wrong item";
-    const QString text = textOf(saleReceipt(*store, sale).pdf);
+    const QString text = textOf(saleReceipt(*store, sale).pdf());
     EXPECT_EQ(missingIn(text, {"VOID", "Wrong item", "Margin scheme", "Paid by –"}), QStringList());
     for (const char* absent : {"Of which", "Received", "Change", "Customer", "points", "review"})
         EXPECT_FALSE(text.contains(absent)) << absent;
@@ -92,7 +92,7 @@ TEST_F(SaleDocuments, NobodyGetsAFractionOfACentBack) {
     sale.lines = {{.description = "Cable", .qty = 1, .unitPrice = 12.525}};
     sale.rounding = 0;
     sale.tendered = 12.53;
-    EXPECT_FALSE(textOf(saleReceipt(*store, sale).pdf).contains("Change"));
+    EXPECT_FALSE(textOf(saleReceipt(*store, sale).pdf()).contains("Change"));
 }
 
 TEST_F(SaleDocuments, TheDayReportCountsTheDrawer) {
@@ -106,20 +106,20 @@ TEST_F(SaleDocuments, TheDayReportCountsTheDrawer) {
     for (const auto& [counted, result] : counts) {
         day.countedCash = counted;
         const FinishedDocument report = dayReport(*store, day);
-        EXPECT_EQ(missingIn(linesOf(report.pdf), {"Card 340,00 kr Cash 120,00 kr Mobile payment 80,00 kr Total 540,00 kr",
+        EXPECT_EQ(missingIn(linesOf(report.pdf()), {"Card 340,00 kr Cash 120,00 kr Mobile payment 80,00 kr Total 540,00 kr",
                                                   "Paid out (purchases) -20,00 kr Expected in drawer 600,00 kr", result}),
                   QStringList());
         EXPECT_EQ(report.fileName, "Day-report_2026-03-05.pdf");
-        if (counted == 598) keepPicture(pictureOf(report.pdf, 0, 150), "day-report");
+        if (counted == 598) keepPicture(pictureOf(report.pdf(), 0, 150), "day-report");
     }
-    EXPECT_TRUE(textOf(dayReport(*store, {}).pdf).contains("Nothing received."));
+    EXPECT_TRUE(textOf(dayReport(*store, {}).pdf()).contains("Nothing received."));
 }
 
 TEST_F(SaleDocuments, AGiftCardScansBack) {
     for (const ReceiptFormat format : valuesOf<ReceiptFormat>()) {
         set([&](AppSettings& shop) { shop.receiptFormat = format; });
         const GiftCard card{.code = "K7PX-29QA", .amount = 500};
-        const QImage picture = pictureOf(giftCardPaper(*store, card).pdf, 0, 203);
+        const QImage picture = pictureOf(giftCardPaper(*store, card).pdf(), 0, 203);
         keepPicture(picture, "gift-card-" + nameOf(format));
         EXPECT_EQ(scan(picture), card.code);
     }
@@ -130,22 +130,22 @@ TEST_F(SaleDocuments, ACreditNoteNamesWhatItCreditsAndHowTheMoneyWentBack) {
     const Sale sale = soldForCash();
     Job job{.number = "TL-7", .customerId = "customer"};
     const FinishedDocument ofSale = creditNotePaper(*store, note, nullptr, &sale);
-    EXPECT_EQ(missingIn(textOf(ofSale.pdf), {"CREDIT NOTE", "Credits receipt R-2026-0007 of 05.03.2026", "Søren Kjærgaard",
+    EXPECT_EQ(missingIn(textOf(ofSale.pdf()), {"CREDIT NOTE", "Credits receipt R-2026-0007 of 05.03.2026", "Søren Kjærgaard",
                                              "Too short", "1 × 30,00 kr", "Refunded by Cash"}),
               QStringList());
-    keepPicture(pictureOf(ofSale.pdf, 0, 150), "credit-note");
+    keepPicture(pictureOf(ofSale.pdf(), 0, 150), "credit-note");
 
     const FinishedDocument ofJob = creditNotePaper(*store, note, &job, nullptr);
-    EXPECT_EQ(missingIn(textOf(ofJob.pdf), {"Credits invoice R-2026-0007", "TL-7"}), QStringList());
-    EXPECT_EQ(propertyOf(ofJob.pdf, "Page size"), "595 x 842 pts (A4)");
+    EXPECT_EQ(missingIn(textOf(ofJob.pdf()), {"Credits invoice R-2026-0007", "TL-7"}), QStringList());
+    EXPECT_EQ(propertyOf(ofJob.pdf(), "Page size"), "595 x 842 pts (A4)");
 
     // Romania cancels an invoice by one of negative amounts; the money given back is no less than it was.
     note.storno = true;
     set([](AppSettings& shop) { shop.countryCode = "RO"; });
-    EXPECT_EQ(missingIn(textOf(creditNotePaper(*store, note, &job, nullptr).pdf),
+    EXPECT_EQ(missingIn(textOf(creditNotePaper(*store, note, &job, nullptr).pdf()),
                         {"INVOICE", "Storno la factura R-2026-0007 din 05.03.2026", "1 × -30,00 kr", "-24,00 kr", " 30,00 kr"}),
               QStringList());
-    EXPECT_TRUE(textOf(creditNotePaper(*store, note, nullptr, &sale).pdf).contains("CREDIT NOTE"));
+    EXPECT_TRUE(textOf(creditNotePaper(*store, note, nullptr, &sale).pdf()).contains("CREDIT NOTE"));
 }
 
 TEST_F(SaleDocuments, PriceTagsScanBackToTheItemOnEveryLabel) {
@@ -158,7 +158,7 @@ TEST_F(SaleDocuments, PriceTagsScanBackToTheItemOnEveryLabel) {
         {.name = "Battery", .sku = "  AB-12 ", .price = 12345.5, .barcode = "  "}};
     for (const LabelSize size : valuesOf<LabelSize>()) {
         set([&](AppSettings& shop) { shop.labelSize = size; });
-        const QByteArray pdf = priceTags(*store, items).pdf;
+        const QByteArray pdf = priceTags(*store, items).pdf();
         EXPECT_EQ(propertyOf(pdf, "Pages"), "6");
         for (int i = 0; i < items.size(); ++i) {
             const QImage picture = pictureOf(pdf, i, 300);
@@ -168,7 +168,7 @@ TEST_F(SaleDocuments, PriceTagsScanBackToTheItemOnEveryLabel) {
         }
     }
     // What no bars can say is still printed.
-    EXPECT_TRUE(textOf(priceTags(*store, {{.name = "Cable", .sku = "KÓŁ-1"}}).pdf).contains("KÓŁ-1"));
+    EXPECT_TRUE(textOf(priceTags(*store, {{.name = "Cable", .sku = "KÓŁ-1"}}).pdf()).contains("KÓŁ-1"));
 }
 
 TEST_F(SaleDocuments, AnOrderShowsOnlyTheCostsThatTheShopKnows) {
@@ -176,12 +176,12 @@ TEST_F(SaleDocuments, AnOrderShowsOnlyTheCostsThatTheShopKnows) {
     order.lines = {{.description = "Display", .sku = "LCD-P5", .qty = 4, .unitCost = 310.5},
                    {.description = "Screws", .qty = 100}};
     const FinishedDocument document = purchaseOrderPaper(*store, order);
-    keepPages(document.pdf, "purchase-order");
-    EXPECT_EQ(missingIn(linesOf(document.pdf),
+    keepPages(document.pdf(), "purchase-order");
+    EXPECT_EQ(missingIn(linesOf(document.pdf()),
                         {"Supplier - Date 05.03.2026 Ordered by Nordlys", "Display LCD-P5 4 310,50 kr 1.242,00 kr Screws 100 Exp",
                          "Expected total (excl. VAT) 1.242,00 kr", "quote PO-2026-0003"}),
               QStringList());
     EXPECT_EQ(document.fileName, "PO-2026-0003.pdf");
     order.lines.removeFirst();
-    EXPECT_FALSE(textOf(purchaseOrderPaper(*store, order).pdf).contains("Expected total"));
+    EXPECT_FALSE(textOf(purchaseOrderPaper(*store, order).pdf()).contains("Expected total"));
 }

@@ -46,10 +46,9 @@ class Printer : public DocumentOutlet {
 public:
     Printer() { replace(this); }
     ~Printer() override { replace(nullptr); }
-    QCoro::Task<bool> print(QByteArray pdf, QString name, page::Paper) override {
-        EXPECT_TRUE(pdf.startsWith("%PDF"));
-        asked << name;
-        paper = pdf;
+    QCoro::Task<bool> print(FinishedDocument document) override {
+        asked << document.fileName;
+        paper = document.pages;
         if (std::exchange(jams, false)) throw std::runtime_error("jam");
         co_return true;
     }
@@ -61,7 +60,7 @@ public:
         return asked == QStringList{"Receipt_" + job.number + ".pdf", "Label_" + job.number + ".pdf"};
     }
     QStringList asked;
-    QByteArray paper;    ///< the last
+    std::optional<page::Document> paper;  ///< the last
     bool jams = false;  ///< at the next page
 };
 

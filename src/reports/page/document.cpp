@@ -41,10 +41,6 @@ QByteArray authorMetadata(const QString& author) {
     return bytes + "\n<?xpacket end='w'?>";
 }
 
-void useHints(QPainter& painter) {
-    painter.setRenderHints(QPainter::Antialiasing | QPainter::TextAntialiasing | QPainter::SmoothPixmapTransform);
-}
-
 }  // namespace
 
 Paper a4(const QMarginsF& margins) { return {.size = {mm(210), mm(297)}, .margins = margins}; }
@@ -70,6 +66,7 @@ void Document::add(const Section& section) {
 }
 
 void Document::paint(int page, QPainter& painter) const {
+    painter.setRenderHints(QPainter::Antialiasing | QPainter::TextAntialiasing | QPainter::SmoothPixmapTransform);
     for (const Placed& part : m_pages[page].parts) part.laid->paint(painter, part.at);
 }
 
@@ -78,7 +75,6 @@ QImage Document::toImage(int page, double dpi) const {
     QImage image((pageSize(page) * scale).toSize(), QImage::Format_RGB32);
     image.fill(Qt::white);
     QPainter painter(&image);
-    useHints(painter);
     painter.scale(scale, scale);
     paint(page, painter);
     return image;
@@ -99,7 +95,6 @@ QByteArray Document::toPdf() const {
         writer.setPageSize(QPageSize(pageSize(page), QPageSize::Point, {}, QPageSize::ExactMatch));
         if (page == 0) {
             painter.begin(&writer);
-            useHints(painter);
             painter.scale(kPdfUnitsPerPoint, kPdfUnitsPerPoint);
         } else {
             writer.newPage();

@@ -47,7 +47,8 @@ public:
 
     int pageCount() const { return int(m_pages.size()); }
     QSizeF pageSize(int page) const { return m_pages[page].size; }
-    void paint(int page, QPainter& painter) const;  ///< one unit of the painter is one point
+    /// One unit of the painter is one point, whatever it paints on.
+    void paint(int page, QPainter& painter) const;
     QImage toImage(int page, double dpi) const;
     QByteArray toPdf() const;
 

@@ -102,7 +102,7 @@ Flow DocumentCard::run(Way way) {
 
 Task<> DocumentCard::save(FinishedDocument document) {
     const Alive here(this);
-    const QString path = co_await ReportService::saveBytes(document.pdf, document.fileName);
+    const QString path = co_await ReportService::saveBytes(document.pdf(), document.fileName);
     if (here) m_savedPath = path;
 }
 

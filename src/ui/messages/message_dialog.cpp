@@ -192,7 +192,10 @@ void MessageDialog::sendEmail(const QString& address) {
     const Job* job = store().job(m_jobId);
     if (!job || !mayWrite(this)) return;
     QList<EmailAttachment> attachments;
-    if (m_attaches) attachments << EmailAttachment{document(*job).fileName(*job), document(*job).build(store(), *job)};
+    if (m_attaches) {
+        const FinishedDocument paper = document(*job).finish(store(), *job);
+        attachments << EmailAttachment{paper.fileName, paper.pdf()};
+    }
     follow(sendShopEmail(store().settings(), m_text.text(), subject(), address, attachments), tr("email"),
            tr("Email sent to {email}", {{"email", address}}));
 }

@@ -1,8 +1,6 @@
-#include <QPdfDocument>
-#include <QPdfSelection>
-
 #include "counter_fixture.h"
 #include "store/takings.h"
+#include "support/pdf.h"
 
 using namespace ui;
 
@@ -21,13 +19,7 @@ protected:
         drive::settle();
     }
     /// What somebody reads on the paper that was printed last.
-    QString printed() {
-        QBuffer file(&printer.paper);
-        file.open(QIODevice::ReadOnly);
-        QPdfDocument document;
-        document.load(&file);
-        return document.getAllText(0).text().simplified();
-    }
+    QString printed() { return textOf(printer.paper->toPdf()); }
 };
 
 TEST_F(CounterDay, addsUpToTheCent) {

@@ -1,6 +1,5 @@
 // The camera in front of real labels, as our own printing makes them.
 #include <QPainterPath>
-#include <QPdfDocument>
 #include <QRandomGenerator>
 
 #include "reports/job_documents.h"
@@ -43,16 +42,7 @@ protected:
 
     QImage label(LabelSize size = LabelSize::brother62x29) {
         store->updateSettings([&](AppSettings& s) { s.labelSize = size; });
-        QByteArray pdf = JobDoc(JobDoc::label).build(*store, *store->job(jobId));
-        QBuffer buffer(&pdf);
-        buffer.open(QIODevice::ReadOnly);
-        QPdfDocument document;
-        document.load(&buffer);
-        const QImage page = document.render(0, (document.pagePointSize(0) * 4).toSize());
-        QImage paper(page.size(), QImage::Format_RGB32);
-        paper.fill(Qt::white);
-        QPainter(&paper).drawImage(0, 0, page);
-        return paper;
+        return JobDoc(JobDoc::label).finish(*store, *store->job(jobId)).pages.toImage(0, 288);
     }
 
     /// How a label lies before the camera.

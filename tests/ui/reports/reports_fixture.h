@@ -42,9 +42,8 @@ protected:
     }
 
     // A printer that may jam, and a file manager that does not open.
-    QCoro::Task<bool> print(QByteArray pdf, QString name, page::Paper) override {
-        EXPECT_TRUE(pdf.startsWith("%PDF"));
-        printed << name;
+    QCoro::Task<bool> print(FinishedDocument document) override {
+        printed << document.fileName;
         co_await QCoro::sleepFor(std::chrono::milliseconds(1));
         if (jams) throw std::runtime_error("jam");
         co_return true;

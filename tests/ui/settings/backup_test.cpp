@@ -12,7 +12,7 @@ class NoFileManager : public DocumentOutlet {
 public:
     NoFileManager() { replace(this); }
     ~NoFileManager() override { replace(nullptr); }
-    QCoro::Task<bool> print(QByteArray, QString, page::Paper) override { co_return false; }
+    QCoro::Task<bool> print(FinishedDocument) override { co_return false; }
     QCoro::Task<bool> share(QString) override { co_return false; }
     QCoro::Task<> reveal(QString) override {
         throw std::runtime_error("no file manager");

@@ -49,8 +49,8 @@ class MailProgram : public DocumentOutlet {
 public:
     MailProgram() { replace(this); }
     ~MailProgram() override { replace(nullptr); }
-    QCoro::Task<bool> print(QByteArray, QString name, page::Paper) override {
-        printed << name;
+    QCoro::Task<bool> print(FinishedDocument document) override {
+        printed << document.fileName;
         co_return true;
     }
     QCoro::Task<bool> share(QString path) override {

@@ -50,7 +50,6 @@ const std::vector<ThirdPartyLicense>& thirdPartyLicenses() {
         {"OpenSSL", "Apache License 2.0", {apache, "licenses/libssl3"}},
         {"QCoro", "MIT License", {"licenses/libqcoro6core0"}},
         {"Qt", "GNU Lesser General Public License 3", {lgpl, gpl, "licenses/libqt6core6", "licenses/libqt6svg6"}},
-        {"Qt PDF, PDFium", "GNU Lesser General Public License 3, BSD 3-Clause License", {lgpl, gpl, "licenses/libqt6pdf6"}},
         {"zlib", "zlib License", {"licenses/zlib1g"}},
         {"ZXing-C++", "Apache License 2.0", {apache, "licenses/libzxing2"}},
     };

@@ -1,4 +1,4 @@
-#include "pdf.h"
+#include "support/pdf.h"
 
 #include <ZXing/ReadBarcode.h>
 #include <gtest/gtest.h>
