@@ -133,15 +133,12 @@ QByteArray seal(const QByteArray& key, const QByteArray& json) {
            sealed.tag.toBase64() + "\"}";
 }
 
-boost::json::object open(const QByteArray& key, const QByteArray& frame) {
+QByteArray open(const QByteArray& key, const QByteArray& frame) {
     try {
-        const boost::json::value outer = parseJson({frame.constData(), size_t(frame.size())});
-        require(outer.is_object(), "This is no frame");
-        const boost::json::object& parts = outer.get_object();
-        const QByteArray plain = decrypt(key, {bytesAt(parts, "n"), bytesAt(parts, "m"), bytesAt(parts, "c")});
-        boost::json::value message = parseJson({plain.constData(), size_t(plain.size())});
-        require(message.is_object(), "This is no message");
-        return std::move(message.get_object());
+        const boost::json::value sealed = parseJson(std::string_view(frame));
+        require(sealed.is_object(), "This is no frame");
+        const boost::json::object& parts = sealed.get_object();
+        return decrypt(key, {bytesAt(parts, "n"), bytesAt(parts, "m"), bytesAt(parts, "c")});
     } catch (const std::exception&) {
         throw LinkAuthError();
     }

@@ -26,10 +26,10 @@ struct LinkKeys {
 /// The key that one member and the main computer share from the moment the owner said yes.
 QByteArray deriveDeviceKey(const QByteArray& sharedSecret, const QString& joinCode);
 
-QByteArray seal(const QByteArray& key, const QByteArray& json);            ///< a message as a text frame
-boost::json::object open(const QByteArray& key, const QByteArray& frame);  ///< throws LinkAuthError
-QByteArray sealBytes(const QByteArray& key, const QByteArray& plain);      ///< a file
-QByteArray openBytes(const QByteArray& key, const QByteArray& sealed);     ///< throws LinkAuthError
+QByteArray seal(const QByteArray& key, const QByteArray& json);         ///< a message as a text frame
+QByteArray open(const QByteArray& key, const QByteArray& frame);        ///< throws LinkAuthError
+QByteArray sealBytes(const QByteArray& key, const QByteArray& plain);   ///< a file
+QByteArray openBytes(const QByteArray& key, const QByteArray& sealed);  ///< throws LinkAuthError
 
 /// Shows that a request for a media file comes from who holds the key. `time` is in seconds.
 QByteArray mediaToken(const QByteArray& key, const QByteArray& method, const QString& name, qint64 time,

@@ -87,7 +87,7 @@ private:
         const QList<QByteArray> request = lines.first().trimmed().split(' ');
         if (request.size() != 3 || !request[2].startsWith("HTTP/1.")) return false;
         m_request.method = request[0].toUpper();
-        m_request.path = request[1].left(request[1].indexOf('?'));
+        m_request.path = request[1].split('?').first();
         for (const QByteArray& line : lines.mid(1)) {
             const qsizetype colon = line.indexOf(':');
             if (colon < 1) return false;
@@ -193,8 +193,7 @@ void WebServer::accept(const QString& path, std::function<void(std::shared_ptr<W
     m_wires.emplace_back(path, std::move(take));
 }
 
-void WebServer::trust(Wire& wire) {
-    wire.trust();
+void WebServer::keep(const Wire& wire) {
     for (const auto& stranger : m_strangers)
         if (stranger && stranger->peerPort() == wire.socket()->peerPort() &&
             stranger->peerAddress() == wire.socket()->peerAddress())

@@ -22,9 +22,9 @@ public:
 
     /// Answers every path that begins so. A request with a larger body is refused before it is read.
     void serve(const QByteArray& prefix, qint64 mostBytes, Answer answer);
-    /// Hands over each WebSocket that is opened at this path. It counts as a stranger's until trust().
+    /// Hands over each WebSocket that is opened at this path. It counts as a stranger's until keep().
     void accept(const QString& path, std::function<void(std::shared_ptr<Wire>)> take);
-    void trust(Wire& wire);
+    void keep(const Wire& wire);
 
 protected:
     void incomingConnection(qintptr descriptor) override;

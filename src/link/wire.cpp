@@ -5,8 +5,6 @@
 #include <QUrl>
 
 #include "link/crypto.h"
-#include "models/json_read.h"
-#include "util/json_writer.h"
 #include "util/worker.h"
 
 namespace {
@@ -136,16 +134,13 @@ void Wire::beat() {
 // ---- a sealed wire ---------------------------------------------------------------------------
 
 QCoro::Task<> SealedWire::send(const std::function<void(JsonWriter&)>& fields) {
-    JsonWriter json;
-    json.beginObject();
-    fields(json);
-    json.key("dir").value(m_own == End::main ? "m" : "d");
-    json.key("ctr").value(++m_sent);
-    if (!session.isEmpty()) json.key("session").value(QString::fromLatin1(session));
-    json.endObject();
-
     const std::shared_ptr<Wire> wire = m_wire;
-    const QByteArray key = m_key, message = json.take();
+    const QByteArray key = m_key, message = writeMessage([&](JsonWriter&json) {
+                                      fields(json);
+                                      json.key("dir").value(m_own == End::main ? "m" : "d");
+                                      json.key("ctr").value(++m_sent);
+                                      if (!session.isEmpty()) json.key("session").value(std::string_view(session));
+                                  });
     const Turn turn(m_sends);
     co_await turn.before();
     if (message.size() < kLarge)
@@ -154,28 +149,30 @@ QCoro::Task<> SealedWire::send(const std::function<void(JsonWriter&)>& fields) {
         wire->send(co_await onWorker([key, message] { return seal(key, message); }));
 }
 
-QCoro::Task<std::optional<boost::json::object>> SealedWire::next(std::optional<Wire::Time> within) {
+QCoro::Task<std::optional<Message>> SealedWire::next(std::optional<Wire::Time> within) {
     const std::shared_ptr<Wire> wire = m_wire;
     const auto text = co_await wire->next(within);
     if (!text) co_return {};
-    try {
-        auto message = text->size() < kLarge ? open(m_key, *text)
-                                             : co_await onWorker([key = m_key, text = *text] { return open(key, text); });
-        if (accept(message)) co_return std::move(message);
-    } catch (const LinkAuthError&) {
-    }
+    const auto read = [key = m_key, text = *text]() -> std::optional<Message> {
+        try {
+            return readMessage(open(key, text));
+        } catch (const LinkAuthError&) {
+            return {};
+        }
+    };
+    auto message = text->size() < kLarge ? read() : co_await onWorker(read);
+    if (message && accept(*message)) co_return std::move(message);
     wire->close();
     co_return {};
 }
 
-bool SealedWire::accept(const boost::json::object& message) {
-    const auto* number = message.if_contains("ctr");
-    const QByteArray named = models::s(message.if_contains("session")).toLatin1();
-    if (models::s(message.if_contains("dir")) != (m_own == End::main ? "d" : "m") || !number || !number->is_int64() ||
-        number->get_int64() <= m_received)
-        return false;
+/// A member gets every message, so none may be missing for it.
+bool SealedWire::accept(const Message& message) {
+    const qint64 number = message.number("ctr");
+    const QByteArray named = message.text("session").toLatin1();
     if (session.isEmpty() && m_own == End::member) session = named;
-    if (named != session || (m_own == End::member && session.isEmpty())) return false;
-    m_received = number->get_int64();
+    const bool isNext = m_own == End::member ? number == m_received + 1 && !session.isEmpty() : number > m_received;
+    if (!isNext || named != session || message.text("dir") != (m_own == End::main ? "d" : "m")) return false;
+    m_received = number;
     return true;
 }

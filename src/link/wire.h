@@ -1,16 +1,14 @@
 #pragma once
 #include <QCoroTask>
 #include <QWebSocket>
-#include <boost/json/object.hpp>
 #include <deque>
 #include <functional>
 #include <memory>
 #include <optional>
 
+#include "link/message.h"
 #include "link/pause.h"
 #include "store/turn.h"
-
-class JsonWriter;
 
 /// A WebSocket to another PC of the shop, read like a protocol: send(), then co_await next(). Both ends ask each
 /// other for signs of life, so that a PC that lost its power is soon known to be gone.
@@ -60,7 +58,7 @@ public:
     /// Writes the message's fields; leaves in the order of the calls.
     QCoro::Task<> send(const std::function<void(JsonWriter&)>& fields);
     /// The next message; none when the connection has ended, which a wrong message does too.
-    QCoro::Task<std::optional<boost::json::object>> next(std::optional<Wire::Time> within = {});
+    QCoro::Task<std::optional<Message>> next(std::optional<Wire::Time> within = {});
 
     /// Names this connection. The main computer makes it, the member takes it from the first message.
     QByteArray session;
@@ -68,7 +66,7 @@ public:
     Wire& wire() const { return *m_wire; }
 
 private:
-    bool accept(const boost::json::object& message);
+    bool accept(const Message& message);
 
     const std::shared_ptr<Wire> m_wire;
     const QByteArray m_key;

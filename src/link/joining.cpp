@@ -1,0 +1,131 @@
+#include "link/joining.h"
+
+#include <QDir>
+
+#include "link/crypto.h"
+#include "link/wire.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr auto kConnectWithin = 5s, kOwnerWithin = 660s;
+
+QString textOf(JoinError::Reason reason) {
+    switch (reason) {
+        case JoinError::cancelled:
+            break;
+        case JoinError::denied:
+            return tr("The owner said no.");
+        case JoinError::codeGone:
+            return tr("This code no longer works. Ask for a new one.");
+        case JoinError::unreachable:
+            return tr("Couldn't find the main computer. Make sure both are on the same Wi-Fi.");
+        case JoinError::wrongShop:
+            return tr("This code is for a different shop.");
+    }
+    return {};
+}
+
+QCoro::Task<std::optional<Message>> nextMessage(std::shared_ptr<Wire> wire, Wire::Time within) {
+    const auto text = co_await wire->next(within);
+    co_return text ? readMessage(*text) : std::optional<Message>();
+}
+
+/// What the main computer said at last, and the secret that both now have.
+struct Answer {
+    Message message;
+    QByteArray mainKey, secret;
+};
+
+/// None when this address leads nowhere.
+QCoro::Task<std::optional<Answer>> askAt(QString address, JoinInvite invite, QString deviceName,
+                                         std::function<void(const QString&)> showDigits, CancelPtr cancel) {
+    const auto wire = co_await Wire::connectTo(address, invite.port, "/join", kConnectWithin, cancel);
+    if (!wire) co_return {};
+    const LinkKeys keys = LinkKeys::generate();
+    wire->send(writeMessage([&](JsonWriter& json) {
+        json.key("code").value(invite.code);
+        json.key("name").value(deviceName);
+        json.key("platform").value(QSysInfo::productType());
+        json.key("keyHash").value(std::string_view(sha256Hex(keys.publicKey)));
+    }));
+    const auto offer = co_await nextMessage(wire, kOwnerWithin);
+    if (!offer) co_return {};
+    if (offer->text("denied") == "true") co_return Answer{*offer, {}, {}};
+
+    const QByteArray mainKey = offer->bytes("mainPublicKey"), nonce = offer->bytes("nonce");
+    if (mainKey.size() != 32 || nonce.size() != 16 ||
+        (!invite.fingerprint.isEmpty() && fingerprint(mainKey) != invite.fingerprint))
+        throw JoinError(JoinError::denied);
+    wire->send(writeMessage([&](JsonWriter& json) { json.key("publicKey").value(std::string_view(keys.publicKey.toBase64())); }));
+    QByteArray secret;
+    try {
+        secret = keys.sharedSecret(mainKey);
+    } catch (const LinkAuthError&) {
+        throw JoinError(JoinError::denied);
+    }
+    showDigits(joinDigits(secret, nonce));
+    const auto verdict = co_await nextMessage(wire, kOwnerWithin);
+    if (!verdict) co_return {};
+    co_return Answer{*verdict, mainKey, secret};
+}
+
+}  // namespace
+
+JoinError::JoinError(Reason reason) : ShopError(textOf(reason)), reason(reason) {}
+
+bool holdsRecords(const ShopData& data) {
+    bool any = false;
+    ShopData::eachList(data, [&](const char*, const auto& list) {
+        any |= !list.isEmpty() && static_cast<const void*>(&list) != &data.activity;  // a log of nothing is nothing
+    });
+    return any;
+}
+
+QCoro::Task<> keepBefore(AppStore& store, QString what) {
+    const QString time = QDateTime::currentDateTime().toString("yyyy-MM-dd_HHmmss");
+    const QString path = QDir(store.folder()).filePath("tinkerloft-before-" + what + "-" + time + ".zip");
+    return store.exportBackup(path, {.record = false, .secrets = true, .force = true});
+}
+
+QCoro::Task<LinkState> joinShop(AppStore& store, LinkState state, JoinInvite invite, QString deviceName,
+                                std::function<void(const QString&)> showDigits, CancelPtr cancel) {
+    const auto giveUpIfCancelled = [&] {
+        if (cancel->isCancelled()) throw JoinError(JoinError::cancelled);
+    };
+    std::optional<Answer> answer;
+    QString address;
+    for (qsizetype i = 0; i < invite.addresses.size() && !answer; ++i) {
+        address = invite.addresses[i];
+        answer = co_await askAt(address, invite, deviceName, showDigits, cancel);
+        giveUpIfCancelled();
+    }
+    if (!answer) throw JoinError(JoinError::unreachable);
+    const Message& message = answer->message;
+    if (message.text("denied") == "true")
+        throw JoinError(message.text("reason") == "code" ? JoinError::codeGone : JoinError::denied);
+    const QString device = message.text("deviceId"), shop = message.text("shopId");
+    if (message.bytes("mainPublicKey") != answer->mainKey || device.isEmpty() || shop.isEmpty() ||
+        (!invite.shopId.isEmpty() && shop != invite.shopId))
+        throw JoinError(JoinError::denied);
+
+    if (holdsRecords(store.data())) co_await keepBefore(store, "joining");
+    giveUpIfCancelled();
+
+    const QString shopName = message.text("shopName");
+    state.role = LinkRole::member;
+    state.shopId = shop;
+    state.shopName = shopName.isEmpty() ? invite.shopName : shopName;
+    state.mainName = message.text("mainName");
+    state.deviceId = device;
+    state.keys.reset();
+    state.devices.clear();
+    state.toSend.clear();
+    state.deviceKey = deriveDeviceKey(answer->secret, invite.code);
+    invite.addresses.removeAll(address);
+    state.mainAddresses = QStringList(address) + invite.addresses;
+    state.mainPort = invite.port;
+    state.mainFingerprint = fingerprint(answer->mainKey);
+    co_return LinkState(state);
+}

@@ -1,0 +1,28 @@
+#pragma once
+#include <QCoroTask>
+#include <functional>
+
+#include "link/join_invite.h"
+#include "link/link_state.h"
+#include "link/pause.h"
+#include "store/app_store.h"
+
+/// Why this PC did not join; the message is for the user. `cancelled` needs none.
+class JoinError : public ShopError {
+public:
+    enum Reason { cancelled, denied, codeGone, unreachable, wrongShop };
+    explicit JoinError(Reason reason);
+    const Reason reason;
+};
+
+/// Asks the main computer to let this PC into its shop and waits for the owner there. `showDigits` gets what both
+/// screens show meanwhile. What the store holds is kept in a backup. Returns this PC's new place, not saved yet.
+/// Throws JoinError, or FileError when there can be no backup.
+QCoro::Task<LinkState> joinShop(AppStore& store, LinkState state, JoinInvite invite, QString deviceName,
+                                std::function<void(const QString&)> showDigits, CancelPtr cancel);
+
+/// Whether this PC has records that joining a shop would replace.
+bool holdsRecords(const ShopData& data);
+
+/// Keeps everything in a backup beside the data, before it is replaced: "tinkerloft-before-" + `what` + the time.
+QCoro::Task<> keepBefore(AppStore& store, QString what);

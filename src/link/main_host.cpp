@@ -1,0 +1,145 @@
+#include "link/main_host.h"
+
+#include <QDir>
+
+#include "l10n/l10n.h"
+#include "link/customer_screens.h"
+#include "link/main_session.h"
+#include "link/media_exchange.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr int kPortsToTry = 10;
+
+/// Made once; every member knows the main computer by them.
+LinkKeys keysOf(LinkState& state) {
+    if (!state.keys) state.keys = LinkKeys::generate().toJson();
+    return LinkKeys::fromJson(*state.keys);
+}
+
+}  // namespace
+
+MainHost::MainHost(AppStore& store, LinkState& state)
+    : m_store(store),
+      m_state(state),
+      m_desk(keysOf(state)),
+      m_file(QDir(store.folder()).filePath("shop_journal.jsonl")),
+      m_numbers(store.folder()) {
+    if (state.shopId.isEmpty()) state.shopId = LinkState::newId();
+    if (state.shopName.isEmpty()) state.shopName = store.settings().businessName;
+    if (state.mainName.isEmpty()) state.mainName = store.deviceName();
+    state.save(store.folder());
+    connect(&m_desk, &ChangeNotifier::changed, this, &ChangeNotifier::changed);
+
+    m_server.accept("/join", [this](std::shared_ptr<Wire> wire) { m_desk.serve(wire, [this, wire] { m_server.keep(*wire); }); });
+    m_server.accept("/link", [this](std::shared_ptr<Wire> wire) { serve(wire); });
+    m_server.serve("/media/", kMostMediaBytes, [this](WebRequest request) {
+        const auto keyOf = [this](const QString& id) { return m_state.devices.value(id).key; };
+        return answerMediaRequest(m_store.mediaDir(), keyOf, std::move(request));
+    });
+    m_server.serve("/d/", kMostFormBytes,
+                   [this](WebRequest request) { return answerCustomerScreen(m_store, std::move(request)); });
+}
+
+QCoro::Task<std::unique_ptr<MainHost>> MainHost::start(AppStore& store, LinkState& state, int port) {
+    std::unique_ptr<MainHost> host(new MainHost(store, state));
+    host->m_journal = co_await host->m_file.open(DateTime::now());
+    host->m_sync = std::make_unique<MainSync>(store, *host->m_journal, host->m_numbers, state.deviceId);
+    host->listen(port);
+    co_return std::move(host);
+}
+
+void MainHost::listen(int port) {
+    for (int tried = 0; !m_server.listen(QHostAddress::AnyIPv4, quint16(port + tried)); ++tried)
+        if (tried == kPortsToTry) throw std::runtime_error(m_server.errorString().toStdString());
+    m_discovery = std::make_unique<DiscoveryAnswerer>(m_state.shopId, this->port(),
+                                                      [this](const QByteArray& code) { return m_desk.isFoundBy(code); });
+    connect(m_discovery.get(), &ChangeNotifier::changed, this, &ChangeNotifier::changed);
+
+    m_looking.setSingleShot(true);
+    m_looking.callOnTimeout(this, [this] { look(); });
+    m_store.onChange(this, [this] {
+        if (!m_looking.isActive()) m_looking.start(250ms);
+    });
+    m_looking.start(0);
+}
+
+QCoro::Task<> MainHost::stop() {
+    const QPointer<MainHost> here(this);
+    m_server.close();
+    m_discovery.reset();
+    m_looking.stop();
+    m_desk.deny(m_desk.pending());
+    {
+        const Turn turn(m_records);
+        co_await turn.before();
+        if (here) co_await publish();
+    }
+    const QList<SessionPtr> sessions = here ? m_sessions : QList<SessionPtr>();
+    const QDeadlineTimer patience(2s);
+    for (const SessionPtr& session : sessions) {
+        co_await session->wire->sent(std::chrono::milliseconds(patience.remainingTime()));
+        session->wire->close();
+    }
+}
+
+// ---- who belongs to the shop -----------------------------------------------------------------
+
+JoinInvite MainHost::newInvite() {
+    return {.shopId = m_state.shopId,
+            .shopName = m_state.shopName,
+            .addresses = ownAddresses(),
+            .port = port(),
+            .code = m_desk.newCode(),
+            .fingerprint = fingerprint(LinkKeys::fromJson(*m_state.keys).publicKey)};
+}
+
+void MainHost::answer(const JoinRequestPtr& request, bool approve) {
+    if (!approve) return m_desk.deny(request);
+    if (!m_desk.accept(request)) return;
+
+    const LinkState before = m_state;
+    QString id = LinkState::newId();
+    while (m_state.devices.contains(id) || m_state.removedKeys.contains(id) || id == m_state.deviceId) id = LinkState::newId();
+    m_state.devices[id] = {
+        .id = id, .name = request->name, .platform = request->platform, .key = request->deviceKey, .joinedAt = DateTime::now()};
+    m_state.role = LinkRole::main;
+    try {
+        m_state.save(m_store.folder());
+    } catch (...) {
+        m_state = before;
+        JoinDesk::refuse(request->wire);
+        throw;
+    }
+    m_store.log(::tr("{name} joined the shop", {{"name", request->name}}));
+    m_store.changed();
+    request->wire->send(writeMessage([&](JsonWriter& json) {
+        json.key("deviceId").value(id);
+        json.key("shopId").value(m_state.shopId);
+        json.key("shopName").value(m_state.shopName);
+        json.key("mainName").value(m_state.mainName);
+        json.key("mainPublicKey").value(std::string_view(LinkKeys::fromJson(*m_state.keys).publicKey.toBase64()));
+    }));
+    request->wire->close();
+    emit changed();
+}
+
+void MainHost::remove(const QString& deviceId) {
+    const DeviceEntry* known = m_state.devices.find(deviceId);
+    if (!known) return;
+    const DeviceEntry device = *known;
+    m_state.devices.remove(deviceId);
+    m_state.removedKeys[deviceId] = device.key;
+    const QList<SessionPtr> sessions = m_sessions;
+    for (const SessionPtr& session : sessions) {
+        if (session->device != deviceId) continue;
+        session->say("removed");
+        session->wire->close();
+    }
+    emit changed();
+    m_state.save(m_store.folder());
+    m_store.log(::tr("{name} was removed from the shop", {{"name", device.name}}));
+    m_store.changed();
+}

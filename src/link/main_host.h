@@ -1,0 +1,64 @@
+#pragma once
+#include <memory>
+
+#include "link/discovery.h"
+#include "link/join_desk.h"
+#include "link/link_state.h"
+#include "link/main_sync.h"
+#include "link/web_server.h"
+
+constexpr int kLinkPort = 47800;
+
+/// The main computer at work: from start() to stop() other PCs can join the shop, and its members stay in step.
+class MainHost : public ChangeNotifier {
+public:
+    /// Takes the first free port from this one on. Throws when there is none, or when the shop's journal cannot be used.
+    static QCoro::Task<std::unique_ptr<MainHost>> start(AppStore& store, LinkState& state, int port);
+    /// Sends and saves what is pending, then parts from everybody. Call it before the host goes.
+    QCoro::Task<> stop();
+
+    int port() const { return m_server.serverPort(); }
+    int connected() const { return int(m_sessions.size()); }  ///< members
+    bool otherMain() const { return m_discovery && m_discovery->otherMain(); }
+
+    JoinInvite newInvite();  ///< the one before it ends
+    bool inviteSpent() const { return m_desk.isSpent(); }
+    const JoinRequestPtr& pending() const { return m_desk.pending(); }
+    /// Nothing happens when the request was answered before. Throws FileError when the device could not be admitted.
+    void answer(const JoinRequestPtr& request, bool approve);
+    /// It is cut off at once. Throws FileError when that could not be saved.
+    void remove(const QString& deviceId);
+    void markSent(const QStringList& numbers);
+
+private:
+    struct Session;
+    using SessionPtr = std::shared_ptr<Session>;
+
+    MainHost(AppStore& store, LinkState& state);
+    void listen(int port);
+
+    QCoro::Task<> serve(std::shared_ptr<Wire> wire);
+    QCoro::Task<SessionPtr> greet(std::shared_ptr<Wire> wire);
+    QCoro::Task<bool> welcome(SessionPtr session, qint64 lastSeq);
+    QCoro::Task<bool> take(SessionPtr session, Message push);
+    QCoro::Task<std::optional<ShopData>> publish(SessionPtr asker = {}, Acceptance answer = {});
+    void look();
+    void tellRemoved(const std::shared_ptr<Wire>& wire, const QString& deviceId);
+    void setToSend(const QStringList& numbers);
+    void forget(const SessionPtr& session);
+    void saveSeen(const QString& deviceId);
+
+    AppStore& m_store;
+    LinkState& m_state;
+    JoinDesk m_desk;
+    JournalFile m_file;
+    NumberMap m_numbers;
+    std::unique_ptr<Journal> m_journal;
+    std::unique_ptr<MainSync> m_sync;
+    WebServer m_server;
+    std::unique_ptr<DiscoveryAnswerer> m_discovery;
+    QList<SessionPtr> m_sessions;
+    QHash<QByteArray, QDeadlineTimer> m_greetings;  ///< lately seen: who repeats one is an impostor
+    QFuture<void> m_records;                        ///< those who work on the records wait for each other
+    QTimer m_looking;
+};

@@ -1,0 +1,21 @@
+#pragma once
+#include "link/main_host.h"
+
+/// A member that is connected.
+struct MainHost::Session {
+    Session(std::shared_ptr<Wire> wire, const DeviceEntry& device)
+        : wire(wire), link(wire, device.key, SealedWire::End::main), device(device.id), name(device.name) {}
+
+    void say(const char* type, const std::function<void(JsonWriter&)>& more = {}) {
+        link.send([&](JsonWriter& json) {
+            json.key("type").value(type);
+            if (!nonce.isEmpty()) json.key("nonce").value(nonce);
+            if (more) more(json);
+        });
+    }
+
+    const std::shared_ptr<Wire> wire;
+    SealedWire link;
+    const QString device, name;
+    QString nonce;  ///< of its greeting, until it was answered
+};

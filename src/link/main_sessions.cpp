@@ -1,0 +1,237 @@
+#include "link/main_session.h"
+#include "models/json_read.h"
+#include "util/files.h"
+#include "util/worker.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr int kProtocol = 2;
+constexpr auto kGreetingWithin = 20s;
+constexpr auto kMostClockError = 300s;
+
+qint64 nowInMillis() { return DateTime::now().micros() / 1000; }
+
+void write(JsonWriter& json, const QStringList& texts) {
+    json.beginArray();
+    for (const QString& text : texts) json.value(text);
+    json.endArray();
+}
+
+}  // namespace
+
+/// A member's connection, from its first message to its end.
+QCoro::Task<> MainHost::serve(std::shared_ptr<Wire> wire) {
+    const QPointer<MainHost> here(this);
+    SessionPtr session;
+    try {
+        session = co_await greet(wire);
+        while (here && session) {
+            const auto message = co_await session->link.next();
+            // Whoever was removed meanwhile has no say any more.
+            if (!here || !message || !m_state.devices.contains(session->device)) break;
+            const QString type = message->text("type");
+            if (type == "push" && !co_await take(session, *message)) break;
+            if (type == "sent" && here) markSent(models::texts(message->find("numbers")));
+        }
+    } catch (const std::exception& error) {
+        qWarning("shop link: %s", error.what());
+    }
+    wire->close();
+    if (here && session) forget(session);
+}
+
+/// None when the device was turned away.
+QCoro::Task<MainHost::SessionPtr> MainHost::greet(std::shared_ptr<Wire> wire) {
+    const QPointer<MainHost> here(this);
+    const auto first = readMessage((co_await wire->next(kGreetingWithin)).value_or(QByteArray()));
+    if (!here || !first) co_return {};
+    const QString id = first->text("deviceId");
+    const DeviceEntry* device = m_state.devices.find(id);
+    if (!device) {
+        tellRemoved(wire, id);
+        co_return {};
+    }
+
+    const auto session = std::make_shared<Session>(wire, *device);
+    const auto hello = co_await session->link.next(kGreetingWithin);
+    if (!here || !hello || hello->text("type") != "hello" || session->link.received() != 1) co_return {};
+    session->nonce = hello->text("nonce");
+    session->link.session = randomBytes(16).toBase64();
+    m_greetings.removeIf([](const auto& greeting) { return greeting.value().hasExpired(); });
+    const bool isRepeated = m_greetings.contains(session->nonce.toLatin1());
+    if (isRepeated) co_return {};
+    m_greetings.insert(session->nonce.toLatin1(), QDeadlineTimer(2 * kMostClockError));
+    if (std::abs(nowInMillis() - hello->number("t")) > std::chrono::milliseconds(kMostClockError).count()) {
+        session->say("clock");
+        co_return {};
+    }
+    m_server.keep(*wire);
+    wire->trust();
+    if (hello->number("proto") < kProtocol) {
+        session->say("tooOld");
+        co_return {};
+    }
+    if (!co_await welcome(session, hello->number("lastSeq"))) co_return {};
+    co_return SessionPtr(session);
+}
+
+/// One that was removed hears it under its old key, so that nobody else can say it.
+void MainHost::tellRemoved(const std::shared_ptr<Wire>& wire, const QString& deviceId) {
+    const QByteArray* key = m_state.removedKeys.find(deviceId);
+    if (!key) return wire->send(writeMessage([](JsonWriter& json) { json.key("type").value("removed"); }));
+    Session session(wire, {.id = deviceId, .key = *key});
+    session.link.session = randomBytes(16).toBase64();
+    session.say("removed");
+}
+
+/// Brings the member up to date. From then on it hears of every change.
+QCoro::Task<bool> MainHost::welcome(SessionPtr session, qint64 lastSeq) {
+    const QPointer<MainHost> here(this);
+    const Turn turn(m_records);
+    co_await turn.before();
+    if (!here || !session->wire->isOpen() || !m_state.devices.contains(session->device)) co_return false;
+    const auto records = co_await publish();
+    if (!here) co_return false;
+    if (!records) {
+        session->say("mainBlocked");
+        co_return false;
+    }
+
+    QByteArray all;
+    const bool needsAll = !m_journal->reaches(lastSeq);
+    if (needsAll) {
+        all = co_await onWorker([records = &*records] {
+            JsonWriter json;
+            writeSnapshot(json, *records);
+            return json.take();
+        });
+        if (!here) co_return false;
+    }
+    session->say("welcome", [&](JsonWriter& json) {
+        json.key("proto").value(kProtocol);
+        json.key("now").value(nowInMillis());
+        json.key("seq").value(m_journal->lastSeq());
+        json.key("fingerprint").value(fingerprint(LinkKeys::fromJson(*m_state.keys).publicKey));
+        json.key("mainName").value(m_state.mainName);
+        write(json.key("toSend"), m_state.toSend);
+        if (needsAll) {
+            json.key("snapshot").raw(std::string_view(all));
+            write(json.key("taken"), m_journal->takenFrom(session->device));
+        } else {
+            write(json.key("changes"), m_journal->since(lastSeq));
+        }
+    });
+    session->nonce.clear();
+
+    // A PC that lost its line comes back before we know that it was gone.
+    const QList<SessionPtr> others = m_sessions;
+    for (const SessionPtr& other : others)
+        if (other->device == session->device) forget(other);
+    m_sessions << session;
+    saveSeen(session->device);
+    emit changed();
+    co_return true;
+}
+
+void MainHost::forget(const SessionPtr& session) {
+    if (!m_sessions.removeOne(session)) return;
+    session->wire->close();
+    saveSeen(session->device);
+    emit changed();
+}
+
+void MainHost::saveSeen(const QString& deviceId) {
+    if (!m_state.devices.contains(deviceId)) return;
+    m_state.devices[deviceId].lastSeen = DateTime::now();
+    try {
+        m_state.save(m_store.folder());
+    } catch (const FileError& error) {
+        qWarning("shop link: %s", error.what());  // the next save has it
+    }
+}
+
+// ---- changes ---------------------------------------------------------------------------------
+
+/// A member's changes. False when it has to come again with them.
+QCoro::Task<bool> MainHost::take(SessionPtr session, Message push) {
+    const QPointer<MainHost> here(this);
+    const Turn turn(m_records);
+    co_await turn.before();
+    // What was done here before comes first.
+    bool taken = here && co_await publish();
+    if (!here) co_return false;
+    Acceptance answer;
+    if (taken) {
+        try {
+            const boost::json::value* changes = push.find("changes");
+            answer = m_sync->accept(session->device, session->name, changes ? changesFrom(*changes) : QList<RecordChange>());
+            QStringList toSend = m_state.toSend;
+            for (const QString& number : answer.toSend)
+                if (!toSend.contains(number)) toSend << number;
+            setToSend(toSend);
+        } catch (const std::exception& error) {
+            qWarning("shop link: %s", error.what());
+            taken = false;
+        }
+    }
+    taken = taken && co_await publish(session, answer);
+    if (here && !taken) session->say("mainBlocked");
+    co_return here&& taken;
+}
+
+/// Brings the latest changes into the journal and to all members, once they are saved. Returns the records as the journal
+/// then has them; none while nothing can be saved. `asker` gets the answer to its push with them.
+QCoro::Task<std::optional<ShopData>> MainHost::publish(SessionPtr asker, Acceptance answer) {
+    const QPointer<MainHost> here(this);
+    if (m_sync->dataMissing() || m_store.savingStopped()) co_return {};
+    const MainSync::Found found = m_sync->find(DateTime::now().toUtc());
+    if (!found.changes.isEmpty() && !co_await m_store.flush()) co_return {};
+    if (!here) co_return {};
+    const QList<RecordChange> entries = m_sync->publish(found);
+    co_await m_file.save(*m_journal);
+    if (!here) co_return {};
+
+    JsonWriter items;
+    write(items, entries);
+    const QByteArray text = items.take();
+    const QList<SessionPtr> sessions = m_sessions;
+    for (const SessionPtr& session : sessions) {
+        if (entries.isEmpty() && session != asker) continue;
+        session->say("changes", [&](JsonWriter& json) {
+            json.key("items").raw(std::string_view(text));
+            if (session != asker) return;
+            write(json.key("ack"), answer.acknowledged);
+            if (!answer.refused.isEmpty()) write(json.key("rejected"), answer.refused);
+        });
+    }
+    co_return std::optional(found.data);
+}
+
+/// After a change here.
+void MainHost::look() {
+    const auto run = [](MainHost* host) -> QCoro::Task<> {
+        const QPointer<MainHost> here(host);
+        const Turn turn(host->m_records);
+        co_await turn.before();
+        if (here) co_await host->publish();
+    };
+    run(this);
+}
+
+void MainHost::markSent(const QStringList& numbers) {
+    QStringList left = m_state.toSend;
+    left.removeIf([&](const QString& number) { return numbers.contains(number); });
+    setToSend(left);
+}
+
+void MainHost::setToSend(const QStringList& numbers) {
+    if (m_state.toSend == numbers) return;
+    m_state.toSend = numbers;
+    const QList<SessionPtr> sessions = m_sessions;
+    for (const SessionPtr& session : sessions)
+        session->say("toSend", [&](JsonWriter& json) { write(json.key("numbers"), numbers); });
+    emit changed();
+    m_state.save(m_store.folder());
+}

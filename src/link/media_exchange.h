@@ -1,0 +1,41 @@
+#pragma once
+#include <QCoroTask>
+#include <QNetworkAccessManager>
+#include <QNetworkProxy>
+#include <functional>
+#include <optional>
+
+#include "link/web_request.h"
+
+/// A sealed file is a little larger than the file itself.
+constexpr qint64 kMostMediaBytes = 64 * 1024 * 1024 + 28;
+
+/// Answers a member that fetches a photo, signature or other file of the shop's records, or brings one. `keyOf` gives the
+/// key of a member by its id, or none. No file is ever replaced.
+QCoro::Task<WebAnswer> answerMediaRequest(QString mediaDir, std::function<QByteArray(const QString&)> keyOf, WebRequest request);
+
+/// Where a member finds the main computer's files, and how it shows who it is.
+struct MediaSource {
+    QString address;
+    int port = 0;
+    QString device;
+    QByteArray key;
+    qint64 time = 0;  ///< the main computer's, in seconds
+};
+
+/// A member's way to those files. The disk may refuse with a FileError, and what was changed on the way is a LinkAuthError.
+class MediaClient {
+public:
+    MediaClient() { m_network.setProxy(QNetworkProxy::NoProxy); }
+
+    enum class Outcome { done, refused, unreachable };
+
+    QCoro::Task<Outcome> upload(QString path, MediaSource to);
+    /// Refused: the main computer doesn't have it.
+    QCoro::Task<Outcome> fetch(QString path, MediaSource from);
+
+private:
+    QCoro::Task<std::optional<WebAnswer>> send(QByteArray method, QString path, QByteArray hash, QByteArray body, MediaSource to);
+
+    QNetworkAccessManager m_network;
+};

@@ -1,0 +1,379 @@
+#include "link/member_link.h"
+
+#include "link/crypto.h"
+#include "link/discovery.h"
+#include "link/joining.h"
+#include "link/number_map.h"
+#include "models/json_read.h"
+#include "util/files.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr int kProtocol = 2;
+constexpr std::chrono::seconds kFirstRetry = 1s, kLastRetry = 30s;
+constexpr auto kFindWithin = 2s, kConnectWithin = 5s, kWelcomeWithin = 30s;
+
+qint64 nowInMillis() { return DateTime::now().micros() / 1000; }
+
+}  // namespace
+
+MemberLink::MemberLink(AppStore& store, LinkState& state) : m_store(store), m_state(state), m_sync(store, state.deviceId) {
+    m_looking.setSingleShot(true);
+    m_looking.callOnTimeout(this, [this] { storeChanged(); });
+    store.onChange(this, [this] {
+        if (!m_looking.isActive()) m_looking.start(250ms);
+    });
+    m_minute.callOnTimeout(this, [this] {
+        m_wanted += std::exchange(m_notThereYet, {});
+        fetchMedia();
+        bringMedia(m_refused.values());
+        push();
+    });
+    m_waiting = m_sync.waiting();
+    store.setMemberClient(this);
+}
+
+MemberLink::~MemberLink() {
+    if (m_cancel) m_cancel->cancel();
+    if (m_store.memberClient() == this) m_store.setMemberClient(nullptr);
+}
+
+void MemberLink::start() {
+    if (m_cancel) return;
+    m_cancel = std::make_shared<Cancellation>();
+    m_minute.start(60s);
+    run(m_cancel);
+}
+
+QCoro::Task<> MemberLink::stop() {
+    if (!m_cancel) co_return;
+    std::exchange(m_cancel, {})->cancel();
+    m_minute.stop();
+    m_retry.end();
+    co_await QFuture<void>(m_running);
+}
+
+// ---- finding the main computer ---------------------------------------------------------------
+
+QCoro::Task<> MemberLink::run(CancelPtr cancel) {
+    const QPointer<MemberLink> here(this);
+    const Turn turn(m_running);
+    co_await turn.before();
+    for (std::chrono::seconds wait = kFirstRetry; here && !cancel->isCancelled();) {
+        const End end = co_await connectOnce(cancel);
+        if (!here || cancel->isCancelled() || end == End::rest) break;
+        if (end == End::lost) wait = kFirstRetry;
+        co_await m_retry.wait(wait);
+        if (end != End::lost) wait = std::min(2 * wait, kLastRetry);
+    }
+    if (here && m_connection == MemberConnection::connected) set(MemberConnection::offline);
+}
+
+QCoro::Task<MemberLink::End> MemberLink::connectOnce(CancelPtr cancel) {
+    const QPointer<MemberLink> here(this);
+    const QStringList addresses = m_state.mainAddresses;
+    bool otherMain = false;
+    for (qsizetype i = 0; i <= addresses.size(); ++i) {
+        QString address = addresses.value(i);
+        int port = m_state.mainPort;
+        if (i == addresses.size()) {  // it may have a new one
+            const auto place = co_await findMain(m_state.shopId, kFindWithin, cancel);
+            if (!here || cancel->isCancelled()) co_return End::rest;
+            if (!place) break;
+            address = place->address;
+            port = place->port;
+        }
+        const End end = co_await talk(address, port, cancel);
+        if (!here || cancel->isCancelled()) co_return End::rest;
+        otherMain |= end == End::otherMain;
+        if (end != End::failed && end != End::otherMain) co_return End(end);
+    }
+    set(otherMain                  ? MemberConnection::otherMain
+        : ownAddresses().isEmpty() ? MemberConnection::offline
+                                   : MemberConnection::mainOff);
+    co_return End::failed;
+}
+
+void MemberLink::updateMain(const JoinInvite& invite) {
+    if (invite.shopId != m_state.shopId ||
+        (!invite.fingerprint.isEmpty() && !m_state.mainFingerprint.isEmpty() && invite.fingerprint != m_state.mainFingerprint))
+        throw JoinError(JoinError::wrongShop);
+    if (invite.addresses.isEmpty() || invite.port < 1) return;
+    m_state.mainAddresses = invite.addresses + m_state.mainAddresses;
+    m_state.mainAddresses.removeDuplicates();
+    m_state.mainPort = invite.port;
+    m_state.save(m_store.folder());
+    m_retry.end();
+}
+
+// ---- one session -----------------------------------------------------------------------------
+
+QCoro::Task<MemberLink::End> MemberLink::talk(QString address, int port, CancelPtr cancel) {
+    const QPointer<MemberLink> here(this);
+    const auto wire = co_await Wire::connectTo(address, port, "/link", kConnectWithin, cancel);
+    if (!here || !wire) co_return End::failed;
+    wire->trust();
+    wire->send(writeMessage([&](JsonWriter& json) { json.key("deviceId").value(m_state.deviceId); }));
+    const auto link = std::make_shared<SealedWire>(wire, m_state.deviceKey, SealedWire::End::member);
+    const QString nonce = QString::fromLatin1(randomBytes(16).toBase64());
+    link->send([&](JsonWriter& json) {
+        json.key("type").value("hello");
+        json.key("proto").value(kProtocol);
+        json.key("shopId").value(m_state.shopId);
+        json.key("deviceId").value(m_state.deviceId);
+        json.key("lastSeq").value(m_sync.lastSeq());
+        json.key("t").value(mainNow());
+        json.key("nonce").value(nonce);
+    });
+
+    auto answer = co_await link->next(kWelcomeWithin);
+    if (!here || !answer) co_return End::failed;
+    if (answer->text("type") == "removed") {
+        co_await leave();
+        co_return End::rest;
+    }
+    if (const auto refused = refusal(*answer, nonce)) co_return End(*refused);
+    const bool taken = co_await takeWelcome(std::move(*answer));
+    if (!here || !taken || !wire->isOpen()) co_return End::failed;
+
+    m_link = link;
+    m_address = address;
+    m_state.mainAddresses.removeAll(address);
+    m_state.mainAddresses.prepend(address);
+    m_state.mainPort = port;
+    saveState();
+    set(MemberConnection::connected);
+    if (!m_sentOffline.isEmpty()) tellSent(std::exchange(m_sentOffline, {}));
+    push();
+    m_wanted = m_sync.missingMedia();
+    fetchMedia();
+
+    while (auto message = co_await link->next()) {
+        if (!here) co_return End::rest;
+        if (message->text("type") == "removed") {
+            m_link.reset();
+            co_await leave();
+            co_return End::rest;
+        }
+        take(*message);
+    }
+    if (!here) co_return End::rest;
+    m_link.reset();
+    m_sync.disconnected();
+    if (m_connection == MemberConnection::connected) set(MemberConnection::offline);
+    co_return End::lost;
+}
+
+/// What the main computer said in place of a welcome.
+std::optional<MemberLink::End> MemberLink::refusal(const Message& answer, const QString& nonce) {
+    const QString type = answer.text("type");
+    if (answer.text("nonce") != nonce) return End::failed;  // an old answer, repeated by somebody else
+    const auto because = [&](MemberConnection reason) {
+        set(reason);
+        return End::refused;
+    };
+    if (type == "clock") return because(MemberConnection::clockWrong);
+    if (type == "mainBlocked") return because(MemberConnection::mainBlocked);
+    if (type == "tooOld") {
+        set(MemberConnection::tooOld);
+        return End::rest;  // until the program is started anew
+    }
+    if (type != "welcome") return End::failed;
+    if (answer.text("fingerprint") != m_state.mainFingerprint) return End::otherMain;
+    if (answer.number("proto") < kProtocol) return because(MemberConnection::mainTooOld);
+    return {};
+}
+
+QCoro::Task<bool> MemberLink::takeWelcome(Message welcome) {
+    const QPointer<MemberLink> here(this);
+    m_clockOffset = welcome.number("now") - nowInMillis();
+    if (const QString name = welcome.text("mainName"); !name.isEmpty()) m_state.mainName = name;
+    m_toSend = models::texts(welcome.find("toSend"));
+    m_toSend.removeIf([&](const QString& number) { return m_sentOffline.contains(number); });
+    const qint64 seq = welcome.number("seq");
+    if (!welcome.records) {
+        if (const auto* changes = welcome.find("changes")) m_sync.receive(changesFrom(*changes), seq);
+        co_return true;
+    }
+    if (m_sync.waiting() > 0) {
+        try {
+            co_await keepBefore(m_store, "full-copy");
+        } catch (const std::exception& error) {
+            qWarning("shop link: no backup before the full copy: %s", error.what());
+        }
+        if (!here) co_return false;
+    }
+    m_sync.receiveAll(*welcome.records, seq, models::texts(welcome.find("taken")));
+    co_return true;
+}
+
+void MemberLink::take(const Message& message) {
+    const QString type = message.text("type");
+    if (type == "changes") {
+        const auto* items = message.find("items");
+        const auto changes = items ? changesFrom(*items) : QList<RecordChange>();
+        m_sync.receive(changes, 0, models::texts(message.find("ack")), models::texts(message.find("rejected")));
+        storeChanged();
+        wantMediaOf(changes);
+    } else if (type == "toSend") {
+        m_toSend = models::texts(message.find("numbers"));
+        emit changed();
+    } else if (type == "mainBlocked") {
+        set(MemberConnection::mainBlocked);
+    }
+}
+
+/// The owner took this PC out of the shop: nothing of the shop stays on it but a backup.
+QCoro::Task<> MemberLink::leave() {
+    const QPointer<MemberLink> here(this);
+    try {
+        co_await keepBefore(m_store, "removal");
+        if (!here) co_return;
+        m_sync.leave();
+        m_store.resetAll();
+        const bool erased = co_await m_store.flush();
+        if (!here) co_return;
+        if (!erased) throw std::runtime_error("the records could not be erased");
+        m_state = {.deviceId = m_state.deviceId, .removedKeys = m_state.removedKeys, .tempCounter = m_state.tempCounter};
+        m_state.save(m_store.folder());
+        m_store.setMemberClient(nullptr);
+    } catch (const std::exception& error) {
+        qWarning("shop link: %s", error.what());  // the next start hears of the removal again
+    }
+    if (!here) co_return;
+    m_toSend.clear();
+    set(MemberConnection::removed);
+}
+
+// ---- what this PC tells ----------------------------------------------------------------------
+
+void MemberLink::storeChanged() {
+    if (m_state.role != LinkRole::member) return;
+    if (const int waiting = m_sync.waiting(); std::exchange(m_waiting, waiting) != waiting) emit changed();
+    push();
+}
+
+/// Sends all edits that the main computer does not have, once it has the files that they name.
+QCoro::Task<> MemberLink::push() {
+    const QPointer<MemberLink> here(this);
+    if (std::exchange(m_pushing, true)) co_return;
+    while (m_link) {
+        QStringList files;
+        for (const RecordChange& change : m_sync.toPush())
+            for (const QString& name : MemberSync::mediaOf(change))
+                if (!m_brought.contains(name) && !m_refused.contains(name)) files << name;
+        if (files.isEmpty()) {
+            if (const QList<RecordChange> changes = m_sync.push(); !changes.isEmpty())
+                m_link->send([&](JsonWriter& json) {
+                    json.key("type").value("push");
+                    write(json.key("changes"), changes);
+                });
+            break;
+        }
+        const bool reached = co_await bringMedia(files);
+        if (!here) co_return;
+        if (!reached) break;  // the next change or minute tries again
+    }
+    m_pushing = false;
+}
+
+void MemberLink::markSent(const QString& number) {
+    m_toSend.removeAll(number);
+    m_link ? tellSent({number}) : void(m_sentOffline << number);
+    emit changed();
+}
+
+void MemberLink::tellSent(const QStringList& numbers) {
+    m_link->send([&](JsonWriter& json) {
+        json.key("type").value("sent");
+        json.key("numbers");
+        json.beginArray();
+        for (const QString& number : numbers) json.value(number);
+        json.endArray();
+    });
+}
+
+QString MemberLink::nextTempNumber() {
+    ++m_state.tempCounter;
+    m_state.save(m_store.folder());  // before it stands on any paper
+    return temporaryNumber(m_state.deviceId, m_state.tempCounter);
+}
+
+// ---- media files -----------------------------------------------------------------------------
+
+/// False when the main computer could not be reached.
+QCoro::Task<bool> MemberLink::bringMedia(QStringList names) {
+    const QPointer<MemberLink> here(this);
+    for (const QString& name : names) {
+        auto outcome = MediaClient::Outcome::refused;
+        try {
+            outcome = co_await m_media.upload(m_store.mediaFile(name), mediaSource());
+        } catch (const std::exception& error) {
+            qWarning("shop link: %s", error.what());
+        }
+        if (!here || !m_link || outcome == MediaClient::Outcome::unreachable) co_return false;
+        const bool done = outcome == MediaClient::Outcome::done;
+        (done ? m_brought : m_refused) << name;
+        if (done) m_refused.remove(name);
+    }
+    co_return true;
+}
+
+void MemberLink::wantMediaOf(const QList<RecordChange>& changes) {
+    for (const RecordChange& change : changes)
+        for (const QString& name : MemberSync::mediaOf(change))
+            if (!m_wanted.contains(name) && !QFile::exists(m_store.mediaFile(name))) m_wanted << name;
+    fetchMedia();
+}
+
+QCoro::Task<> MemberLink::fetchMedia() {
+    const QPointer<MemberLink> here(this);
+    if (std::exchange(m_fetching, true)) co_return;
+    bool any = false;
+    while (m_link && !m_wanted.isEmpty()) {
+        const QString name = m_wanted.takeFirst();
+        auto outcome = MediaClient::Outcome::refused;
+        try {
+            outcome = co_await m_media.fetch(m_store.mediaFile(name), mediaSource());
+        } catch (const std::exception& error) {
+            qWarning("shop link: %s", error.what());
+        }
+        if (!here) co_return;
+        if (outcome == MediaClient::Outcome::done) {
+            any = true;
+            m_brought << name;
+        } else {
+            m_notThereYet << name;
+            if (outcome == MediaClient::Outcome::unreachable) m_notThereYet += std::exchange(m_wanted, {});
+        }
+    }
+    m_fetching = false;
+    if (any) m_store.changed(false);  // the screens can show them now
+}
+
+MediaSource MemberLink::mediaSource() const {
+    return {.address = m_address,
+            .port = m_state.mainPort,
+            .device = m_state.deviceId,
+            .key = m_state.deviceKey,
+            .time = mainNow() / 1000};
+}
+
+// ---- state -----------------------------------------------------------------------------------
+
+void MemberLink::set(MemberConnection connection) {
+    m_connection = connection;
+    emit changed();
+}
+
+void MemberLink::saveState() {
+    try {
+        m_state.save(m_store.folder());
+    } catch (const FileError& error) {
+        qWarning("shop link: %s", error.what());  // it will be found again
+    }
+}
+
+qint64 MemberLink::mainNow() const { return nowInMillis() + m_clockOffset; }

@@ -1,0 +1,92 @@
+#pragma once
+#include <QSet>
+
+#include "link/join_invite.h"
+#include "link/link_state.h"
+#include "link/media_exchange.h"
+#include "link/member_sync.h"
+#include "link/wire.h"
+#include "store/member_client.h"
+#include "util/change_notifier.h"
+
+/// How a member stands to its main computer.
+enum class MemberConnection {
+    connected,
+    offline,      ///< no network here, or the line just broke
+    mainOff,      ///< nobody answers
+    otherMain,    ///< one with another key answers for this shop
+    removed,      ///< the owner took this PC out of the shop
+    tooOld,       ///< this program is, for the main computer
+    mainTooOld,   ///< the main computer's program is
+    clockWrong,   ///< this PC's date or time is
+    mainBlocked,  ///< it cannot save now
+};
+
+/// A PC that joined a shop. It works whether or not the main computer can be reached, and looks for it all the time.
+class MemberLink : public ChangeNotifier, public MemberClient {
+public:
+    /// Exists for as long as the PC is a member, so that no edit is missed while it is not connected.
+    MemberLink(AppStore& store, LinkState& state);
+    ~MemberLink() override;
+
+    void start();
+    QCoro::Task<> stop();
+    /// Where the main computer is now. Throws JoinError when this is an invite to another shop.
+    void updateMain(const JoinInvite& invite);
+    void markSent(const QString& number);
+
+    MemberConnection connection() const { return m_connection; }
+    int waiting() const { return m_waiting; }  ///< changed records that the main computer does not have yet
+    const QStringList& toSend() const { return m_toSend; }
+
+    QString nextTempNumber() override;
+    bool mainReachable() const override { return m_connection == MemberConnection::connected; }
+
+private:
+    enum class End { failed, refused, otherMain, lost, rest };
+    using Link = std::shared_ptr<SealedWire>;
+
+    QCoro::Task<> run(CancelPtr cancel);
+    QCoro::Task<End> connectOnce(CancelPtr cancel);
+    QCoro::Task<End> talk(QString address, int port, CancelPtr cancel);
+    std::optional<End> refusal(const Message& answer, const QString& nonce);
+    QCoro::Task<bool> takeWelcome(Message welcome);
+    void take(const Message& message);
+    QCoro::Task<> leave();
+
+    QCoro::Task<> push();
+    QCoro::Task<bool> bringMedia(QStringList names);
+    QCoro::Task<> fetchMedia();
+    void wantMediaOf(const QList<RecordChange>& changes);
+    MediaSource mediaSource() const;
+
+    void storeChanged();
+    void tellSent(const QStringList& numbers);
+    void saveState();
+    void set(MemberConnection connection);
+    qint64 mainNow() const;  ///< the main computer's time in milliseconds
+
+    AppStore& m_store;
+    LinkState& m_state;
+    MemberSync m_sync;
+    MediaClient m_media;
+
+    MemberConnection m_connection = MemberConnection::offline;
+    int m_waiting = 0;
+    QStringList m_toSend;
+    QStringList m_sentOffline;
+    qint64 m_clockOffset = 0;
+
+    CancelPtr m_cancel;       ///< of this run; none while it rests
+    QFuture<void> m_running;  ///< ends with the last run
+    Pause m_retry;
+    Link m_link;  ///< the open session
+    QString m_address;
+    QTimer m_looking, m_minute;
+
+    bool m_pushing = false, m_fetching = false;
+    QSet<QString> m_brought;    ///< media files that the main computer has
+    QSet<QString> m_refused;    ///< and those that it did not take; asked again every minute
+    QStringList m_wanted;       ///< missing here
+    QStringList m_notThereYet;  ///< nor there; asked again every minute
+};
