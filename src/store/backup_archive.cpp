@@ -272,6 +272,22 @@ ShopData unpack(const QString& path, const QString& mediaDir, const BackupLimits
     return data;
 }
 
+/// Windows moves no folder while one of its files is open: then they move one by one. Returns those that could not.
+QStringList moveMedia(const QString& from, const QString& to) {
+    std::error_code refused;
+    std::filesystem::rename(nativePath(from), nativePath(to), refused);
+    if (!refused) return {};
+    if (!QDir().mkpath(to)) throw FileError(to, qt_error_string());
+    QStringList stayed;
+    for (const QFileInfo& file : QDir(from).entryInfoList(QDir::Files)) {
+        const QString path = QDir(to).filePath(file.fileName());
+        if (QFile::exists(path)) continue;  // the same: a media name is never used for anything else
+        std::filesystem::rename(nativePath(file.filePath()), nativePath(path), refused);
+        if (refused) stayed << file.filePath();
+    }
+    return stayed;
+}
+
 QString momentNow() { return QString::number(DateTime::now().micros() / 1000); }
 
 }  // namespace
@@ -319,13 +335,12 @@ ShopData readBackupData(const QString& path) {
 }
 
 void exchangeMedia(const QString& media, const QString& next, const QString& aside) {
-    replaceFile(media, aside);
-    try {
-        replaceFile(next, media);
-    } catch (const FileError&) {
-        replaceFile(aside, media);
-        throw;
-    }
+    moveMedia(media, aside);  // what is open may stay: nothing names it any more
+    const QStringList missing = moveMedia(next, media);
+    if (missing.isEmpty()) return;
+    moveMedia(media, next);
+    moveMedia(aside, media);
+    throw FileError(missing.first(), "It could not be moved");
 }
 
 QString stagingFolder(const QString& media) { return media + ".restore-" + momentNow(); }

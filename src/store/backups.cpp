@@ -126,7 +126,7 @@ QCoro::Task<> AppStore::importBackup(QString path) {
     if (!here) co_return;
 
     const QString media = m_mediaDir, staging = stagingFolder(media), aside = asideFolder(media);
-    QString unused = staging;
+    QStringList unused{staging};
     std::exception_ptr failure;
     try {
         // Behind a pointer, so that the worker never holds the last handle on a record.
@@ -149,13 +149,15 @@ QCoro::Task<> AppStore::importBackup(QString path) {
             });
             throw;
         }
-        unused = aside;
+        unused << aside;
     } catch (const UnusableBackup& error) {
         failure = std::make_exception_ptr(ShopFormatError(tr(error.what())));
     } catch (...) {
         failure = std::current_exception();
     }
-    co_await onWorker([unused] { QDir(unused).removeRecursively(); });
+    co_await onWorker([unused] {
+        for (const QString& folder : unused) QDir(folder).removeRecursively();
+    });
     if (failure) std::rethrow_exception(failure);
 }
 

@@ -10,10 +10,6 @@
 
 #ifdef Q_OS_WIN
 #include <windows.h>
-#else
-#include <signal.h>
-
-#include <cerrno>
 #endif
 
 #include "models/json_read.h"
@@ -33,6 +29,7 @@ struct Lock {
     std::optional<DateTime> at;
     QString machine;
     qint64 process = 0;
+    QString started;  ///< that process; empty in locks of older versions
 };
 
 /// This computer since it was switched on. The host's name is part of it, since PCs set up from one image share the rest.
@@ -43,19 +40,31 @@ QString thisMachine() {
     return QString::fromLatin1(QCryptographicHash::hash(all, QCryptographicHash::Sha256).toHex().left(16));
 }
 
-bool isRunning(qint64 process) {
+/// When a process began, as the system counts it; empty when there is none of that number.
+QString startOf(qint64 process) {
 #ifdef Q_OS_WIN
-    const HANDLE handle = OpenProcess(SYNCHRONIZE, FALSE, DWORD(process));
-    if (!handle) return GetLastError() == ERROR_ACCESS_DENIED;
-    const bool running = WaitForSingleObject(handle, 0) == WAIT_TIMEOUT;
+    // A process that it refuses to open belongs to another user, and so does that user's data folder.
+    const HANDLE handle = OpenProcess(PROCESS_QUERY_LIMITED_INFORMATION | SYNCHRONIZE, FALSE, DWORD(process));
+    if (!handle) return {};
+    FILETIME begun{}, ended, kernel, user;
+    GetProcessTimes(handle, &begun, &ended, &kernel, &user);
+    const bool isRunning = WaitForSingleObject(handle, 0) == WAIT_TIMEOUT;
     CloseHandle(handle);
-    return running;
+    return isRunning ? QString::number(quint64(begun.dwHighDateTime) << 32 | begun.dwLowDateTime) : QString();
 #else
-    // What has ended keeps its number until its parent takes notice.
     QFile stat(QStringLiteral("/proc/%1/stat").arg(process));
-    if (stat.open(QIODevice::ReadOnly) && stat.readAll().contains(") Z ")) return false;
-    return kill(pid_t(process), 0) == 0 || errno != ESRCH;
+    if (!stat.open(QIODevice::ReadOnly)) return {};
+    const QByteArray all = stat.readAll();  // the program's name in it may hold anything but a last bracket
+    const QList<QByteArray> fields = all.sliced(all.lastIndexOf(')') + 1).simplified().split(' ');
+    // What has ended keeps its number until its parent takes notice.
+    return fields.size() < 20 || fields[0] == "Z" ? QString() : QString::fromLatin1(fields[19]);
 #endif
+}
+
+/// The number alone may belong to another program by now.
+bool isRunning(const Lock& lock) {
+    const QString start = startOf(lock.process);
+    return !start.isEmpty() && (lock.started.isEmpty() || lock.started == start);
 }
 
 /// None when there is no lock. Throws FileError when the disk does not give it.
@@ -74,7 +83,8 @@ std::optional<Lock> readLock(const QString& path) {
         if (text("session").isEmpty()) return broken();
         return Lock{text("session"), text("device"),
                     text("since"),   DateTime::parse(text("at")),
-                    text("machine"), text("process").toLongLong()};
+                    text("machine"), text("process").toLongLong(),
+                    text("started")};
     } catch (const JsonError&) {
         return broken();
     }
@@ -107,7 +117,7 @@ namespace {
 bool isLive(const Lock& lock, LockWatch& watch) {
     if (!lock.at) return false;
     const bool isHere = isOfThisMachine(lock);
-    if (isHere && !isRunning(lock.process)) return false;  // it was killed: nobody has to wait for it
+    if (isHere && !isRunning(lock)) return false;  // it was killed: nobody has to wait for it
 
     const bool isNew = watch.session != lock.session;
     if (isNew || watch.at != lock.at) {
@@ -188,6 +198,7 @@ void FolderLock::write(const QString& since) const {
     json.key("at").value(now);
     json.key("machine").value(thisMachine());
     json.key("process").value(QString::number(QCoreApplication::applicationPid()));
+    json.key("started").value(startOf(QCoreApplication::applicationPid()));
     json.endObject();
     writeFile(m_path, json.take(), {.temporary = m_path + "." + m_session + ".tmp"});
     m_watch->held = true;

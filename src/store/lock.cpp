@@ -138,7 +138,7 @@ QCoro::Task<> AppStore::resume() {
 QCoro::Task<> AppStore::close() {
     const auto here = alive();
     co_await flush();
-    if (here && savingStopped() && hasUnsaved()) {
+    if (here && hasUnsaved()) {
         try {
             co_await keepUnsaved(backupsFolder());
         } catch (const std::exception& error) {

@@ -7,9 +7,15 @@
 
 #ifdef _WIN32
 #include <io.h>
+#include <windows.h>
+
+#include <QDeadlineTimer>
+#include <thread>
 #else
 #include <fcntl.h>
 #include <unistd.h>
+
+#include <cerrno>
 #endif
 
 namespace {
@@ -27,10 +33,45 @@ void syncFolder([[maybe_unused]] const QString& file) {
 #endif
 }
 
+#ifdef _WIN32
+constexpr int kDenied = ERROR_ACCESS_DENIED;
+
+bool isOpenElsewhere(const QString& path) {
+    const HANDLE file = CreateFileW(nativePath(path).c_str(), GENERIC_READ, 0, nullptr, OPEN_EXISTING, 0, nullptr);
+    if (file == INVALID_HANDLE_VALUE) return GetLastError() == ERROR_SHARING_VIOLATION;
+    CloseHandle(file);
+    return false;
+}
+
+void move(const QString& from, const QString& to) {
+    // Virus scanners and indexers hold a file for a moment.
+    for (const QDeadlineTimer end(std::chrono::seconds(2));;) {
+        if (MoveFileExW(nativePath(from).c_str(), nativePath(to).c_str(), MOVEFILE_REPLACE_EXISTING)) return;
+        const DWORD error = GetLastError();
+        const bool mayPass = error == ERROR_SHARING_VIOLATION || error == ERROR_ACCESS_DENIED;
+        if (!mayPass || QFileInfo(from).isDir() || QFileInfo(to).isDir()) throw FileError(to, qt_error_string(int(error)));
+        if (end.hasExpired()) {
+            if (isOpenElsewhere(from) || isOpenElsewhere(to)) throw FileInUse(to);
+            throw FileError(to, qt_error_string(int(error)));
+        }
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    }
+}
+#else
+constexpr int kDenied = EACCES;
+
+void move(const QString& from, const QString& to) {
+    std::error_code error;
+    std::filesystem::rename(nativePath(from), nativePath(to), error);  // QFile::rename does not replace
+    if (error) throw FileError(to, QString::fromLocal8Bit(error.message().c_str()));
+}
+#endif
+
 }  // namespace
 
 FileError::FileError(const QString& path, const QString& reason)
-    : std::runtime_error((QDir::toNativeSeparators(path) + ": " + reason).toStdString()) {}
+    : std::runtime_error((QDir::toNativeSeparators(path) + ": " + reason).toStdString()),
+      m_denied(reason == qt_error_string(kDenied)) {}
 
 void syncToDisk(QFile& file) {
 #ifdef _WIN32
@@ -58,9 +99,7 @@ void syncFilesIn(const QString& folder) {
 }
 
 void replaceFile(const QString& from, const QString& to) {
-    std::error_code error;
-    std::filesystem::rename(nativePath(from), nativePath(to), error);  // QFile::rename does not replace
-    if (error) throw FileError(to, QString::fromLocal8Bit(error.message().c_str()));
+    move(from, to);
     syncFolder(to);
 }
 

@@ -221,6 +221,34 @@ TEST_F(StoreBackups, APlainDataFileLeavesTheMedia) {
     EXPECT_EQ(media(), QStringList("first.jpg"));
 }
 
+TEST_F(StoreBackups, ARestoreCopesWithOpenPhotos) {
+    await(store->exportBackup(path("b.zip")));
+    addPhoto("second.jpg");
+    QFile first(store->mediaFile("first.jpg")), second(store->mediaFile("second.jpg"));
+    ASSERT_TRUE(first.open(QIODevice::ReadOnly) && second.open(QIODevice::ReadOnly));
+    addPhoto("third.jpg");
+    store->updateSettings([](AppSettings& s) { s.businessName = "Later"; });
+
+    await(store->importBackup(path("b.zip")));
+    EXPECT_EQ(store->settings().businessName, "Corner Repairs");
+    EXPECT_EQ(content("media/first.jpg"), "photo first.jpg");
+    EXPECT_FALSE(QFile::exists(store->mediaFile("third.jpg")));
+    first.close();
+    second.close();
+    restart();
+    EXPECT_EQ(folders(), QStringList("media"));
+}
+
+TEST_F(StoreBackups, MediaMovesFileByFileWhenTheFolderCannot) {
+    writeZip(path("b.zip"), {{"data.json", kEmptyShop}, {"media/new.jpg", "n"}});
+    unpackBackup(path("b.zip"), path("next"));
+    ASSERT_TRUE(QDir().mkpath(path("aside")));
+    writeFile(path("aside/in the way"), "");
+    exchangeMedia(path("media"), path("next"), path("aside"));
+    EXPECT_EQ(media(), QStringList("new.jpg"));
+    EXPECT_EQ(content("aside/first.jpg"), "photo first.jpg");
+}
+
 TEST_F(StoreBackups, MediaOfABrokenOffRestoreComesBack) {
     await(store->close());
     store.reset();

@@ -1,5 +1,10 @@
+#ifndef _WIN32
 #include <sys/wait.h>
 #include <unistd.h>
+#endif
+
+#include <QProcess>
+#include <cstring>
 
 #include "store/backup_archive.h"
 #include "support/store_fixture.h"
@@ -11,6 +16,21 @@ namespace {
 
 class StoreLock : public StoreTest {
 protected:
+    /// As a run of this computer with that process would have left it.
+    void lockBy(const QByteArray& process, const QByteArray& started) {
+        QByteArray lock = m_ours;
+        lock.replace(store->session().toUtf8(), "other");
+        lock.replace('"' + ours("process") + '"', '"' + process + '"');
+        lock.replace('"' + ours("started") + '"', '"' + started + '"');
+        writeFile(lockFile(), lock);
+        await(store->checkLock());
+    }
+    /// What this run's own lock says.
+    QByteArray ours(const char* key) const {
+        const qsizetype at = m_ours.indexOf(key) + qsizetype(std::strlen(key)) + 3;
+        return m_ours.mid(at, m_ours.indexOf('"', at) - at);
+    }
+
     QString lockFile() const { return path("tinkerloft.lock"); }
     QByteArray lock() const {
         QFile f(lockFile());
@@ -19,6 +39,9 @@ protected:
     void lockFor(const QString& session, const QString& at) {
         writeFile(lockFile(), QString(R"({"session":"%1","device":"Bench PC","since":"","at":"%2"})").arg(session, at).toUtf8());
     }
+
+private:
+    const QByteArray m_ours = lock();
 };
 
 }  // namespace
@@ -58,27 +81,38 @@ TEST_F(StoreLock, ARunThatWasSeenLivesForAsLongAsItRefreshesItsLock) {
 }
 
 TEST_F(StoreLock, AKilledRunOfThisComputerHoldsNobodyUp) {
+    QProcess other;
+    other.start(QCoreApplication::applicationFilePath(), {"--gtest_list_tests"});
+    ASSERT_TRUE(other.waitForStarted());
+    const QByteArray ended = QByteArray::number(other.processId());
+    ASSERT_TRUE(other.waitForFinished());
+
+    const struct {
+        QByteArray process, started;
+        bool live;
+    } cases[] = {
+        {ours("process"), ours("started"), true},
+        {ours("process"), "", true},    // written by an older version
+        {ours("process"), "1", false},  // another program has its number now
+        {ended, "", false},
+    };
+    for (const auto& c : cases) {
+        lockBy(c.process, c.started);
+        EXPECT_EQ(store->readOnly(), c.live) << lock().constData();
+    }
+}
+
+#ifndef _WIN32
+TEST_F(StoreLock, AKilledRunHoldsNobodyUpUntilItsParentTakesNotice) {
     const pid_t other = fork();
     if (!other) _exit(0);
     siginfo_t info;
     ASSERT_EQ(waitid(P_PID, id_t(other), &info, WEXITED | WNOWAIT), 0);
-    const QByteArray ended = QByteArray::number(other);
-    const QByteArray running = QByteArray::number(QCoreApplication::applicationPid());
-
-    QByteArray lock = this->lock().replace(store->session().toUtf8(), "other");
-    writeFile(lockFile(), lock);
-    await(store->checkLock());
-    EXPECT_TRUE(store->readOnly());
-
-    lock.replace('"' + running + '"', '"' + ended + '"');
-    writeFile(lockFile(), lock);
-    await(store->checkLock());
-    EXPECT_FALSE(store->readOnly()) << "its parent has not noticed yet";
-    waitpid(other, nullptr, 0);
-    writeFile(lockFile(), lock);
-    await(store->checkLock());
+    lockBy(QByteArray::number(other), "");
     EXPECT_FALSE(store->readOnly());
+    waitpid(other, nullptr, 0);
 }
+#endif
 
 TEST_F(StoreLock, SavesNothingWhileReadOnlyAndGoesOnFromWhatTheOtherSaved) {
     auto other = open();

@@ -31,7 +31,9 @@ TEST_F(StoreSaving, KeepsWhatWasChanged) {
     restart();
     EXPECT_EQ(store->settings().businessName, "Corner Repairs");
     EXPECT_TRUE(store->openTimeEntry("Ada"));
+#ifndef _WIN32
     EXPECT_EQ(QFile::permissions(dataFile()) & (QFile::ReadGroup | QFile::ReadOther), QFile::Permissions());
+#endif
     EXPECT_TRUE(QDir(folder.path()).entryList({"*.tmp"}).isEmpty());
 }
 
@@ -104,6 +106,7 @@ TEST_F(StoreSaving, SetsAnUnreadableFileAside) {
     EXPECT_TRUE(content(dataFile()).contains("started again"));
 }
 
+#ifndef _WIN32
 // A link to a folder can be replaced but neither read nor copied: like a file that another program has locked.
 TEST_F(StoreSaving, WritesNothingWhileAnUnreadableFileHasNoCopy) {
     await(store->close());
@@ -122,6 +125,7 @@ TEST_F(StoreSaving, WritesNothingWhileAnUnreadableFileHasNoCopy) {
     ASSERT_EQ(copiesAside().size(), 1);
     EXPECT_EQ(content(path(copiesAside()[0])), "locked until now");
 }
+#endif
 
 // What could not be read for a moment at start is loaded, not replaced by the empty shop that was shown instead.
 TEST_F(StoreSaving, LoadsAFileThatCanBeReadAgain) {
@@ -173,6 +177,18 @@ TEST_F(StoreSaving, TellsOfAFailureAndTriesAgain) {
     EXPECT_TRUE(QTest::qWaitFor([&] { return !store->saveFailed(); }, 5000)) << "by itself";
     EXPECT_TRUE(store->lastError().isEmpty());
     EXPECT_TRUE(content(dataFile()).contains("second"));
+}
+
+TEST_F(StoreSaving, KeepsWhatCannotBeSavedWhenItCloses) {
+    rename("first");
+    ASSERT_TRUE(await(store->flush()));
+    QFile::remove(dataFile());
+    ASSERT_TRUE(QDir().mkpath(dataFile() + "/in the way"));
+    rename("second");
+    await(store->close());
+    const QStringList kept = store->takeKept();
+    ASSERT_EQ(kept.size(), 1);
+    EXPECT_EQ(readBackupData(kept[0]).settings.businessName, "second");
 }
 
 TEST_F(StoreSaving, ForgetsWhatALoadMustNotKeep) {

@@ -1,6 +1,7 @@
 #include "util/files.h"
 
 #include <QTemporaryDir>
+#include <thread>
 
 namespace {
 
@@ -35,6 +36,26 @@ TEST(Files, FailureKeepsTheOldFileAndSaysWhy) {
     EXPECT_EQ(contentOf(path + "/inside"), "kept");
     EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files), QStringList()) << "the temporary file is gone";
     EXPECT_THROW(writeFile(folder.filePath("missing/x"), ""), FileError);
+}
+
+TEST(Files, AreReplacedOnceAnotherProgramLetsGoOfThem) {
+    QTemporaryDir folder;
+    const QString path = folder.filePath("receipt.pdf");
+    writeFile(path, "old");
+    QFile reader(path);
+    ASSERT_TRUE(reader.open(QIODevice::ReadOnly));
+#ifdef _WIN32
+    EXPECT_THROW(writeFile(path, "refused"), FileInUse);
+    EXPECT_EQ(contentOf(path), "old");
+#endif
+    std::thread scanner([&] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(300));
+        reader.close();
+    });
+    EXPECT_NO_THROW(writeFile(path, "new"));
+    scanner.join();
+    EXPECT_EQ(contentOf(path), "new");
+    EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files), QStringList("receipt.pdf"));
 }
 
 TEST(Files, NamesAreSafeOnEverySystem) {

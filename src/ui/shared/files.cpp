@@ -99,7 +99,7 @@ QString photoErrorMessage(const std::exception_ptr& error) {
     try {
         std::rethrow_exception(error);
     } catch (const FileError& refused) {
-        if (refused.message().contains("denied", Qt::CaseInsensitive))
+        if (refused.isDenied())
             return ::tr("Tinkerloft may not use the camera or photos. Allow it in the system settings, then try again.");
     } catch (...) {
     }

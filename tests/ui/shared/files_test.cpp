@@ -38,7 +38,12 @@ TEST_F(Files, sayWhyAPhotoCannotBeAdded) {
     } catch (...) {
         EXPECT_TRUE(photoErrorMessage(std::current_exception()).startsWith("Could not add photo: The file could not be read"));
     }
-    const auto refused = std::make_exception_ptr(FileError("a.jpg", "Permission denied"));
+#ifdef _WIN32
+    const int denied = 5;
+#else
+    const int denied = EACCES;
+#endif
+    const auto refused = std::make_exception_ptr(FileError("a.jpg", qt_error_string(denied)));
     EXPECT_TRUE(photoErrorMessage(refused).startsWith("Tinkerloft may not use the camera or photos."));
 }
 
