@@ -64,6 +64,7 @@ struct CreditRequest {
     QHash<int, double> quantities;  ///< by line index; 0 and less are ignored
     QSet<int> restock;
     double amount = 0;  ///< a sum including tax to credit as one goodwill line
+    bool rest = false;  ///< the quantities are all that is left; what earlier goodwill took off comes off again
     QString reason;
     Settlement settlement = Settlement::none;
     QString refundMethod;  ///< empty: as the document was paid

@@ -15,7 +15,7 @@ TL_CODEC(LineItem)
 
 template <>
 struct Codec<Payment> {
-    static Payment blank() { return {.id = {}, .at = {}}; }
+    static Payment blank() { return {.id = {}, .at = {}, .points = {}}; }
     static constexpr auto fields =
         std::tuple(field("id", &Payment::id, OwnId), field("at", &Payment::at), field("amount", &Payment::amount),
                    field("method", &Payment::method), field("note", &Payment::note),

@@ -27,7 +27,7 @@ struct Payment {
     QString method;
     QString note;
     double rounding = 0;  ///< the payment settles amount + rounding
-    double points = 0;    ///< loyalty points that it earned
+    std::optional<double> points = 0;  ///< loyalty points that it earned; none only in files of earlier versions
 
     TL_RECORD(Payment);
 };

@@ -11,12 +11,6 @@
 
 namespace models {
 
-namespace {
-int clamped(qint64 number) {
-    return int(std::clamp<qint64>(number, std::numeric_limits<int>::min(), std::numeric_limits<int>::max()));
-}
-}  // namespace
-
 bool isMissing(const Json* value) { return !value || value->is_null(); }
 
 std::optional<std::string_view> stringIn(const Json* value) {
@@ -41,12 +35,16 @@ double d(const Json* value) {
     return toReal(stringIn(value).value_or(std::string_view()));
 }
 
-int i(const Json* value, int fallback) {
+qint64 whole(const Json* value, qint64 fallback) {
     if (!value) return fallback;
-    if (value->is_int64()) return clamped(value->get_int64());
-    if (value->is_number()) return toInt(value->to_number<double>());
+    if (value->is_int64()) return value->get_int64();
+    if (value->is_number()) return toInt64(value->to_number<double>());
     const auto text = stringIn(value);
-    return text ? clamped(toWhole(*text, fallback)) : fallback;
+    return text ? toWhole(*text, fallback) : fallback;
+}
+
+int i(const Json* value, int fallback) {
+    return int(std::clamp<qint64>(whole(value, fallback), std::numeric_limits<int>::min(), std::numeric_limits<int>::max()));
 }
 
 std::optional<DateTime> dt(const Json* value) {

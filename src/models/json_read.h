@@ -20,6 +20,7 @@ QString s(const Json* value);
 double d(const Json* value);
 /// A number cut to a whole one, or a text that holds a whole number; else the fallback.
 int i(const Json* value, int fallback = 0);
+qint64 whole(const Json* value, qint64 fallback = 0);  ///< the same, for large numbers
 std::optional<DateTime> dt(const Json* value);
 /// The objects of an array; whatever else it holds is left out.
 std::vector<const boost::json::object*> maps(const Json* value);

@@ -76,6 +76,7 @@ inline void read(bool& to, const Json* from) {
     if (from && from->is_bool()) to = from->get_bool();
 }
 inline void read(int& to, const Json* from) { to = models::i(from, to); }
+inline void read(qint64& to, const Json* from) { to = models::whole(from, to); }
 inline void read(double& to, const Json* from) {
     if (!models::isMissing(from)) to = models::d(from);
 }

@@ -67,10 +67,10 @@ struct AppSettings {
     int defaultWarrantyDays = 90;
     QStringList technicians;
     QString defaultTechnician;
-    int nextJobNumber = 1;
+    qint64 nextJobNumber = 1;
     bool setupDone = false;
     QString invoicePrefix = QStringLiteral("INV");
-    int nextInvoiceNumber = 1;
+    qint64 nextInvoiceNumber = 1;
     int paymentTermsDays = 14;
     int quoteValidDays = 14;
     QString paymentInfo;
@@ -84,14 +84,14 @@ struct AppSettings {
 
     // The counter.
     QString receiptPrefix = QStringLiteral("R");
-    int nextReceiptNumber = 1;
+    qint64 nextReceiptNumber = 1;
     QString creditNoteSeries;  ///< "invoice", "own", or empty: the country decides
     QString creditNotePrefix = QStringLiteral("CN");
-    int nextCreditNoteNumber = 1;
+    qint64 nextCreditNoteNumber = 1;
     QString creditMethod = QStringLiteral("Customer credit");
     double loyaltyEvery = 0;  ///< amount for one point; 0: no points
     double pointValue = 0;
-    int nextOrderNumber = 1;
+    qint64 nextOrderNumber = 1;
     ReceiptFormat receiptFormat = ReceiptFormat::roll80;
     QString cashMethod = QStringLiteral("Cash");
     double cashFloat = 0;
@@ -180,9 +180,9 @@ struct AppSettings {
 };
 
 /// The next number of every series of documents.
-inline constexpr int AppSettings::* numberCounters[] = {&AppSettings::nextJobNumber, &AppSettings::nextInvoiceNumber,
-                                                        &AppSettings::nextReceiptNumber, &AppSettings::nextCreditNoteNumber,
-                                                        &AppSettings::nextOrderNumber};
+inline constexpr qint64 AppSettings::* numberCounters[] = {&AppSettings::nextJobNumber, &AppSettings::nextInvoiceNumber,
+                                                           &AppSettings::nextReceiptNumber, &AppSettings::nextCreditNoteNumber,
+                                                           &AppSettings::nextOrderNumber};
 
 TL_RECORD_WRITER(StaffProfile);
 TL_RECORD_WRITER(SavedReportView);

@@ -41,6 +41,7 @@ void AppStore::apply(ShopData data) {
     data.link = m_data.link;
     if (!data.savedAt) data.savedAt = m_data.savedAt;
     m_data = std::move(data);
+    settleOldJobs();
 
     if (!settings().technicians.contains(m_signedIn)) m_signedIn.clear();
     for (int i = 0; i < jobs().size(); ++i) {
@@ -49,6 +50,30 @@ void AppStore::apply(ShopData data) {
         closed.unlockCode.clear();
         closed.unlockPattern.clear();
     }
+}
+
+/// Earlier versions let invoices follow the shop's tax, and did not note the points that a payment earned. From now on
+/// neither changes with the settings.
+void AppStore::settleOldJobs() {
+    for (int i = 0; i < jobs().size(); ++i) {
+        const Job& stored = jobs().at(i);
+        const bool billed = !stored.invoiceNumber.isEmpty() && (!stored.taxRate || !stored.pricesIncludeTax);
+        const auto isOld = [](const Payment& payment) { return !payment.points; };
+        if (!billed && std::ranges::none_of(stored.payments, isOld)) continue;
+
+        Job& job = m_data.jobs.editAt(i);
+        if (billed) freezeTax(job);
+        const CombinedInvoice* shared = combinedInvoiceOf(job);
+        for (Payment& payment : job.payments) {
+            const bool earned = !isVoucherMethod(payment.method) && (!shared || payment.at < shared->date);
+            if (!payment.points) payment.points = earned ? pointsFor(payment.amount) : 0;
+        }
+    }
+}
+
+void AppStore::freezeTax(Job& job) const {
+    job.taxRate = job.taxRate.value_or(settings().taxRate);
+    job.pricesIncludeTax = job.pricesIncludeTax.value_or(settings().pricesIncludeTax);
 }
 
 void AppStore::touch(const QString& jobId) {

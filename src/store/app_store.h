@@ -153,10 +153,10 @@ public:
     MemberClient* memberClient() const { return m_memberClient; }
     void setMemberClient(MemberClient* client) { m_memberClient = client; }
     QString issueNumber(NumberKind kind, std::optional<DateTime> at = {});
-    int takeCounter(NumberKind kind);  ///< like issueNumber: throws ShopError when another run has the data
-    QString formatNumber(NumberKind kind, int number, DateTime date) const;
+    qint64 takeCounter(NumberKind kind);  ///< like issueNumber: throws ShopError when another run has the data
+    QString formatNumber(NumberKind kind, qint64 number, DateTime date) const;
     static bool isTempNumber(const QString& number) { return number.startsWith(QLatin1String("T-")); }
-    bool setNextNumber(const QString& series, int number);  ///< false when refused
+    bool setNextNumber(const QString& series, qint64 number);  ///< false when refused
     void resetCounters();
     bool hasRealDocuments() const;
     bool canUseMain() const { return !m_memberClient || m_memberClient->mainReachable(); }
@@ -264,6 +264,7 @@ public:
     bool isGiftCardMethod(const QString& method) const;
     bool isVoucherMethod(const QString& method) const;  ///< either of these two: the money came in earlier
     double payable(double amount) const;                ///< as it is shown and can be paid: 12.525 is 12.53
+    double payableIn(const QString& method, double amount) const;  ///< the same, in coins for cash
     /// `owed` is the balance that the user saw: less may be due by now.
     void addPayment(const QString& jobId, Payment payment, std::optional<double> owed = {});
     void removePayment(const QString& jobId, const QString& paymentId);  ///< throws ShopError when it was given back
@@ -299,9 +300,9 @@ public:
     double owedToCustomers() const;
 
     // ── Sales ───────────────────────────────────────────────────────────────────────
-    Sale createSale(const QList<LineItem>& lines, const QString& method, const QString& customerId = {},
     /// The right that this price needs, beyond that to sell: for a discount, or for giving money out.
     std::optional<Permission> rightToSell(const LineItem& line) const;
+    Sale createSale(const QList<LineItem>& lines, const QString& method, const QString& customerId = {},
                     bool marginScheme = false, std::optional<double> tendered = {}, const QString& id = newId());
     double pointsFor(double amount) const;
     double redeemPoints(const QString& customerId);  ///< whole points become store credit, which is returned
@@ -443,18 +444,21 @@ private:
     void moveStock(const Job& job, int direction);
     void purchaseStock(const Purchase& purchase, int direction);
     void recordPurchase(Purchase purchase);
+    void undoBuyIn(const QString& purchaseId);  ///< of a used device that is still in stock
 
     // Steps that several operations share; none of these calls changed() but the last two.
     void passTakenNumbers(NumberKind kind, DateTime date);  ///< series may share a prefix, or have none
     Job* jobOpenForLines(const QString& jobId);             ///< nullptr when its lines are frozen
     void dropUnlock(Job& job);
+    void freezeTax(Job& job) const;  ///< its total no longer follows the shop's settings
+    void settleOldJobs();
     void removeJobs(const std::function<bool(const Job&)>& gone);  ///< with their stock and media
     ManualEntry addManual(const ManualEntry& entry);
+    QString billJob(const QString& jobId);  ///< issueInvoice for whoever hands the job over
 
     // Money; none of these calls changed().
     /// The rounding with which `amount` settles all of `due`, when it is meant to.
     double settlingRounding(double due, const QString& method, double amount) const;
-    QString billJob(const QString& jobId);  ///< issueInvoice for whoever hands the job over
     static void requireOwed(double now, double shown);  ///< throws ChangedMeanwhile when less is owed than was shown
     static bool isHandedOver(const Job& job, const std::optional<Payment>& payment);
     void checkHandOver(const Job& job, const std::optional<Payment>& payment) const;
@@ -485,7 +489,7 @@ private:
     // Who holds the data (store/lock.cpp).
     /// Does `work` while this run surely holds the data; else throws ShopError, and the screens show why.
     void whileHolding(const std::function<void(FolderGuard*)>& work);
-    int giveOut(int AppSettings::*counter);  ///< a number that no run gives out again
+    qint64 giveOut(qint64 AppSettings::*counter);  ///< a number that no run gives out again
     void loseTo(const LockHolder& other);
     QCoro::Task<> leaveReadOnly();
     QCoro::Task<> heartbeat();
@@ -503,11 +507,11 @@ private:
     const QString m_dataPath, m_mediaDir, m_session;
     ShopData m_data;
     QString m_signedIn;
+    bool m_worksAlone = false;  ///< what happens now is no person's doing
     MemberClient* m_memberClient = nullptr;
     std::function<QByteArray()> m_linkState;
     QHash<QString, Attempts> m_attempts;
 
-    bool m_worksAlone = false;  ///< what happens now is no person's doing
     FolderLock m_lock;
     std::optional<LockHolder> m_lockHolder;
     QTimer m_heartbeat;

@@ -60,6 +60,13 @@ CreditNote draftCredit(const AppSettings& settings, const CreditRequest& request
         goodwill.unitPrice = basis.inclusive ? gross : gross / (1 + basis.rate / 100);  // unrounded: it must add up to gross
         note.lines << goodwill;
     }
+    if (const double earlier = note.totals().gross - left; request.rest && isOwed(earlier)) {
+        CreditLine credited;
+        credited.description = tr("Credited earlier");
+        credited.qty = 1;
+        credited.unitPrice = basis.inclusive ? -earlier : -earlier / (1 + basis.rate / 100);
+        note.lines << credited;
+    }
     if (!isOwed(note.totals().gross)) refuse("Nothing to credit");  // a discount line alone would charge the customer
     if (note.totals().gross > left + MoneyTolerance) refuse("More than is left to credit");
     return note;
@@ -134,16 +141,16 @@ CreditNote AppStore::creditJob(const QString& jobId, const CreditRequest& reques
     requireMain();
     const Job* stored = this->job(jobId);
     if (const CreditNote* issued = stored ? issuedFor(request, stored->creditNotes) : nullptr) return *issued;
+    require(Permission::refunds);
     if (!stored || stored->invoiceNumber.isEmpty()) refuse("The job has no invoice");
     if (stored->status == JobStatus::cancelled) refuse("The job is cancelled");
 
     QList<CreditLine> lines = creditLines(stored->lineItems, request, [&](int line) { return creditableQty(*stored, line); });
     CreditNote note = draftCredit(settings(), request, std::move(lines), stored->totals(settings()), creditableAmount(*stored));
     // The credit first lowers what is still owed; only what it exceeds that by goes back.
-    const double overpaid = note.totals().gross - stored->balance(settings());
-    require(Permission::refunds);
+    const double back = note.totals().gross - std::max(0.0, stored->balance(settings()));
     const QString paidBy = stored->payments.isEmpty() ? QString() : stored->payments.last().method;
-    settle(*this, note, request, stored->customerId, paidBy, overpaid, stored->received());
+    settle(*this, note, request, stored->customerId, paidBy, back, stored->received());
 
     const Job before = *stored;
     Job& job = *m_data.jobs.edit(jobId);
@@ -151,13 +158,10 @@ CreditNote AppStore::creditJob(const QString& jobId, const CreditRequest& reques
     job.creditNotes << note;
     moveCredit(job.customerId, note.movedToCredit);
     restock(note, before, job);
-    const bool withdrawn = !isOwed(creditableAmount(job));
-    if (withdrawn) withdrawInvoice(job, note);
+    if (!isOwed(creditableAmount(job))) withdrawInvoice(job, note);
     log(tr("Credit note {number} issued for {job}", {{"number", note.number}, {"job", job.number}}));
     addSystemNote(job, tr("Credit note {number}: {amount} ({reason})",
                           {{"number", note.number}, {"amount", fmtMoney(note.totals().gross)}, {"reason", note.reason}}));
-    const bool reopened = withdrawn && job.status != JobStatus::collected;
-    if (reopened) setStatus(jobId, JobStatus::ready);
     touch(jobId);
     return note;
 }
@@ -166,11 +170,16 @@ CreditNote AppStore::creditSale(const QString& saleId, const CreditRequest& requ
     requireMain();
     const Sale* stored = m_data.sales.find(saleId);
     if (const CreditNote* issued = stored ? issuedFor(request, stored->creditNotes) : nullptr) return *issued;
+    require(Permission::refunds);
     if (!stored || stored->voidedAt) refuse("The sale was already refunded");
 
     QList<CreditLine> lines = creditLines(stored->lines, request, [&](int line) { return stored->creditableQty(line); });
+    // A used device is no item of the price list, but comes back all the same.
+    const auto used = std::ranges::find(usedDevices(), saleId, &UsedDevice::saleId);
+    const bool isUsed = used != usedDevices().end();
+    if (isUsed)
+        for (CreditLine& line : lines) line.restock = request.restock.contains(*line.source);
     const Totals totals = stored->totals();
-    require(Permission::refunds);
     CreditNote note = draftCredit(settings(), request, std::move(lines), totals, totals.gross - stored->credited());
     settle(*this, note, request, stored->customerId, stored->method, note.totals().gross, payable(stored->received()));
 
@@ -181,6 +190,16 @@ CreditNote AppStore::creditSale(const QString& saleId, const CreditRequest& requ
     log(tr("Credit note {number} issued for {job}", {{"number", note.number}, {"job", sale.number}}));
     moveCredit(sale.customerId, note.movedToCredit);
     restock(note, before, sale);
+    if (isUsed && before.qtyOut(0) > QtyTolerance && sale.qtyOut(0) <= QtyTolerance) {
+        // The sale keeps its record: tax on its margin was due, and goes back with the credit note.
+        UsedDevice back = *used;
+        back.id = newId();
+        back.saleId.clear();
+        back.soldPrice = 0;
+        back.soldAt.reset();
+        back.soldTaxRate.reset();
+        m_data.usedDevices.append(back);
+    }
     changed();
     return note;
 }

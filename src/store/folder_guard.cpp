@@ -46,19 +46,19 @@ bool GivenNumbers::areIn(const QString& writeId) const {
 
 void GivenNumbers::raise(AppSettings& settings) const {
     for (size_t i = 0; i < next.size(); ++i) {
-        int& counter = settings.*numberCounters[i];
+        qint64& counter = settings.*numberCounters[i];
         counter = std::max(counter, next[i]);
     }
 }
 
-std::vector<int> countersOf(const AppSettings& settings) {
-    std::vector<int> next;
+std::vector<qint64> countersOf(const AppSettings& settings) {
+    std::vector<qint64> next;
     for (auto counter : numberCounters) next.push_back(settings.*counter);
     return next;
 }
 
 bool takeOverNumbers(const FolderLock& lock, ShopData& loaded, const QString& session, int write) {
-    const std::vector<int> saved = countersOf(loaded.settings);
+    const std::vector<qint64> saved = countersOf(loaded.settings);
     try {
         lock.whileOurs([&](FolderGuard* guard) {
             const GivenNumbers given = guard ? guard->givenNumbers() : GivenNumbers();
@@ -86,14 +86,14 @@ GivenNumbers FolderGuard::givenNumbers() {
     const QStringList parts = QString::fromLatin1(m_file.read(kLength)).simplified().split(u' ');
     if (parts.size() != 2 + int(std::size(numberCounters))) return {};
     GivenNumbers numbers{parts[0], parts[1].toInt(), {}};
-    for (const QString& next : parts.sliced(2)) numbers.next.push_back(next.toInt());
+    for (const QString& next : parts.sliced(2)) numbers.next.push_back(next.toLongLong());
     return numbers;
 }
 
 void FolderGuard::note(const GivenNumbers& numbers) {
     QStringList parts;
     if (!numbers.next.empty()) parts << numbers.session << QString::number(numbers.write);
-    for (const int next : numbers.next) parts << QString::number(next);
+    for (const qint64 next : numbers.next) parts << QString::number(next);
     const QByteArray text = parts.join(u' ').toLatin1().leftJustified(kLength);
     if (!m_file.seek(0) || m_file.write(text) != text.size()) throw FileError(m_file.fileName(), m_file.errorString());
 }

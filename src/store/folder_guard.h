@@ -9,12 +9,12 @@ struct AppSettings;
 struct GivenNumbers {
     QString session;
     int write = 0;          ///< the first save of that session that holds them
-    std::vector<int> next;  ///< as in numberCounters; empty: none was ever given out
+    std::vector<qint64> next;  ///< as in numberCounters; empty: none was ever given out
 
     bool areIn(const QString& writeId) const;
     void raise(AppSettings& settings) const;
 };
-std::vector<int> countersOf(const AppSettings& settings);
+std::vector<qint64> countersOf(const AppSettings& settings);
 
 /// The id of one save of one run.
 QString writeIdOf(const QString& session, int write);

@@ -14,10 +14,8 @@ bool isInvoiceable(const Job& job, const QString& customerId) {
     return job.customerId == customerId && !job.linesFrozen() && !job.lineItems.isEmpty();
 }
 
-/// Puts an invoice on the job. From now on its total no longer follows the shop's settings.
+/// Puts an invoice on the job.
 void bill(Job& job, const AppSettings& settings, const QString& number, DateTime date) {
-    job.taxRate = job.taxRate.value_or(settings.taxRate);
-    job.pricesIncludeTax = job.pricesIncludeTax.value_or(settings.pricesIncludeTax);
     job.invoiceNumber = number;
     job.invoiceDate = date;
     job.dueDays = settings.paymentTermsDays;
@@ -25,19 +23,20 @@ void bill(Job& job, const AppSettings& settings, const QString& number, DateTime
 }
 
 }  // namespace
+
+QString AppStore::issueInvoice(const QString& jobId) {
     if (const Job* job = this->job(jobId); job && job->invoiceNumber.isEmpty()) require(Permission::invoices);
     return billJob(jobId);
 }
 
 QString AppStore::billJob(const QString& jobId) {
-
-QString AppStore::issueInvoice(const QString& jobId) {
     Job* job = m_data.jobs.edit(jobId);
     if (!job) return {};
     if (!job->invoiceNumber.isEmpty()) return job->invoiceNumber;
     if (job->status == JobStatus::cancelled) throw std::invalid_argument("The job is cancelled");
 
     const QString number = issueNumber(NumberKind::invoice);
+    freezeTax(*job);
     bill(*job, settings(), number, DateTime::now());
     log(tr("Invoice {number} issued for {job}", {{"number", number}, {"job", job->number}}));
     addSystemNote(*job, tr("Invoice {number} issued", {{"number", number}}));
@@ -45,8 +44,8 @@ QString AppStore::issueInvoice(const QString& jobId) {
     return number;
 }
 
-    require(Permission::invoices);
 CombinedInvoice AppStore::issueCombinedInvoice(const QString& customerId, QStringList jobIds) {
+    require(Permission::invoices);
     requireMain();
     jobIds.removeDuplicates();
     if (jobIds.isEmpty()) throw std::invalid_argument("No jobs");
@@ -64,6 +63,7 @@ CombinedInvoice AppStore::issueCombinedInvoice(const QString& customerId, QStrin
     invoice.dueDays = settings().paymentTermsDays;
     for (const QString& id : std::as_const(jobIds)) {
         Job& job = *m_data.jobs.edit(id);
+        freezeTax(job);
         bill(job, settings(), invoice.number, invoice.date);
         job.combinedInvoiceId = invoice.id;
         job.updatedAt = invoice.date;
@@ -100,7 +100,7 @@ void AppStore::payCombined(const QString& invoiceId, Payment payment, std::optio
         settled -= share;
         const bool rest = last || !isOwed(settled);
 
-        payment.amount = round2(rest ? money : std::min(share, money));
+        payment.amount = rest ? round2(money) : std::min(payable(share), money);
         payment.rounding = roundingToSettle(share, payment.amount);
         money -= payment.amount;
         Job& paid = *m_data.jobs.edit(job->id);

@@ -85,14 +85,14 @@ void AppStore::whileHolding(const std::function<void(FolderGuard*)>& work) {
     requireWritable();
 }
 
-int AppStore::giveOut(int AppSettings::*counter) {
+qint64 AppStore::giveOut(qint64 AppSettings::*counter) {
     AppSettings& settings = m_data.settings;
-    int number = 0;
+    qint64 number = 0;
     whileHolding([&](FolderGuard* guard) {
         if (guard) {
             // Another run may have been here and gone without saving.
             if (const GivenNumbers given = guard->givenNumbers(); given.session != m_session) given.raise(settings);
-            std::vector<int> next = countersOf(settings);
+            std::vector<qint64> next = countersOf(settings);
             for (size_t i = 0; i < next.size(); ++i) next[i] += numberCounters[i] == counter;
             guard->note({m_session, m_writes + 1, std::move(next)});
         }

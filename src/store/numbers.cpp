@@ -8,7 +8,7 @@ namespace {
 /// Where a series keeps its prefix and its next number, and how wide it writes them.
 struct Series {
     QString AppSettings::*prefix;  ///< none: supplier orders
-    int AppSettings::*next;
+    qint64 AppSettings::*next;
     int digits;
 };
 
@@ -37,7 +37,7 @@ const Series& seriesOf(NumberKind kind, const AppSettings& settings) {
 /// The series whose next number the owner may set.
 struct SettableSeries {
     const char* name;
-    int AppSettings::*next;
+    qint64 AppSettings::*next;
     const char* label;
 };
 constexpr SettableSeries kSettable[] = {
@@ -47,7 +47,7 @@ constexpr SettableSeries kSettable[] = {
     {"creditNote", &AppSettings::nextCreditNoteNumber, TL_TEXT("Next credit note number")},
 };
 
-constexpr int kLargestNumber = 999'999'999;
+constexpr qint64 kLargestNumber = 999'999'999'999'999;
 
 /// Calls visit(number) for each number that a new one must differ from. Invoices, receipts and credit
 /// notes stand in the same books, where series without a prefix, or with the same one, would meet.
@@ -81,7 +81,7 @@ QString AppStore::issueNumber(NumberKind kind, std::optional<DateTime> at) {
 }
 
 void AppStore::passTakenNumbers(NumberKind kind, DateTime date) {
-    int& next = m_data.settings.*seriesOf(kind, settings()).next;
+    qint64& next = m_data.settings.*seriesOf(kind, settings()).next;
     bool taken = false;
     eachNumber(m_data, kind, [&, number = formatNumber(kind, next, date)](const QString& other) { taken |= other == number; });
     if (!taken) return;
@@ -90,23 +90,24 @@ void AppStore::passTakenNumbers(NumberKind kind, DateTime date) {
     while (used.contains(formatNumber(kind, next, date))) ++next;
 }
 
-int AppStore::takeCounter(NumberKind kind) {
+qint64 AppStore::takeCounter(NumberKind kind) {
     const auto next = seriesOf(kind, settings()).next;
     if (settings().*next > kLargestNumber) throw ShopError(tr("This number series has ended. Set its next number in Settings."));
     return giveOut(next);
 }
 
-QString AppStore::formatNumber(NumberKind kind, int number, DateTime date) const {
+QString AppStore::formatNumber(NumberKind kind, qint64 number, DateTime date) const {
     const Series& series = seriesOf(kind, settings());
     const QString prefix = series.prefix ? (settings().*series.prefix).trimmed() : QString("PO");
     const QString text = QString("%1-%2").arg(date.year()).arg(number, series.digits, 10, QChar('0'));
     return prefix.isEmpty() ? text : prefix + "-" + text;
 }
 
-bool AppStore::setNextNumber(const QString& name, int number) {
+bool AppStore::setNextNumber(const QString& name, qint64 number) {
+    require(Permission::prices);
     const auto series = std::ranges::find_if(kSettable, [&](const auto& s) { return name == QLatin1String(s.name); });
     if (series == std::end(kSettable) || number < 1 || number > kLargestNumber) return false;
-    int& next = m_data.settings.*series->next;
+    qint64& next = m_data.settings.*series->next;
     if (number == next) return true;
     if (number < next && next <= kLargestNumber && hasRealDocuments()) return false;
     next = number;

@@ -25,6 +25,10 @@ bool AppStore::isVoucherMethod(const QString& method) const { return isCreditMet
 
 double AppStore::payable(double amount) const { return roundTo(amount, settings().currencyDecimals); }
 
+double AppStore::payableIn(const QString& method, double amount) const {
+    return payable(isCashMethod(method) ? roundCash(amount, settings().cashRounding) : amount);
+}
+
 double AppStore::settlingRounding(double due, const QString& method, double amount) const {
     const int decimals = settings().currencyDecimals;
     const auto inCoins = [&](double sum) { return sameMoney(amount, roundCash(sum, settings().cashRounding)); };
@@ -77,13 +81,13 @@ void AppStore::recordPayment(Job& job, const Payment& payment) {
 void AppStore::addPayment(const QString& jobId, Payment payment, std::optional<double> owed) {
     Job* job = m_data.jobs.edit(jobId);
     if (!job || job->hasPayment(payment.id)) return;
+    if (payment.amount < 0) require(Permission::refunds);
     requireWritable();  // the money would be taken and the payment forgotten
     if (owed) requireOwed(job->balance(settings()), *owed);
     requireFunds(job->customerId, payment.method, payment.note, payment.amount);
     if (payment.rounding == 0) payment.rounding = settlingRounding(job->balance(settings()), payment.method, payment.amount);
-    if (payment.amount < 0) require(Permission::refunds);
     payment.points = isVoucherMethod(payment.method) ? 0 : pointsFor(payment.amount);
-    movePoints(job->customerId, payment.points);
+    movePoints(job->customerId, *payment.points);
     recordPayment(*job, payment);
     log(tr("Payment of {amount} recorded on {job}", {{"amount", fmtMoney(payment.amount)}, {"job", job->number}}));
     touch(jobId);
@@ -95,13 +99,13 @@ void AppStore::removePayment(const QString& jobId, const QString& paymentId) {
     const auto found = std::ranges::find(std::as_const(job->payments), paymentId, &Payment::id);
     if (found == job->payments.cend()) return;
 
+    require(Permission::delete_);
     requireWritable();
     const Payment payment = *found;
     const bool givenBack = isOwed(payment.amount + payment.rounding - job->netPaid());
     if (givenBack) throw ShopError(tr("A credit note has already given this payment back."));
-    require(Permission::delete_);
     spendVoucher(job->customerId, payment, -payment.amount);
-    movePoints(job->customerId, -payment.points);
+    movePoints(job->customerId, -payment.points.value_or(0));
     job->payments.erase(found);
     const QString amount = fmtMoney(payment.amount);
     log(tr("Payment of {amount} removed from {job}", {{"amount", amount}, {"job", job->number}}));

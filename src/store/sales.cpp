@@ -29,9 +29,8 @@ Sale AppStore::createSale(const QList<LineItem>& lines, const QString& method, c
     sale.pricesIncludeTax = marginScheme || settings().pricesIncludeTax;
     sale.tendered = tendered;
     sale.seller = actor();
-    const double gross = sale.totals().gross;
-    if (isCashMethod(method)) sale.rounding = round2(roundCash(gross, settings().cashRounding) - gross);
-    const double paid = payable(sale.amountPaid());
+    const double gross = sale.totals().gross, paid = payableIn(method, gross);
+    if (isCashMethod(method) && settings().cashRounding > 0) sale.rounding = -roundingToSettle(gross, paid);
     requireFunds(customerId, method, {}, paid);
 
     sale.number = issueNumber(NumberKind::receipt);

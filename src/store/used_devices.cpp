@@ -2,6 +2,7 @@
 
 #include "l10n/l10n.h"
 #include "models/format.h"
+#include "models/money.h"
 #include "rules/record_lists.h"
 #include "store/app_store.h"
 #include "util/numbers.h"
@@ -19,8 +20,8 @@ LineItem deviceLine(const Device* device, double price) {
 UsedDevice AppStore::buyInDevice(const QString& deviceId, const QString& idDocument, const QString& method,
                                  const QString& sellerId, double askingPrice, double price, const QString& id) {
     if (const UsedDevice* bought = usedDevices().find(id)) return *bought;
-    price = round2(price);
     require(Permission::counter);
+    price = round2(price);
     if (price <= 0) throw std::invalid_argument("A buy-in needs a price");
     if (idDocument.trimmed().isEmpty()) throw std::invalid_argument("Check the seller's ID first");
     const Device* device = this->device(deviceId);
@@ -52,6 +53,22 @@ UsedDevice AppStore::buyInDevice(const QString& deviceId, const QString& idDocum
     if (isCreditMethod(method)) moveCredit(sellerId, price);
     changed();
     return used;
+}
+
+void AppStore::undoBuyIn(const QString& purchaseId) {
+    const auto isIt = [&](const UsedDevice& used) { return used.purchaseId == purchaseId && used.inStock(); };
+    const auto used = std::ranges::find_if(usedDevices(), isIt);
+    if (used == usedDevices().end()) return;
+    if (isCreditMethod(used->method)) {
+        const Customer* seller = customer(used->sellerId);
+        if (seller && isOwed(used->price - seller->credit))
+            throw ShopError(tr("{name} has already spent the credit from this purchase.", {{"name", seller->name}}));
+        moveCredit(used->sellerId, -used->price);
+    }
+    // One that was sold before and came back shares its signature with the record of that sale.
+    const auto isSigned = [&](const UsedDevice& other) { return other.signature == used->signature; };
+    if (std::ranges::count_if(usedDevices(), isSigned) == 1) deleteMedia({used->signature});
+    m_data.usedDevices.remove(used->id);
 }
 
 Sale AppStore::sellUsedDevice(const QString& usedDeviceId, const QString& method, double price, const QString& saleId) {

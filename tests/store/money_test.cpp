@@ -104,6 +104,11 @@ TEST_F(StoreMoney, HalfACentIsBookedAsItIsShown) {
     EXPECT_EQ(fmtNumber(store->createSale({screw}, "Card").amountPaid()), "5,18");
     EXPECT_DOUBLE_EQ(store->takings(DateTime::now()).total(), 5.18);
 
+    store->updateSettings([](AppSettings& settings) { settings.cashRounding = 0.5; });
+    screw.unitPrice = 10.02;  // 12.525 with tax
+    store->createSale({screw}, "Cash");
+    EXPECT_DOUBLE_EQ(store->takings(DateTime::now()).cash, 12.50);
+
     const QString job = jobFor(4.14);
     store->addPayment(job, paying(5.18, "Card"));
     EXPECT_NEAR(balance(job), 0, 1e-9);
@@ -280,6 +285,43 @@ TEST_F(StoreMoney, APaymentOfACombinedInvoiceIsSpreadWithoutLosingACent) {
     }
 }
 
+TEST_F(StoreMoney, ACombinedPaymentIsSpreadInAmountsThatExist) {
+    store->updateSettings([](AppSettings& settings) { settings.currencyDecimals = 0; });
+    const QStringList jobs = {jobFor(100.4), jobFor(50.3), jobFor(30.1)};
+    store->payCombined(store->issueCombinedInvoice(customerId, jobs).id, paying(181, "Card"));
+    QList<double> shares;
+    for (const QString& id : jobs) shares << store->job(id)->payments.first().amount;
+    EXPECT_THAT(shares, ElementsAre(100, 50, 31));
+    EXPECT_EQ(balances(jobs), QList<double>({0, 0, 0}));
+}
+
+TEST_F(StoreMoney, OldFilesStopFollowingTheSettings) {
+    store->updateSettings([](AppSettings& settings) {
+        settings.taxRate = 25;
+        settings.pricesIncludeTax = false;
+        settings.loyaltyEvery = 10;
+        settings.pointValue = 0.5;
+    });
+    const QStringList jobs = {jobFor(100), jobFor(40)};
+    store->addPayment(jobs[0], paying(50, "Card"));
+    store->issueCombinedInvoice(customerId, jobs);
+    ShopData old = store->data();
+    for (const QString& id : jobs) {
+        Job& job = *old.jobs.edit(id);
+        job.taxRate.reset();
+        job.pricesIncludeTax.reset();
+        for (Payment& payment : job.payments) payment.points.reset();
+    }
+    store->apply(old);
+    store->updateSettings([](AppSettings& settings) {
+        settings.taxRate = 20;
+        settings.loyaltyEvery = 1;
+    });
+    EXPECT_DOUBLE_EQ(store->invoiceTotal(store->invoices().last()), 175);
+    store->removePayment(jobs[0], store->job(jobs[0])->payments.first().id);
+    EXPECT_DOUBLE_EQ(store->customer(customerId)->points, 0);
+}
+
 TEST_F(StoreMoney, AFullyCreditedJobLeavesItsCombinedInvoice) {
     const QStringList jobs = {jobFor(100), jobFor(50)};
     const CombinedInvoice invoice = store->issueCombinedInvoice(customerId, jobs);
@@ -302,7 +344,7 @@ TEST_F(StoreMoney, AFullyCreditedJobLeavesItsCombinedInvoice) {
 TEST_F(StoreMoney, OnlyWhatACreditExceedsTheDebtByGoesBack) {
     const struct {
         double paid, credit, refund, left;
-    } cases[] = {{100, 30, 30, 0}, {40, 30, 0, 30}, {40, 80, 20, 0}, {130, 30, 60, 0}};
+    } cases[] = {{100, 30, 30, 0}, {40, 30, 0, 30}, {40, 80, 20, 0}, {130, 30, 30, -30}};
     for (const auto& c : cases) {
         SCOPED_TRACE(testing::Message() << c.paid << " paid, " << c.credit << " credited");
         const QString job = jobFor(100);
@@ -313,6 +355,27 @@ TEST_F(StoreMoney, OnlyWhatACreditExceedsTheDebtByGoesBack) {
         EXPECT_EQ(note.settlement, c.refund > 0 ? Settlement::refund : Settlement::none);
         EXPECT_DOUBLE_EQ(balance(job), c.left);
     }
+}
+
+TEST_F(StoreMoney, TheRestAfterAGoodwillCreditStillReturnsItsParts) {
+    const PriceItem screen{.name = "Screen", .stock = 5};
+    store->upsertItem(screen);
+    const QString job = jobFor(50);
+    store->addLine(job, {.description = "Screen", .qty = 1, .unitPrice = 100, .itemId = screen.id});
+    store->setStatus(job, JobStatus::repairing);
+    store->issueInvoice(job);
+    store->creditJob(job, crediting(30, Settlement::none));
+
+    CreditRequest rest = crediting(0, Settlement::none);
+    rest.quantities = {{0, 1}, {1, 1}};
+    rest.restock = {1};
+    EXPECT_THROW(store->creditJob(job, rest), std::invalid_argument) << "the lines are worth more than is left";
+    rest.rest = true;
+    EXPECT_DOUBLE_EQ(store->creditJob(job, rest).totals().gross, 120);
+    EXPECT_EQ(store->item(screen.id)->stock, 5);
+    EXPECT_TRUE(store->job(job)->invoiceNumber.isEmpty());
+    EXPECT_EQ(store->job(job)->lineItems.size(), 1);
+    EXPECT_EQ(store->job(job)->status, JobStatus::repairing) << "the repair goes on";
 }
 
 TEST_F(StoreMoney, CreditingTheRestAsDisplayedWithdrawsTheInvoice) {

@@ -46,10 +46,15 @@ TEST_F(StoreTest, SeriesWithoutAPrefixShareNoNumber) {
     EXPECT_EQ(QSet<QString>(numbers.begin(), numbers.end()).size(), 4);
 }
 
-TEST_F(StoreTest, ASeriesNeverOverflows) {
-    EXPECT_FALSE(store->setNextNumber("job", std::numeric_limits<int>::max()));
-    // An earlier version let it be set.
-    store->updateSettings([](AppSettings& s) { s.nextJobNumber = std::numeric_limits<int>::max(); });
+TEST_F(StoreTest, LargeNumbersGoOnButNeverOverflow) {
+    EXPECT_TRUE(store->setNextNumber("invoice", 20'260'000'123));  // year, month and number in one
+    restart();
+    EXPECT_TRUE(store->issueNumber(NumberKind::invoice).endsWith("-20260000123"));
+    EXPECT_EQ(store->settings().nextInvoiceNumber, 20'260'000'124);
+
+    constexpr qint64 tooLarge = std::numeric_limits<qint64>::max();
+    EXPECT_FALSE(store->setNextNumber("job", tooLarge));
+    store->updateSettings([](AppSettings& s) { s.nextJobNumber = tooLarge; });  // an earlier version let it be set
     EXPECT_THROW(store->createJob({}, {}, "Broken"), ShopError);
     store->createSale({}, "Cash");
     EXPECT_TRUE(store->setNextNumber("job", 7));

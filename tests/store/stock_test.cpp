@@ -243,4 +243,26 @@ TEST_F(StoreStock, UsedDevicesAreBoughtAndSoldOnce) {
     EXPECT_FALSE(store->deleteCustomer(seller.id));  // the books name who sold it
 }
 
+TEST_F(StoreStock, AUsedDeviceThatCameBackIsSoldAgain) {
+    const Customer seller{.name = "Ben"};
+    store->upsertCustomer(seller);
+    const Device phone{.customerId = seller.id, .brand = "Acme"};
+    store->upsertDevice(phone);
+    const QString credit = store->settings().creditMethod;
+    const auto buyIn = [&] { return store->buyInDevice(phone.id, "Passport", credit, seller.id, 150, 100); };
+
+    const UsedDevice used = buyIn();
+    const Sale sale = store->sellUsedDevice(used.id, "Card", 225);
+    const CreditRequest back{.quantities = {{0, 1}}, .restock = {0}, .reason = "Returned", .settlement = Settlement::refund};
+    store->creditSale(sale.id, back);
+    ASSERT_EQ(store->usedInStock().size(), 1);
+    EXPECT_FALSE(store->usedDevices().find(used.id)->inStock()) << "the tax on that sale's margin stays in its month";
+    store->sellUsedDevice(store->usedInStock().first()->id, "Card", 200);
+    EXPECT_TRUE(store->usedInStock().isEmpty());
+
+    store->deletePurchase(buyIn().purchaseId);
+    EXPECT_TRUE(store->usedInStock().isEmpty());
+    EXPECT_DOUBLE_EQ(store->customer(seller.id)->credit, 100);
+}
+
 }  // namespace

@@ -18,7 +18,9 @@ struct Original {
     double remaining = 0;  ///< and in money
     double owed = 0;       ///< by the customer, for it
     Totals basis;          ///< its tax and price mode
+    bool isUsedDevice = false;
 
+    bool isStock(int line) const { return lines[line].isPart && (isUsedDevice || !lines[line].itemId.isEmpty()); }
     double grossOf(double sum) const { return Totals::of(basis.inclusive, sum, basis.rate).gross; }
 };
 
@@ -40,7 +42,8 @@ std::optional<Original> originalOf(const Credited& of) {
                           .customerId = sale->customerId,
                           .lines = sale->lines,
                           .remaining = sale->totals().gross - sale->credited(),
-                          .basis = sale->totals()};
+                          .basis = sale->totals(),
+                          .isUsedDevice = sale->marginScheme};
         for (int i = 0; i < sale->lines.size(); ++i) original.left << sale->creditableQty(i);
         return original;
     }
@@ -135,22 +138,25 @@ CreditSheet::Credit CreditSheet::creditOf(const Original& original) const {
     credit.isRest = m_mode == Mode::whole && isOwed(credit.gross - original.remaining);
     if (credit.isRest) credit.gross = original.remaining;
     credit.isTooMuch = isOwed(credit.gross - original.remaining);
-    credit.back = credit.gross - original.owed;
+    credit.back = credit.gross - qMax(0.0, original.owed);
     return credit;
 }
 
 CreditRequest CreditSheet::requestFor(const Original& original) const {
-    CreditRequest request{.id = m_noteId, .reason = m_reason.text(), .settlement = m_settlement, .refundMethod = m_method};
-    const Credit credit = creditOf(original);
-    if (m_mode == Mode::goodwill || credit.isRest) {
-        request.amount = credit.gross;
+    CreditRequest request{.id = m_noteId,
+                          .rest = m_mode == Mode::whole,
+                          .reason = m_reason.text(),
+                          .settlement = m_settlement,
+                          .refundMethod = m_method};
+    if (m_mode == Mode::goodwill) {
+        request.amount = creditOf(original).gross;
         return request;
     }
     for (int i = 0; i < original.lines.size(); ++i) {
         const Choice choice = m_choices.value(i);
         if (original.left[i] <= 0 || !choice.credited) continue;
         request.quantities[i] = qtyOf(original, i);
-        if (choice.onShelf && original.lines[i].isPart) request.restock << i;
+        if (choice.onShelf && original.isStock(i)) request.restock << i;
     }
     return request;
 }
@@ -233,7 +239,7 @@ View CreditSheet::lineRow(const Original& original, int line) {
     return Row{{CheckBox{item.description, choice.credited, isChosen ? Handler<bool>(tick) : Handler<bool>(),
                          fmtNum(qty) + " × " + fmtMoney(item.unitPrice)}
                     .expand(),
-                when(item.isPart && !item.itemId.isEmpty() && choice.credited, shelf),
+                when(original.isStock(line) && choice.credited, shelf),
                 when(isChosen && choice.credited && left > 1, steps)},
                8}
         .key(QString::number(line));

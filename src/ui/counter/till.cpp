@@ -71,10 +71,7 @@ Totals Till::totals() const {
     return Totals::of(store().settings().pricesIncludeTax, sum, store().settings().taxRate);
 }
 
-double Till::due(const QString& method) const {
-    const double gross = totals().gross;
-    return store().payable(store().isCashMethod(method) ? roundCash(gross, store().settings().cashRounding) : gross);
-}
+double Till::due(const QString& method) const { return store().payableIn(method, totals().gross); }
 
 std::optional<double> Till::change() const {
     if (received.isBlank()) return {};

@@ -65,7 +65,7 @@ struct Series {
     const char* name;
     const char* label;
     NumberKind kind;
-    int AppSettings::*next;
+    qint64 AppSettings::*next;
 };
 constexpr Series allSeries[] = {
     {"job", TL_TEXT("Next job number"), NumberKind::job, &AppSettings::nextJobNumber},
@@ -97,7 +97,7 @@ protected:
     }
 
 private:
-    int next() const { return store().settings().*m_series.next; }
+    qint64 next() const { return store().settings().*m_series.next; }
     void showNext() {
         m_shown = QString::number(next());
         m_text.setText(m_shown);
@@ -107,7 +107,7 @@ private:
         const bool typed = m_text.text() != m_shown;
         if (typed && store().isOwner() && mayWrite(this)) {
             bool isNumber = false;
-            const int number = m_text.trimmed().toInt(&isNumber);
+            const qint64 number = m_text.trimmed().toLongLong(&isNumber);
             if (!isNumber || !store().setNextNumber(m_series.name, number))
                 snack(this, tr("Numbers already used can't be issued again. Choose {n} or higher.", {{"n", next()}}));
         }
