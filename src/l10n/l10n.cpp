@@ -6,6 +6,7 @@
 #include <QJsonObject>
 #include <algorithm>
 #include <cmath>
+#include "l10n/sentence.h"
 #include "util/numbers.h"
 
 namespace {
@@ -46,7 +47,9 @@ QString filled(const QString& text, const TextValues& values) {
         const auto value = std::find_if(values.rbegin(), values.rend(), [&](const auto& v) { return v.first == name; });
         if (value == values.rend()) continue;
         result += QStringView(text).mid(done, open - done);
-        result += textOf(value->second);
+        // "Moms 25 %", but "inkl. moms": the name of a tax is filled in wherever it stands.
+        const bool isWithinText = name == u"tax" && !result.isEmpty();
+        result += isWithinText ? inSentence(textOf(value->second)) : textOf(value->second);
         done = close + 1;
     }
     return result += QStringView(text).mid(done);

@@ -1,5 +1,6 @@
 #pragma once
 #include <QString>
 
-/// A translated label as it stands within a sentence: "Phone" becomes "phone", but German nouns keep their capital.
+/// A translated label as it stands within a sentence: "Phone" becomes "phone", but "DJ equipment" and
+/// German nouns keep their capitals.
 QString inSentence(const QString& label);

@@ -4,6 +4,8 @@
 #include <algorithm>
 #include <iterator>
 
+#include "messaging/sms_letters.h"
+
 namespace {
 
 struct CallingCode {
@@ -31,6 +33,12 @@ QString digitsOf(const QString& text) {
     return digits;
 }
 
+/// Of several numbers in one field, "20 30 40 50, 86 11 22 33", the first is dialled.
+QString firstOf(const QString& numbers) {
+    static const QRegularExpression between("[,;]");
+    return numbers.section(between, 0, 0);
+}
+
 QUrl encoded(const QByteArray& address) { return QUrl::fromEncoded(address, QUrl::StrictMode); }
 
 }  // namespace
@@ -39,14 +47,14 @@ QByteArray uriComponent(const QString& text) { return QUrl::toPercentEncoding(te
 
 QString smsNumber(const QString& number) {
     static const QRegularExpression undialled("[^0-9+]");
-    return QString(number).remove(undialled);
+    return firstOf(number).remove(undialled);
 }
 
 QString internationalDigits(const QString& number, const QString& countryCode) {
     // The national trunk zero, as in "+44 (0)20".
     static const QRegularExpression trunkZero("\\(\\s*0\\s*\\)", QRegularExpression::UseUnicodePropertiesOption);
     static const QRegularExpression plusFirst("\\A[^0-9]*\\+");  // "+45 …" and "(+45) …"
-    const QString typed = QString(number).remove(trunkZero);
+    const QString typed = firstOf(number).remove(trunkZero);
     const QString digits = digitsOf(typed);
     if (digits.isEmpty() || typed.contains(plusFirst)) return digits;
     if (digits.startsWith("00")) return digits.mid(2);
@@ -62,7 +70,7 @@ QString internationalDigits(const QString& number, const QString& countryCode) {
 }
 
 QUrl smsUri(const QString& number, const QString& text) {
-    return encoded("sms:" + smsNumber(number).toLatin1() + "?body=" + uriComponent(text));
+    return encoded("sms:" + smsNumber(number).toLatin1() + "?body=" + uriComponent(smsLetters(text)));
 }
 
 QUrl whatsAppUri(const QString& number, const QString& countryCode, const QString& text) {

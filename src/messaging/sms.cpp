@@ -4,8 +4,9 @@
 #include <QJsonObject>
 #include <boost/json.hpp>
 
-#include "messaging/message_links.h"
 #include "l10n/l10n.h"
+#include "messaging/message_links.h"
+#include "messaging/sms_letters.h"
 
 namespace {
 
@@ -60,7 +61,9 @@ QCoro::Task<HttpAnswer> answerTo(SmsRequest request) {
 
 SmsRequest smsRequest(const AppSettings& settings, const QString& number, const QString& text) {
     const QString digits = internationalDigits(number, settings.countryCode);
-    return settings.smsProvider == "twilio" ? twilioRequest(settings, digits, text) : gatewayApiRequest(settings, digits, text);
+    const QString letters = smsLetters(text);
+    return settings.smsProvider == "twilio" ? twilioRequest(settings, digits, letters)
+                                            : gatewayApiRequest(settings, digits, letters);
 }
 
 QCoro::Task<> sendSms(AppSettings settings, QString number, QString text) {

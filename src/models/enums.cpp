@@ -73,8 +73,8 @@ TL_ENUM(ExpenseCategory, {{L("stock"), TL_TEXT("Parts and stock")},
 TL_ENUM(OrderStatus, {{L("draft"), TL_TEXT("Draft")},
                       {L("sent"), TL_TEXT("Sent")},
                       {L("partly"), TL_TEXT("Partly received")},
-                      {L("received"), TL_TEXT("Received")},
-                      {L("cancelled"), TL_TEXT("Cancelled")}})
+                      {L("received"), TL_TEXT("Received{#order}")},
+                      {L("cancelled"), TL_TEXT("Cancelled{#order}")}})
 
 TL_ENUM(Permission, {{L("reports"), TL_TEXT("See reports, purchases and margins")},
                      {L("prices"), TL_TEXT("Change prices and settings")},

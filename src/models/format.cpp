@@ -114,7 +114,9 @@ QString fmtNum(double x) {
     return fmtNumber(x, x * 10 == std::round(x * 10) ? 1 : 2);
 }
 
-QString fmtTax(double rate) { return Fmt::settings().taxLabel() + " " + fmtNum(rate) + "%"; }
+QString fmtPercent(double x) { return tr("{n}%", {{"n", fmtNum(x)}}); }
+
+QString fmtTax(double rate) { return Fmt::settings().taxLabel() + " " + fmtPercent(rate); }
 
 QString fmtBytes(qint64 n) {
     if (n < 0) return "unknown";

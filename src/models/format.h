@@ -40,6 +40,7 @@ QString fmtHours(DateTime::Duration duration);  ///< "2:05"
 QString fmtNumber(double x, int decimals = 2);
 QString fmtMoney(double amount);
 QString fmtNum(double x);     ///< a quantity or rate, with as few decimals as it needs
+QString fmtPercent(double x);  ///< "25%", in Danish "25 %"
 QString fmtTax(double rate);  ///< "VAT 25%"
 QString fmtBytes(qint64 n);
 

@@ -33,9 +33,23 @@ namespace {
 
 constexpr int kLongestReviewLink = 150;  // what still makes a readable QR code on a receipt
 
+/// The text in all loaded languages, and in earlier wordings that still lie in shops' data.
+QStringList wordingsOf(const QString& text) {
+    static const QMultiHash<QString, QString> earlier{
+        {"Customer credit", "Kundetilgodehavende"}, {"Customer credit", "Kundetilgode"},
+        {"Customer credit", "Saldo del cliente"},   {"Customer credit", "Avoir client"},
+        {"Customer credit", "Credito cliente"},     {"Customer credit", "Credit client"},
+        {AppSettings::defaultReportTerms(),
+         "Gwarancja obejmuje części i robociznę wymienione w tym raporcie przez podany okres i nie ogranicza Twoich praw "
+         "ustawowych. Za kopię zapasową danych odpowiada klient. Urządzenia nieodebrane w ciągu 90 dni od pisemnego "
+         "powiadomienia mogą zostać poddane recyklingowi."},
+    };
+    return L10n::translations(text) + earlier.values(text);
+}
+
 /// The default that the text still is, in whichever loaded language; nullptr for an owner's own text.
 const QString* defaultBehind(const QString& text, const QStringList& defaults) {
-    const auto found = std::ranges::find_if(defaults, [&](const QString& d) { return L10n::translations(d).contains(text); });
+    const auto found = std::ranges::find_if(defaults, [&](const QString& d) { return wordingsOf(d).contains(text); });
     return found == defaults.end() ? nullptr : &*found;
 }
 
@@ -57,7 +71,7 @@ const QHash<QString, QString>& knownMethodsByName() {
         for (const Language& language : appLanguages()) L10n::ensure(language.code);
         QHash<QString, QString> byName;
         for (const QString& method : knownMethods())
-            for (const QString& name : L10n::translations(method))
+            for (const QString& name : wordingsOf(method))
                 if (!byName.contains(name)) byName.insert(name, method);
         return byName;
     }();

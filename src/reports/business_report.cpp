@@ -61,7 +61,7 @@ private:
         const auto row = [&](const QString& title, const TaxLine& line) {
             table.row({title, QString::number(line.count), fmtMoney(line.net), fmtMoney(line.tax), fmtMoney(line.gross)});
         };
-        for (const TaxLine& line : byRate(lines)) row(taxName() + ' ' + fmtNum(line.rate) + '%', line);
+        for (const TaxLine& line : byRate(lines)) row(taxName() + ' ' + fmtPercent(line.rate), line);
         row(tr("Total"), totalOf(lines));
         return table;
     }

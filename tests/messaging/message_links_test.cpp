@@ -24,6 +24,7 @@ TEST(MessageLinks, DialsAsOtherCountriesDo) {
 
 TEST(MessageLinks, CarryTheirTextWhole) {
     const QString text = "Hi & bye? 50%\n(é)";
+    EXPECT_EQ(smsNumber("20 30 40 50, 86 11 22 33"), "20304050");
     EXPECT_EQ(smsUri("+45 12-34", text).toEncoded(), "sms:+451234?body=Hi%20%26%20bye%3F%2050%25%0A(%C3%A9)");
     EXPECT_EQ(whatsAppUri("12 34", "DK", text).toEncoded(), "https://wa.me/451234?text=Hi%20%26%20bye%3F%2050%25%0A(%C3%A9)");
     EXPECT_EQ(emailUri(" a@example.com?bcc=b@example.com&x ", "1 + 1", "#2").toEncoded(),

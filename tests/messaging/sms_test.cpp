@@ -1,5 +1,7 @@
 #include "messaging/sms.h"
 
+#include "messaging/sms_letters.h"
+
 #include "support/await.h"
 #include "support/http_test_server.h"
 
@@ -49,6 +51,16 @@ TEST_F(Sms, SpeaksTheFormOfEachProvider) {
     EXPECT_EQ(failureOf(nameless), "");
     EXPECT_EQ(client.asked, QUrl("https://gatewayapi.com/rest/mtsms"));
     EXPECT_EQ(server.body(), R"({"message":"Hi Zoë & co","recipients":[{"msisdn":4512345678}]})");
+}
+
+TEST(SmsLetters, FitOneMessageUnlessTheTextNeedsItsOwn) {
+    const QString rest(70, 'x');
+    const std::pair<QString, QString> cases[] = {
+        {"Dzień dobry Łukasz", "Dzień dobry Łukasz"},  // short enough with any letters
+        {"Dzień dobry Łukasz: „Ø” – 1\u00a0234 kr…" + rest, "Dzien dobry Lukasz: \"Ø\" - 1 234 kr..." + rest},
+        {"Добър ден, Zoë" + rest, "Добър ден, Zoë" + rest},
+    };
+    for (const auto& [text, expected] : cases) EXPECT_EQ(smsLetters(text), expected);
 }
 
 TEST_F(Sms, SaysWhyAMessageDidNotGoOut) {

@@ -80,6 +80,8 @@ TEST(Settings, PaymentMethodsAreKnownInEveryLanguage) {
             const QString stored = L10n::inLanguage(language.code, [&] { return tr(method); });
             EXPECT_EQ(settings.methodName(' ' + stored), method) << language.code.toStdString();
         }
+    for (const char* earlier : {"Kundetilgodehavende", "Avoir client", "Credit client"})
+        EXPECT_EQ(settings.methodName(earlier), "Customer credit");
     EXPECT_EQ(settings.methodName("  "), "Other");
     EXPECT_EQ(settings.methodName(" Barter "), "Barter");
     settings.mobilePayName = "Swish";

@@ -42,6 +42,19 @@ TEST_F(L10nTest, LanguageOfADocumentIsApartFromThatOfTheScreens) {
     EXPECT_TRUE(L10n::translations("Cash").contains("Bar"));
 }
 
+TEST_F(L10nTest, TheNameOfATaxIsWrittenAsAWordWithinASentence) {
+    const std::tuple<const char*, const char*, const char*, const char*> cases[] = {
+        {"da", "Amount incl. {tax}", "Moms", "Beløb inkl. moms"},
+        {"da", "{tax} to pay", "Moms", "Moms at betale"},
+        {"fr", "Amount incl. {tax}", "TVA", "Montant TVA incl."},
+        {"de", "Amount incl. {tax}", "Umsatzsteuer", "Betrag inkl. Umsatzsteuer"},
+    };
+    for (const auto& [language, text, tax, expected] : cases) {
+        L10n::use(language);
+        EXPECT_EQ(tr(text, {{"tax", tax}}), expected);
+    }
+}
+
 TEST_F(L10nTest, TellsListenersOfEachChange) {
     QStringList heard;
     auto listener = L10n::onChange([&] { heard << L10n::language(); });

@@ -114,8 +114,9 @@ Task<> remindAppointment(QWidget* widget, QString appointmentId) {
 
 Task<> askToCancelAppointment(QWidget* widget, QString appointmentId) {
     const Caller from(widget);
-    const bool sure =
-        co_await confirm(from, {.title = ::tr("Cancel the appointment?"), .confirmLabel = ::tr("Cancel appointment")});
+    const bool sure = co_await confirm(from, {.title = ::tr("Cancel the appointment?"),
+                                              .confirmLabel = ::tr("Cancel appointment"),
+                                              .cancelLabel = ::tr("Keep the appointment")});
     if (sure && from && mayWrite(from)) store().cancelAppointment(appointmentId);
 }
 

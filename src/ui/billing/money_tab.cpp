@@ -124,7 +124,7 @@ View MoneyTab::balancePanel(const Job& job) {
         const QString due = job.dueDate() ? tr("due {date}", {{"date", fmtDate(*job.dueDate())}}) : QString();
         return note(joined({tr("Invoice {number}", {{"number", job.invoiceNumber}}), issued, due}));
     };
-    const auto overdue = [] { return Row{{Icon{"warning", 18, color::error}, note(tr("Overdue"), color::error)}}; };
+    const auto overdue = [] { return Row{{Icon{"warning", 18, color::error}, note(tr("Overdue{#invoice}"), color::error)}}; };
     const auto remind = [this] { return showMessageDialog(this, m_jobId, MessageKind::reminder); };
     const auto suggestion = [&] {
         const auto record = [this, deposit] { return recordPayment(this, m_jobId, deposit); };

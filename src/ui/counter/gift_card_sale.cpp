@@ -41,7 +41,7 @@ View GiftCardSaleDialog::build() {
                                                 m_method = method;
                                                 rebuild();
                                             }),
-                               Text{tr("A gift card has no {tax} when it is sold. {tax} is paid on what it is used for. It "
+                               Text{tr("A gift card has no {tax} when it is sold; {tax} is paid on what it is used for. It "
                                        "is valid for 3 years.",
                                        {{"tax", settings.taxLabel()}}),
                                     type::small, color::dim}},

@@ -59,7 +59,8 @@ Task<> cancelJob(QWidget* widget, QString jobId) {
             page, {.title = tr("Cancel {number}?", {{"number", job->number}}),
                    .message = tr("The job is closed without a repair. The passcode is deleted. Payments stay on the job."),
                    .confirmLabel = tr("Cancel job"),
-                   .destructive = true}))
+                   .destructive = true,
+                   .cancelLabel = tr("Keep the job")}))
         co_return;
     job = store().job(jobId);
     if (!job || !mayWrite(page)) co_return;

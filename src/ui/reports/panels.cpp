@@ -64,7 +64,7 @@ View taxPanel(const BusinessReport& report) {
         lines.push_back(dimNote(::tr("No sales in this period.")));
     } else {
         lines.push_back(line({::tr("Rate"), ::tr("Net"), taxName(), ::tr("Total")}, Look::heading));
-        for (const TaxLine& tax : byRate(report.taxLines)) row(taxName() + ' ' + fmtNum(tax.rate) + '%', tax);
+        for (const TaxLine& tax : byRate(report.taxLines)) row(taxName() + ' ' + fmtPercent(tax.rate), tax);
         row(::tr("Total"), totalOf(report.taxLines), Look::sum);
     }
     lines.push_back(Divider{8});
