@@ -1,137 +1,134 @@
 #include "exchange/column_names.h"
 
-#include <QSet>
+#include "exchange/heading_words.h"
+#include "l10n/l10n.h"
+#include "models/format.h"
+#include "models/regions.h"
+#include "models/settings.h"
 
 namespace {
 
-/// The words by which a field is known.
-template <class Field>
-struct Names {
-    Field field;
-    QStringList within;  ///< anywhere in the name
-    QStringList whole;   ///< as a word of their own
-};
+constexpr int Exact = 100, Strong = 30, Fair = 20, Weak = 10;
 
-QSet<QString> wordsOf(const QString& text) {
-    QSet<QString> words;
-    QString word;
-    for (const QChar c : text + u' ') {
-        if (c.isLetterOrNumber()) {
-            word += c;
-        } else if (!word.isEmpty()) {
-            words << std::exchange(word, {});
-        }
+template <class Field>
+HeadingMatch<Field> matched(Field field, int quality, const Heading& heading) {
+    return {field, std::max(1, quality - heading.unknown)};
+}
+
+/// The headings of the program's own export, in every language.
+template <class Field>
+QHash<QString, Field> inEveryLanguage(const QList<std::pair<Field, QStringList>>& headings) {
+    for (const Language& language : appLanguages()) L10n::ensure(language.code);
+    QHash<QString, Field> fields;
+    for (const auto& [field, texts] : headings)
+        for (const QString& text : texts)
+            for (const QString& translation : L10n::translations(text)) fields.insert(translation, field);
+    return fields;
+}
+
+QStringList registrationLabels() {
+    QStringList labels;
+    for (const CountryPreset& country : countryPresets()) labels << country.registrationLabel;
+    return labels;
+}
+
+CustomerImport::Field customerFieldOf(const Heading& h) {
+    using enum Meaning;
+    using Field = CustomerImport::Field;
+    if (h.has(foreign, title)) return Field::ignore;
+    // "E-mail type" and "Note (phone)" stand beside what is meant.
+    const bool isBeside = h.has(name, type, notes);
+    if (h.has(email)) return isBeside ? Field::ignore : Field::email;
+    if (h.has(phone, mobile)) return isBeside ? Field::ignore : h.has(mobile) ? Field::mobile : Field::phone;
+    if (h.has(notes, description)) return Field::notes;
+
+    if (h.has(contact)) return Field::contact;
+    if (h.has(firstName)) return Field::firstName;
+    if (h.has(lastName)) return Field::lastName;
+    if (h.has(name) && h.has(full)) return Field::contact;
+
+    if (h.has(building) && !h.has(name)) return Field::houseNumber;
+    if (h.has(city) && !h.has(name)) return Field::city;  // perhaps with its postcode
+    if (h.has(postcode) || (h.has(postal) && (h.has(number) || !h.has(address)))) return Field::postcode;
+    if (h.has(address) && !h.has(region)) return Field::address;
+    if (h.has(barcode)) return Field::eInvoiceNumber;
+
+    const bool isNumber = h.has(number, id);
+    if (h.has(registration) || (h.has(company) && isNumber)) return Field::regNo;
+    if (h.has(tax) && (isNumber || h.unknown == 0) && !h.has(rate)) return Field::regNo;
+    if (isNumber || h.has(supplier, item)) return Field::ignore;
+    if (h.has(company)) return Field::company;
+    if (h.has(name)) return Field::name;
+    if (h.has(type)) return Field::kind;
+    return h.has(party) ? Field::name : Field::ignore;
+}
+
+HeadingMatch<StockImport::Field> stockMatchOf(const Heading& h) {
+    using enum Meaning;
+    using Field = StockImport::Field;
+    const auto is = [&](Field field, int quality = Strong) { return matched(field, quality, h); };
+    if (h.has(foreign) || (h.has(tax) && !h.has(price, bought, sold)) || (h.has(tax) && h.has(rate))) return {};
+    if (h.has(barcode)) return is(Field::barcode);
+    if (h.has(shelf)) return is(Field::location);
+
+    if (h.has(sku)) return is(Field::sku, h.has(supplier, maker) ? Fair : Strong);
+    if (h.has(number)) {
+        // The number that somebody else gave it, or that of something else.
+        if (h.has(supplier, maker)) return is(Field::sku, Weak);
+        if (h.has(item)) return is(Field::sku);
+        return h.unknown == 0 && !h.has(name) ? is(Field::sku, Fair) : HeadingMatch<Field>();
     }
-    return words;
-}
+    if (h.has(notes)) return is(Field::notes);
+    if (h.has(description)) return is(Field::description, h.has(bought) ? Weak : h.has(sold) ? Fair : Strong);
+    if (h.has(maker)) return {};
+    if (h.has(supplier)) return is(Field::supplier);
 
-bool containsAny(const QString& name, const QStringList& parts) {
-    return std::ranges::any_of(parts, [&](const QString& part) { return name.contains(part); });
-}
-bool hasAny(const QSet<QString>& words, const QStringList& wanted) {
-    return std::ranges::any_of(wanted, [&](const QString& word) { return words.contains(word); });
-}
-
-/// The first field of the table that the name fits.
-template <class Field>
-Field fieldNamed(const QString& columnName, const QList<Names<Field>>& table) {
-    const QString name = columnName.trimmed().toLower();
-    const QSet<QString> words = wordsOf(name);
-    for (const Names<Field>& names : table)
-        if (containsAny(name, names.within) || hasAny(words, names.whole)) return names.field;
-    return Field::ignore;
+    if (h.has(price, bought) && !h.has(minimum, name)) {
+        if (h.has(bought)) return is(Field::cost, h.has(stock) ? Weak : Strong);
+        const int quality = h.has(sold, recommended) ? Strong : Fair;
+        return is(h.has(withoutTax) ? Field::priceWithoutTax : h.has(withTax, tax) ? Field::priceWithTax : Field::price, quality);
+    }
+    if (h.has(minimum)) return is(Field::minStock);
+    if (h.has(stock) && !h.has(name, type)) return is(Field::stock);
+    if (h.has(name, title)) return is(Field::name, h.has(type) ? Weak : Strong);
+    if (h.has(type)) return is(Field::kind);
+    return h.has(item) ? is(Field::name, Weak) : HeadingMatch<Field>();
 }
 
 }  // namespace
 
-CustomerImport::Field customerFieldNamed(const QString& columnName) {
+HeadingMatch<CustomerImport::Field> customerFieldNamed(const QString& text) {
     using enum CustomerImport::Field;
-    // A column of numbers comes before the name: a customer's number is no name.
-    static const QList<Names<CustomerImport::Field>> table{
-        {email, {"e-mail", "email", "mail", "courriel", "correo"}, {}},
-        {phone,
-         {"phone", "mobil", "cell", "handy", "telefon", "telefoon", "teléfono", "telefono", "puhelin", "cellulare"},
-         {"tel", "tlf", "ph", "mob"}},
-        {company,
-         {"company", "firma", "firmă", "firmy", "companie", "societate", "virksomhed", "business", "organisation", "organization",
-          "företag", "empresa", "société", "bedrijf", "azienda", "ragione sociale", "entreprise"},
-         {}},
-        {contact, {"contact", "kontakt"}, {"att", "attn"}},
-        {regNo,
-         {"registration", "tax id", "siret", "moms", "kvk"},
-         {"cvr", "vat", "org", "orgnr", "reg", "ein", "abn", "ust", "nip", "nif", "btw", "iva", "tva", "mva", "cui", "cif"}},
-        {address,
-         {"address", "adresse", "adress", "adres", "dirección", "direccion", "indirizzo", "street", "straat", "calle",  "straße",
-          "strasse", "gade",    "vej",    "city",  "postnr",    "postcode",  "postal",    "zip",    "stadt",  "ciudad", "ville"},
-         {"by", "ort", "plz", "post", "town", "state", "country"}},
-        {notes,
-         {"note", "nota", "notitie", "bemærk", "comment", "commento", "kommentar", "remark", "remarque", "opmerking", "anmerkung",
-          "uwagi", "notatki", "observa"},
-         {}},
-        {ignore, {"number", "nummer", "numero", "numer", "număr"}, {"id", "no", "nr", "numar"}},
-        {name,
-         {"name", "navn", "namn", "naam", "nombre", "nome", "nimi", "kunde", "klant", "cliente", "customer", "client"},
-         {"nom", "nume", "nazwa", "nazwisko", "imię", "imie", "klient"}},
-    };
-    return fieldNamed(columnName, table);
+    static const QHash<QString, CustomerImport::Field> own =
+        inEveryLanguage<CustomerImport::Field>({{regNo, registrationLabels()},
+                                                {name, {"Name"}},
+                                                {kind, {"Type"}},
+                                                {contact, {"Contact person"}},
+                                                {email, {"Email"}},
+                                                {phone, {"Phone"}},
+                                                {address, {"Address"}},
+                                                {notes, {"Notes"}},
+                                                {eInvoiceNumber, {"EAN number"}},
+                                                {ignore, {"Created", "Jobs"}}});
+    if (text.trimmed() == Fmt::settings().registrationTitle()) return {regNo, Exact};
+    if (const auto field = own.find(text.trimmed()); field != own.end()) return {*field, Exact};
+    const Heading heading = headingOf(text);
+    return matched(customerFieldOf(heading), Strong, heading);
 }
 
-StockImport::Field stockFieldNamed(const QString& columnName) {
+HeadingMatch<StockImport::Field> stockFieldNamed(const QString& text) {
     using enum StockImport::Field;
-    // The order settles what fits twice: a least stock is no stock, a cost price no price, a storage place no stock.
-    static const QList<Names<StockImport::Field>> beforeNumbers{
-        {barcode,
-         {"barcode", "bar code", "stregkode", "streckkod", "strekkode", "strichcode", "code-barres", "code barres",
-          "código de barras", "codigo de barras", "codice a barre", "cod de bare", "gtin"},
-         {"ean", "upc"}},
-        {minStock,
-         {"minimum", "reorder", "re-order", "mindest", "meldebestand", "genbestil", "bestillingspunkt", "beställningspunkt",
-          "seuil", "mínimo", "minimo", "minim", "low stock", "alert", "warn"},
-         {"min"}},
-        {cost,
-         {"cost", "kostpris", "kostnad", "indkøb", "inköp", "innkjøp", "einkauf", "inkoop", "achat", "acquisto", "achizi",
-          "compra", "purchase price", "buy price", "wholesale", "selbstkosten"},
-         {"ek", "kost"}},
-        {price,
-         {"price", "pris", "preis", "prijs", "prix", "precio", "prezzo", "preț", "pret", "retail"},
-         {"vk", "pvp", "msrp", "rrp"}},
-        {sku,
-         {"sku",    "varenummer", "varenr",        "artikelnummer", "artikelnr",  "artikkelnummer", "artikkelnr",
-          "artnr",  "référence",  "reference",     "referencia",    "referință",  "referinta",      "codice",
-          "código", "codigo",     "bestellnummer", "part number",   "partnumber", "item number",    "product number"},
-         {"ref", "code", "kode", "kod", "cod"}},
-    };
-    static const QList<Names<StockImport::Field>> afterNumbers{
-        {location,
-         {"location",   "placering",  "lokation", "plassering", "lagerplats",  "lagerplads", "lagerplass",
-          "lagerort",   "lagerplatz", "locatie",  "locație",    "emplacement", "ubicación",  "ubicacion",
-          "ubicazione", "posizione",  "shelf",    "hylde",      "hylla",       "hylle",      "drawer",
-          "skuffe",     "étagère",    "estante",  "scaffale"},
-         {"bin", "regal", "raft", "fach", "plads", "plats", "plass", "vak"}},
-        {stock,
-         {"stock",       "on hand",  "in hand",  "quantity", "qty",       "antal",    "beholdning",
-          "lager",       "bestand",  "voorraad", "aantal",   "quantité",  "quantite", "cantidad",
-          "existencias", "quantità", "quantita", "giacenza", "cantitate", "menge",    "inventory"},
-         {"stk", "qté", "stoc", "saldo"}},
-        {supplier,
-         {"supplier", "vendor", "leverandør", "leverantör", "lieferant", "leverancier", "fournisseur", "proveedor", "fornitore",
-          "furnizor"},
-         {}},
-        {notes,
-         {"note", "nota", "notitie", "bemærk", "comment", "commento", "kommentar", "remark", "remarque", "opmerking", "anmerkung",
-          "descri", "beskriv", "beschreib", "omschrijv"},
-         {}},
-        {ignore, {"type", "categor", "kategori", "gruppe", "group"}, {"typ", "id", "no", "nr"}},
-        {name,
-         {"name",      "navn",       "namn",     "naam",     "nombre",   "nome",        "nume",        "denumire", "bezeichnung",
-          "benämning", "betegnelse", "title",    "titel",    "item",     "product",     "produkt",     "vare",     "artikel",
-          "artikkel",  "article",    "artículo", "articulo", "articolo", "désignation", "designation", "libellé"},
-         {"nom", "del", "part"}},
-    };
-    if (const auto field = fieldNamed(columnName, beforeNumbers); field != ignore) return field;
-    const QString text = columnName.toLower();
-    if (hasAny(wordsOf(text), {"no", "nr", "num", "number", "nummer", "numero", "número", "numéro"}) &&
-        containsAny(text, {"item", "part", "product", "produkt", "artikel", "artikkel", "article", "vare", "artic", "model"}))
-        return sku;
-    return fieldNamed(columnName, afterNumbers);
+    static const QHash<QString, StockImport::Field> own = inEveryLanguage<StockImport::Field>({{kind, {"Type"}},
+                                                                                               {name, {"Name"}},
+                                                                                               {sku, {"SKU"}},
+                                                                                               {price, {"Price"}},
+                                                                                               {cost, {"Cost"}},
+                                                                                               {stock, {"In stock"}},
+                                                                                               {minStock, {"Minimum stock"}},
+                                                                                               {supplier, {"Supplier"}},
+                                                                                               {notes, {"Notes"}},
+                                                                                               {barcode, {"Barcode"}},
+                                                                                               {location, {"Location"}}});
+    if (const auto field = own.find(text.trimmed()); field != own.end()) return {*field, Exact};
+    return stockMatchOf(headingOf(text));
 }

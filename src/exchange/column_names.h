@@ -1,7 +1,13 @@
 #pragma once
 #include "exchange/import_mapping.h"
 
-// What the names of columns mean, in the languages of the program.
+// What a column holds by its heading, in the languages of the program.
 
-CustomerImport::Field customerFieldNamed(const QString& columnName);
-StockImport::Field stockFieldNamed(const QString& columnName);
+template <class Field>
+struct HeadingMatch {
+    Field field = Field::ignore;
+    int quality = 0;  ///< among columns with one field, the one with the highest is meant
+};
+
+HeadingMatch<CustomerImport::Field> customerFieldNamed(const QString& heading);
+HeadingMatch<StockImport::Field> stockFieldNamed(const QString& heading);

@@ -5,13 +5,15 @@
 #include <array>
 
 #include "exchange/column_names.h"
+#include "exchange/heading_words.h"
 #include "l10n/l10n.h"
 #include "models/format.h"
+#include "models/settings.h"
 #include "util/numbers.h"
 
 namespace {
 
-constexpr int SampleRows = 5;
+constexpr qsizetype SampleRows = 25, HeadingRows = 25;
 
 qsizetype columnsOf(const Table& table) {
     qsizetype columns = 0;
@@ -19,11 +21,13 @@ qsizetype columnsOf(const Table& table) {
     return columns;
 }
 
-/// The first rows, from which columns without a name are guessed.
+/// The first rows that hold something in the column.
 QStringList sampleOf(const Table& table, qsizetype column) {
     QStringList cells;
-    for (const QStringList& row : table.first(std::min<qsizetype>(SampleRows, table.size())))
+    for (const QStringList& row : table) {
         if (const QString cell = row.value(column).trimmed(); !cell.isEmpty()) cells << cell;
+        if (cells.size() == SampleRows) break;
+    }
     return cells;
 }
 
@@ -52,12 +56,112 @@ bool isNumeric(const QString& text) {
     return std::ranges::all_of(text, [](QChar c) { return c.isDigit() || c.isSpace() || QStringView(u".,'’+-").contains(c); });
 }
 
+qsizetype digitsIn(const QString& text) {
+    return std::ranges::count_if(text, [](QChar c) { return c.isDigit(); });
+}
+
 CustomerImport::Field fieldOfCell(const QString& cell) {
     static const QRegularExpression mail(R"(\A[^@\s]+@[^@\s]+\.[^@\s]+\z)"), phone(R"(\A[\d\s+\-().]+\z)");
     if (cell.size() > 200) return CustomerImport::Field::ignore;
     if (mail.match(cell).hasMatch()) return CustomerImport::Field::email;
-    const auto digits = std::ranges::count_if(cell, [](QChar c) { return c.isDigit(); });
-    return digits >= 6 && phone.match(cell).hasMatch() ? CustomerImport::Field::phone : CustomerImport::Field::ignore;
+    return digitsIn(cell) >= 6 && phone.match(cell).hasMatch() ? CustomerImport::Field::phone : CustomerImport::Field::ignore;
+}
+
+// ---- finding the columns --------------------------------------------------------------------
+
+/// The row among the first ones whose cells name the most fields, and none of which is data.
+template <class Field>
+int headingRowOf(const Table& table, HeadingMatch<Field> (&named)(const QString&), bool (&isData)(const QString&)) {
+    int best = -1;
+    qsizetype most = 0;
+    for (int row = 0; row < std::min(table.size(), HeadingRows); ++row) {
+        if (std::ranges::any_of(table[row], [&](const QString& cell) { return isData(cell.trimmed()); })) continue;
+        QSet<Field> fields;
+        for (const QString& cell : table[row]) fields << named(cell).field;
+        fields.remove(Field::ignore);
+        if (fields.size() > most) {
+            most = fields.size();
+            best = row;
+        }
+    }
+    return best;
+}
+
+/// The fields that the headings name, where the cells below can be that.
+template <class Field>
+QList<HeadingMatch<Field>> matchesOf(const Table& table, HeadingMatch<Field> (&named)(const QString&),
+                                     bool (&canBe)(Field, const QString&)) {
+    QList<HeadingMatch<Field>> matches(columnsOf(table));
+    const Table rows = table.sliced(1);
+    for (qsizetype column = 0; column < matches.size(); ++column) {
+        const auto match = named(table[0].value(column));
+        const QStringList cells = sampleOf(rows, column);
+        const auto fitting = std::ranges::count_if(cells, [&](const QString& cell) { return canBe(match.field, cell); });
+        if (fitting * 2 >= cells.size()) matches[column] = match;
+    }
+    return matches;
+}
+
+/// Leaves a field to the column that means it best.
+template <class Field>
+void keepBest(QList<HeadingMatch<Field>>& matches, Field field) {
+    HeadingMatch<Field>* best = nullptr;
+    for (auto& match : matches) {
+        if (match.field != field) continue;
+        if (best && match.quality <= best->quality) {
+            match.field = Field::ignore;
+        } else {
+            if (best) best->field = Field::ignore;
+            best = &match;
+        }
+    }
+}
+
+template <class Field>
+bool hasField(const QList<HeadingMatch<Field>>& matches, Field field) {
+    return std::ranges::any_of(matches, [&](const auto& match) { return match.field == field; });
+}
+
+template <class Field>
+void rename(QList<HeadingMatch<Field>>& matches, Field from, Field to) {
+    for (auto& match : matches)
+        if (match.field == from) match.field = to;
+}
+
+template <class Field>
+QList<Field> fieldsOf(const QList<HeadingMatch<Field>>& matches) {
+    QList<Field> fields;
+    for (const auto& match : matches) fields << match.field;
+    return fields;
+}
+
+/// The cells of one row by the fields of their columns.
+template <class Field>
+class Row {
+public:
+    Row(const QStringList& cells, const QList<Field>& mapping) : m_cells(cells), m_mapping(mapping) {}
+
+    QStringList all(Field field) const {
+        QStringList found;
+        for (qsizetype column = 0; column < std::min(m_cells.size(), m_mapping.size()); ++column)
+            if (const QString cell = m_cells[column].trimmed(); m_mapping[column] == field && !cell.isEmpty()) found << cell;
+        return found;
+    }
+    QString joined(Field field) const { return all(field).join(' '); }
+    QString first(Field field) const { return all(field).value(0); }
+
+private:
+    const QStringList& m_cells;
+    const QList<Field>& m_mapping;
+};
+
+/// The last row of a report that sums up: "Total", or when it was printed.
+bool isClosingLine(const QString& name) {
+    static const QRegularExpression closing(
+        "\\A(sub)?(totals?|totalt|totaal|totale|totali|summe|gesamt|suma|summa|sum|razem|i "
+        "alt)\\s*:?\\z|\\b\\d{1,2}:\\d\\d:\\d\\d\\b",
+        QRegularExpression::CaseInsensitiveOption);
+    return closing.match(name).hasMatch();
 }
 
 }  // namespace
@@ -68,29 +172,52 @@ const FieldLabels<CustomerImport::Field>& CustomerImport::fields() {
     using enum Field;
     static const FieldLabels<Field> labels{{ignore, TL_TEXT("Ignore")},
                                            {name, TL_TEXT("Name")},
+                                           {firstName, TL_TEXT("First name")},
+                                           {lastName, TL_TEXT("Last name")},
                                            {company, TL_TEXT("Company")},
                                            {contact, TL_TEXT("Contact person")},
+                                           {kind, TL_TEXT("Type")},
                                            {regNo, TL_TEXT("Registration no.")},
+                                           {eInvoiceNumber, TL_TEXT("EAN number")},
                                            {email, TL_TEXT("Email")},
+                                           {mobile, TL_TEXT("Mobile")},
                                            {phone, TL_TEXT("Phone")},
                                            {address, TL_TEXT("Address")},
+                                           {houseNumber, TL_TEXT("House number")},
+                                           {postcode, TL_TEXT("Postcode")},
+                                           {city, TL_TEXT("City")},
                                            {notes, TL_TEXT("Notes")}};
     return labels;
 }
 
-bool CustomerImport::hasHeader(const Table& table) {
-    const QStringList first = table.value(0);
-    return std::ranges::none_of(first, [](const QString& cell) { return fieldOfCell(cell.trimmed()) != Field::ignore; }) &&
-           std::ranges::any_of(first, [](const QString& cell) { return customerFieldNamed(cell) != Field::ignore; });
+namespace {
+
+bool isCustomerData(const QString& cell) { return fieldOfCell(cell) != CustomerImport::Field::ignore; }
+
+bool canBeOfCustomer(CustomerImport::Field field, const QString& cell) {
+    using enum CustomerImport::Field;
+    if (field == email) return cell.contains(u'@');
+    if (field == phone || field == mobile || field == eInvoiceNumber) return digitsIn(cell) >= 5;
+    if (field == regNo) return digitsIn(cell) > 0;
+    return true;
 }
 
-QList<CustomerImport::Field> CustomerImport::guess(const Table& table, bool header) {
+QList<CustomerImport::Field> namedCustomerFields(const Table& table) {
+    using enum CustomerImport::Field;
+    auto matches = matchesOf(table, customerFieldNamed, canBeOfCustomer);
+    const auto has = [&](CustomerImport::Field field) { return hasField(matches, field); };
+    // Beside a first name, "Name" is the last name, and the other way round.
+    if (has(firstName) && !has(lastName)) rename(matches, name, lastName);
+    if (has(lastName) && !has(firstName)) rename(matches, name, firstName);
+    if (!has(name) && !has(company)) rename(matches, contact, name);
+    for (const auto field : {name, company, kind, eInvoiceNumber}) keepBest(matches, field);
+    return fieldsOf(matches);
+}
+
+QList<CustomerImport::Field> customerFieldsByCells(const Table& table) {
+    using Field = CustomerImport::Field;
     QList<Field> mapping(columnsOf(table), Field::ignore);
     for (qsizetype column = 0; column < mapping.size(); ++column) {
-        if (header) {
-            mapping[column] = customerFieldNamed(table[0].value(column));
-            continue;
-        }
         std::array<int, 2> votes{};  // mail, phone
         Field earliest = Field::ignore;
         for (const QString& cell : sampleOf(table, column)) {
@@ -101,17 +228,111 @@ QList<CustomerImport::Field> CustomerImport::guess(const Table& table, bool head
         }
         mapping[column] = votes[0] == votes[1] ? earliest : votes[0] > votes[1] ? Field::email : Field::phone;
     }
-    if (!header && !mapping.contains(Field::name))
-        for (qsizetype column = 0; column < mapping.size(); ++column)
-            if (mapping[column] == Field::ignore && !sampleOf(table, column).isEmpty()) {
-                mapping[column] = Field::name;
-                break;
-            }
+    for (qsizetype column = 0; column < mapping.size(); ++column)
+        if (mapping[column] == Field::ignore && !sampleOf(table, column).isEmpty()) {
+            mapping[column] = Field::name;
+            break;
+        }
     return mapping;
 }
 
+/// One postal address from its parts. Of several addresses in one row the first counts.
+QString addressOf(const QStringList& cells, const QList<CustomerImport::Field>& mapping) {
+    using enum CustomerImport::Field;
+    QStringList lines, numbers, place;
+    QSet<CustomerImport::Field> passed;  // columns of the address so far, also empty ones
+    for (qsizetype column = 0; column < std::min(cells.size(), mapping.size()); ++column) {
+        const auto field = mapping[column];
+        if (field != address && field != houseNumber && field != postcode && field != city) continue;
+        const bool hasPlace = passed.contains(city) && passed.contains(postcode);
+        const bool isNext =
+            field == address ? hasPlace && passed.contains(address) : field != houseNumber && passed.contains(field);
+        if (isNext) {
+            if (!lines.isEmpty() || !place.isEmpty()) break;
+            passed.clear();
+        }
+        passed << field;
+        if (const QString cell = cells[column].trimmed(); !cell.isEmpty())
+            (field == address ? lines : field == houseNumber ? numbers : place) << cell;
+    }
+    if (!numbers.isEmpty()) {
+        const QString number = numbers.join('/');
+        if (lines.isEmpty())
+            lines << number;
+        else
+            lines.first() += ' ' + number;
+    }
+    // Whether the postcode stands before or behind the city is the list's own custom.
+    if (!place.isEmpty()) lines << place.join(' ');
+    return lines.join(", ");
+}
+
+/// "Phone: 1234 Mobile: 5678" and "1234 ::: 5678" are two numbers. Those that take an SMS come first.
+QString phonesOf(const Row<CustomerImport::Field>& row) {
+    static const QRegularExpression between("\\s*(\\b(phone|mobile|tel|telefon|mobil)\\.?:|:::)\\s*",
+                                            QRegularExpression::CaseInsensitiveOption);
+    QStringList numbers, keys;
+    for (const QString& cell : row.all(CustomerImport::Field::mobile) + row.all(CustomerImport::Field::phone))
+        for (const QString& number : cell.split(between, Qt::SkipEmptyParts))
+            if (const QString key = contactKey(number); !keys.contains(key)) {
+                keys << key;
+                numbers << number.trimmed();
+            }
+    return numbers.join(", ");
+}
+
+/// The first number that belongs to a firm; those of persons had better stay out.
+QString registrationOf(const Row<CustomerImport::Field>& row) {
+    static const QRegularExpression personal("\\A([A-Z]{6}\\d\\d[A-Z]\\d\\d[A-Z]\\d{3}[A-Z]|[1-8]\\d{12}|[0\\s.-]*)\\z");
+    for (const QString& number : row.all(CustomerImport::Field::regNo))
+        if (!personal.match(number).hasMatch()) return number;
+    return {};
+}
+
+std::optional<CustomerKind> kindNamed(const QString& text) {
+    const Heading words = headingOf(text);
+    if (words.has(Meaning::privatePerson)) return CustomerKind::private_;
+    return words.has(Meaning::company) ? std::optional(CustomerKind::business) : std::nullopt;
+}
+
+Customer customerOf(const QStringList& cells, const QList<CustomerImport::Field>& mapping) {
+    using enum CustomerImport::Field;
+    const Row row(cells, mapping);
+    const QString person = (row.joined(firstName) + ' ' + row.joined(lastName)).trimmed(), firm = row.joined(company);
+    const QStringList names{firm, row.joined(name), person};
+    const auto isGiven = [](const QString& text) { return !text.isEmpty(); };
+    const auto found = std::ranges::find_if(names, isGiven);
+    Customer customer{.name = found == names.end() ? QString() : *found,
+                      .registrationNo = registrationOf(row),
+                      .email = row.first(email).section(" ::: ", 0, 0),
+                      .phone = phonesOf(row),
+                      .address = addressOf(cells, mapping),
+                      .notes = row.joined(notes),
+                      .ean = withoutBlanks(row.first(eInvoiceNumber))};
+    // Lists with one column for all repeat a person's own name as that of the contact.
+    for (const QString& contactPerson : QStringList{row.joined(contact)} + names)
+        if (isGiven(contactPerson) && itemKey(contactPerson) != itemKey(customer.name)) {
+            customer.contactPerson = contactPerson;
+            break;
+        }
+    const bool isFirm = (isGiven(firm) && itemKey(firm) != itemKey(person)) || isGiven(customer.registrationNo) ||
+                        isGiven(customer.contactPerson);
+    customer.kind = kindNamed(row.first(kind)).value_or(isFirm ? CustomerKind::business : CustomerKind::private_);
+    return customer;
+}
+
+}  // namespace
+
+int CustomerImport::headingRow(const Table& table) { return headingRowOf(table, customerFieldNamed, isCustomerData); }
+
+QList<CustomerImport::Field> CustomerImport::guess(const Table& table, bool header) {
+    return header ? namedCustomerFields(table) : customerFieldsByCells(table);
+}
+
 bool CustomerImport::hasName(const QList<Field>& mapping) {
-    return mapping.contains(Field::name) || mapping.contains(Field::company);
+    return std::ranges::any_of(mapping, [](Field field) {
+        return field == Field::name || field == Field::company || field == Field::firstName || field == Field::lastName;
+    });
 }
 
 Imported<Customer> CustomerImport::build(const Table& table, bool header, const QList<Field>& mapping,
@@ -127,28 +348,16 @@ Imported<Customer> CustomerImport::build(const Table& table, bool header, const 
         for (const QString& key : keysOf(customer)) known << key;
 
     Imported<Customer> result;
+    const QString headerKey = header ? rowKey(table.value(0)) : QString();
     for (const QStringList& row : table.sliced(header ? 1 : 0)) {
-        const auto value = [&](Field field) {
-            QStringList cells;
-            for (qsizetype column = 0; column < std::min(row.size(), mapping.size()); ++column)
-                if (mapping[column] == field && !row[column].trimmed().isEmpty()) cells << row[column].trimmed();
-            return cells.join(field == Field::address ? ", " : " ");
-        };
-        const QString name = value(Field::name), company = value(Field::company), regNo = value(Field::regNo);
-        Customer customer{
-            .kind = company.isEmpty() && regNo.isEmpty() ? CustomerKind::private_ : CustomerKind::business,
-            .name = company.isEmpty() ? name : company,
-            .contactPerson = company.isEmpty() || name.isEmpty() ? value(Field::contact) : name,
-            .registrationNo = regNo,
-            .email = value(Field::email),
-            .phone = value(Field::phone),
-            .address = value(Field::address),
-            .notes = value(Field::notes),
-        };
+        if (header && rowKey(row) == headerKey) continue;  // some programs repeat the names on each page
+        const Customer customer = customerOf(row, mapping);
         if (customer.name.isEmpty()) {
             ++result.nameless;
             continue;
         }
+        const bool isBare = (customer.email + customer.phone + customer.address + customer.registrationNo).isEmpty();
+        if (isBare && isClosingLine(customer.name)) continue;
         const QStringList keys = keysOf(customer);
         if (std::ranges::any_of(keys, [&](const QString& key) { return known.contains(key); })) {
             ++result.known;
@@ -164,25 +373,102 @@ Imported<Customer> CustomerImport::build(const Table& table, bool header, const 
 
 const FieldLabels<StockImport::Field>& StockImport::fields() {
     using enum Field;
-    static const FieldLabels<Field> labels{{ignore, TL_TEXT("Ignore")},      {name, TL_TEXT("Name")},
-                                           {sku, TL_TEXT("SKU / part no.")}, {barcode, TL_TEXT("Barcode")},
-                                           {price, TL_TEXT("Price")},        {cost, TL_TEXT("Cost")},
-                                           {stock, TL_TEXT("In stock")},     {minStock, TL_TEXT("Warn at or below")},
-                                           {supplier, TL_TEXT("Supplier")},  {location, TL_TEXT("Location")},
+    static const FieldLabels<Field> labels{{ignore, TL_TEXT("Ignore")},
+                                           {name, TL_TEXT("Name")},
+                                           {kind, TL_TEXT("Type")},
+                                           {sku, TL_TEXT("SKU / part no.")},
+                                           {barcode, TL_TEXT("Barcode")},
+                                           {price, TL_TEXT("Price")},
+                                           {priceWithTax, TL_TEXT("Price with tax")},
+                                           {priceWithoutTax, TL_TEXT("Price without tax")},
+                                           {cost, TL_TEXT("Cost")},
+                                           {stock, TL_TEXT("In stock")},
+                                           {minStock, TL_TEXT("Warn at or below")},
+                                           {supplier, TL_TEXT("Supplier")},
+                                           {location, TL_TEXT("Location")},
                                            {notes, TL_TEXT("Notes")}};
     return labels;
 }
 
-bool StockImport::hasHeader(const Table& table) {
-    const QStringList first = table.value(0);
-    return std::ranges::none_of(first,
-                                [](const QString& cell) { return !cell.trimmed().isEmpty() && isNumeric(cell.trimmed()); }) &&
-           std::ranges::any_of(first, [](const QString& cell) { return stockFieldNamed(cell) != Field::ignore; });
+namespace {
+
+bool isItemData(const QString& cell) { return !cell.isEmpty() && isNumeric(cell); }
+
+bool canBeOfItem(StockImport::Field field, const QString& cell) {
+    using enum StockImport::Field;
+    static const QSet amounts{price, priceWithTax, priceWithoutTax, cost, stock, minStock};
+    return !amounts.contains(field) || parseAmount(cell).has_value();
 }
 
+/// The mark before the cents in this list, if its amounts tell: "1.250" beside "12,50" is more than a thousand.
+AppSettings inNotationOf(const Table& table, const QList<StockImport::Field>& mapping) {
+    using enum StockImport::Field;
+    static const QRegularExpression cents("([.,])(\\d{1,2}|\\d{4,})\\D*\\z");
+    AppSettings settings = Fmt::settings();
+    int commas = 0, points = 0;
+    for (qsizetype column = 0; column < mapping.size(); ++column) {
+        if (!QSet{price, priceWithTax, priceWithoutTax, cost}.contains(mapping[column])) continue;
+        for (const QStringList& row : table)
+            if (const auto match = cents.match(row.value(column)); match.hasMatch())
+                ++(match.capturedView(1) == u"," ? commas : points);
+    }
+    if (commas != points) settings.numberStyle = commas > points ? NumberStyle::dotComma : NumberStyle::commaDot;
+    return settings;
+}
+
+/// A supplier's list names what its customers should ask for; its other price is what the shop pays.
+void findCostBesideRecommendedPrice(const Table& table, QList<HeadingMatch<StockImport::Field>>& matches) {
+    using enum StockImport::Field;
+    if (hasField(matches, cost)) return;
+    qsizetype paid = -1;
+    bool isRecommended = false;
+    for (qsizetype column = 0; column < matches.size(); ++column) {
+        const Heading heading = headingOf(table[0].value(column));
+        const auto field = matches[column].field;
+        if (field == priceWithTax && heading.has(Meaning::recommended)) isRecommended = true;
+        if ((field == price || field == priceWithoutTax) && !heading.has(Meaning::sold)) paid = column;
+    }
+    if (isRecommended && paid >= 0) matches[paid].field = cost;
+}
+
+double priceOf(const Row<StockImport::Field>& row) {
+    using enum StockImport::Field;
+    const AppSettings& shop = Fmt::settings();
+    const double factor = 1 + shop.taxRate / 100;
+    const auto own = parseAmount(row.first(shop.pricesIncludeTax ? priceWithTax : priceWithoutTax));
+    if (const auto amount = own ? own : parseAmount(row.first(price))) return *amount;
+    const auto other = parseAmount(row.first(shop.pricesIncludeTax ? priceWithoutTax : priceWithTax));
+    return round2(shop.pricesIncludeTax ? other.value_or(0) * factor : other.value_or(0) / factor);
+}
+
+PriceItem itemOf(const Row<StockImport::Field>& row) {
+    using enum StockImport::Field;
+    const auto whole = [&](StockImport::Field field, int otherwise) {
+        return toInt(double(roundHalfAway(parseAmount(row.first(field)).value_or(otherwise))));
+    };
+    const Heading kindWords = headingOf(row.first(kind));
+    const bool isService = kindWords.has(Meaning::service) && kindWords.unknown == 0;
+    return {.kind = isService ? ItemKind::service : ItemKind::part,
+            .name = row.first(name),
+            .sku = row.first(sku),
+            .price = priceOf(row),
+            .cost = parseAmount(row.first(cost)).value_or(0),
+            .trackStock = !row.first(stock).isEmpty() || !row.first(minStock).isEmpty(),
+            .stock = whole(stock, 0),
+            .minStock = whole(minStock, 1),
+            .supplier = row.first(supplier),
+            .notes = row.first(notes),
+            .barcode = row.first(barcode),
+            .location = row.first(location)};
+}
+
+}  // namespace
+
+int StockImport::headingRow(const Table& table) { return headingRowOf(table, stockFieldNamed, isItemData); }
+
 QList<StockImport::Field> StockImport::guess(const Table& table, bool header) {
-    QList<Field> mapping(columnsOf(table), Field::ignore);
     if (!header) {
+        QList<Field> mapping(columnsOf(table), Field::ignore);
         for (qsizetype column = 0; column < mapping.size(); ++column)
             if (!std::ranges::all_of(sampleOf(table, column), isNumeric)) {
                 mapping[column] = Field::name;
@@ -190,16 +476,16 @@ QList<StockImport::Field> StockImport::guess(const Table& table, bool header) {
             }
         return mapping;
     }
-    const QStringList names = table.value(0);
-    for (qsizetype column = 0; column < names.size(); ++column)
-        if (const Field field = stockFieldNamed(names[column]); !mapping.contains(field)) mapping[column] = field;
-    // A list without names has descriptions.
-    if (const qsizetype described = mapping.indexOf(Field::notes); described >= 0 && !mapping.contains(Field::name)) {
-        const QString name = names[described].toLower();
-        for (const char* word : {"descri", "beskriv", "beschreib", "omschrijv"})
-            if (name.contains(QLatin1String(word))) mapping[described] = Field::name;
+    auto matches = matchesOf(table, stockFieldNamed, canBeOfItem);
+    for (const auto& [field, label] : fields()) keepBest(matches, field);
+    findCostBesideRecommendedPrice(table, matches);
+    if (!hasField(matches, Field::name)) {
+        keepBest(matches, Field::description);
+        rename(matches, Field::description, Field::name);
     }
-    return mapping;
+    rename(matches, Field::description, hasField(matches, Field::notes) ? Field::ignore : Field::notes);
+    keepBest(matches, Field::notes);
+    return fieldsOf(matches);
 }
 
 bool StockImport::hasName(const QList<Field>& mapping) { return mapping.contains(Field::name); }
@@ -221,30 +507,14 @@ Imported<PriceItem> StockImport::build(const Table& table, bool header, const QL
     };
     for (const PriceItem& item : existing) remember(item);
 
+    const AppSettings notation = inNotationOf(table, mapping);
+    const Fmt::Scope scope(notation);
     Imported<PriceItem> result;
     const QString headerKey = header ? rowKey(table.value(0)) : QString();
     for (const QStringList& row : table.sliced(header ? 1 : 0)) {
         if (header && rowKey(row) == headerKey) continue;  // some programs repeat the names on each page
-        const auto value = [&](Field field) {
-            for (qsizetype column = std::min(row.size(), mapping.size()) - 1; column >= 0; --column)
-                if (mapping[column] == field && !row[column].trimmed().isEmpty()) return row[column].trimmed();
-            return QString();
-        };
-        const auto amount = [&](Field field, double otherwise) { return parseAmount(value(field)).value_or(otherwise); };
-        const PriceItem item{
-            .kind = ItemKind::part,
-            .name = value(Field::name),
-            .sku = value(Field::sku),
-            .price = amount(Field::price, 0),
-            .cost = amount(Field::cost, 0),
-            .trackStock = mapping.contains(Field::stock),
-            .stock = toInt(double(roundHalfAway(amount(Field::stock, 0)))),
-            .minStock = toInt(double(roundHalfAway(amount(Field::minStock, 1)))),
-            .supplier = value(Field::supplier),
-            .notes = value(Field::notes),
-            .barcode = value(Field::barcode),
-            .location = value(Field::location),
-        };
+        const PriceItem item = itemOf({row, mapping});
+        if (isClosingLine(row.first().trimmed()) && item.barcode.isEmpty() && item.price == 0) continue;
         if (item.name.isEmpty()) {
             ++result.nameless;
         } else if (isKnown(item)) {

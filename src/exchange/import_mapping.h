@@ -20,11 +20,29 @@ using FieldLabels = QList<std::pair<Field, const char*>>;
 
 struct CustomerImport {
     using Record = Customer;
-    enum class Field { ignore, name, company, contact, regNo, email, phone, address, notes };
+    enum class Field {
+        ignore,
+        name,
+        firstName,
+        lastName,
+        company,
+        contact,
+        kind,
+        regNo,
+        eInvoiceNumber,
+        email,
+        mobile,
+        phone,
+        address,
+        houseNumber,
+        postcode,
+        city,
+        notes
+    };
 
     static const FieldLabels<Field>& fields();
-    /// Whether the first row holds the names of the columns.
-    static bool hasHeader(const Table& table);
+    /// The row with the names of the columns, perhaps below a title; -1 when there is none.
+    static int headingRow(const Table& table);
     /// One field for each column, by its name or else by what it holds.
     static QList<Field> guess(const Table& table, bool header);
     static bool hasName(const QList<Field>& mapping);
@@ -34,12 +52,29 @@ struct CustomerImport {
 
 struct StockImport {
     using Record = PriceItem;
-    enum class Field { ignore, name, sku, barcode, price, cost, stock, minStock, supplier, location, notes };
+    enum class Field {
+        ignore,
+        name,
+        kind,
+        sku,
+        barcode,
+        price,
+        priceWithTax,
+        priceWithoutTax,
+        cost,
+        stock,
+        minStock,
+        supplier,
+        location,
+        notes,
+        description  ///< not offered: it becomes the name where no column has one, else notes
+    };
 
     static const FieldLabels<Field>& fields();
-    static bool hasHeader(const Table& table);
+    static int headingRow(const Table& table);
     static QList<Field> guess(const Table& table, bool header);
     static bool hasName(const QList<Field>& mapping);
+    /// Prices come out as the shop enters them, with or without tax.
     static Imported<PriceItem> build(const Table& table, bool header, const QList<Field>& mapping,
                                      const Records<PriceItem>& existing);
 };

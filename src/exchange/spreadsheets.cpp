@@ -104,7 +104,8 @@ public:
                                   {tr("Address"), &Customer::address},
                                   {tr("Notes"), &Customer::notes},
                                   {tr("Created"), [](const Customer& c) { return dateText(c.createdAt); }},
-                                  {tr("Jobs"), [&](const Customer& c) { return QString::number(jobs.value(c.id)); }}},
+                                  {tr("Jobs"), [&](const Customer& c) { return QString::number(jobs.value(c.id)); }},
+                                  {tr("EAN number"), &Customer::ean}},
                                  m_store.customersSorted());
     }
 
@@ -234,7 +235,7 @@ public:
                              {m_taxName, takenBack(&Totals::tax)},
                              {tr("Total"), takenBack(&Totals::gross)},
                              {tr("{tax} rate %", m_tax), [](const Row& r) { return rateText(r.note->taxRate); }},
-                             {tr("Money"), money},
+                             {tr("Money{#settlement}"), money},
                              {tr("Payment"), [](const Row& r) { return r.note->refundMethod; }},
                              {tr("Refunded"), [](const Row& r) { return csvNum(r.note->refundAmount); }},
                              {tr("Customer credit"), [](const Row& r) { return csvNum(r.note->movedToCredit); }},
@@ -273,7 +274,9 @@ public:
                                    {tr("In stock"), ifStocked(&PriceItem::stock)},
                                    {tr("Minimum stock"), ifStocked(&PriceItem::minStock)},
                                    {tr("Supplier"), &PriceItem::supplier},
-                                   {tr("Notes"), &PriceItem::notes}},
+                                   {tr("Notes"), &PriceItem::notes},
+                                   {tr("Barcode"), &PriceItem::barcode},
+                                   {tr("Location"), &PriceItem::location}},
                                   m_store.itemsSorted());
     }
 

@@ -1,6 +1,8 @@
 #include "exchange/table_reader.h"
 
 #include <QFileInfo>
+#include <QHash>
+#include <QRegularExpression>
 
 #include "exchange/text_decoding.h"
 #include "exchange/xlsx.h"
@@ -10,28 +12,10 @@
 
 namespace {
 
-QChar separatorOf(const QString& text) {
-    QStringView sample;
-    for (const QStringView line : QStringTokenizer(text, u'\n'))
-        if (!line.trimmed().isEmpty()) {
-            sample = line;
-            break;
-        }
-    QChar best = u',';
-    int most = 0;
-    for (const QChar candidate : {u'\t', u';', u','}) {
-        bool quoted = false;
-        int count = 0;
-        for (const QChar c : sample) {
-            if (c == u'"') quoted = !quoted;
-            count += !quoted && c == candidate;
-        }
-        if (count > most) {
-            most = count;
-            best = candidate;
-        }
-    }
-    return best;
+/// Spreadsheet programs mark text that looks like a number or formula by an apostrophe. The one of "'t Wiel" is a letter's.
+QString withoutTextMark(const QString& cell) {
+    static const QRegularExpression marked("\\A'(?=[^\\p{L}\\s]|\\p{L}+\\d)");
+    return QString(cell).remove(marked);
 }
 
 /// Collects cells into rows.
@@ -39,7 +23,7 @@ class TableBuilder {
 public:
     QString cell;
 
-    void endCell() { m_row << std::exchange(cell, {}).trimmed(); }
+    void endCell() { m_row << withoutTextMark(std::exchange(cell, {}).trimmed()); }
     void endRow() {
         endCell();
         if (std::ranges::any_of(m_row, [](const QString& text) { return !text.isEmpty(); })) m_table << m_row;
@@ -55,22 +39,7 @@ private:
     Table m_table;
 };
 
-Table read(const QString& fileName, const QByteArray& bytes, const QString& language) {
-    const QString type = QFileInfo(fileName.trimmed()).suffix().toLower();
-    if (type == "xls" || bytes.startsWith("\xD0\xCF\x11\xE0"))
-        throw UnreadableTable{
-            TL_TEXT("Old Excel files (.xls) cannot be read. Open the file in Excel and save it as CSV or XLSX.")};
-    if (type == "xlsx" || type == "xlsm" || bytes.startsWith("PK\3\4")) return readXlsx(bytes);
-    return parseCsv(decodeText(bytes, language));
-}
-
-}  // namespace
-
-Table parseCsv(QString text) {
-    text.replace("\r\n", "\n").replace(u'\r', u'\n');
-    if (text.startsWith(QChar::ByteOrderMark)) text.remove(0, 1);
-    const QChar separator = separatorOf(text);
-
+Table split(QStringView text, QChar separator) {
     TableBuilder table;
     bool quoted = false;
     for (qsizetype i = 0; i < text.size(); ++i) {
@@ -88,6 +57,46 @@ Table parseCsv(QString text) {
             table.cell += c;
     }
     return table.finish();
+}
+
+/// The separator that gives the most rows of one width. Titles above the table and commas in its texts don't matter.
+QChar separatorOf(const QString& text) {
+    constexpr qsizetype Sample = 20'000;
+    QChar best = u',';
+    qsizetype most = 0;
+    for (const QChar candidate : {u'\t', u';', u','}) {
+        const Table table = split(QStringView(text).first(std::min(text.size(), Sample)), candidate);
+        if (table.isEmpty()) return candidate;  // it separates nothing but blanks
+        QHash<qsizetype, qsizetype> cells;      // in all rows of a width
+        for (const QStringList& row : table) cells[row.size()] += row.size() - 1;
+        const qsizetype regular = *std::ranges::max_element(cells);
+        if (regular > most) {
+            most = regular;
+            best = candidate;
+        }
+    }
+    return best;
+}
+
+Table read(const QString& fileName, const QByteArray& bytes, const QString& language) {
+    const QString type = QFileInfo(fileName.trimmed()).suffix().toLower();
+    if (type == "xls" || bytes.startsWith("\xD0\xCF\x11\xE0"))
+        throw UnreadableTable{
+            TL_TEXT("Old Excel files (.xls) cannot be read. Open the file in Excel and save it as CSV or XLSX.")};
+    if (type == "xlsx" || type == "xlsm" || bytes.startsWith("PK\3\4")) return readXlsx(bytes);
+    return parseCsv(decodeText(bytes, language));
+}
+
+}  // namespace
+
+Table parseCsv(QString text) {
+    text.replace("\r\n", "\n").replace(u'\r', u'\n');
+    if (text.startsWith(QChar::ByteOrderMark)) text.remove(0, 1);
+    // Spreadsheet programs may name the separator in a line of its own.
+    static const QRegularExpression named("\\A\"?sep=(.)\"?\n");
+    if (const auto match = named.match(text); match.hasMatch())
+        return split(QStringView(text).mid(match.capturedEnd()), match.captured(1).front());
+    return split(text, separatorOf(text));
 }
 
 QCoro::Task<Table> readTable(QString fileName, QByteArray bytes) {

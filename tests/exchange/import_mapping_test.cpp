@@ -3,6 +3,8 @@
 #include <gmock/gmock.h>
 
 #include "exchange/column_names.h"
+#include "models/format.h"
+#include "models/settings.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -11,29 +13,59 @@ namespace {
 
 TEST(ImportMapping, KnowsColumnsByTheirNames) {
     using enum CustomerImport::Field;
-    const std::pair<const char*, CustomerImport::Field> customerColumns[] = {
-        {"Kunde", name},           {"Telefon", phone},    {"E-mail", email},   {"Adresse", address},    {"Customer no.", ignore},
-        {"Company name", company}, {"VAT number", regNo}, {"Org. nr.", regNo}, {"Bemærkninger", notes}, {"Colour", ignore}};
-    for (const auto& [column, field] : customerColumns) EXPECT_EQ(customerFieldNamed(column), field) << column;
+    const std::pair<const char*, CustomerImport::Field> customerColumns[] = {{"Kundenavn", name},
+                                                                             {"Kundenr.", ignore},
+                                                                             {"Kundegruppe", ignore},
+                                                                             {"naam_rekeninghouder", ignore},
+                                                                             {"Raison sociale", company},
+                                                                             {"VAT number", regNo},
+                                                                             {"Org. nr.", regNo},
+                                                                             {"Código postal", postcode},
+                                                                             {"Epostadresse", email},
+                                                                             {"E-Mail-Typ", ignore},
+                                                                             {"Bemerkung (E-Mail)", ignore},
+                                                                             {"Bemærkninger", notes},
+                                                                             {"MobileNumber", mobile},
+                                                                             {"Telefax", ignore},
+                                                                             {"Postadresse - sted", city},
+                                                                             {"POAddressLine1", address},
+                                                                             {"Vorname", firstName},
+                                                                             {"Family Name", lastName},
+                                                                             {"Momszone", ignore},
+                                                                             {"Colour", ignore}};
+    for (const auto& [column, field] : customerColumns) EXPECT_EQ(customerFieldNamed(column).field, field) << column;
 
     using Stock = StockImport::Field;
-    const std::pair<const char*, Stock> stockColumns[] = {
-        {"Min. stock", Stock::minStock}, {"Lagerplatz", Stock::location}, {"Cost price", Stock::cost},
-        {"Sales price", Stock::price},   {"Varenummer", Stock::sku},      {"Item no.", Stock::sku},
-        {"Description", Stock::notes},   {"Product type", Stock::ignore}, {"Antal", Stock::stock}};
-    for (const auto& [column, field] : stockColumns) EXPECT_EQ(stockFieldNamed(column), field) << column;
+    const std::pair<const char*, Stock> stockColumns[] = {{"Min. stock", Stock::minStock},
+                                                          {"Lagerplatz", Stock::location},
+                                                          {"Cost price", Stock::cost},
+                                                          {"Indkøbspris ekskl. moms", Stock::cost},
+                                                          {"Varenummer", Stock::sku},
+                                                          {"Item no.", Stock::sku},
+                                                          {"product_groep_code", Stock::ignore},
+                                                          {"MVA kode", Stock::ignore},
+                                                          {"Désignation", Stock::name},
+                                                          {"Salgspris ekskl. moms", Stock::priceWithoutTax},
+                                                          {"verkoopprijs in", Stock::priceWithTax},
+                                                          {"PV TTC", Stock::priceWithTax},
+                                                          {"Price [Main Shop]", Stock::price},
+                                                          {"Angebotspreis", Stock::ignore},
+                                                          {"Product type", Stock::kind},
+                                                          {"Stan magazynowy", Stock::stock},
+                                                          {"En stock ?", Stock::ignore}};
+    for (const auto& [column, field] : stockColumns) EXPECT_EQ(stockFieldNamed(column).field, field) << column;
 }
 
 TEST(ImportMapping, GuessesColumnsWithoutNamesByWhatTheyHold) {
     using enum CustomerImport::Field;
     const Table people{{"anna@example.com", "20 30 40 50", "", "Anna"}, {"x", "1", "", "Bo", "5"}};
-    EXPECT_FALSE(CustomerImport::hasHeader(people));
+    EXPECT_EQ(CustomerImport::headingRow(people), -1);
     EXPECT_THAT(CustomerImport::guess(people, false), ElementsAre(email, phone, ignore, name, ignore));
 
     using Stock = StockImport::Field;
     EXPECT_THAT(StockImport::guess({{"Description", "Price", "Retail price"}}, true),
                 ElementsAre(Stock::name, Stock::price, Stock::ignore));
-    EXPECT_FALSE(StockImport::hasHeader({{"Name", "12.50"}}));
+    EXPECT_EQ(StockImport::headingRow({{"Name", "12.50"}}), -1);
     EXPECT_THAT(StockImport::guess({{"12", "Battery"}}, false), ElementsAre(Stock::ignore, Stock::name));
 }
 
@@ -52,10 +84,70 @@ TEST(ImportMapping, MakesCustomersThatTheShopLacks) {
     ASSERT_EQ(result.records.size(), 2);
     EXPECT_EQ(result.records[0].kind, CustomerKind::business);
     EXPECT_EQ(result.records[0].contactPerson, "Jane");
-    EXPECT_EQ(result.records[0].phone, "1 2");
+    EXPECT_EQ(result.records[0].phone, "1, 2");
     EXPECT_EQ(result.records[1].email, "boshop@example.com");  // without the "+", another address
     EXPECT_EQ(result.known, 3);
     EXPECT_EQ(result.nameless, 1);
+}
+
+TEST(ImportMapping, PutsNamesAndAddressesTogether) {
+    const struct {
+        const char* list;
+        const char* name;
+        const char* contact;
+        const char* address;
+    } cases[] = {
+        {"Nachname;Vorname;Straße;Hausnummer;PLZ;Ort\nFink;Eva;Ring;1a;50667;Köln", "Eva Fink", "", "Ring 1a, 50667 Köln"},
+        {"Nom;Prénom;Société\nPetit;Zoé;Vélo SARL", "Vélo SARL", "Zoé Petit", ""},
+        {"Nazwa;Imię;Nazwisko;Kod pocztowy;Miasto;Ulica\nJan Gil;Jan;Gil;80-001;Gdańsk;Długa 7", "Jan Gil", "",
+         "Długa 7, 80-001 Gdańsk"},
+        {"Customer;Home Street;Home City;Home Postcode;Business Street;Business City\nAmy;;;;1 Quay Rd;Hull", "Amy", "",
+         "1 Quay Rd, Hull"},
+    };
+    for (const auto& c : cases) {
+        const Table table = parseCsv(c.list);
+        const auto customers = CustomerImport::build(table, true, CustomerImport::guess(table, true), {}).records;
+        ASSERT_EQ(customers.size(), 1) << c.list;
+        EXPECT_EQ(customers[0].name, c.name);
+        EXPECT_EQ(customers[0].contactPerson, c.contact);
+        EXPECT_EQ(customers[0].address, c.address);
+    }
+}
+
+TEST(ImportMapping, TakesThePriceThatTheShopWorksWith) {
+    AppSettings shop;
+    shop.taxRate = 25;
+    const Fmt::Scope scope(shop);
+    const struct {
+        const char* list;
+        double withTax, withoutTax, cost;
+    } cases[] = {
+        {"Name;Pris ekskl. moms;Pris inkl. moms;Kostpris\nA;80,00;100,00;40,00", 100, 80, 40},
+        {"Name;Nettopreis\nA;80,00", 100, 80, 0},
+        {"Name;Nettopreis;UVP\nA;40,00;100,00", 100, 80, 40},  // what a supplier asks, and what the shop may ask
+        {"Name;Price\nA;1.250\nB;12,50", 1250, 1250, 0},       // the other amounts tell what the point is
+    };
+    for (const auto& c : cases)
+        for (const bool withTax : {true, false}) {
+            shop.pricesIncludeTax = withTax;
+            const Table table = parseCsv(c.list);
+            const auto items = StockImport::build(table, true, StockImport::guess(table, true), {}).records;
+            ASSERT_FALSE(items.isEmpty()) << c.list;
+            EXPECT_EQ(items[0].price, withTax ? c.withTax : c.withoutTax) << c.list;
+            EXPECT_EQ(items[0].cost, c.cost) << c.list;
+        }
+}
+
+TEST(ImportMapping, PassesOverWhatStandsAroundTheTable) {
+    const Table table = parseCsv(
+        "Customer list, all\nPrinted by Anna\n\nCustomer;Email;Phone\nBo;bo@example.com;12345678\nCustomer;Email;Phone\n"
+        "Total;;\n\"Tuesday, 10:15:00\";;");
+    const int headings = CustomerImport::headingRow(table);
+    ASSERT_EQ(headings, 2);
+    const Table rows = table.sliced(headings);
+    const auto result = CustomerImport::build(rows, true, CustomerImport::guess(rows, true), {});
+    ASSERT_EQ(result.records.size(), 1);
+    EXPECT_EQ(result.records[0].name, "Bo");
 }
 
 TEST(ImportMapping, MakesItemsThatThePriceListLacks) {

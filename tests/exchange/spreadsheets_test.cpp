@@ -1,5 +1,7 @@
 #include "exchange/spreadsheets.h"
 
+#include "exchange/import_mapping.h"
+#include "l10n/l10n.h"
 #include "support/busy_month.h"
 #include "util/files.h"
 
@@ -23,20 +25,19 @@ TEST_F(Spreadsheets, holdEveryRecord) {
                                           "Cash", "anna")
                              .number;
     const std::tuple<const char*, qsizetype, QString> expected[] = {
-        {"customers.csv", 1, "Anna Berg;Business;;;;;;;2026-02-20;2"},
+        {"customers.csv", 1, "Anna Berg;Business;;;;;;;2026-02-20;2;"},
         {"devices.csv", 3, "Anna Berg;Phone;Fairwind;;;;;;;2026-02-20"},
         {"payments.csv", 4, "2026-03-12;TL-2026-0002;INV-2026-0002;Anna Berg;40,00;Cash;;EUR"},
         {"counter-sales.csv", 10,
          "2026-03-25;10:00;" + sale +
              ";Sale;\"2 × Cable; red, 1,50 × Tape\";17,92;3,58;21,50;0,00;21,50;20,0;Cash;Anna Berg;;EUR"},
-        {"counter-sales.csv", 10,
-         "2026-03-25;10:00;R-2026-00001;Refund;Cable;-24,00;-6,00;-30,00;0,00;-30,00;25,0;Card;;;EUR"},
+        {"counter-sales.csv", 10, "2026-03-25;10:00;R-2026-00001;Refund;Cable;-24,00;-6,00;-30,00;0,00;-30,00;25,0;Card;;;EUR"},
         {"credit-notes.csv", 2,
          "2026-03-06;CN-2026-0001;R-2026-00004;R-2026-00004;;Broken;-225,00;0,00;-225,00;0,0;Refunded;Card;225,00;0,00;EUR"},
         {"counter-sale-items.csv", 8, "2026-03-25;" + sale + ";Tape;1,50;1,25;0,00;;EUR"},
         {"counter-sale-items.csv", 8, "2026-02-20;R-2026-00001;Cable;0;0,00;0,00;Refunded;EUR"},
-        {"price-list.csv", 2, "Part;Cable;;12,50;0,00;3;1;;"},
-        {"price-list.csv", 2, "Service;Cleaning;;40,00;0,00;;;;"},
+        {"price-list.csv", 2, "Part;Cable;;12,50;0,00;3;1;;;;"},
+        {"price-list.csv", 2, "Service;Cleaning;;40,00;0,00;;;;;;"},
         {"purchases.csv", 3,
          "2026-03-14;Parts Ltd;;Parts and stock;2 × Screen;20,00;4,00;24,00;20,0;GBP;1,2000;24,00;4,80;28,80;Card;;"}};
     for (const auto& [file, rows, row] : expected) {
@@ -46,6 +47,63 @@ TEST_F(Spreadsheets, holdEveryRecord) {
     EXPECT_EQ(linesOf("jobs.csv").value(1),
               "TL-2026-0001;2026-03-02;2026-03-02;Collected;Anna Berg;Fairwind;Mia;Screen;Broken;119,80;29,95;149,75;"
               "25,0;149,75;0,00;Paid;INV-2026-0001;2026-03-02;2026-03-16;EUR");
+}
+
+TEST_F(Spreadsheets, areReadBackInEveryLanguage) {
+    store->upsertCustomer({.kind = CustomerKind::business,
+                           .name = "'t Wiel; \"Bo\"",
+                           .contactPerson = "=Ann",
+                           .registrationNo = "12345678",
+                           .email = "bo@example.com",
+                           .phone = "+45 20 30 40 50, 86112233",
+                           .address = "Kajen 1\n8000 Aarhus C",
+                           .notes = "-10 % on parts",
+                           .ean = "5790000000000"});
+    store->upsertCustomer({.name = "Anna Lund", .registrationNo = "99"});
+    store->addPriceItems({{.name = "Cable, 1 m",
+                           .sku = "0012",
+                           .price = 1234.5,
+                           .cost = 0.75,
+                           .stock = -2,
+                           .minStock = 3,
+                           .supplier = "Parts Ltd",
+                           .notes = "@shelf",
+                           .barcode = "0000012345670",
+                           .location = "B 4"},
+                          {.name = "Loan phone", .trackStock = false},
+                          {.kind = ItemKind::service, .name = "Cleaning", .price = 40}});
+    const auto customerText = [](const Customer& c) {
+        return QStringList{label(c.kind), c.name, c.contactPerson, c.registrationNo, c.email, c.phone, c.address, c.notes, c.ean};
+    };
+    const auto itemText = [](const PriceItem& i) {
+        return QStringList{label(i.kind),
+                           i.name,
+                           i.sku,
+                           QString::number(i.price),
+                           QString::number(i.cost),
+                           i.stocked() ? QString("%1 of %2").arg(i.stock).arg(i.minStock) : QString(),
+                           i.supplier,
+                           i.notes,
+                           i.barcode,
+                           i.location};
+    };
+    for (const Language& language : appLanguages()) {
+        L10n::ensure(language.code);
+        const L10n::Scope scope(language.code);
+        const QList<Spreadsheet> sheets = buildSpreadsheets(*store);
+        const auto readBack = [&]<class Import>(const Import&, const char* name, const auto& text, const auto& records) {
+            const auto sheet = std::ranges::find(sheets, QString(name), &Spreadsheet::fileName);
+            const Table table = parseCsv(sheet->csv);
+            ASSERT_EQ(Import::headingRow(table), 0);
+            const auto result = Import::build(table, true, Import::guess(table, true), {});
+            QList<QStringList> before, after;
+            for (const auto* record : records) before << text(*record);
+            for (const auto& record : result.records) after << text(record);
+            EXPECT_EQ(after, before) << name << " in " << language.code.toStdString();
+        };
+        readBack(CustomerImport(), "customers.csv", customerText, store->customersSorted());
+        readBack(StockImport(), "price-list.csv", itemText, store->itemsSorted());
+    }
 }
 
 TEST_F(Spreadsheets, areWrittenIntoAFolderOfTheirOwn) {

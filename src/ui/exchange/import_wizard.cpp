@@ -153,9 +153,10 @@ private:
             return rebuild();
         }
         m_error.clear();
-        m_table = table;
+        const int headings = Import::headingRow(table);
+        m_table = table.sliced(std::max(headings, 0));  // without a title above
         m_file = file;
-        setHeader(Import::hasHeader(table));
+        setHeader(headings >= 0);
     }
 
     Flow cancel() {

@@ -1,0 +1,197 @@
+#include "exchange/heading_words.h"
+
+#include <QHash>
+#include <QRegularExpression>
+
+namespace {
+
+struct Words {
+    Meaning meaning;
+    const char* words;  ///< small letters, without accents
+};
+
+// Several meanings of one word are told apart by the words beside it.
+constexpr Words vocabulary[] = {
+    // ---- customers
+    {Meaning::party,
+     "kunde kunden client clients cliente clienti customer customers klant klanten kund klient klienci kontrahent kontrahenci "
+     "relatie relaties debitor debitoren debiteur"},
+    {Meaning::privatePerson,
+     "person persoon persona persone personne persoana osoba privat private privato particulier particular prywatny prywatna "
+     "consumer"},
+    {Meaning::company,
+     "company firm firma firmen firmy virksomhed selskab erhverv bedrift foretak bedrijf foretag organisation organization "
+     "organisasjon unternehmen societe entreprise societa azienda impresa sociedad empresa societate companie business legal "
+     "corporate fiscal fiscale comercial commercial social sociale"},
+    {Meaning::firstName, "first given fornavn fornamn voornaam vorname prenom prenume imie"},
+    {Meaning::lastName,
+     "last family surname efternavn etternavn efternamn achternaam familienaam nachname familienname cognome apellido apellidos "
+     "nazwisko"},
+    {Meaning::contact,
+     "contact contacto contatto kontakt kontaktowa ansprechpartner interlocuteur referent referens referente att attn attention"},
+    {Meaning::email, "email epost mail courriel correo"},
+    {Meaning::phone, "phone telephone telefon telefoon telefono telefonu tel tlf"},
+    {Meaning::mobile, "mobile mobil mobiel movil cell cellphone cellulare portable handy mob whats komorkowy komorka"},
+    {Meaning::address,
+     "address adresse adress adres adresa direccion indirizzo anschrift domicilio street strasse straat rue calle strada ulica "
+     "gade vej gate vag gata via postfach"},
+    {Meaning::building, "house building haus hus huis civico budynku lokalu domu mieszkania"},
+    {Meaning::city,
+     "city town by ort stad stadt wohnort plaats woonplaats ville comune citta ciudad poblacion localidad miejscowosc miasto "
+     "localitate oras sted"},
+    {Meaning::postal, "post postal pocztowy"},
+    {Meaning::postcode, "postcode zip zipcode plz postleitzahl cap cp npa"},
+    {Meaning::region, "region country state county province land pays kraj pais tara nazione provincia wojewodztwo judet"},
+    {Meaning::registration,
+     "registration registro org reg cvr siret siren kvk nip regon cui cif nif ein abn crn partita inregistrare handelsregister"},
+    // ---- the price list
+    {Meaning::item,
+     "item items product products produkt produkter produkte vare varer artikel artikler artikkel article articles articolo "
+     "articulo articol art produit produits producto prodotto produs produse towar towaru produktu artykul artykulu part parts "
+     "variant model del"},
+    {Meaning::service,
+     "service services ydelse dienstleistung leistung prestation dienst tjanst tjeneste servicio servizio usluga serviciu"},
+    {Meaning::price, "price pris preis prijs prix precio prezzo pret cena ceny tarif utpris vk pv pvp uvp rrp msrp"},
+    {Meaning::bought,
+     "cost costo coste cout kost kosten kostnad koszt indkob innkjop inkop inkoop einkauf ek achat pa acquisto compra zakup "
+     "zakupu achizitie purchase purchases buy buying wholesale hurtowa hurtowy"},
+    {Meaning::sold, "sales selling retail salg verkoop verkauf vente venta vendita sprzedaz sprzedazy vanzare forsaljning vk pv"},
+    {Meaning::recommended, "pvp uvp rek vejl vejledende veil veiledende udsalg utsalg utpris"},
+    {Meaning::withTax,
+     "incl inkl including inclusive ttc brutto gross ivato ivata pvp uvp rek vejl vejledende veil veiledende udsalg utsalg "
+     "utpris "
+     "with med mit avec con cu"},
+    {Meaning::withoutTax,
+     "excl exkl ekskl eks ex excluding ht net netto sans hors without uden uten utan ohne zonder senza sin fara bez before"},
+    {Meaning::stock,
+     "stock inventory quantity qty lager beholdning antal bestand menge voorraad aantal quantite saldo giacenza scorta quantita "
+     "existencia existencias cantidad stan magazynowy ilosc stoc cantitate"},
+    {Meaning::minimum,
+     "min mini minimum minimo minima minimal minimalny minim mindest minste minsta low reorder alert alerte warning varning "
+     "geringe faible bestallningspunkt bestillingspunkt genbestilling"},
+    {Meaning::shelf,
+     "location lokation lokalizacja locatie placering plassering emplacement ubicacion ubicazione posizione shelf hylde hylla "
+     "hylle regal raft scaffale bin lagerplads lagerplats lagerplass lagerort lagerplatz"},
+    {Meaning::supplier,
+     "supplier vendor leverandor leverantor lieferant leverancier fournisseur proveedor fornitore furnizor dostawca dostawcy"},
+    {Meaning::maker, "manufacturer brand producent hersteller marke merk marque marca fabricante fabrikant"},
+    {Meaning::sku, "sku ugs ref reference referentie referencia referinta indeks symbol katalogowy"},
+    {Meaning::barcode,
+     "barcode bar ean gtin upc stregkode streckkod strekkode strichcode barre barres barras bare kreskowy kreskowe"},
+    // ---- both
+    {Meaning::name, "name navn namn naam nom nombre nome nume denominazione denumire nazwa"},
+    {Meaning::title, "title titel libelle designation bezeichnung benamning betegnelse benaming"},
+    {Meaning::description,
+     "description beskrivelse beskrivning beschreibung omschrijving descrizione descripcion descriere opis"},
+    {Meaning::number, "number nummer numero numer numar nr no code kode kod kodu cod codigo codice"},
+    {Meaning::id, "id identificador identyfikator identifier"},
+    {Meaning::type, "type typ adressattyp tipo tip art rodzaj tipologia soggetto podmiot"},
+    {Meaning::tax, "tax vat moms mva btw mwst ust umsatzsteuer iva tva"},
+    {Meaning::rate, "rate sats satz stawka aliquota taux"},
+    {Meaning::notes,
+     "note notes noter notat notater nota notas notiz notizen notities notatki bemaerkning bemaerkninger bemerkung bemerkungen "
+     "anmerkung anmerkungen opmerking opmerkingen comment comments kommentar commento remark remarks remarque remarques "
+     "observations observaciones observatii uwagi merknad merknader anteckning anteckningar annotazioni"},
+    {Meaning::full, "full"},
+    {Meaning::filler,
+     "value line linje selected unit unite unidad enhed enhet einheit eenheid jednostka per the of de du des di do la le el og "
+     "und et and hand in on op auf paa en na po eur dkk sek nok usd gbp pln ron chf kr"},
+    // What no record has, though the word beside it sounds like it.
+    {Meaning::foreign,
+     "fax faks telefax label labels tags status marketing website web url anrede suffix prefix nickname phonetic middle position "
+     "department abteilung afdeling birthday iban konto cuenta account accounts bank bankkonto rekening rekeninghouder limit "
+     "kredit credit "
+     "discount rabat rabatt rabatu descuento remise sconto korting payment betaling zahlung shipping delivery levering liefer "
+     "aflever livraison consegna entrega dostawy formatted group gruppe grupp grupa groep category kategori kategorie kategoria "
+     "categorie categoria famille familia pack packung forpackning weight gewicht vikt poids max maximum maksymalny offer "
+     "angebot "
+     "promo sale compare option seo image tracker policy available date dato datum asset short kurz skrocona zone included"},
+};
+
+using Lexicon = QMultiHash<QString, Meaning>;
+
+const Lexicon& lexicon() {
+    static const Lexicon all = [] {
+        Lexicon all;
+        for (const Words& entry : vocabulary)
+            for (const QString& word : QString(entry.words).split(u' ')) all.insert(word, entry.meaning);
+        return all;
+    }();
+    return all;
+}
+
+/// Small letters without accents; "å" stays apart from "a".
+QString folded(const QString& text) {
+    QString result;
+    for (const QChar c : text.toLower()) {
+        static const QHash<QChar, QString> others{{u'å', "aa"}, {u'ø', "o"}, {u'æ', "ae"},
+                                                  {u'ß', "ss"}, {u'ł', "l"}, {u'đ', "d"}};
+        if (const auto other = others.find(c); other != others.end())
+            result += *other;
+        else
+            result += c.decomposition().isEmpty() ? c : c.decomposition().front();
+    }
+    return result;
+}
+
+/// Takes a compound such as "kundennummer" apart, from its end. Words may be joined by "s", "n" or "e".
+bool takeApart(const QString& word, QStringList& parts) {
+    if (lexicon().contains(word)) {
+        parts << word;
+        return true;
+    }
+    for (qsizetype at = 2; at < word.size() - 1; ++at) {
+        const QString last = word.mid(at);
+        if (!lexicon().contains(last)) continue;
+        for (const char* joint : {"", "s", "n", "e"}) {
+            const QString before = word.left(at);
+            if (before.endsWith(QLatin1String(joint)) && takeApart(before.chopped(qsizetype(qstrlen(joint))), parts)) {
+                parts << last;
+                return true;
+            }
+        }
+    }
+    return false;
+}
+
+/// The words that end an otherwise unknown compound still say what it is: a "Ladenpreis" is a price.
+QString knownEnd(const QString& word) {
+    constexpr qsizetype Shortest = 4;
+    for (qsizetype at = 2; at <= word.size() - Shortest; ++at)
+        if (const QString end = word.mid(at); lexicon().contains(end)) return end;
+    return {};
+}
+
+QStringList wordsOf(QString text) {
+    // "Price [Main Shop]", "Default Address City"
+    static const QRegularExpression belonging("\\[[^\\]]*\\]|default address (?=\\S)", QRegularExpression::CaseInsensitiveOption),
+        mail("\\be[-_ ]?(mail|post)", QRegularExpression::CaseInsensitiveOption), hump("(\\p{Ll})(\\p{Lu}\\p{Ll})"),
+        between("[^\\p{L}]+");
+    text.remove(belonging);
+    text.replace(mail, "email");
+    text.replace(hump, "\\1 \\2");
+    return folded(text).split(between, Qt::SkipEmptyParts);
+}
+
+}  // namespace
+
+Heading headingOf(const QString& text) {
+    Heading heading;
+    const auto add = [&](const QString& word) {
+        for (auto it = lexicon().constFind(word); it != lexicon().cend() && it.key() == word; ++it) heading.meanings << *it;
+    };
+    const QStringList words = wordsOf(text);
+    for (const QString& word : words) {
+        if (word.size() < 2) continue;
+        QStringList parts;
+        if (takeApart(word, parts)) {
+            for (const QString& part : parts) add(part);
+        } else {
+            ++heading.unknown;
+            add(knownEnd(word));
+        }
+    }
+    if (words.size() > 1 && words.last() == "in") heading.meanings << Meaning::withTax;  // "verkoopprijs in"
+    if (text.contains(u'?')) heading.meanings << Meaning::foreign;                       // "In stock?" says yes or no
+    return heading;
+}

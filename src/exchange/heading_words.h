@@ -1,0 +1,66 @@
+#pragma once
+#include <QSet>
+#include <QString>
+
+/// What the words in headings of other programs' lists mean, in whichever language.
+enum class Meaning {
+    // customers
+    party,
+    privatePerson,
+    company,
+    firstName,
+    lastName,
+    contact,
+    email,
+    phone,
+    mobile,
+    address,
+    building,
+    city,
+    postal,
+    postcode,
+    region,
+    registration,
+    // the price list
+    item,
+    service,
+    price,
+    bought,
+    sold,
+    recommended,
+    withTax,
+    withoutTax,
+    stock,
+    minimum,
+    shelf,
+    supplier,
+    maker,
+    sku,
+    barcode,
+    // both
+    name,
+    title,
+    description,
+    number,
+    id,
+    type,
+    tax,
+    rate,
+    notes,
+    full,
+    filler,
+    foreign
+};
+
+/// A heading taken apart. Compounds count as their words: "Salgspris ekskl. moms" is sold, price, withoutTax and tax.
+struct Heading {
+    QSet<Meaning> meanings;
+    int unknown = 0;  ///< words that say nothing
+
+    template <class... Meanings>
+    bool has(Meanings... any) const {
+        return (meanings.contains(any) || ...);
+    }
+};
+
+Heading headingOf(const QString& text);
