@@ -1,5 +1,6 @@
 #include "l10n/l10n.h"
 #include "link/main_sync.h"
+#include "link/moved_amounts.h"
 #include "link/record_merge.h"
 #include "models/json_read.h"
 #include "util/json.h"
@@ -173,6 +174,7 @@ Acceptance MainSync::accept(const QString& device, const QString& deviceName, co
 
     QList<RecordEdit> merged;
     QList<Taken> taken;
+    MovedAmounts amounts(m_store);
     RecordTexts texts(m_store.data());
     for (const RecordChange& change : newestOf(changes)) {
         if (!isSynced(change.key) || wasTaken(device, change)) continue;
@@ -186,6 +188,7 @@ Acceptance MainSync::accept(const QString& device, const QString& deviceName, co
         const QByteArray current = texts.find(change.key);
         QByteArray now = mergeRecord(change.key.collection, before, {theirs, change.at}, {current, latest ? latest->at : DateTime()});
         if (change.key == settingsKey && m_store.lockEnabled()) now = allowedSettings(m_store.settings(), now, change.person);
+        amounts.merged(change.key.collection, before, theirs, current, now);
         merged << RecordEdit{change.key, current, now};
         taken << Taken{change.key, device, change.person, change.at};
     }
@@ -207,6 +210,7 @@ Acceptance MainSync::accept(const QString& device, const QString& deviceName, co
         if (!record.now.isNull()) record.key = keyOf(record.key.collection, record.now);
     }
     putRecords(data, merged);
+    amounts.correct(data);
     for (auto counter : numberCounters) data.settings.*counter = m_store.settings().*counter;
 
     const QStringList given = numbering.given.values();

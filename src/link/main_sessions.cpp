@@ -159,8 +159,10 @@ QCoro::Task<bool> MainHost::take(SessionPtr session, Message push) {
     const QPointer<MainHost> here(this);
     const Turn turn(m_records);
     co_await turn.before();
+    // A member that was welcomed anew has been told that this never arrived.
+    if (!here || !m_sessions.contains(session)) co_return false;
     // What was done here before comes first.
-    bool taken = here && co_await publish();
+    bool taken = (co_await publish()).has_value();
     if (!here) co_return false;
     Acceptance answer;
     if (taken) {

@@ -161,7 +161,6 @@ QCoro::Task<MemberLink::End> MemberLink::talk(QString address, int port, CancelP
     }
     if (!here) co_return End::rest;
     m_link.reset();
-    m_sync.disconnected();
     if (m_connection == MemberConnection::connected) set(MemberConnection::offline);
     co_return End::lost;
 }
@@ -194,7 +193,7 @@ QCoro::Task<bool> MemberLink::takeWelcome(Message welcome) {
     m_toSend.removeIf([&](const QString& number) { return m_sentOffline.contains(number); });
     const qint64 seq = welcome.number("seq");
     if (!welcome.records) {
-        if (const auto* changes = welcome.find("changes")) m_sync.receive(changesFrom(*changes), seq);
+        if (const auto* changes = welcome.find("changes")) m_sync.resume(changesFrom(*changes), seq);
         co_return true;
     }
     if (m_sync.waiting() > 0) {
@@ -205,7 +204,7 @@ QCoro::Task<bool> MemberLink::takeWelcome(Message welcome) {
         }
         if (!here) co_return false;
     }
-    m_sync.receiveAll(*welcome.records, seq, models::texts(welcome.find("taken")));
+    m_sync.resumeWith(*welcome.records, seq, models::texts(welcome.find("taken")));
     co_return true;
 }
 
@@ -214,7 +213,7 @@ void MemberLink::take(const Message& message) {
     if (type == "changes") {
         const auto* items = message.find("items");
         const auto changes = items ? changesFrom(*items) : QList<RecordChange>();
-        m_sync.receive(changes, 0, models::texts(message.find("ack")), models::texts(message.find("rejected")));
+        m_sync.receive(changes, models::texts(message.find("ack")), models::texts(message.find("rejected")));
         storeChanged();
         wantMediaOf(changes);
     } else if (type == "toSend") {

@@ -1,11 +1,21 @@
 #include "link/member_sync.h"
 
 #include "l10n/l10n.h"
+#include "link/moved_amounts.h"
 #include "models/json_read.h"
 #include "util/json.h"
 #include "util/json_writer.h"
 
 namespace json = boost::json;
+
+namespace {
+
+RecordChange changeIn(const json::object& object, const char* key) {
+    const json::value* change = object.if_contains(key);
+    return change && change->is_object() ? RecordChange::fromJson(change->get_object()) : RecordChange();
+}
+
+}  // namespace
 
 MemberSync::MemberSync(AppStore& store, const QString& deviceId) : m_store(store), m_deviceId(deviceId) {
     start();
@@ -24,14 +34,16 @@ void MemberSync::start() {
     if (m_seen.link.isEmpty()) return;
     const json::value saved = parseJson(std::string_view(m_seen.link));
     const json::object& state = saved.as_object();
+    if (models::s(state.if_contains("device")) != m_deviceId) return;  // of a shop that this PC left
     if (const json::value* seq = state.if_contains("seq"); seq && seq->is_int64()) m_lastSeq = seq->get_int64();
     for (const json::object* o : models::maps(state.if_contains("open"))) {
-        const json::value *first = o->if_contains("first"), *later = o->if_contains("later");
-        if (!first || !first->is_object()) continue;
-        // Any of it may have been sent before this PC stopped.
-        const RecordChange sent = RecordChange::fromJson(first->get_object());
-        const RecordChange own = later && later->is_object() ? RecordChange::fromJson(later->get_object()) : sent;
-        m_open.insert(sent.key, {.confirmed = sent.before, .sent = {{sent.json, sent.at}}, .own = {own.json, own.at}, .person = own.person});
+        const RecordChange own = changeIn(*o, "own");
+        const RecordVersion version{own.json, own.at};
+        Open& open = *m_open.insert(own.key, {.confirmed = own.before, .saved = version, .own = version, .person = own.person});
+        if (o->contains("sent")) {
+            const RecordChange sent = changeIn(*o, "sent");
+            open.sent = Sent{{sent.json, sent.at}, sent.before, changeIn(*o, "expected").json};
+        }
     }
 }
 
@@ -39,16 +51,20 @@ QByteArray MemberSync::stateToSave() {
     findEdits();
     JsonWriter out;
     out.beginObject();
+    out.key("device").value(m_deviceId);
     out.key("seq").value(m_lastSeq);
     out.key("open");
     out.beginArray();
     for (auto i = m_open.constBegin(); i != m_open.constEnd(); ++i) {
-        const auto change = [&](const RecordVersion& version, const QByteArray& before) {
-            return RecordChange{.key = i.key(), .json = version.json, .before = before, .at = version.at, .person = i->person};
+        const auto write = [&](const char* name, const RecordVersion& version, const QByteArray& before) {
+            toJson(out.key(name), RecordChange{.key = i.key(), .json = version.json, .before = before, .at = version.at, .person = i->person});
         };
         out.beginObject();
-        toJson(out.key("first"), change(i->sent.value_or(i->own), i->confirmed));
-        if (i->sent && i->sent->at != i->own.at) toJson(out.key("later"), change(i->own, {}));
+        write("own", i->own, i->confirmed);
+        if (i->sent) {
+            write("sent", *i->sent, i->sent->before);
+            write("expected", {i->sent->expected, i->sent->at}, {});
+        }
         out.endObject();
     }
     out.endArray();
@@ -66,7 +82,6 @@ void MemberSync::findEdits() {
         open.own = {edit.now, std::max(now, open.own.at + std::chrono::microseconds(1))};
         open.person = m_store.actor();
         open.refused = false;
-        if (!open.sent && open.own.json == open.confirmed) m_open.remove(edit.key);
     }
     m_seen = data;
 }
@@ -79,140 +94,201 @@ int MemberSync::waiting() {
 QList<RecordChange> MemberSync::toPush() {
     findEdits();
     QList<RecordChange> changes;
-    for (auto i = m_open.constBegin(); i != m_open.constEnd(); ++i) {
-        if (i->underway || i->refused) continue;
-        const RecordVersion& next = i->sent ? *i->sent : i->own;
-        changes << RecordChange{.key = i.key(),
-                                .json = next.json,
-                                .before = i->confirmed,
-                                .base = m_lastSeq,
-                                .at = next.at,
-                                .person = i->person,
-                                .device = m_deviceId};
-    }
+    for (auto i = m_open.constBegin(); i != m_open.constEnd() && !m_underway; ++i)
+        if (!i->refused)
+            changes << RecordChange{.key = i.key(),
+                                    .json = i->own.json,
+                                    .before = i->confirmed,
+                                    .base = m_lastSeq,
+                                    .at = i->own.at,
+                                    .person = i->person,
+                                    .device = m_deviceId};
     std::ranges::sort(changes, {}, &RecordChange::at);
     return changes;
 }
 
 QList<RecordChange> MemberSync::push() {
     const QList<RecordChange> changes = toPush();
-    for (const RecordChange& change : changes) {
-        Open& open = m_open[change.key];
-        open.sent = {change.json, change.at};
-        open.underway = true;
-    }
+    for (const RecordChange& change : changes)
+        m_open[change.key].sent = Sent{{change.json, change.at}, change.before, change.json};
+    m_underway |= !changes.isEmpty();
     return changes;
 }
 
-void MemberSync::disconnected() {
-    for (Open& open : m_open) open.underway = false;
-}
+/// What the main computer sent, on its way into the store.
+class MemberSync::Arrivals {
+public:
+    explicit Arrivals(MemberSync& sync) : m_sync(sync), m_amounts(sync.m_store) {}
 
-/// Brings a record with open edits onto the main computer's new version, and returns what the store is to hold.
-QByteArray MemberSync::settle(const RecordKey& key, Open& open, const Answer& answer) {
-    const auto onto = [&](const QByteArray& before, const RecordVersion& ours, const QByteArray& main) {
-        const QByteArray merged = mergeRecord(key.collection, before, ours, {main, answer.at});
-        return merged.isNull() ? merged : ownForm(key, merged);
-    };
-    const auto has = [&](const RecordVersion& version) { return answer.takenUpTo && *answer.takenUpTo >= version.at; };
-    if (has(open.own)) {
-        open.own.json = answer.json;
-        open.sent.reset();
-    } else if (open.sent && has(*open.sent)) {
-        open.own.json = onto(open.sent->json, open.own, answer.json);
-        open.sent.reset();
-    } else if (open.sent) {
-        const QByteArray sent = onto(open.confirmed, *open.sent, answer.json);
-        open.own.json = onto(open.sent->json, open.own, sent);
-        open.sent->json = sent;
-    } else {
-        open.own.json = onto(open.confirmed, open.own, answer.json);
+    /// A record's new version, in the middle of a session.
+    void take(const RecordKey& key, const Answer& answer) {
+        const auto open = m_sync.m_open.find(key);
+        if (open == m_sync.m_open.end()) return put(key, answer.json);
+        if (answer.has(open->own)) return finish(open, answer);
+        if (open->sent && answer.has(*open->sent)) {
+            moveOwn(open, open->sent->expected, answer.json, answer.at);
+            open->sent.reset();
+        } else if (open->sent) {
+            const QByteArray expected = merge(key, open->confirmed, {open->sent->expected, open->sent->at}, {answer.json, answer.at});
+            moveOwn(open, open->sent->expected, expected, answer.at);
+            open->sent->expected = expected;
+        } else {
+            moveOwn(open, open->confirmed, answer.json, answer.at);
+        }
+        open->confirmed = answer.json;
     }
-    if (!open.sent) open.underway = false;
-    open.confirmed = answer.json;
-    return open.own.json;
+
+    /// The same when a session begins. Then it is certain what the main computer has of ours, and what it never got.
+    void resume(const RecordKey& key, const Answer& answer) {
+        const auto open = m_sync.m_open.find(key);
+        if (open == m_sync.m_open.end()) return put(key, answer.json);
+        if (answer.has(open->own)) return finish(open, answer);
+        QByteArray before = open->confirmed;
+        if (open->saved && answer.has(*open->saved))
+            before = open->saved->json;
+        else if (open->sent && answer.has(*open->sent))
+            before = open->sent->expected;
+        else if (open->sent)
+            m_amounts.merged(key.collection, open->sent->before, open->sent->json, open->confirmed, open->sent->expected);
+        moveOwn(open, before, answer.json, answer.at);
+        open->sent.reset();
+        open->saved.reset();
+        open->confirmed = answer.json;
+    }
+
+    void put(const RecordKey& key, const QByteArray& json) {
+        if (!m_arrived.contains(key)) m_inOrder << key;
+        m_arrived[key] = json;
+    }
+
+    bool isEmpty() const { return m_inOrder.isEmpty() && m_amounts.isEmpty(); }
+
+    void apply(ShopData data) {
+        QList<RecordEdit> edits;
+        for (const RecordKey& key : m_inOrder) edits << RecordEdit{key, {}, m_arrived[key]};
+        putRecords(data, edits);
+        AppStore& store = m_sync.m_store;
+        store.apply(data);
+        m_sync.m_seen = store.data();
+        if (!m_amounts.isEmpty()) {  // an edit of this PC, which the others are to hear of
+            m_amounts.correct(data);
+            store.apply(std::move(data));
+        }
+        store.changed();
+    }
+
+private:
+    using OpenRecord = QHash<RecordKey, Open>::iterator;
+
+    /// The main computer has all of our edits. Nothing else ends them, not even that they changed nothing after all: they may
+    /// have been saved halfway, and a PC that goes on from there must learn that the main computer knows more.
+    void finish(OpenRecord open, const Answer& answer) {
+        if (open->own.json != answer.json) put(open.key(), answer.json);
+        m_sync.m_open.erase(open);
+    }
+
+    /// Puts what was edited since `before` onto the main computer's version.
+    void moveOwn(OpenRecord open, const QByteArray& before, const QByteArray& main, DateTime at) {
+        const QByteArray merged = merge(open.key(), before, open->own, {main, at});
+        m_amounts.merged(open.key().collection, before, open->own.json, main, merged);
+        if (open->own.json != merged) put(open.key(), merged);
+        open->own.json = merged;
+    }
+
+    static QByteArray merge(const RecordKey& key, const QByteArray& before, const RecordVersion& ours, const RecordVersion& main) {
+        const QByteArray merged = mergeRecord(key.collection, before, ours, main);
+        return merged.isNull() ? merged : ownForm(key, merged);
+    }
+
+    MemberSync& m_sync;
+    MovedAmounts m_amounts;
+    QHash<RecordKey, QByteArray> m_arrived;
+    QList<RecordKey> m_inOrder;
+};
+
+namespace {
+
+/// Whether this is a record that this version of the program can hold.
+bool isKnown(const RecordChange& change) {
+    return isSynced(change.key) && (change.json.isNull() || !ownForm(change.key, change.json).isNull());
 }
 
-int MemberSync::receive(const QList<RecordChange>& changes, qint64 seq, const QStringList& acknowledged, const QStringList& refused) {
-    findEdits();
-    QHash<RecordKey, QByteArray> arrived;
-    QList<RecordKey> inOrder;
-    const auto put = [&](const RecordKey& key, const QByteArray& json) {
-        if (!arrived.contains(key)) inOrder << key;
-        arrived[key] = json;
-    };
-    const auto answer = [&](const RecordKey& key, const Answer& answer) {
-        const auto open = m_open.find(key);
-        if (open == m_open.end()) return put(key, answer.json);
-        const QByteArray before = open->own.json;
-        if (settle(key, *open, answer) != before) put(key, open->own.json);
-        if (!open->sent && open->own.json == open->confirmed) m_open.erase(open);
-    };
+}  // namespace
 
+void MemberSync::resume(const QList<RecordChange>& changes, qint64 seq) {
+    findEdits();
+    QHash<RecordKey, Answer> answers;
+    for (auto open = m_open.constBegin(); open != m_open.constEnd(); ++open) answers[open.key()] = {open->confirmed, {}, {}};
+    QList<RecordKey> inOrder = answers.keys();
+    for (const RecordChange& change : changes) {
+        if (!isKnown(change)) continue;
+        if (!answers.contains(change.key)) inOrder << change.key;
+        Answer& answer = answers[change.key];
+        answer.json = ownForm(change.key, change.json);
+        answer.at = change.at;
+        if (change.device == m_deviceId) answer.takenUpTo = std::max(change.at, answer.takenUpTo.value_or(change.at));
+    }
+    Arrivals arrivals(*this);
+    for (const RecordKey& key : inOrder) arrivals.resume(key, answers[key]);
+    m_underway = false;
+    m_lastSeq = std::max(m_lastSeq, seq);
+    if (!arrivals.isEmpty()) arrivals.apply(m_store.data());
+}
+
+void MemberSync::resumeWith(const ShopData& all, qint64 seq, const QStringList& taken) {
+    findEdits();
+    QHash<QString, DateTime> takenUpTo;  // by "list/id"
+    for (const QString& name : taken)
+        takenUpTo[name.section('/', 0, -2)] = DateTime::fromMicros(name.section('/', -1).toLongLong(), true);
+
+    Arrivals arrivals(*this);
+    RecordTexts texts(all);
+    for (const RecordKey& key : m_open.keys()) {
+        const auto upTo = takenUpTo.constFind(key.collection + "/" + key.id);
+        arrivals.put(key, m_open[key].own.json);
+        arrivals.resume(key, {texts.find(key), {}, upTo == takenUpTo.constEnd() ? std::nullopt : std::optional(*upTo)});
+    }
+    m_underway = false;
+    m_lastSeq = seq;
+    ShopData data = all;
+    keepOwnSettings(m_store.settings(), data.settings);
+    arrivals.apply(std::move(data));
+}
+
+int MemberSync::receive(const QList<RecordChange>& changes, const QStringList& acknowledged, const QStringList& refused) {
+    findEdits();
+    Arrivals arrivals(*this);
     for (const RecordChange& change : changes) {
         m_lastSeq = std::max(m_lastSeq, change.seq);
-        const QByteArray json = ownForm(change.key, change.json);
-        if (!isSynced(change.key) || (json.isNull() && !change.json.isNull())) continue;
-        answer(change.key, {json, change.at, change.device == m_deviceId ? std::optional(change.at) : std::nullopt});
+        if (!isKnown(change)) continue;
+        const auto takenUpTo = change.device == m_deviceId ? std::optional(change.at) : std::nullopt;
+        arrivals.take(change.key, {ownForm(change.key, change.json), change.at, takenUpTo});
     }
-    m_lastSeq = std::max(m_lastSeq, seq);
 
     int refusals = 0;
-    const QList<RecordKey> open = acknowledged.isEmpty() ? QList<RecordKey>() : m_open.keys();
-    for (const RecordKey& key : open) {
-        Open& record = m_open[key];
-        if (!record.sent) continue;
-        const QString name = RecordChange{.key = key, .at = record.sent->at}.name();
-        if (refused.contains(name)) {
-            ++refusals;
-            record.refused = record.own.at == record.sent->at;
-            record.sent.reset();
-            record.underway = false;
-        } else if (acknowledged.contains(name)) {
-            answer(key, {record.confirmed, record.sent->at, record.sent->at});
+    if (!acknowledged.isEmpty()) {
+        m_underway = false;
+        for (const RecordKey& key : m_open.keys()) {
+            Open& open = m_open[key];
+            if (!open.sent) continue;
+            const RecordVersion sent = *open.sent;
+            if (refused.contains(RecordChange{.key = key, .at = sent.at}.name())) {
+                ++refusals;
+                open.refused = open.own.at == sent.at;
+                open.sent.reset();
+            } else {  // it needed no entry
+                arrivals.take(key, {open.confirmed, sent.at, sent.at});
+            }
         }
     }
+    if (!arrivals.isEmpty()) arrivals.apply(m_store.data());
 
-    if (!inOrder.isEmpty()) {
-        ShopData data = m_store.data();
-        QList<RecordEdit> edits;
-        for (const RecordKey& key : inOrder) edits << RecordEdit{key, {}, arrived[key]};
-        putRecords(data, edits);
-        apply(std::move(data));
-    }
     if (refusals > 0) {
         m_store.log(trn(refusals, "A change was refused by the main computer and not saved there",
                         "{n} changes were refused by the main computer and not saved there"));
         m_store.changed();
     }
     return refusals;
-}
-
-void MemberSync::receiveAll(const ShopData& all, qint64 seq, const QStringList& taken) {
-    findEdits();
-    QHash<QString, DateTime> takenUpTo;  // by "list/id"
-    for (const QString& name : taken)
-        takenUpTo[name.section('/', 0, -2)] = DateTime::fromMicros(name.section('/', -1).toLongLong(), true);
-
-    RecordTexts texts(all);
-    QList<RecordEdit> own;
-    for (const RecordKey& key : m_open.keys()) {
-        Open& open = m_open[key];
-        const auto upTo = takenUpTo.constFind(key.collection + "/" + key.id);
-        own << RecordEdit{key, {}, settle(key, open, {texts.find(key), {}, upTo == takenUpTo.constEnd() ? std::nullopt : std::optional(*upTo)})};
-        if (!open.sent && open.own.json == open.confirmed) m_open.remove(key);
-    }
-    ShopData data = all;
-    keepOwnSettings(m_store.settings(), data.settings);
-    putRecords(data, own);
-    m_lastSeq = seq;
-    apply(std::move(data));
-}
-
-void MemberSync::apply(ShopData data) {
-    m_store.apply(std::move(data));
-    m_seen = m_store.data();
-    m_store.changed();
 }
 
 QStringList MemberSync::mediaOf(const RecordChange& change) {

@@ -7,15 +7,18 @@
 /// the store without losing any of it.
 ///
 /// A record that was edited here has up to three versions: the one that the main computer last confirmed, the one that was
-/// sent to it and waits for its answer, and the store's own. Only one change per record is under way at a time; the next one
-/// is made on the answer. So every edit counts once, whatever gets lost or arrives twice.
+/// pushed and waits for its answer, and the store's own. Only one push is under way at a time, with all that is open; the
+/// next one is made on its answer. So every edit counts once, and no document arrives without the stock that it took.
 ///
-/// All of this is saved with the records, in the data file: a PC that stops at any moment goes on from a moment
-/// that was, and what it does not remember it hears again. Make it as soon as the store is open, and keep it until that closes.
+/// All of this is saved with the records, in the data file. A PC that stops at any moment goes on from a moment that was,
+/// and learns from the welcome what had arrived. For that the main computer must take nothing from older sessions
+/// of this PC once it has welcomed it anew.
 ///
-///     welcome, changes      receive(…), then send push() if that has any
+/// Make it as soon as the store is open, and keep it until that closes.
+///
+///     welcome               resume(…) or resumeWith(…), then send push()
+///     changes               receive(…), then send push() if that has any
 ///     the store changed     send push() if that has any
-///     the session ended     disconnected()
 class MemberSync {
 public:
     MemberSync(AppStore& store, const QString& deviceId);
@@ -27,14 +30,14 @@ public:
     /// What push() would send now: its media files go first.
     QList<RecordChange> toPush();
     QList<RecordChange> push();
-    void disconnected();  ///< what had no answer yet is sent again
 
-    /// Entries of the journal, in their order, up to `seq`; and the answer to a push, if there is one.
+    /// A session begins: the journal's entries after lastSeq(), up to `seq`.
+    void resume(const QList<RecordChange>& changes, qint64 seq);
+    /// The same with a full copy as of `seq`. `taken` is Journal::takenFrom() this PC.
+    void resumeWith(const ShopData& all, qint64 seq, const QStringList& taken);
+    /// New entries of the journal, in their order, and the answer to a push, if there is one.
     /// Returns how many changes the main computer refused.
-    int receive(const QList<RecordChange>& changes, qint64 seq = 0, const QStringList& acknowledged = {},
-                const QStringList& refused = {});
-    /// A full copy as of `seq`. `taken` is Journal::takenFrom() this PC.
-    void receiveAll(const ShopData& all, qint64 seq, const QStringList& taken);
+    int receive(const QList<RecordChange>& changes, const QStringList& acknowledged = {}, const QStringList& refused = {});
 
     QStringList missingMedia() const;
     static QStringList mediaOf(const RecordChange& change);
@@ -42,25 +45,29 @@ public:
     void leave();  ///< this PC is no member any more
 
 private:
+    struct Sent : RecordVersion {
+        QByteArray before;    ///< what it was made on
+        QByteArray expected;  ///< what the main computer will make of it, as far as we know
+    };
     /// A record with edits that the main computer has not confirmed.
     struct Open {
-        QByteArray confirmed;               ///< the main computer's version; null: it has none
-        std::optional<RecordVersion> sent;  ///< the one that waits for its answer, made on `confirmed`
-        RecordVersion own;                  ///< the store's
+        QByteArray confirmed;                ///< the main computer's version; null: it has none
+        std::optional<Sent> sent;            ///< waits for the answer
+        std::optional<RecordVersion> saved;  ///< the store's when this PC started; it may have been sent, too
+        RecordVersion own;                   ///< the store's
         QString person;
-        bool underway = false;  ///< `sent` left in this session
-        bool refused = false;   ///< rests until it is edited again
+        bool refused = false;  ///< rests until it is edited again
     };
     struct Answer {
         QByteArray json;
         DateTime at;
         std::optional<DateTime> takenUpTo;  ///< it has our edits up to then
+        bool has(const RecordVersion& version) const { return takenUpTo && *takenUpTo >= version.at; }
     };
+    class Arrivals;
 
     void start();
     void findEdits();
-    QByteArray settle(const RecordKey& key, Open& open, const Answer& answer);
-    void apply(ShopData data);
     QByteArray stateToSave();
 
     AppStore& m_store;
@@ -69,4 +76,5 @@ private:
     qint64 m_lastSeq = 0;
     ShopData m_seen;  ///< the store's records when edits were last looked for
     QHash<RecordKey, Open> m_open;
+    bool m_underway = false;  ///< a push waits for its answer
 };

@@ -1,0 +1,268 @@
+#include <QSet>
+
+#include "link/shop_network.h"
+#include "util/numbers.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+struct PowerCut {};
+
+/// Five PCs whose people do anything at any time, while lines drop, disks fill up and PCs lose their power. Then all
+/// meet again. Run it long with --gtest_repeat: each round is another shop; SHOPS_BEFORE=41 begins with the 42nd.
+class RandomNetwork : public testing::Test {
+protected:
+    int below(int n) { return int(m_random() % unsigned(n)); }
+    bool maybe(int percent) { return below(100) < percent; }
+    template <class T>
+    T oneOf(std::initializer_list<T> values) {
+        return values.begin()[below(int(values.size()))];
+    }
+    template <class T>
+    const T& oneOf(const Records<T>& records) {
+        static const T none{.id = "none"};
+        return records.isEmpty() ? none : records.at(below(records.size()));
+    }
+
+    void setUpShop();
+    void work(Pc& pc);
+    void workOnJob(Pc& pc);
+    void note(Pc& pc);
+    void happen();
+    void save(Pc& pc);
+    void cutPower(Pc& pc);
+
+    void checkNumbers();
+    void checkStock();
+    void checkNotes();
+
+    std::mt19937 m_random;
+    ShopNetwork m_shop{4};
+    QList<Pc*> m_pcs;
+    QHash<Pc*, QStringList> m_unsaved;                         ///< notes
+    QStringList m_saved;
+    int m_notes = 0;
+};
+
+void RandomNetwork::setUpShop() {
+    m_pcs << &m_shop.main;
+    for (const auto& member : m_shop.members) m_pcs << member.get();
+    m_shop.main->updateSettings([&](AppSettings& s) {
+        s.loyaltyEvery = 10;
+        s.pointValue = 0.5;
+        s.creditNoteSeries = oneOf<QString>({"own", "invoice"});
+    });
+    for (const char* name : {"Anna", "Ben"}) m_shop.main->upsertCustomer({.name = name, .email = "a@b.c"});
+    m_shop.main->addPriceItems({{.name = "Screen", .price = 89.95}, {.name = "Cable", .price = 12.34}});
+    if (maybe(80)) m_shop.settle();
+}
+
+void RandomNetwork::note(Pc& pc) {
+    const QString job = oneOf(pc->jobs()).id, text = "note " + QString::number(++m_notes);
+    if (!pc->job(job)) return;
+    pc->addNote(job, text);
+    m_unsaved[&pc] << text;
+}
+
+void RandomNetwork::workOnJob(Pc& pc) {
+    const QString id = oneOf(pc->jobs()).id;
+    if (!pc->job(id)) return;
+    const Job job = *pc->job(id);
+    switch (below(9)) {
+        case 0:
+            pc->addItemToJob(id, oneOf(pc->items()).id);
+            break;
+        case 1:
+            if (!job.lineItems.isEmpty()) pc->removeLine(id, job.lineItems[below(int(job.lineItems.size()))]);
+            break;
+        case 2:
+        case 3:
+            pc->setStatus(id, oneOf({JobStatus::diagnosing, JobStatus::repairing, JobStatus::ready, JobStatus::collected, JobStatus::cancelled}));
+            break;
+        case 4:
+            pc->issueInvoice(id);
+            break;
+        case 5:
+            if (const double due = pc->payable(job.balance(pc->settings())); due > 0)
+                pc->addPayment(id, {.amount = maybe(50) ? due : round2(due / 2), .method = oneOf<QString>({"Cash", "Card", "Customer credit"})});
+            break;
+        case 6:
+            if (!job.payments.isEmpty()) pc->removePayment(id, job.payments[below(int(job.payments.size()))].id);
+            break;
+        case 7:
+            pc->creditJob(id, {.amount = round2(pc->creditableAmount(job)), .reason = "Complaint", .settlement = Settlement::credit});
+            break;
+        default:
+            pc->editJob(id, [&](Job& edited) { edited.findings = "Found " + QString::number(below(1000)); });
+    }
+}
+
+void RandomNetwork::work(Pc& pc) {
+    const QString customer = oneOf(pc->customers()).id;
+    const PriceItem item = oneOf(pc->items());
+    const LineItem line{.description = item.name, .qty = double(1 + below(3)), .unitPrice = 10, .itemId = item.id};
+    switch (below(22)) {
+        case 0:
+        case 1:
+            pc->createJob(customer, {}, "Broken");
+            break;
+        case 2:
+        case 3:
+            pc->createSale({line}, "Cash", customer);
+            break;
+        case 4:
+            pc->savePurchase({.lines = {line}, .method = "Card"});
+            break;
+        case 5:
+            pc->upsertDevice({.customerId = customer, .brand = "Acme"});
+            break;
+        case 6:
+            pc->addAppointment(DateTime::now(), customer, {}, 30, "Visit");
+            break;
+        case 7:
+            if (const TodayNote& today = oneOf(pc->data().todayNotes); today.id != "none" && maybe(60))
+                maybe(50) ? pc->toggleTodayNote(today.id) : pc->removeTodayNote(today.id);
+            else
+                pc->addTodayNote("Buy milk", DateTime::now());
+            break;
+        case 8:
+            pc->openTimeEntry("Kim") ? (void)pc->clockOut("Kim") : (void)pc->clockIn("Kim");
+            break;
+        case 9:
+            pc->sellGiftCard("Cash", 50);
+            break;
+        case 10:
+            pc->redeemPoints(customer);
+            break;
+        case 11: {
+            PurchaseOrder order = pc->newOrder("Parts Ltd");
+            order.lines = {{.itemId = item.id, .description = item.name, .qty = 5}};
+            pc->saveOrder(order);
+            break;
+        }
+        case 12:
+            if (const PurchaseOrder& order = oneOf(pc->orders()); order.id != "none") pc->receiveOrder(order.id, {{0, 1 + below(2)}}, {});
+            break;
+        case 13:
+            pc->updateSettings([&](AppSettings& s) { s.phone = QString::number(below(1000)); });
+            break;
+        case 14:
+            pc->addManualLink("https://example.org/" + QString::number(below(9)), "Acme", {}, "Manual");
+            break;
+        case 15:
+        case 16:
+            note(pc);
+            break;
+        default:
+            workOnJob(pc);
+    }
+}
+
+void RandomNetwork::save(Pc& pc) {
+    if (pc.save()) m_saved += m_unsaved.take(&pc);
+}
+
+void RandomNetwork::cutPower(Pc& pc) {
+    pc.kill();
+    m_unsaved.remove(&pc);
+    pc.diskFull = false;
+    pc.start();
+}
+
+void RandomNetwork::happen() {
+    MemberPc& member = *m_shop.members[size_t(below(int(m_shop.members.size())))];
+    const int what = below(100);
+    if (what < 55) {
+        work(*m_pcs[below(int(m_pcs.size()))]);
+    } else if (what < 70) {
+        member.push();
+        if (!m_shop.main.lines.isEmpty()) m_shop.main.hear(m_shop.main.lines[below(int(m_shop.main.lines.size()))]);
+    } else if (what < 82) {
+        member.hear();
+    } else if (what < 87) {
+        m_shop.connect(member);
+    } else if (what < 90) {
+        m_shop.disconnect(member);
+    } else if (what < 94) {
+        m_shop.main.publish();
+    } else if (what < 98) {
+        save(*m_pcs[below(int(m_pcs.size()))]);
+    } else if (what < 99) {
+        cutPower(*m_pcs[below(int(m_pcs.size()))]);
+    } else {
+        Pc& pc = *m_pcs[below(int(m_pcs.size()))];
+        pc.diskFull = !pc.diskFull;
+    }
+}
+
+void RandomNetwork::checkNumbers() {
+    QStringList numbers;
+    const auto add = [&](const auto& records) {
+        for (const auto& record : records) numbers << record.number;
+    };
+    const AppStore& store = *m_shop.main.store;
+    add(store.jobs());
+    add(store.sales());
+    add(store.orders());
+    add(store.invoices());
+    for (const Sale& sale : store.sales()) add(sale.creditNotes);
+    for (const Job& job : store.jobs()) {
+        add(job.creditNotes);
+        add(job.creditedInvoices);
+        if (!job.invoiceNumber.isEmpty()) numbers << job.invoiceNumber;
+    }
+    for (const QString& number : numbers) EXPECT_FALSE(AppStore::isTempNumber(number)) << qPrintable(number);
+    EXPECT_EQ(numbers.removeDuplicates(), 0);
+}
+
+void RandomNetwork::checkStock() {
+    const AppStore& store = *m_shop.main.store;
+    QMap<QString, double> out;
+    for (const Job& job : store.jobs())
+        for (int i = 0; i < job.lineItems.size() && !job.stockReturned; ++i) out[job.lineItems[i].itemId] += job.qtyOut(i);
+    for (const Sale& sale : store.sales())
+        for (int i = 0; i < sale.lines.size(); ++i) out[sale.lines[i].itemId] += sale.qtyOut(i);
+    for (const Purchase& purchase : store.purchases())
+        for (const LineItem& line : purchase.lines) out[line.itemId] -= line.qty;
+    for (const PriceItem& item : store.items()) EXPECT_EQ(item.stock, -out[item.id]) << qPrintable(item.name);
+}
+
+void RandomNetwork::checkNotes() {
+    QHash<QString, int> found;
+    for (const Job& job : m_shop.main->jobs())
+        for (const NoteEntry& note : job.notes) ++found[note.text];
+    for (const QString& note : m_saved) EXPECT_EQ(found[note], 1) << qPrintable(note);
+}
+
+TEST_F(RandomNetwork, EverybodyAgreesInTheEnd) {
+    static unsigned seed = unsigned(qEnvironmentVariableIntValue("SHOPS_BEFORE"));
+    m_random.seed(++seed);
+    SCOPED_TRACE(testing::Message() << "shop " << seed);
+    setUpShop();
+    m_shop.main.moment = [&] {
+        if (below(400) == 0) throw PowerCut();
+    };
+    for (int i = 0; i < 700; ++i) {
+        ShopNetwork::now = ShopNetwork::now + std::chrono::seconds(below(20));
+        try {
+            happen();
+        } catch (const PowerCut&) {
+            cutPower(m_shop.main);
+        } catch (const std::exception&) {  // refused
+        }
+    }
+    m_shop.main.moment = [] {};
+    for (Pc* pc : m_pcs) {
+        pc->diskFull = false;
+        save(*pc);
+    }
+    m_shop.settle();
+
+    for (const auto& member : m_shop.members) ASSERT_EQ(m_shop.difference(*member), "");
+    checkNumbers();
+    checkStock();
+    checkNotes();
+}
+
+}  // namespace

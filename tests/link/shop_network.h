@@ -1,0 +1,85 @@
+#pragma once
+#include <QTemporaryDir>
+#include <deque>
+#include <random>
+
+#include "link/main_sync.h"
+#include "link/member_sync.h"
+#include "support/await.h"
+#include "util/json.h"
+#include "util/json_writer.h"
+
+/// A PC of the shop with its own folder and clock. It can be killed at any moment, and starts again from its disk.
+struct Pc {
+    explicit Pc(const QString& id) : id(id) {}
+    virtual ~Pc() = default;
+
+    virtual void start();
+    virtual void kill() { store.reset(); }
+    AppStore* operator->() const { return store.get(); }
+    bool save() { return !diskFull && await(store->flush()); }
+
+    const QString id;
+    QTemporaryDir folder;
+    std::unique_ptr<AppStore> store;
+    bool diskFull = false;
+};
+
+/// A session between a member and the main computer. Texts arrive in order, as far as they arrive.
+struct Line {
+    QString device;
+    std::deque<QByteArray> up, down;
+    bool welcomed = false;
+};
+
+struct MemberPc : Pc, MemberClient {
+    using Pc::Pc;
+    void start() override;
+    void kill() override;
+    QString nextTempNumber() override { return temporaryNumber(id, ++tempCounter); }
+    bool mainReachable() const override { return false; }
+
+    void push();
+    void hear();  ///< the line's next text
+
+    std::unique_ptr<MemberSync> sync;
+    std::shared_ptr<Line> line;
+    int tempCounter = 0;  ///< on the disk before a number is used
+};
+
+struct MainPc : Pc {
+    using Pc::Pc;
+    void start() override;
+    void kill() override;
+
+    bool publish(Line* asker = nullptr, const Acceptance& answer = {});
+    void welcome(MemberPc& member);
+    void hear(const std::shared_ptr<Line>& line);  ///< its next text
+
+    std::unique_ptr<NumberMap> numbers;
+    std::unique_ptr<JournalFile> file;
+    std::unique_ptr<Journal> journal;
+    std::unique_ptr<MainSync> sync;
+    QList<std::shared_ptr<Line>> lines;
+    std::function<void()> moment = [] {};  ///< called between steps that a power cut could part
+};
+
+/// One shop with a main computer and members, on a clock that the test moves.
+class ShopNetwork {
+public:
+    explicit ShopNetwork(int members);
+    ~ShopNetwork() { setClock(nullptr); }
+
+    void connect(MemberPc& member);
+    /// The member loses its line; the main computer may still hear what was on its way.
+    void disconnect(MemberPc& member) { member.line.reset(); }
+    /// Connects everybody and lets everything arrive.
+    void settle();
+    /// What differs between a PC and the main computer, for a failed test to tell; empty: nothing.
+    std::string difference(const Pc& pc) const;
+
+    static inline DateTime now = DateTime::utc(2026, 3, 2, 9);
+
+    MainPc main{"main"};
+    std::vector<std::unique_ptr<MemberPc>> members;
+};
