@@ -57,9 +57,19 @@ double Job::received() const { return sumOf(payments, &Payment::amount) - sumOf(
 
 double Job::balance(const AppSettings& settings) const { return owed(*this, settings) - netPaid(); }
 
+double Job::owedBack(const AppSettings& settings) const {
+    return status == JobStatus::cancelled ? returnable(settings) : std::clamp(-balance(settings), 0.0, std::max(0.0, netPaid()));
+}
+
+double Job::returnable(const AppSettings& settings) const {
+    const double paid = std::max(0.0, netPaid());
+    return invoiceNumber.isEmpty() ? paid : std::clamp(-balance(settings), 0.0, paid);
+}
+
 PayState Job::payState(const AppSettings& settings) const {
-    if (invoiceNumber.isEmpty() && payments.isEmpty()) return PayState::none;
     const bool owes = isOwed(owed(*this, settings)), hasPaid = isOwed(netPaid());
+    const bool gotAllBack = status == JobStatus::cancelled && !hasPaid;
+    if (invoiceNumber.isEmpty() && (payments.isEmpty() || gotAllBack)) return PayState::none;
     if (!isOwed(balance(settings)) && (owes || hasPaid)) return PayState::paid;
     if (hasPaid) return PayState::partial;
     return owes ? PayState::unpaid : PayState::paid;

@@ -95,6 +95,10 @@ struct Job {
     double qtyOut(int line) const;                      ///< of a line, less what a credit note put back into stock
     double received() const;                            ///< the same as money moved, without roundings
     double balance(const AppSettings& settings) const;  ///< positive: the customer owes it
+    /// What the customer has to get back: paid too much, or for a job that was cancelled.
+    double owedBack(const AppSettings& settings) const;
+    /// What may be given back: that, or all that was paid while there is no invoice, such as a deposit.
+    double returnable(const AppSettings& settings) const;
     PayState payState(const AppSettings& settings) const;
 
     // Deadlines.

@@ -267,7 +267,15 @@ public:
     double payableIn(const QString& method, double amount) const;  ///< the same, in coins for cash
     /// `owed` is the balance that the user saw: less may be due by now.
     void addPayment(const QString& jobId, Payment payment, std::optional<double> owed = {});
-    void removePayment(const QString& jobId, const QString& paymentId);  ///< throws ShopError when it was given back
+    /// Throws ShopError when the payment was given back, or its day is closed.
+    void removePayment(const QString& jobId, const QString& paymentId);
+    /// Gives money of the job back today, in money or as store credit, and returns the payment that records it: its
+    /// amount is negative. Throws ChangedMeanwhile when less can be given back, and std::invalid_argument when more
+    /// money would leave than came in for the job.
+    Payment giveBack(const QString& jobId, double amount, const QString& method, const QString& paymentId = newId());
+    double moneyPaid(const Job& job) const;  ///< and not given back; without store credit and gift cards
+    /// An earlier day that was closed: its money changes no more.
+    bool isClosed(DateTime day) const { return !sameDay(day, DateTime::now()) && cashUpFor(day); }
     /// Once only, like shipBack: throws ChangedMeanwhile when the job was collected with another payment, or owes less.
     void handOver(const QString& jobId, const std::optional<Payment>& payment = {});
     void shipBack(const QString& jobId, const std::optional<Payment>& payment, const QString& tracking);
@@ -459,6 +467,7 @@ private:
     // Money; none of these calls changed().
     /// The rounding with which `amount` settles all of `due`, when it is meant to.
     double settlingRounding(double due, const QString& method, double amount) const;
+    void requireOpenDay(const Payment& payment) const;  ///< throws ShopError
     static void requireOwed(double now, double shown);  ///< throws ChangedMeanwhile when less is owed than was shown
     static bool isHandedOver(const Job& job, const std::optional<Payment>& payment);
     void checkHandOver(const Job& job, const std::optional<Payment>& payment) const;

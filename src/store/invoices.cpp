@@ -84,6 +84,7 @@ void AppStore::payCombined(const QString& invoiceId, Payment payment, std::optio
     // The first share keeps the payment's id.
     if (std::ranges::any_of(jobsOfInvoice(*invoice), [&](const Job* job) { return job->hasPayment(payment.id); })) return;
     requireWritable();
+    requireOpenDay(payment);
     if (owed) requireOwed(invoiceBalance(*invoice), *owed);
 
     payment.note = payment.note.trimmed();
@@ -93,14 +94,17 @@ void AppStore::payCombined(const QString& invoiceId, Payment payment, std::optio
     // `settled` is what the payment is worth, `money` what was handed over. They differ by the
     // rounding, which the last job to get a share takes, as it takes what was paid too much.
     double money = amount, settled = amount + settlingRounding(invoiceBalance(*invoice), payment.method, amount);
+    double shares = 0;
     for (const Job* job : jobs) {
         const bool last = job == jobs.last();
         const double share = last ? settled : std::min(job->balance(settings()), settled);
         if (!isOwed(share)) continue;
         settled -= share;
+        shares += share;
         const bool rest = last || !isOwed(settled);
 
-        payment.amount = rest ? round2(money) : std::min(payable(share), money);
+        // Rounded by the sum, so that the last one's rounding stays as small as the others'.
+        payment.amount = round2(rest ? money : std::min(payable(shares) - (amount - money), money));
         payment.rounding = roundingToSettle(share, payment.amount);
         money -= payment.amount;
         Job& paid = *m_data.jobs.edit(job->id);

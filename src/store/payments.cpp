@@ -50,6 +50,11 @@ void AppStore::requireFunds(const QString& customerId, const QString& method, co
     }
 }
 
+void AppStore::requireOpenDay(const Payment& payment) const {
+    if (!isVoucherMethod(payment.method) && isClosed(payment.at))
+        throw ShopError(tr("{date} is closed, its money changes no more.", {{"date", fmtDate(payment.at)}}));
+}
+
 void AppStore::requireOwed(double now, double shown) {
     if (isOwed(shown - now)) throw ChangedMeanwhile();
 }
@@ -83,6 +88,7 @@ void AppStore::addPayment(const QString& jobId, Payment payment, std::optional<d
     if (!job || job->hasPayment(payment.id)) return;
     if (payment.amount < 0) require(Permission::refunds);
     requireWritable();  // the money would be taken and the payment forgotten
+    requireOpenDay(payment);
     if (owed) requireOwed(job->balance(settings()), *owed);
     requireFunds(job->customerId, payment.method, payment.note, payment.amount);
     if (payment.rounding == 0) payment.rounding = settlingRounding(job->balance(settings()), payment.method, payment.amount);
@@ -103,7 +109,10 @@ void AppStore::removePayment(const QString& jobId, const QString& paymentId) {
     requireWritable();
     const Payment payment = *found;
     const bool givenBack = isOwed(payment.amount + payment.rounding - job->netPaid());
-    if (givenBack) throw ShopError(tr("A credit note has already given this payment back."));
+    if (givenBack) throw ShopError(tr("This payment has already been given back."));
+    requireOpenDay(payment);
+    // Taking back what was given back takes it from where it went.
+    if (payment.amount < 0) requireFunds(job->customerId, payment.method, payment.note, -payment.amount);
     spendVoucher(job->customerId, payment, -payment.amount);
     movePoints(job->customerId, -payment.points.value_or(0));
     job->payments.erase(found);
@@ -111,6 +120,51 @@ void AppStore::removePayment(const QString& jobId, const QString& paymentId) {
     log(tr("Payment of {amount} removed from {job}", {{"amount", amount}, {"job", job->number}}));
     addSystemNote(*job, tr("Payment of {amount} removed", {{"amount", amount}}));
     touch(jobId);
+}
+
+double AppStore::moneyPaid(const Job& job) const {
+    double money = -job.refunded();
+    for (const Payment& payment : job.payments)
+        if (!isVoucherMethod(payment.method)) money += payment.amount + payment.rounding;
+    return money;
+}
+
+Payment AppStore::giveBack(const QString& jobId, double amount, const QString& method, const QString& paymentId) {
+    requireMain();
+    const Job* stored = job(jobId);
+    if (!stored) throw ChangedMeanwhile();
+    const auto given = std::ranges::find(stored->payments, paymentId, &Payment::id);
+    if (given != stored->payments.end()) return *given;
+    require(Permission::refunds);
+    requireWritable();
+
+    const double left = stored->returnable(settings()), money = moneyPaid(*stored);
+    const double back = isAllOf(left, amount, settings().currencyDecimals) ? left : amount;
+    const bool asCredit = isCreditMethod(method);
+    if (!isOwed(back) || isGiftCardMethod(method) || (asCredit && !customer(stored->customerId)))
+        throw std::invalid_argument("Nothing to give back in this way");
+    requireOwed(left, back);
+    // What a voucher paid becomes store credit: no money leaves the drawer for it.
+    if (!asCredit && isOwed(back - money)) throw std::invalid_argument("More than was paid with money");
+
+    // Rounded amounts must not add up to more than came in.
+    const double due = std::clamp(back, 0.0, std::max(stored->received(), 0.0));
+    Payment payment{.id = paymentId, .amount = 0 - payableIn(method, due), .method = method};
+    payment.rounding = -roundingToSettle(back, -payment.amount);
+    if (!asCredit) {
+        double points = 0;
+        for (const Payment& earlier : stored->payments) points += earlier.points.value_or(0);
+        payment.points = -points * back / money;
+    }
+    Job& job = *m_data.jobs.edit(jobId);
+    movePoints(job.customerId, *payment.points);
+    spendVoucher(job.customerId, payment, payment.amount);
+    job.payments << payment;
+    const TextValues values{{"amount", fmtMoney(-payment.amount)}, {"method", method}, {"job", job.number}};
+    log(tr("{amount} given back on {job}", values));
+    addSystemNote(job, tr("Given back: {amount} ({method})", values));
+    touch(jobId);
+    return payment;
 }
 
 bool AppStore::isHandedOver(const Job& job, const std::optional<Payment>& payment) {

@@ -42,7 +42,7 @@ DayTakings AppStore::takings(DateTime day) const {
     eachMoneyMove(*this, result.day, end, [&](const MoneyMove& move) {
         result.byMethod[move.method] += move.amount;
         if (move.kind == MoneyMove::payment) ++result.paymentsCount;
-        if (move.kind == MoneyMove::refund) result.refunds << move.refundedBy;
+        if (move.kind == MoneyMove::refund) ++result.refundsCount;
     });
     const auto cash = std::ranges::find_if(result.byMethod, [&](const auto& taken) { return isCashMethod(taken.first); });
     if (cash != result.byMethod.end()) result.cash = cash->second;

@@ -14,7 +14,6 @@ struct MoneyMove {
     DateTime at;
     const QString& method;  ///< the one name under which it counts
     double amount;
-    const CreditNote* refundedBy = nullptr;
 
     bool isIncome() const { return kind != refund && kind != voidedSale; }
 };
@@ -28,13 +27,13 @@ public:
     template <class Visit>
     void payments(const Job& job, const Visit& visit) {
         for (const Payment& payment : job.payments)
-            tell(visit, MoneyMove::payment, payment.at, payment.method, payment.amount);
+            tell(visit, payment.amount < 0 ? MoneyMove::refund : MoneyMove::payment, payment.at, payment.method, payment.amount);
     }
     template <class Document, class Visit>
     void refunds(const Document& document, const Visit& visit) {
         for (const CreditNote& note : document.creditNotes)
             if (note.refundAmount != 0)
-                tell(visit, MoneyMove::refund, note.date, note.refundMethod, -note.refundAmount, &note);
+                tell(visit, MoneyMove::refund, note.date, note.refundMethod, -note.refundAmount);
     }
     template <class Visit>
     void sale(const Sale& sale, const Visit& visit) {
@@ -62,11 +61,10 @@ private:
     double paidFor(const Sale& sale) const;
     const Method& methodOf(const QString& written);
     template <class Visit>
-    void tell(const Visit& visit, MoneyMove::Kind kind, DateTime at, const QString& written, double amount,
-              const CreditNote* note = nullptr) {
+    void tell(const Visit& visit, MoneyMove::Kind kind, DateTime at, const QString& written, double amount) {
         if (!isDue(at)) return;
         if (const Method& method = methodOf(written); !method.isVoucher)
-            visit(MoneyMove{kind, at, method.name, amount, note});
+            visit(MoneyMove{kind, at, method.name, amount});
     }
 
     const AppStore& m_store;
@@ -86,7 +84,7 @@ struct DayTakings {
     QList<const Sale*> sales;
     int paymentsCount = 0;  ///< for repairs
     int voidedCount = 0;
-    QList<const CreditNote*> refunds;
+    int refundsCount = 0;
 
     double total() const;
 };

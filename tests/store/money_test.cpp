@@ -163,6 +163,71 @@ TEST_F(StoreMoney, RemovingAPaymentUndoesWhatItDidElsewhere) {
     EXPECT_DOUBLE_EQ(store->customer(customerId)->points, points);
 }
 
+TEST_F(StoreMoney, MoneyIsGivenBackToday) {
+    store->updateSettings([](AppSettings& settings) {
+        settings.cashRounding = 0.5;
+        settings.loyaltyEvery = 10;
+        settings.pointValue = 0.5;
+    });
+    const DateTime monday = DateTime::local(2026, 3, 2, 12);
+    setNow(monday);
+    const QString cancelled = jobFor(200), overpaid = jobFor(100), open = jobFor(200);
+    for (const auto& [job, amount] : {std::pair(cancelled, 50.3), std::pair(overpaid, 180.0), std::pair(open, 60.0)})
+        store->addPayment(job, paying(amount, "Card"));
+    store->issueInvoice(overpaid);
+    store->setStatus(cancelled, JobStatus::cancelled);
+    store->closeDay(monday, {}, {});
+    setNow(monday.dayAfter(1));
+
+    const auto owedBack = [&](const QString& id) { return store->job(id)->owedBack(store->settings()); };
+    EXPECT_DOUBLE_EQ(owedBack(cancelled), 50.3);
+    EXPECT_DOUBLE_EQ(owedBack(overpaid), 80);
+    EXPECT_DOUBLE_EQ(owedBack(open), 0);
+    EXPECT_THROW(store->giveBack(overpaid, 80.01, "Cash"), ChangedMeanwhile) << "a credit note gives back what was billed";
+
+    const QString click = newId();
+    for (int i = 0; i < 2; ++i) EXPECT_DOUBLE_EQ(store->giveBack(cancelled, 50.3, "Cash", click).amount, -50.5) << "in coins";
+    store->giveBack(overpaid, 80, store->settings().creditMethod);
+    store->giveBack(open, 60, "Cash");  // the deposit
+    for (const QString& id : {cancelled, overpaid, open}) EXPECT_NEAR(store->job(id)->returnable(store->settings()), 0, 1e-9);
+    EXPECT_DOUBLE_EQ(balance(open), 200);
+    EXPECT_DOUBLE_EQ(store->customer(customerId)->credit, 80);
+    EXPECT_DOUBLE_EQ(store->customer(customerId)->points, 18) << "those for the money that stayed";
+
+    EXPECT_DOUBLE_EQ(store->takings(monday).total(), 290.3);
+    const DayTakings today = store->takings(DateTime::now());
+    EXPECT_DOUBLE_EQ(today.cash, -110.5);
+    EXPECT_DOUBLE_EQ(today.total(), -110.5);
+    EXPECT_EQ(today.refundsCount, 2);
+}
+
+TEST_F(StoreMoney, WhatAVoucherPaidNeverLeavesTheDrawer) {
+    const GiftCard card = store->sellGiftCard("Card", 50);
+    const QString job = jobFor(100);
+    store->payWithGiftCard(job, card.code);
+    store->addPayment(job, paying(20, "Cash"));
+    EXPECT_THROW(store->giveBack(job, 70, "Cash"), std::invalid_argument);
+    store->giveBack(job, 20, "Cash");
+    store->giveBack(job, 50, store->settings().creditMethod);
+    EXPECT_DOUBLE_EQ(store->customer(customerId)->credit, 50);
+    EXPECT_DOUBLE_EQ(store->takings(DateTime::now()).cash, 0);
+}
+
+TEST_F(StoreMoney, AClosedDayNeverChanges) {
+    const DateTime monday = DateTime::local(2026, 3, 2, 12);
+    setNow(monday);
+    const QString job = jobFor(100);
+    store->addPayment(job, paying(50, "Cash"));
+    store->closeDay(monday, {}, {});
+    store->addPayment(job, paying(10, "Cash"));  // the evening is not over
+    setNow(monday.dayAfter(1));
+    Payment late = paying(5, "Cash");
+    late.at = monday;
+    EXPECT_THROW(store->addPayment(job, late), ShopError);
+    EXPECT_THROW(store->removePayment(job, store->job(job)->payments.first().id), ShopError);
+    EXPECT_DOUBLE_EQ(store->takings(monday).total(), 60);
+}
+
 TEST_F(StoreMoney, APaymentThatWasGivenBackStays) {
     giveCredit(30);
     const QString job = jobFor(100);
@@ -291,7 +356,7 @@ TEST_F(StoreMoney, ACombinedPaymentIsSpreadInAmountsThatExist) {
     store->payCombined(store->issueCombinedInvoice(customerId, jobs).id, paying(181, "Card"));
     QList<double> shares;
     for (const QString& id : jobs) shares << store->job(id)->payments.first().amount;
-    EXPECT_THAT(shares, ElementsAre(100, 50, 31));
+    EXPECT_THAT(shares, ElementsAre(100, 51, 30));
     EXPECT_EQ(balances(jobs), QList<double>({0, 0, 0}));
 }
 

@@ -59,7 +59,7 @@ View CloseDayDialog::received(const DayTakings& takings) {
     std::ranges::stable_sort(methods, std::greater(), &std::pair<QString, double>::second);
     QStringList counts{trn(double(takings.sales.size()), "1 counter sale", "{n} counter sales"),
                        trn(takings.paymentsCount, "1 repair payment", "{n} repair payments")};
-    const auto refunded = takings.voidedCount + takings.refunds.size();
+    const auto refunded = takings.voidedCount + takings.refundsCount;
     if (refunded > 0) counts << trn(double(refunded), "1 refunded", "{n} refunded");
     return Column{{caption(tr("Received{#money}")),
                    when(methods.isEmpty(),
