@@ -38,8 +38,10 @@ void MemberSync::start() {
     if (const json::value* seq = state.if_contains("seq"); seq && seq->is_int64()) m_lastSeq = seq->get_int64();
     for (const json::object* o : models::maps(state.if_contains("open"))) {
         const RecordChange own = changeIn(*o, "own");
-        const RecordVersion version{own.json, own.at};
-        Open& open = *m_open.insert(own.key, {.confirmed = own.before, .saved = version, .own = version, .person = own.person});
+        Open& open = *m_open.insert(own.key, {.confirmed = own.before, .own = {own.json, own.at}, .person = own.person});
+        if (const json::value* saved = o->if_contains("saved"))
+            for (const RecordChange& change : changesFrom(*saved)) open.saved << RecordVersion{change.json, change.at};
+        open.saved << open.own;
         if (o->contains("sent")) {
             const RecordChange sent = changeIn(*o, "sent");
             open.sent = Sent{{sent.json, sent.at}, sent.before, changeIn(*o, "expected").json};
@@ -56,15 +58,19 @@ QByteArray MemberSync::stateToSave() {
     out.key("open");
     out.beginArray();
     for (auto i = m_open.constBegin(); i != m_open.constEnd(); ++i) {
-        const auto write = [&](const char* name, const RecordVersion& version, const QByteArray& before) {
-            toJson(out.key(name), RecordChange{.key = i.key(), .json = version.json, .before = before, .at = version.at, .person = i->person});
+        const auto change = [&](const RecordVersion& version, const QByteArray& before = {}) {
+            return RecordChange{.key = i.key(), .json = version.json, .before = before, .at = version.at, .person = i->person};
         };
+        QList<RecordChange> saved;
+        for (const RecordVersion& version : i->saved)
+            if (version.at != i->own.at) saved << change(version);
         out.beginObject();
-        write("own", i->own, i->confirmed);
+        toJson(out.key("own"), change(i->own, i->confirmed));
         if (i->sent) {
-            write("sent", *i->sent, i->sent->before);
-            write("expected", {i->sent->expected, i->sent->at}, {});
+            toJson(out.key("sent"), change(*i->sent, i->sent->before));
+            toJson(out.key("expected"), change({i->sent->expected, i->sent->at}));
         }
+        if (!saved.isEmpty()) write(out.key("saved"), saved);
         out.endObject();
     }
     out.endArray();
@@ -144,15 +150,16 @@ public:
         if (open == m_sync.m_open.end()) return put(key, answer.json);
         if (answer.has(open->own)) return finish(open, answer);
         QByteArray before = open->confirmed;
-        if (open->saved && answer.has(*open->saved))
-            before = open->saved->json;
+        const auto known = std::find_if(open->saved.crbegin(), open->saved.crend(), [&](const auto& saved) { return answer.has(saved); });
+        if (known != open->saved.crend())
+            before = known->json;
         else if (open->sent && answer.has(*open->sent))
             before = open->sent->expected;
         else if (open->sent)
             m_amounts.merged(key.collection, open->sent->before, open->sent->json, open->confirmed, open->sent->expected);
         moveOwn(open, before, answer.json, answer.at);
         open->sent.reset();
-        open->saved.reset();
+        open->saved.clear();
         open->confirmed = answer.json;
     }
 

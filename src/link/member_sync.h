@@ -51,10 +51,10 @@ private:
     };
     /// A record with edits that the main computer has not confirmed.
     struct Open {
-        QByteArray confirmed;                ///< the main computer's version; null: it has none
-        std::optional<Sent> sent;            ///< waits for the answer
-        std::optional<RecordVersion> saved;  ///< the store's when this PC started; it may have been sent, too
-        RecordVersion own;                   ///< the store's
+        QByteArray confirmed;        ///< the main computer's version; null: it has none
+        std::optional<Sent> sent;    ///< waits for the answer
+        QList<RecordVersion> saved;  ///< the store's whenever this PC started since; any of them may have been sent, too
+        RecordVersion own;           ///< the store's
         QString person;
         bool refused = false;  ///< rests until it is edited again
     };

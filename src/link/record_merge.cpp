@@ -15,6 +15,11 @@ namespace {
 constexpr std::pair<std::string_view, std::string_view> kAmounts[] = {
     {"items", "stock"}, {"customers", "credit"}, {"customers", "points"}, {"giftCards", "balance"}, {"orders.lines", "received"}};
 
+/// Fields that mean something only beside another one come from the side from which that one comes.
+std::string_view leaderOf(std::string_view where, std::string_view field) {
+    return where == "jobs" && field == "stockReturned" ? "status" : field;
+}
+
 bool isAmount(std::string_view where, std::string_view field) {
     return std::ranges::find(kAmounts, std::pair(where, field)) != std::end(kAmounts);
 }
@@ -37,9 +42,16 @@ public:
         json::object merged;
         const auto take = [&](std::string_view field) {
             if (merged.contains(field)) return;
-            const json::value *b = before ? before->if_contains(field) : nullptr, *t = theirs.if_contains(field),
-                              *m = main.if_contains(field);
-            if (const auto value = values(where, field, before, b, t, m)) merged.emplace(field, *value);
+            const auto valuesOf = [&](std::string_view name) {
+                return std::array{before ? before->if_contains(name) : nullptr, theirs.if_contains(name), main.if_contains(name)};
+            };
+            const auto [b, t, m] = valuesOf(field);
+            if (const auto leader = leaderOf(where, field); leader != field) {
+                const auto [leaderB, leaderT, leaderM] = valuesOf(leader);
+                if (const json::value* value = takesTheirs(before, leaderB, leaderT, leaderM) ? t : m) merged.emplace(field, *value);
+            } else if (const auto value = values(where, field, before, b, t, m)) {
+                merged.emplace(field, *value);
+            }
         };
         for (const auto& entry : main) take(entry.key());
         for (const auto& entry : theirs) take(entry.key());
