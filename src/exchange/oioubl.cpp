@@ -72,11 +72,8 @@ struct BilledLine {
 
 struct Bill {
     QString currency;
-    double rate = 0;
     QList<BilledLine> lines;
-    double net = 0, tax = 0;
-    double rounding = 0;  ///< to what the printed document says, where whole cents a line add up differently
-    double gross = 0;
+    Totals totals;  ///< what the printed document says
 
     QString currencyId() const { return "currencyID=\"" + currency + '"'; }
 };
@@ -90,19 +87,19 @@ QString textOf(const Line& line) {
 
 template <class Line>
 Bill billOf(const QList<Line>& lines, bool inclusive, double rate, const AppSettings& settings) {
-    Bill bill{.currency = currencyOf(settings), .rate = rate};
+    Bill bill{.currency = currencyOf(settings), .totals = Totals::of(inclusive, lineSumOf(lines), rate).rounded(2)};
     const auto net = [&](double amount) { return Totals::of(inclusive, amount, rate).net; };
+    double exact = 0, billed = 0;
     for (const Line& line : lines) {
         if (line.qty == 0) continue;
         const QString itemId = !line.itemId.isEmpty() ? line.itemId : line.isPart ? "PART" : "LABOUR";
-        bill.lines << BilledLine{textOf(line), itemId, line.qty, net(line.unitPrice),
-                                 round2(net(line.qty * line.unitPrice))};
-        bill.net += bill.lines.last().amount;
+        // The fractions of a cent are carried on to the next line, so that the lines add up to the total.
+        exact += net(line.qty * line.unitPrice);
+        const double amount = round2(exact - billed);
+        billed += amount;
+        bill.lines << BilledLine{textOf(line), itemId, line.qty, net(line.unitPrice), amount};
     }
-    bill.net = round2(bill.net);
-    bill.tax = round2(bill.net * rate / 100);
-    bill.gross = round2(Totals::of(inclusive, lineSumOf(lines), rate).gross);
-    bill.rounding = round2(bill.gross - bill.net - bill.tax);
+    if (!bill.lines.isEmpty()) bill.lines.last().amount = round2(bill.lines.last().amount + bill.totals.net - billed);
     return bill;
 }
 
@@ -121,7 +118,7 @@ Xml amount(const char* name, const Bill& bill, double value) { return {name, fix
 Xml taxScheme() { return {"cac:TaxScheme", {{"cbc:ID", "63", idScheme("taxschemeid-1.1")}, {"cbc:Name", "Moms"}}}; }
 
 Xml taxTotal(const Bill& bill, double taxable, double tax) {
-    const QString category = bill.rate > 0 ? "StandardRated" : "ZeroRated";
+    const QString category = bill.totals.rate > 0 ? "StandardRated" : "ZeroRated";
     return {
         "cac:TaxTotal",
         {amount("cbc:TaxAmount", bill, tax),
@@ -129,16 +126,15 @@ Xml taxTotal(const Bill& bill, double taxable, double tax) {
           {amount("cbc:TaxableAmount", bill, taxable),
            amount("cbc:TaxAmount", bill, tax),
            {"cac:TaxCategory",
-            {{"cbc:ID", category, idScheme("taxcategoryid-1.1")}, {"cbc:Percent", plainNumber(bill.rate)}, taxScheme()}}}}}};
+            {{"cbc:ID", category, idScheme("taxcategoryid-1.1")}, {"cbc:Percent", plainNumber(bill.totals.rate)}, taxScheme()}}}}}};
 }
 
 Xml monetaryTotal(const Bill& bill) {
     return {"cac:LegalMonetaryTotal",
-            {amount("cbc:LineExtensionAmount", bill, bill.net),
-             amount("cbc:TaxExclusiveAmount", bill, bill.tax),  // the format wants the tax itself here
-             amount("cbc:TaxInclusiveAmount", bill, bill.gross),
-             bill.rounding == 0 ? Xml() : amount("cbc:PayableRoundingAmount", bill, bill.rounding),
-             amount("cbc:PayableAmount", bill, bill.gross)}};
+            {amount("cbc:LineExtensionAmount", bill, bill.totals.net),
+             amount("cbc:TaxExclusiveAmount", bill, bill.totals.tax),  // the format wants the tax itself here
+             amount("cbc:TaxInclusiveAmount", bill, bill.totals.gross),
+             amount("cbc:PayableAmount", bill, bill.totals.gross)}};
 }
 
 /// The net price of one. Whole cents would miss the amount of many cheap pieces by more than the format allows.
@@ -161,7 +157,7 @@ QList<Xml> lineElements(const Bill& bill, const char* lineName, const char* quan
                         {{"cbc:ID", QString::number(elements.size() + 1)},
                          {quantityName, plainNumber(line.qty), kEachUnit},
                          amount("cbc:LineExtensionAmount", bill, line.amount),
-                         taxTotal(bill, line.amount, round2(line.amount * bill.rate / 100)),
+                         taxTotal(bill, line.amount, round2(line.amount * bill.totals.rate / 100)),
                          {"cac:Item",
                           {{"cbc:Description", line.description},
                            {"cbc:Name", nameOf(line)},
@@ -281,7 +277,7 @@ Xml paymentMeans(const AppSettings& settings, const QString& number, DateTime du
 }
 
 Xml paymentTerms(const Bill& bill) {
-    return {"cac:PaymentTerms", {{"cbc:ID", "1"}, {"cbc:PaymentMeansID", "1"}, amount("cbc:Amount", bill, bill.gross)}};
+    return {"cac:PaymentTerms", {{"cbc:ID", "1"}, {"cbc:PaymentMeansID", "1"}, amount("cbc:Amount", bill, bill.totals.gross)}};
 }
 
 // ---- problems --------------------------------------------------------------------------------
@@ -299,7 +295,7 @@ QStringList problems(const Bill& bill, const Customer* customer, const AppSettin
     if (bill.lines.isEmpty()) found << tr("The invoice has no lines.");
     if (kUnknownCurrencies.contains(bill.currency))
         found << tr("An e-invoice cannot be in {currency}.", {{"currency", bill.currency}});
-    if (bill.gross < 0) found << tr("The total is below zero. An e-invoice cannot say that.");
+    if (bill.totals.gross < 0) found << tr("The total is below zero. An e-invoice cannot say that.");
     return found;
 }
 
@@ -331,7 +327,7 @@ QString buildOioublInvoice(const Job& job, const Customer* customer, const AppSe
                                   {"cac:OrderReference", {{"cbc:ID", orderNumber.isEmpty() ? job.number : orderNumber}}}} +
                        parties(customer, settings) +
                        QList<Xml>{paymentMeans(settings, number, issued + days(job.dueDays)), paymentTerms(bill),
-                                  taxTotal(bill, bill.net, bill.tax), monetaryTotal(bill)} +
+                                  taxTotal(bill, bill.totals.net, bill.totals.tax), monetaryTotal(bill)} +
                        lineElements(bill, "cac:InvoiceLine", "cbc:InvoicedQuantity"));
 }
 
@@ -345,6 +341,6 @@ QString buildOioublCreditNote(const CreditNote& note, const Customer* customer, 
                                      {"cbc:AccountingCost", ""},
                                      {"cac:BillingReference",
                                       {{"cac:InvoiceDocumentReference", {{"cbc:ID", note.originalNumber}, originalDate}}}}} +
-                          parties(customer, settings) + QList<Xml>{taxTotal(bill, bill.net, bill.tax), monetaryTotal(bill)} +
+                          parties(customer, settings) + QList<Xml>{taxTotal(bill, bill.totals.net, bill.totals.tax), monetaryTotal(bill)} +
                           lineElements(bill, "cac:CreditNoteLine", "cbc:CreditedQuantity"));
 }

@@ -59,11 +59,11 @@ QList<RankedRow> breakdown(const AppStore& store, DateTime from, DateTime to, Br
         for (const Purchase& purchase : store.purchases())
             if (isIn(purchase.date))
                 rows.add(by == BreakdownBy::supplier ? purchase.supplier : label(purchase.category), 1,
-                         asPrinted(store, purchase.local()).net);
+                         purchase.local().rounded(store.settings().currencyDecimals).net);
     } else {
         JobLabels labelOf(store, by);
         for (const Job& job : store.jobs())
-            if (isIn(soldAt(job))) rows.add(labelOf(job), 1, asPrinted(store, job.totals(store.settings())).net);
+            if (isIn(soldAt(job))) rows.add(labelOf(job), 1, job.totals(store.settings()).rounded(store.settings().currencyDecimals).net);
     }
     return rows.sorted(sortBy);
 }

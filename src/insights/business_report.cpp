@@ -118,11 +118,6 @@ QList<TaxLine> byRate(QList<TaxLine> lines) {
     return lines;
 }
 
-Totals asPrinted(const AppStore& store, const Totals& totals) {
-    const double gross = store.payable(totals.gross), tax = store.payable(totals.tax);
-    return {gross - tax, tax, gross, totals.rate, totals.inclusive};
-}
-
 std::optional<DateTime> soldAt(const Job& job) {
     const bool isBilled = !job.invoiceNumber.isEmpty() || job.creditedInvoices.isEmpty();
     if (job.status == JobStatus::cancelled || job.lineItems.isEmpty() || !isBilled) return {};
@@ -141,7 +136,10 @@ QString periodLabel(const BusinessReport& report) {
     return fmtDate(report.from) + " – " + fmtDate(report.to.toLocal().dayAfter(-1));
 }
 
-QString reportFileName(const BusinessReport& report) { return "Business-report_" + report.from.toIso().left(10); }
+QString reportFileName(const BusinessReport& report) {
+    const DateTime last = report.to - std::chrono::microseconds(1);
+    return "Business-report_" + report.from.toIso().left(10) + '_' + last.toIso().left(10);
+}
 
 QString fmtDays(std::optional<double> days) {
     return days ? tr("{days} days", {{"days", fmtNumber(*days, 1)}}) : QStringLiteral("–");

@@ -139,8 +139,6 @@ auto byAmount(const Amounts& amounts) {
     return sorted;
 }
 
-/// In whole cents, so that sums of documents add up however they are split.
-Totals asPrinted(const AppStore& store, const Totals& totals);
 /// When a job's lines were sold; none while they are not.
 std::optional<DateTime> soldAt(const Job& job);
 /// What was repaired: the job's title, else what its first line says, as it was typed.

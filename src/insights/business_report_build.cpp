@@ -70,10 +70,12 @@ public:
     }
 
 private:
-    Totals totalsOf(const Job& job) const { return asPrinted(m_store, job.totals(m_store.settings())); }
+    /// In whole cents, so that sums of documents add up however they are split.
+    Totals inCents(const Totals& totals) const { return totals.rounded(m_store.settings().currencyDecimals); }
+    Totals totalsOf(const Job& job) const { return inCents(job.totals(m_store.settings())); }
     template <class Document>
     Totals totalsOf(const Document& document) const {
-        return asPrinted(m_store, document.totals());
+        return inCents(document.totals());
     }
 
     /// The report in which this moment lies. Records come in about the order of their dates, so it is mostly the last one.
@@ -199,7 +201,7 @@ private:
     void addPurchase(const Purchase& purchase) {
         BusinessReport* report = at(purchase.date);
         if (!report) return;
-        const Totals local = asPrinted(m_store, purchase.local());
+        const Totals local = inCents(purchase.local());
         addTo(report->purchaseTaxLines, local);
         ++report->purchaseCount;
         auto& costs = report->costsByCategory;

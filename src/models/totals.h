@@ -1,12 +1,15 @@
 #pragma once
 
-/// A sum of money at one tax rate. Nothing in it is rounded.
+/// A sum of money at one tax rate. It is kept exact, and rounded only to be shown.
 struct Totals {
     double net = 0, tax = 0, gross = 0;
     double rate = 0;         ///< percent
     bool inclusive = false;  ///< the amount it was made of included the tax
 
     static Totals of(bool inclusive, double amount, double rate);
+    /// As papers, screens and books show it: one of net and tax is the rest, so that both always add up to the
+    /// total. 10.02 and 25 % are 12.53, of which 2.51 is tax.
+    Totals rounded(int decimals) const;
     bool operator==(const Totals&) const = default;
 };
 

@@ -90,16 +90,24 @@ QList<Totals> totalsByRate(const QList<BilledJob>& jobs) {
     return groups;
 }
 
-Block invoiceTotals(const QList<BilledJob>& jobs) {
-    double net = 0, gross = 0;
+Block invoiceTotals(const QList<BilledJob>& jobs, const AppSettings& settings) {
+    double gross = 0, tax = 0;
     Blocks taxes;
     for (const Totals& group : totalsByRate(jobs)) {
-        net += group.net;
         gross += group.gross;
+        tax += group.rounded(settings.currencyDecimals).tax;
         taxes << sumRow(fmtTax(group.rate), fmtMoney(group.tax));
     }
+    gross = roundTo(gross, settings.currencyDecimals);
     const Block total = sumRow(tr("Total"), fmtMoney(gross), {.size = 11, .bold = true});
-    return Column{Space(10), sums({sumRow(tr("Net"), fmtMoney(net)), taxes, Rule(), total}, 250)};
+    return Column{Space(10), sums({sumRow(tr("Net"), fmtMoney(gross - tax)), taxes, Rule(), total}, 250)};
+}
+
+QList<CreditNote> creditNotesOf(const QList<BilledJob>& jobs) {
+    QList<CreditNote> notes;
+    for (const BilledJob& billed : jobs) notes << billed.job->creditNotes;
+    std::ranges::stable_sort(notes, {}, &CreditNote::date);
+    return notes;
 }
 
 QList<Payment> paymentsOf(const QList<BilledJob>& jobs) {
@@ -129,8 +137,9 @@ Document build(const AppStore& store, const DocumentShop& shop, const CombinedIn
     const Block body = Column{
         columns({customerBox(customer, settings, tr("Bill to")), details}, 10).even(),
         sections,
-        invoiceTotals(jobs),
+        invoiceTotals(jobs, settings),
         paymentsReceived(paymentsOf(jobs), settings),
+        credited(creditNotesOf(jobs), invoice.number, settings),
         amountBox(paid, balance, invoice.dueDate()),
         when(!paid, howToPay(settings, invoice.number, balance)),
         warrantyAndTerms(settings),

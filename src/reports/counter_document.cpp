@@ -61,7 +61,8 @@ Block counter::line(const QString& description, double qty, double unitPrice) {
     };
 }
 
-Block counter::totals(const Totals& totals, int sign) {
+Block counter::totals(const Totals& exact, int sign) {
+    const Totals totals = exact.rounded(Fmt::settings().currencyDecimals);
     const auto money = [sign](double amount) { return fmtMoney(amount * sign); };
     const Block total = pair(tr("Total"), money(totals.gross), {.size = 11, .bold = true});
     if (!totals.inclusive)

@@ -15,12 +15,12 @@ using namespace counter;
 namespace {
 
 /// What came in, the largest amount first.
-Block received(const CashUp& day) {
+Block received(const CashUp& day, const AppSettings& settings) {
     if (day.byMethod.isEmpty()) return Text(tr("Nothing received."), small());
     QList<std::pair<QString, double>> methods(day.byMethod.begin(), day.byMethod.end());
     std::ranges::stable_sort(methods, std::greater(), [](const auto& method) { return method.second; });
     Blocks rows;
-    for (const auto& [method, amount] : methods) rows << pair(method, fmtMoney(amount));
+    for (const auto& [method, amount] : methods) rows << pair(settings.methodName(method), fmtMoney(amount));
     return rows;
 }
 
@@ -43,7 +43,7 @@ Document report(const DocumentShop& shop, const CashUp& day) {
         when(!day.by.isEmpty(), fact(tr("By"), day.by)),
         rule(),
         bold(tr("Received{#money}")),
-        received(day),
+        received(day, shop.settings),
         pair(tr("Total"), fmtMoney(day.total()), {.size = 10, .bold = true}),
         pair(tr("Counter sales"), QString::number(day.salesCount), small()),
         pair(tr("Repair payments"), QString::number(day.paymentsCount), small()),

@@ -93,7 +93,8 @@ Block blocks::sums(const Blocks& rows, double width) {
     return Box({.padding = {0, 0, tablePadding, 0}}, Column(rows)).wide(width + tablePadding).atRight().together();
 }
 
-Block blocks::totals(const Totals& totals, const AppSettings& settings) {
+Block blocks::totals(const Totals& exact, const AppSettings& settings) {
+    const Totals totals = exact.rounded(settings.currencyDecimals);
     return sums({
         sumRow(totals.inclusive ? tr("Net") : tr("Subtotal"), fmtMoney(totals.net)),
         sumRow(fmtTax(totals.rate), fmtMoney(totals.tax)),

@@ -60,6 +60,7 @@ Document buildInvoice(const JobRecords& records) {
                 when(!job.repairTitle.trimmed().isEmpty(), Text(job.repairTitle, {.size = 10, .bold = true}))),
         section(tr("Specification"), lines(job, settings)),
         paymentsReceived(job.payments, settings),
+        when(!facts.draft, credited(job.creditNotes, facts.number, settings)),
         amountBox(paid, balance, facts.due),
         when(!paid, howToPay(settings, facts.number, facts.draft ? 0 : balance)),
         warrantyAndTerms(settings, job.warrantyDays),

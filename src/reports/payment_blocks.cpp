@@ -19,6 +19,11 @@ Block paymentRow(const QString& text, double amount) {
     return Box({.padding = {0, 0, Table::Style().padding.right(), 2}}, Row{Text(text).stretch(), Text(fmtMoney(amount))}.gap(6));
 }
 
+QString joined(QStringList parts) {
+    parts.removeAll({});
+    return parts.join("  ·  ");
+}
+
 /// The shop's accounts, a line each.
 QStringList accounts(const AppSettings& settings) {
     QStringList lines;
@@ -53,12 +58,23 @@ Block blocks::paymentsReceived(const QList<Payment>& payments, const AppSettings
     Blocks rows;
     for (const Payment& payment : payments) {
         const QString method = payment.method.isEmpty() ? QString() : settings.methodName(payment.method);
-        QStringList parts{fmtDate(payment.at), method, payment.note};
-        parts.removeAll({});
-        rows << paymentRow(parts.join("  ·  "), payment.amount);
+        rows << paymentRow(joined({fmtDate(payment.at), method, payment.note}), payment.amount);
         if (isOwed(std::abs(payment.rounding))) rows << paymentRow("  " + tr("Rounding"), payment.rounding);
     }
     return section(tr("Payments received"), when(!rows.isEmpty(), rows));
+}
+
+Block blocks::credited(const QList<CreditNote>& notes, const QString& invoiceNumber, const AppSettings& settings) {
+    Blocks rows;
+    for (const CreditNote& note : notes) {
+        if (note.originalNumber != invoiceNumber) continue;
+        rows << paymentRow(joined({fmtDate(note.date), note.number, note.reason}), -note.totals().gross);
+        const QString refund = tr("Refunded by {method}", {{"method", settings.methodName(note.refundMethod)}});
+        if (note.refundAmount != 0) rows << paymentRow("  " + refund, note.refundAmount);
+        if (isOwed(std::abs(note.refundRounding))) rows << paymentRow("  " + tr("Rounding"), note.refundRounding);
+        if (note.movedToCredit != 0) rows << paymentRow("  " + tr("Customer credit"), note.movedToCredit);
+    }
+    return section(tr("Credit notes"), when(!rows.isEmpty(), rows));
 }
 
 Block blocks::amountBox(bool paid, double balance, DateTime due) {

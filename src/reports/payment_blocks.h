@@ -1,4 +1,5 @@
 #pragma once
+#include "models/credit_note.h"
 #include "models/job_parts.h"
 #include "models/settings.h"
 #include "reports/page/block.h"
@@ -8,6 +9,8 @@ namespace blocks {
 
 /// With its heading; nothing without payments.
 page::Block paymentsReceived(const QList<Payment>& payments, const AppSettings& settings);
+/// What credit notes took off an invoice, and what the customer got back; with its heading.
+page::Block credited(const QList<CreditNote>& notes, const QString& invoiceNumber, const AppSettings& settings);
 /// The thanks for a paid invoice, or what is due and when.
 page::Block amountBox(bool paid, double balance, DateTime due);
 /// Account, link and codes to scan, with its heading; nothing when the shop has none of them. With no

@@ -66,9 +66,13 @@ Section tag(const PriceItem& item, LabelSize size) {
 }  // namespace
 
 FinishedDocument priceTags(const AppStore& store, const QList<PriceItem>& items) {
-    const AppSettings& settings = store.settings();
-    const Fmt::Scope formats(settings);
+    const auto settings = std::make_shared<const AppSettings>(store.settings());
+    const Paper paper = labelPaper(settings->labelSize);
     Document document({.title = tr("Price tags")});
-    for (const PriceItem& item : items) document.add(tag(item, settings.labelSize));
-    return {.pages = document, .fileName = "Price-tags.pdf", .paper = labelPaper(settings.labelSize)};
+    for (const PriceItem& item : items)
+        document.addLabel(paper, [item, settings] {
+            const Fmt::Scope formats(*settings);
+            return tag(item, settings->labelSize);
+        });
+    return {.pages = document, .fileName = "Price-tags.pdf", .paper = paper};
 }

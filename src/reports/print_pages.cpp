@@ -1,5 +1,7 @@
 #include "reports/print_pages.h"
 
+#include <QCoroTimer>
+#include <QElapsedTimer>
 #include <QPageLayout>
 #include <QPageSize>
 #include <QPrinter>
@@ -13,25 +15,45 @@ void preparePrinter(QPrinter& printer, const Paper& paper) {
     printer.setFullPage(true);
 }
 
-void printPages(QPrinter& printer, const page::Document& document, Paper::Flow flow) {
-    const QSizeF sheet = printer.pageLayout().fullRect(QPageLayout::Point).size();
-    QPainter painter(&printer);
+void Sheet::paint(QPainter& painter, const page::Document& pages) const {
+    painter.save();
+    painter.translate(at);
+    painter.scale(scale, scale);
+    pages.paint(page, painter);
+    painter.restore();
+}
+
+QList<Sheet> sheetsOf(const FinishedDocument& document, QSizeF paper) {
+    QList<Sheet> sheets;
+    for (int page = 0; page < document.pages.pageCount(); ++page) {
+        const QSizeF own = document.pages.pageSize(page);
+        const double widthFits = paper.width() / own.width(), heightFits = paper.height() / own.height();
+        const bool isRoll = document.paper.flow == Paper::Endless;
+        const double scale = std::min({1.0, widthFits, isRoll ? 1.0 : heightFits});
+        const double left = (paper.width() - own.width() * scale) / 2;
+        // A rounded page size is no reason for one more sheet.
+        for (double done = 0; done < own.height() * scale - 2; done += paper.height()) sheets.append({page, {left, -done}, scale});
+    }
+    return sheets;
+}
+
+QSizeF paperOf(const QPrinter& printer) { return printer.pageLayout().fullRect(QPageLayout::Point).size(); }
+
+QCoro::Task<bool> printPages(QPrinter& printer, FinishedDocument document) {
+    constexpr int sliceMs = 40;
+    QPainter painter;
+    if (!painter.begin(&printer)) co_return false;
     painter.scale(printer.resolution() / 72.0, printer.resolution() / 72.0);
 
-    bool first = true;
-    for (int page = 0; page < document.pageCount(); ++page) {
-        const QSizeF own = document.pageSize(page);
-        const QSizeF room(sheet.width(), flow == Paper::Endless ? own.height() : sheet.height());
-        const double scale = std::min({1.0, room.width() / own.width(), room.height() / own.height()});
-        // A rounded page size is no reason for one more sheet.
-        for (double done = 0; done < own.height() * scale - 2; done += sheet.height()) {
-            if (!first) printer.newPage();
-            first = false;
-            painter.save();
-            painter.translate((sheet.width() - own.width() * scale) / 2, -done);
-            painter.scale(scale, scale);
-            document.paint(page, painter);
-            painter.restore();
-        }
+    QElapsedTimer slice;
+    slice.start();
+    const QList<Sheet> sheets = sheetsOf(document, paperOf(printer));
+    for (int i = 0; i < sheets.size(); ++i) {
+        if (i > 0 && !printer.newPage()) co_return false;
+        sheets[i].paint(painter, document.pages);
+        if (slice.elapsed() < sliceMs) continue;
+        co_await QCoro::sleepFor(std::chrono::milliseconds(0));
+        slice.restart();
     }
+    co_return painter.end();
 }

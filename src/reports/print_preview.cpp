@@ -1,24 +1,99 @@
 #include "reports/print_preview.h"
 
+#include <QAbstractScrollArea>
 #include <QHBoxLayout>
+#include <QLabel>
+#include <QPainter>
 #include <QPrintDialog>
-#include <QPrintPreviewWidget>
 #include <QPushButton>
 #include <QScreen>
+#include <QScrollBar>
 #include <QShortcut>
 #include <QVBoxLayout>
+#include <QWheelEvent>
+#include <cmath>
 
 #include "l10n/l10n.h"
+#include "reports/print_pages.h"
 
-PrintPreview::PrintPreview(QPrinter& printer, const QString& name, Paint paint)
-    : m_printer(printer), m_pages(new QPrintPreviewWidget(&printer)) {
-    setWindowTitle(name);
+namespace {
+
+/// The sheets one below the other. Only those in sight are painted.
+class SheetsView : public QAbstractScrollArea {
+public:
+    SheetsView(const FinishedDocument& document, QSizeF paper)
+        : m_pages(document.pages), m_paper(paper), m_sheets(sheetsOf(document, paper)) {
+        setAccessibleName(document.fileName);
+        horizontalScrollBar()->setSingleStep(20);
+        verticalScrollBar()->setSingleStep(40);
+    }
+    void zoom(double factor) {
+        m_zoom = std::clamp(m_zoom * factor, 0.25, 8.0);
+        measure();
+    }
+
+protected:
+    void resizeEvent(QResizeEvent*) override { measure(); }
+    void wheelEvent(QWheelEvent* event) override {
+        if (!event->modifiers().testFlag(Qt::ControlModifier)) return QAbstractScrollArea::wheelEvent(event);
+        zoom(std::pow(1.2, event->angleDelta().y() / 120.0));
+    }
+    void paintEvent(QPaintEvent* event) override {
+        QPainter painter(viewport());
+        painter.fillRect(event->rect(), QColor(128, 130, 136));
+        const double top = verticalScrollBar()->value(), bottom = top + viewport()->height();
+        const double left = std::max<double>(gap, (viewport()->width() - m_size.width()) / 2) - horizontalScrollBar()->value();
+        for (int i = int(top / step()); i < m_sheets.size() && gap + i * step() < bottom; ++i) {
+            const QRectF sheet(QPointF(left, gap + i * step() - top), m_size);
+            painter.save();
+            painter.fillRect(sheet, Qt::white);
+            painter.setClipRect(sheet);
+            painter.translate(sheet.topLeft());
+            painter.scale(scale(), scale());
+            m_sheets[i].paint(painter, m_pages);
+            painter.restore();
+        }
+    }
+
+private:
+    static constexpr int gap = 16;
+    double scale() const { return m_size.width() / m_paper.width(); }
+    double step() const { return m_size.height() + gap; }
+
+    /// At first a whole sheet is seen, though none larger than twice its size.
+    void measure() {
+        const QSizeF room = QSizeF(viewport()->size()) - QSizeF(2 * gap, 2 * gap);
+        const QSizeF whole = m_paper.scaled(room.expandedTo({1, 1}), Qt::KeepAspectRatio);
+        const QSizeF largest = m_paper * 2 * logicalDpiX() / 72;
+        const double before = verticalScrollBar()->maximum() ? verticalScrollBar()->value() / step() : 0;
+        m_size = (whole.width() < largest.width() ? whole : largest) * m_zoom;
+        const auto setRange = [](QScrollBar* bar, double content, int visible) {
+            bar->setRange(0, std::max(0, int(std::ceil(content)) - visible));
+            bar->setPageStep(visible);
+        };
+        setRange(verticalScrollBar(), gap + double(m_sheets.size()) * step(), viewport()->height());
+        setRange(horizontalScrollBar(), m_size.width() + 2 * gap, viewport()->width());
+        verticalScrollBar()->setValue(int(before * step()));
+        viewport()->update();
+    }
+
+    const page::Document m_pages;
+    const QSizeF m_paper;
+    const QList<Sheet> m_sheets;
+    double m_zoom = 1;
+    QSizeF m_size{1, 1};  ///< of a sheet on the screen
+};
+
+}  // namespace
+
+PrintPreview::PrintPreview(QPrinter& printer, const FinishedDocument& document)
+    : m_printer(printer), m_document(document), m_buttons(new QWidget), m_note(new QLabel) {
+    setWindowTitle(document.fileName);
     resize(screen()->availableSize() * 0.8);
-    connect(m_pages, &QPrintPreviewWidget::paintRequested, this, [paint](QPrinter* target) { paint(*target); });
-    m_pages->setViewMode(QPrintPreviewWidget::AllPagesView);
-    m_pages->fitInView();
+    auto* sheets = new SheetsView(document, paperOf(printer));
 
-    auto* buttons = new QHBoxLayout;
+    auto* buttons = new QHBoxLayout(m_buttons);
+    buttons->setContentsMargins({});
     const auto addButton = [&](const QString& text, auto action) {
         auto* button = new QPushButton(text);
         button->setAutoDefault(false);
@@ -26,15 +101,16 @@ PrintPreview::PrintPreview(QPrinter& printer, const QString& name, Paint paint)
         buttons->addWidget(button);
         return button;
     };
-    const auto addZoom = [&](const QString& sign, const QString& title, QKeySequence::StandardKey keys, auto zoom) {
+    const auto addZoom = [&](const QString& sign, const QString& title, QKeySequence::StandardKey keys, double factor) {
+        const auto zoom = [sheets, factor] { sheets->zoom(factor); };
         QPushButton* button = addButton(sign, zoom);
         button->setToolTip(title);
         button->setAccessibleName(title);
         connect(new QShortcut(keys, this), &QShortcut::activated, this, zoom);
     };
-    addZoom("−", ::tr("Zoom out"), QKeySequence::ZoomOut, [this] { m_pages->zoomOut(); });
-    addZoom("+", ::tr("Zoom in"), QKeySequence::ZoomIn, [this] { m_pages->zoomIn(); });
-    buttons->addStretch();
+    addZoom("−", ::tr("Zoom out"), QKeySequence::ZoomOut, 1 / 1.25);
+    addZoom("+", ::tr("Zoom in"), QKeySequence::ZoomIn, 1.25);
+    buttons->addWidget(m_note, 1);
     addButton(::tr("Close"), [this] { reject(); });
     QPushButton* print = addButton(::tr("Print"), [this] { choosePrinter(); });
     print->setDefault(true);
@@ -42,16 +118,29 @@ PrintPreview::PrintPreview(QPrinter& printer, const QString& name, Paint paint)
     connect(new QShortcut(QKeySequence::Print, this), &QShortcut::activated, this, [this] { choosePrinter(); });
 
     auto* layout = new QVBoxLayout(this);
-    layout->addWidget(m_pages, 1);
-    layout->addLayout(buttons);
+    layout->addWidget(sheets, 1);
+    layout->addWidget(m_buttons);
+}
+
+void PrintPreview::reject() {
+    if (!m_isPrinting) QDialog::reject();
 }
 
 void PrintPreview::choosePrinter() {
+    if (m_isPrinting) return;
     auto* choice = new QPrintDialog(&m_printer, this);
     choice->setAttribute(Qt::WA_DeleteOnClose);
-    connect(choice, qOverload<>(&QDialog::accepted), this, [this] {
-        m_pages->print();
-        accept();
-    });
+    connect(choice, qOverload<>(&QDialog::accepted), this, [this] { print(); });
     choice->open();
+}
+
+QCoro::Task<> PrintPreview::print() {
+    m_isPrinting = true;
+    m_buttons->setEnabled(false);
+    m_note->clear();
+    const bool isPrinted = co_await printPages(m_printer, m_document);
+    m_isPrinting = false;
+    m_buttons->setEnabled(true);
+    if (isPrinted) co_return accept();
+    m_note->setText(::tr("{document} could not be printed.", {{"document", m_document.fileName}}));
 }

@@ -1,20 +1,25 @@
 #pragma once
+#include <QCoroTask>
 #include <QDialog>
-#include <functional>
 
+#include "reports/finished_document.h"
+
+class QLabel;
 class QPrinter;
-class QPrintPreviewWidget;
 
 /// Shows how a document comes out on paper, and prints it. Accepted: it was printed.
 class PrintPreview : public QDialog {
 public:
-    /// Paints the pages on the printer, or on what stands for it on the screen.
-    using Paint = std::function<void(QPrinter&)>;
-    PrintPreview(QPrinter& printer, const QString& name, Paint paint);
+    PrintPreview(QPrinter& printer, const FinishedDocument& document);
+    void reject() override;  ///< not while it prints
 
 private:
     void choosePrinter();
+    QCoro::Task<> print();
 
     QPrinter& m_printer;
-    QPrintPreviewWidget* m_pages;
+    const FinishedDocument m_document;
+    QWidget* m_buttons;
+    QLabel* m_note;
+    bool m_isPrinting = false;
 };

@@ -44,7 +44,7 @@ Block rounding(const Sale& sale) {
 }
 
 Block payment(const Sale& sale, const AppSettings& settings) {
-    const QString method = sale.method.isEmpty() ? "–" : sale.method;
+    const QString method = sale.method.isEmpty() ? "–" : settings.methodName(sale.method);
     const double paid = roundTo(sale.amountPaid(), settings.currencyDecimals);  // 12.525 was paid as 12.53
     const double change = sale.tendered.value_or(0) - paid;
     return Column{

@@ -42,8 +42,7 @@ public:
         printer.setDocName(document.fileName);
         preparePrinter(printer, document.paper);
         // It has no parent: that could be gone, and take the dialog with it, before the user is done.
-        PrintPreview dialog(printer, document.fileName,
-                            [&](QPrinter& target) { printPages(target, document.pages, document.paper.flow); });
+        PrintPreview dialog(printer, document);
         dialog.setWindowModality(Qt::ApplicationModal);
         dialog.show();
         co_return co_await qCoro(&dialog, &QDialog::finished) == QDialog::Accepted;

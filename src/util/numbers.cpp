@@ -14,7 +14,10 @@ constexpr int kMostDecimals = int(std::size(kPowers)) - 1;
 /// |x| × 10^decimals rounded to a whole number, halves up; below zero when x is too large to have a fraction there.
 double scaledWhole(double x, int decimals) {
     const double product = std::abs(x) * kPowers[decimals];
-    return product < 0x1p52 ? std::round(product) : -1;
+    if (product >= 0x1p52) return -1;
+    // 10.02 and a quarter of it are 12.525, which as a sum of doubles is a trifle less: still a half.
+    const double whole = std::floor(product), trifle = std::min(product * 0x1p-50, 1e-6);
+    return product - whole >= 0.5 - trifle ? whole + 1 : whole;
 }
 
 template <class Int>

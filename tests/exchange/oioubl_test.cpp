@@ -121,7 +121,11 @@ TEST(Oioubl, TheTotalIsWhatTheCustomerOwesToTheCent) {
     const Read invoice(buildOioublInvoice(job, &customer, danishShop()));
     EXPECT_EQ(invoice["LegalMonetaryTotal/PayableAmount"], QStringList("19.80"));
     EXPECT_EQ(invoice["PaymentTerms/Amount"], QStringList("19.80"));
-    EXPECT_EQ(invoice["LegalMonetaryTotal/PayableRoundingAmount"], QStringList("0.05"));
+    EXPECT_EQ(invoice["LegalMonetaryTotal/LineExtensionAmount"], QStringList("15.84"));
+    EXPECT_EQ(invoice["LegalMonetaryTotal/TaxExclusiveAmount"], QStringList("3.96"));
+    double lines = 0;
+    for (const QString& amount : invoice["InvoiceLine/LineExtensionAmount"]) lines += amount.toDouble();
+    EXPECT_NEAR(lines, 15.84, 1e-9);
 
     const Job many = invoicedJob({{.description = "Screw", .qty = 1000, .unitPrice = 0.034}});
     const Read cheap(buildOioublInvoice(many, &customer, danishShop()));

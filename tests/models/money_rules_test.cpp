@@ -31,6 +31,20 @@ TEST(Money, TotalsSplitAnAmount) {
     EXPECT_EQ(Totals::of(false, 0, 25), (Totals{0, 0, 0, 25, false}));
 }
 
+TEST(Money, NetAndTaxAlwaysAddUpToTheTotal) {
+    const auto cents = [](double amount) { return std::llround(amount * 100); };
+    for (const bool inclusive : {true, false})
+        for (const double rate : {5., 20., 25.})
+            for (int price = 1; price <= 200'000; ++price) {
+                const Totals exact = Totals::of(inclusive, price / 100.0, rate), shown = exact.rounded(2);
+                ASSERT_EQ(cents(shown.net) + cents(shown.tax), cents(shown.gross)) << price << " at " << rate;
+                ASSERT_EQ(cents(inclusive ? shown.gross : shown.net), price) << price << " at " << rate;
+                ASSERT_LE(std::abs(shown.tax - exact.tax), 0.005001) << price << " at " << rate;
+            }
+    EXPECT_EQ(Totals::of(false, 10.02, 25).rounded(2), (Totals{10.02, 2.51, 12.53, 25, false}));
+    EXPECT_EQ(Totals::of(true, 999, 25).rounded(0), (Totals{799, 200, 999, 25, true}));
+}
+
 TEST(Money, JobPayState) {
     struct Case {
         const char* invoice;

@@ -74,6 +74,30 @@ TEST(Invoice, AsksForNoMoneyBeforeItIsIssuedOrOnceItIsPaid) {
     EXPECT_FALSE(paid.contains("IBAN"));
 }
 
+TEST(Invoice, NamesTheCreditNoteThatLowersIt) {
+    SampleJob sample = repairedJob();
+    Job& job = sample.records.job;
+    invoice(job);
+    job.lineItems = {{.description = "Screen", .qty = 1, .unitPrice = 150}};
+    job.payments.clear();
+    job.creditNotes = {{.number = "CN-2026-0004",
+                        .date = DateTime::local(2026, 3, 10),
+                        .originalNumber = job.invoiceNumber,
+                        .lines = {{.description = "Scratch", .qty = 1, .unitPrice = 50}},
+                        .taxRate = 25,
+                        .reason = "Scratch"}};
+    const auto text = [&] { return linesOf(JobDoc(JobDoc::invoice).build(sample.records).toPdf()); };
+    keepPages(JobDoc(JobDoc::invoice).build(sample.records).toPdf(), "invoice-credited");
+    EXPECT_EQ(missingIn(text(), {"Total 150,00 €", "10.03.2026 · CN-2026-0004 · Scratch -50,00 €",
+                                 "Amount due by 23.03.2026 100,00 €"}),
+              QStringList());
+
+    job.payments = {{.at = DateTime::local(2026, 3, 9), .amount = 150, .method = "Card"}};
+    job.creditNotes[0].refundMethod = "Card";
+    job.creditNotes[0].refundAmount = 50;
+    EXPECT_EQ(missingIn(text(), {"-50,00 € Refunded by Card 50,00 €", "Paid in full. Thank you! 0,00 €"}), QStringList());
+}
+
 TEST(Quote, HoldsAHundredAndFiftyLinesAndKeepsTheSignatureWithItsTerms) {
     SampleJob sample = repairedJob();
     Job& job = sample.records.job;
@@ -192,7 +216,8 @@ TEST_F(CombinedInvoiceDocument, StaysAsIssuedWhenAJobIsCreditedAndChanged) {
     store->addLine(laptop, {.description = "Later", .qty = 1, .unitPrice = 1000});
     store->issueInvoice(laptop);
     const QString text = printed(invoice);
-    EXPECT_EQ(missingIn(text, {"Laptop", "Total 375,00 €", "250,00 €"}), QStringList());
+    const QString creditNote = store->job(laptop)->creditNotes.first().number;
+    EXPECT_EQ(missingIn(text, {"Laptop", "Total 375,00 €", creditNote + " · Wrong customer -125,00 €", "250,00 €"}), QStringList());
     EXPECT_FALSE(text.contains("Later"));
     EXPECT_TRUE(textOf(JobDoc(JobDoc::invoice).finish(*store, *store->job(laptop)).pdf()).contains("Later"));
 

@@ -18,7 +18,7 @@ TEST_F(ReportPaper, showsTheFiguresOfTheReport) {
     const BusinessReport report = BusinessReport::build(*store, march, april);
     const FinishedDocument document = paper(march, april);
     keepPages(document.pdf(), "business_report");
-    EXPECT_EQ(document.fileName, "Business-report_2026-03-01.pdf");
+    EXPECT_EQ(document.fileName, "Business-report_2026-03-01_2026-03-31.pdf");
     const QString lines = linesOf(document.pdf());
     const auto row = [](const QString& label, double amount) { return label + ' ' + fmtMoney(amount); };
     EXPECT_EQ(

@@ -114,7 +114,7 @@ TEST(PrintPages, GivesThePrinterTextLinksAndBarsOnPagesThatFit) {
         printer.setOutputFormat(QPrinter::PdfFormat);
         printer.setOutputFileName(path);
         preparePrinter(printer, paper);
-        printPages(printer, document, paper.flow);
+        EXPECT_TRUE(await(printPages(printer, {document, {}, paper})));
         return contentOf(path);
     };
     const Paper sheets = printA4();

@@ -31,7 +31,7 @@ Sale soldForCash() {
     Sale sale{.number = "R-2026-0007", .at = DateTime::local(2026, 3, 5, 14, 2)};
     sale.lines = {{.description = "USB-C cable, braided, 2 m", .qty = 2, .unitPrice = 29.99},
                   {.description = "Cleaning", .qty = 0.25, .unitPrice = 160, .isPart = false}};
-    sale.method = "Cash";
+    sale.method = "Kontant";  // sold while the program spoke Danish
     sale.customerId = "customer";
     sale.seller = "Maja";
     sale.taxRate = 25;
@@ -97,7 +97,7 @@ TEST_F(SaleDocuments, NobodyGetsAFractionOfACentBack) {
 
 TEST_F(SaleDocuments, TheDayReportCountsTheDrawer) {
     CashUp day{.day = DateTime::local(2026, 3, 5)};
-    day.byMethod = {{"Cash", 120}, {"Card", 340}, {"Mobile payment", 80}};
+    day.byMethod = {{"Kontant", 120}, {"Card", 340}, {"Mobile payment", 80}};  // closed while the program spoke Danish
     day.expectedCash = 600;
     day.cashFloat = 500;
     day.paidOut = 20;

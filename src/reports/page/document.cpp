@@ -45,7 +45,13 @@ QByteArray authorMetadata(const QString& author) {
 
 Paper a4(const QMarginsF& margins) { return {.size = {mm(210), mm(297)}, .margins = margins}; }
 
-void Document::add(const Section& section) {
+void Document::add(const Section& section) { m_pages << pagesOf(section); }
+
+void Document::addLabel(const Paper& paper, std::function<Section()> make) {
+    m_pages.append({paper.size, [make] { return pagesOf(make()).first().parts(); }});
+}
+
+QList<Document::Page> Document::pagesOf(const Section& section) {
     const Paper& paper = section.paper;
     const double width = paper.innerWidth(), left = paper.margins.left(), top = paper.margins.top();
     const auto footer = [&](PageNumber number) { return section.footer ? section.footer(number) : Block(); };
@@ -56,18 +62,21 @@ void Document::add(const Section& section) {
     const double edges = header->height() + footerHeight;
     const QList<LaidPtr> bodies = breakPages(section.body.lay(width), paper, paper.innerHeight() - edges);
 
+    QList<Page> pages;
     for (int i = 0; i < bodies.size(); ++i) {
         QSizeF size = paper.size;
         if (paper.flow == Paper::Endless) size.setHeight(bodies[i]->height() + edges + top + paper.margins.bottom());
         const LaidPtr foot = footer({i + 1, int(bodies.size())}).lay(width);
         const double footTop = size.height() - paper.margins.bottom() - foot->height();
-        m_pages.append({size, {{header, {left, top}}, {bodies[i], {left, top + header->height()}}, {foot, {left, footTop}}}});
+        const QList<Placed> parts{{header, {left, top}}, {bodies[i], {left, top + header->height()}}, {foot, {left, footTop}}};
+        pages.append({size, [parts] { return parts; }});
     }
+    return pages;
 }
 
 void Document::paint(int page, QPainter& painter) const {
     painter.setRenderHints(QPainter::Antialiasing | QPainter::TextAntialiasing | QPainter::SmoothPixmapTransform);
-    for (const Placed& part : m_pages[page].parts) part.laid->paint(painter, part.at);
+    for (const Placed& part : m_pages[page].parts()) part.laid->paint(painter, part.at);
 }
 
 QImage Document::toImage(int page, double dpi) const {

@@ -44,6 +44,8 @@ public:
     explicit Document(const Info& info) : m_info(info) {}
     Document(const Info& info, const Section& section) : Document(info) { add(section); }
     void add(const Section& section);
+    /// A label that is laid out each time it is painted: of thousands, few are seen.
+    void addLabel(const Paper& paper, std::function<Section()> make);
 
     int pageCount() const { return int(m_pages.size()); }
     QSizeF pageSize(int page) const { return m_pages[page].size; }
@@ -59,8 +61,9 @@ private:
     };
     struct Page {
         QSizeF size;
-        QList<Placed> parts;
+        std::function<QList<Placed>()> parts;
     };
+    static QList<Page> pagesOf(const Section& section);
 
     Info m_info;
     QList<Page> m_pages;
