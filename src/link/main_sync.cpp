@@ -96,7 +96,7 @@ QList<RecordChange> MainSync::publish(const Found& found) {
     // What the file has by now needs to be remembered no longer.
     if (m_journal.savedSeq() == m_journal.lastSeq())
         m_taken.removeIf([&](const Taken& taken) { return m_journal.has(taken.device, taken.key, taken.at); });
-    m_published = found.data;
+    follow(m_published, found.data);
     return m_journal.add(found.changes);
 }
 

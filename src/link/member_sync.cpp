@@ -81,15 +81,14 @@ QByteArray MemberSync::stateToSave() {
 void MemberSync::findEdits() {
     if (m_loads != m_store.loads()) return start();  // another run worked on the data; it noted its edits with it
     const DateTime now = DateTime::now().toUtc();
-    const ShopData data = m_store.data();
-    for (const RecordEdit& edit : editsBetween(m_seen, data)) {
+    for (const RecordEdit& edit : editsBetween(m_seen, m_store.data())) {
         const auto known = m_open.find(edit.key);
         Open& open = known != m_open.end() ? *known : *m_open.insert(edit.key, {.confirmed = edit.before});
         open.own = {edit.now, std::max(now, open.own.at + std::chrono::microseconds(1))};
         open.person = m_store.actor();
         open.refused = false;
     }
-    m_seen = data;
+    follow(m_seen, m_store.data());
 }
 
 int MemberSync::waiting() {
@@ -175,11 +174,12 @@ public:
         for (const RecordKey& key : m_inOrder) edits << RecordEdit{key, {}, m_arrived[key]};
         putRecords(data, edits);
         AppStore& store = m_sync.m_store;
-        store.apply(data);
-        m_sync.m_seen = store.data();
+        store.apply(std::move(data));
+        follow(m_sync.m_seen, store.data());
         if (!m_amounts.isEmpty()) {  // an edit of this PC, which the others are to hear of
-            m_amounts.correct(data);
-            store.apply(std::move(data));
+            ShopData corrected = store.data();
+            m_amounts.correct(corrected);
+            store.apply(std::move(corrected));
         }
         store.changed();
     }

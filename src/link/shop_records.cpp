@@ -62,13 +62,35 @@ bool withList(Data& data, const QString& name, Visit visit) {
     return found;
 }
 
+/// Calls visit(name, list of a, list of b) for each list.
+template <class A, class B, class Visit>
+void withBoth(A& a, B& b, Visit visit) {
+    ShopData::eachList(a, [&]<class ListA>(const char* name, ListA& listA) {
+        ShopData::eachList(b, [&]<class ListB>(const char* other, ListB& listB) {
+            if constexpr (std::is_same_v<std::remove_const_t<ListA>, std::remove_const_t<ListB>>)
+                if (name == std::string_view(other)) visit(name, listA, listB);
+        });
+    });
+}
+
+/// How many records both lists begin with: mostly all, or all but the last ones.
+template <class T>
+int sharedBeginning(const Records<T>& a, const Records<T>& b) {
+    const int most = std::min(a.size(), b.size());
+    int shared = 0;
+    while (shared < most && &a.at(shared) == &b.at(shared)) ++shared;
+    return shared;
+}
+
+template <class T>
+bool isShared(const Records<T>& a, const Records<T>& b) {
+    return a.size() == b.size() && sharedBeginning(a, b) == a.size();
+}
+
 template <class T>
 QList<RecordEdit> editsOf(const QString& collection, const Records<T>& before, const Records<T>& now) {
-    // Mostly all is the same, or the end only.
-    int start = 0;
-    const int common = std::min(before.size(), now.size());
-    while (start < common && &before.at(start) == &now.at(start)) ++start;
-    if (start == before.size() && start == now.size()) return {};
+    if (isShared(before, now)) return {};
+    const int start = sharedBeginning(before, now);
 
     std::unordered_set<const T*> shared;
     for (int i = start; i < before.size(); ++i) shared.insert(&before.at(i));
@@ -166,16 +188,19 @@ QByteArray RecordTexts::find(const RecordKey& key) {
 
 QList<RecordEdit> editsBetween(const ShopData& before, const ShopData& now) {
     QList<RecordEdit> edits;
-    ShopData::eachList(now, [&]<class T>(const char* name, const Records<T>& list) {
-        withList(before, name, [&](const auto& old) {
-            if constexpr (std::is_same_v<decltype(old), const Records<T>&>) edits << editsOf(name, old, list);
-        });
-    });
+    withBoth(before, now, [&](const char* name, const auto& old, const auto& list) { edits << editsOf(name, old, list); });
     if (!(before.settings == now.settings)) {
         const QByteArray old = textOf(sharedSettings(before.settings)), text = textOf(sharedSettings(now.settings));
         if (old != text) edits << RecordEdit{settingsKey, old, text};
     }
     return edits;
+}
+
+void follow(ShopData& copy, const ShopData& data) {
+    withBoth(copy, data, [](const char*, auto& old, const auto& list) {
+        if (!isShared(old, list)) old = list;
+    });
+    copy.settings = data.settings;
 }
 
 void putRecords(ShopData& data, const QList<RecordEdit>& edits) {

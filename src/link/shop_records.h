@@ -33,6 +33,9 @@ struct RecordEdit {
 /// between a copy of the data and the data a little later.
 QList<RecordEdit> editsBetween(const ShopData& before, const ShopData& now);
 
+/// Makes `copy` a copy of `data` again. Lists without a change cost next to nothing.
+void follow(ShopData& copy, const ShopData& data);
+
 /// Puts each record in the place of the one with its key, or behind the others; null removes. Only `now` counts.
 void putRecords(ShopData& data, const QList<RecordEdit>& edits);
 
