@@ -15,9 +15,6 @@ namespace {
 template <class T>
 constexpr bool hasId = requires(const T& t) { t.id; };
 
-/// What belongs to this PC: its unfinished check-in, and when it made its own backups.
-constexpr auto ownSettings = std::tuple(&AppSettings::checkInDraft, &AppSettings::lastBackupAt, &AppSettings::lastAutoBackupAt);
-
 AppSettings sharedSettings(AppSettings settings) {
     keepOwnSettings(AppSettings(), settings);
     return settings;
@@ -138,7 +135,7 @@ void putInto(Records<T>& list, const QList<const RecordEdit*>& edits) {
 }  // namespace
 
 void keepOwnSettings(const AppSettings& own, AppSettings& arrived) {
-    std::apply([&](auto... member) { ((arrived.*member = own.*member), ...); }, ownSettings);
+    arrived.checkInDraft = own.checkInDraft;
 }
 
 bool isSynced(const RecordKey& key) {

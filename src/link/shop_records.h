@@ -3,8 +3,8 @@
 #include "models/data_file.h"
 
 // The shop's records as the shop network sees them: each has a key and one JSON text, which two PCs write alike.
-// The settings count as one more record. What belongs to a PC rather than to the shop, such as an
-// unfinished check-in, is no part of their text and stays as it is when they arrive.
+// The settings count as one more record. An unfinished check-in belongs to its PC: it is no part of their text and
+// stays as it is when they arrive.
 
 inline const RecordKey settingsKey{"settings", "settings"};
 
