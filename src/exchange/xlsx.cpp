@@ -12,7 +12,9 @@ namespace {
 
 constexpr qint64 MaxPart = 200 * 1024 * 1024;  ///< unpacked
 constexpr int MaxColumns = 16384;              ///< of a sheet, A to XFD
-constexpr qsizetype MaxCells = 20'000'000;     ///< empty ones between others count too
+constexpr qsizetype MaxCells = 5'000'000;      ///< empty ones between others count too
+constexpr int MaxElements = 20'000'000;        ///< of a part
+constexpr int MaxDepth = 64;                   ///< of elements within elements
 
 constexpr const char* notExcel = TL_TEXT("This is not an Excel workbook (.xlsx). Save the list as CSV or XLSX and try again.");
 constexpr const char* tooLarge = TL_TEXT("The file is too large to import.");
@@ -89,35 +91,45 @@ public:
     }
     /// The next element within the current one; false at its end.
     bool nextChild() {
-        if (readNextStartElement()) return true;
+        const bool isThere = readNextStartElement();
         check();
-        return false;
+        return isThere;
     }
     bool isAt(const char* element) const { return name() == QLatin1String(element); }
+    /// All text in the current element, to its end.
     QString content() {
-        const QString text = readElementText(IncludeChildElements);
-        check();
+        QString text;
+        for (int depth = 1; depth > 0;) {
+            readNext();
+            check();
+            if (isStartElement() && ++depth > MaxDepth) throw UnreadableTable{notExcel};
+            if (isEndElement()) --depth;
+            if (isCharacters() || isEntityReference()) text += this->text();
+        }
         return text;
     }
+    void skip() { content(); }
     /// The text of a cell or shared string, in however many runs. What tells how to read it aloud is left out.
     QString runs() {
         QString text;
         while (nextChild()) {
-            if (isAt("t"))
+            if (isAt("r"))
+                while (nextChild()) text += isAt("t") ? content() : (skip(), QString());
+            else if (isAt("t"))
                 text += content();
-            else if (isAt("r"))
-                text += runs();
             else
-                skipCurrentElement();
+                skip();
         }
         return text;
     }
 
 private:
-    void check() const {
+    void check() {
         if (hasError()) throw UnreadableTable{notExcel};
+        if (isStartElement() && ++m_elements > MaxElements) throw UnreadableTable{tooLarge};
     }
     KeepEntities m_entities;
+    int m_elements = 0;
 };
 
 QStringList sharedStrings(const QByteArray& xml) {
@@ -128,7 +140,7 @@ QStringList sharedStrings(const QByteArray& xml) {
         if (reader.isAt("si"))
             strings << reader.runs();
         else
-            reader.skipCurrentElement();
+            reader.skip();
     }
     return strings;
 }
@@ -167,7 +179,7 @@ QString cellText(PartReader& reader, const QStringList& shared) {
         else if (reader.isAt("is"))
             inlineText = reader.runs();
         else
-            reader.skipCurrentElement();
+            reader.skip();
     }
     if (type == "inlineStr" || value.isEmpty()) return inlineText.trimmed();
     if (type == "s") {
@@ -184,7 +196,7 @@ QStringList rowCells(PartReader& reader, const QStringList& shared) {
     QStringList row;
     while (reader.nextChild()) {
         if (!reader.isAt("c")) {
-            reader.skipCurrentElement();
+            reader.skip();
             continue;
         }
         const auto attributes = reader.attributes();
@@ -206,7 +218,7 @@ Table sheetRows(const QByteArray& xml, const QStringList& shared) {
     if (!reader.nextChild()) return table;
     while (reader.nextChild()) {
         if (!reader.isAt("sheetData")) {
-            reader.skipCurrentElement();
+            reader.skip();
             continue;
         }
         while (reader.nextChild()) {

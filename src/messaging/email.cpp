@@ -18,6 +18,8 @@ QString messageFor(const MailError& error) {
             return tr("The mail server can't take the message right now. Try again in a few minutes.");
         case MailError::refused:
             return tr("The mail server refused the message: {error}", {{"error", error.text}});
+        case MailError::unanswered:
+            return tr("The email may have been sent: the connection broke before the mail server answered.");
         case MailError::unreachable:
             break;
     }

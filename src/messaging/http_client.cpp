@@ -18,7 +18,8 @@ HttpClient* replacement = nullptr;
 
 /// What has arrived so far.
 struct Arrival {
-    QByteArray body;
+    const qsizetype most;
+    QByteArray body = {};
     bool head = false;  ///< all of the answer's headers
 };
 
@@ -28,8 +29,11 @@ size_t readHeader(const char* line, size_t size, size_t count, void* arrival) {
     return size * count;
 }
 
+/// Less than was given ends the transfer.
 size_t readBody(const char* bytes, size_t size, size_t count, void* arrival) {
-    static_cast<Arrival*>(arrival)->body.append(bytes, qsizetype(size * count));
+    auto& [most, body, head] = *static_cast<Arrival*>(arrival);
+    if (body.size() + qsizetype(size * count) > most) return 0;
+    body.append(bytes, qsizetype(size * count));
     return size * count;
 }
 
@@ -65,6 +69,12 @@ bool connected(CURL* transfer) {
     return after > 0;
 }
 
+bool wentOut(CURL* transfer, const HttpRequest& request) {
+    curl_off_t sent = 0;
+    curl_easy_getinfo(transfer, CURLINFO_SIZE_UPLOAD_T, &sent);
+    return connected(transfer) && sent >= request.body.size();
+}
+
 /// Runs a transfer to its end, with a limit of its own for the head and the body of the answer.
 CURLcode run(CURL* transfer, const HttpRequest& request, const Arrival& arrival) {
     const Transfers transfers(curl_multi_init());
@@ -98,17 +108,17 @@ CURLcode run(CURL* transfer, const HttpRequest& request, const Arrival& arrival)
     return result;
 }
 
-HttpError errorOf(CURLcode result, const QUrl& url) {
+HttpError errorOf(CURLcode result, const QUrl& url, bool handedOver = false) {
     // Not libcurl's details: they may name the whole address, which can hold an account.
     const QString text = url.host() + ": " + QString::fromUtf8(curl_easy_strerror(result));
     switch (result) {
         case CURLE_OPERATION_TIMEDOUT:
-            return {HttpError::timeout, text};
+            return {HttpError::timeout, text, handedOver};
         case CURLE_PEER_FAILED_VERIFICATION:
         case CURLE_SSL_CONNECT_ERROR:
             return {HttpError::notSecure, text};
         default:
-            return {HttpError::network, text};
+            return {HttpError::network, text, handedOver};
     }
 }
 
@@ -120,10 +130,11 @@ struct Outcome {
 Outcome sendOnce(const HttpRequest& request, const QByteArray& authorities) {
     const curl::Transfer transfer = curl::newTransfer(authorities);
     if (!transfer) throw errorOf(CURLE_FAILED_INIT, request.url);
-    Arrival arrival;
+    Arrival arrival{request.largestAnswer};
     const curl::TextList headers = headersOf(request);
     prepare(transfer.get(), request, headers, arrival);
-    if (const CURLcode result = run(transfer.get(), request, arrival); result != CURLE_OK) throw errorOf(result, request.url);
+    if (const CURLcode result = run(transfer.get(), request, arrival); result != CURLE_OK)
+        throw errorOf(result, request.url, wentOut(transfer.get(), request));
 
     long status = 0;
     const char* redirect = nullptr;

@@ -16,6 +16,7 @@ struct HttpRequest {
     std::chrono::milliseconds connectWithin = std::chrono::seconds(10);
     std::chrono::milliseconds answerWithin = std::chrono::seconds(20);  ///< from the connection to the answer's head
     std::chrono::milliseconds bodyWithin = std::chrono::seconds(20);
+    qsizetype largestAnswer = 32 << 20;  ///< in bytes, unpacked
 };
 
 struct HttpAnswer {
@@ -27,8 +28,10 @@ struct HttpAnswer {
 class HttpError : public std::runtime_error {
 public:
     enum Kind { network, timeout, notSecure };
-    HttpError(Kind kind, const QString& text) : std::runtime_error(text.toStdString()), kind(kind) {}
+    HttpError(Kind kind, const QString& text, bool handedOver = false)
+        : std::runtime_error(text.toStdString()), kind(kind), handedOver(handedOver) {}
     Kind kind;
+    bool handedOver;  ///< the whole request went out: the service may have done what it asks for
 };
 
 /// Talks to the services on the internet. A test sets its own with setHttpClient.

@@ -53,6 +53,8 @@ QCoro::Task<HttpAnswer> answerTo(SmsRequest request) {
         co_return co_await httpClient().send(request);
     } catch (const HttpError& error) {
         if (error.kind == HttpError::notSecure) throw;
+        if (error.handedOver)
+            throw SmsException(tr("The SMS may have been sent: the connection broke before the provider answered."));
         throw SmsException(tr("Could not reach the SMS provider. Check the internet connection."));
     }
 }

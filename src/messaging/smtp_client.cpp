@@ -79,12 +79,14 @@ Mime contentOf(const Mail& mail, CURL* curl) {
 
 /// The last reply in which the server said no.
 struct Refusal {
+    bool takesContent = false;  ///< it asked for the mail itself
     int code = 0;
     QStringList lines;
     bool complete = true;
 
     bool temporary() const { return code >= 400 && code < 500; }
     void read(const QByteArray& line) {
+        takesContent = takesContent || line.startsWith("354");
         if (line.left(3).toInt() < 400) return;
         code = line.left(3).toInt();
         if (complete) lines.clear();
@@ -110,6 +112,8 @@ MailError errorOf(CURLcode result, const Refusal& refusal, const char* details) 
     const QString text = !refusal.lines.isEmpty() ? refusal.lines.join(' ')
                          : *details               ? QString::fromUtf8(details)
                                                   : QString::fromUtf8(curl_easy_strerror(result));
+    const bool isUnanswered = refusal.takesContent && refusal.lines.isEmpty() && result != CURLE_SEND_ERROR;
+    if (isUnanswered) return {MailError::unanswered, text};
     switch (result) {
         case CURLE_PEER_FAILED_VERIFICATION:
             return {MailError::notTrusted, text};

@@ -33,7 +33,8 @@ public:
         notTrusted,  ///< the server's certificate is not valid for it
         refused,
         refusedForNow,  ///< the same mail may go out later
-        unreachable
+        unreachable,
+        unanswered  ///< the whole mail went out, but the server did not say whether it took it
     };
     MailError(Kind kind, const QString& text) : std::runtime_error(text.toStdString()), kind(kind), text(text) {}
     Kind kind;

@@ -108,6 +108,13 @@ TEST(TableReader, RefusesWhatIsNoTable) {
     // Small when packed, and huge once it isn't.
     const QByteArray bomb(201 * 1024 * 1024, ' ');
     EXPECT_EQ(refusal("bomb.xlsx", zipOf({{"xl/worksheets/sheet1.xml", bomb}})), "The file is too large to import.");
+
+    const QByteArray row = "<worksheet><sheetData><row>";
+    EXPECT_EQ(refusal("wide.xlsx", zipOf({{"xl/worksheets/sheet1.xml", row + QByteArray("<c/>").repeated(21'000'000)}})),
+              "The file is too large to import.");
+    for (const QByteArray within : {"<c><is>", "<c><v>", "<x>"})
+        EXPECT_TRUE(refusal("deep.xlsx", zipOf({{"xl/worksheets/sheet1.xml", row + within + QByteArray("<r>").repeated(200'000)}}))
+                        .startsWith("This is not an Excel workbook"));
 }
 
 }  // namespace

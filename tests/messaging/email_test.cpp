@@ -116,6 +116,12 @@ TEST_F(Email, SaysWhyAMailDidNotGoOut) {
         EXPECT_THAT(error.what(), testing::Not(testing::HasSubstr("secret")));
     }
 
+    server.loginReply = "235 2.7.0 Welcome";
+    server.recipientReply = "250 2.1.5 Ok";
+    server.hangsUpAt = ".";
+    EXPECT_EQ(failureOf(shopWith(server)),
+              "The email may have been sent: the connection broke before the mail server answered.");
+
     AppSettings gone = shopWith(server);
     server.close();
     EXPECT_EQ(failureOf(gone), "Could not reach the mail server. Check the server name, the port and the internet connection.");

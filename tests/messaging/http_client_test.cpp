@@ -49,6 +49,16 @@ TEST_F(Http, AnAnswerThatBreaksOffOrNeverComesIsAnError) {
     EXPECT_EQ(errorFor(request()), HttpError::network);
 }
 
+TEST_F(Http, AnAnswerHasALimitAlsoWhenItComesPacked) {
+    const QByteArray packed = qCompress(QByteArray(1'000'000, ' ')).mid(4);
+    server.answer = "HTTP/1.1 200 OK\r\nContent-Encoding: deflate\r\nContent-Length: " + QByteArray::number(packed.size()) +
+                    "\r\n\r\n" + packed;
+    HttpRequest get = request();
+    EXPECT_EQ(await(client.send(get)).body.size(), 1'000'000);
+    get.largestAnswer = 999'999;
+    EXPECT_EQ(errorFor(get), HttpError::network);
+}
+
 TEST_F(Http, SendsNothingToAServerWithoutATrustedCertificate) {
     client = NetworkHttpClient();
     EXPECT_EQ(errorFor(request()), HttpError::notSecure);

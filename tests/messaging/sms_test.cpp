@@ -79,6 +79,9 @@ TEST_F(Sms, SaysWhyAMessageDidNotGoOut) {
         server.answer = HttpTestServer::answerWith(status, body);
         EXPECT_EQ(failureOf(shopWith("gatewayapi")), message);
     }
+    server.losesAnswers = true;
+    EXPECT_EQ(failureOf(shopWith("gatewayapi")),
+              "The SMS may have been sent: the connection broke before the provider answered.");
     server.close();
     EXPECT_EQ(failureOf(shopWith("gatewayapi")), "Could not reach the SMS provider. Check the internet connection.");
 }

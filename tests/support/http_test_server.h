@@ -3,6 +3,7 @@
 #include <QSslSocket>
 
 #include "messaging/http_client.h"
+#include "support/patience.h"
 #include "support/test_certificate.h"
 
 /// An HTTPS server that gives one prepared answer and keeps what it was sent.
@@ -22,6 +23,7 @@ public:
     bool losesAnswers = false;  ///< hangs up in place of answering
     QByteArray request;         ///< all that was sent
     int requests = 0;
+    Patience patience;
 
     QByteArray body() const { return request.mid(request.indexOf("\r\n\r\n") + 4); }
     static QByteArray answerWith(const QByteArray& status, const QByteArray& body) {
@@ -36,8 +38,11 @@ private:
             length < 0 ? 0 : request.mid(length + 16, request.indexOf('\r', length) - length - 16).toInt();
         if (!request.contains("\r\n\r\n") || body().size() < announced || answer.isEmpty()) return;
         ++requests;
-        if (!losesAnswers) socket->write(answer);
-        socket->disconnectFromHost();
+        patience.answer([this, socket = QPointer(socket)] {
+            if (!socket) return;
+            if (!losesAnswers) socket->write(answer);
+            socket->disconnectFromHost();
+        });
     }
 };
 

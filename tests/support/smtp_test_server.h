@@ -2,6 +2,7 @@
 #include <QSslSocket>
 #include <QTcpServer>
 
+#include "support/patience.h"
 #include "support/test_certificate.h"
 
 /// A mail server that speaks SMTP as real ones do and keeps what it was told.
@@ -13,10 +14,12 @@ public:
 
     QByteArray loginReply = "235 2.7.0 Welcome";
     QByteArray recipientReply = "250 2.1.5 Ok";
+    QByteArray hangsUpAt;  ///< this line of a message
 
     QByteArray inTheClear;     ///< everything that arrived before the encryption
     QByteArrayList encrypted;  ///< the commands that arrived after it
     QByteArray message;
+    Patience patience;  ///< at the end of a message
 
 protected:
     void incomingConnection(qintptr handle) override {
@@ -66,12 +69,15 @@ private:
     }
 
     void readMessage(const QByteArray& line, QSslSocket* socket) {
+        if (line.trimmed() == hangsUpAt && !hangsUpAt.isEmpty()) return socket->abort();
         if (line != ".\r\n") {
             message += line.startsWith('.') ? line.mid(1) : line;
             return;
         }
         m_readingMessage = false;
-        reply(socket, "250 2.0.0 Queued");
+        patience.answer([socket = QPointer(socket)] {
+            if (socket) reply(socket, "250 2.0.0 Queued");
+        });
     }
 
     // Like a careless server, it offers the login before the encryption too.
