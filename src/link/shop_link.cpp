@@ -4,18 +4,18 @@
 
 using namespace std::chrono_literals;
 
-ShopLink::ShopLink(AppStore& store, MainRuntime& runtime)
-    : m_store(store), m_runtime(runtime), m_state(LinkState::load(store.folder())) {
+ShopLink::ShopLink(AppStore& store, PlatformRuntimeHooks& hooks)
+    : m_store(store), m_runtime(hooks), m_state(LinkState::load(store.folder())) {
     if (m_state.role == LinkRole::member) makeMember();
     store.onChange(this, [this] { refresh(); });
 }
 
 ShopLink::~ShopLink() { cancelJoin(); }
 
-QCoro::Task<std::unique_ptr<ShopLink>> ShopLink::start(AppStore& store, MainRuntime& runtime) {
-    std::unique_ptr<ShopLink> link(new ShopLink(store, runtime));
-    co_await link->follow();
-    co_return std::move(link);
+std::unique_ptr<ShopLink> ShopLink::start(AppStore& store, PlatformRuntimeHooks& hooks) {
+    std::unique_ptr<ShopLink> link(new ShopLink(store, hooks));
+    link->follow();
+    return link;
 }
 
 /// Brings to work, or to rest, what this PC's role asks for. While another run of the program has the data, that one works.

@@ -25,8 +25,8 @@ struct LinkView {
 /// What fails on a user's request is thrown, with a message to show; what fails by itself is tried again.
 class ShopLink : public QObject {
 public:
-    /// As soon as the store is open. Throws FileError when this PC's place in the network cannot be read.
-    static QCoro::Task<std::unique_ptr<ShopLink>> start(AppStore& store, MainRuntime& runtime);
+    /// As soon as the store is open, so that no edit is missed. Throws FileError when this PC's place in the network cannot be read.
+    static std::unique_ptr<ShopLink> start(AppStore& store, PlatformRuntimeHooks& hooks);
     ~ShopLink() override;
 
     const LinkView& view() const { return m_view; }
@@ -54,11 +54,12 @@ public:
     void markSent(const QString& number);
 
     // ── With the program ────────────────────────────────────────────────────────────
+    CloseAnswer closeRequested() const { return m_runtime.closeRequested(); }
     QCoro::Task<> resume();
     QCoro::Task<> close();  ///< before the store closes
 
 private:
-    ShopLink(AppStore& store, MainRuntime& runtime);
+    ShopLink(AppStore& store, PlatformRuntimeHooks& hooks);
 
     QCoro::Task<> follow();
     QCoro::Task<> startHost();
@@ -68,7 +69,7 @@ private:
     LinkView look() const;
 
     AppStore& m_store;
-    MainRuntime& m_runtime;
+    MainRuntime m_runtime;
     LinkState m_state;
     std::unique_ptr<MainHost> m_host;
     std::unique_ptr<MemberLink> m_member;

@@ -38,7 +38,9 @@ Wire::Wire(QWebSocket* socket) : m_socket(socket), m_mostWaiting(kStrangersWaiti
     m_socket->setParent(nullptr);
     limitTexts(*m_socket, kStrangersText);
     connect(m_socket, &QWebSocket::textMessageReceived, this, &Wire::receive);
-    connect(m_socket, &QWebSocket::disconnected, this, &Wire::ended);
+    connect(m_socket, &QWebSocket::stateChanged, this, [this](QAbstractSocket::SocketState state) {
+        if (state == QAbstractSocket::UnconnectedState) ended();  // also when nobody answered
+    });
     // A large text on a slow line is a sign of life with each of its pieces.
     connect(m_socket, &QWebSocket::textFrameReceived, this, [this] {
         m_silentBeats = 0;

@@ -1,10 +1,24 @@
 #include <gmock/gmock.h>
 
-#include "linked_pc.h"
+#include "support/linked_pc.h"
 
 using namespace testing;
 
 namespace {
+
+/// Lets a PC into the shop; returns the digits that each screen showed.
+std::pair<QString, QString> pair(LinkedPc& main, LinkedPc& member, const QString& name = "Counter") {
+    QString there, here;
+    const auto joining = member.link->join(inviteOf(main), name, [&](const QString& digits) { there = digits; });
+    EXPECT_TRUE(becomes([&] { return bool(main.link->view().pending); }));
+    if (const JoinRequestPtr request = main.link->view().pending) {
+        here = request->digits;
+        EXPECT_TRUE(becomes([&] { return !there.isEmpty(); }));
+        main.link->answerJoin(request, true);
+    }
+    EXPECT_TRUE(becomes([&] { return member.is(MemberConnection::connected); }));
+    return {here, there};
+}
 
 Job checkIn(LinkedPc& pc, const QString& name, const QString& problem) {
     const Customer customer{.id = newId(), .name = name, .email = "customer@example.com"};
@@ -53,7 +67,147 @@ TEST(ShopLinkTest, PcsPairWorkPartAndMeetAgain) {
     EXPECT_TRUE(becomes([&] { return member.link->view().waiting == 0; }));
     QStringList notes;
     for (const NoteEntry& note : main->job(old.id)->notes) notes << note.text;
-    EXPECT_THAT(notes, UnorderedElementsAre("Job created", "From the main computer", "From the counter", "While the counter was off"));
+    EXPECT_THAT(notes,
+                UnorderedElementsAre("Job created", "From the main computer", "From the counter", "While the counter was off"));
+}
+
+TEST(ShopLinkTest, ARemovedPcKeepsNothingButABackup) {
+    LinkedPc main, member;
+    checkIn(main, "Anna", "Screen");
+    pair(main, member);
+    const QString id = main.link->devices().constFirst().id;
+
+    // Told at once, or when it comes back.
+    member.stop();
+    main.link->removeDevice(id);
+    EXPECT_THAT(main.link->devices(), IsEmpty());
+    member.start();
+    EXPECT_TRUE(becomes([&] { return member.is(MemberConnection::removed); }));
+    EXPECT_TRUE(member->jobs().isEmpty());
+    EXPECT_FALSE(member->memberClient());
+    EXPECT_THAT(QDir(member.folder.path()).entryList({"tinkerloft-before-removal-*.zip"}), SizeIs(1));
+
+    // It may come back, and gets everything again.
+    pair(main, member);
+    EXPECT_TRUE(agree(main, member));
+    EXPECT_EQ(member->jobs().size(), 1);
+}
+
+TEST(ShopLinkTest, AJoinEndsAsItShould) {
+    LinkedPc main, member;
+    const auto join = [&](JoinInvite invite) -> std::optional<JoinError::Reason> {
+        try {
+            await(member.link->join(std::move(invite), "Counter", [](const QString&) {}));
+        } catch (const JoinError& error) {
+            return error.reason;
+        }
+        return {};
+    };
+    const JoinInvite invite = inviteOf(main);
+    JoinInvite wrongCode = invite, wrongKey = invite, nobody = invite;
+    wrongCode.code = invite.code == "000000" ? "000001" : "000000";
+    wrongKey.fingerprint = "0123456789abcdef";
+    nobody.port = 1;
+    EXPECT_EQ(join(wrongCode), JoinError::codeGone);
+    EXPECT_EQ(join(wrongKey), JoinError::denied);
+    EXPECT_EQ(join(nobody), JoinError::unreachable);
+
+    // The owner says no; or the user gives up.
+    main.link->onChange(main.link.get(), [&] {
+        if (const JoinRequestPtr request = main.link->view().pending) main.link->answerJoin(request, false);
+    });
+    EXPECT_EQ(join(invite), JoinError::denied);
+    QTimer::singleShot(0, member.link.get(), [&] { member.link->cancelJoin(); });
+    EXPECT_EQ(join(inviteOf(main)), JoinError::cancelled);
+    EXPECT_EQ(member.link->view().role, LinkRole::solo);
+    EXPECT_EQ(main.link->view().role, LinkRole::solo);
+
+    for (int i = 0; i < 5; ++i) join(wrongCode);
+    EXPECT_TRUE(main.link->view().inviteSpent);
+}
+
+/// Somebody on the network who knows the member's id, and more in some cases.
+TEST(ShopLinkTest, LiesAreRefusedAndTheShopWorksOn) {
+    LinkedPc main, member;
+    pair(main, member);
+    const DeviceEntry device = main.link->devices().constFirst();
+    const auto open = [&] {
+        const auto wire = await(
+            Wire::connectTo("127.0.0.1", main.link->host()->port(), "/link", Wire::Time(5000), std::make_shared<Cancellation>()));
+        wire->trust();
+        wire->send(R"({"deviceId":")" + device.id.toUtf8() + R"("})");
+        return wire;
+    };
+    const auto hello = [&](const QByteArray& more = R"("dir":"d","ctr":1)", qint64 secondsOff = 0) {
+        const QByteArray now = QByteArray::number(DateTime::now().micros() / 1000 + 1000 * secondsOff);
+        return seal(device.key, R"({"type":"hello","proto":2,"lastSeq":0,"t":)" + now + R"(,"nonce":")" + newId().toUtf8() +
+                                    "\"," + more + "}");
+    };
+    const auto answerTo = [&](const QByteArray& frame) {
+        const auto wire = open();
+        wire->send(frame);
+        const auto answer = await(wire->next(Wire::Time(5000)));
+        return answer ? readMessage(::open(device.key, *answer))->text("type") : QString();
+    };
+
+    const QByteArray good = hello();
+    const std::pair<QByteArray, QString> greetings[] = {
+        {good, "welcome"},
+        {good, ""},  // once more
+        {seal(QByteArray(32, 'x'), "{}"), ""},
+        {hello().chopped(5), ""},
+        {"{}", ""},
+        {hello(R"("dir":"m","ctr":1)"), ""},
+        {hello(R"("dir":"d","ctr":2)"), ""},
+        {hello(R"("dir":"d","ctr":1,"session":"x")"), ""},
+        {hello(R"("dir":"d","ctr":1)", 290), "welcome"},
+        {hello(R"("dir":"d","ctr":1)", -310), "clock"},
+        {QByteArray(20'000, 'x'), ""},
+    };
+    for (const auto& [frame, answer] : greetings) EXPECT_EQ(answerTo(frame), answer) << frame.left(60).toStdString();
+
+    // Within a session: repeated, out of order, of another session.
+    for (const QByteArray& lie : {QByteArray(R"("ctr":2,"session":"S")"), QByteArray(R"("ctr":1,"session":"S")"),
+                                  QByteArray(R"("ctr":3,"session":"other")"), QByteArray(R"("ctr":3)")}) {
+        const auto wire = open();
+        wire->send(hello());
+        const QByteArray session = readMessage(::open(device.key, *await(wire->next())))->text("session").toUtf8();
+        wire->send(seal(device.key, R"({"type":"push","changes":[],"dir":"d","ctr":2,"session":")" + session + "\"}"));
+        EXPECT_TRUE(await(wire->next(Wire::Time(5000))));
+        wire->send(seal(device.key, R"({"type":"push","changes":[],"dir":"d",)" +
+                                        QByteArray(lie).replace("\"S\"", '"' + session + '"') + "}"));
+        EXPECT_FALSE(await(wire->next(Wire::Time(5000)))) << lie.toStdString();
+    }
+
+    EXPECT_TRUE(becomes([&] { return member.is(MemberConnection::connected); }));
+    checkIn(member, "Anna", "Screen");
+    EXPECT_TRUE(becomes([&] { return main->jobs().size() == 1; }));
+}
+
+TEST(ShopLinkTest, PhotosAndReceiptsTravelToo) {
+    LinkedPc main, member;
+    const Job job = checkIn(main, "Anna", "Screen");
+    await(main->addPhoto(job.id, "a photo", "jpg"));
+    pair(main, member);
+    const auto holds = [](LinkedPc& pc, const QString& name, const QByteArray& content) {
+        QFile file(pc->mediaFile(name));
+        return file.open(QFile::ReadOnly) && file.readAll() == content;
+    };
+    const QString first = main->job(job.id)->photos.constFirst().file;
+    EXPECT_TRUE(becomes([&] { return holds(member, first, "a photo"); }));
+
+    await(member->addPhoto(job.id, "another", "jpg"));
+    const QString second = member->job(job.id)->photos.constLast().file;
+    EXPECT_TRUE(becomes([&] { return main->job(job.id)->photos.size() == 2; }));
+    EXPECT_TRUE(holds(main, second, "another"));  // the file was there before the record that names it
+
+    // The customer's receipt got its number here; whoever sends it takes it off every list.
+    const Sale sale = member->createSale({{.description = "Cable", .qty = 1, .unitPrice = 5}}, "Cash", job.customerId);
+    EXPECT_TRUE(becomes([&] { return !AppStore::isTempNumber(member->sales().find(sale.id)->number); }));
+    const QString number = main->sales().find(sale.id)->number;
+    EXPECT_TRUE(becomes([&] { return member.link->view().toSend == QStringList(number); }));
+    member.link->markSent(number);
+    EXPECT_TRUE(becomes([&] { return main.link->view().toSend.isEmpty(); }));
 }
 
 }  // namespace

@@ -2,9 +2,12 @@
 
 #include <QApplication>
 #include <QIcon>
+#include <QImageReader>
 
+#include "link/shop_link.h"
 #include "rules/device_catalogue.h"
 #include "store/folders.h"
+#include "ui/frame/first_frame.h"
 #include "ui/frame/root.h"
 #include "ui/frame/termination.h"
 #include "ui/frame/toolkit_texts.h"
@@ -61,6 +64,7 @@ Program::Program() : m_toolkitTexts(translateToolkit()) {
     QCoreApplication::setApplicationName(QStringLiteral("Tinkerloft"));
     QCoreApplication::setApplicationVersion(ownVersion());
     QGuiApplication::setWindowIcon(QIcon(QStringLiteral(":/assets/brand/mark.png")));
+    QImageReader::setAllocationLimit(1024);  // megabytes: a photo of 50 megapixels takes 200
     applyTheme(*qApp);
     setFriendlyError([](const std::exception_ptr& error) { return friendlyError(error); });
 }
@@ -80,17 +84,28 @@ Flow Program::start() {
     } catch (const std::exception& error) {
         m_exitCode = 1;
         m_window = std::make_unique<FailureScreen>(friendlyError(error), QString::fromUtf8(error.what()));
-        m_window->show();
+        showPainted(*m_window);
         co_return;
     }
     setStore(m_store.get());
+    joinNetwork();
     prepare();
     m_window = std::make_unique<Root>();
-    m_window->show();
+    showPainted(*m_window);
     followSystem();
     // The first set-up would look as if there had never been a shop.
     if (m_store->unreadable()) settled(showUnreadableData(m_window.get()));
     co_await checkForUpdate();
+}
+
+/// Without the other PCs this one still works.
+void Program::joinNetwork() {
+    try {
+        m_link = ShopLink::start(*m_store, m_desktop);
+        setShopLink(m_link.get());
+    } catch (const std::exception& error) {
+        qWarning("shop link: %s", error.what());
+    }
 }
 
 void Program::prepare() {
@@ -120,23 +135,36 @@ void Program::followSystem() {
     onTermination(window, [] { QCoreApplication::exit(); });
     connect(qApp, &QGuiApplication::commitDataRequest, window, [this, window] {
         // The session ends, and the system may end the program without another word. If it doesn't, we go on.
-        QCoro::waitFor(settled(m_store->close()));
-        QTimer::singleShot(std::chrono::seconds(10), window, [this] { settled(m_store->resume()); });
+        QCoro::waitFor(closeAll());
+        QTimer::singleShot(std::chrono::seconds(10), window, [this] { resumeAll(); });
     });
     connect(qApp, &QGuiApplication::applicationStateChanged, window, [this](Qt::ApplicationState state) {
         if (state == Qt::ApplicationActive)
-            settled(m_store->resume());
+            resumeAll();
         else
             settled(m_store->flush());
     });
+}
+
+/// Whatever fails, the next step is taken.
+Task<> Program::closeAll() {
+    if (m_link) co_await settled(m_link->close());
+    co_await settled(m_store->close());
+}
+
+Task<> Program::resumeAll() {
+    co_await settled(m_store->resume());
+    if (m_link) co_await settled(m_link->resume());
 }
 
 void Program::finish() {
     m_window.reset();
     if (!m_store) return;
     uiPrefs().save();
-    QCoro::waitFor(settled(m_store->close()));
+    QCoro::waitFor(closeAll());
     uiPrefs().waitUntilSaved();
+    setShopLink(nullptr);
+    m_link.reset();
     setStore(nullptr);
     m_store.reset();
 }

@@ -1,9 +1,11 @@
 #pragma once
 #include <memory>
 
+#include "ui/frame/desktop.h"
 #include "ui/kit/action.h"
 
 class AppStore;
+class ShopLink;
 
 namespace ui {
 
@@ -23,10 +25,15 @@ private:
     void prepare();
     void useLanguage();
     void followSystem();
+    void joinNetwork();
+    Task<> closeAll();
+    Task<> resumeAll();
     void finish();
 
     const std::shared_ptr<void> m_toolkitTexts;
     std::unique_ptr<AppStore> m_store;
+    Desktop m_desktop;
+    std::unique_ptr<ShopLink> m_link;
     std::unique_ptr<QWidget> m_window;
     int m_exitCode = 0;
 };

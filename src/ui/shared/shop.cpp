@@ -4,6 +4,7 @@ namespace ui {
 
 namespace {
 AppStore* theStore = nullptr;
+ShopLink* theLink = nullptr;
 }
 
 AppStore& store() {
@@ -12,5 +13,8 @@ AppStore& store() {
 }
 
 void setStore(AppStore* store) { theStore = store; }
+
+ShopLink* shopLink() { return theLink; }
+void setShopLink(ShopLink* link) { theLink = link; }
 
 }  // namespace ui

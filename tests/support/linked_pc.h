@@ -25,12 +25,11 @@ struct Desktop : PlatformRuntimeHooks {
 
 /// A PC with the program on it, as real as one process allows: its own folder, and sockets to the others.
 struct LinkedPc {
-    LinkedPc() { start(); }
+    explicit LinkedPc(const QString& path = {}) : path(path.isEmpty() ? folder.path() : path) { start(); }
     ~LinkedPc() { stop(); }
     void start() {
-        store = await(AppStore::openIn(folder.path()));
-        runtime = std::make_unique<MainRuntime>(desktop);
-        link = await(ShopLink::start(*store, *runtime));
+        store = await(AppStore::openIn(path));
+        link = ShopLink::start(*store, desktop);
     }
     void stop() {
         if (!store) return;
@@ -41,16 +40,19 @@ struct LinkedPc {
     }
     AppStore* operator->() const { return store.get(); }
     bool is(MemberConnection connection) const { return link->view().connection == connection; }
+    /// The text of every record. Their order in the lists may differ between PCs.
     QByteArray records() const {
-        JsonWriter json;
-        writeSnapshot(json, store->data());
-        return json.take();
+        QByteArrayList records;
+        for (const RecordEdit& record : editsBetween({}, store->data()))
+            records << record.key.collection.toUtf8() + '/' + record.key.id.toUtf8() + ' ' + record.now;
+        std::ranges::sort(records);
+        return records.join('\n');
     }
 
     QTemporaryDir folder;
+    const QString path;
     Desktop desktop;
     std::unique_ptr<AppStore> store;
-    std::unique_ptr<MainRuntime> runtime;
     std::unique_ptr<ShopLink> link;
 };
 
@@ -59,18 +61,4 @@ inline JoinInvite inviteOf(LinkedPc& main) {
     JoinInvite invite = await(main.link->addDevice());
     invite.addresses = {"127.0.0.1"};
     return invite;
-}
-
-/// Lets a PC into the shop; returns the digits that each screen showed.
-inline std::pair<QString, QString> pair(LinkedPc& main, LinkedPc& member, const QString& name = "Counter") {
-    QString there, here;
-    const auto joining = member.link->join(inviteOf(main), name, [&](const QString& digits) { there = digits; });
-    EXPECT_TRUE(becomes([&] { return bool(main.link->view().pending); }));
-    if (const JoinRequestPtr request = main.link->view().pending) {
-        here = request->digits;
-        EXPECT_TRUE(becomes([&] { return !there.isEmpty(); }));
-        main.link->answerJoin(request, true);
-    }
-    EXPECT_TRUE(becomes([&] { return member.is(MemberConnection::connected); }));
-    return {here, there};
 }

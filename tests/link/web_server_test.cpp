@@ -1,0 +1,97 @@
+#include "link/web_server.h"
+
+#include <gtest/gtest.h>
+
+#include "support/linked_pc.h"
+
+namespace {
+
+/// A visitor who writes what he likes.
+struct Visitor : QTcpSocket {
+    explicit Visitor(int port, const QByteArray& text = {}) {
+        connect(this, &QTcpSocket::readyRead, this, [this] { answer += readAll(); });
+        connectToHost(QHostAddress::LocalHost, quint16(port));
+        write(text);
+    }
+    bool isGone() const { return state() == UnconnectedState; }
+    QByteArray status() const { return answer.mid(9, 3); }
+    QByteArray answer;
+};
+
+struct WebServerTest : testing::Test {
+    WebServerTest() {
+        server.serve("/form", 10, [this](WebRequest request) -> QCoro::Task<WebAnswer> {
+            asked = request;
+            co_return {.type = "text/plain", .body = request.body.toUpper()};
+        });
+        server.accept("/link", [this](std::shared_ptr<Wire> wire) { wires << wire; });
+        server.listen(QHostAddress::LocalHost);
+    }
+    WebServer server;
+    WebRequest asked;
+    QList<std::shared_ptr<Wire>> wires;
+};
+
+TEST_F(WebServerTest, AnswersOrRefuses) {
+    const std::pair<QByteArray, QByteArray> cases[] = {
+        {"POST /form?a=1 HTTP/1.1\r\nContent-Length: 10\r\n\r\n0123456789", "200"},
+        {"POST /form HTTP/1.1\r\nContent-Length: 11\r\n\r\n0123456789a", "413"},
+        {"POST /form HTTP/1.1\r\nContent-Length: 999999999999\r\n\r\n", "413"},
+        {"POST /form HTTP/1.1\r\nContent-Length: -1\r\n\r\n", "411"},
+        {"POST /form HTTP/1.1\r\nTransfer-Encoding: chunked\r\n\r\n5\r\nabcde\r\n0\r\n\r\n", "411"},
+        {"POST /form HTTP/1.1\r\nContent-Length: 1\r\nContent-Length: 5\r\n\r\nabcde", "400"},
+        {"GET /other HTTP/1.1\r\n\r\n", "404"},
+        {"GET /link HTTP/1.1\r\n\r\n", "404"},
+        {"GET /form HTTP/1.1\r\nUpgrade: websocket\r\n\r\n", "404"},
+        {"nonsense\r\n\r\n", "400"},
+        {QByteArray(20'000, 'a'), "400"},
+    };
+    for (const auto& [text, status] : cases) {
+        Visitor visitor(server.serverPort(), text);
+        EXPECT_TRUE(becomes([&] { return !visitor.answer.isEmpty(); }));
+        EXPECT_EQ(visitor.status(), status) << text.left(80).toStdString();
+    }
+}
+
+TEST_F(WebServerTest, AFormMayComeInPieces) {
+    Visitor visitor(server.serverPort());
+    EXPECT_TRUE(becomes([&] { return visitor.state() == QTcpSocket::ConnectedState; }));
+    for (const char piece : QByteArray("POST /form HTTP/1.1\r\nX-Own: Yes\r\ncontent-length:3\r\n\r\nabc")) {
+        visitor.write(&piece, 1);
+        visitor.flush();
+        QCoreApplication::processEvents();
+    }
+    EXPECT_TRUE(becomes([&] { return visitor.isGone(); }));
+    EXPECT_TRUE(visitor.answer.endsWith("Content-Length: 3\r\nConnection: close\r\n\r\nABC")) << visitor.answer.toStdString();
+    EXPECT_EQ(asked.headers.value("x-own"), "Yes");
+}
+
+// Those who say nothing must make room, and never for longer than it takes to ask.
+TEST_F(WebServerTest, CrowdsOfStrangersKeepNobodyOut) {
+    std::deque<Visitor> crowd;
+    for (int i = 0; i < 400; ++i) {
+        crowd.emplace_back(server.serverPort(), "GET /fo");
+        EXPECT_TRUE(becomes([&] { return crowd.back().state() == QTcpSocket::ConnectedState; }));
+    }
+    EXPECT_TRUE(becomes([&] { return crowd.front().isGone(); }));
+    Visitor guest(server.serverPort(), "GET /form HTTP/1.1\r\n\r\n");
+    EXPECT_TRUE(becomes([&] { return guest.status() == "200"; }));
+    EXPECT_LE(std::ranges::count_if(crowd, [](const Visitor& v) { return !v.isGone(); }), 300);
+}
+
+TEST_F(WebServerTest, AWireCarriesLargeTextsOnlyForThoseItTrusts) {
+    const auto cancel = std::make_shared<Cancellation>();
+    const QByteArray large(100'000, 'x');
+    for (const bool trusted : {false, true}) {
+        const auto wire = await(Wire::connectTo("127.0.0.1", server.serverPort(), "/link", std::chrono::seconds(5), cancel));
+        ASSERT_TRUE(wire);
+        ASSERT_TRUE(becomes([&] { return !wires.isEmpty(); }));
+        const auto accepted = wires.takeFirst();
+        if (trusted) accepted->trust();
+        wire->send(large);
+        EXPECT_EQ(await(accepted->next(std::chrono::seconds(5))) == large, trusted);
+        EXPECT_EQ(accepted->isOpen(), trusted);
+    }
+}
+
+}  // namespace

@@ -1,0 +1,133 @@
+#!/usr/bin/env python3
+"""A shop of three PCs as real processes, each with its own folder and address. Needs root.
+
+    ninja -C build/release shop_pc && tests/network/shop_in_namespaces.py build/release/tests/shop_pc
+"""
+import os, shutil, subprocess, sys, tempfile, time
+
+NETWORK = f"tl{os.getpid() % 10000}"
+
+
+def run(command):
+    subprocess.run(command.split(), check=True)
+
+
+class Pc:
+    """In a network namespace, with one cable to the shop's switch."""
+
+    def __init__(self, number, program, folder):
+        self.name, self.cable = f"{NETWORK}-{number}", f"{NETWORK}p{number}"
+        self.program, self.folder = program, f"{folder}/{number}"
+        os.mkdir(self.folder, 0o700)
+        run(f"ip netns add {self.name}")
+        run(f"ip link add {self.cable} type veth peer name eth0 netns {self.name}")
+        run(f"ip link set {self.cable} master {NETWORK} up")
+        run(f"ip -n {self.name} addr add 10.77.0.{number}/24 brd + dev eth0")
+        run(f"ip -n {self.name} link set eth0 up")
+        run(f"ip -n {self.name} link set lo up")
+        self.start()
+
+    def start(self):
+        environment = dict(os.environ, QT_QPA_PLATFORM="offscreen", HOME=self.folder, XDG_RUNTIME_DIR=self.folder)
+        self.process = subprocess.Popen(["ip", "netns", "exec", self.name, self.program, self.folder], env=environment,
+                                        stdin=subprocess.PIPE, stdout=subprocess.PIPE, text=True, bufsize=1)
+        assert self.hear() == "ready"
+
+    def hear(self):
+        return self.process.stdout.readline().strip()
+
+    def say(self, text):
+        self.process.stdin.write(text + "\n")
+
+    def __call__(self, text):
+        self.say(text)
+        return self.hear()
+
+    def cut_power(self):
+        self.process.kill()
+        self.process.wait()
+
+    def plug(self, on):
+        run(f"ip link set {self.cable} {'up' if on else 'down'}")
+
+    def state(self):
+        role, connection, waiting, devices = map(int, self("state").split())
+        return {"connection": connection, "waiting": waiting, "devices": devices}
+
+
+def until(what, holds, seconds=60):
+    start = time.time()
+    while not holds():
+        if time.time() - start > seconds:
+            sys.exit(f"FAILED: {what}")
+        time.sleep(0.05)
+    print(f"{time.time() - start:6.2f} s  {what}")
+
+
+CONNECTED = 0
+
+
+def shop(program, folder):
+    main, counter, bench = pcs = [Pc(number, program, folder) for number in (1, 2, 3)]
+    agree = lambda: len({pc("records") for pc in pcs}) == 1
+    item, job = main("item 10"), main("job Screen")
+
+    for member, how in ((counter, "join {}"), (bench, "code {}")):
+        invite = main("invite")
+        code = invite.split("&c=")[1].split("&")[0]
+        member.say(how.format(invite if how.startswith("join") else code) + " Counter")
+        digits = main("admit")
+        assert member.hear() == f"digits {digits}" and len(digits) == 4, "both screens show the same digits"
+        assert member.hear() == "joined"
+        until("paired: " + how, lambda: member.state()["connection"] == CONNECTED)
+    until("all hold the same records", agree)
+
+    counter(f"photo {job} 3000000")
+    counter(f"note {job} at the counter")
+    until("a photo and a note are everywhere", agree)
+
+    counter.plug(False)
+    main(f"sell {item} 1")
+    assert main("save") == "saved"
+    main.cut_power()
+    until("the bench notices the power cut", lambda: bench.state()["connection"] != CONNECTED)
+    until("the counter notices its cut cable", lambda: counter.state()["connection"] != CONNECTED)
+    counter(f"sell {item} 2")
+    counter(f"note {job} while the cable was out")
+    time.sleep(1)
+    counter(f"sell {item} 1")
+    bench(f"note {job} while the main computer was off")
+    assert counter("save") == "saved"
+    counter.cut_power()
+    counter.start()
+    main.start()
+    main(f"note {job} after the power cut")
+    counter.plug(True)
+    until("everybody is back", lambda: main.state()["devices"] == 2)
+    until("nothing waits", lambda: counter.state()["waiting"] + bench.state()["waiting"] == 0)
+    until("all hold the same records", agree)
+    assert [pc(f"stock {item}") for pc in pcs] == ["6"] * 3, "10 - 1 - 2 - 1"
+
+    main.plug(False)
+    until("a cable is pulled: the main computer knows", lambda: main.state()["devices"] == 0)
+    main.plug(True)
+    until("and everybody comes back", lambda: main.state()["devices"] == 2)
+    main("remove 0")
+    until("a removed PC is empty", lambda: counter("records") != main("records") and counter.state()["connection"] != CONNECTED)
+    print("All well.")
+
+
+if __name__ == "__main__":
+    folder = tempfile.mkdtemp(prefix="shop-")
+    run(f"ip link add {NETWORK} type bridge")
+    run(f"ip link set {NETWORK} up")
+    try:
+        shop(os.path.abspath(sys.argv[1]), folder)
+    finally:
+        for number in (1, 2, 3):
+            name = f"{NETWORK}-{number}"
+            for process in subprocess.run(["ip", "netns", "pids", name], capture_output=True, text=True).stdout.split():
+                os.kill(int(process), 9)
+            subprocess.run(["ip", "netns", "del", name], stderr=subprocess.DEVNULL)
+        run(f"ip link del {NETWORK}")
+        shutil.rmtree(folder)

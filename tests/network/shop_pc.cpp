@@ -1,0 +1,83 @@
+#include <QApplication>
+#include <QSocketNotifier>
+#include <iostream>
+
+#include "support/linked_pc.h"
+
+// One PC of a shop without its screens, told by its input what to do: shop_in_namespaces.py runs several.
+
+namespace {
+
+void say(const QString& text) { std::cout << text.toStdString() << std::endl; }
+
+struct Worker {
+    LinkedPc& pc;
+
+    void obey(const QStringList& words) {
+        const QString what = words.value(0), first = words.value(1), rest = words.mid(2).join(' ');
+        if (what == "invite") return say(await(pc.link->addDevice()).toQr());
+        if (what == "join") return join(*JoinInvite::fromQr(first), rest);
+        if (what == "code") return join(JoinInvite::typed(first), rest);
+        if (what == "admit") return admit();
+        if (what == "remove") pc.link->removeDevice(pc.link->devices().value(first.toInt()).id);
+        if (what == "job") return say(pc->createJob({}, {}, first).id);
+        if (what == "note") pc->addNote(first, rest);
+        if (what == "photo") await(pc->addPhoto(first, QByteArray(rest.toInt(), 'p'), "jpg"));
+        if (what == "item") return item(first.toInt());
+        if (what == "sell") return sell(first, rest.toInt());
+        if (what == "stock") return say(QString::number(pc->item(first)->stock));
+        if (what == "save") return say(await(pc->flush()) ? "saved" : "not saved");
+        if (what == "records") return say(QString::fromLatin1(sha256Hex(pc.records())));
+        if (what == "state") return state();
+        if (what == "quit") return QCoreApplication::exit();
+        say("ok");
+    }
+
+    QCoro::Task<> joinAndTell(JoinInvite invite, QString name) {
+        try {
+            co_await pc.link->join(invite, name, [](const QString& digits) { say("digits " + digits); });
+            say("joined");
+        } catch (const std::exception& error) {
+            say(QString("refused ") + error.what());
+        }
+    }
+    void join(const JoinInvite& invite, const QString& name) { joinAndTell(invite, name); }
+
+    void admit() {
+        becomes([&] { return bool(pc.link->view().pending); });
+        const JoinRequestPtr request = pc.link->view().pending;
+        say(request ? request->digits : "nobody");
+        pc.link->answerJoin(request, true);
+    }
+    void item(int stock) {
+        const PriceItem item{.id = newId(), .name = "Cable", .price = 5, .trackStock = true, .stock = stock};
+        pc->upsertItem(item);
+        say(item.id);
+    }
+    void sell(const QString& item, int count) {
+        const Sale sale =
+            pc->createSale({{.description = "Cable", .qty = double(count), .unitPrice = 5, .itemId = item}}, "Cash");
+        say(sale.id);
+    }
+    void state() {
+        const LinkView& view = pc.link->view();
+        const int connection = view.connection ? int(*view.connection) : -1;
+        say(QString("%1 %2 %3 %4").arg(int(view.role)).arg(connection).arg(view.waiting).arg(view.devices));
+    }
+};
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    QApplication app(argc, argv);
+    LinkedPc pc(QString::fromLocal8Bit(argv[1]));
+    Worker worker{pc};
+    QSocketNotifier input(0, QSocketNotifier::Read);
+    QObject::connect(&input, &QSocketNotifier::activated, [&] {
+        std::string line;
+        if (!std::getline(std::cin, line)) return QCoreApplication::exit();
+        worker.obey(QString::fromStdString(line).split(' '));
+    });
+    say("ready");
+    return QApplication::exec();
+}
