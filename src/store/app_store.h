@@ -274,8 +274,7 @@ public:
     /// money would leave than came in for the job.
     Payment giveBack(const QString& jobId, double amount, const QString& method, const QString& paymentId = newId());
     double moneyPaid(const Job& job) const;  ///< and not given back; without store credit and gift cards
-    /// An earlier day that was closed: its money changes no more.
-    bool isClosed(DateTime day) const { return !sameDay(day, DateTime::now()) && cashUpFor(day); }
+    bool isClosed(const Payment& payment) const;  ///< it is money of an earlier day that was closed, and stays
     /// Once only, like shipBack: throws ChangedMeanwhile when the job was collected with another payment, or owes less.
     void handOver(const QString& jobId, const std::optional<Payment>& payment = {});
     void shipBack(const QString& jobId, const std::optional<Payment>& payment, const QString& tracking);
@@ -458,6 +457,7 @@ private:
     void passTakenNumbers(NumberKind kind, DateTime date);  ///< series may share a prefix, or have none
     Job* jobOpenForLines(const QString& jobId);             ///< nullptr when its lines are frozen
     void dropUnlock(Job& job);
+    void forgetName(const QString& name, const QString& substitute);
     void freezeTax(Job& job) const;  ///< its total no longer follows the shop's settings
     void settleOldJobs();
     void removeJobs(const std::function<bool(const Job&)>& gone);  ///< with their stock and media
@@ -494,6 +494,7 @@ private:
     void finishSave();
     QCoro::Task<> savingEnds();  ///< also when the store goes
     void noteSaveFailure(const QString& error);
+    void commit(bool isWork);  ///< tells and saves; what is no work need not be kept when it cannot be saved
 
     // Who holds the data (store/lock.cpp).
     /// Does `work` while this run surely holds the data; else throws ShopError, and the screens show why.

@@ -49,13 +49,13 @@ void keepNumbers(ShopData& restored, const ShopData& current) {
         restored.settings.*counter = std::max(restored.settings.*counter, current.settings.*counter);
 }
 
-/// Makes the file, so that no other run chooses the same name.
-QString newFile(const QString& folder, const QString& name) {
+/// Gives a finished file its name, or the next one that is free: other runs may want the same.
+QString moveToFreeName(const QString& from, const QString& stem) {
     for (int i = 1;; ++i) {
-        const QString path = QDir(folder).filePath(i == 1 ? name + ".zip" : QString("%1-%2.zip").arg(name).arg(i));
-        QFile file(path);
-        if (file.open(QIODevice::WriteOnly | QIODevice::NewOnly)) return path;
-        if (!file.exists()) throw FileError(path, file.errorString());
+        const QString path = i == 1 ? stem + ".zip" : QString("%1-%2.zip").arg(stem).arg(i);
+        QFile file(from);
+        if (file.rename(path)) return path;
+        if (!QFile::exists(path)) throw FileError(path, file.errorString());
     }
 }
 
@@ -91,20 +91,21 @@ QCoro::Task<> AppStore::exportBackup(QString path, BackupOptions options) {
     });
     if (!here) co_return;
     m_missingInBackup = missing;
-    if (record) saveQuietly([](AppSettings& settings) { settings.lastBackupAt = DateTime::now(); });
+    if (!record) co_return;
+    m_data.settings.lastBackupAt = DateTime::now();
+    commit(false);
 }
 
 QCoro::Task<QString> AppStore::keepAll(QString folder, QString name) {
-    const QString path = newFile(folder, name + QDateTime::currentDateTime().toString("yyyy-MM-dd_HHmmss"));
-    std::exception_ptr failure;
-    try {
-        co_await exportBackup(path, {.record = false, .secrets = true, .force = true});
-    } catch (...) {
-        failure = std::current_exception();
-    }
-    if (QFileInfo(path).size() == 0) QFile::remove(path);
-    if (failure) std::rethrow_exception(failure);
-    co_return path;
+    const auto here = alive();
+    const QString stem = QDir(folder).filePath(name + QDateTime::currentDateTime().toString("yyyy-MM-dd_HHmmss"));
+    const QString unfinished = stem + "." + m_session + ".tmp";
+    co_await exportBackup(unfinished, {.record = false, .secrets = true, .force = true});
+    if (!here) co_return {};
+    co_return co_await onWorker([=] {
+        removeLeftovers(folder);
+        return moveToFreeName(unfinished, stem);
+    });
 }
 
 QCoro::Task<QString> AppStore::safetyCopy(QString folder) {
@@ -223,5 +224,6 @@ void AppStore::noteAutoBackup(DateTime at, bool copyMissed, std::exception_ptr e
         return;
     }
     m_copyMissed = copyMissed;
-    saveQuietly([&](AppSettings& settings) { settings.lastAutoBackupAt = at; });
+    m_data.settings.lastAutoBackupAt = at;
+    commit(false);
 }

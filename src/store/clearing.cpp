@@ -2,6 +2,7 @@
 
 #include "l10n/l10n.h"
 #include "store/app_store.h"
+#include "store/demo_data.h"
 
 void AppStore::clearAll() {
     requireOwner();
@@ -13,6 +14,7 @@ void AppStore::clearAll() {
     ShopData& d = m_data;
     const auto clear = [](auto&... lists) { (lists.clear(), ...); };
     clear(d.customers, d.devices, d.jobs, d.sales, d.cashUps, d.purchases, d.invoices, d.orders, d.timeEntries, d.todayNotes);
+    d.items.removeIf([&](const PriceItem& item) { return isSampleItem(item, settings().currency); });
     d.settings.demoIds.clear();
     resetCounters();
     changed();
@@ -56,6 +58,17 @@ void AppStore::removeDemoData() {
     m_data.devices.removeIf(isUnneeded);
     for (const Device& device : devices()) needed << device.customerId;
     m_data.customers.removeIf(isUnneeded);
+
+    QSet<QString> usedItems;
+    const auto use = [&](const auto& lines) {
+        for (const auto& line : lines) usedItems << line.itemId;
+    };
+    for (const Job& job : jobs()) use(job.lineItems);
+    for (const Sale& sale : sales()) use(sale.lines);
+    for (const Purchase& purchase : purchases()) use(purchase.lines);
+    for (const PurchaseOrder& order : orders()) use(order.lines);
+    m_data.items.removeIf(
+        [&](const PriceItem& item) { return isSampleItem(item, settings().currency) && !usedItems.contains(item.id); });
 
     m_data.settings.demoIds.clear();
     if (!hasRealDocuments()) resetCounters();

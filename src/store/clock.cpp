@@ -37,6 +37,7 @@ void AppStore::saveTimeEntry(TimeEntry entry) {
 void AppStore::deleteTimeEntry(const QString& id) {
     const TimeEntry* entry = m_data.timeEntries.find(id);
     if (!entry) return;
+    require(Permission::delete_);
     log(tr("Hours for {person} deleted", {{"person", entry->person}}));
     m_data.timeEntries.remove(id);
     changed();

@@ -1,3 +1,4 @@
+#include <QRegularExpression>
 #include <QSet>
 
 #include "l10n/l10n.h"
@@ -77,7 +78,7 @@ void AppStore::anonymiseCustomer(const QString& customerId) {
     Customer* customer = m_data.customers.edit(customerId);
     if (!customer) return;
     require(Permission::delete_);
-    log(tr("Customer anonymised"));
+    const QStringList names{customer->name, customer->contactPerson};
     customer->name = tr("Deleted customer");
     for (QString Customer::*field :
          {&Customer::contactPerson, &Customer::email, &Customer::phone, &Customer::address, &Customer::notes})
@@ -106,7 +107,21 @@ void AppStore::anonymiseCustomer(const QString& customerId) {
         checkIn.phone.clear();
         checkIn.email.clear();
     }
+    for (const QString& name : names) forgetName(name, customer->name);
+    log(tr("Customer anonymised"));
     changed();
+}
+
+/// In the texts of the log and of booked visits. A customer may have the name of somebody who works here.
+void AppStore::forgetName(const QString& name, const QString& substitute) {
+    if (name.trimmed().isEmpty() || settings().technicians.contains(name.simplified())) return;
+    const QString words = QRegularExpression::escape(name.simplified()).replace("\\ ", "\\s+");
+    const QRegularExpression written("(?<!\\w)" + words + "(?!\\w)",
+                                     QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
+    for (int i = 0; i < activity().size(); ++i)
+        if (activity().at(i).text.contains(written)) m_data.activity.editAt(i).text.replace(written, substitute);
+    for (int i = 0; i < appointments().size(); ++i)
+        if (appointments().at(i).reason.contains(written)) m_data.appointments.editAt(i).reason.replace(written, substitute);
 }
 
 bool AppStore::deleteDevice(const QString& deviceId) {

@@ -9,13 +9,6 @@
 
 namespace {
 
-/// Half-written files hold the shop's secrets too. A younger one may still be at work, also on another PC.
-void removeLeftovers(const QDir& folder) {
-    const QDateTime old = QDateTime::currentDateTime().addSecs(-3600);
-    for (const QFileInfo& file : folder.entryInfoList({"tinkerloft*.tmp"}, QDir::Files))
-        if (file.lastModified() < old) QFile::remove(file.filePath());
-}
-
 /// An id that cannot be stored holds for this run only.
 QString installationId(const QString& path) {
     QFile file(path);
@@ -120,6 +113,12 @@ QString setAside(const QString& path) {
     writeFile(copy, readAll(path), {.ownerOnly = true});
     if (copyAsideOf(QFileInfo(path)).isEmpty()) throw FileError(copy, "The copy is not complete");
     return copy;
+}
+
+void removeLeftovers(const QDir& folder) {
+    const QDateTime old = QDateTime::currentDateTime().addSecs(-3600);
+    for (const QFileInfo& file : folder.entryInfoList({"tinkerloft*.tmp", "tinkerloft*.tmp.part"}, QDir::Files))
+        if (file.lastModified() < old) QFile::remove(file.filePath());
 }
 
 QString prepareDataFolder(const QString& folder) {

@@ -32,6 +32,10 @@ LoadedData loadDataFile(const QString& path);
 /// Keeps a copy of a data file that cannot be read, before anything replaces it, and returns its path.
 QString setAside(const QString& path);
 
+/// Clears away what crashed runs left half written: it holds the shop's secrets too. What is younger than an hour may
+/// still be at work, also on another PC.
+void removeLeftovers(const QDir& folder);
+
 /// Creates the folder and its media folder, clears away what crashed runs left half
 /// written, and returns the installation's id.
 QString prepareDataFolder(const QString& folder);

@@ -381,4 +381,10 @@ private:
                              .notes = "Vintage integrated amplifier, 1970s"};
 };
 
+bool isSampleItem(const PriceItem& item, const QString& currency) {
+    return std::ranges::any_of(kItems, [&](const SampleItem& sample) {
+        return item.name == sample.name && item.sku == sample.sku && item.price == priceIn(currency, sample.price);
+    });
+}
+
 void loadDemoData(AppStore& store) { DemoShop(store).load(); }

@@ -93,7 +93,8 @@ void AppStore::payCombined(const QString& invoiceId, Payment payment, std::optio
 
     // `settled` is what the payment is worth, `money` what was handed over. They differ by the
     // rounding, which the last job to get a share takes, as it takes what was paid too much.
-    double money = amount, settled = amount + settlingRounding(invoiceBalance(*invoice), payment.method, amount);
+    const double due = invoiceBalance(*invoice), worth = amount + settlingRounding(due, payment.method, amount);
+    double money = amount, settled = sameMoney(worth, due) ? due : worth;
     double shares = 0;
     for (const Job* job : jobs) {
         const bool last = job == jobs.last();

@@ -50,9 +50,12 @@ void AppStore::requireFunds(const QString& customerId, const QString& method, co
     }
 }
 
+bool AppStore::isClosed(const Payment& payment) const {
+    return !isVoucherMethod(payment.method) && !sameDay(payment.at, DateTime::now()) && cashUpFor(payment.at);
+}
+
 void AppStore::requireOpenDay(const Payment& payment) const {
-    if (!isVoucherMethod(payment.method) && isClosed(payment.at))
-        throw ShopError(tr("{date} is closed, its money changes no more.", {{"date", fmtDate(payment.at)}}));
+    if (isClosed(payment)) throw ShopError(tr("{date} is closed, its money changes no more.", {{"date", fmtDate(payment.at)}}));
 }
 
 void AppStore::requireOwed(double now, double shown) {
@@ -108,8 +111,8 @@ void AppStore::removePayment(const QString& jobId, const QString& paymentId) {
     require(Permission::delete_);
     requireWritable();
     const Payment payment = *found;
-    const bool givenBack = isOwed(payment.amount + payment.rounding - job->netPaid());
-    if (givenBack) throw ShopError(tr("This payment has already been given back."));
+    const double left = std::min(job->netPaid() - payment.rounding, job->received());
+    if (isOwed(payment.amount - left)) throw ShopError(tr("This payment has already been given back."));
     requireOpenDay(payment);
     // Taking back what was given back takes it from where it went.
     if (payment.amount < 0) requireFunds(job->customerId, payment.method, payment.note, -payment.amount);

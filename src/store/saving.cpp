@@ -89,9 +89,13 @@ AppStore::~AppStore() {
 
 void AppStore::changed(bool data) {
     if (data) m_data.savedAt = DateTime::now();
-    ++m_revision;
     // Signing in to look at what another run holds is no work that could get lost.
-    if (data || (canSave() && !m_unreadable)) m_workRevision = m_revision;
+    commit(data || (canSave() && !m_unreadable));
+}
+
+void AppStore::commit(bool isWork) {
+    ++m_revision;
+    if (isWork) m_workRevision = m_revision;
     saveSoon();
     emit m_notifier.changed();
 }

@@ -51,6 +51,8 @@ TEST_F(StoreCustomers, NothingPersonalIsLeftOfAnAnonymisedCustomer) {
     store->markByPost(id, "Main Street 1", {});
     await(store->addPhoto(id, "picture", "jpg"));
     store->editJob(id, [](Job& job) { job.unlockCode = "1234"; });
+    store->addAppointment(DateTime::now().dayAfter(1), anna.id, {}, 30, "anna berg brings her tablet");
+    store->log("Points of Anna Berg, and of Johanna Bergman");
     const int lines = store->activity().size();
     store->anonymiseCustomer(anna.id);
     EXPECT_THROW(store->upsertCustomer(anna), ChangedMeanwhile);  // a dialog that was open all the time
@@ -62,7 +64,8 @@ TEST_F(StoreCustomers, NothingPersonalIsLeftOfAnAnonymisedCustomer) {
     EXPECT_TRUE(job.returnAddress.isEmpty() && job.photos.isEmpty() && !job.hasUnlockSecret());
     EXPECT_TRUE(store->selfCheckIns().at(0).email.isEmpty());
     ASSERT_EQ(store->activity().size(), lines + 1);
-    EXPECT_FALSE(store->activity().last().text.contains("Anna"));
+    EXPECT_EQ(store->activity().at(lines - 1).text, "Points of Deleted customer, and of Johanna Bergman");
+    EXPECT_EQ(store->appointments().at(0).reason, "Deleted customer brings her tablet");
 }
 
 TEST_F(StoreCustomers, LikelyDuplicatesAreFound) {

@@ -50,7 +50,7 @@ TEST_F(DemoData, IsAWholeShopAndGoesWithoutATrace) {
     store->removeDemoData();
     EXPECT_FALSE(store->hasDemoData() || store->hasRealDocuments());
     EXPECT_TRUE(store->customers().isEmpty() && store->devices().isEmpty());
-    EXPECT_EQ(stockOf("USB-C cable 1 m"), 25);
+    EXPECT_TRUE(store->items().isEmpty());
     EXPECT_EQ(store->settings().nextJobNumber, 1);
 }
 
@@ -62,8 +62,12 @@ TEST_F(DemoData, WhatTheUserAddedStays) {
     const Sale sale =
         store->createSale({{.description = "Cable", .qty = 3, .itemId = itemNamed("USB-C cable 1 m").id}}, "Card", buyer);
     const int nextJob = store->settings().nextJobNumber;
+    PriceItem glass = itemNamed("Tempered glass screen protector");
+    glass.price = 22;
+    store->upsertItem(glass);
 
     store->removeDemoData();
+    EXPECT_EQ(store->items().size(), 2) << "what was sold, and what has a price of the shop's own";
     ASSERT_EQ(store->jobs().size(), 1);
     EXPECT_TRUE(store->job(real.id) && store->device(phone.id) && store->customer(phone.customerId));
     EXPECT_TRUE(store->customer(buyer));
@@ -89,13 +93,14 @@ TEST_F(DemoData, ErasingKeepsTheShopSetUp) {
     const QString receipt = await(store->saveReceiptFile("photo", "jpg"));
     store->savePurchase({.photo = receipt});
     ASSERT_TRUE(await(store->flush()));
-    const int items = store->items().size();
+    store->addPriceItems({{.name = "My own part"}});
     store->sellGiftCard("Card", 50);
 
     store->clearAll();
     ASSERT_TRUE(await(store->flush()));
     EXPECT_FALSE(store->hasRealDocuments() || store->hasDemoData());
-    EXPECT_EQ(store->items().size(), items);
+    ASSERT_EQ(store->items().size(), 1);
+    EXPECT_EQ(store->items().at(0).name, "My own part");
     EXPECT_EQ(store->giftCards().size(), 1);
     EXPECT_EQ(store->settings().nextInvoiceNumber, 1);
     EXPECT_FALSE(QFile::exists(store->mediaFile(receipt)));

@@ -60,6 +60,16 @@ TEST_F(StoreSaving, FlushCoversWhatChangedDuringASave) {
     EXPECT_EQ(store->writeId(), store->session() + ":2");
 }
 
+TEST_F(StoreSaving, TheTimeOfABackupIsNoWorkThatCouldGetLost) {
+    rename("saved");
+    ASSERT_TRUE(await(store->flush()));
+    await(store->exportBackup(path("b.zip")));
+    store->noteAutoBackup(DateTime::now());
+    EXPECT_FALSE(store->hasUnsaved());
+    EXPECT_TRUE(await(store->flush()));
+    EXPECT_TRUE(content(dataFile()).contains("lastAutoBackupAt"));
+}
+
 TEST_F(StoreSaving, StopsWhenAnotherWriterReplacedTheFile) {
     rename("ours");
     ASSERT_TRUE(await(store->flush()));
