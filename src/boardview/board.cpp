@@ -113,6 +113,7 @@ Board BoardBuilder::finish() {
         m_board.outline.push_back(QPolygonF(box));
         m_board.bounds = box;
     }
+    sizePins();
     indexNets();
     return std::move(m_board);
 }
@@ -170,6 +171,23 @@ void BoardBuilder::measure() {
     for (const QPolygonF& line : m_board.outline)
         for (const QPointF at : line) all.add(at);
     m_board.bounds = all.rect();
+}
+
+/// Pins without a size fill a good part of the way to the next one.
+void BoardBuilder::sizePins() {
+    for (const BoardPart& part : m_board.parts) {
+        float least = 100;
+        for (int i = part.firstPin + 1; i < part.firstPin + part.pinCount; ++i) {
+            const BoardPin &a = m_board.pins[i - 1], &b = m_board.pins[i];
+            if (const float distance = std::hypot(a.x - b.x, a.y - b.y); distance > 1) least = std::min(least, distance);
+        }
+        for (int i = part.firstPin; i < part.firstPin + part.pinCount; ++i) {
+            float& radius = m_board.pins[i].radius;
+            // A pad larger than this is a mistake, or would hide its neighbours.
+            if (!(radius > 0) || radius > 500) radius = std::clamp(least * 0.36f, 2.0f, 25.0f);
+            m_board.largestRadius = std::max(m_board.largestRadius, radius);
+        }
+    }
 }
 
 /// Whether most chips on this side count their pins the wrong way round.

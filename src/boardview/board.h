@@ -14,7 +14,7 @@
 /// A point where a part touches the board.
 struct BoardPin {
     float x = 0, y = 0;
-    float radius = 0;  ///< 0: the file doesn't tell
+    float radius = 0;  ///< guessed from the distance to its neighbours where the file doesn't tell
     int part = 0;      ///< row in Board::parts
     int net = -1;      ///< row in Board::nets; -1: not connected
     int name = -1;     ///< row in Board::pinNames; -1: only its place in the part is known
@@ -49,6 +49,7 @@ struct Board {
     std::vector<BoardTestPoint> testPoints;
     std::vector<QPolygonF> outline;  ///< closed where the file says so
     QRectF bounds;                   ///< around everything
+    float largestRadius = 0;         ///< of a pin
 
     std::span<const BoardPin> pinsOf(const BoardPart& part) const { return {pins.data() + part.firstPin, size_t(part.pinCount)}; }
     std::span<const int> pinsOfNet(int net) const;  ///< rows in `pins`
@@ -84,6 +85,7 @@ private:
     void sortPins();
     void closeOutline();
     void measure();
+    void sizePins();
     bool mirrored(BoardSide side) const;
     void mirror(bool onlyBottom);
     void indexNets();

@@ -1,0 +1,213 @@
+#include "boardview/board_picture.h"
+
+#include <QPainter>
+#include <QPainterPath>
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+/// One picture in the making.
+class Picture {
+public:
+    Picture(const BoardScene& scene, const BoardLens& lens, QSize size, double ratio)
+        : m_scene(scene),
+          m_board(scene.map->board()),
+          m_lens(lens),
+          m_side(lens.fromBelow ? BoardSide::bottom : BoardSide::top),
+          m_way(lens.toView(size)),
+          m_area(m_way.inverted().mapRect(QRectF(QPointF(), QSizeF(size)))),
+          m_image(size * ratio, QImage::Format_RGB32) {
+        m_image.setDevicePixelRatio(ratio);
+        m_image.fill(Qt::black);
+    }
+
+    QImage paint() {
+        {
+            QPainter painter(&m_image);
+            painter.setRenderHint(QPainter::Antialiasing);
+            painter.setFont(m_scene.font);
+            outline(painter);
+            parts(painter);
+        }
+        if (m_lens.scale * m_board.largestRadius < 1.2)
+            dots();
+        else
+            pads();
+        QPainter painter(&m_image);
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.setFont(m_scene.font);
+        selection(painter);
+        names(painter);
+        notes(painter);
+        return m_image;
+    }
+
+private:
+    bool seen(const BoardPart& part) const { return part.throughHole || isSeen(part.side, m_side); }
+    QRectF onScreen(const BoardPart& part) const {
+        const double margin = m_board.largestRadius == 0 ? 5 : double(m_board.pins[part.firstPin].radius);
+        return m_way.mapRect(part.box.adjusted(-margin, -margin, margin, margin));
+    }
+    QColor colorOf(const BoardPin& pin) const {
+        if (pin.net >= 0 && pin.net == m_scene.net) return m_scene.colors.net;
+        const auto mark = m_scene.marks.find(pin.net);
+        return mark == m_scene.marks.end() || pin.net < 0 ? m_scene.colors.pin : mark->color;
+    }
+
+    void outline(QPainter& painter) {
+        QPainterPath shape;
+        for (const QPolygonF& line : m_board.outline) shape.addPolygon(m_way.map(line));
+        const bool closed = std::ranges::all_of(m_board.outline, [](const QPolygonF& line) { return line.size() > 2; });
+        painter.setPen(QPen(m_scene.colors.edge, 1.5));
+        painter.setBrush(closed ? QBrush(m_scene.colors.board) : QBrush());
+        painter.drawPath(shape);
+    }
+
+    void parts(QPainter& painter) {
+        painter.setPen(QPen(m_scene.colors.part, 1));
+        painter.setBrush(Qt::NoBrush);
+        for (const BoardPart& part : m_board.parts) {
+            if (!part.pinCount || !seen(part) || !part.box.adjusted(-1, -1, 1, 1).intersects(m_area)) continue;
+            const QRectF box = onScreen(part);
+            if (box.width() + box.height() > 6) painter.drawRect(box);
+        }
+    }
+
+    /// From far away each pin is a pixel.
+    void dots() {
+        const double ratio = m_image.devicePixelRatio();
+        const QTransform way = m_way * QTransform::fromScale(ratio, ratio);
+        const int width = m_image.width(), height = m_image.height();
+        auto* pixels = reinterpret_cast<QRgb*>(m_image.bits());
+        const QRgb plain = m_scene.colors.pin.rgb();
+        const bool allPlain = m_scene.marks.isEmpty();
+        m_scene.map->eachPin(m_area, [&](int row) {
+            const BoardPin& pin = m_board.pins[row];
+            if (!isSeen(pin.side, m_side)) return;
+            const QPointF at = way.map(pin.at());
+            const int x = int(at.x()), y = int(at.y());
+            if (x < 0 || y < 0 || x >= width || y >= height) return;
+            pixels[qsizetype(y) * width + x] = allPlain ? plain : colorOf(pin).rgb();
+        });
+    }
+
+    void pads() {
+        QPainter painter(&m_image);
+        const bool round = m_lens.scale * m_board.largestRadius > 3;
+        painter.setRenderHint(QPainter::Antialiasing, round);
+        painter.setPen(Qt::NoPen);
+        m_scene.map->eachPin(m_area, [&](int row) {
+            const BoardPin& pin = m_board.pins[row];
+            if (isSeen(pin.side, m_side)) pad(painter, pin, colorOf(pin), round);
+        });
+    }
+
+    void pad(QPainter& painter, const BoardPin& pin, const QColor& color, bool round) {
+        const QPointF at = m_way.map(pin.at());
+        const double radius = std::max(m_lens.scale * pin.radius, 0.6);
+        if (round) {
+            painter.setBrush(color);
+            painter.drawEllipse(at, radius, radius);
+        } else {
+            painter.fillRect(QRectF(at.x() - radius, at.y() - radius, 2 * radius, 2 * radius), color);
+        }
+    }
+
+    /// The net lights up wherever it goes, also from far away; what lies on the other side is a ring.
+    void selection(QPainter& painter) {
+        const auto net = m_board.pinsOfNet(m_scene.net);
+        // Thousands of lines, as to all of ground, would hide the board.
+        if (m_scene.lines && m_scene.pin >= 0 && net.size() <= 400) {
+            QColor faint = m_scene.colors.net;
+            faint.setAlphaF(0.45f);
+            painter.setPen(QPen(faint, 1));
+            const QPointF from = m_way.map(m_board.pins[m_scene.pin].at());
+            for (const int row : net) painter.drawLine(from, m_way.map(m_board.pins[row].at()));
+        }
+        for (const int row : net) {
+            const BoardPin& pin = m_board.pins[row];
+            const QPointF at = m_way.map(pin.at());
+            if (!QRectF(QPointF(), m_image.deviceIndependentSize()).adjusted(-20, -20, 20, 20).contains(at)) continue;
+            const double radius = std::max(m_lens.scale * pin.radius, 2.5);
+            const bool here = isSeen(pin.side, m_side);
+            painter.setPen(here ? QPen(Qt::NoPen) : QPen(m_scene.colors.net, 1.2));
+            painter.setBrush(here ? QBrush(m_scene.colors.net) : QBrush());
+            painter.drawEllipse(at, radius, radius);
+        }
+        painter.setBrush(Qt::NoBrush);
+        painter.setPen(QPen(m_scene.colors.selected, 2));
+        if (m_scene.part >= 0) painter.drawRect(onScreen(m_board.parts[m_scene.part]).adjusted(-2, -2, 2, 2));
+        if (m_scene.pin >= 0) {
+            const BoardPin& pin = m_board.pins[m_scene.pin];
+            const double radius = std::max(m_lens.scale * pin.radius, 2.5) + 3;
+            painter.drawEllipse(m_way.map(pin.at()), radius, radius);
+        }
+    }
+
+    /// Wherever there is room for them.
+    void names(QPainter& painter) {
+        const QFontMetricsF metrics(m_scene.font);
+        for (const BoardPart& part : m_board.parts) {
+            if (!part.pinCount || !seen(part) || !part.box.adjusted(-1, -1, 1, 1).intersects(m_area)) continue;
+            const QRectF box = onScreen(part);
+            if (box.width() < 12 || std::max(box.width(), box.height()) < 24) continue;
+            painter.setPen(m_scene.colors.text);
+            // Within a small part the name would hide its pads.
+            const bool within = part.pinCount > 4;
+            if (metrics.horizontalAdvance(part.name) > box.width() + 8 || (within && metrics.height() > box.height() + 8)) continue;
+            const QRectF above(box.left() - 20, box.top() - 2 - metrics.height(), box.width() + 40, metrics.height());
+            painter.drawText(within ? box.adjusted(-20, -20, 20, 20) : above, Qt::AlignCenter, part.name);
+        }
+        if (m_lens.scale * m_board.largestRadius < 7) return;
+        QFont small = m_scene.font;
+        small.setPixelSize(std::max(8, small.pixelSize() * 3 / 4));
+        painter.setFont(small);
+        const QFontMetricsF tight(small);
+        m_scene.map->eachPin(m_area, [&](int row) {
+            const BoardPin& pin = m_board.pins[row];
+            const double radius = m_lens.scale * pin.radius;
+            if (!isSeen(pin.side, m_side) || radius < 7) return;
+            const QPointF at = m_way.map(pin.at());
+            const auto line = [&](const QString& text, double y, double room) {
+                if (!text.isEmpty() && tight.horizontalAdvance(text) <= room)
+                    painter.drawText(QRectF(at.x() - 100, at.y() + y - 20, 200, 40), Qt::AlignCenter, text);
+            };
+            painter.setPen(m_scene.colors.board);
+            line(m_board.pinName(pin), 0, 2 * radius);
+            painter.setPen(m_scene.colors.text);
+            if (radius >= 12) line(m_board.netName(pin.net), radius + 7, 3 * radius);
+            if (const auto mark = m_scene.marks.find(pin.net); mark != m_scene.marks.end() && pin.net >= 0) {
+                painter.setPen(mark->color);
+                line(mark->text, -radius - 7, 4 * radius);
+            }
+        });
+        painter.setFont(m_scene.font);
+    }
+
+    void notes(QPainter& painter) {
+        for (const BoardNote& note : m_scene.notes) {
+            if (!isSeen(note.side, m_side)) continue;
+            const QRectF box = m_way.mapRect(QRectF(note.x, note.y, note.w, note.h));
+            painter.setPen(QPen(m_scene.colors.selected, 1.5, Qt::DashLine));
+            painter.setBrush(Qt::NoBrush);
+            painter.drawRect(box);
+            painter.setPen(m_scene.colors.selected);
+            painter.drawText(QRectF(box.left(), box.bottom() + 2, std::max(box.width(), 160.0), 60), Qt::TextWordWrap, note.text);
+        }
+    }
+
+    const BoardScene& m_scene;
+    const Board& m_board;
+    const BoardLens m_lens;
+    const BoardSide m_side;
+    const QTransform m_way;
+    const QRectF m_area;
+    QImage m_image;
+};
+
+}  // namespace
+
+QImage paintBoard(const BoardScene& scene, const BoardLens& lens, QSize size, double pixelRatio) {
+    return Picture(scene, lens, size, pixelRatio).paint();
+}
