@@ -1,9 +1,14 @@
 # Options that every target of ours is built with.
 add_library(tl_options INTERFACE)
 target_include_directories(tl_options INTERFACE ${CMAKE_SOURCE_DIR}/src)
-target_compile_options(tl_options INTERFACE -Wall -Wextra -Wnon-virtual-dtor -Wno-missing-field-initializers -Werror)
-# The stable_sort of this C++ library uses what C++17 deprecated.
-target_compile_options(tl_options INTERFACE -Wno-deprecated-declarations)
+if(MSVC)
+  target_compile_options(tl_options INTERFACE /W3 /utf-8 /bigobj)
+  target_compile_definitions(tl_options INTERFACE NOMINMAX)
+else()
+  target_compile_options(tl_options INTERFACE -Wall -Wextra -Wnon-virtual-dtor -Wno-missing-field-initializers -Werror)
+  # The stable_sort of this C++ library uses what C++17 deprecated.
+  target_compile_options(tl_options INTERFACE -Wno-deprecated-declarations)
+endif()
 target_compile_definitions(tl_options INTERFACE QT_NO_FOREACH TL_VERSION="${PROJECT_VERSION}")
 
 option(TL_BENCH "Build the benchmarks" OFF)

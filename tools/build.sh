@@ -1,9 +1,9 @@
-# Read by ./run and ./test: installs what is missing, then builds.
+# Read by ./run, ./test and ./windows: installs what is missing, then builds.
 # Both steps take a moment when there is nothing to do.
 
-install_packages() {
+install_packages() { # further lists...
     local wanted missing
-    wanted=$(grep -v '^#' tools/packages.txt)
+    wanted=$(grep -hv '^#' tools/packages.txt "$@")
     missing=$(comm -23 <(sort <<< "$wanted") <(dpkg-query -W -f '${db:Status-Status} ${Package}\n' 2>/dev/null | sed -n 's/^installed //p' | sort -u))
     [ -z "$missing" ] && return
     echo "Installing:" $missing
@@ -15,9 +15,13 @@ install_packages() {
     $as_root env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends $missing > /dev/null
 }
 
-build() { # targets...
+build() { build_preset release "$@"; }
+
+build_preset() { # preset targets...
+    local preset=$1
+    shift
     export CCACHE_BASEDIR=$PWD CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime
-    [ -f build/release/build.ninja ] || cmake --preset release > build.log 2>&1 || { cat build.log; return 1; }
+    [ -f "build/$preset/build.ninja" ] || cmake --preset "$preset" > build.log 2>&1 || { cat build.log; return 1; }
     rm -f build.log
-    cmake --build --preset release --target "$@"
+    cmake --build --preset "$preset" --target "$@"
 }

@@ -13,6 +13,7 @@
 
 namespace {
 
+#ifndef Q_OS_WIN
 struct ToolResult {
     bool ok = false;
     QString output;
@@ -34,6 +35,7 @@ bool takesAttachments(const QString& mailProgram) {
     return std::any_of(known.begin(), known.end(),
                        [&](const QString& name) { return mailProgram.contains(name, Qt::CaseInsensitive); });
 }
+#endif
 
 class SystemOutlet : public DocumentOutlet {
 public:
@@ -54,7 +56,9 @@ public:
 
     QCoro::Task<> reveal(QString path) override {
         const QDir windows(qEnvironmentVariable("SystemRoot", "C:\\Windows"));
-        co_await run(windows.filePath("explorer.exe"), {"/select,", QDir::toNativeSeparators(path)});
+        // It may stay for as long as its window.
+        QProcess::startDetached(windows.filePath("explorer.exe"), {"/select,", QDir::toNativeSeparators(path)});
+        co_return;
     }
 #else
     QCoro::Task<bool> share(QString path) override { return mail(std::move(path), {}); }

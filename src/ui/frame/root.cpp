@@ -15,9 +15,11 @@ namespace ui {
 Root::Root() {
     setWindowTitle(QStringLiteral("Tinkerloft"));
     setMinimumSize(360, 480);
-    // Room for the title bar, which comes on top.
-    const QSize room = screen()->availableSize() - QSize(0, 40);
-    if (!restoreGeometry(uiPrefs().windowPlace)) resize(QSize(1280, 800).boundedTo(room));
+    if (!restoreGeometry(uiPrefs().windowPlace)) {
+        const QRect room = screen()->availableGeometry();
+        move(room.topLeft() + QPoint(10, 10));
+        resize(QSize(1280, 720).boundedTo(room.size() - QSize(20, 60)));  // the title bar comes on top
+    }
     m_languageListener = L10n::onChange([this] { translate(); });
     store().onChange(this, [this] { followStore(); });
     followStore();

@@ -31,8 +31,29 @@ void onTermination(QObject* owner, std::function<void()> end) {
 
 #else
 
+#include <windows.h>
+
+#include <QCoreApplication>
+
 namespace ui {
-void onTermination(QObject*, std::function<void()>) {}  // the session's end is told by Qt
+
+namespace {
+std::function<void()> endProgram;
+
+/// In a thread of its own. Once this returns, the system ends the program.
+BOOL WINAPI passOn(DWORD) {
+    if (qApp) QMetaObject::invokeMethod(qApp, endProgram, Qt::QueuedConnection);
+    Sleep(INFINITE);
+    return TRUE;
+}
+}  // namespace
+
+/// The session's end is told by Qt. This is for a console from which the program was started.
+void onTermination(QObject*, std::function<void()> end) {
+    endProgram = std::move(end);
+    SetConsoleCtrlHandler(passOn, TRUE);
+}
+
 }  // namespace ui
 
 #endif
