@@ -185,7 +185,12 @@ Acceptance MainSync::accept(const QString& device, const QString& deviceName, co
         }
         const RecordChange* latest = m_journal.latest(change.key);
         const QByteArray before = change.before.isNull() && change.base > 0 ? m_journal.versionAt(change.key, change.base) : change.before;
-        const QByteArray current = texts.find(change.key);
+        QByteArray current = texts.find(change.key);
+        if (current.isNull() && !theirs.isNull() && theirs != before) {
+            // Deleted here, but edited there: it comes back with all that others had added.
+            current = m_journal.lastVersion(change.key);
+            if (!current.isNull()) amounts.restored(change.key.collection, current);
+        }
         QByteArray now = mergeRecord(change.key.collection, before, {theirs, change.at}, {current, latest ? latest->at : DateTime()});
         if (change.key == settingsKey && m_store.lockEnabled()) now = allowedSettings(m_store.settings(), now, change.person);
         amounts.merged(change.key.collection, before, theirs, current, now);

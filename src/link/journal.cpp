@@ -40,6 +40,13 @@ const RecordChange* Journal::latest(const RecordKey& key) const {
     return found == m_byRecord.constEnd() ? nullptr : &m_entries[found->last()];
 }
 
+QByteArray Journal::lastVersion(const RecordKey& key) const {
+    QByteArray version;
+    for (qsizetype i : m_byRecord.value(key))
+        if (!m_entries[i].json.isNull()) version = m_entries[i].json;
+    return version;
+}
+
 QByteArray Journal::versionAt(const RecordKey& key, qint64 seq) const {
     QByteArray version;
     for (qsizetype i : m_byRecord.value(key)) {

@@ -25,6 +25,7 @@ public:
     bool reaches(qint64 seq) const;
 
     const RecordChange* latest(const RecordKey& key) const;  ///< nullptr: none
+    QByteArray lastVersion(const RecordKey& key) const;     ///< also of a record that was deleted since
     QByteArray versionAt(const RecordKey& key, qint64 seq) const;
     /// Whether this PC's change of that time, or a later one of the same record, is in here.
     bool has(const QString& device, const RecordKey& key, DateTime at) const;

@@ -38,6 +38,9 @@ MovedAmounts::Amounts MovedAmounts::of(const QString& collection, const QByteArr
         for (const CreditNote& note : sale.creditNotes) amounts[{Kind::credit, sale.customerId}] += note.movedToCredit;
     } else if (collection == "purchases") {
         for (const LineItem& line : recordFrom<Purchase>(text).lines) take(line.itemId, -line.qty);
+    } else if (collection == "usedDevices") {
+        const UsedDevice used = recordFrom<UsedDevice>(text);
+        if (m_store.isCreditMethod(used.method)) amounts[{Kind::credit, used.sellerId}] += used.price;
     }
     return amounts;
 }
@@ -56,9 +59,14 @@ MovedAmounts::Amounts MovedAmounts::move(const QString& collection, const QByteA
 void MovedAmounts::merged(const QString& collection, const QByteArray& before, const QByteArray& theirs, const QByteArray& main,
                           const QByteArray& merged) {
     if (main == before && theirs == merged) return;  // nobody else was there
-    const Amounts needed = move(collection, main, merged), moved = move(collection, before, theirs);
-    for (auto amount = needed.begin(); amount != needed.end(); ++amount) m_amounts[amount.key()] += amount.value();
-    for (auto amount = moved.begin(); amount != moved.end(); ++amount) m_amounts[amount.key()] -= amount.value();
+    add(move(collection, main, merged), 1);
+    add(move(collection, before, theirs), -1);
+}
+
+void MovedAmounts::restored(const QString& collection, const QByteArray& document) { add(move(collection, document, {}), -1); }
+
+void MovedAmounts::add(const Amounts& amounts, int sign) {
+    for (auto amount = amounts.begin(); amount != amounts.end(); ++amount) m_amounts[amount.key()] += sign * amount.value();
     m_amounts.removeIf([](const auto& amount) { return isGone(amount.value()); });
 }
 

@@ -17,6 +17,8 @@ public:
     /// `theirs` was made on `before` and merged with `main` into `merged`.
     void merged(const QString& collection, const QByteArray& before, const QByteArray& theirs, const QByteArray& main,
                 const QByteArray& merged);
+    /// A deleted document came back, as it was before that.
+    void restored(const QString& collection, const QByteArray& document);
     bool isEmpty() const { return m_amounts.isEmpty(); }
     void correct(ShopData& data) const;
 
@@ -26,6 +28,7 @@ private:
 
     Amounts of(const QString& collection, const QByteArray& document) const;
     Amounts move(const QString& collection, const QByteArray& from, const QByteArray& to) const;
+    void add(const Amounts& amounts, int sign);
 
     const AppStore& m_store;
     Amounts m_amounts;

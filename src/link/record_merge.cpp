@@ -55,6 +55,8 @@ public:
         };
         for (const auto& entry : main) take(entry.key());
         for (const auto& entry : theirs) take(entry.key());
+        if (before)
+            for (const auto& entry : *before) take(entry.key());  // an amount that is 0 on both sides is written on neither
         return merged;
     }
 

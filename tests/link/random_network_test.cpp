@@ -36,18 +36,22 @@ protected:
     void checkNumbers();
     void checkStock();
     void checkNotes();
+    void checkMoney();
 
     std::mt19937 m_random;
     ShopNetwork m_shop{4};
     QList<Pc*> m_pcs;
-    QHash<Pc*, QStringList> m_unsaved;                         ///< notes
-    QStringList m_saved;
+    using Notes = QMap<QString, QString>;  ///< the job of each
+    QHash<Pc*, Notes> m_unsaved;
+    Notes m_saved;
+    QSet<QString> m_deleted;  ///< jobs, on any PC
     int m_notes = 0;
 };
 
 void RandomNetwork::setUpShop() {
     m_pcs << &m_shop.main;
     for (const auto& member : m_shop.members) m_pcs << member.get();
+    for (Pc* pc : m_pcs) pc->ahead = std::chrono::seconds(below(200));
     m_shop.main->updateSettings([&](AppSettings& s) {
         s.loyaltyEvery = 10;
         s.pointValue = 0.5;
@@ -62,19 +66,45 @@ void RandomNetwork::note(Pc& pc) {
     const QString job = oneOf(pc->jobs()).id, text = "note " + QString::number(++m_notes);
     if (!pc->job(job)) return;
     pc->addNote(job, text);
-    m_unsaved[&pc] << text;
+    m_unsaved[&pc][text] = job;
 }
 
 void RandomNetwork::workOnJob(Pc& pc) {
     const QString id = oneOf(pc->jobs()).id;
     if (!pc->job(id)) return;
     const Job job = *pc->job(id);
-    switch (below(9)) {
+    const LineItem line = job.lineItems.isEmpty() ? LineItem() : job.lineItems[below(int(job.lineItems.size()))];
+    switch (below(15)) {
         case 0:
+        case 9:
             pc->addItemToJob(id, oneOf(pc->items()).id);
             break;
+        case 10: {
+            LineItem changed = line;
+            changed.qty += 1;
+            pc->changeLine(id, line, changed);
+            break;
+        }
+        case 11:
+            if (maybe(70))
+                pc->declineQuote(id, false);
+            else if (job.status < JobStatus::ready && pc->deleteJob(id))  // the parts of others have left the shop
+                m_deleted << id;
+            break;
+        case 12: {
+            QStringList jobs;
+            for (const Job* open : pc->invoiceableJobs(job.customerId)) jobs << open->id;
+            pc->issueCombinedInvoice(job.customerId, jobs);
+            break;
+        }
+        case 13:
+            pc->handOver(id);
+            break;
+        case 14:
+            pc->payWithGiftCard(id, oneOf(pc->giftCards()).code);
+            break;
         case 1:
-            if (!job.lineItems.isEmpty()) pc->removeLine(id, job.lineItems[below(int(job.lineItems.size()))]);
+            pc->removeLine(id, line);
             break;
         case 2:
         case 3:
@@ -111,9 +141,16 @@ void RandomNetwork::work(Pc& pc) {
         case 3:
             pc->createSale({line}, "Cash", customer);
             break;
-        case 4:
-            pc->savePurchase({.lines = {line}, .method = "Card"});
+        case 4: {
+            const Purchase shown = oneOf(pc->purchases());
+            Purchase edited = shown;
+            edited.lines = {line};
+            if (shown.id == "none" || maybe(50))
+                pc->savePurchase({.lines = {line}, .method = "Card"});
+            else
+                maybe(50) ? pc->savePurchase(edited, shown) : pc->deletePurchase(shown.id);
             break;
+        }
         case 5:
             pc->upsertDevice({.customerId = customer, .brand = "Acme"});
             break;
@@ -132,9 +169,13 @@ void RandomNetwork::work(Pc& pc) {
         case 9:
             pc->sellGiftCard("Cash", 50);
             break;
-        case 10:
-            pc->redeemPoints(customer);
+        case 10: {
+            const Device phone{.customerId = customer, .brand = "Acme"};
+            pc->upsertDevice(phone);
+            const UsedDevice used = pc->buyInDevice(phone.id, "Passport", "Customer credit", customer, 0, 25);
+            if (maybe(50)) pc->sellUsedDevice(used.id, "Card", 50);
             break;
+        }
         case 11: {
             PurchaseOrder order = pc->newOrder("Parts Ltd");
             order.lines = {{.itemId = item.id, .description = item.name, .qty = 5}};
@@ -160,7 +201,7 @@ void RandomNetwork::work(Pc& pc) {
 }
 
 void RandomNetwork::save(Pc& pc) {
-    if (pc.save()) m_saved += m_unsaved.take(&pc);
+    if (pc.save()) m_saved.insert(m_unsaved.take(&pc));
 }
 
 void RandomNetwork::cutPower(Pc& pc) {
@@ -209,8 +250,12 @@ void RandomNetwork::checkNumbers() {
     for (const Sale& sale : store.sales()) add(sale.creditNotes);
     for (const Job& job : store.jobs()) {
         add(job.creditNotes);
-        add(job.creditedInvoices);
-        if (!job.invoiceNumber.isEmpty()) numbers << job.invoiceNumber;
+        const auto isCombined = [&](const QString& number) {
+            return std::ranges::find(store.invoices(), number, &CombinedInvoice::number) != store.invoices().end();
+        };
+        for (const CreditedInvoice& credited : job.creditedInvoices)
+            if (!isCombined(credited.number)) numbers << credited.number;
+        if (!job.invoiceNumber.isEmpty() && !isCombined(job.invoiceNumber)) numbers << job.invoiceNumber;
     }
     for (const QString& number : numbers) EXPECT_FALSE(AppStore::isTempNumber(number)) << qPrintable(number);
     EXPECT_EQ(numbers.removeDuplicates(), 0);
@@ -232,7 +277,28 @@ void RandomNetwork::checkNotes() {
     QHash<QString, int> found;
     for (const Job& job : m_shop.main->jobs())
         for (const NoteEntry& note : job.notes) ++found[note.text];
-    for (const QString& note : m_saved) EXPECT_EQ(found[note], 1) << qPrintable(note);
+    for (auto note = m_saved.begin(); note != m_saved.end(); ++note)
+        if (!m_deleted.contains(*note)) EXPECT_EQ(found[note.key()], 1) << qPrintable(note.key());
+}
+
+void RandomNetwork::checkMoney() {
+    const AppStore& store = *m_shop.main.store;
+    QMap<QString, double> credit, cards;
+    for (const GiftCard& card : store.giftCards()) cards[card.code] += card.amount;
+    for (const UsedDevice& used : store.usedDevices()) credit[used.sellerId] += used.price;
+    const auto returned = [&](const auto& documents) {
+        for (const auto& document : documents)
+            for (const CreditNote& note : document.creditNotes) credit[document.customerId] += note.movedToCredit;
+    };
+    returned(store.jobs());
+    returned(store.sales());
+    for (const Job& job : store.jobs())
+        for (const Payment& payment : job.payments) {
+            if (store.isCreditMethod(payment.method)) credit[job.customerId] -= payment.amount;
+            if (store.isGiftCardMethod(payment.method)) cards[payment.note] -= payment.amount;
+        }
+    for (const Customer& customer : store.customers()) EXPECT_NEAR(customer.credit, credit[customer.id], 0.005) << qPrintable(customer.name);
+    for (const GiftCard& card : store.giftCards()) EXPECT_NEAR(card.balance, cards[card.code], 0.005);
 }
 
 TEST_F(RandomNetwork, EverybodyAgreesInTheEnd) {
@@ -263,6 +329,7 @@ TEST_F(RandomNetwork, EverybodyAgreesInTheEnd) {
     checkNumbers();
     checkStock();
     checkNotes();
+    checkMoney();
 }
 
 }  // namespace

@@ -25,7 +25,10 @@ QList<RecordChange> changesIn(const boost::json::object& o, const char* key) {
 
 }  // namespace
 
+void Pc::atWork() const { ShopNetwork::ahead = ahead; }
+
 void Pc::start() {
+    atWork();
     store = await(AppStore::openIn(folder.path()));
     if (store->readOnly()) await(store->takeOver());  // the lock of the run that was killed
 }
@@ -45,12 +48,14 @@ void MemberPc::kill() {
 }
 
 void MemberPc::push() {
+    atWork();
     if (!line || !line->welcomed) return;
     const QList<RecordChange> changes = sync->push();
     if (!changes.isEmpty()) line->up.push_back(message([&](JsonWriter& out) { write(out.key("changes"), changes); }));
 }
 
 void MemberPc::hear() {
+    atWork();
     if (!line || line->down.empty()) return;
     const boost::json::value parsed = parseJson(std::string_view(line->down.front()));
     line->down.pop_front();
@@ -82,6 +87,7 @@ void MainPc::kill() {
 }
 
 bool MainPc::publish(Line* asker, const Acceptance& answer) {
+    atWork();
     if (sync->dataMissing()) return false;
     const MainSync::Found found = sync->find(DateTime::now().toUtc());
     moment();
@@ -128,7 +134,7 @@ void MainPc::hear(const std::shared_ptr<Line>& line) {
 }
 
 ShopNetwork::ShopNetwork(int count) {
-    setClock([] { return (now = now + std::chrono::microseconds(7)).toLocal(); });
+    setClock([] { return (now = now + std::chrono::microseconds(7)).toLocal() + ahead; });
     main.start();
     for (int i = 0; i < count; ++i) {
         members.push_back(std::make_unique<MemberPc>("member" + QString::number(i)));

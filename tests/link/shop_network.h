@@ -16,13 +16,18 @@ struct Pc {
 
     virtual void start();
     virtual void kill() { store.reset(); }
-    AppStore* operator->() const { return store.get(); }
+    AppStore* operator->() const {
+        atWork();
+        return store.get();
+    }
+    void atWork() const;  ///< its clock counts from now on
     bool save() { return !diskFull && await(store->flush()); }
 
     const QString id;
     QTemporaryDir folder;
     std::unique_ptr<AppStore> store;
     bool diskFull = false;
+    std::chrono::seconds ahead{};  ///< its clock
 };
 
 /// A session between a member and the main computer. Texts arrive in order, as far as they arrive.
@@ -79,6 +84,7 @@ public:
     std::string difference(const Pc& pc) const;
 
     static inline DateTime now = DateTime::utc(2026, 3, 2, 9);
+    static inline std::chrono::seconds ahead{};
 
     MainPc main{"main"};
     std::vector<std::unique_ptr<MemberPc>> members;
