@@ -1,0 +1,84 @@
+#include <QDir>
+#include <QFile>
+#include <QTemporaryDir>
+#include <gmock/gmock.h>
+
+#include "link/journal.h"
+#include "support/await.h"
+
+namespace {
+
+const DateTime kNow = DateTime::utc(2026, 6, 1);
+
+RecordChange change(const char* id, const char* json, int daysAgo = 0, const char* device = "main") {
+    return {.key = {"jobs", id}, .json = json, .at = kNow - days(daysAgo), .device = device};
+}
+
+QStringList textsOf(const QList<RecordChange>& entries) {
+    QStringList texts;
+    for (const RecordChange& entry : entries) texts << QString::fromUtf8(entry.json);
+    return texts;
+}
+
+TEST(Journal, ForgetsOnlyWhatNobodyNeeds) {
+    Journal journal(kNow);
+    journal.add({change("1", "a", 90), change("1", "b", 60), change("1", "c", 50, "member"), change("1", "d", 40), change("1", "e", 5),
+                 change("2", "z", 90)});
+    const qint64 last = journal.lastSeq();
+    EXPECT_TRUE(journal.prune(kNow));
+    // "d" is old, but whoever was here a week ago has it; "c" tells the member that it arrived.
+    EXPECT_EQ(textsOf(journal.entries()), (QStringList{"c", "d", "e", "z"}));
+    EXPECT_TRUE(journal.has("member", {"jobs", "1"}, kNow - days(50)));
+    EXPECT_FALSE(journal.has("member", {"jobs", "1"}, kNow - days(49)));
+    EXPECT_EQ(journal.lastSeq(), last);
+    EXPECT_FALSE(journal.prune(kNow));
+}
+
+TEST(Journal, NeverGivesANumberTwice) {
+    Journal journal(kNow);
+    const qint64 known = journal.add({change("1", "a"), change("2", "b")}).last().seq;
+    // The file lost its end, or all of it; the next run has other changes.
+    Journal next(kNow + std::chrono::seconds(5), journal.entries().first(1)), anew(kNow + std::chrono::seconds(5));
+    next.add({change("3", "c")});
+    anew.add({change("3", "c")});
+    EXPECT_TRUE(next.reaches(known));
+    EXPECT_EQ(textsOf(next.since(known)), QStringList("c"));
+    EXPECT_FALSE(anew.reaches(known)) << "a full copy is needed";
+    EXPECT_FALSE(journal.reaches(next.lastSeq()));
+}
+
+struct JournalFileTest : testing::Test {
+    std::unique_ptr<Journal> open() { return await(JournalFile(path).open(kNow)); }
+    QTemporaryDir folder;
+    const QString path = folder.filePath("shop_journal.jsonl");
+};
+
+TEST_F(JournalFileTest, LeavesOutWhatIsDamaged) {
+    JournalFile file(path);
+    const auto journal = await(file.open(kNow));
+    journal->add({change("1", "{\"a\":5.0}"), change("2", "{\"b\":\"ø\"}")});
+    await(file.save(*journal));
+    QFile raw(path);
+    ASSERT_TRUE(raw.open(QFile::Append));
+    raw.write("[]\n{\"col\":\"jobs\",\"base\":\"3\"}\n{\"col\":\"jo");
+    raw.close();
+
+    EXPECT_EQ(open()->entries(), journal->entries());
+    EXPECT_EQ(open()->entries(), journal->entries()) << "mended";
+}
+
+TEST_F(JournalFileTest, WritesLaterWhatCouldNotBeWritten) {
+    JournalFile file(path);
+    const auto journal = await(file.open(kNow));
+    journal->add({change("1", "{}")});
+    ASSERT_TRUE(QDir().mkpath(path));  // nobody can write there
+    await(file.save(*journal));
+    EXPECT_LT(journal->savedSeq(), journal->lastSeq());
+
+    ASSERT_TRUE(QDir().rmdir(path));
+    journal->add({change("2", "{}")});
+    await(file.save(*journal));
+    EXPECT_EQ(open()->entries(), journal->entries());
+}
+
+}  // namespace

@@ -1,0 +1,60 @@
+#include <gtest/gtest.h>
+
+#include "link/record_merge.h"
+#include "util/json.h"
+
+namespace {
+
+struct Case {
+    const char* what;
+    const char* collection;
+    const char *before, *theirs, *main, *merged;  ///< empty: there is none
+    bool theirsNewer = false;
+};
+
+const Case cases[] = {
+    {"stock sold apart adds up", "items", "{'stock':10}", "{'stock':8}", "{'stock':9}", "{'stock':7}"},
+    {"credit that is written on neither side", "customers", "{'name':'A','credit':25.0}", "{'name':'A'}", "{'name':'A','points':1.0}",
+     "{'name':'A','points':1.0,'credit':-25.0}"},
+    {"without a common version, an amount comes from the newer side", "items", "", "{'stock':8}", "{'stock':9}", "{'stock':8}", true},
+    {"each side's own field", "jobs", "{'a':1,'b':1}", "{'a':2,'b':1}", "{'a':1,'b':3}", "{'a':2,'b':3}"},
+    {"the same field: the newer", "jobs", "{'a':1}", "{'a':2}", "{'a':3}", "{'a':2}", true},
+    {"the same field at the same time: the main computer", "jobs", "{'a':1}", "{'a':2}", "{'a':3}", "{'a':3}"},
+    {"parts are out of stock as the status says", "jobs", "{'status':'intake'}", "{'status':'cancelled','stockReturned':true}",
+     "{'status':'ready'}", "{'status':'ready'}"},
+
+    {"a deletion", "jobs", "{'a':1}", "", "{'a':1}", ""},
+    {"a deletion of what was edited", "jobs", "{'a':1}", "", "{'a':2}", "{'a':2}"},
+    {"an edit of what was deleted", "jobs", "{'a':1}", "{'a':2}", "", "{'a':2}"},
+
+    {"payments added and removed", "jobs", "{'payments':[{'id':'1'},{'id':'2'}]}", "{'payments':[{'id':'2'},{'id':'3'}]}",
+     "{'payments':[{'id':'1'},{'id':'2'},{'id':'4'}]}", "{'payments':[{'id':'2'},{'id':'4'},{'id':'3'}]}"},
+    {"a step that both ticked", "jobs", "{'steps':[{'label':'Clean','done':false}]}", "{'steps':[{'label':'Clean','done':true}]}",
+     "{'steps':[{'label':'Clean','done':true}],'a':1}", "{'steps':[{'label':'Clean','done':true}],'a':1}"},
+    {"the same part added by both is two parts", "jobs", "{'lineItems':[]}", "{'lineItems':[{'description':'Cable','qty':1}]}",
+     "{'lineItems':[{'description':'Cable','qty':1}],'a':1}",
+     "{'lineItems':[{'description':'Cable','qty':1},{'description':'Cable','qty':1}],'a':1}"},
+    {"a new order of the list", "jobs", "{'steps':[{'label':'A'},{'label':'B'}]}", "{'steps':[{'label':'B'},{'label':'A'}]}",
+     "{'steps':[{'label':'A'},{'label':'B'}],'a':1}", "{'steps':[{'label':'B'},{'label':'A'}],'a':1}"},
+    {"two deliveries of one order", "orders", "{'lines':[{'itemId':'1','received':0}],'purchaseIds':[]}",
+     "{'lines':[{'itemId':'1','received':2}],'purchaseIds':['x']}", "{'lines':[{'itemId':'1','received':3}],'purchaseIds':['y']}",
+     "{'lines':[{'itemId':'1','received':5}],'purchaseIds':['y','x']}"},
+    {"two people's entries in the settings", "settings", "{'staff':{'Kim':{'pinHash':'a'},'Bo':{'seenVersion':'1'}}}",
+     "{'staff':{'Kim':{'pinHash':'a'},'Bo':{'seenVersion':'2'}}}", "{'staff':{'Kim':{'pinHash':'b'},'Bo':{'seenVersion':'1'}}}",
+     "{'staff':{'Kim':{'pinHash':'b'},'Bo':{'seenVersion':'2'}}}", true},
+};
+
+QByteArray record(const char* text) { return *text ? QByteArray(text).replace('\'', '"') : QByteArray(); }
+
+TEST(RecordMerge, JoinsWhatWasChangedApart) {
+    const DateTime earlier = DateTime::utc(2026), later = earlier + days(1);
+    for (const Case& c : cases) {
+        const QByteArray merged = mergeRecord(c.collection, record(c.before), {record(c.theirs), c.theirsNewer ? later : earlier},
+                                              {record(c.main), earlier});
+        EXPECT_EQ(merged.isNull(), !*c.merged) << c.what;
+        if (!merged.isNull())
+            EXPECT_EQ(parseJson(std::string_view(merged)), parseJson(std::string_view(record(c.merged)))) << c.what << ": " << merged.toStdString();
+    }
+}
+
+}  // namespace
