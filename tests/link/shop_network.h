@@ -42,7 +42,7 @@ struct MemberPc : Pc, MemberClient {
     void start() override;
     void kill() override;
     QString nextTempNumber() override { return temporaryNumber(id, ++tempCounter); }
-    bool mainReachable() const override { return false; }
+    bool mainReachable() const override { return reachesMain; }
 
     void push();
     void hear();  ///< the line's next text
@@ -50,6 +50,7 @@ struct MemberPc : Pc, MemberClient {
     std::unique_ptr<MemberSync> sync;
     std::shared_ptr<Line> line;
     int tempCounter = 0;  ///< on the disk before a number is used
+    bool reachesMain = false;
 };
 
 struct MainPc : Pc {

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "link/shop_network.h"
+#include "util/files.h"
 
 namespace {
 
@@ -53,6 +54,104 @@ TEST_F(StayInStep, NotesThatBothAddedStandThereOnce) {
     for (const NoteEntry& note : member->job(job)->notes)
         if (!note.system) notes << note.text;
     EXPECT_THAT(notes, testing::UnorderedElementsAre("Screen ordered", "Customer called", "Called back"));
+}
+
+TEST_F(StayInStep, TemporaryNumbersBecomeRealWhereverTheyStand) {
+    member.reachesMain = true;  // until the answer
+    const QString id = member->createJob("anna", {}, "Broken").id;
+    member->addLine(id, {.description = "Screen", .qty = 1, .unitPrice = 100});
+    const QString temporary = member->issueInvoice(id);
+    member->addNote(id, "Sent " + temporary + ", not " + temporary + "0");
+    member->creditJob(id, {.amount = 100, .reason = "Complaint"});
+    member->issueCombinedInvoice("anna", {id});
+    sell(member, 1);
+    shop.settle();
+
+    expectAllAgree();
+    const Job& job = *main->job(id);
+    EXPECT_EQ(job.number, "TL-2026-0001");
+    EXPECT_EQ(job.formerNumber, "T-" + temporary.section('-', 1, 1) + "-1");
+    EXPECT_EQ(job.creditedInvoices.first().number, "INV-2026-0001");
+    EXPECT_EQ(job.creditNotes.first().originalNumber, "INV-2026-0001");
+    EXPECT_EQ(job.invoiceNumber, main->invoices().last().number);
+    const auto note = std::ranges::find(job.notes, false, &NoteEntry::system);
+    EXPECT_EQ(note->text, "Sent INV-2026-0001, not " + temporary + "0");
+    EXPECT_FALSE(AppStore::isTempNumber(main->sales().last().number));
+}
+
+TEST_F(StayInStep, SettingsChangeByRightAndTheDraftStays) {
+    main->updateSettings([](AppSettings& s) {
+        s.staff = {{"Owner", {.pinHash = "x", .owner = true}}, {"Kim", {.permissions = {}}}};
+        s.defaultTechnician = "Kim";
+        s.staffLock = true;
+    });
+    shop.settle();
+    member->saveQuietly([](AppSettings& s) {
+        s.phone = "666";
+        s.staff["Kim"].owner = true;
+        s.staff["Kim"].seenVersion = "2.0";
+        s.checkInDraft = R"({"name":"Ben"})";
+    });
+    shop.settle();
+
+    expectAllAgree();
+    EXPECT_EQ(main->settings().phone, "");
+    EXPECT_FALSE(main->profileOf("Kim")->owner);
+    EXPECT_EQ(main->profileOf("Kim")->seenVersion, "2.0");
+    EXPECT_EQ(main->settings().checkInDraft, "");
+    EXPECT_EQ(member->settings().checkInDraft, R"({"name":"Ben"})");
+}
+
+TEST_F(StayInStep, ALostDataFileErasesNobodysRecords) {
+    main.save();
+    const QString backup = main.folder.filePath("kept.json");
+    ASSERT_TRUE(QFile::copy(main->dataPath(), backup));
+    for (const QByteArray& damage : {QByteArray(), QByteArray("{ broken")}) {
+        const QString path = main->dataPath();
+        await(main->close());
+        main.kill();
+        QFile::remove(path);
+        if (!damage.isEmpty()) writeFile(path, damage);
+        main.start();
+        main->addTodayNote("Where is everything?", DateTime::now());
+        main.save();
+        EXPECT_FALSE(main.publish()) << "members hear that the main computer is blocked";
+
+        await(main->importBackup(backup));
+        shop.settle();
+        expectAllAgree();
+        EXPECT_TRUE(member->customer("anna"));
+    }
+}
+
+TEST_F(StayInStep, AMemberWithoutItsDataGetsAllOfIt) {
+    const QString path = member->dataPath();
+    member.kill();
+    QFile::remove(path);
+    member.start();
+    member->addTodayNote("Where is everything?", DateTime::now());
+    shop.settle();
+    expectAllAgree();
+    EXPECT_TRUE(main->customer("anna"));
+    EXPECT_EQ(main->data().todayNotes.size(), 1);
+}
+
+TEST_F(StayInStep, TakesTheNewestOfOnePushAndRefusesWhatIsNoRecord) {
+    const QByteArray item = RecordTexts(main->data()).find({"items", "cable"});
+    const qint64 base = main.journal->lastSeq();
+    const auto with = [&](int stock) { return QByteArray(item).replace("\"stock\":10", "\"stock\":" + QByteArray::number(stock)); };
+    QList<RecordChange> changes;
+    for (int stock : {9, 8, 7})
+        changes << RecordChange{.key = {"items", "cable"}, .json = with(stock), .base = base, .at = DateTime::now()};
+    changes << RecordChange{.key = {"items", "other"}, .json = with(5), .at = DateTime::now()}
+            << RecordChange{.key = {"jobs", "j"}, .json = R"({"id":"j","number":"1"})", .at = DateTime::now()}
+            << RecordChange{.key = {"secrets", "s"}, .json = "{}", .at = DateTime::now()};
+    for (int time = 0; time < 2; ++time) {  // it may come again
+        const Acceptance answer = main.sync->accept("old", "Laptop", changes);
+        EXPECT_EQ(answer.acknowledged.size(), 6);
+        EXPECT_EQ(answer.refused, (QStringList{changes[3].name(), changes[4].name()}));
+        EXPECT_EQ(main->item("cable")->stock, 7);
+    }
 }
 
 }  // namespace
