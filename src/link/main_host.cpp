@@ -61,7 +61,7 @@ void MainHost::listen(int port) {
     m_looking.setSingleShot(true);
     m_looking.callOnTimeout(this, [this] { look(); });
     m_store.onChange(this, [this] {
-        if (!m_looking.isActive()) m_looking.start(250ms);
+        if (!m_looking.isActive()) m_looking.start(kLookAfter);
     });
     m_looking.start(0);
 }

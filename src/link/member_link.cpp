@@ -23,7 +23,7 @@ MemberLink::MemberLink(AppStore& store, LinkState& state) : m_store(store), m_st
     m_looking.setSingleShot(true);
     m_looking.callOnTimeout(this, [this] { storeChanged(); });
     store.onChange(this, [this] {
-        if (!m_looking.isActive()) m_looking.start(250ms);
+        if (!m_looking.isActive()) m_looking.start(kLookAfter);
     });
     m_minute.callOnTimeout(this, [this] {
         m_wanted += std::exchange(m_notThereYet, {});

@@ -70,12 +70,12 @@ private:
         m_route = m_server->routeOf(m_request.path);
         bool isNumber = true;
         const QByteArray length = m_request.headers.value("content-length", "0");
-        m_length = length.toLongLong(&isNumber);
+        m_missing = length.toLongLong(&isNumber);
         if (!m_route) return refuse(404);
-        if (!isNumber || m_length < 0 || m_request.headers.contains("transfer-encoding")) return refuse(411);
-        if (m_length > m_route->mostBytes) return refuse(413);
-        if (!m_server->reserve(m_length)) return refuse(503);
-        m_reserved = m_length;
+        if (!isNumber || m_missing < 0 || m_request.headers.contains("transfer-encoding")) return refuse(411);
+        if (m_missing > m_route->mostBytes) return refuse(413);
+        if (!m_server->reserve(m_missing)) return refuse(503);
+        m_reserved = m_missing;
         if (m_request.headers.value("expect").toLower() == "100-continue") m_socket->write("HTTP/1.1 100 Continue\r\n\r\n");
         m_stage = Stage::body;
         m_patience.start(kProgressWithin);
@@ -111,10 +111,11 @@ private:
     }
 
     void readBody() {
-        const QByteArray bytes = m_socket->read(m_length - m_request.body.size());
+        const QByteArray bytes = m_socket->read(m_missing);
         m_request.body += bytes;
         progress(bytes.size());
-        if (m_request.body.size() < m_length) return;
+        m_missing -= bytes.size();
+        if (m_missing > 0) return;
         m_stage = Stage::done;
         m_patience.stop();
         m_server->forget(m_socket);
@@ -146,7 +147,7 @@ private:
         if (m_request.method != "HEAD") m_socket->write(answer.body);
         m_patience.start(kProgressWithin);
         // Whoever is still sending could not read the answer if we hung up now.
-        if (m_request.body.size() < m_length)
+        if (m_missing > 0)
             m_patience.start(kFarewell);
         else
             m_socket->disconnectFromHost();
@@ -164,11 +165,13 @@ private:
     enum class Stage { head, body, done } m_stage = Stage::head;
     WebRequest m_request;
     const WebServer::Route* m_route = nullptr;
-    qint64 m_length = 0, m_reserved = 0, m_moved = 0;
+    qint64 m_missing = 0;  ///< of the body
+    qint64 m_reserved = 0, m_moved = 0;
     QTimer m_patience;
 };
 
 WebServer::WebServer() : m_upgrader(QStringLiteral("Tinkerloft"), QWebSocketServer::NonSecureMode) {
+    setListenBacklogSize(1000);  // whoever finds no place there tries again only a second later
     connect(&m_upgrader, &QWebSocketServer::newConnection, this, [this] {
         while (QWebSocket* socket = m_upgrader.nextPendingConnection()) {
             const auto wire = std::make_shared<Wire>(socket);

@@ -20,7 +20,7 @@ constexpr size_t kMostWaiting = 1000;
 constexpr auto kBeat = 10s;
 constexpr int kMostSilentBeats = 3;
 
-constexpr qsizetype kLarge = 256 * 1024;  // above this a message is worked on elsewhere
+constexpr qsizetype kLarge = 256 * 1024;  // above this a message is packed, and worked on elsewhere
 
 /// An IPv6 address stands in brackets.
 QString hostPart(const QString& address) { return address.contains(u':') ? "[" + address + "]" : address; }
@@ -41,6 +41,7 @@ Wire::Wire(QWebSocket* socket) : m_socket(socket), m_mostWaiting(kStrangersWaiti
     connect(m_socket, &QWebSocket::stateChanged, this, [this](QAbstractSocket::SocketState state) {
         if (state == QAbstractSocket::UnconnectedState) ended();  // also when nobody answered
     });
+    connect(m_socket, &QWebSocket::aboutToClose, this, &Wire::ended);
     // A large text on a slow line is a sign of life with each of its pieces.
     connect(m_socket, &QWebSocket::textFrameReceived, this, [this] {
         m_silentBeats = 0;
@@ -148,7 +149,7 @@ QCoro::Task<> SealedWire::send(const std::function<void(JsonWriter&)>& fields) {
     if (message.size() < kLarge)
         wire->send(seal(key, message));
     else
-        wire->send(co_await onWorker([key, message] { return seal(key, message); }));
+        wire->send(co_await onWorker([key, message] { return seal(key, qCompress(message, 1)); }));
 }
 
 QCoro::Task<std::optional<Message>> SealedWire::next(std::optional<Wire::Time> within) {
@@ -157,7 +158,8 @@ QCoro::Task<std::optional<Message>> SealedWire::next(std::optional<Wire::Time> w
     if (!text) co_return {};
     const auto read = [key = m_key, text = *text]() -> std::optional<Message> {
         try {
-            return readMessage(open(key, text));
+            const QByteArray message = open(key, text);
+            return readMessage(message.startsWith('{') ? message : qUncompress(message));
         } catch (const LinkAuthError&) {
             return {};
         }

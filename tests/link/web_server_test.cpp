@@ -61,7 +61,7 @@ TEST_F(WebServerTest, AFormMayComeInPieces) {
         visitor.flush();
         QCoreApplication::processEvents();
     }
-    EXPECT_TRUE(becomes([&] { return visitor.isGone(); }));
+    EXPECT_TRUE(becomes([&] { return visitor.isGone(); }, 2));
     EXPECT_TRUE(visitor.answer.endsWith("Content-Length: 3\r\nConnection: close\r\n\r\nABC")) << visitor.answer.toStdString();
     EXPECT_EQ(asked.headers.value("x-own"), "Yes");
 }

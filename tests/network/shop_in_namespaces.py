@@ -2,6 +2,8 @@
 """A shop of three PCs as real processes, each with its own folder and address. Needs root.
 
     ninja -C build/release shop_pc && tests/network/shop_in_namespaces.py build/release/tests/shop_pc
+
+With --large, times are taken in a shop of 20,000 jobs instead.
 """
 import os, shutil, subprocess, sys, tempfile, time
 
@@ -67,19 +69,41 @@ def until(what, holds, seconds=60):
 CONNECTED = 0
 
 
-def shop(program, folder):
-    main, counter, bench = pcs = [Pc(number, program, folder) for number in (1, 2, 3)]
+def pair(main, member, by_code=False):
+    invite = main("invite")
+    code = invite.split("&c=")[1].split("&")[0]
+    member.say(("code " + code if by_code else "join " + invite) + " Counter")
+    digits = main("admit")
+    assert member.hear() == f"digits {digits}" and len(digits) == 4, "both screens show the same digits"
+    assert member.hear() == "joined"
+    until("paired by " + ("code" if by_code else "invite"), lambda: member.state()["connection"] == CONNECTED)
+
+
+def large_shop(pcs):
+    main, counter, bench = pcs
+    assert main("fill") == "filled"
+    main.cut_power()
+    start = time.time()
+    main.start()
+    main("note job1 x")
+    main("save")
+    print(f"{time.time() - start:6.2f} s  the data file read and written")
+    for member in (counter, bench):
+        pair(main, member)
+    for writer in (main, counter) * 3:
+        time.sleep(2)
+        text = str(time.time())
+        writer(f"note job7 {text}")
+        until("a note is on the bench", lambda: bench(f"has job7 {text}") == "1")
+
+
+def shop(pcs):
+    main, counter, bench = pcs
     agree = lambda: len({pc("records") for pc in pcs}) == 1
     item, job = main("item 10"), main("job Screen")
 
-    for member, how in ((counter, "join {}"), (bench, "code {}")):
-        invite = main("invite")
-        code = invite.split("&c=")[1].split("&")[0]
-        member.say(how.format(invite if how.startswith("join") else code) + " Counter")
-        digits = main("admit")
-        assert member.hear() == f"digits {digits}" and len(digits) == 4, "both screens show the same digits"
-        assert member.hear() == "joined"
-        until("paired: " + how, lambda: member.state()["connection"] == CONNECTED)
+    pair(main, counter)
+    pair(main, bench, by_code=True)
     until("all hold the same records", agree)
 
     counter(f"photo {job} 3000000")
@@ -122,7 +146,8 @@ if __name__ == "__main__":
     run(f"ip link add {NETWORK} type bridge")
     run(f"ip link set {NETWORK} up")
     try:
-        shop(os.path.abspath(sys.argv[1]), folder)
+        pcs = [Pc(number, os.path.abspath(sys.argv[1]), folder) for number in (1, 2, 3)]
+        large_shop(pcs) if "--large" in sys.argv else shop(pcs)
     finally:
         for number in (1, 2, 3):
             name = f"{NETWORK}-{number}"

@@ -3,6 +3,7 @@
 #include <iostream>
 
 #include "support/linked_pc.h"
+#include "support/made_up_shop.h"
 
 // One PC of a shop without its screens, told by its input what to do: shop_in_namespaces.py runs several.
 
@@ -20,8 +21,13 @@ struct Worker {
         if (what == "code") return join(JoinInvite::typed(first), rest);
         if (what == "admit") return admit();
         if (what == "remove") pc.link->removeDevice(pc.link->devices().value(first.toInt()).id);
+        if (what == "fill") return fill();
         if (what == "job") return say(pc->createJob({}, {}, first).id);
         if (what == "note") pc->addNote(first, rest);
+        if (what == "has") {
+            const Job* job = pc->job(first);
+            return say(job && std::ranges::any_of(job->notes, [&](const NoteEntry& n) { return n.text == rest; }) ? "1" : "0");
+        }
         if (what == "photo") await(pc->addPhoto(first, QByteArray(rest.toInt(), 'p'), "jpg"));
         if (what == "item") return item(first.toInt());
         if (what == "sell") return sell(first, rest.toInt());
@@ -48,6 +54,11 @@ struct Worker {
         const JoinRequestPtr request = pc.link->view().pending;
         say(request ? request->digits : "nobody");
         pc.link->answerJoin(request, true);
+    }
+    void fill() {
+        pc->apply(MadeUpShop().build());
+        pc->changed();
+        say(await(pc->flush()) ? "filled" : "not saved");
     }
     void item(int stock) {
         const PriceItem item{.id = newId(), .name = "Cable", .price = 5, .trackStock = true, .stock = stock};
