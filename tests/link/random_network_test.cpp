@@ -132,7 +132,7 @@ void RandomNetwork::work(Pc& pc) {
     const QString customer = oneOf(pc->customers()).id;
     const PriceItem item = oneOf(pc->items());
     const LineItem line{.description = item.name, .qty = double(1 + below(3)), .unitPrice = 10, .itemId = item.id};
-    switch (below(22)) {
+    switch (below(27)) {
         case 0:
         case 1:
             pc->createJob(customer, {}, "Broken");
@@ -194,6 +194,25 @@ void RandomNetwork::work(Pc& pc) {
         case 15:
         case 16:
             note(pc);
+            break;
+        case 17:
+            if (const SelfCheckIn waiting = oneOf(pc->data().selfCheckIns); waiting.id != "none" && maybe(60))
+                maybe(50) ? (void)pc->confirmSelfCheckIn(waiting.id) : pc->dismissSelfCheckIn(waiting.id);
+            else
+                pc->addSelfCheckIn({.name = "Cleo", .phone = "1", .brand = "Acme", .problem = "Broken"});
+            break;
+        case 18:
+            if (const Appointment visit = oneOf(pc->data().appointments); visit.id != "none")
+                maybe(50) ? (void)pc->startJobFromAppointment(visit.id) : pc->cancelAppointment(visit.id);
+            break;
+        case 19:
+            if (&pc == &m_shop.main) pc->closeDay(DateTime::now(), {}, {});
+            break;
+        case 20:
+            if (const Customer* known = pc->customer(customer); !known || known->name != "Cleo") break;
+            if (std::ranges::any_of(pc->jobsOfCustomer(customer), [](const Job* job) { return job->status >= JobStatus::ready; })) break;
+            for (const Job* job : pc->jobsOfCustomer(customer)) m_deleted << job->id;
+            maybe(50) ? pc->anonymiseCustomer(customer) : (void)pc->deleteCustomer(customer);
             break;
         default:
             workOnJob(pc);
