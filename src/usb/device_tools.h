@@ -1,0 +1,33 @@
+#pragma once
+#include <QCoroTask>
+#include <QStringList>
+#include <chrono>
+#include <stdexcept>
+
+/// What an outside program printed.
+struct ToolResult {
+    int code = 0;  ///< its exit code; -1 when it was stopped because it took too long
+    QString out, err;
+    QString all() const { return (out + '\n' + err).trimmed(); }
+};
+
+/// There is no such program on this computer. The message is translated.
+class ToolMissingException : public std::runtime_error {
+public:
+    explicit ToolMissingException(const QString& tool);
+    const QString tool;  ///< its bare name
+};
+
+/// The outside programs that speak with phones: adb, and the family around ideviceinfo. They come with the program,
+/// in a folder "tools" beside it, or are installed on the system.
+class DeviceTools {
+public:
+    static constexpr std::chrono::seconds usualTime{40};
+
+    static QStringList dirs();
+    /// Where the tool lies; empty when it is neither in those folders nor on the search path.
+    /// The folder in which the program happens to run is never looked at.
+    static QString resolve(const QString& name);
+    /// Runs a tool without a shell. One that hangs is stopped with all that it started. Throws ToolMissingException.
+    static QCoro::Task<ToolResult> run(QString name, QStringList arguments, std::chrono::milliseconds timeout = usualTime);
+};
