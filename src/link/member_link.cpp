@@ -161,7 +161,8 @@ QCoro::Task<MemberLink::End> MemberLink::talk(QString address, int port, CancelP
     }
     if (!here) co_return End::rest;
     m_link.reset();
-    if (m_connection == MemberConnection::connected) set(MemberConnection::offline);
+    if (m_connection != MemberConnection::connected) co_return End::refused;  // it said why
+    set(MemberConnection::offline);
     co_return End::lost;
 }
 

@@ -4,9 +4,8 @@
 
 using namespace std::chrono_literals;
 
-ShopLink::ShopLink(AppStore& store, PlatformRuntimeHooks& hooks)
-    : m_store(store), m_runtime(hooks), m_state(LinkState::load(store.folder())) {
-    if (m_state.role == LinkRole::member) makeMember();
+ShopLink::ShopLink(AppStore& store, PlatformRuntimeHooks& hooks) : m_store(store), m_runtime(hooks) {
+    load();
     store.onChange(this, [this] { refresh(); });
 }
 
@@ -25,7 +24,10 @@ QCoro::Task<> ShopLink::follow() {
     co_await turn.before();
     if (!here) co_return;
     try {
-        if (m_closed || m_store.readOnly())
+        const bool isElsewhere = m_store.readOnly();
+        if (!isElsewhere && std::exchange(m_wasElsewhere, false)) load();
+        m_wasElsewhere |= isElsewhere;
+        if (m_closed || isElsewhere)
             co_await stopAll();
         else if (m_state.role == LinkRole::member)
             m_member->start();
@@ -36,6 +38,13 @@ QCoro::Task<> ShopLink::follow() {
         if (here) QTimer::singleShot(60s, this, [this] { follow(); });
     }
     if (here) refresh();
+}
+
+/// This PC's place as the run that had the data last left it.
+void ShopLink::load() {
+    m_member.reset();
+    m_state = LinkState::load(m_store.folder());
+    if (m_state.role == LinkRole::member) makeMember();
 }
 
 QCoro::Task<> ShopLink::startHost() {

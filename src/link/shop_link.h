@@ -25,7 +25,8 @@ struct LinkView {
 /// What fails on a user's request is thrown, with a message to show; what fails by itself is tried again.
 class ShopLink : public QObject {
 public:
-    /// As soon as the store is open, so that no edit is missed. Throws FileError when this PC's place in the network cannot be read.
+    /// As soon as the store is open, so that no edit is missed. Throws FileError when this PC's place in the network cannot be
+    /// read.
     static std::unique_ptr<ShopLink> start(AppStore& store, PlatformRuntimeHooks& hooks);
     ~ShopLink() override;
 
@@ -62,6 +63,7 @@ private:
     ShopLink(AppStore& store, PlatformRuntimeHooks& hooks);
 
     QCoro::Task<> follow();
+    void load();
     QCoro::Task<> startHost();
     QCoro::Task<> stopAll();
     void makeMember();
@@ -76,7 +78,8 @@ private:
     int m_port = kLinkPort;
     bool m_inviting = false;  ///< on its own so far, but open to others
     bool m_closed = false, m_rests = false;
-    QFuture<void> m_steps;  ///< changes of role go one after the other
+    bool m_wasElsewhere = false;  ///< another run of the program had the data
+    QFuture<void> m_steps;        ///< changes of role go one after the other
     QList<CancelPtr> m_joins;
     LinkView m_view;
     ChangeNotifier m_notifier;
