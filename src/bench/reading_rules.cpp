@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 
 #include "models/reading_value.h"
 #include "store/app_store.h"
@@ -103,17 +104,53 @@ ReadingState readingState(const QString& text, std::optional<double> good, Readi
     return readingState(readingNumber(text, kind), good, kind);
 }
 
+namespace {
+std::optional<KnownGood> medianOf(std::vector<double> values) {
+    if (values.empty()) return {};
+    std::sort(values.begin(), values.end());
+    const size_t count = values.size();
+    return KnownGood{int(count), (values[(count - 1) / 2] + values[count / 2]) / 2};
+}
+}  // namespace
+
 std::optional<KnownGood> knownGood(const AppStore& store, const Device& device, const QString& net, ReadingKind kind) {
     std::vector<double> values;
     for (const Job* job : jobsOfModel(store, device))
         for (const BoardReading& reading : job->readings)
             if (reading.goodBoard && reading.kind == kind && reading.net == net)
                 if (const auto value = readingNumber(reading.value, kind)) values.push_back(*value);
-    if (values.empty()) return {};
+    return medianOf(std::move(values));
+}
 
-    std::sort(values.begin(), values.end());
-    const size_t count = values.size();
-    return KnownGood{int(count), (values[(count - 1) / 2] + values[count / 2]) / 2};
+QList<GoodNet> measuringList(const AppStore& store, const Device& device) {
+    struct Seen {
+        GoodNet net;
+        DateTime first;
+        std::vector<double> values;
+    };
+    std::vector<Seen> seen;
+    std::map<std::pair<QString, ReadingKind>, size_t> places;
+    for (const Job* job : jobsOfModel(store, device)) {
+        for (const BoardReading& reading : job->readings) {
+            const auto value = readingNumber(reading.value, reading.kind);
+            if (!reading.goodBoard || reading.net.isEmpty() || !value) continue;
+            const std::pair key(reading.net, reading.kind);
+            if (!places.contains(key)) {
+                places[key] = seen.size();
+                seen.push_back({{reading.net, reading.kind, {}}, reading.at, {}});
+            }
+            Seen& net = seen[places[key]];
+            net.first = std::min(net.first, reading.at);
+            net.values.push_back(*value);
+        }
+    }
+    std::ranges::stable_sort(seen, {}, &Seen::first);
+    QList<GoodNet> list;
+    for (Seen& net : seen) {
+        net.net.good = *medianOf(std::move(net.values));
+        list << net.net;
+    }
+    return list;
 }
 
 std::optional<GoodBoardPhoto> goodBoardPhoto(const AppStore& store, const Device& device) {

@@ -37,6 +37,14 @@ struct KnownGood {
 };
 std::optional<KnownGood> knownGood(const AppStore& store, const Device& device, const QString& net, ReadingKind kind);
 
+/// All that was measured on boards of the same model that work, in the order in which it was first measured.
+struct GoodNet {
+    QString net;
+    ReadingKind kind{};
+    KnownGood good;
+};
+QList<GoodNet> measuringList(const AppStore& store, const Device& device);
+
 /// The latest picture of a good board of the same model.
 struct GoodBoardPhoto {
     QString jobId;

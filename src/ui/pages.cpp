@@ -78,9 +78,10 @@ View destinationPage(Destination destination) {
             return counterPage();
         case Destination::purchases:
             return purchasesPage();
+        case Destination::schematics:
+            return schematicsPage();
         case Destination::usbVerification:
         case Destination::bench:
-        case Destination::schematics:
             break;
     }
     return part<ComingPage>(labelOf(destination));

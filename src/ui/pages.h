@@ -60,6 +60,7 @@ View counterPage();
 View purchasesPage();
 View reportsPage();
 View settingsPage();
+View schematicsPage();  ///< every board file, manual and link of the shop
 
 // ── Controls in the shell's bars ────────────────────────────────────────────────────
 
@@ -72,6 +73,8 @@ View networkStatus(bool labelled);  ///< of the shop's other computers
 View appointmentsCard(DateTime now);  ///< on the Today page
 /// A booked visit with its reminder, arrival and menu; `page` is the screen that shows it.
 View appointmentRow(QWidget* page, const Appointment& visit, bool namesCustomer, bool showsDate);
+/// A device's board files, schematics, manuals and links; what is opened there belongs to the job, if one is given.
+View manualsPanel(const QString& deviceId, const QString& jobId = {});
 View hoursPanel(DateTime from, DateTime to);  ///< the staff's hours of a period
 View usedDevicesView();                       ///< bought in to be sold again; on the purchases page
 View ordersView();                            ///< to suppliers, with what is low on stock; on the purchases page
@@ -139,6 +142,8 @@ Task<> showPhoto(QWidget* from, QString jobId, QString file);
 
 // Money
 Task<> payWithGiftCard(QWidget* from, QString jobId);
+/// Gives back today what was paid for the job: too much, a deposit, or for a job that was cancelled.
+Task<> giveMoneyBack(QWidget* from, QString jobId);
 /// What a credit note belongs to: one of these two.
 struct Credited {
     QString jobId = {}, saleId = {};
@@ -153,6 +158,10 @@ Task<> printSaleReceipt(QWidget* from, QString saleId);
 Task<std::optional<QString>> pickPriceItem(QWidget* from, std::optional<DeviceType> deviceType);
 Task<> importCustomers(QWidget* from);
 Task<> importStock(QWidget* from);
+
+// Boards and manuals; the device and the job, for which they are opened, may be empty.
+Task<> pickAndOpenBoard(QWidget* from, QString deviceId, QString jobId = {});
+Task<> openManual(QWidget* from, QString manualId, QString deviceId = {}, QString jobId = {});
 Task<> backupNow(QWidget* from);
 
 }  // namespace ui

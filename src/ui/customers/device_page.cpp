@@ -40,7 +40,7 @@ View DevicePage::build() {
                              .onEdit = [this] { return showDeviceDialog(this, m_deviceId); },
                              .onDelete = [this] { remove(); },
                              .onCheckIn = checkIn,
-                             .left = {facts(*device), health()},
+                             .left = {facts(*device), manualsPanel(m_deviceId), health()},
                              .right = {service()}});
 }
 

@@ -44,6 +44,7 @@ void UiPrefs::read(const QByteArray& text) {
     m_detailsHidden = isTrue("detailsHidden");
     m_backupCopyDir = textOf("backupCopyDir");
     destination = Destination(qBound(0, models::i(prefs.if_contains("page")), int(Destination::schematics)));
+    mirroredBoards = textOf("mirroredBoards").split('\n', Qt::SkipEmptyParts);
     windowPlace = QByteArray::fromBase64(textOf("window").toLatin1());
 }
 
@@ -73,6 +74,7 @@ void UiPrefs::save() {
     json.key("detailsHidden").value(m_detailsHidden);
     if (!m_backupCopyDir.isEmpty()) json.key("backupCopyDir").value(m_backupCopyDir);
     if (destination != Destination::today) json.key("page").value(int(destination));
+    if (!mirroredBoards.isEmpty()) json.key("mirroredBoards").value(mirroredBoards.join('\n'));
     if (!windowPlace.isEmpty()) json.key("window").value(QString::fromLatin1(windowPlace.toBase64()));
     json.endObject();
     m_writer.start([file = m_file, text = json.take()] {

@@ -22,6 +22,7 @@ public:
     // Where the user is, and where the next start begins; saved when the program ends.
     Destination destination = Destination::today;
     QByteArray windowPlace;
+    QStringList mirroredBoards;  ///< board files that are shown the other way round, by name
 
     void save();
     void waitUntilSaved() { m_writer.waitForDone(); }

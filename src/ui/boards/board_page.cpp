@@ -1,0 +1,463 @@
+#include "bench/reading_rules.h"
+#include "boardview/board_file.h"
+#include "boardview/board_picture.h"
+#include "models/reading_value.h"
+#include "ui/boards/boards.h"
+#include "ui/boards/lens_canvas.h"
+#include "ui/shared/common.h"
+#include "ui/shared/shop.h"
+#include "ui/shared/ui_prefs.h"
+#include "util/worker.h"
+
+namespace ui {
+namespace {
+
+constexpr int widePage = 900, panelWidth = 330;
+
+QColor colorOf(ReadingState state) {
+    switch (state) {
+        case ReadingState::normal:
+            return color::good;
+        case ReadingState::attention:
+            return color::warn;
+        case ReadingState::problem:
+            return color::error;
+        case ReadingState::notChecked:
+            break;
+    }
+    return color::accentSoft;
+}
+
+QString withUnit(ReadingKind kind, double value) { return plainNumber(value) + ' ' + unit(kind); }
+
+/// One board: its picture, and beside it what is selected, measured and known of boards that work.
+class BoardPage : public ShopScreen {
+public:
+    BoardPage(std::shared_ptr<const BoardMap> map, OpenedFile file, OpenedFor whom)
+        : m_map(std::move(map)), m_board(m_map->board()), m_file(std::move(file)), m_whom(std::move(whom)) {
+        m_look.bounds = m_board.bounds;
+        if (uiPrefs().mirroredBoards.contains(m_file.name)) m_look.mirror();
+        shortcut(QKeySequence("Ctrl+F"), [this] { m_search.focusAll(); });
+        shortcut(QKeySequence("Space"), [this] { m_look.turnOver(); });
+        shortcut(QKeySequence("N"), [this] { stepPad(1); });
+        shortcut(QKeySequence("Shift+N"), [this] { stepPad(-1); });
+        shortcut(QKeySequence("M"), [this] { nextToMeasure(); });
+        shortcut(QKeySequence("F"), [this] { m_look.fit(); });
+        shortcut(QKeySequence("R"), [this] { m_look.turn(); });
+        m_look.onChange(this, [this] {
+            if (std::exchange(m_fromBelow, m_look.lens().fromBelow) != m_look.lens().fromBelow) rebuild();
+        });
+    }
+
+protected:
+    View build() override;
+
+private:
+    const Job* job() const { return store().job(m_whom.jobId); }
+    const Device* device() const { return store().device(m_whom.deviceId); }
+    BoardSide side() const { return m_look.lens().fromBelow ? BoardSide::bottom : BoardSide::top; }
+
+    // What is shown.
+    void refreshScene();
+    View toolbar();
+    View panel();
+    View selection();
+    View comparison(const QString& net);
+    View pads();
+    View toMeasure();
+    View notes();
+
+    // What the user does.
+    std::vector<Suggestion> find(const QString& text);
+    void pick(QPointF at);
+    void selectPin(int pin);
+    void selectPart(int part);
+    void selectNet(int net);
+    void show(const QRectF& area, BoardSide side);
+    void stepPad(int by);
+    void nextToMeasure();
+    Flow addNote();
+    void removeNote(const BoardNote& note);
+    void mirror();
+    Flow keep();
+
+    const std::shared_ptr<const BoardMap> m_map;
+    const Board& m_board;
+    OpenedFile m_file;
+    const OpenedFor m_whom;
+    Look m_look;
+    TextValue m_search;
+    QHash<int, NetMark> m_marks;
+    std::shared_ptr<const LensPainter> m_painter;
+    QList<GoodNet> m_good;  // what boards that work show, in measuring order
+    int m_net = -1, m_part = -1, m_pin = -1;
+    bool m_lines = true, m_showsGood = false, m_showsSchematic = false, m_fromBelow = false;
+    QByteArray m_schematic;  // read when it is first wanted
+};
+
+// ---- the picture -------------------------------------------------------------------------------
+
+/// The last reading of each net on this board, coloured by what boards that work show; or those boards' values.
+void BoardPage::refreshScene() {
+    BoardScene scene{.map = m_map,
+                     .net = m_net,
+                     .part = m_part,
+                     .pin = m_pin,
+                     .lines = m_lines,
+                     .colors = {.board = argb(0xFF101A16),
+                                .edge = argb(0xFF4B6B5C),
+                                .part = argb(0xFF39424A),
+                                .pin = argb(0xFF8D99A4),
+                                .text = color::text,
+                                .selected = color::text,
+                                .net = color::notice},
+                     .font = fontOf(type::small)};
+    m_good = device() ? measuringList(store(), *device()) : QList<GoodNet>();
+    if (m_showsGood)
+        for (const GoodNet& good : m_good)
+            if (const int net = m_board.findNet(good.net); net >= 0)
+                scene.marks.insert(net, {color::good, withUnit(good.kind, good.good.median)});
+    if (const Job* job = this->job()) {
+        scene.notes = job->boardNotes;
+        for (const BoardReading& reading : job->readings) {
+            const int net = m_board.findNet(reading.net);
+            if (net < 0 || reading.net.isEmpty()) continue;
+            const auto good = std::ranges::find_if(
+                m_good, [&](const GoodNet& known) { return known.net == reading.net && known.kind == reading.kind; });
+            const auto median = good == m_good.end() ? std::nullopt : std::optional(good->good.median);
+            const QColor color = colorOf(readingState(reading.value, median, reading.kind));
+            scene.marks.insert(net, {color, m_showsGood && median ? scene.marks.value(net).text : reading.display()});
+        }
+    }
+    m_marks = scene.marks;
+    m_painter = std::make_shared<const LensPainter>(
+        [scene = std::move(scene)](const BoardLens& lens, QSize size, double ratio) { return paintBoard(scene, lens, size, ratio); });
+}
+
+View BoardPage::build() {
+    refreshScene();
+    const bool wide = width() >= widePage;
+    View canvas = LensCanvas{&m_look, m_painter, [this](QPointF at) { pick(at); }}.name(tr("Board"));
+    if (m_showsSchematic && !m_schematic.isEmpty())
+        canvas = wide ? View(Row{{std::move(canvas).expand(), schematicView(m_schematic).expand()}, 2, Cross::Fill})
+                      : View(Column{{std::move(canvas).expand(), schematicView(m_schematic).expand()}, 2});
+    const View side = panel();
+    const View content = wide ? View(Row{{std::move(canvas).expand(), View(side).width(panelWidth)}, 0, Cross::Fill})
+                              : View(Column{{std::move(canvas).expand(3), View(side).expand(2)}, 0});
+    return PageFrame{.title = m_file.title,
+                     .body = Column{{toolbar(), View(content).expand()}, 0},
+                     .actions = {when(!m_file.isStored && device(),
+                                      [this] {
+                                          return IconButton{"bookmark_add", tr("Keep in the library"), [this] { keep(); }};
+                                      })},
+                     .picture = true};
+}
+
+View BoardPage::toolbar() {
+    const Options<bool> sides{{false, tr("Top{#side}")}, {true, tr("Bottom{#side}")}};
+    const auto toSide = [this](bool below) {
+        if (below != m_look.lens().fromBelow) m_look.turnOver();
+    };
+    const auto toggle = [this](bool& shown) {
+        return [this, &shown] {
+            shown = !shown;
+            rebuild();
+        };
+    };
+    const bool hasSchematic = canShowPdf() && !pdfManualsFor(device()).isEmpty();
+    const auto showSchematic = [this]() -> Flow {
+        const Alive here(this);
+        const QList<const ManualEntry*> all = pdfManualsFor(device());
+        if (m_schematic.isEmpty() && !all.isEmpty()) {
+            const auto read = co_await readManual(this, all.first()->id);
+            if (!here || !read) co_return;
+            m_schematic = read->bytes;
+        }
+        m_showsSchematic = !m_showsSchematic;
+        rebuild();
+    };
+    return Wrap{{Segmented<bool>{m_look.lens().fromBelow, sides, toSide},
+                 IconButton{"zoom_in", tr("Zoom in"), [this] { m_look.zoom(1.4); }},
+                 IconButton{"zoom_out", tr("Zoom out"), [this] { m_look.zoom(1 / 1.4); }},
+                 IconButton{"fit_screen", tr("Show all"), [this] { m_look.fit(); }},
+                 IconButton{"rotate_right", tr("Turn"), [this] { m_look.turn(); }},
+                 IconButton{"flip", tr("Mirror: for files that show the board the wrong way round"), [this] { mirror(); }},
+                 Chip{tr("Lines to all pads"), m_lines, toggle(m_lines)},
+                 when(!m_good.isEmpty(), [&] { return Chip{tr("Good values"), m_showsGood, toggle(m_showsGood)}; }),
+                 when(hasSchematic, [&] { return Chip{tr("Schematic"), m_showsSchematic, showSchematic}; })},
+                6, 4}
+        .pad(10, 4, 10, 6);
+}
+
+// ---- beside it -----------------------------------------------------------------------------------
+
+View BoardPage::panel() {
+    return Column{{Field{.value = &m_search,
+                         .label = tr("Part, pin or net"),
+                         .icon = "search",
+                         .suggest = [this](const QString& text) { return find(text); }}
+                       .pad(12, 8, 12, 0),
+                   Scroll{Column{{selection(), toMeasure(), notes()}, 12}.pad(12)}.expand()},
+                  6};
+}
+
+View BoardPage::selection() {
+    if (m_net < 0 && m_part < 0)
+        return Text{tr("Click a pin to light up its net, or search for it."), type::small, color::dim};
+    Views rows;
+    if (m_part >= 0) {
+        const BoardPart& part = m_board.parts[m_part];
+        const QString pin = m_pin < 0 ? QString() : tr("Pin {pin}", {{"pin", m_board.pinName(m_board.pins[m_pin])}});
+        rows.push_back(Text{pin.isEmpty() ? part.name : part.name + " · " + pin, type::section});
+        if (!part.info.isEmpty()) rows.push_back(selectable(part.info, type::small, color::dim));
+    }
+    if (m_net >= 0) {
+        const QString net = m_board.nets[m_net];
+        rows.push_back(selectable(net, type::label.bold(), color::notice));
+        rows.push_back(comparison(net));
+        rows.push_back(pads());
+    } else if (m_pin >= 0) {
+        rows.push_back(Text{tr("Not connected"), type::small, color::dim});
+    }
+    return Panel{.child = Column{std::move(rows), 8}, .padding = {14, 12, 14, 12}};
+}
+
+/// This board beside boards that work.
+View BoardPage::comparison(const QString& net) {
+    std::map<ReadingKind, QString> measured;  // the last one of each kind counts
+    if (const Job* job = this->job())
+        for (const BoardReading& reading : job->readings)
+            if (reading.net == net) measured[reading.kind] = reading.value;
+    Views rows;
+    const auto row = [&](ReadingKind kind, const QString& value, const std::optional<KnownGood>& good) {
+        const auto median = good ? std::optional(good->median) : std::nullopt;
+        const QColor ink = value.isEmpty() ? color::dim : colorOf(readingState(value, median, kind));
+        rows.push_back(Row{{Text{label(kind), type::small, color::dim}.expand(2),
+                            Text{value.isEmpty() ? QStringLiteral("–") : value + ' ' + unit(kind), type::small.semibold(), ink}.expand(2),
+                            Text{median ? withUnit(kind, *median) : QStringLiteral("–"), type::small, color::good}.expand(2)},
+                           6});
+    };
+    for (const ReadingKind kind : {ReadingKind::diode, ReadingKind::voltage, ReadingKind::resistance, ReadingKind::capacitance,
+                                   ReadingKind::acVoltage}) {
+        const auto found = std::ranges::find_if(m_good, [&](const GoodNet& good) { return good.net == net && good.kind == kind; });
+        const std::optional<KnownGood> good = found == m_good.end() ? std::nullopt : std::optional(found->good);
+        const QString value = measured[kind];
+        if (good || !value.isEmpty()) row(kind, value, good);
+    }
+    if (rows.empty()) return {};
+    rows.insert(rows.begin(), Row{{Text{}.expand(2), Text{tr("This board"), type::tiny, color::dim}.expand(2),
+                                   Text{tr("Good board"), type::tiny, color::dim}.expand(2)},
+                                  6});
+    return Column{std::move(rows), 3};
+}
+
+View BoardPage::pads() {
+    const auto net = m_board.pinsOfNet(m_net);
+    QList<int> rows(net.begin(), net.begin() + std::min<qsizetype>(qsizetype(net.size()), 2000));
+    const auto row = [this](int pin) {
+        const BoardPin& pad = m_board.pins[pin];
+        const QString where = m_board.parts[pad.part].name + " · " + m_board.pinName(pad);
+        const bool other = pad.side != BoardSide::both && pad.side != side();
+        return View(Clickable{.child = Row{{oneLine(where, type::small).expand(),
+                                            when(other, [] { return Text{::tr("other side"), type::tiny, color::dim}; })},
+                                           6}
+                                           .pad(8, 5, 8, 5),
+                              .onClick = [this, pin] { selectPin(pin); },
+                              .label = where,
+                              .radius = 8,
+                              .marked = pin == m_pin})
+            .key(QString::number(pin));
+    };
+    return Column{{Text{trn(double(net.size()), "1 pad", "{n} pads"), type::small, color::dim},
+                   Scroll{lazyRows(rows, row, 30, 0)}.height(int(std::min<qsizetype>(rows.size(), 6)) * 30 + 4)},
+                  4};
+}
+
+/// What was measured on boards that work: the same points, in the same order.
+View BoardPage::toMeasure() {
+    Views rows;
+    for (const GoodNet& good : m_good) {
+        const int net = m_board.findNet(good.net);
+        if (net < 0) continue;
+        const QColor ink = m_marks.value(net).color;
+        const bool measured = job() && std::ranges::any_of(job()->readings, [&](const BoardReading& reading) {
+                                  return reading.net == good.net && reading.kind == good.kind;
+                              });
+        rows.push_back(Clickable{.child = Row{{Icon{measured ? "check_circle" : "radio_button_unchecked", 16,
+                                                    measured ? ink : color::faint},
+                                               oneLine(good.net, type::small).expand(),
+                                               Text{withUnit(good.kind, good.good.median), type::small, color::dim}},
+                                              8}
+                                              .pad(6, 5, 6, 5),
+                                 .onClick = [this, net] { selectNet(net); },
+                                 .label = good.net,
+                                 .radius = 8,
+                                 .marked = net == m_net}
+                           .key(good.net + label(good.kind)));
+    }
+    if (rows.empty()) return {};
+    return Column{{SectionTitle{tr("To measure"), TextButton{tr("Next"), [this] { nextToMeasure(); }, "arrow_forward"}},
+                   Column{std::move(rows), 0}},
+                  4};
+}
+
+View BoardPage::notes() {
+    if (!job()) return {};
+    Views rows;
+    for (const BoardNote& note : job()->boardNotes)
+        rows.push_back(Row{{Clickable{.child = Text{note.text, type::small}.pad(6, 5, 6, 5),
+                                      .onClick = [this, note] { show({note.x, note.y, note.w, note.h}, note.side); },
+                                      .label = note.text,
+                                      .radius = 8}
+                                .expand(),
+                            IconButton{"close", tr("Remove note"), [this, note] { removeNote(note); }, color::dim}},
+                           4}
+                           .key(note.id));
+    const Action add = m_part < 0 ? Action() : Action([this] { addNote(); });
+    return Column{{SectionTitle{tr("Notes on the board"), TextButton{tr("Add note"), add, "add"}}, std::move(rows)}, 4};
+}
+
+// ---- selecting -----------------------------------------------------------------------------------
+
+std::vector<Suggestion> BoardPage::find(const QString& text) {
+    constexpr size_t most = 12;
+    const QString wanted = text.trimmed();
+    std::vector<Suggestion> found;
+    if (wanted.isEmpty()) return found;
+    // "U5 A3", "U5-A3" and "U5.A3" name a pin.
+    static const QRegularExpression between("[ .:-]+");
+    const QStringList words = wanted.split(between, Qt::SkipEmptyParts);
+    const auto addPart = [&](int row) {
+        const BoardPart& part = m_board.parts[row];
+        found.push_back({part.name, trn(part.pinCount, "1 pin", "{n} pins"), "memory", [this, row] { selectPart(row); }});
+    };
+    for (const bool whole : {true, false})
+        for (size_t row = 0; row < m_board.parts.size() && found.size() < most / 2; ++row) {
+            const BoardPart& part = m_board.parts[row];
+            const bool same = part.name.compare(words.value(0), Qt::CaseInsensitive) == 0;
+            if (!part.pinCount || same != whole) continue;
+            if (whole && words.size() > 1) {
+                for (int pin = part.firstPin; pin < part.firstPin + part.pinCount && found.size() < most; ++pin)
+                    if (m_board.pinName(m_board.pins[pin]).compare(words[1], Qt::CaseInsensitive) == 0)
+                        found.push_back({part.name + " · " + words[1].toUpper(), m_board.netName(m_board.pins[pin].net), "adjust",
+                                         [this, pin] { selectPin(pin); }});
+            } else if (whole || (words.size() == 1 && part.name.startsWith(wanted, Qt::CaseInsensitive))) {
+                addPart(int(row));
+            }
+        }
+    for (const bool atStart : {true, false})
+        for (int net = 0; net < m_board.nets.size() && found.size() < most; ++net) {
+            const auto at = m_board.nets[net].indexOf(wanted, 0, Qt::CaseInsensitive);
+            if (at < 0 || (at == 0) != atStart) continue;
+            const auto count = m_board.pinsOfNet(net).size();
+            found.push_back({m_board.nets[net], trn(double(count), "1 pad", "{n} pads"), "timeline", [this, net] { selectNet(net); }});
+        }
+    return found;
+}
+
+void BoardPage::pick(QPointF at) {
+    const double reach = 8 / m_look.lens().scale;
+    if (const int pin = m_map->pinAt(at, side(), reach); pin >= 0) return selectPin(pin);
+    m_part = m_map->partAt(at, side());
+    m_pin = m_net = -1;
+    rebuild();
+}
+
+void BoardPage::selectPin(int pin) {
+    const BoardPin& picked = m_board.pins[pin];
+    m_pin = pin;
+    m_part = picked.part;
+    m_net = picked.net;
+    show(QRectF(picked.at(), QSizeF()).adjusted(-20, -20, 20, 20), picked.side);
+}
+
+void BoardPage::selectPart(int part) {
+    m_part = part;
+    m_pin = m_net = -1;
+    const BoardPart& picked = m_board.parts[part];
+    show(picked.box, picked.throughHole ? BoardSide::both : picked.side);
+}
+
+/// Its first pad on the side that is seen, if there is one.
+void BoardPage::selectNet(int net) {
+    const auto pins = m_board.pinsOfNet(net);
+    const auto here = std::ranges::find_if(pins, [this](int pin) { return isSeen(m_board.pins[pin].side, side()); });
+    if (here != pins.end()) return selectPin(*here);
+    if (!pins.empty()) return selectPin(pins.front());
+    m_net = net;
+    rebuild();
+}
+
+void BoardPage::show(const QRectF& area, BoardSide where) {
+    if (!isSeen(where, side())) m_look.turnOver();
+    m_look.goTo(area);
+    rebuild();
+}
+
+void BoardPage::stepPad(int by) {
+    const auto pins = m_board.pinsOfNet(m_net);
+    if (pins.empty()) return;
+    const auto at = std::ranges::find(pins, m_pin) - pins.begin();
+    const auto count = std::ssize(pins);
+    selectPin(pins[size_t((at + by + count) % count)]);
+}
+
+/// The next point after the selected one that has no reading on this job.
+void BoardPage::nextToMeasure() {
+    const QString selected = m_board.netName(m_net);
+    const auto at = std::ranges::find(m_good, selected, &GoodNet::net) - m_good.begin();
+    for (qsizetype i = 1; i <= m_good.size(); ++i) {
+        const GoodNet& good = m_good[(at + i) % m_good.size()];
+        const bool measured = job() && std::ranges::any_of(job()->readings, [&](const BoardReading& reading) {
+                                  return reading.net == good.net && reading.kind == good.kind;
+                              });
+        if (const int net = m_board.findNet(good.net); net >= 0 && !measured) return selectNet(net);
+    }
+    snack(this, m_good.isEmpty() ? tr("Nothing was measured on a good board of this model yet.") : tr("All points are measured."));
+}
+
+// ---- notes and the file ----------------------------------------------------------------------------
+
+Flow BoardPage::addNote() {
+    const Alive here(this);
+    const BoardPart& part = m_board.parts[m_part];
+    const auto text = co_await promptText(this, {.title = tr("Note at {part}", {{"part", part.name}}), .label = tr("Note"), .maxLines = 4});
+    if (!here || !text || text->trimmed().isEmpty() || !mayWrite(this)) co_return;
+    const BoardNote note{.x = part.box.x(), .y = part.box.y(), .w = part.box.width(), .h = part.box.height(), .text = text->trimmed(),
+                         .side = part.side};
+    store().editJob(m_whom.jobId, [&](Job& job) { job.boardNotes << note; });
+}
+
+void BoardPage::removeNote(const BoardNote& note) {
+    if (!mayWrite(this)) return;
+    store().editJob(m_whom.jobId, [&](Job& job) { job.boardNotes.removeIf([&](const BoardNote& other) { return other.id == note.id; }); });
+    snack(this, {tr("Note removed"), tr("Undo"), [jobId = m_whom.jobId, note] {
+                     store().editJob(jobId, [&](Job& job) { job.boardNotes << note; });
+                 }});
+}
+
+void BoardPage::mirror() {
+    m_look.mirror();
+    QStringList& mirrored = uiPrefs().mirroredBoards;
+    if (!mirrored.removeOne(m_file.name)) mirrored << m_file.name;
+    uiPrefs().save();
+}
+
+Flow BoardPage::keep() {
+    const Alive here(this);
+    if (!co_await keepInLibrary(this, m_file, m_whom.deviceId) || !here) co_return;
+    m_file.isStored = true;
+    rebuild();
+}
+
+}  // namespace
+
+Task<> openBoard(QWidget* from, OpenedFile file, OpenedFor whom) {
+    const Caller caller(from);
+    const auto map = co_await onWorker([bytes = file.bytes, name = file.name] {
+        return std::make_shared<const BoardMap>(std::make_shared<const Board>(readBoard(bytes, name)));
+    });
+    if (caller) co_await pushPage<BoardPage>(caller, map, file, whom);
+}
+
+}  // namespace ui

@@ -1,0 +1,41 @@
+#pragma once
+#include "models/customer.h"
+#include "models/manual.h"
+#include "ui/pages.h"
+#include "ui/shared/files.h"
+
+// What the screens for boards, schematics and manuals share.
+namespace ui {
+
+/// For which device, and on which job, something is opened; both may be empty.
+struct OpenedFor {
+    QString deviceId, jobId;
+};
+
+/// A document as it was read from the shop's library or from a file of the user's.
+struct OpenedFile {
+    QString title;  ///< as people know it
+    QString name;   ///< the file's own, with its ending
+    QByteArray bytes;
+    bool isStored = false;  ///< in the library
+};
+
+Task<> openBoard(QWidget* from, OpenedFile file, OpenedFor whom);
+Task<> openSchematic(QWidget* from, OpenedFile file, OpenedFor whom);
+
+/// The stored file; none, and the user is told, when it is missing.
+Task<std::optional<OpenedFile>> readManual(QWidget* from, QString manualId);
+/// Keeps a file that was opened for a device in the library, for all devices of its model.
+Task<bool> keepInLibrary(QWidget* from, OpenedFile file, QString deviceId);
+/// Those in which a device's circuits are drawn come first.
+QList<const ManualEntry*> pdfManualsFor(const Device* device);
+bool isPdf(const QString& fileName);
+
+FileGroup boardFiles();
+FileGroup schematicFiles();
+
+/// A PDF to read: pages, zoom, search and copying. It fills its place; empty where the system shows PDFs in a program of its own.
+View schematicView(const QByteArray& pdf);
+bool canShowPdf();
+
+}  // namespace ui

@@ -1,0 +1,181 @@
+#include "ui/boards/lens_canvas.h"
+
+#include <QGestureEvent>
+#include <QPainter>
+#include <QWheelEvent>
+#include <cmath>
+
+#include "util/worker.h"
+
+namespace ui {
+
+// ---- from where one looks ----------------------------------------------------------------------
+
+void Look::setLens(const BoardLens& lens) {
+    if (lens == m_lens) return;
+    m_lens = lens;
+    emit m_notifier.changed();
+}
+
+void Look::setView(QSizeF view) {
+    const bool isFirst = m_view.isEmpty() && !view.isEmpty();
+    m_view = view;
+    if (isFirst) fit();
+}
+
+void Look::fit() {
+    const bool turned = m_lens.turns % 2;
+    BoardLens all = BoardLens::fitting(bounds, turned ? m_view.transposed() : m_view);
+    all.fromBelow = m_lens.fromBelow;
+    all.mirrored = m_lens.mirrored;
+    all.turns = m_lens.turns;
+    setLens(all);
+}
+
+void Look::zoom(double factor) { setLens(m_lens.zoomed(factor, {m_view.width() / 2, m_view.height() / 2}, m_view)); }
+
+void Look::turnOver() {
+    BoardLens other = m_lens;
+    other.fromBelow = !other.fromBelow;
+    setLens(other);
+}
+
+void Look::turn() {
+    BoardLens turned = m_lens;
+    turned.turns = (turned.turns + 1) % 4;
+    setLens(turned);
+}
+
+void Look::mirror() {
+    BoardLens mirrored = m_lens;
+    mirrored.mirrored = !mirrored.mirrored;
+    setLens(mirrored);
+}
+
+void Look::goTo(const QRectF& area) {
+    BoardLens there = m_lens;
+    there.center = area.center();
+    // A sixth of the view shows what lies around; what is near enough already stays so.
+    const double near = BoardLens::fitting(area, m_view / 6).scale;
+    const double whole = BoardLens::fitting(area, m_view).scale;
+    there.scale = std::clamp(m_lens.scale, std::min(near, 0.5), std::max(whole, 1e-4));
+    const QRectF sight(QPointF(), m_view);
+    const QRectF shown = m_lens.toView(m_view).mapRect(area);
+    if (there.scale == m_lens.scale && sight.adjusted(40, 40, -40, -40).contains(shown)) return;
+    setLens(there);
+}
+
+// ---- the widget ----------------------------------------------------------------------------------
+
+LensCanvasWidget::LensCanvasWidget() {
+    setFocusPolicy(Qt::StrongFocus);
+    setAttribute(Qt::WA_OpaquePaintEvent);
+    grabGesture(Qt::PinchGesture);
+}
+
+void LensCanvas::update(LensCanvasWidget& widget) const { widget.show(*this); }
+
+void LensCanvasWidget::show(const LensCanvas& canvas) {
+    if (std::exchange(m_look, canvas.look) != canvas.look) {
+        m_look->onChange(this, [this] {
+            update();
+            draw();
+        });
+        m_look->setView(size());
+    }
+    m_onPick = canvas.onPick;
+    m_onMark = canvas.onMark;
+    setCursor(m_onMark ? Qt::IBeamCursor : Qt::ArrowCursor);
+    if (std::exchange(m_painter, canvas.painter) != canvas.painter) draw();
+}
+
+/// Paints what is shown now, and again when that has changed meanwhile.
+Flow LensCanvasWidget::draw() {
+    m_stale = true;
+    if (m_drawing) co_return;
+    m_drawing = true;
+    const QPointer<LensCanvasWidget> here(this);
+    while (m_stale && m_painter && !size().isEmpty()) {
+        m_stale = false;
+        const BoardLens lens = m_look->lens();
+        const QSize large = size() * 3 / 2;
+        const QImage image = co_await onWorker(
+            [painter = m_painter, lens, large, ratio = devicePixelRatioF()] { return (*painter)(lens, large, ratio); });
+        if (!here) co_return;
+        m_image = image;
+        m_imageLens = lens;
+        update();
+    }
+    m_drawing = false;
+}
+
+void LensCanvasWidget::paintEvent(QPaintEvent*) {
+    QPainter painter(this);
+    painter.fillRect(rect(), Qt::black);
+    if (!m_image.isNull()) {
+        const QTransform back = m_imageLens.toView(m_image.deviceIndependentSize()).inverted();
+        const QTransform way = back * m_look->lens().toView(size());
+        painter.setTransform(way);
+        painter.drawImage(QPointF(), m_image);
+        painter.resetTransform();
+    }
+    if (hasFocus()) {
+        painter.setPen(QPen(color::focus, 1));
+        painter.drawRect(rect().adjusted(0, 0, -1, -1));
+    }
+}
+
+void LensCanvasWidget::resizeEvent(QResizeEvent*) {
+    if (!m_look) return;
+    m_look->setView(size());
+    draw();
+}
+
+bool LensCanvasWidget::event(QEvent* event) {
+    if (event->type() != QEvent::Gesture) return QWidget::event(event);
+    const auto* pinch = static_cast<QPinchGesture*>(static_cast<QGestureEvent*>(event)->gesture(Qt::PinchGesture));
+    if (pinch) m_look->setLens(m_look->lens().zoomed(pinch->scaleFactor(), mapFromGlobal(pinch->centerPoint()), size()));
+    return true;
+}
+
+void LensCanvasWidget::mousePressEvent(QMouseEvent* event) {
+    m_grip = m_start = event->position();
+    m_dragged = false;
+}
+
+void LensCanvasWidget::mouseMoveEvent(QMouseEvent* event) {
+    const QPointF way = event->position() - m_grip;
+    if (!m_dragged && way.manhattanLength() < 4) return;  // a hand is never quite still
+    m_dragged = true;
+    m_grip = event->position();
+    if (m_onMark) {
+        const auto to = [this](QPointF at) { return m_look->lens().toBoard(at, size()); };
+        return m_onMark(this, QRectF(to(m_start), to(m_grip)));
+    }
+    m_look->setLens(m_look->lens().moved(way, size()));
+}
+
+void LensCanvasWidget::mouseReleaseEvent(QMouseEvent* event) {
+    if (!m_dragged && m_onPick) m_onPick(this, m_look->lens().toBoard(event->position(), size()));
+}
+
+void LensCanvasWidget::wheelEvent(QWheelEvent* event) {
+    m_look->setLens(m_look->lens().zoomed(std::pow(1.25, event->angleDelta().y() / 120.0), event->position(), size()));
+    event->accept();
+}
+
+void LensCanvasWidget::keyPressEvent(QKeyEvent* event) {
+    constexpr double step = 80;
+    static const QHash<int, QPointF> moves{
+        {Qt::Key_Left, {step, 0}}, {Qt::Key_Right, {-step, 0}}, {Qt::Key_Up, {0, step}}, {Qt::Key_Down, {0, -step}}};
+    if (event->key() == Qt::Key_Plus)
+        m_look->zoom(1.4);
+    else if (event->key() == Qt::Key_Minus)
+        m_look->zoom(1 / 1.4);
+    else if (const auto move = moves.constFind(event->key()); move != moves.constEnd())
+        m_look->setLens(m_look->lens().moved(*move, size()));
+    else
+        QWidget::keyPressEvent(event);
+}
+
+}  // namespace ui

@@ -1,0 +1,265 @@
+#include <QFileInfo>
+
+#include "boardview/board_file.h"
+#include "rules/manual_links.h"
+#include "ui/boards/boards.h"
+#include "ui/shared/common.h"
+#include "ui/shared/links.h"
+#include "ui/shared/shop.h"
+#include "ui/shared/staff_lock.h"
+#include "util/files.h"
+
+namespace ui {
+
+bool isPdf(const QString& fileName) { return fileName.endsWith(QLatin1String(".pdf"), Qt::CaseInsensitive); }
+FileGroup boardFiles() { return {::tr("Board file"), boardFileExtensions()}; }
+FileGroup schematicFiles() { return {::tr("Schematic (PDF)"), {"pdf"}}; }
+
+// ---- the shop's stored documents ---------------------------------------------------------------
+
+QList<const ManualEntry*> pdfManualsFor(const Device* device) {
+    if (!device) return {};
+    QList<const ManualEntry*> found = store().manualsFor(*device);
+    found.removeIf([](const ManualEntry* entry) { return !isPdf(entry->file); });
+    std::ranges::stable_partition(found, [](const ManualEntry* entry) {
+        return entry->title.contains("schem", Qt::CaseInsensitive) || entry->title.contains("diagram", Qt::CaseInsensitive);
+    });
+    return found;
+}
+
+Task<std::optional<OpenedFile>> readManual(QWidget* from, QString manualId) {
+    const Caller caller(from);
+    const ManualEntry* entry = store().manuals().find(manualId);
+    if (!entry || entry->file.isEmpty()) co_return std::nullopt;
+    OpenedFile file{.title = entry->title, .name = entry->file, .isStored = true};
+    try {
+        file.bytes = co_await readWhole(store().mediaFile(file.name));
+    } catch (const FileError&) {
+        if (caller) snack(caller, ::tr("The file of \"{title}\" is missing.", {{"title", file.title}}));
+        co_return std::nullopt;
+    }
+    co_return file;
+}
+
+Task<bool> keepInLibrary(QWidget* from, OpenedFile file, QString deviceId) {
+    const Caller caller(from);
+    const Device* device = store().device(deviceId);
+    if (!device || !mayWrite(from)) co_return false;
+    const QString brand = device->brand, model = device->model, ending = QFileInfo(file.name).suffix().toLower();
+    co_await store().addManualFile(file.bytes, ending.isEmpty() ? "brd" : ending, brand, model, file.title);
+    if (caller) snack(caller, ::tr("Kept for every {device}", {{"device", (brand + ' ' + model).trimmed()}}));
+    co_return true;
+}
+
+Task<> openManual(QWidget* from, QString manualId, QString deviceId, QString jobId) {
+    const Caller caller(from);
+    const ManualEntry* entry = store().manuals().find(manualId);
+    if (!entry) co_return;
+    if (entry->isLink()) {
+        openLink(from, QUrl(entry->url));
+        co_return;
+    }
+    const auto file = co_await readManual(from, manualId);
+    if (!file || !caller) co_return;
+    if (isBoardFile(file->name))
+        co_await openBoard(caller, *file, {deviceId, jobId});
+    else
+        co_await openSchematic(caller, *file, {deviceId, jobId});
+}
+
+Task<> pickAndOpenBoard(QWidget* from, QString deviceId, QString jobId) {
+    const Caller caller(from);
+    const auto picked = co_await pickFile(from, boardFiles());
+    if (picked && caller) co_await openBoard(caller, {QFileInfo(picked->name).completeBaseName(), picked->name, picked->bytes}, {deviceId, jobId});
+}
+
+namespace {
+
+// ---- adding ------------------------------------------------------------------------------------
+
+/// A file or a link, for a model, a brand or every device.
+class AddManualDialog : public Screen {
+public:
+    AddManualDialog(std::optional<PickedFile> file, QString brand, QString model)
+        : m_file(std::move(file)), m_brand(std::move(brand)), m_model(std::move(model)) {
+        m_url.rule = [](const QString& text) {
+            const QUrl url(text.trimmed());
+            const bool isWeb = (url.scheme() == "http" || url.scheme() == "https") && !url.host().isEmpty();
+            return isWeb ? QString() : ::tr("Type a web address that begins with https://");
+        };
+        if (m_file) m_title.setText(QFileInfo(m_file->name).completeBaseName());
+    }
+
+protected:
+    View build() override {
+        return DialogFrame{m_file ? tr("Add a file") : tr("Add a link"),
+                           Column{{when(!m_file, [this] { return Field{.value = &m_url, .label = tr("Web address")}; }),
+                                   Field{.value = &m_title, .label = tr("Title")},
+                                   ResponsiveGrid{{Field{&m_brand, tr("Brand")}, Field{&m_model, tr("Model")}}, 200},
+                                   Text{tr("Without a model it serves every device of the brand; without a brand, every device."),
+                                        type::small, color::dim}},
+                                  12},
+                           {TextButton{tr("Cancel"), [this] { close(); }},
+                            Button{tr("Add"), m_saving ? Action() : Action([this] { add(); })}}};
+    }
+
+private:
+    Flow add() {
+        const Alive here(this);
+        if ((!m_file && !m_url.check()) || !mayWrite(this)) co_return;
+        const QUrl url(m_url.trimmed());
+        const QString title = !m_title.isBlank() ? m_title.trimmed() : m_file ? m_file->name : url.host();
+        if (!m_file) {
+            store().addManualLink(url.toString(), m_brand.text(), m_model.text(), title);
+            co_return close();
+        }
+        m_saving = true;
+        rebuild();
+        try {
+            const QString ending = QFileInfo(m_file->name).suffix().toLower();
+            co_await store().addManualFile(m_file->bytes, ending.isEmpty() ? "pdf" : ending, m_brand.text(), m_model.text(), title);
+            if (here) close();
+        } catch (...) {
+            reportError(this, std::current_exception());
+            if (here) m_saving = false, rebuild();
+        }
+    }
+
+    const std::optional<PickedFile> m_file;
+    TextValue m_url, m_title, m_brand, m_model;
+    bool m_saving = false;
+};
+
+Task<> addFile(QWidget* from, QString brand = {}, QString model = {}) {
+    const Caller caller(from);
+    QStringList endings = boardFileExtensions();
+    endings.prepend("pdf");
+    const auto picked = co_await pickFile(from, {::tr("Schematics, manuals and board files"), endings});
+    if (picked && caller) co_await showDialog<AddManualDialog>(caller, picked, brand, model);
+}
+Task<> addLink(QWidget* from, QString brand = {}, QString model = {}) {
+    co_await showDialog<AddManualDialog>(from, std::optional<PickedFile>(), brand, model);
+}
+
+// ---- lists ---------------------------------------------------------------------------------------
+
+QString iconOf(const ManualEntry& entry) {
+    return entry.isLink() ? "link" : isBoardFile(entry.file) ? "developer_board" : "picture_as_pdf";
+}
+
+Flow removeManual(Screen* page, QString manualId) {
+    const Alive here(page);
+    const ManualEntry* entry = store().manuals().find(manualId);
+    if (!entry || !allowed(page, Permission::delete_)) co_return;
+    const Question question{.title = ::tr("Delete {name}?", {{"name", entry->title}}),
+                            .message = ::tr("This cannot be undone."),
+                            .confirmLabel = ::tr("Delete"),
+                            .destructive = true};
+    if (co_await confirm(page, question) && here && mayWrite(page)) store().deleteManual(manualId);
+}
+
+View manualRow(Screen* page, const ManualEntry& entry, const QString& deviceId, const QString& jobId) {
+    const QString about = entry.isLink() ? QUrl(entry.url).host() : entry.scope().isEmpty() ? ::tr("Every device") : entry.scope();
+    const auto open = [page, id = entry.id, deviceId, jobId] { return openManual(page, id, deviceId, jobId); };
+    return ListTile{.title = entry.title,
+                    .subtitle = about,
+                    .leading = IconBadge{iconOf(entry), color::accentSoft, 36},
+                    .trailing = IconButton{"delete", ::tr("Delete"), [page, id = entry.id] { removeManual(page, id); }, color::dim},
+                    .onClick = open}
+        .key(entry.id);
+}
+
+class ManualsPanel : public ShopScreen {
+public:
+    ManualsPanel(QString deviceId, QString jobId) : m_deviceId(std::move(deviceId)), m_jobId(std::move(jobId)) {}
+
+protected:
+    View build() override {
+        const Device* device = store().device(m_deviceId);
+        if (!device) return {};
+        const QList<const ManualEntry*> stored = store().manualsFor(*device);
+        const auto row = [this](const ManualEntry* entry) { return manualRow(this, *entry, m_deviceId, m_jobId); };
+        const auto source = [this](const ManualSource& place) {
+            return ListTile{.title = place.title,
+                            .subtitle = place.description,
+                            .leading = Icon{place.official ? "verified" : "travel_explore", 20, color::dim},
+                            .onClick = [this, url = place.url] { openLink(this, url); }}
+                .key(place.url.toString());
+        };
+        const QString brand = device->brand, model = device->model;
+        return Panel{Column{
+            {SectionTitle{tr("Manuals and boards"),
+                          Row{{TextButton{tr("Add file"), [=, this] { return addFile(this, brand, model); }, "upload_file"},
+                               TextButton{tr("Add link"), [=, this] { return addLink(this, brand, model); }, "add_link"}},
+                              2}},
+             each(stored, row),
+             when(stored.isEmpty(),
+                  [] { return Text{::tr("Nothing kept for this model yet. What you add serves every device of it."), type::small, color::dim}; }),
+             TextButton{tr("Open a board file"), [this] { return pickAndOpenBoard(this, m_deviceId, m_jobId); }, "developer_board"}
+                 .align(Qt::AlignLeft),
+             Fold{.title = tr("Find more on the web"), .content = [source, sources = manualSourcesFor(*device)] { return View(Column{each(sources, source), 2}); }}},
+            6}};
+    }
+
+private:
+    const QString m_deviceId, m_jobId;
+};
+
+enum class Shown { all, boards, papers, links };
+
+class SchematicsPage : public ShopScreen {
+public:
+    SchematicsPage() { connect(&m_search, &TextValue::changed, this, &Screen::rebuild); }
+
+protected:
+    View build() override {
+        QList<ManualEntry> found;
+        for (const ManualEntry& entry : store().manuals())
+            if (fits(entry)) found << entry;
+        // Those of one model stand together; what serves every device comes last.
+        std::ranges::stable_sort(found, {}, [](const ManualEntry& entry) {
+            return std::tuple(entry.scope().isEmpty(), entry.scope().toLower(), entry.title.toLower());
+        });
+        const Options<Shown> kinds{{Shown::all, tr("All")}, {Shown::boards, tr("Boards")}, {Shown::papers, tr("PDF")}, {Shown::links, tr("Links")}};
+        const auto choose = [this](Shown kind) {
+            m_shown = kind;
+            rebuild();
+        };
+        const auto none = [&]() -> View {
+            if (!store().manuals().isEmpty()) return EmptyState{"search_off", tr("Nothing found"), tr("Try another word or kind.")};
+            return EmptyState{"developer_board", tr("No board files or manuals yet"),
+                              tr("Keep board files, schematics, manuals and links here. They are offered on each device of their model.")};
+        };
+        return Scroll{Column{{PageHeader{.title = tr("Schematics"),
+                                         .actions = {OutlinedButton{tr("Open a board file"), [this] { return pickAndOpenBoard(this, {}, {}); }, "folder_open"},
+                                                     OutlinedButton{tr("Add link"), [this] { return addLink(this); }, "add_link"},
+                                                     Button{tr("Add file"), [this] { return addFile(this); }, "upload_file"}},
+                                         .toolbar = true},
+                              Wrap{{Field{.value = &m_search, .label = tr("Search by device or title"), .icon = "search", .autofocus = true}.width(340),
+                                    Segmented<Shown>{m_shown, kinds, choose}},
+                                   12, 8},
+                              when(found.isEmpty(), none),
+                              lazyRows(found, [this](const ManualEntry& entry) { return manualRow(this, entry, {}, {}); })},
+                             14}
+                          .pad(pagePadding(this).left())};
+    }
+
+private:
+    bool fits(const ManualEntry& entry) const {
+        const bool board = isBoardFile(entry.file);
+        if (m_shown != Shown::all && m_shown != (entry.isLink() ? Shown::links : board ? Shown::boards : Shown::papers)) return false;
+        const QString text = ManualEntry::norm(entry.scope() + ' ' + entry.title + ' ' + entry.url);
+        const QStringList words = ManualEntry::norm(m_search.text()).split(' ', Qt::SkipEmptyParts);
+        return std::ranges::all_of(words, [&](const QString& word) { return text.contains(word); });
+    }
+
+    TextValue m_search;
+    Shown m_shown = Shown::all;
+};
+
+}  // namespace
+
+View manualsPanel(const QString& deviceId, const QString& jobId) { return part<ManualsPanel>(deviceId, jobId).key(deviceId + jobId); }
+View schematicsPage() { return part<SchematicsPage>(); }
+
+}  // namespace ui

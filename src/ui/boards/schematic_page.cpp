@@ -1,0 +1,222 @@
+#include "ui/boards/boards.h"
+#include "ui/boards/lens_canvas.h"
+#include "ui/shared/shop.h"
+
+#ifdef TL_PDF
+#include <QBuffer>
+#include <QClipboard>
+#include <QGuiApplication>
+#include <QPainter>
+#include <QPdfDocument>
+#include <QPdfLink>
+#include <QPdfSearchModel>
+#include <QPdfSelection>
+#else
+#include <QDesktopServices>
+#include <QDir>
+#include <QTemporaryDir>
+
+#include "util/files.h"
+#endif
+
+namespace ui {
+
+#ifdef TL_PDF
+namespace {
+
+/// The document and what it is read from. A worker may be the last to let go of it, and then it goes on the UI thread.
+struct Pdf {
+    explicit Pdf(const QByteArray& bytes) {
+        source.setData(bytes);
+        source.open(QIODevice::ReadOnly);
+        document.load(&source);
+    }
+    QBuffer source;
+    QPdfDocument document;
+};
+std::shared_ptr<Pdf> openPdf(const QByteArray& bytes) {
+    return {new Pdf(bytes), [](Pdf* pdf) { QMetaObject::invokeMethod(qApp, [pdf] { delete pdf; }); }};
+}
+
+struct PdfSheet {
+    std::shared_ptr<Pdf> pdf;
+    int page = 0;
+    QRectF bounds;
+    QList<QPolygonF> found, marked;  // words that were searched for, and selected text
+};
+
+/// Only what can be seen is drawn, so that one can go as near as one likes.
+QImage paintSheet(const PdfSheet& sheet, const BoardLens& lens, QSize size, double ratio) {
+    QImage image(size * ratio, QImage::Format_RGB32);
+    image.setDevicePixelRatio(ratio);
+    image.fill(Qt::black);
+    const QTransform way = lens.toView(size);
+    const QRectF shown = way.mapRect(sheet.bounds);
+    const QRect part = shown.toAlignedRect().intersected(QRect(QPoint(), size));
+    if (part.isEmpty()) return image;
+
+    QPdfDocumentRenderOptions options;
+    options.setScaledSize((shown.size() * ratio).toSize());
+    options.setScaledClipRect(QRectF((part.topLeft() - shown.topLeft()) * ratio, part.size() * ratio).toRect());
+    const QImage drawn = sheet.pdf->document.render(sheet.page, (QSizeF(part.size()) * ratio).toSize(), options);
+
+    QPainter painter(&image);
+    painter.fillRect(part, Qt::white);
+    painter.drawImage(QRectF(part), drawn);
+    painter.setPen(Qt::NoPen);
+    painter.setCompositionMode(QPainter::CompositionMode_Multiply);
+    painter.setTransform(way, true);
+    painter.setBrush(argb(0xFFFFE27A));
+    for (const QPolygonF& area : sheet.found) painter.drawPolygon(area);
+    painter.setBrush(argb(0xFFA9C7FF));
+    for (const QPolygonF& area : sheet.marked) painter.drawPolygon(area);
+    return image;
+}
+
+/// A drawing of one or many pages, to be read with the board beside it or alone.
+class SchematicView : public Screen {
+public:
+    explicit SchematicView(QByteArray bytes) : m_pdf(openPdf(bytes)) {
+        m_look.mirror();  // the y of a page points downwards
+        m_search.setDocument(&m_pdf->document);
+        connect(&m_search, &QAbstractItemModel::rowsInserted, this, [this] { showFirstHit(); });
+        connect(&m_search, &QAbstractItemModel::modelReset, this, &Screen::rebuild);
+        shortcut(QKeySequence("PgDown"), [this] { turnTo(m_page + 1); });
+        shortcut(QKeySequence("PgUp"), [this] { turnTo(m_page - 1); });
+        shortcut(QKeySequence::Copy, [this] { copy(); });
+        connect(&m_wanted, &TextValue::changed, this, [this](const QString& text) {
+            m_hit = -1;
+            m_search.setSearchString(text.trimmed());
+        });
+        turnTo(0);
+    }
+
+protected:
+    View build() override {
+        const int pages = m_pdf->document.pageCount();
+        if (!pages) return Text{tr("This PDF cannot be shown."), type::body, color::dim}.align(Qt::AlignCenter);
+        const int hits = m_search.rowCount({});
+        const auto goTo = [&](int page) { return page < 0 || page >= pages ? Action() : Action([this, page] { turnTo(page); }); };
+        const QString found = m_wanted.isBlank() ? QString() : QStringLiteral("%1 / %2").arg(m_hit + 1).arg(hits);
+        const auto select = [this] {
+            m_selects = !m_selects;
+            rebuild();
+        };
+        return Column{{Wrap{{IconButton{"chevron_left", tr("Previous page"), goTo(m_page - 1)},
+                             Text{QStringLiteral("%1 / %2").arg(m_page + 1).arg(pages), type::small},
+                             IconButton{"chevron_right", tr("Next page"), goTo(m_page + 1)},
+                             IconButton{"zoom_in", tr("Zoom in"), [this] { m_look.zoom(1.4); }},
+                             IconButton{"zoom_out", tr("Zoom out"), [this] { m_look.zoom(1 / 1.4); }},
+                             IconButton{"fit_screen", tr("Show all"), [this] { m_look.fit(); }},
+                             Field{.value = &m_wanted,
+                                   .label = tr("Search the text"),
+                                   .icon = "search",
+                                   .trailing = Text{found, type::small, color::dim},
+                                   .onSubmit = [this] { showHit(m_hit + 1); }}
+                                 .width(230),
+                             Chip{tr("Select text"), m_selects, select},
+                             when(!m_markedText.isEmpty(),
+                                  [this] { return IconButton{"content_copy", tr("Copy"), [this] { copy(); }}; })},
+                            6, 4}
+                           .pad(10, 4, 10, 6),
+                       canvas().expand()},
+                      0};
+    }
+
+private:
+    View canvas() {
+        PdfSheet sheet{.pdf = m_pdf, .page = m_page, .bounds = m_look.bounds, .marked = m_markedAreas};
+        for (const QPdfLink& hit : m_search.resultsOnPage(m_page))
+            for (const QRectF& area : hit.rectangles()) sheet.found << QPolygonF(area);
+        const auto painter = std::make_shared<const LensPainter>(
+            [sheet](const BoardLens& lens, QSize size, double ratio) { return paintSheet(sheet, lens, size, ratio); });
+        const auto mark = [this](const QRectF& area) {
+            const QPdfSelection marked = m_pdf->document.getSelection(m_page, area.topLeft(), area.bottomRight());
+            m_markedText = marked.text();
+            m_markedAreas = marked.bounds();
+            rebuild();
+        };
+        return LensCanvas{.look = &m_look, .painter = painter, .onMark = m_selects ? Handler<QRectF>(mark) : Handler<QRectF>()}.name(
+            tr("Schematic"));
+    }
+    void turnTo(int page) {
+        if (page < 0 || page >= m_pdf->document.pageCount()) return;
+        m_page = page;
+        m_markedText.clear();
+        m_markedAreas.clear();
+        m_look.bounds = QRectF(QPointF(), m_pdf->document.pagePointSize(page));
+        if (!m_look.view().isEmpty()) m_look.fit();
+        rebuild();
+    }
+    void showFirstHit() { m_hit < 0 ? showHit(0) : rebuild(); }
+    void showHit(int hit) {
+        const int hits = m_search.rowCount({});
+        if (!hits) return rebuild();
+        m_hit = hit % hits;
+        const QPdfLink found = m_search.resultAtIndex(m_hit);
+        if (found.page() != m_page) turnTo(found.page());
+        if (!found.rectangles().isEmpty()) m_look.goTo(found.rectangles().first());
+        rebuild();
+    }
+    void copy() {
+        if (m_markedText.isEmpty()) return;
+        QGuiApplication::clipboard()->setText(m_markedText);
+        snack(this, tr("Copied"));
+    }
+
+    const std::shared_ptr<Pdf> m_pdf;
+    QPdfSearchModel m_search;
+    QString m_markedText;
+    QList<QPolygonF> m_markedAreas;
+    Look m_look;
+    TextValue m_wanted;
+    int m_page = 0, m_hit = -1;
+    bool m_selects = false;
+};
+
+class SchematicPage : public Screen {
+public:
+    SchematicPage(OpenedFile file, QString deviceId) : m_file(std::move(file)), m_deviceId(std::move(deviceId)) {}
+
+protected:
+    View build() override {
+        const auto keep = [this]() -> Flow {
+            const Alive here(this);
+            if (!co_await keepInLibrary(this, m_file, m_deviceId) || !here) co_return;
+            m_file.isStored = true;
+            rebuild();
+        };
+        const bool offered = !m_file.isStored && store().device(m_deviceId);
+        return PageFrame{.title = m_file.title,
+                         .body = schematicView(m_file.bytes),
+                         .actions = {when(offered, [&] { return IconButton{"bookmark_add", tr("Keep in the library"), keep}; })},
+                         .picture = true};
+    }
+
+private:
+    OpenedFile m_file;
+    const QString m_deviceId;
+};
+
+}  // namespace
+
+bool canShowPdf() { return true; }
+View schematicView(const QByteArray& pdf) { return part<SchematicView>(pdf); }
+
+Task<> openSchematic(QWidget* from, OpenedFile file, OpenedFor whom) { co_await pushPage<SchematicPage>(from, file, whom.deviceId); }
+
+#else  // the system's own program shows it
+
+bool canShowPdf() { return false; }
+View schematicView(const QByteArray&) { return {}; }
+
+Task<> openSchematic(QWidget* from, OpenedFile file, OpenedFor) {
+    static const QTemporaryDir folder;  // until the program ends
+    const QString path = folder.filePath(safeFileName(file.title) + ".pdf");
+    writeFile(path, file.bytes);
+    if (!QDesktopServices::openUrl(QUrl::fromLocalFile(path))) snack(from, ::tr("No program on this computer opens PDF files."));
+    co_return;
+}
+#endif
+
+}  // namespace ui
