@@ -210,4 +210,37 @@ TEST(ShopLinkTest, PhotosAndReceiptsTravelToo) {
     EXPECT_TRUE(becomes([&] { return main.link->view().toSend.isEmpty(); }));
 }
 
+// It cannot prove that it is the main computer, so nothing that it says counts.
+TEST(ShopLinkTest, AStrangerAtTheMainComputersAddressCannotEraseAPc) {
+    LinkedPc main, member;
+    checkIn(main, "Anna", "Screen");
+    pair(main, member);
+    const QString shop = inviteOf(main).shopId;
+    main.stop();
+    LinkedPc stranger;
+    JoinInvite lie = inviteOf(stranger);
+    lie.shopId = shop;
+    lie.fingerprint.clear();
+    await(member.link->updateMain(lie));
+    EXPECT_TRUE(becomes([&] { return !member.is(MemberConnection::connected) && !member.is(MemberConnection::offline); }));
+    EXPECT_TRUE(member.is(MemberConnection::mainOff));
+    EXPECT_EQ(member->jobs().size(), 1);
+    EXPECT_EQ(member.link->view().role, LinkRole::member);
+}
+
+TEST(ShopLinkTest, OfTwoRunsOnOneFolderOnlyTheOneWithTheDataServes) {
+    LinkedPc main, member;
+    pair(main, member);
+    LinkedPc second(main.path);
+    EXPECT_TRUE(second->readOnly());
+    EXPECT_FALSE(second.link->view().hosting);
+    EXPECT_TRUE(member.is(MemberConnection::connected));
+
+    main.stop();
+    await(second->checkLock());
+    EXPECT_TRUE(becomes([&] { return second.link->view().hosting && member.is(MemberConnection::connected); }));
+    checkIn(second, "Anna", "Screen");
+    EXPECT_TRUE(becomes([&] { return member->jobs().size() == 1; }));
+}
+
 }  // namespace
