@@ -90,7 +90,13 @@ Flow Program::start() {
     setStore(m_store.get());
     joinNetwork();
     prepare();
-    m_window = std::make_unique<Root>();
+    auto root = std::make_unique<Root>();
+    m_desktop.open = [root = root.get()] { root->comeForward(); };
+    m_desktop.quit = [root = root.get()] {
+        root->comeForward();
+        root->quit();
+    };
+    m_window = std::move(root);
     showPainted(*m_window);
     followSystem();
     // The first set-up would look as if there had never been a shop.
@@ -158,6 +164,7 @@ Task<> Program::resumeAll() {
 }
 
 void Program::finish() {
+    m_desktop.open = m_desktop.quit = [] {};
     m_window.reset();
     if (!m_store) return;
     uiPrefs().save();

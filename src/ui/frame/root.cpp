@@ -2,6 +2,7 @@
 
 #include <QDir>
 
+#include "link/shop_link.h"
 #include "store/folders.h"
 #include "ui/frame/data_lock.h"
 #include "ui/frame/lock_screen.h"
@@ -79,18 +80,36 @@ void Root::keyPressEvent(QKeyEvent* event) {
 
 void Root::closeEvent(QCloseEvent* event) {
     event->ignore();
+    // The shop's other PCs need this program, not its window.
+    if (shopLink() && shopLink()->closeRequested() == CloseAnswer::hide) return hide();
     quit();
+}
+
+void Root::comeForward() {
+    setWindowState(windowState() & ~Qt::WindowMinimized);
+    show();
+    raise();
+    activateWindow();
 }
 
 Flow Root::quit() {
     if (std::exchange(m_quitting, true)) co_return;
     const Alive here(this);  // the system may end the program while a question is open
-    const bool mayLeave = co_await Navigator::of(this).mayLeaveAll();
+    const bool mayLeave = co_await Navigator::of(this).mayLeaveAll() && here && co_await mayPart();
     if (!here) co_return;
     const bool ends = mayLeave && co_await saveOrAsk();
     if (!here) co_return;
     m_quitting = ends;
     if (ends) QCoreApplication::exit();
+}
+
+/// False when others work with this PC and the user lets them.
+Task<bool> Root::mayPart() {
+    if (!shopLink() || shopLink()->closeRequested() == CloseAnswer::quit) co_return true;
+    co_return co_await confirm(this, {.title = tr("Quit Tinkerloft?"),
+                                      .message = tr("Other devices will lose their connection."),
+                                      .confirmLabel = tr("Quit"),
+                                      .destructive = true});
 }
 
 /// False when something would be lost and the user wants to stay.

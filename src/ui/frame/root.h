@@ -10,6 +10,7 @@ public:
     ~Root() override;
     /// Saves and ends the program; asks first when something done here would be lost.
     Flow quit();
+    void comeForward();  ///< from the background, or from behind other windows
 
 protected:
     View build() override;
@@ -18,6 +19,7 @@ protected:
     void closeEvent(QCloseEvent* event) override;
 
 private:
+    Task<bool> mayPart();
     Task<bool> saveOrAsk();
     void followStore();
     void translate();
