@@ -143,7 +143,7 @@ View BoardPage::build() {
                       : View(Column{{std::move(canvas).expand(), schematicView(m_schematic).expand()}, 2});
     const View side = panel();
     const View content = wide ? View(Row{{std::move(canvas).expand(), View(side).width(panelWidth)}, 0, Cross::Fill})
-                              : View(Column{{std::move(canvas).expand(3), View(side).expand(2)}, 0});
+                              : View(Column{{std::move(canvas).expand(), View(side).height(std::max(200, height() * 2 / 5))}, 0});
     return PageFrame{.title = m_file.title,
                      .body = Column{{toolbar(), View(content).expand()}, 0},
                      .actions = {when(!m_file.isStored && device(),

@@ -1,0 +1,114 @@
+#include <QBuffer>
+#include <QPainter>
+#include <QPdfWriter>
+
+#include "support/desk_fixture.h"
+#include "support/ui_fixture.h"
+#include "ui/pages.h"
+#include "ui/shared/common.h"
+
+namespace {
+
+/// A phone with a board of its model, and one that was measured before and works.
+class BoardsTest : public DeskTest {
+protected:
+    BoardsTest() {
+        store->addCustomers({{.id = "anna", .name = "Anna Berg"}});
+        for (const QString& id : {"phone", "good"})
+            store->upsertDevice({.id = id, .customerId = "anna", .type = DeviceType::phone, .brand = "Fairwind", .model = "Pocket 5"});
+        const QString good = store->createJob("anna", "good", "Works").id;
+        store->addReading(good, {.net = "PP_VDD", .kind = ReadingKind::diode, .value = "512", .goodBoard = true});
+        store->addReading(good, {.net = "SDA", .kind = ReadingKind::diode, .value = "430", .goodBoard = true});
+        job = store->createJob("anna", "phone", "Dead").id;
+        store->addReading(job, {.net = "PP_VDD", .kind = ReadingKind::diode, .value = "12"});
+        write("board.brd",
+              "str_length:\nFormat:\n0 0\n2000 0\n2000 1200\n0 1200\n0 0\nParts:\nU1 5 4\nC1 10 6\nJ1 1 8\nPins:\n500 675 0 1 PP_VDD\n"
+              "500 575 0 1 SDA\n700 575 0 1 GND\n700 675 0 1 NC\n700 270 0 2 PP_VDD\n700 230 0 2 GND\n1700 250 0 3 PP_VDD\n1700 350 0 3 GND\n");
+    }
+    void write(const QString& name, const QByteArray& bytes) {
+        QFile file(path(name));
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(bytes);
+    }
+    QString path(const QString& name) { return files.filePath(name); }
+
+    class Library : public ui::Screen {
+        ui::View build() override { return ui::schematicsPage(); }
+    } library;
+    QTemporaryDir files;
+    Chooser chooser;
+    QString job;
+};
+
+TEST_F(BoardsTest, aRailIsFollowedAndComparedWithAGoodBoard) {
+    chooser.paths = {path("board.brd")};
+    showDesk();
+    start(ui::pickAndOpenBoard(&desk, "phone", job));
+    ASSERT_TRUE(drive::waitUntil([&] { return shows("Board"); }));
+    type("Part, pin or net", "u1 1");
+    drive::press(desk, Qt::Key_Return);
+    for (const char* text : {"PP_VDD", "3 pads", "12 mV", "512 mV", "To measure"}) EXPECT_TRUE(shows(text)) << text;
+    drive::grab(desk, "board");
+
+    // The next point that was not measured yet; the next pad of the net lies on the other side.
+    click("Next");
+    EXPECT_TRUE(shows("1 pad"));
+    click("PP_VDD");
+    click("C1 · 1");
+    EXPECT_TRUE(drive::isOn(desk, "Bottom"));
+    desk.resize(800, 600);
+    QTest::qWait(500);
+    drive::grab(desk, "board_800");
+
+    click("Keep in the library");
+    ASSERT_TRUE(drive::waitUntil([&] { return store->manuals().size() == 1; }));
+    EXPECT_EQ(store->manualsFor(*store->device("good")).size(), 1);
+}
+
+TEST_F(BoardsTest, aBrokenBoardIsToldAndNothingOpens) {
+    write("broken.brd", "str_length:\nParts:\nU1 5 1\nPins:\n1 2 0 9 GND\n");
+    chooser.paths = {path("broken.brd")};
+    ui::setFriendlyError([](const std::exception_ptr& error) { return ui::friendlyError(error); });
+    drive::show(library);
+    drive::click(library, "Open a board file");
+    EXPECT_TRUE(drive::waitUntil([&] { return drive::shows(library, "This board file is damaged: line 5 cannot be read."); }));
+}
+
+TEST_F(BoardsTest, theLibraryFindsWhatWasKept) {
+    QBuffer pdf;
+    pdf.open(QIODevice::WriteOnly);
+    {
+        QPdfWriter writer(&pdf);
+        QPainter painter(&writer);
+        painter.drawText(1000, 1000, "PP_VDD main rail");
+        writer.newPage();
+        painter.drawText(1000, 1000, "Second page");
+    }
+    write("schematic.pdf", pdf.data());
+    chooser.paths = {path("schematic.pdf")};
+    drive::show(library);
+    drive::click(library, "Add file");
+    drive::type(library, "Brand", "Fairwind");
+    drive::type(library, "Model", "Pocket 5");
+    drive::click(library, "Add");
+    ASSERT_TRUE(drive::waitUntil([&] { return store->manuals().size() == 1; }));
+    drive::click(library, "Add link");
+    drive::type(library, "Web address", "javascript:alert(1)");
+    drive::click(library, "Add");
+    EXPECT_EQ(store->manuals().size(), 1);
+    drive::type(library, "Web address", "https://parts.example/pocket");
+    drive::click(library, "Add");
+    EXPECT_EQ(store->manuals().size(), 2);
+    drive::type(library, "Search by device or title", "pocket 5 schem");
+    drive::grab(library, "library");
+    EXPECT_FALSE(drive::shows(library, "parts.example"));
+
+    drive::click(library, "schematic");
+    ASSERT_TRUE(drive::waitUntil([&] { return drive::shows(library, "Schematic"); }));
+    drive::type(library, "Search the text", "second");
+    EXPECT_TRUE(drive::waitUntil([&] { return drive::shows(library, "2 / 2"); }));
+    QTest::qWait(300);
+    drive::grab(library, "schematic");
+}
+
+}  // namespace
