@@ -173,6 +173,11 @@ void ShopLink::refresh() {
                       .serves = m_state.role == LinkRole::main && m_host && !m_closed,
                       .devices = m_host ? m_host->connected() : 0,
                       .startWithComputer = m_store.settings().startWithComputer});
+    if (m_runtime.closeRequested() == CloseAnswer::ask && !std::exchange(m_warned, true))
+        QTimer::singleShot(0, this, [this] {  // not amid what the store is telling now
+            m_store.log(::tr("The main computer could not stay running in the background."));
+            m_store.saveQuietly();
+        });
     LinkView view = look();
     if (view == m_view) return;
     m_view = std::move(view);

@@ -79,6 +79,7 @@ private:
     bool m_inviting = false;  ///< on its own so far, but open to others
     bool m_closed = false, m_rests = false;
     bool m_wasElsewhere = false;  ///< another run of the program had the data
+    bool m_warned = false;        ///< that closing the window ends the program
     QFuture<void> m_steps;        ///< changes of role go one after the other
     QList<CancelPtr> m_joins;
     LinkView m_view;

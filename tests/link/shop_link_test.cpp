@@ -93,6 +93,24 @@ TEST(ShopLinkTest, ARemovedPcKeepsNothingButABackup) {
     EXPECT_EQ(member->jobs().size(), 1);
 }
 
+TEST(ShopLinkTest, TheMainComputerStaysWithoutItsWindowWhereThereIsATray) {
+    LinkedPc main, member;
+    EXPECT_EQ(main.link->closeRequested(), CloseAnswer::quit);
+    pair(main, member);
+    EXPECT_EQ(main.link->closeRequested(), CloseAnswer::hide);
+    EXPECT_TRUE(main.desktop.startsWithComputer);
+    main->updateSettings([](AppSettings& settings) { settings.startWithComputer = false; });
+    EXPECT_FALSE(main.desktop.startsWithComputer);
+    EXPECT_FALSE(member.desktop.startsWithComputer);
+
+    main.stop();
+    EXPECT_EQ(main.desktop.tray, QString());
+    main.desktop.hasTray = false;
+    main.start();
+    EXPECT_TRUE(becomes([&] { return main.link->closeRequested() == CloseAnswer::ask; }));
+    EXPECT_TRUE(becomes([&] { return main->activity().last().text.contains("background"); }));
+}
+
 TEST(ShopLinkTest, AJoinEndsAsItShould) {
     LinkedPc main, member;
     const auto join = [&](JoinInvite invite) -> std::optional<JoinError::Reason> {
