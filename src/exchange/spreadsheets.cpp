@@ -124,7 +124,7 @@ public:
     }
 
     QString jobs() const {
-        const auto totals = [this](const Job& job) { return job.totals(m_settings); };
+        const auto totals = [this](const Job& job) { return asPrinted(job.totals(m_settings)); };
         const auto device = [this](const Job& job) {
             const Device* device = m_store.device(job.deviceId);
             return device ? device->title() : QString();
@@ -177,8 +177,8 @@ public:
             for (const CreditNote& note : sale->creditNotes) entries << SaleEntry{sale, -1, &note};
         }
         using Row = SaleEntry;
-        const auto amount = [](double Totals::*part) {
-            return [part](const Row& r) { return csvNum(r.sign * r.totals().*part); };
+        const auto amount = [this](double Totals::*part) {
+            return [this, part](const Row& r) { return csvNum(r.sign * asPrinted(r.totals()).*part); };
         };
         const auto type = [](const Row& r) { return r.note ? tr("Credit note") : r.isVoid() ? tr("Refund") : tr("Sale"); };
         const auto items = [](const Row& r) {
@@ -217,8 +217,8 @@ public:
         add(m_store.jobs());
         add(m_store.sales());
         using Row = CreditEntry;
-        const auto takenBack = [](double Totals::*part) {
-            return [part](const Row& r) { return csvNum(-(r.note->totals().*part)); };
+        const auto takenBack = [this](double Totals::*part) {
+            return [this, part](const Row& r) { return csvNum(-(asPrinted(r.note->totals()).*part)); };
         };
         const auto money = [](const Row& r) {
             constexpr const char* texts[] = {TL_TEXT("Deducted from the amount owed."), TL_TEXT("Refunded"),
@@ -281,9 +281,11 @@ public:
     }
 
     QString purchases() const {
-        const auto own = [](double Totals::*part) { return [part](const Purchase& p) { return csvNum(p.totals().*part); }; };
-        const auto local = [](double Totals::*part) {
-            return [part](const Purchase& p) { return csvNum(p.local().*part); };
+        const auto own = [](double Totals::*part) {
+            return [part](const Purchase& p) { return csvNum(p.totals().rounded(2).*part); };
+        };
+        const auto local = [this](double Totals::*part) {
+            return [this, part](const Purchase& p) { return csvNum(asPrinted(p.local()).*part); };
         };
         const auto currencyOf = [this](const Purchase& p) {
             return p.currency.isEmpty() ? m_settings.currency : p.currency;
@@ -314,6 +316,7 @@ private:
         const Customer* customer = m_store.customer(id);
         return customer ? customer->name : QString();
     }
+    Totals asPrinted(const Totals& exact) const { return exact.rounded(m_settings.currencyDecimals); }
     template <class Row>
     Column<Row> currency() const {
         return {tr("Currency"), [this](const Row&) { return m_settings.currency; }};

@@ -5,6 +5,7 @@
 #include "l10n/l10n.h"
 #include "messaging/http_client.h"
 #include "util/json.h"
+#include "util/worker.h"
 
 namespace json = boost::json;
 
@@ -107,7 +108,9 @@ QCoro::Task<QString> aiRequest(AppSettings settings, int maxTokens, QList<AiTurn
                         .headers = {{"x-api-key", key.toLatin1()},
                                     {"anthropic-version", "2023-06-01"},
                                     {"content-type", "application/json; charset=utf-8"}},
-                        .body = requestBody(settings.aiModel, maxTokens, turns, system)};
+                        .body = {}};
+    // A receipt's picture may hold many megabytes.
+    request.body = co_await onWorker([=] { return requestBody(settings.aiModel, maxTokens, turns, system); });
     request.connectWithin = std::chrono::seconds(15);
     request.answerWithin = request.bodyWithin = std::chrono::seconds(120);
     const HttpAnswer answer = co_await answerTo(std::move(request));

@@ -7,6 +7,7 @@
 #include "models/regions.h"
 #include "util/json.h"
 #include "util/numbers.h"
+#include "util/worker.h"
 
 namespace json = boost::json;
 
@@ -115,9 +116,10 @@ std::optional<double> ReceiptScan::effectiveTaxRate() const {
 }
 
 QCoro::Task<ReceiptScan> readReceipt(AppSettings settings, QByteArray bytes, QString mimeType, bool isPdf) {
+    const std::string data = co_await onWorker([bytes] { return bytes.toBase64().toStdString(); });
     const json::object source{{"type", "base64"},
                               {"media_type", isPdf ? "application/pdf" : mimeType.toStdString()},
-                              {"data", bytes.toBase64().toStdString()}};
+                              {"data", data}};
     const json::array content{json::object{{"type", isPdf ? "document" : "image"}, {"source", source}},
                               json::object{{"type", "text"}, {"text", instructions(settings).toStdString()}}};
     const QString system = "You read receipts and supplier invoices for a repair shop's bookkeeping. Reply with JSON only.";

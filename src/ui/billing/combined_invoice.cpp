@@ -3,6 +3,7 @@
 #include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/main_computer.h"
+#include "ui/shared/papers.h"
 
 namespace ui {
 
@@ -13,7 +14,7 @@ Task<> previewCombinedInvoice(QWidget* from, QString invoiceId, bool share) {
     try {
         const FinishedDocument paper = combinedInvoicePaper(store(), *invoice);
         if (share)
-            co_await ReportService::share(store(), paper);
+            co_await shareDocument(page, paper);
         else
             co_await ReportService::preview(store(), paper);
     } catch (...) {

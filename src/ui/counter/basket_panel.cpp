@@ -43,7 +43,7 @@ View BasketPanel::line(const Till::Line& sold) {
 }
 
 View BasketPanel::total() {
-    const Totals totals = m_till->totals();
+    const Totals totals = m_till->totals().rounded(store().settings().currencyDecimals);
     const TextValues values{{"tax", fmtTax(totals.rate)}, {"amount", fmtMoney(totals.tax)}, {"net", fmtMoney(totals.net)}};
     return Column{{Row{{Text{tr("Total"), type::section}.expand(), Text{fmtMoney(totals.gross), type::headline.bold()}}},
                    Text{totals.inclusive ? tr("Includes {tax}: {amount}", values) : tr("Net {net} + {tax} {amount}", values),

@@ -37,7 +37,8 @@ View totalRow(const QString& name, const QString& value, bool bold = false) {
     return Row{{Text{name, face}.expand(), Text{value, face}}, 12}.pad(0, 3, 0, 3);
 }
 
-View totals(const Totals& sums) {
+View totals(const Totals& exact) {
+    const Totals sums = exact.rounded(store().settings().currencyDecimals);
     const QString tax = fmtTax(sums.rate);
     if (sums.inclusive)
         return Column{

@@ -46,7 +46,7 @@ private:
     using Way = Task<> (DocumentCard::*)(FinishedDocument);
     Flow run(Way way);
     Task<> print(FinishedDocument document) { co_await ReportService::preview(store(), document); }
-    Task<> share(FinishedDocument document) { co_await ReportService::share(store(), document); }
+    Task<> share(FinishedDocument document) { co_await shareDocument(this, document); }
     Task<> save(FinishedDocument document);
 
     const QString m_jobId;

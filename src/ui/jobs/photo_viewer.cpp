@@ -8,9 +8,21 @@
 #include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/shop.h"
+#include "util/worker.h"
 
 namespace ui {
 namespace {
+
+/// A photo, and then each time half as large: painting it small is quick so, and smooth.
+QList<QImage> levelsOf(const QString& file) {
+    QImageReader reader(file);
+    reader.setAutoTransform(true);
+    reader.setDecideFormatFromContent(true);
+    QList<QImage> levels{reader.read()};
+    while (levels.last().width() > 400 && levels.last().height() > 400)
+        levels << levels.last().scaled(levels.last().size() / 2, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    return levels;
+}
 
 /// A picture that fits its place and can be enlarged and moved, by wheel, mouse, touch or keys.
 class ZoomWidget : public QWidget {
@@ -21,14 +33,9 @@ public:
     }
     void load(const QString& file) {
         if (std::exchange(m_file, file) == file) return;
-        QImageReader reader(file);
-        reader.setAutoTransform(true);
-        reader.setDecideFormatFromContent(true);
-        m_levels = {reader.read()};
-        // Each half as large as the last: painting a large photo small is quick then, and smooth.
-        while (m_levels.last().width() > 400 && m_levels.last().height() > 400)
-            m_levels << m_levels.last().scaled(m_levels.last().size() / 2, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
-        zoomTo(1, {});
+        m_levels.clear();
+        update();
+        read(file);
     }
 
 protected:
@@ -60,7 +67,8 @@ protected:
     void resizeEvent(QResizeEvent*) override { moveTo(m_shift); }
     void paintEvent(QPaintEvent*) override {
         QPainter painter(this);
-        if (m_levels.value(0).isNull())
+        if (m_levels.isEmpty()) return;
+        if (m_levels.first().isNull())
             return drawIcon(painter, {middle() - QPointF(28, 28), QSizeF(56, 56)}, "broken_image", color::dim);
         QRectF area({}, shownSize());
         area.moveCenter(middle() + m_shift);
@@ -72,8 +80,15 @@ protected:
     }
 
 private:
+    Flow read(QString file) {
+        const QPointer<ZoomWidget> here(this);
+        const QList<QImage> levels = co_await onWorker([file] { return levelsOf(file); });
+        if (!here || m_file != file) co_return;
+        m_levels = levels;
+        zoomTo(1, {});
+    }
     QPointF middle() const { return QRectF(rect()).center(); }
-    QSizeF shownSize() const { return QSizeF(m_levels.first().size()).scaled(size(), Qt::KeepAspectRatio) * m_zoom; }
+    QSizeF shownSize() const { return QSizeF(m_levels.value(0).size()).scaled(size(), Qt::KeepAspectRatio) * m_zoom; }
     /// `at`, counted from the middle of the widget, keeps showing the same spot.
     void zoomTo(double zoom, QPointF at) {
         const double before = std::exchange(m_zoom, std::clamp(zoom, 1.0, 6.0));
@@ -87,7 +102,7 @@ private:
     }
 
     QString m_file;
-    QList<QImage> m_levels{QImage()};
+    QList<QImage> m_levels;  ///< none while the photo is being read
     double m_zoom = 1;
     QPointF m_shift;  ///< of the picture's middle from that of the widget
     QPointF m_grip;

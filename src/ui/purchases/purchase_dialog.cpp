@@ -157,7 +157,7 @@ View PurchaseDialog::lineRow(const LineItem& line) {
 
 View PurchaseDialog::sums() {
     const Purchase purchase = m_form.entered();
-    const Totals totals = purchase.totals();
+    const Totals totals = purchase.totals().rounded(m_form.isForeign() ? 2 : store().settings().currencyDecimals);
     const auto local = [&] {
         return amountRow(tr("In {currency}", {{"currency", store().settings().currency}}), fmtMoney(purchase.local().gross));
     };

@@ -117,7 +117,7 @@ View PurchasesPage::periods() {
 View PurchasesPage::totals(const QStringList& ids) {
     double net = 0, tax = 0, gross = 0;
     for (const QString& id : ids) {
-        const Totals local = store().purchases().find(id)->local();
+        const Totals local = store().purchases().find(id)->local().rounded(store().settings().currencyDecimals);
         net += local.net;
         tax += local.tax;
         gross += local.gross;

@@ -8,6 +8,7 @@
 #include "ui/reports/reports_page.h"
 #include "ui/shared/common.h"
 #include "ui/shared/main_computer.h"
+#include "ui/shared/papers.h"
 
 namespace ui {
 
@@ -56,7 +57,7 @@ Flow ReportsPage::giveOut(QString jobId, bool prints) {
             if (prints)
                 co_await ReportService::preview(store(), document);
             else
-                co_await ReportService::share(store(), document);
+                co_await shareDocument(this, document);
         }
     } catch (...) {
         if (here) snack(this, tr("Report failed: {error}", {{"error", friendlyError(std::current_exception())}}));

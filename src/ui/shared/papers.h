@@ -8,4 +8,9 @@ namespace ui {
 Task<> printPaper(QWidget* from, std::function<FinishedDocument()> make);
 Task<> sharePaper(QWidget* from, std::function<FinishedDocument()> make);
 
+/// Gives a document to the mail program. Where none takes files, the user is told to attach it. Throws what failed.
+Task<> shareDocument(QWidget* from, FinishedDocument document);
+/// That text; the file itself is shown in the file manager.
+QString attachByHand(const FinishedDocument& document);
+
 }  // namespace ui

@@ -277,9 +277,10 @@ Task<> OrderDialog::sendNow() {
     if (!order || !here) co_return;
 
     const QUrl mail = order->supplierEmail.isEmpty() ? QUrl() : mailFor(*order);
+    const FinishedDocument paper = purchaseOrderPaper(store(), *order);
     bool isAttached = false;
     try {
-        isAttached = co_await ReportService::share(store(), purchaseOrderPaper(store(), *order), mail);
+        isAttached = co_await ReportService::share(store(), paper, mail);
     } catch (...) {
         if (here) snack(this, documentError(std::current_exception()));
         co_return;
@@ -289,9 +290,10 @@ Task<> OrderDialog::sendNow() {
     if (!isAttached && !mail.isEmpty()) openLink(this, mail);
 
     const TextValues number{{"number", order->number}};
+    const QString meaning = tr("Order {number} is marked as sent when you say so. Until then it stays a draft.", number);
     const bool isSent = co_await confirm(
         this, {.title = tr("Did you send the order?"),
-               .message = tr("Order {number} is marked as sent when you say so. Until then it stays a draft.", number),
+               .message = isAttached ? meaning : attachByHand(paper) + "\n\n" + meaning,
                .confirmLabel = tr("Yes, it is sent"),
                .cancelLabel = tr("Not yet")});
     if (!here) co_return;

@@ -96,7 +96,10 @@ TEST_F(JobDialogs, aPhotoIsLookedAtAndDeleted) {
     await(store->addPhoto(jobId, photo.readAll(), "png"));
     const QString file = job().photos.first().file;
     start(showPhoto(&desk, jobId, file));
-    drive::find(desk, "Photo")->setFocus();
+    QWidget& shown = *drive::find(desk, "Photo");
+    const auto middle = [&] { return shown.grab().toImage().pixelColor(shown.rect().center() * shown.devicePixelRatio()); };
+    EXPECT_TRUE(drive::waitUntil([&] { return middle() == QColor(60, 90, 140); }));
+    shown.setFocus();
     for (int i = 0; i < 9; ++i) drive::press(desk, Qt::Key_Plus);
     drive::press(desk, Qt::Key_Right);
     picture("photo");
@@ -145,6 +148,12 @@ TEST_F(JobDialogs, aDocumentIsPrintedSharedAndSaved) {
     drive::click(papers, "Save");
     EXPECT_TRUE(drive::waitUntil([&] { return !path().isEmpty(); }));
     EXPECT_TRUE(QFile::exists(path()));
+
+    drive::click(papers, "Share");  // no program takes files
+    EXPECT_TRUE(drive::waitUntil(
+        [&] { return drive::shows(papers, "Drag the file " + saved + " from the folder into your message."); }));
+    drive::grab(papers, "attach_by_hand");
+    drive::click(papers, "Close");
 
     papers.enabled = false;
     papers.rebuild();

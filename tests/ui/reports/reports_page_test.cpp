@@ -69,22 +69,22 @@ TEST_F(ReportsPageTest, theReportLeavesAsASpreadsheetAndOnPaper) {
     pickDays(12, 12);
     for (int time = 0; time < 2; ++time) {
         click("Spreadsheet");
-        const QString path = QDir(ReportService::exportsDir()).filePath("Business-report_2026-03-12.csv");
+        const QString path = QDir(ReportService::exportsDir()).filePath("Business-report_2026-03-12_2026-03-12.csv");
         EXPECT_TRUE(waitFor("Saved " + QDir::toNativeSeparators(path))) << "though no file manager opens";
         EXPECT_TRUE(drive::waitUntil([&] { return drive::find(*shell, "Spreadsheet")->isEnabled(); }));
     }
-    EXPECT_EQ(exports(), QStringList{"Business-report_2026-03-12.csv"});
+    EXPECT_EQ(exports(), QStringList{"Business-report_2026-03-12_2026-03-12.csv"});
 
     QWidget* print = drive::find(*shell, "Print / PDF");
     for (int time = 0; time < 2; ++time) QTest::mouseClick(print, Qt::LeftButton);
     EXPECT_TRUE(drive::waitUntil([&] { return drive::find(*shell, "Print / PDF")->isEnabled(); }));
-    EXPECT_EQ(printed, QStringList{"Business-report_2026-03-12.pdf"});
+    EXPECT_EQ(printed, QStringList{"Business-report_2026-03-12_2026-03-12.pdf"});
     jams = true;
     click("Print / PDF");
     EXPECT_TRUE(waitFor("Export failed: Something went wrong. Try again."));
 
     click("This month");
-    QDir(ReportService::exportsDir()).mkdir("Business-report_2026-03-01.csv");  // in the way
+    QDir(ReportService::exportsDir()).mkdir("Business-report_2026-03-01_2026-03-31.csv");  // in the way
     click("Spreadsheet");
     EXPECT_TRUE(
         waitFor("Export failed: The file could not be read or saved. Check that the folder exists and is not read-only."));
