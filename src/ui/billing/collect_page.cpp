@@ -143,16 +143,24 @@ View CollectPage::build() {
 
 View CollectPage::paymentPanel(const Job& job, const Bill& bill) {
     const bool isDue = isOwed(bill.due);
+    const double owedBack = job.owedBack(settings());
+    const bool isOwedBack = isOwed(owedBack);
+    const QString title = isDue ? tr("To pay") : isOwedBack ? tr("To give back") : tr("Nothing to pay");
+    const auto giveBack = [this] {
+        return OutlinedButton{tr("Give money back"), [this] { return giveMoneyBack(this, m_jobId); }, "undo"};
+    };
     const auto paidBefore = [&] {
         return note(tr("{paid} already paid of {total}",
                        {{"paid", fmtMoney(job.paid())}, {"total", fmtMoney(job.totals(settings()).gross)}}));
     };
-    return Panel{Column{{Column{{Text{isDue ? tr("To pay") : tr("Nothing to pay"), type::label, color::dim},
-                                 Text{fmtMoney(bill.due), type::headline.sized(40).bold()}, when(isOwed(job.paid()), paidBefore)},
-                                2},
-                         when(!m_unpaid && isOwed(job.balance(settings())), [&] { return vouchers(job); }),
-                         when(takesPayment(bill), [&] { return methods(bill); }), when(isDue, [&] { return waysToOwe(bill); })},
-                        16}};
+    return Panel{
+        Column{{Column{{Text{title, type::label, color::dim},
+                        Text{fmtMoney(isOwedBack ? owedBack : bill.due), type::headline.sized(40).bold()},
+                        when(isOwed(job.paid()), paidBefore)},
+                       2},
+                when(isOwedBack, giveBack), when(!m_unpaid && isOwed(job.balance(settings())), [&] { return vouchers(job); }),
+                when(takesPayment(bill), [&] { return methods(bill); }), when(isDue, [&] { return waysToOwe(bill); })},
+               16}};
 }
 
 View CollectPage::vouchers(const Job& job) {

@@ -75,6 +75,7 @@ private:
     View creditNotesPanel(const Job& job);
     View creditNoteRow(const CreditNote& credit);
     View paymentsPanel(const Job& job);
+    OutlinedButton giveBackButton();
     View paymentRow(const Payment& payment);
     View handOverPanel(const Job& job);
     View moreDocuments(const Job& job);
@@ -118,6 +119,7 @@ View MoneyTab::balancePanel(const Job& job) {
     const double balance = job.balance(settings()), credited = job.creditedOnCurrentInvoice();
     const PayState state = job.payState(settings());
     const std::optional<double> deposit = depositFor(job, settings());
+    const bool isInvoiced = !job.invoiceNumber.isEmpty();
 
     const auto invoiceLine = [&] {
         const QString issued = job.invoiceDate ? fmtDate(*job.invoiceDate) : QString();
@@ -133,20 +135,23 @@ View MoneyTab::balancePanel(const Job& job) {
                     12};
     };
     const auto reminder = [&] { return OutlinedButton{tr("Send payment reminder"), remind, "notifications"}; };
-    const auto overpaid = [&] {
-        const QString amount = fmtMoney(-balance);
-        return note(tr("Overpaid by {amount}: refund or credit the customer.", {{"amount", amount}}), color::warn);
+    const double owedBack = job.owedBack(settings());
+    const bool isCancelled = job.status == JobStatus::cancelled && !isInvoiced;
+    const auto giveBack = [&] {
+        const TextValues values{{"amount", fmtMoney(owedBack)}};
+        const QString why = isCancelled ? tr("The job is cancelled: {amount} to give back.", values)
+                                        : tr("Overpaid by {amount}: refund or credit the customer.", values);
+        return Wrap{{note(why, color::warn).pad(0, 12, 0, 0), giveBackButton()}, 12};
     };
-    const bool isInvoiced = !job.invoiceNumber.isEmpty();
-    const Wrap figures{
-        {figure(tr("Total"), job.totals(settings()).gross),
-         when(isOwed(credited), [&] { return figure(tr("Credited"), credited); }),
-         figure(tr("Paid"), job.paid() - job.refunded() - job.movedToCredit()), figure(tr("Due"), qMax(0.0, balance))},
-        36,
-        12};
+    const Wrap figures{{figure(tr("Total"), job.totals(settings()).gross),
+                        when(isOwed(credited), [&] { return figure(tr("Credited"), credited); }),
+                        figure(tr("Paid"), job.paid() - job.refunded() - job.movedToCredit()),
+                        figure(tr("Due"), isCancelled ? 0 : qMax(0.0, balance))},
+                       36,
+                       12};
     return titled(tr("Balance"), Pill{label(state), colorOf(state)},
                   {figures, when(isInvoiced, invoiceLine), when(job.isOverdue(settings()), overdue),
-                   when(isInvoiced && isOwed(balance), reminder), when(isOwed(-balance), overpaid),
+                   when(isInvoiced && isOwed(balance), reminder), when(isOwed(owedBack), giveBack),
                    when(deposit.value_or(0) > 0, suggestion)},
                   10);
 }
@@ -275,6 +280,8 @@ View MoneyTab::creditNoteRow(const CreditNote& credit) {
 View MoneyTab::paymentsPanel(const Job& job) {
     const Customer* customer = store().customer(job.customerId);
     const bool isDue = isOwed(job.balance(settings()));
+    // What has to go back is told with the balance.
+    const bool isDeposit = isOwed(job.returnable(settings())) && !isOwed(job.owedBack(settings()));
     const auto useCredit = [&] {
         return Chip{.label = tr("Use credit ({amount})", {{"amount", fmtMoney(customer->credit)}}),
                     .onClick = [this] { this->useCredit(); },
@@ -290,8 +297,13 @@ View MoneyTab::paymentsPanel(const Job& job) {
                   {Wrap{{when(isDue && customer && isOwed(customer->credit), useCredit),
                          when(isDue && !store().data().giftCards.isEmpty(), giftCard)}},
                    each(job.payments, [this](const Payment& payment) { return paymentRow(payment); }),
-                   when(job.payments.isEmpty(), [] { return note(tr("No payments recorded.")); })},
+                   when(job.payments.isEmpty(), [] { return note(tr("No payments recorded.")); }),
+                   when(isDeposit, [this] { return giveBackButton(); })},
                   8);
+}
+
+OutlinedButton MoneyTab::giveBackButton() {
+    return {tr("Give money back"), [this] { return giveMoneyBack(this, m_jobId); }, "undo"};
 }
 
 View MoneyTab::paymentRow(const Payment& payment) {
@@ -315,6 +327,8 @@ Flow MoneyTab::removePayment(QString paymentId) {
     if (!job || !allowed(this, Permission::delete_)) co_return;
     const auto payment = std::ranges::find(job->payments, paymentId, &Payment::id);
     if (payment == job->payments.end()) co_return;
+    if (store().isClosed(*payment))
+        co_return snack(this, tr("{date} is closed, its money changes no more.", {{"date", fmtDate(payment->at)}}));
     const Question question{.title = tr("Remove payment?"),
                             .message = tr("{amount} on {date} will be removed.",
                                           {{"amount", fmtMoney(payment->amount)}, {"date", fmtDate(payment->at)}}),

@@ -32,6 +32,7 @@ private:
 
     Flow remove();
     Task<> anonymise();
+    static QString openMatters(const Customer& customer);
     void redeemPoints();
 
     const QString m_customerId;
@@ -162,6 +163,25 @@ Flow CustomerPage::remove() {
         snack(this, tr("This customer has credit or refunds and stays for the books."));
 }
 
+/// What nobody can settle any more once the name is gone; empty: nothing.
+QString CustomerPage::openMatters(const Customer& customer) {
+    const AppSettings& settings = store().settings();
+    int jobs = 0, visits = 0;
+    double owed = 0, back = customer.credit;
+    for (const Job* job : store().jobsOfCustomer(customer.id)) {
+        jobs += ::isOpen(job->status);
+        if (!job->invoiceNumber.isEmpty()) owed += qMax(0.0, job->balance(settings));
+        back += job->owedBack(settings);
+    }
+    for (const Appointment* visit : store().upcomingAppointments(DateTime::now())) visits += visit->customerId == customer.id;
+    QStringList matters;
+    if (jobs) matters << trn(jobs, "1 open job", "{n} open jobs");
+    if (visits) matters << trn(visits, "1 booked visit", "{n} booked visits");
+    if (isOwed(owed)) matters << tr("{amount} to pay", {{"amount", fmtMoney(owed)}});
+    if (isOwed(back)) matters << tr("{amount} to give back", {{"amount", fmtMoney(back)}});
+    return matters.join(", ");
+}
+
 /// The books need the customer's jobs, but not who it was.
 Task<> CustomerPage::anonymise() {
     const Alive here(this);
@@ -171,8 +191,11 @@ Task<> CustomerPage::anonymise() {
         tr("{name} has invoiced or paid jobs, which must stay for the books. Anonymise the customer instead: name and "
            "contact details are removed, the jobs stay.",
            {{"name", customer.name}});
-    const Question question{
-        .title = tr("Keep for the books?"), .message = message, .confirmLabel = tr("Anonymise"), .destructive = true};
+    const QString open = openMatters(customer);
+    const Question question{.title = tr("Keep for the books?"),
+                            .message = open.isEmpty() ? message : message + "\n\n" + tr("Still open: {list}.", {{"list", open}}),
+                            .confirmLabel = tr("Anonymise"),
+                            .destructive = true};
     if (co_await confirm(this, question) && here && mayWrite(this)) store().anonymiseCustomer(m_customerId);
 }
 

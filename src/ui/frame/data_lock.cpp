@@ -32,7 +32,7 @@ View DataBanner::build() {
         strips.push_back(strip("lock_clock", lockMessage(), tr("Reload"), [] { return store().reload(backupsFolder()); }));
     else if (store().readOnly())
         strips.push_back(strip("lock_clock", lockMessage(), tr("Work here instead"), [] { return store().takeOver(); }));
-    else if (store().saveFailed())
+    else if (store().saveFailed() && store().hasUnsaved())
         strips.push_back(strip(
             "warning", tr("Your changes could not be saved. Check that the disk is not full and the data folder is still there."),
             tr("Try again"), [] { return store().flush(); }));

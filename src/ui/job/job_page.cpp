@@ -2,6 +2,7 @@
 
 #include <QTimer>
 
+#include "models/money.h"
 #include "ui/billing/billing.h"
 #include "ui/job/check_in_tab.h"
 #include "ui/job/diagnose_tab.h"
@@ -27,7 +28,10 @@ struct StatusMenu {
     using Widget = ClickableWidget;
     void update(ClickableWidget& w) const {
         const View face = Row{{Pill{label(current), stageColor(current), stageTextColor(current)},
-                               when(isOpen(current), [] { return Icon{"arrow_drop_down", 22, color::dim}; })},
+                               when(isOpen(current),
+                                    [] {
+                                        return Icon{"arrow_drop_down", 22, color::dim};
+                                    })},
                               2}
                               .pad(8, 8, 4, 8);
         const auto open = [&w, menu = *this] { showMenu(&w, menu.choices()); };
@@ -66,6 +70,8 @@ Task<> cancelJob(QWidget* widget, QString jobId) {
     if (!job || !mayWrite(page)) co_return;
     if (!job->invoiceNumber.isEmpty()) co_return refuse(*job);  // issued while the question was open
     store().setStatus(jobId, JobStatus::cancelled);
+    const bool paid = isOwed(store().job(jobId)->owedBack(store().settings()));
+    if (paid && store().can(Permission::refunds)) co_await giveMoneyBack(page, jobId);
 }
 
 Task<> deleteJob(QWidget* widget, QString jobId) {
@@ -135,7 +141,10 @@ View JobPage::build() {
 
     const Device* device = store().device(job->deviceId);
     const auto message = [this] { return messageCustomer(this, m_jobId); };
-    const Views actions{when(isWide(this), [&] { return IconButton{"chat", tr("Message customer"), message}; }),
+    const Views actions{when(isWide(this),
+                             [&] {
+                                 return IconButton{"chat", tr("Message customer"), message};
+                             }),
                         StatusMenu{this, m_jobId, job->status}, moreMenu(this, *job)};
     const TabBar tabs{{tr("Overview"), tr("Check-in"), tr("Diagnose"), tr("Repair"), tr("Money")},
                       int(m_tab),

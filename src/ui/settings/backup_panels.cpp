@@ -178,8 +178,8 @@ private:
         const Alive here(this);
         const bool sure = co_await confirm(
             this, {.title = tr("Remove the sample data?"),
-                   .message = tr(
-                       "The sample customers, devices, jobs and sales are removed. Everything you entered yourself stays."),
+                   .message = tr("The sample customers, devices, jobs, sales and prices are removed. What you entered, changed or "
+                                 "used yourself stays."),
                    .confirmLabel = tr("Remove"),
                    .destructive = true});
         if (!here || !sure) co_return;
@@ -278,7 +278,8 @@ private:
             this,
             {.title = tr("Erase all customers, devices, jobs, sales and purchases?"),
              .message = tr("A safety copy is saved in the Backups folder first. Photos, signatures and receipts are deleted "
-                           "too. Business details, technicians and the price list are kept."),
+                           "too. What stays: settings, team, your own price list, gift cards, used devices, appointments and "
+                           "manuals."),
              .confirmLabel = tr("Erase"),
              .destructive = true});
         if (!here || !sure || !mayReplaceData()) co_return;

@@ -37,6 +37,7 @@ LiveText::LiveText(QWidget* page, Source source)
 void LiveText::showStored() {
     m_stored = m_source.read();
     show(m_stored);
+    setError({});
 }
 
 void LiveText::show(const QString& text) {
@@ -48,11 +49,15 @@ void LiveText::show(const QString& text) {
 
 void LiveText::take() {
     if (m_showing) return;
+    // None of the numbers that are edited in place can be negative. What is stored comes back when the cursor leaves.
+    const bool negative = m_source.isNumber && (text().trimmed().startsWith(u'-') || text().trimmed().startsWith(u'\u2212'));
+    setError(negative ? ::tr("Enter 0 or more.") : QString());
+    if (negative) return;
     if (!mayWrite(m_page)) return showStored();
     const QString newer = m_source.read();
     if (newer != m_stored && m_source.isNumber) return showStored();
     const QString result = newer == m_stored ? text() : redone(m_shown, text(), newer);
-    if (result != newer) m_source.write(result);
+    if (result != newer) guarded(m_page, [&] { m_source.write(result); });
     m_stored = m_source.read();
     show(result);
 }

@@ -46,7 +46,8 @@ Task<> removeSamples(QWidget* widget) {
     const Caller from(widget);
     const Question question{
         .title = ::tr("Remove sample data?"),
-        .message = ::tr("Only the sample customers, jobs, sales and purchases are removed. Anything you entered yourself stays."),
+        .message = ::tr("The sample customers, devices, jobs, sales and prices are removed. What you entered, changed or used "
+                        "yourself stays."),
         .confirmLabel = ::tr("Remove"),
         .destructive = true};
     if (co_await confirm(from, question) && mayWrite(from)) store().removeDemoData();

@@ -147,6 +147,46 @@ TEST_F(MoneyTab, aDanishBusinessGetsEInvoices) {
     store->setMemberClient(nullptr);
 }
 
+TEST_F(MoneyTab, moneyGoesBackFromTheTabAndAtTheHandOver) {
+    const QString cancelled = addJob(80), overpaid = addJob(80), open = addJob(80);
+    const GiftCard card = store->sellGiftCard("Card", 20);
+    store->payWithGiftCard(cancelled, card.code);
+    store->addPayment(cancelled, {.amount = 30.2, .method = "Card"});
+    store->setStatus(cancelled, JobStatus::cancelled);
+    store->addPayment(overpaid, {.amount = 180, .method = "Card"});
+    store->addPayment(open, {.amount = 40, .method = "Cash"});
+
+    TabWindow tab(cancelled);
+    drive::show(tab);
+    EXPECT_TRUE(drive::shows(tab, "The job is cancelled: 50,20 kr. to give back."));
+    drive::click(tab, "Give money back");
+    drive::click(tab, "Cash");
+    EXPECT_TRUE(drive::shows(tab, "Rounded to 50,00 kr. for cash"));
+    drive::grab(tab, "give_back");
+    drive::click(tab, "Give back 50,00 kr.");
+    const auto refusal = [](QWidget& screen) { return drive::find(screen, "Amount (DKK)")->accessibleDescription(); };
+    EXPECT_EQ(refusal(tab), "Only 30,20 kr. was paid with money. Keep the rest as credit.");
+    drive::click(tab, "Keep as credit for Anna Berg");
+    drive::click(tab, "Give back 50,20 kr.");
+    EXPECT_EQ(store->customer("anna")->credit, 50.2);
+    EXPECT_FALSE(drive::find(tab, "Give money back"));
+
+    start(showCollectPage(&desk, overpaid));
+    EXPECT_TRUE(shows("To give back"));
+    click("Give money back");
+    click("Give back 80,00 kr.");
+    EXPECT_TRUE(shows("Nothing to pay"));
+    EXPECT_EQ(job(overpaid).payments.last().method, "Card");
+    EXPECT_EQ(job(overpaid).payments.last().amount, -80);
+
+    TabWindow deposit(open);
+    drive::show(deposit);
+    drive::click(deposit, "Give money back");
+    drive::type(deposit, "Amount (DKK)", "40,5");
+    drive::click(deposit, "Give back 40,50 kr.");
+    EXPECT_EQ(refusal(deposit), "Up to 40,00 kr. can be given back.");
+}
+
 TEST_F(MoneyTab, aPaymentIsRemovedAfterAQuestion) {
     const QString id = addJob(80);
     store->addPayment(id, {.amount = 30, .method = "Card"});

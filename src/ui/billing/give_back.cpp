@@ -1,0 +1,121 @@
+#include "models/format.h"
+#include "models/money.h"
+#include "ui/pages.h"
+#include "ui/shared/common.h"
+#include "ui/shared/main_computer.h"
+#include "ui/shared/shop.h"
+#include "ui/shared/staff_lock.h"
+
+namespace ui {
+namespace {
+
+/// How the customer paid last, so that the money can go back the same way; else as credit.
+QString usualWay(const Job& job) {
+    QString way = store().settings().creditMethod;
+    for (const Payment& payment : job.payments)
+        if (payment.amount > 0 && moneyMethods().contains(payment.method)) way = payment.method;
+    return way;
+}
+
+/// Asks how much of a job's money goes back and how, and books it today.
+class GiveBackDialog : public ShopScreenOf<ScreenWith<Payment>> {
+public:
+    explicit GiveBackDialog(const Job& job) : m_jobId(job.id), m_method(usualWay(job)) {
+        const double owed = job.owedBack(store().settings());
+        m_amount.setText(
+            fmtNumber(isOwed(owed) ? owed : job.returnable(store().settings()), store().settings().currencyDecimals));
+        connect(&m_amount, &TextValue::changed, this, &Screen::rebuild);
+    }
+
+protected:
+    View build() override;
+
+private:
+    double amount() const { return store().payable(parseNum(m_amount.text())); }
+    View ways(const Job& job);
+    QString obstacle(const Job& job) const;
+    void give();
+
+    const QString m_jobId;
+    const QString m_paymentId = newId();  // a second click gives nothing more
+    TextValue m_amount;
+    QString m_method;
+};
+
+View GiveBackDialog::build() {
+    const Job* job = store().job(m_jobId);
+    const TextButton cancel{tr("Cancel"), [this] { close(); }};
+    if (!job) return DialogFrame{tr("Give money back"), Text{tr("This job was deleted.")}, {cancel}};
+
+    const double handed = store().payableIn(m_method, amount());
+    const auto rounded = [&] {
+        return Text{tr("Rounded to {amount} for cash", {{"amount", fmtMoney(handed)}}), type::small, color::dim};
+    };
+    return DialogFrame{tr("Give money back"),
+                       Column{{Field{.value = &m_amount,
+                                     .label = tr("Amount ({currency})", {{"currency", store().settings().currency}}),
+                                     .input = Input::Number,
+                                     .onSubmit = [this] { give(); },
+                                     .autofocus = true},
+                               ways(*job), when(!sameMoney(handed, amount()), rounded),
+                               Text{tr("Date: {date}", {{"date", fmtDate(DateTime::now())}}), type::small, color::dim}},
+                              14},
+                       {cancel, Button{tr("Give back {amount}", {{"amount", fmtMoney(handed)}}), [this] { give(); }}},
+                       440};
+}
+
+View GiveBackDialog::ways(const Job& job) {
+    const auto chip = [this](const QString& label, const QString& method) {
+        return Chip{label, method == m_method, [this, method] {
+                        m_method = method;
+                        m_amount.setError({});
+                        rebuild();
+                    }};
+    };
+    const Customer* customer = store().customer(job.customerId);
+    const auto keep = [&] {
+        return chip(tr("Keep as credit for {name}", {{"name", customer->name}}), store().settings().creditMethod);
+    };
+    return Wrap{
+        {each(moneyMethods(), [&](const QString& method) { return chip(store().settings().methodLabel(method), method); }),
+         when(customer, keep)}};
+}
+
+/// What stands in the way; empty: nothing.
+QString GiveBackDialog::obstacle(const Job& job) const {
+    const double left = store().payable(job.returnable(store().settings())), money = store().payable(store().moneyPaid(job));
+    if (amount() <= 0) return tr("Enter the amount to give back.");
+    if (isOwed(amount() - left)) return tr("Up to {amount} can be given back.", {{"amount", fmtMoney(left)}});
+    if (!store().isCreditMethod(m_method) && isOwed(amount() - money))
+        return tr("Only {amount} was paid with money. Keep the rest as credit.", {{"amount", fmtMoney(qMax(0.0, money))}});
+    return {};
+}
+
+void GiveBackDialog::give() {
+    const Job* job = store().job(m_jobId);
+    if (!job || !isOpen()) return;
+    m_amount.setError(obstacle(*job));
+    if (!m_amount.error().isEmpty() || !mayWrite(this)) return;
+    const auto given = guardMain(this, [this] { return store().giveBack(m_jobId, amount(), m_method, m_paymentId); });
+    if (given) finish(*given);
+}
+
+}  // namespace
+
+Task<> giveMoneyBack(QWidget* widget, QString jobId) {
+    const Caller from(widget);
+    const Job* job = store().job(jobId);
+    if (!job || !allowed(from, Permission::refunds)) co_return;
+    const Customer* customer = store().customer(job->customerId);
+    const QString name = customer ? customer->name : QString();
+    const std::optional<Payment> given = co_await showDialog<GiveBackDialog>(from, *job);
+    if (!given || !from) co_return;
+    const TextValues values{
+        {"amount", fmtMoney(-given->amount)}, {"method", store().settings().methodLabel(given->method)}, {"name", name}};
+    if (store().isCreditMethod(given->method))
+        snack(from, ::tr("Kept as credit for {name}", values));
+    else
+        snack(from, {.text = ::tr("Give back {amount} ({method}).", values), .seconds = 12});
+}
+
+}  // namespace ui
