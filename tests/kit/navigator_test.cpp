@@ -88,7 +88,7 @@ TEST_F(Over, aPageStaysOnTopWhileTheWindowChanges) {
 }
 
 TEST_F(Over, theFocusGoesOnFromAButtonThatWasUsedUp) {
-    Navigator::of(&home).show(new OncePage, Place::Page);
+    Navigator::of(&home).show(new OncePage, Place::Page, &home);
     drive::settle();
     drive::click(home, "Once");
     EXPECT_EQ(focused()->accessibleName(), "After");
@@ -97,7 +97,7 @@ TEST_F(Over, theFocusGoesOnFromAButtonThatWasUsedUp) {
 TEST_F(Over, theSecondHalfOfADoubleClickPressesNothingOnThePageThatCame) {
     QWidget* first = drive::find(home, "First");
     QTest::mousePress(first, Qt::LeftButton);
-    Navigator::of(&home).show(new AskPage(true), Place::Page);
+    Navigator::of(&home).show(new AskPage(true), Place::Page, &home);
     drive::settle();
     QWidget* back = drive::find(home, "Back");
     const auto secondPress = [&] {
@@ -123,8 +123,8 @@ TEST_F(Over, leavingTheWindowAsksForEveryOpenPage) {
         return told;
     };
     EXPECT_EQ(ask([] {}), "may");
-    Navigator::of(&home).show(new AskPage(false), Place::Page);
-    Navigator::of(&home).show(new AskPage(true), Place::Page);
+    Navigator::of(&home).show(new AskPage(false), Place::Page, &home);
+    Navigator::of(&home).show(new AskPage(true), Place::Page, &home);
     EXPECT_EQ(ask([&] { drive::click(home, "Cancel"); }), "may not");
     EXPECT_EQ(ask([&] { drive::click(home, "Discard"); }), "may");
     EXPECT_EQ(depth(), 2);
@@ -189,7 +189,7 @@ TEST_F(Over, aDialogKeepsTabWithinItselfAndGivesTheFocusBack) {
         visited << focused()->accessibleName();
         drive::press(home, Qt::Key_Tab);
     }
-    EXPECT_EQ(visited, (QStringList{"Cancel", "Continue", "Cancel", "Continue"}));
+    EXPECT_EQ(visited, (QStringList{"Continue", "Cancel", "Continue", "Cancel"}));
     drive::press(home, Qt::Key_Escape);
     EXPECT_EQ(focused(), second);
 }
@@ -257,12 +257,12 @@ TEST_F(Over, aMenuGoesAwayWithWhatItBelongsTo) {
 
 TEST_F(Over, aPageThatEndsBelowADialogLeavesItTheFocus) {
     auto* page = new AskPage(true);
-    Navigator::of(&home).show(page, Place::Page);
+    Navigator::of(&home).show(page, Place::Page, &home);
     confirm(page, {.title = "Sure?"});
     drive::settle();
     page->finish(1);
     drive::settle();
-    EXPECT_EQ(focused()->accessibleName(), "Cancel");
+    EXPECT_EQ(focused()->accessibleName(), "Continue");
     drive::press(home, Qt::Key_Escape);
     EXPECT_EQ(depth(), 0);
 }
@@ -285,11 +285,11 @@ TEST_F(Over, whatOpensLaterLiesOverAnOffer) {
     snack(&home, {.text = "Tell the customer?", .actionLabel = "Message", .action = [] {}, .stays = true});
     confirm(&home, {.title = "Sure?"});
     drive::settle();
-    for (const char* next : {"Cancel", "Continue", "Cancel"}) {
+    for (const char* next : {"Continue", "Cancel", "Continue"}) {
         EXPECT_EQ(focused()->accessibleName(), next);
         drive::press(home, Qt::Key_Tab);
     }
-    Navigator::of(&home).show(new AskPage(true), Place::Page);
+    Navigator::of(&home).show(new AskPage(true), Place::Page, &home);
     drive::settle();
     QWidget* offer = drive::find(home, "Message");
     const QPoint at = offer->mapTo(&home, offer->rect().center());

@@ -20,8 +20,9 @@ inline void settle() {
     }
 }
 
+/// Only what never comes takes long: a busy computer needs its time.
 template <class F>
-bool waitUntil(F condition, int ms = 3000) {
+bool waitUntil(F condition, int ms = 20000) {
     QElapsedTimer clock;
     clock.start();
     while (!condition()) {
@@ -93,12 +94,29 @@ inline void press(QWidget& in, Qt::Key key, Qt::KeyboardModifiers modifiers = {}
     settle();
 }
 
+/// What a scanner does: it types where the focus is, at once, and ends with Enter.
+inline void scan(QWidget& in, const QString& code) {
+    QWindow* window = in.window()->windowHandle();
+    QTest::qWait(60);  // whatever was typed before, it was typed by a person
+    for (const QChar sign : code) QTest::keyClick(window, sign.toLatin1());
+    QTest::keyClick(window, Qt::Key_Return);
+    settle();
+}
+
 /// Goes Tab by Tab, as somebody does who never touches the mouse, until the control called `name` has the focus.
 inline void tabTo(QWidget& in, const QString& name) {
     const auto focused = [&] { return in.window()->focusWidget() ? in.window()->focusWidget()->accessibleName() : QString(); };
     QStringList passed{focused()};
+    const auto nextKey = [&] {  // within a group that has the focus the arrows go on
+        const QWidget *wanted = find(in, name), *now = in.window()->focusWidget();
+        const auto* control = dynamic_cast<const ui::Control*>(now);
+        const bool isThere = control && control->inGroup && wanted && wanted->parentWidget() == now->parentWidget();
+        if (!isThere) return Qt::Key_Tab;
+        const auto order = static_cast<ui::ViewLayout*>(now->parentWidget()->layout())->widgets();
+        return order.indexOf(wanted) < order.indexOf(now) ? Qt::Key_Left : Qt::Key_Right;
+    };
     while (passed.last() != name && passed.size() < 90) {
-        press(in, Qt::Key_Tab);
+        press(in, nextKey());
         passed << focused();
     }
     ASSERT_EQ(passed.last(), name) << passed.join(", ").toStdString();

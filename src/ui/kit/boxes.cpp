@@ -65,6 +65,10 @@ void BoxLayout::setSpread(Spread spread, Cross cross) {
     invalidate();
 }
 
+void BoxLayout::setRoomAboveLast(int px) {
+    if (std::exchange(m_aboveLast, px) != px) invalidate();
+}
+
 int BoxLayout::solid() const {
     return int(std::count_if(places().begin(), places().end(), [](const Slot& slot) { return !slot.isHollow(); }));
 }
@@ -116,7 +120,7 @@ std::vector<int> BoxLayout::heightsWithin(int width, int height) const {
     for (const Slot& slot : places()) {
         const int own = slot.heightFor(slot.widthWithin(width));
         heights.push_back(own);
-        const bool gives = slot.place().expand > 0;
+        const bool gives = slot.place().expand > 0 || slot.place().shrinks;
         least.push_back(gives ? qMin(own, slot.minimumSize().height()) : own);
         shares += slot.place().expand;
     }
@@ -144,12 +148,13 @@ int BoxLayout::heightFor(int width) const {
 
 void BoxLayout::arrange(const QRect& area) const {
     const bool row = m_direction == Qt::Horizontal;
-    const std::vector<int> lengths = row ? widthsWithin(area.width()) : heightsWithin(area.width(), area.height());
-    const int space = row ? area.width() : area.height();
+    const int space = (row ? area.width() : area.height()) - m_aboveLast;
+    const std::vector<int> lengths = row ? widthsWithin(space) : heightsWithin(area.width(), space);
     const auto [start, extra] = spreadOut(m_spread, space - total(lengths) - gaps(), solid());
     int at = start;
     for (size_t i = 0; i < lengths.size(); ++i) {
         const Slot& slot = places()[i];
+        if (i + 1 == lengths.size()) at += m_aboveLast;
         const Cross cross = crossOf(slot.place().align, m_direction, m_cross);
         if (row) {
             const int height = cross == Cross::Fill ? area.height() : qMin(slot.heightFor(lengths[i]), area.height());

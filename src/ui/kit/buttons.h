@@ -9,6 +9,8 @@ enum class ButtonLook { Filled, Outlined, Text, Icon, Round };
 class ButtonWidget : public Control {
 public:
     void show(ButtonLook look, const QString& label, const QString& icon, bool destructive, QColor ink = color::text);
+    /// What a dialog is there for. What cannot be undone is no such thing.
+    bool isMain() const { return m_look == ButtonLook::Filled && !m_destructive; }
     QSize sizeHint() const override;
     QSize minimumSizeHint() const override;
 

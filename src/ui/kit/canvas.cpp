@@ -22,6 +22,7 @@ void CanvasWidget::show(const Canvas& canvas) {
     m_onRelease = canvas.onRelease;
     m_onLeave = canvas.onLeave;
     setMouseTracking(bool(m_onMove));
+    setAttribute(Qt::WA_TransparentForMouseEvents, !m_onPress && !m_onMove && !m_onRelease && !m_onLeave);  // a mere picture
     if (changed) update();
 }
 void CanvasWidget::paintEvent(QPaintEvent*) {

@@ -47,6 +47,7 @@ using Radio = MarkOf<Mark::Radio>;
 
 class ChipWidget : public Control {
 public:
+    ChipWidget() { inGroup = true; }
     void show(const QString& label, const QString& icon, bool selected);
     QSize sizeHint() const override;
     QSize minimumSizeHint() const override;

@@ -1,65 +1,16 @@
 #include "ui/kit/control.h"
 
 #include <QAccessible>
-#include <QApplication>
 #include <QKeyEvent>
-#include <QPointer>
 #include <QScrollArea>
 
+#include "ui/kit/input_habit.h"
 #include "ui/kit/navigator.h"
 
 namespace ui {
-namespace {
-
-/// How the user works just now. Only with the keyboard a ring marks the focus. The mouse's back
-/// button leaves pages and dialogs wherever the pointer is. The second press of a double click
-/// counts only where the first one fell: a page or dialog may have come in between.
-class InputHabit : public QObject {
-public:
-    InputHabit() { qApp->installEventFilter(this); }
-    bool keyboard = false;
-
-protected:
-    bool eventFilter(QObject* watched, QEvent* event) override {
-        if (event->type() == QEvent::KeyPress) keyboard = true;
-        const bool isSecond = event->type() == QEvent::MouseButtonDblClick;
-        if (event->type() != QEvent::MouseButtonPress && !isSecond) return false;
-        auto* widget = qobject_cast<QWidget*>(watched);
-        if (!widget || !event->spontaneous()) return false;  // it goes on to the parents of where it fell
-        keyboard = false;
-        if (static_cast<QMouseEvent*>(event)->button() == Qt::BackButton) {
-            Navigator::of(widget).back();
-            return true;
-        }
-        const QPointer<Control> control = controlAt(widget);
-        if (isSecond) return control != m_pressed || (m_pressedOne && !m_pressed);
-        m_pressed = control;
-        m_pressedOne = control;
-        return false;
-    }
-
-private:
-    static Control* controlAt(QWidget* widget) {
-        while (widget && !dynamic_cast<Control*>(widget)) widget = widget->parentWidget();
-        return static_cast<Control*>(widget);
-    }
-    QPointer<Control> m_pressed;
-    bool m_pressedOne = false;  // it may be gone since
-};
-
-InputHabit& inputHabit() {
-    static QPointer<InputHabit> habit;
-    if (!habit) {
-        habit = new InputHabit;
-        habit->setParent(qApp);
-    }
-    return *habit;
-}
-
-}  // namespace
 
 Control::Control() {
-    inputHabit();
+    InputHabit::get();
     setFocusPolicy(Qt::StrongFocus);
     setCursor(Qt::PointingHandCursor);
     setAttribute(Qt::WA_Hover);
@@ -97,6 +48,7 @@ void Control::keyPressEvent(QKeyEvent* event) {
         return;
     }
     if (event->key() == Qt::Key_Space) return QAbstractButton::keyPressEvent(event);
+    if (inGroup && !event->modifiers() && moveInGroup(event->key())) return;
     const bool down = event->key() == Qt::Key_Down;
     if (!isRow() || (!down && event->key() != Qt::Key_Up) || event->modifiers()) return event->ignore();
     moveToRow(down);
@@ -114,8 +66,33 @@ void Control::moveToRow(bool down) {
     reveal(stop);
 }
 
+/// To the neighbour, or to the one above or below that is nearest; false when there is none.
+bool Control::moveInGroup(int key) {
+    const auto* box = dynamic_cast<ViewLayout*>(parentWidget()->layout());
+    const bool forward = key == Qt::Key_Right || key == Qt::Key_Down, sideways = key == Qt::Key_Left || key == Qt::Key_Right;
+    if (!box || (!forward && key != Qt::Key_Left && key != Qt::Key_Up)) return false;
+    QList<QWidget*> others = box->widgets();
+    if (!forward) std::ranges::reverse(others);
+    const QPoint here = geometry().center();
+    QWidget* next = nullptr;
+    const auto distance = [&](const QWidget* other) {
+        const QPoint away = other->geometry().center() - here;
+        return sideways ? 0 : 100 * qAbs(away.y()) + qAbs(away.x());
+    };
+    for (qsizetype i = others.indexOf(this) + 1; i < others.size(); ++i) {
+        const auto* other = dynamic_cast<Control*>(others[i]);
+        if (!other || !other->inGroup || !other->isEnabled() || other->isHidden()) continue;
+        if (!sideways && qAbs(other->geometry().center().y() - here.y()) < height() / 2) continue;  // on the same line
+        if (!next || distance(other) < distance(next)) next = others[i];
+    }
+    if (!next) return sideways;
+    next->setFocus(Qt::TabFocusReason);
+    reveal(next);
+    return true;
+}
+
 void Control::focusInEvent(QFocusEvent* event) {
-    m_showsFocus = event->reason() != Qt::MouseFocusReason && inputHabit().keyboard;
+    m_showsFocus = event->reason() != Qt::MouseFocusReason && InputHabit::get().keyboard;
     QAbstractButton::focusInEvent(event);
     update();
 }

@@ -23,6 +23,9 @@ public:
     QSize sizeHint() const override { return layout() ? layout()->totalSizeHint() : QSize(44, 44); }
     QSize minimumSizeHint() const override { return layout() ? layout()->totalMinimumSize() : QSize(); }
 
+    /// One of several side by side: Tab stops once at all of them, and the arrows go from one to the next.
+    bool inGroup = false;
+
 protected:
     bool event(QEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
@@ -40,6 +43,7 @@ protected:
 
 private:
     void moveToRow(bool down);
+    bool moveInGroup(int key);
     Action m_action;
     bool m_showsFocus = false;
 };

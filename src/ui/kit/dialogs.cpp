@@ -64,7 +64,35 @@ void PageFrame::update(ColumnWidget& w) const {
         .update(w);
 }
 
-void DialogFrame::update(ColumnWidget& w) const {
+ButtonWidget* DialogWidget::mainButton() const {
+    ButtonWidget* main = nullptr;
+    const auto* buttons = box.count() ? dynamic_cast<WrapWidget*>(box.widgets().constLast()) : nullptr;
+    if (!buttons) return main;
+    for (QWidget* widget : buttons->findChildren<QWidget*>())
+        if (auto* button = dynamic_cast<ButtonWidget*>(widget); button && button->isMain()) main = button;
+    return main;
+}
+
+QWidget* DialogWidget::firstStop() {
+    QWidget* const first = nextTabStop(this, nullptr, true);
+    QWidget* stop = first;
+    do {
+        const auto* field = stop ? dynamic_cast<FieldWidget*>(stop->parentWidget()) : nullptr;
+        if (field && field->isToFill()) return stop;
+        stop = nextTabStop(this, stop, true);
+    } while (stop != first);
+    ButtonWidget* main = mainButton();
+    return main && main->isEnabled() ? main : first;
+}
+
+void DialogWidget::keyPressEvent(QKeyEvent* event) {
+    const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    ButtonWidget* main = isEnter ? mainButton() : nullptr;
+    if (!main) return ColumnWidget::keyPressEvent(event);
+    if (!event->isAutoRepeat()) main->click();
+}
+
+void DialogFrame::update(DialogWidget& w) const {
     constexpr int barRoom = 14;  // the scroll bar stands beside the content
     w.setProperty("role", int(QAccessible::Dialog));
     w.setAccessibleName(title);

@@ -45,6 +45,18 @@ struct Bar {
     UI_ELEMENT(BarWidget)
 };
 
+/// Enter means the main button, wherever the focus is, unless what has it takes Enter itself.
+class DialogWidget : public ColumnWidget {
+public:
+    /// The field that one fills first, or the main button. A red question begins with its way out.
+    QWidget* firstStop();
+
+protected:
+    void keyPressEvent(QKeyEvent* event) override;
+
+private:
+    ButtonWidget* mainButton() const;
+};
 /// What a dialog shows: a title, its content (which scrolls when the window is
 /// low) and its buttons, the main one last.
 struct DialogFrame {
@@ -52,7 +64,7 @@ struct DialogFrame {
     View content;
     Views buttons;
     int contentWidth = 460;
-    UI_ELEMENT(ColumnWidget)
+    UI_ELEMENT(DialogWidget)
 };
 
 struct Question {

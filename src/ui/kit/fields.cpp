@@ -205,6 +205,25 @@ void FieldWidget::takeFocus() {
     });
 }
 
+FieldWidget::Content FieldWidget::content() const {
+    if (m_area) return {currentText(), m_area->textCursor().anchor(), m_area->textCursor().position()};
+    const int cursor = m_line->cursorPosition(), start = m_line->selectionStart();
+    return {m_line->text(), start < 0 ? cursor : cursor == start ? m_line->selectionEnd() : start, cursor};
+}
+
+void FieldWidget::putBack(const Content& content) {
+    if (currentText() != content.text) {
+        takeText(content.text);
+        typed(content.text);
+    }
+    if (m_suggestions) m_suggestions->hide();
+    if (m_line) return m_line->setSelection(content.anchor, content.cursor - content.anchor);
+    QTextCursor cursor = m_area->textCursor();
+    cursor.setPosition(content.anchor);
+    cursor.setPosition(content.cursor, QTextCursor::KeepAnchor);
+    m_area->setTextCursor(cursor);
+}
+
 namespace {
 /// Where a cursor stands after a text was changed around it.
 int movedCursor(int cursor, const QString& before, const QString& after) {
@@ -266,11 +285,22 @@ void FieldWidget::refreshLabel() {
         m_area->setPlaceholderText(hint);
 }
 
+namespace {
+bool isEnter(const QKeyEvent& key) { return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter; }
+}  // namespace
+
+/// An Enter that has a meaning here is none for the dialog around the field.
+void FieldWidget::keyPressEvent(QKeyEvent* event) {
+    if (!isEnter(*event) || !submits()) QWidget::keyPressEvent(event);
+}
+
 bool FieldWidget::eventFilter(QObject* watched, QEvent* event) {
-    if (m_area && m_field.lines == 1 && event->type() == QEvent::KeyPress) {
+    if (event->type() == QEvent::KeyPress) {
         const auto& pressed = *static_cast<QKeyEvent*>(event);
-        const bool isEnter = pressed.key() == Qt::Key_Return || pressed.key() == Qt::Key_Enter;
-        if (isEnter && !(pressed.modifiers() & Qt::ShiftModifier)) return m_field.onSubmit(this), true;
+        const bool submits = m_area && m_field.lines == 1 && isEnter(pressed) && !(pressed.modifiers() & Qt::ShiftModifier);
+        if (submits) m_field.onSubmit(this);
+        // Some systems cut off the line with Ctrl+K, which is the program's search.
+        if (submits || pressed.keyCombination() == (Qt::CTRL | Qt::Key_K)) return event->ignore(), true;
     }
     if (event->type() == QEvent::Show && m_value && m_value->m_wantsFocus) takeFocus();
     if (event->type() == QEvent::FocusIn || event->type() == QEvent::FocusOut) refreshLabel();

@@ -58,7 +58,8 @@ struct Suggestion {
 using Suggest = std::function<std::vector<Suggestion>(const QString& text)>;
 class SuggestionList;
 
-enum class Input { Text, Number, Phone, Email, Password };
+/// A code, such as a serial number, is scanned or typed; a scan replaces what was there.
+enum class Input { Text, Number, Phone, Email, Password, Code };
 
 class FieldWidget;
 /// A text field: Field{&name, tr("Name")} or Field{.value = &note, .label = …, .lines = 4}.
@@ -89,6 +90,19 @@ public:
     void show(const Field& field);
     QString label() const { return m_field.label; }
     QWidget* editor() const;
+    bool takesCodes() const { return m_field.input == Input::Code; }
+    bool takesAmount() const { return m_field.input == Input::Number; }
+    /// Whether one would begin here: a text of several lines that is written already is only read.
+    bool isToFill() const { return isEnabled() && !m_field.readOnly && (m_line || currentText().isEmpty()); }
+    /// Whether Enter does something of the field's own.
+    bool submits() const { return bool(m_field.onSubmit); }
+    struct Content {
+        QString text;
+        int anchor = 0, cursor = 0;
+    };
+    Content content() const;
+    /// As if it had been typed.
+    void putBack(const Content& content);
 
     QSize sizeHint() const override;
     QSize minimumSizeHint() const override;
@@ -99,6 +113,7 @@ protected:
     void paintEvent(QPaintEvent*) override;
     void resizeEvent(QResizeEvent*) override { arrange(); }
     void mousePressEvent(QMouseEvent*) override { editor()->setFocus(Qt::MouseFocusReason); }
+    void keyPressEvent(QKeyEvent* event) override;
     void changeEvent(QEvent* event) override;
     bool eventFilter(QObject* watched, QEvent* event) override;
 

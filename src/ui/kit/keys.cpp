@@ -23,6 +23,13 @@ void KeysWidget::keyPressEvent(QKeyEvent* event) {
     QWidget::keyPressEvent(event);
 }
 
+/// Tab may lead elsewhere than to what comes next.
+bool KeysWidget::focusNextPrevChild(bool next) {
+    for (const auto& [wanted, action] : keys)
+        if (next && action && wanted == QKeySequence(Qt::Key_Tab)) return action(this), true;
+    return QWidget::focusNextPrevChild(next);
+}
+
 void KeysWidget::paintEvent(QPaintEvent*) {
     if (!ring || !hasFocus()) return;
     QPainter painter(this);

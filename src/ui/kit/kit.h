@@ -14,6 +14,7 @@
 #include "ui/kit/list.h"
 #include "ui/kit/navigator.h"
 #include "ui/kit/panel.h"
+#include "ui/kit/scan.h"
 #include "ui/kit/screen.h"
 #include "ui/kit/scroll.h"
 #include "ui/kit/text.h"

@@ -5,7 +5,8 @@
 #include <QKeyEvent>
 #include <QVBoxLayout>
 
-#include "ui/kit/buttons.h"
+#include "ui/kit/dialogs.h"
+#include "ui/kit/fields.h"
 #include "ui/kit/motion.h"
 #include "ui/kit/text.h"
 
@@ -45,6 +46,30 @@ private:
     Place m_place;
 };
 
+/// Where the focus was: the control, or what is left of the place around it.
+class FocusPlace {
+public:
+    void note(QWidget* focus) {
+        m_places.clear();
+        for (QWidget* up = focus; up && !up->isWindow(); up = up->parentWidget()) m_places << up;
+    }
+    bool isWithin(const QWidget* widget) const {
+        return m_places.isEmpty() || std::ranges::find(m_places, widget, &QPointer<QWidget>::data) != m_places.end();
+    }
+    bool restore() const {
+        for (const QPointer<QWidget>& place : m_places) {
+            if (!place || !place->isVisible() || !place->isEnabled()) continue;
+            QWidget* stop = place == m_places.first() ? nullptr : nextTabStop(place, nullptr, true);
+            (stop ? stop : place.data())->setFocus(Qt::PopupFocusReason);
+            return true;
+        }
+        return false;
+    }
+
+private:
+    QList<QPointer<QWidget>> m_places;  // from the control outwards
+};
+
 class Layer : public QWidget {
 public:
     Layer(QWidget* window, Navigator& navigator, Screen* content, Place where, QWidget* from)
@@ -54,7 +79,7 @@ public:
         box->setContentsMargins({});
         box->addWidget(content);
         if (place == Place::Page) setAttribute(Qt::WA_OpaquePaintEvent);
-        focusBefore = window->focusWidget();
+        focusBefore.note(window->focusWidget());
         setFocusPolicy(Qt::ClickFocus);
         setGeometry(navigator.room());
     }
@@ -84,7 +109,9 @@ public:
             if (anchor.center().x() > room.width() / 2) at.setX(anchor.right() - width + 1);
             at = {qBound(8, at.x(), qMax(8, room.width() - width - 8)), qBound(8, at.y(), qMax(8, room.height() - height - 8))};
         }
-        m_plate->setGeometry(QRect(at + m_offset, QSize(width, height)));
+        const int floor = m_navigator.floor() - y();  // a message hides none of the dialog's buttons
+        const int top = qMax(qMin(at.y(), floor - height), qMin(at.y(), edge));
+        m_plate->setGeometry(QRect(QPoint(at.x(), top) + m_offset, QSize(width, qMin(height, floor - top))));
     }
 
     void enter() {
@@ -121,7 +148,11 @@ public:
     void focusFirst() {
         if (m_plate->isAncestorOf(window()->focusWidget())) return;
         QWidget* first = place == Place::Page ? nullptr : nextTabStop(m_plate, nullptr, true);
-        (first ? first : this)->setFocus(Qt::PopupFocusReason);
+        for (QWidget* widget : m_plate->findChildren<QWidget*>())
+            if (auto* dialog = dynamic_cast<DialogWidget*>(widget)) first = dialog->firstStop();
+        const auto* field = first ? dynamic_cast<FieldWidget*>(first->parentWidget()) : nullptr;
+        // Who types an amount means all of it.
+        (first ? first : this)->setFocus(field && field->takesAmount() ? Qt::TabFocusReason : Qt::PopupFocusReason);
     }
 
     QWidget* plate() const { return m_plate; }
@@ -129,7 +160,7 @@ public:
     Screen* const screen;
     const Place place;
     Answer answer;
-    QPointer<QWidget> focusBefore;
+    FocusPlace focusBefore;
     bool asking = false;  // whether it may be left
 
 protected:
@@ -162,6 +193,17 @@ private:
 // ---- reading order ------------------------------------------------------------------
 
 namespace {
+/// Of a group the control that has the focus, else the chosen one, else the first.
+QWidget* stopOf(const QList<Control*>& group, const QWidget* from) {
+    QWidget* stop = nullptr;
+    for (Control* control : group) {
+        if (control == from) return control;
+        if (!control->isVisible() || !control->isEnabled()) continue;
+        if (!stop || (!stop->property("on").toBool() && control->property("on").toBool())) stop = control;
+    }
+    return stop;
+}
+
 /// `from` counts even when it was just disabled, so that Tab goes on from there.
 void collectTabStops(QWidget* widget, const QWidget* from, QList<QWidget*>& stops) {
     if (!widget->isVisible() || (!widget->isEnabled() && widget != from)) return;
@@ -172,8 +214,19 @@ void collectTabStops(QWidget* widget, const QWidget* from, QList<QWidget*>& stop
         auto* other = qobject_cast<QWidget*>(child);
         if (other && !other->isWindow() && !children.contains(other)) children << other;
     }
-    for (QWidget* child : children)
+    QList<Control*> group;
+    const auto endGroup = [&] {
+        if (QWidget* stop = stopOf(std::exchange(group, {}), from)) collectTabStops(stop, from, stops);
+    };
+    for (QWidget* child : children) {
+        if (auto* control = dynamic_cast<Control*>(child); control && control->inGroup) {
+            group << control;
+            continue;
+        }
+        endGroup();
         if (!dynamic_cast<Layer*>(child)) collectTabStops(child, from, stops);
+    }
+    endGroup();
 }
 }  // namespace
 
@@ -208,6 +261,7 @@ Answer Navigator::show(Screen* screen, Place place, QWidget* anchor) {
     m_layers.push_back(layer);
     layer->show();
     if (!screen->isOpen()) return answer;  // it had nothing to show
+    makeRoom();
     layer->placePlate();
     keepOrder();
     layer->focusFirst();
@@ -218,12 +272,13 @@ Answer Navigator::show(Screen* screen, Place place, QWidget* anchor) {
 void Navigator::remove(Layer* layer) {
     const auto above = std::find(m_layers.begin(), m_layers.end(), layer) + 1;
     if (size_t(above - m_layers.begin()) <= m_belowSnack) --m_belowSnack;
-    const QPointer<QWidget> focus = layer->focusBefore;
+    const FocusPlace focus = layer->focusBefore;
     if (above != m_layers.end()) {  // what lies over it keeps the focus
-        if (!(*above)->focusBefore || layer->isAncestorOf((*above)->focusBefore)) (*above)->focusBefore = focus;
+        if ((*above)->focusBefore.isWithin(layer)) (*above)->focusBefore = focus;
         layer->hide();
         layer->deleteLater();
         m_layers.erase(above - 1);
+        makeRoom();
         return;
     }
     if (!m_closesAll) layer->depart();
@@ -231,9 +286,11 @@ void Navigator::remove(Layer* layer) {
     layer->hide();
     layer->deleteLater();
     if (layer->place == Place::Page && !m_closesAll) comeBack();
-    if (focus && focus->isVisible())
-        focus->setFocus(Qt::PopupFocusReason);
-    else if (!m_layers.empty())
+    makeRoom();
+    if (focus.restore()) return;
+    if (m_layers.empty())
+        m_window->setFocus(Qt::PopupFocusReason);  // its keys work on
+    else
         m_layers.back()->focusFirst();
 }
 
@@ -291,9 +348,26 @@ void Navigator::giveFocus(QWidget* widget) {
     Layer* over = nullptr;
     for (auto layer = m_layers.rbegin(); layer != m_layers.rend() && !(*layer)->isAncestorOf(widget); ++layer) over = *layer;
     if (over)
-        over->focusBefore = widget;
+        over->focusBefore.note(widget);
     else
         widget->setFocus(Qt::OtherFocusReason);
+}
+
+Screen* Navigator::takerOf(const QString& code) const {
+    const auto takerIn = [&](QWidget* root, bool covered) -> Screen* {
+        QList<Screen*> screens;
+        if (auto* screen = dynamic_cast<Screen*>(root)) screens << screen;
+        for (QWidget* widget : root->findChildren<QWidget*>())
+            if (auto* screen = dynamic_cast<Screen*>(widget); screen && screen->isVisible()) screens << screen;
+        const auto taker = std::ranges::find_if(screens, [&](Screen* screen) { return screen->takesScan(code, covered); });
+        return taker == screens.end() ? nullptr : *taker;
+    };
+    bool covered = false;
+    for (auto layer = m_layers.rbegin(); layer != m_layers.rend(); ++layer, covered = true) {
+        if (Screen* taker = takerIn((*layer)->screen, covered)) return taker;
+        if ((*layer)->place == Place::Page) return nullptr;
+    }
+    return takerIn(m_window, covered);
 }
 
 void Navigator::closeAll() {
@@ -304,7 +378,11 @@ void Navigator::closeAll() {
 }
 
 void Navigator::closeSnack() {
-    if (m_snack) m_snack->hide(), m_snack->deleteLater();
+    if (!m_snack) return;
+    m_snack->hide();
+    m_snack->deleteLater();
+    m_snack.clear();
+    makeRoom();
 }
 
 void Navigator::keepOrder() {
@@ -328,12 +406,71 @@ QRect Navigator::room() const {
     return room;
 }
 
+namespace {
+/// The uppermost of a page's strips at the bottom of the window.
+const QWidget* bottomBarOf(const QWidget& page) {
+    const auto isOver = [&](const QWidget* widget) {
+        while (widget != &page && !dynamic_cast<const Layer*>(widget)) widget = widget->parentWidget();
+        return widget != &page;
+    };
+    const auto topOf = [&](const QWidget* bar) { return bar->mapTo(page.window(), QPoint()).y(); };
+    const QWidget* found = nullptr;
+    for (const QWidget* widget : page.findChildren<QWidget*>()) {
+        const auto* bar = dynamic_cast<const BarWidget*>(widget);
+        if (!bar || bar->atTop || !bar->isVisible() || isOver(bar) || topOf(bar) < page.window()->height() / 2) continue;
+        if (!found || topOf(bar) < topOf(found)) found = bar;
+    }
+    return found;
+}
+
+/// The layout in which a bar stands below the page's content.
+QLayout* columnAround(const QWidget& bar) {
+    QWidget* up = bar.parentWidget();
+    while (up && !(dynamic_cast<BoxLayout*>(up->layout()) && up->layout()->count() > 1)) up = up->parentWidget();
+    return up ? up->layout() : nullptr;
+}
+}  // namespace
+
+int Navigator::floor() const {
+    constexpr int space = 8;
+    return snackIsOnTop() ? m_snack->y() - space : m_window->height();
+}
+
+/// The page below a message gives it the place above its bottom bar, so that nothing there is covered.
+void Navigator::makeRoom() {
+    constexpr int space = 8;
+    const auto reserve = [](QLayout* layout, int px) {
+        if (auto* column = dynamic_cast<BoxLayout*>(layout))
+            column->setRoomAboveLast(px);
+        else if (layout)
+            layout->setContentsMargins(0, 0, 0, px);
+    };
+    QLayout* roomy = nullptr;
+    if (m_snack) {
+        QWidget* page = m_window;
+        for (size_t i = 0; i < qMin(m_belowSnack, m_layers.size()); ++i)
+            if (m_layers[i]->place == Place::Page) page = m_layers[i]->plate();
+        const QWidget* bar = bottomBarOf(*page);
+        roomy = bar ? columnAround(*bar) : page->layout();
+        const int floor = bar ? bar->mapTo(m_window, QPoint()).y() : m_window->height();
+        m_snack->move(m_snack->x(), floor - m_snack->height() - space);
+    }
+    if (m_roomy && m_roomy != roomy) reserve(m_roomy, 0);
+    m_roomy = roomy;
+    reserve(roomy, m_snack ? m_snack->height() + 2 * space : 0);
+    for (Layer* layer : m_layers)
+        if (layer->place != Place::Page) layer->placePlate();
+}
+
 void Navigator::useRoom() {
     for (Layer* layer : m_layers) layer->setGeometry(room());
 }
 
 bool Navigator::eventFilter(QObject* watched, QEvent* event) {
-    if (event->type() == QEvent::Resize && (watched == m_window || watched == m_strip)) useRoom();
+    if (event->type() == QEvent::Resize && (watched == m_window || watched == m_strip)) {
+        useRoom();
+        if (m_snack) QMetaObject::invokeMethod(this, &Navigator::makeRoom, Qt::QueuedConnection);  // once all stand anew
+    }
     if (watched == m_window && event->type() == QEvent::ChildAdded) keepOrder();  // the window's content may be replaced
     // Without any focus the keys still belong to what lies on top.
     if (watched == m_window && event->type() == QEvent::KeyPress && !m_layers.empty() && !m_window->focusWidget())

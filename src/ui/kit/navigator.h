@@ -1,4 +1,6 @@
 #pragma once
+#include <QLayout>
+
 #include "ui/kit/screen.h"
 
 /// Pages, dialogs, sheets, side panels and menus, all inside the window.
@@ -46,6 +48,8 @@ public:
 
     void snack(const Message& message);
     void closeSnack();
+    /// The top screen that takes a scanned code; none below a page that doesn't.
+    Screen* takerOf(const QString& code) const;
     /// Gives the widget the focus, or, while something lies over it, once that is closed.
     void giveFocus(QWidget* widget);
     /// To the next control of the top page or dialog, or of the message above it; false when none is open.
@@ -53,6 +57,7 @@ public:
     /// What this strip at the top of the window says concerns every page: all that opens leaves it in sight and in reach.
     void keepInSight(QWidget* strip);
     QRect room() const;  ///< of the window, for pages and dialogs
+    int floor() const;   ///< in the window: below it a message lies over the top dialog
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
@@ -64,6 +69,7 @@ private:
     void keepOrder();
     bool snackIsOnTop() const { return m_snack && m_belowSnack >= m_layers.size(); }
     void comeBack();
+    void makeRoom();
     void useRoom();
 
     QWidget* m_window;
@@ -72,6 +78,7 @@ private:
     bool m_closesAll = false;  // at once, without motion
     QPointer<QWidget> m_snack;
     size_t m_belowSnack = 0;  // how many layers the message lies upon; those opened later lie upon it
+    QPointer<QLayout> m_roomy;  // that keeps a place free for the message
 };
 
 namespace detail {

@@ -1,5 +1,6 @@
 #include "ui/kit/screen.h"
 
+#include <QCoreApplication>
 #include <QKeyEvent>
 
 #include "ui/kit/navigator.h"
@@ -30,6 +31,7 @@ void Screen::withView(const QString& key, std::function<void(QWidget*)> act) {
     QMetaObject::invokeMethod(
         this,
         [this, key, act = std::move(act)] {
+            QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);  // to stand where it will be seen
             for (QLayout* layout : findChildren<QLayout*>())  // a scroll area brings one of Qt's own
                 if (auto* box = dynamic_cast<ViewLayout*>(layout))
                     if (QWidget* widget = box->widgetFor(key)) return act(widget);
@@ -49,6 +51,15 @@ void Screen::focusIn(const QString& key) {
 }
 
 void Screen::shortcut(const QKeySequence& keys, Action action) { m_shortcuts.emplace_back(keys, std::move(action)); }
+
+void Screen::onScan(Scans scans) {
+    watchScanner();
+    m_scans = std::move(scans);
+}
+
+bool Screen::takesScan(const QString& code, bool belowDialog) const {
+    return m_scans.take && (!belowDialog || m_scans.belowDialogs) && (looksLikeCode(code) || (m_scans.knows && m_scans.knows(code)));
+}
 
 void Screen::leave(std::any result) {
     if (!m_onLeave || std::exchange(m_left, true)) return;

@@ -5,6 +5,7 @@
 
 #include "l10n/l10n.h"
 #include "ui/kit/action.h"
+#include "ui/kit/scan.h"
 #include "ui/kit/scroll.h"
 
 namespace ui {
@@ -23,6 +24,10 @@ public:
     void focusIn(const QString& key);
     /// True until the screen was closed; a flow asks after each wait (see Alive).
     bool isOpen() const { return !m_left; }
+
+    /// Whether a scanned code is for this screen, and what it does with it.
+    bool takesScan(const QString& code, bool belowDialog) const;
+    void takeScan(const QString& code) { m_scans.take(this, code); }
 
     /// Closes the page or dialog without a result, without asking.
     void close() { leave({}); }
@@ -43,6 +48,8 @@ protected:
     virtual Task<bool> mayLeave() { return yes(); }
     /// Runs while the focus is in this screen.
     void shortcut(const QKeySequence& keys, Action action);
+    /// Scanned codes come here, wherever the focus is.
+    void onScan(Scans scans);
     void leave(std::any result);
 
     bool event(QEvent* event) override;
@@ -59,6 +66,7 @@ private:
 
     StackLayout m_box{this};
     std::vector<std::pair<QKeySequence, Action>> m_shortcuts;
+    Scans m_scans;
     std::function<void(std::any)> m_onLeave;
     int m_windowWidth = 0;
     bool m_due = false, m_built = false, m_left = false;

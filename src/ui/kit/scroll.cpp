@@ -137,8 +137,12 @@ bool ScrollWidget::eventFilter(QObject* watched, QEvent* event) {
     return done;
 }
 
+/// Who looks at the end still does when the window, or a message, takes some of the height.
 void ScrollWidget::resizeEvent(QResizeEvent* event) {
+    QScrollBar& bar = *verticalScrollBar();
+    const bool atEnd = bar.value() > 0 && bar.value() == bar.maximum() && event->size().width() == event->oldSize().width();
     QScrollArea::resizeEvent(event);
+    if (atEnd) bar.setValue(bar.maximum());
     m_slimBar[0]->setGeometry(width() - 12, 0, 12, height());
     m_slimBar[1]->setGeometry(0, height() - 12, width(), 12);
     for (SlimBar* bar : m_slimBar) bar->raise();

@@ -42,20 +42,11 @@ struct SnackBar : QWidget {
     bool focusNextPrevChild(bool next) override {
         return Navigator::of(this).moveFocus(next) || QWidget::focusNextPrevChild(next);
     }
+    /// The navigator says at which height.
     void place() {
         const QSize room = parentWidget()->size();
         const int width = qMin(room.width() - 32, qMax(280, qMin(560, box.totalSizeHint().width())));
-        const int height = box.totalHeightForWidth(width);
-        setGeometry((room.width() - width) / 2, floorOf(*parentWidget()) - height - 16, width, height);
-    }
-    /// A page's bottom bar stays free for its buttons.
-    static int floorOf(const QWidget& window) {
-        int floor = window.height();
-        for (const QWidget* bar : window.findChildren<QWidget*>()) {
-            const auto* strip = dynamic_cast<const BarWidget*>(bar);
-            if (strip && !strip->atTop && strip->isVisible()) floor = qMin(floor, strip->mapTo(&window, QPoint()).y());
-        }
-        return floor > window.height() / 2 ? floor : window.height();
+        setGeometry((room.width() - width) / 2, y(), width, box.totalHeightForWidth(width));
     }
     void paintEvent(QPaintEvent*) override {
         QPainter painter(this);
@@ -119,6 +110,8 @@ void Navigator::snack(const Message& message) {
     // What can be pressed belongs to what is open now; a mere text is seen on whatever opens next.
     const bool canBePressed = message.stays || !message.actionLabel.isEmpty();
     m_belowSnack = canBePressed ? m_layers.size() : std::numeric_limits<size_t>::max();
+    connect(m_snack, &QObject::destroyed, this, &Navigator::makeRoom, Qt::QueuedConnection);
+    makeRoom();
     m_snack->show();
     m_snack->raise();
     QAccessibleEvent told(m_snack, QAccessible::Alert);

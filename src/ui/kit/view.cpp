@@ -21,6 +21,10 @@ View View::expand(int share) && {
     m_place.expand = share;
     return std::move(*this);
 }
+View View::shrink() && {
+    m_place.shrinks = true;
+    return std::move(*this);
+}
 View View::align(Qt::Alignment alignment) && {
     m_place.align = alignment;
     return std::move(*this);

@@ -22,6 +22,7 @@ concept Element = requires(const E& element, typename E::Widget& widget) { eleme
 /// Where and how large a view stands within its container.
 struct Placement {
     int expand = 0;            // share of the space that is left over
+    bool shrinks = false;      // gives way when a column is too low, without ever taking more than it needs
     Qt::Alignment align = {};  // none: fill, or the widget's own habit
     bool fill = false;         // take the whole width even if the widget would rather not
     int minWidth = 0, maxWidth = QWIDGETSIZE_MAX;
@@ -44,6 +45,7 @@ public:
     /// The same, unless the view has a key of its own.
     View keyed(const QString& otherwise) &&;
     View expand(int share = 1) &&;
+    View shrink() &&;
     View align(Qt::Alignment alignment) &&;
     View fill() &&;
     View width(int px) &&;
@@ -110,6 +112,7 @@ private:
     auto view()&& { return ::ui::View(std::move(*this)); }                                                        \
     ::ui::View key(QString id)&& { return std::move(*this).view().key(std::move(id)); }                           \
     ::ui::View expand(int share = 1)&& { return std::move(*this).view().expand(share); }                          \
+    ::ui::View shrink()&& { return std::move(*this).view().shrink(); }                                            \
     ::ui::View align(Qt::Alignment alignment)&& { return std::move(*this).view().align(alignment); }              \
     ::ui::View fill()&& { return std::move(*this).view().fill(); }                                                \
     ::ui::View width(int px)&& { return std::move(*this).view().width(px); }                                      \

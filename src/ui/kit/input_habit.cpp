@@ -1,0 +1,65 @@
+#include "ui/kit/input_habit.h"
+
+#include <QApplication>
+#include <QKeyEvent>
+#include <QStyleHints>
+
+#include "ui/kit/control.h"
+#include "ui/kit/navigator.h"
+
+namespace ui {
+
+InputHabit& InputHabit::get() {
+    static QPointer<InputHabit> habit;
+    if (!habit) {
+        habit = new InputHabit;
+        habit->setParent(qApp);
+    }
+    return *habit;
+}
+
+InputHabit::InputHabit() { qApp->installEventFilter(this); }
+
+bool InputHabit::eventFilter(QObject* watched, QEvent* event) {
+    if (event->type() == QEvent::KeyPress) {
+        keyboard = true;
+        return watched->isWindowType() && answersTooSoon(*static_cast<QKeyEvent*>(event));
+    }
+    if (event->type() != QEvent::MouseButtonPress && event->type() != QEvent::MouseButtonDblClick) return false;
+    auto* widget = qobject_cast<QWidget*>(watched);
+    if (!widget || !event->spontaneous()) return false;  // it goes on to the parents of where it fell
+    keyboard = false;
+    const auto& press = *static_cast<QMouseEvent*>(event);
+    if (press.button() == Qt::BackButton) {
+        Navigator::of(widget).back();
+        return true;
+    }
+    return answersTooSoon(press, widget);
+}
+
+bool InputHabit::answersTooSoon(const QMouseEvent& press, QWidget* pressed) {
+    const QPoint place = press.globalPosition().toPoint();
+    const bool soon = press.timestamp() - m_clickedAt < quint64(QApplication::doubleClickInterval()) &&
+                      (place - m_clickedPlace).manhattanLength() <= QGuiApplication::styleHints()->mouseDoubleClickDistance();
+    m_clickedAt = press.timestamp();
+    m_clickedPlace = place;
+    while (pressed && !dynamic_cast<Control*>(pressed)) pressed = pressed->parentWidget();
+    const Target now(pressed);
+    if ((soon || press.type() == QEvent::MouseButtonDblClick) && now != m_clicked) return true;
+    m_clicked = now;
+    return false;
+}
+
+bool InputHabit::answersTooSoon(const QKeyEvent& key) {
+    const bool presses = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter || key.key() == Qt::Key_Space;
+    const bool soon = key.isAutoRepeat() || key.timestamp() - m_keyAt < quint64(QApplication::doubleClickInterval());
+    const bool again = presses && soon && m_key == key.key();
+    m_key = key.key();
+    m_keyAt = key.timestamp();
+    const Target now(QApplication::focusWidget());
+    if (again && now != m_entered) return true;
+    m_entered = now;
+    return false;
+}
+
+}  // namespace ui

@@ -1,0 +1,45 @@
+#pragma once
+#include <QPoint>
+#include <QPointer>
+#include <QWidget>
+
+class QKeyEvent;
+class QMouseEvent;
+
+namespace ui {
+
+/// How the user works just now. Only with the keyboard a ring marks the focus. The mouse's back
+/// button leaves pages and dialogs wherever the pointer is. The second half of a double click, a
+/// third click and a second Enter count only for what the first one was meant for: something else
+/// may have come under the hand meanwhile.
+class InputHabit : public QObject {
+public:
+    static InputHabit& get();
+    bool keyboard = false;
+
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
+private:
+    /// What a press acts on, by its name too: a live widget may have come to mean something else.
+    struct Target {
+        explicit Target(QWidget* on = nullptr) : widget(on), isAny(on), name(on ? on->accessibleName() : QString()) {}
+        bool operator==(const Target& other) const {
+            return widget == other.widget && isAny == other.isAny && name == other.name;
+        }
+        QPointer<QWidget> widget;
+        bool isAny;  // it may be gone since
+        QString name;
+    };
+
+    InputHabit();
+    bool answersTooSoon(const QMouseEvent& press, QWidget* pressed);
+    bool answersTooSoon(const QKeyEvent& key);
+
+    Target m_clicked, m_entered;
+    quint64 m_clickedAt = 0, m_keyAt = 0;  // ms, as the system tells when the hand moved
+    QPoint m_clickedPlace;
+    int m_key = 0;
+};
+
+}  // namespace ui

@@ -1,0 +1,274 @@
+#include <QLineEdit>
+
+#include "support/kit_driver.h"
+
+using namespace ui;
+
+namespace {
+
+/// A page that takes codes, with all that a scanner can get into.
+class Till : public Screen {
+public:
+    Till() {
+        onScan({.take = [this](const QString& code) { codes << code; },
+                .knows = [](const QString& code) { return code == "GL-7"; },
+                .belowDialogs = true});
+    }
+    View build() override {
+        const auto press = [this](const char* name) { return [this, name] { pressed << name; }; };
+        return Column{{Field{.value = &search, .label = "Search", .onSubmit = press("Search")},
+                       Field{.value = &cash, .label = "Cash", .input = Input::Number, .onSubmit = press("Cash")},
+                       Field{.value = &note, .label = "Note", .lines = 3}, Field{.value = &serial, .label = "Serial", .input = Input::Code},
+                       Button{"Remove", press("Remove")}, Chip{"One", false, press("One")}, Chip{"Two", true, press("Two")},
+                       Chip{"Three", false, press("Three")}, Button{"After", press("After")}}};
+    }
+    bool focusNextPrevChild(bool next) override {
+        nextTabStop(this, focusWidget(), next)->setFocus(Qt::TabFocusReason);
+        return true;
+    }
+    TextValue search, cash, note, serial;
+    QStringList codes, pressed;
+};
+
+class Hand : public testing::Test {
+protected:
+    void SetUp() override { drive::show(till, {1000, 900}); }
+    void TearDown() override {
+        Navigator::of(&till).closeAll();
+        drive::settle();
+    }
+    void key(Qt::Key key) { QTest::keyClick(till.windowHandle(), key); }
+    QString focused() { return till.focusWidget() ? till.focusWidget()->accessibleName() : QString(); }
+    void pause() { QTest::qWait(QApplication::doubleClickInterval() + 50); }
+
+    Till till;
+};
+
+TEST_F(Hand, aScanGoesToWhoTakesItWhereverTheFocusIs) {
+    drive::type(till, "Search", "half a wo");
+    drive::type(till, "Cash", "200");
+    till.note.setText("a\nb");
+    for (const char* place : {"Search", "Cash", "Note", "Remove", "One"}) {
+        till.codes.clear();
+        drive::find(till, place)->setFocus(Qt::TabFocusReason);
+        auto* line = qobject_cast<QLineEdit*>(till.focusWidget());
+        if (line) line->selectAll();
+        drive::scan(till, "5701234567899");
+        drive::scan(till, "GL-7");
+        EXPECT_EQ(till.codes, (QStringList{"5701234567899", "GL-7"})) << place;
+        EXPECT_EQ(focused(), place);
+        if (line) EXPECT_EQ(line->selectedText(), line->text());
+    }
+    EXPECT_EQ(till.search.text(), "half a wo");
+    EXPECT_EQ(till.cash.text(), "200");
+    EXPECT_EQ(till.note.text(), "a\nb");
+    EXPECT_EQ(till.pressed, QStringList());
+}
+
+TEST_F(Hand, whatIsTypedIsNoScan) {
+    drive::find(till, "Cash")->setFocus();
+    drive::scan(till, "1250");  // however fast
+    EXPECT_EQ(till.cash.text(), "1250");
+    drive::find(till, "Search")->setFocus();
+    for (const QChar letter : QString("57012345")) {
+        QTest::qWait(60);
+        QTest::keyClick(till.windowHandle(), letter.toLatin1());
+    }
+    key(Qt::Key_Return);
+    EXPECT_EQ(till.codes, QStringList());
+    EXPECT_EQ(till.pressed, (QStringList{"Cash", "Search"}));
+}
+
+TEST_F(Hand, aFieldForCodesKeepsWhatIsScannedIntoIt) {
+    drive::type(till, "Serial", "352");
+    drive::scan(till, "352099001761481");
+    EXPECT_EQ(till.serial.text(), "352099001761481");
+    EXPECT_EQ(till.codes, QStringList());
+}
+
+class Page : public Screen {
+    View build() override { return PageFrame{.title = "Page", .body = Button{"Pay", [] { FAIL() << "a scan pays nothing"; }}}; }
+};
+
+TEST_F(Hand, aPageThatTakesNoCodesKeepsThemFromWhatLiesBelow) {
+    confirm(&till, {.title = "Sure?"});
+    drive::settle();
+    drive::scan(till, "5701234567899");
+    EXPECT_EQ(till.codes.size(), 1);
+    EXPECT_EQ(Navigator::of(&till).depth(), 1) << "and the question is still open";
+    Navigator::of(&till).show(new Page, Place::Page, &till);
+    drive::settle();
+    drive::find(till, "Pay")->setFocus();
+    drive::scan(till, "5701234567899");
+    EXPECT_EQ(till.codes.size(), 1);
+}
+
+/// Asks as soon as its button is pressed.
+class Asking : public Screen {
+public:
+    View build() override {
+        return Column{{Button{step ? "Customer said yes" : "Send quote", [this] {
+                                  ++step;
+                                  rebuild();
+                              }},
+                       Button{"Ask", [this] { ask(); }}.align(Qt::AlignCenter).pad(0, 200, 0, 0)}};
+    }
+    Flow ask() { answer = co_await confirm(this, {.title = "Sure?", .message = "", .confirmLabel = "Yes"}); }
+    int step = 0;
+    std::optional<bool> answer;
+};
+
+TEST(HastyHand, answersNothingThatCameMeanwhile) {
+    Asking screen;
+    drive::show(screen, {600, 500});
+    QTest::qWait(QApplication::doubleClickInterval() + 50);
+    const auto press = [&](int times, auto act) {
+        for (int i = 0; i < times; ++i) act(), drive::settle();
+    };
+    const auto enter = [&] { QTest::keyClick(screen.windowHandle(), Qt::Key_Return); };
+    drive::find(screen, "Send quote")->setFocus();
+    press(3, enter);
+    EXPECT_EQ(screen.step, 1);
+    QTest::qWait(QApplication::doubleClickInterval() + 50);
+    enter();
+    drive::settle();
+    EXPECT_EQ(screen.step, 2) << "a press of its own counts";
+
+    QTest::qWait(QApplication::doubleClickInterval() + 50);
+    drive::find(screen, "Ask")->setFocus();
+    press(3, enter);
+    EXPECT_FALSE(screen.answer);
+    QTest::qWait(QApplication::doubleClickInterval() + 50);
+    enter();
+    drive::settle();
+    EXPECT_EQ(screen.answer, true);
+}
+
+TEST(HastyHand, clicksThriceOnWhatItSawAtFirst) {
+    Asking screen;
+    drive::show(screen, {600, 500});
+    QWidget* button = drive::find(screen, "Send quote");
+    const QPointF at = button->rect().center();
+    quint64 time = 1'000'000;
+    for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonDblClick, QEvent::MouseButtonPress}) {
+        QMouseEvent press(type, at, button->mapToGlobal(at), Qt::LeftButton, Qt::LeftButton, {});
+        QMouseEvent release(QEvent::MouseButtonRelease, at, button->mapToGlobal(at), Qt::LeftButton, {}, {});
+        press.setTimestamp(time += 150);
+        QSpontaneKeyEvent::setSpontaneous(&press);
+        qApp->notify(button, &press);
+        qApp->notify(button, &release);
+        drive::settle();
+    }
+    EXPECT_EQ(screen.step, 1);
+}
+
+TEST_F(Hand, aGroupIsOneStopForTab) {
+    drive::find(till, "Remove")->setFocus();
+    QStringList passed;
+    for (const Qt::Key next : {Qt::Key_Tab, Qt::Key_Right, Qt::Key_Right, Qt::Key_Left, Qt::Key_Tab}) {
+        key(next);
+        passed << focused();
+    }
+    EXPECT_EQ(passed, (QStringList{"Two", "Three", "Three", "Two", "After"})) << "it begins at the chosen one";
+}
+
+// ---- dialogs -----------------------------------------------------------------------------------
+
+struct Form {
+    const char* what;
+    std::function<View(TextValue&)> content;
+    bool red;
+    QString first;
+    bool enterDoesIt;
+};
+
+class FormDialog : public ScreenWith<bool> {
+public:
+    explicit FormDialog(const Form* form) : m_form(form) {}
+    View build() override {
+        return DialogFrame{"Form",
+                           m_form->content(m_text),
+                           {TextButton{"Cancel", [this] { close(); }}, Button{"Do it", [this] { finish(true); }, {}, m_form->red}}};
+    }
+
+private:
+    const Form* m_form;
+    TextValue m_text{"12"};
+};
+
+TEST_F(Hand, enterDoesWhatADialogIsThereFor) {
+    const auto words = [](TextValue&) { return Text{"Really?"}; };
+    const auto chipAndField = [](TextValue& text) {
+        return Column{{Chip{"Kind", true, [] {}}, Field{&text, "Name"}, Field{nullptr, "Other"}}};
+    };
+    const auto written = [](TextValue& text) { return Field{.value = &text, .label = "Message", .lines = 4}; };
+    for (const Form& form : {Form{"a question", words, false, "Do it", true}, Form{"a red question", words, true, "Cancel", false},
+                             Form{"a form", chipAndField, false, "Name", true}, Form{"a red form", chipAndField, true, "Name", false},
+                             Form{"a message", written, false, "Do it", true}}) {
+        std::optional<bool> done;
+        [](Task<std::optional<bool>> task, std::optional<bool>* done) -> Flow {
+            *done = (co_await task).value_or(false);
+        }(showDialog<FormDialog>(&till, &form), &done);
+        drive::settle();
+        EXPECT_EQ(focused(), form.first) << form.what;
+        pause();
+        key(Qt::Key_Return);
+        drive::settle();
+        EXPECT_EQ(done.value_or(false), form.enterDoesIt) << form.what;
+        Navigator::of(&till).closeAll();
+        drive::settle();
+    }
+}
+
+// ---- the focus after a dialog, and what a message covers ---------------------------------------
+
+/// Its button goes away while the question is open.
+class Shrinking : public Screen {
+public:
+    Shrinking() {
+        shortcut(QKeySequence("Ctrl+K"), [this] { ++searches; });
+    }
+    View build() override {
+        return PageFrame{.title = "Page",
+                         .body = Column{{Field{nullptr, "Search"}, when(!gone, [] { return Row{{Button{"Opener", [] {}}}}; }),
+                                         Spacer{900}, Button{"Last", [] {}}}},
+                         .bottom = Button{"Save", [] {}}};
+    }
+    bool gone = false;
+    int searches = 0;
+};
+
+TEST(Focus, comesBackNearToWhatIsGoneAndTheKeysWorkOn) {
+    Shrinking page;
+    drive::show(page);
+    drive::find(page, "Opener")->setFocus();
+    confirm(&page, {.title = "Sure?"});
+    drive::settle();
+    page.gone = true;
+    page.rebuild();
+    drive::settle();
+    drive::press(page, Qt::Key_Escape);
+    for (const char* from : {"", "Search"}) {
+        if (*from) drive::find(page, from)->setFocus();
+        QTest::keyClick(page.windowHandle(), Qt::Key_K, Qt::ControlModifier);
+    }
+    EXPECT_EQ(page.searches, 2) << "also from within a text field";
+}
+
+TEST(Message, coversNothingThatOneNeeds) {
+    Shrinking page;
+    drive::show(page, {600, 500});
+    reveal(drive::find(page, "Last"));
+    drive::settle();
+    const QPoint save = drive::find(page, "Save")->mapTo(&page, QPoint());
+    snack(&page, {.text = "Removed", .actionLabel = "Undo", .action = [] {}});
+    drive::settle();
+    EXPECT_EQ(drive::find(page, "Save")->mapTo(&page, QPoint()), save) << "what is under the hand stays there";
+    drive::grab(page, "message_room");
+    for (const char* name : {"Last", "Save", "Undo"}) {
+        QWidget* button = drive::find(page, name);
+        EXPECT_EQ(page.childAt(button->mapTo(&page, button->rect().center())), button) << name;
+    }
+}
+
+}  // namespace
