@@ -9,3 +9,5 @@ configure_file(src/runner/tinkerloft.rc.in tinkerloft.rc @ONLY)
 set_source_files_properties(${CMAKE_BINARY_DIR}/tinkerloft.rc PROPERTIES OBJECT_DEPENDS "${icon};${manifest}")
 target_sources(tinkerloft PRIVATE ${CMAKE_BINARY_DIR}/tinkerloft.rc ${icon})
 set_target_properties(tinkerloft PROPERTIES WIN32_EXECUTABLE ON)
+# From within a library the linker would drop them.
+target_link_libraries(tinkerloft PRIVATE tl_resources)
