@@ -3,6 +3,7 @@
 #include <QApplication>
 #include <QIcon>
 #include <QImageReader>
+#include <QLocale>
 
 #include "link/shop_link.h"
 #include "rules/device_catalogue.h"
@@ -13,6 +14,7 @@
 #include "ui/frame/toolkit_texts.h"
 #include "ui/frame/unreadable_data.h"
 #include "ui/frame/updates.h"
+#include "ui/kit/calendar.h"
 #include "ui/shared/common.h"
 #include "ui/shared/shop.h"
 #include "ui/shared/ui_prefs.h"
@@ -119,10 +121,18 @@ void Program::prepare() {
     setBackupCopyFolder([] { return uiPrefs().backupCopyDir(); });
     DeviceCatalog::load();
     useLanguage();
+    useCountry();
     L10n::ensure(m_store->settings().documentLanguageFor(nullptr));
     m_store->onChange(this, [this] {
         if (m_store->settings().appLanguage() != L10n::language()) useLanguage();
+        useCountry();
     });
+}
+
+/// An English program in Denmark begins its weeks on Monday.
+void Program::useCountry() {
+    const QLocale::Territory country = QLocale::codeToTerritory(m_store->settings().countryCode);
+    if (country != QLocale::AnyTerritory) setFirstDayOfWeek(QLocale(QLocale::AnyLanguage, country).firstDayOfWeek());
 }
 
 /// The shop's own standard texts follow the program's language too.

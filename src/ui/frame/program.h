@@ -24,6 +24,7 @@ private:
     Flow start();
     void prepare();
     void useLanguage();
+    void useCountry();
     void followSystem();
     void joinNetwork();
     Task<> closeAll();

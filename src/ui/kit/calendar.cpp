@@ -11,6 +11,8 @@
 namespace ui {
 namespace {
 
+Qt::DayOfWeek firstDay = Qt::Monday;
+
 /// One day of the month, as a round button.
 struct DayWidget : Control {
     bool chosen = false, within = false, today = false;
@@ -116,7 +118,6 @@ private:
     }
 
     View weeks(const QLocale& locale) {
-        const int firstDay = locale.firstDayOfWeek();
         Views lines;
         Views names;
         for (int i = 0; i < 7; ++i)
@@ -213,6 +214,8 @@ QString monthTitle(QDate month) {
     const QString name = QLocale(L10n::active()).standaloneMonthName(month.month());
     return name.left(1).toUpper() + name.mid(1) + QLatin1Char(' ') + QString::number(month.year());
 }
+
+void setFirstDayOfWeek(Qt::DayOfWeek day) { firstDay = day; }
 
 Task<std::optional<QDate>> pickDate(QWidget* from, DateQuestion question) {
     const DateRangeQuestion asked{question.title, {question.initial, question.initial}, {question.first, question.last}};

@@ -7,6 +7,9 @@
 /// Dialogs that ask for a day or a time.
 namespace ui {
 
+/// How weeks are shown from now on.
+void setFirstDayOfWeek(Qt::DayOfWeek day);
+
 struct DateQuestion {
     QString title;
     QDate initial = QDate::currentDate();  // moved into the range if it lies outside
