@@ -98,14 +98,13 @@ constexpr Words vocabulary[] = {
      "und et and hand in on op auf paa en na po eur dkk sek nok usd gbp pln ron chf kr"},
     // What no record has, though the word beside it sounds like it.
     {Meaning::foreign,
-     "fax faks telefax label labels tags status marketing website web url anrede suffix prefix nickname phonetic middle position "
-     "department abteilung afdeling birthday iban konto cuenta account accounts bank bankkonto rekening rekeninghouder limit "
-     "kredit credit "
-     "discount rabat rabatt rabatu descuento remise sconto korting payment betaling zahlung shipping delivery levering liefer "
-     "aflever livraison consegna entrega dostawy formatted group gruppe grupp grupa groep category kategori kategorie kategoria "
-     "categorie categoria famille familia pack packung forpackning weight gewicht vikt poids max maximum maksymalny offer "
-     "angebot "
-     "promo sale compare option seo image tracker policy available date dato datum asset short kurz skrocona zone included"},
+     "fax faks telefax label labels tags status marketing website web url anrede suffix prefix nickname phonetic middle "
+     "position department abteilung afdeling birthday iban konto cuenta account accounts bank bankkonto rekening "
+     "rekeninghouder limit kredit credit discount rabat rabatt rabatu descuento remise sconto korting payment betaling "
+     "zahlung shipping delivery levering liefer aflever livraison consegna entrega dostawy formatted group gruppe grupp "
+     "grupa groep category kategori kategorie kategoria categorie categoria famille familia pack packung forpackning weight "
+     "gewicht vikt poids max maximum maksymalny offer angebot promo sale compare option seo image tracker policy available "
+     "date dato datum asset short kurz skrocona zone included"},
 };
 
 using Lexicon = QMultiHash<QString, Meaning>;
@@ -167,6 +166,7 @@ QStringList wordsOf(QString text) {
     static const QRegularExpression belonging("\\[[^\\]]*\\]|default address (?=\\S)", QRegularExpression::CaseInsensitiveOption),
         mail("\\be[-_ ]?(mail|post)", QRegularExpression::CaseInsensitiveOption), hump("(\\p{Ll})(\\p{Lu}\\p{Ll})"),
         between("[^\\p{L}]+");
+    text = text.normalized(QString::NormalizationForm_C);
     text.remove(belonging);
     text.replace(mail, "email");
     text.replace(hump, "\\1 \\2");
@@ -176,6 +176,8 @@ QStringList wordsOf(QString text) {
 }  // namespace
 
 Heading headingOf(const QString& text) {
+    constexpr qsizetype Longest = 100;  // what is longer is somebody's note, and slow to take apart
+    if (text.size() > Longest) return {.unknown = 1};
     Heading heading;
     const auto add = [&](const QString& word) {
         for (auto it = lexicon().constFind(word); it != lexicon().cend() && it.key() == word; ++it) heading.meanings << *it;
