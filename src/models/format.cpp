@@ -90,8 +90,8 @@ QString fmtHours(DateTime::Duration duration) {
 
 QString fmtNumber(double x, int decimals) {
     decimals = std::clamp(decimals, 0, 15);
-    const QString digits =
-        QString::number(roundHalfAway(std::abs(x) * std::pow(10, decimals))).rightJustified(decimals + 1, u'0');
+    const qint64 whole = roundHalfAway(roundTo(std::abs(x), decimals) * std::pow(10, decimals));
+    const QString digits = QString::number(whole).rightJustified(decimals + 1, u'0');
     const NumberStyle style = Fmt::settings().numberStyle;
     QString text = digits.chopped(decimals);
     for (qsizetype at = text.size() - 3; at > 0; at -= 3) text.insert(at, groupSeparator(style));

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "models/format.h"
 #include "models/job.h"
 #include "models/sale.h"
 #include "models/settings.h"
@@ -42,6 +43,7 @@ TEST(Money, NetAndTaxAlwaysAddUpToTheTotal) {
                 ASSERT_LE(std::abs(shown.tax - exact.tax), 0.005001) << price << " at " << rate;
             }
     EXPECT_EQ(Totals::of(false, 10.02, 25).rounded(2), (Totals{10.02, 2.51, 12.53, 25, false}));
+    EXPECT_EQ(fmtNumber(Totals::of(false, 10.02, 25).gross), "12,53") << "what is due is kept exact";
     EXPECT_EQ(Totals::of(true, 999, 25).rounded(0), (Totals{799, 200, 999, 25, true}));
 }
 
