@@ -191,7 +191,10 @@ Acceptance MainSync::accept(const QString& device, const QString& deviceName, co
             current = m_journal.lastVersion(change.key);
             if (!current.isNull()) amounts.restored(change.key.collection, current);
         }
-        QByteArray now = mergeRecord(change.key.collection, before, {theirs, change.at}, {current, latest ? latest->at : DateTime()});
+        // A clock that once ran ahead must not win for ever.
+        const DateTime present = DateTime::now(), madeAt = std::min(change.at, present);
+        QByteArray now = mergeRecord(change.key.collection, before, {theirs, madeAt},
+                                     {current, latest ? std::min(latest->at, present) : DateTime()});
         if (change.key == settingsKey && m_store.lockEnabled()) now = allowedSettings(m_store.settings(), now, change.person);
         amounts.merged(change.key.collection, before, theirs, current, now);
         merged << RecordEdit{change.key, current, now};

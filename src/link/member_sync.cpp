@@ -34,7 +34,9 @@ void MemberSync::start() {
     if (m_seen.link.isEmpty()) return;
     const json::value saved = parseJson(std::string_view(m_seen.link));
     const json::object& state = saved.as_object();
-    if (models::s(state.if_contains("device")) != m_deviceId) return;  // of a shop that this PC left
+    if (models::s(state.if_contains("device")) != m_deviceId) return;  // from before this PC joined
+    // A PC that lost its power may have sent a little more than it saved, and have a clock that begins anew.
+    m_lastEdit = models::dt(state.if_contains("lastEdit")).value_or(DateTime()) + std::chrono::minutes(1);
     if (const json::value* seq = state.if_contains("seq"); seq && seq->is_int64()) m_lastSeq = seq->get_int64();
     for (const json::object* o : models::maps(state.if_contains("open"))) {
         const RecordChange own = changeIn(*o, "own");
@@ -55,6 +57,7 @@ QByteArray MemberSync::stateToSave() {
     out.beginObject();
     out.key("device").value(m_deviceId);
     out.key("seq").value(m_lastSeq);
+    out.key("lastEdit").value(m_lastEdit);
     out.key("open");
     out.beginArray();
     for (auto i = m_open.constBegin(); i != m_open.constEnd(); ++i) {
@@ -80,11 +83,13 @@ QByteArray MemberSync::stateToSave() {
 
 void MemberSync::findEdits() {
     if (m_loads != m_store.loads()) return start();  // another run worked on the data; it noted its edits with it
-    const DateTime now = DateTime::now().toUtc();
-    for (const RecordEdit& edit : editsBetween(m_seen, m_store.data())) {
+    const QList<RecordEdit> edits = editsBetween(m_seen, m_store.data());
+    if (edits.isEmpty()) return;
+    m_lastEdit = std::max(DateTime::now().toUtc(), m_lastEdit + std::chrono::microseconds(1));
+    for (const RecordEdit& edit : edits) {
         const auto known = m_open.find(edit.key);
         Open& open = known != m_open.end() ? *known : *m_open.insert(edit.key, {.confirmed = edit.before});
-        open.own = {edit.now, std::max(now, open.own.at + std::chrono::microseconds(1))};
+        open.own = {edit.now, m_lastEdit};
         open.person = m_store.actor();
         open.refused = false;
     }
@@ -130,17 +135,17 @@ public:
         const auto open = m_sync.m_open.find(key);
         if (open == m_sync.m_open.end()) return put(key, answer.json);
         if (answer.has(open->own)) return finish(open, answer);
-        if (open->sent && answer.has(*open->sent)) {
-            moveOwn(open, open->sent->expected, answer.json, answer.at);
-            open->sent.reset();
-        } else if (open->sent) {
-            const QByteArray expected = merge(key, open->confirmed, {open->sent->expected, open->sent->at}, {answer.json, answer.at});
+        QByteArray before = open->confirmed;
+        if (open->sent && !answer.has(*open->sent)) {
+            const QByteArray expected = merge(key, before, {open->sent->expected, open->sent->at}, {answer.json, answer.at});
             moveOwn(open, open->sent->expected, expected, answer.at);
             open->sent->expected = expected;
         } else {
-            moveOwn(open, open->confirmed, answer.json, answer.at);
+            if (open->sent) before = open->sent->expected;
+            moveOwn(open, before, answer.json, answer.at);
+            open->sent.reset();
         }
-        open->confirmed = answer.json;
+        confirm(open, before, answer.json);
     }
 
     /// The same when a session begins. Then it is certain what the main computer has of ours, and what it never got.
@@ -159,7 +164,7 @@ public:
         moveOwn(open, before, answer.json, answer.at);
         open->sent.reset();
         open->saved.clear();
-        open->confirmed = answer.json;
+        confirm(open, before, answer.json);
     }
 
     void put(const RecordKey& key, const QByteArray& json) {
@@ -197,9 +202,15 @@ private:
     /// Puts what was edited since `before` onto the main computer's version.
     void moveOwn(OpenRecord open, const QByteArray& before, const QByteArray& main, DateTime at) {
         const QByteArray merged = merge(open.key(), before, open->own, {main, at});
-        m_amounts.merged(open.key().collection, before, open->own.json, main, merged);
+        if (!main.isNull() || merged.isNull()) m_amounts.merged(open.key().collection, before, open->own.json, main, merged);
         if (open->own.json != merged) put(open.key(), merged);
         open->own.json = merged;
+    }
+
+    /// A deleted record that was edited here comes back with the next push. Until then it keeps what that was made on, and the
+    /// main computer sees to the amounts.
+    static void confirm(OpenRecord open, const QByteArray& before, const QByteArray& main) {
+        open->confirmed = main.isNull() && !open->own.json.isNull() ? before : main;
     }
 
     static QByteArray merge(const RecordKey& key, const QByteArray& before, const RecordVersion& ours, const RecordVersion& main) {
@@ -233,7 +244,9 @@ void MemberSync::resume(const QList<RecordChange>& changes, qint64 seq) {
         Answer& answer = answers[change.key];
         answer.json = ownForm(change.key, change.json);
         answer.at = change.at;
-        if (change.device == m_deviceId) answer.takenUpTo = std::max(change.at, answer.takenUpTo.value_or(change.at));
+        if (change.device != m_deviceId) continue;
+        answer.takenUpTo = std::max(change.at, answer.takenUpTo.value_or(change.at));
+        m_lastEdit = std::max(m_lastEdit, change.at);
     }
     Arrivals arrivals(*this);
     for (const RecordKey& key : inOrder) arrivals.resume(key, answers[key]);
@@ -245,8 +258,11 @@ void MemberSync::resume(const QList<RecordChange>& changes, qint64 seq) {
 void MemberSync::resumeWith(const ShopData& all, qint64 seq, const QStringList& taken) {
     findEdits();
     QHash<QString, DateTime> takenUpTo;  // by "list/id"
-    for (const QString& name : taken)
-        takenUpTo[name.section('/', 0, -2)] = DateTime::fromMicros(name.section('/', -1).toLongLong(), true);
+    for (const QString& name : taken) {
+        const DateTime at = DateTime::fromMicros(name.section('/', -1).toLongLong(), true);
+        takenUpTo[name.section('/', 0, -2)] = at;
+        m_lastEdit = std::max(m_lastEdit, at);
+    }
 
     Arrivals arrivals(*this);
     RecordTexts texts(all);

@@ -253,6 +253,9 @@ void RandomNetwork::happen() {
     } else {
         Pc& pc = *m_pcs[below(int(m_pcs.size()))];
         pc.diskFull = !pc.diskFull;
+        // Somebody sets a clock: not just after a power cut, when that PC has yet to learn what it did last.
+        if (member.line && member.line->welcomed && member.save())
+            member.ahead = maybe(20) ? std::chrono::hours(24) : std::chrono::seconds(below(200));
     }
 }
 

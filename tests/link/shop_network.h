@@ -21,7 +21,10 @@ struct Pc {
         return store.get();
     }
     void atWork() const;  ///< its clock counts from now on
-    bool save() { return !diskFull && await(store->flush()); }
+    bool save() {
+        atWork();
+        return !diskFull && await(store->flush());
+    }
 
     const QString id;
     QTemporaryDir folder;
