@@ -26,13 +26,15 @@ QByteArray writeMessage(const std::function<void(JsonWriter&)>& fields) {
 
 std::optional<Message> readMessage(const QByteArray& text) {
     try {
-        boost::json::value value = parseJson(std::string_view(text));
-        if (!value.is_object()) return {};
-        Message message{.fields = std::move(value.get_object())};
-        if (const auto* records = message.find("snapshot"); records && records->is_object()) {
-            message.records = readSnapshot(records->get_object());
-            message.fields.erase("snapshot");
-        }
+        JsonStream in{std::string_view(text)};
+        const boost::json::value& value = in.value();
+        if (!value.is_object() || !in.atEnd()) return {};
+        Message message;
+        for (const auto& [key, field] : value.get_object())
+            if (key == "snapshot" && field.is_object())
+                message.records = readSnapshot(field.get_object());  // without a copy: it may be very large
+            else
+                message.fields.insert_or_assign(key, field);
         return message;
     } catch (const JsonError&) {
         return {};
