@@ -25,7 +25,7 @@ struct Shop {
     std::unique_ptr<AppStore> store = await(AppStore::openIn(folder.path()));
     Journal journal{DateTime::now()};
     NumberMap numbers;
-    MainSync sync{*store, journal, numbers, "main"};
+    MainSync sync{*store, journal, numbers, "main", {}};
 };
 
 void findOneEditOnMain(benchmark::State& state) {
@@ -73,11 +73,12 @@ void receiveOneEdit(benchmark::State& state) {
 }
 BENCHMARK(receiveOneEdit)->Unit(benchmark::kMillisecond);
 
-void startMain(benchmark::State& state) {
+/// On a worker.
+void compareWithJournal(benchmark::State& state) {
     Shop shop;
-    for (auto _ : state) MainSync(*shop.store, shop.journal, shop.numbers, "main");
+    for (auto _ : state) benchmark::DoNotOptimize(recordsIn(shop.journal, shop.store->data()));
 }
-BENCHMARK(startMain)->Unit(benchmark::kMillisecond);
+BENCHMARK(compareWithJournal)->Unit(benchmark::kMillisecond);
 
 /// From the main computer's records to the new member's, without the way between.
 void join(benchmark::State& state) {

@@ -6,6 +6,7 @@
 #include "link/customer_screens.h"
 #include "link/main_session.h"
 #include "link/media_exchange.h"
+#include "util/worker.h"
 
 using namespace std::chrono_literals;
 
@@ -45,10 +46,22 @@ MainHost::MainHost(AppStore& store, LinkState& state)
 
 QCoro::Task<std::unique_ptr<MainHost>> MainHost::start(AppStore& store, LinkState& state, int port) {
     std::unique_ptr<MainHost> host(new MainHost(store, state));
-    host->m_journal = co_await host->m_file.open(DateTime::now());
-    host->m_sync = std::make_unique<MainSync>(store, *host->m_journal, host->m_numbers, state.deviceId);
+    co_await host->openJournal();
     host->listen(port);
     co_return std::move(host);
+}
+
+QCoro::Task<> MainHost::openJournal() {
+    const QPointer<MainHost> here(this);
+    m_loads = m_store.loads();
+    auto journal = co_await m_file.open(DateTime::now());
+    if (!here) co_return;
+    const ShopData now = m_store.data();
+    const auto published = co_await onWorker([&] { return std::make_shared<ShopData>(recordsIn(*journal, now)); });
+    if (!here) co_return;
+    m_sync.reset();
+    m_journal = std::move(journal);
+    m_sync = std::make_unique<MainSync>(m_store, *m_journal, m_numbers, m_state.deviceId, std::move(*published));
 }
 
 void MainHost::listen(int port) {

@@ -35,6 +35,7 @@ private:
     using SessionPtr = std::shared_ptr<Session>;
 
     MainHost(AppStore& store, LinkState& state);
+    QCoro::Task<> openJournal();
     void listen(int port);
 
     QCoro::Task<> serve(std::shared_ptr<Wire> wire);
@@ -54,6 +55,7 @@ private:
     JournalFile m_file;
     NumberMap m_numbers;
     std::unique_ptr<Journal> m_journal;
+    int m_loads = 0;  ///< of the store, when it was opened
     std::unique_ptr<MainSync> m_sync;
     WebServer m_server;
     std::unique_ptr<DiscoveryAnswerer> m_discovery;

@@ -187,7 +187,9 @@ QCoro::Task<bool> MainHost::take(SessionPtr session, Message push) {
 /// then has them; none while nothing can be saved. `asker` gets the answer to its push with them.
 QCoro::Task<std::optional<ShopData>> MainHost::publish(SessionPtr asker, Acceptance answer) {
     const QPointer<MainHost> here(this);
-    if (m_sync->dataMissing() || m_store.savingStopped()) co_return {};
+    if (m_store.savingStopped()) co_return {};
+    if (m_loads != m_store.loads()) co_await openJournal();
+    if (!here || m_sync->dataMissing()) co_return {};
     const MainSync::Found found = m_sync->find(DateTime::now().toUtc());
     if (!found.changes.isEmpty() && !co_await m_store.flush()) co_return {};
     if (!here) co_return {};

@@ -6,10 +6,7 @@
 
 namespace json = boost::json;
 
-namespace {
-
-/// The records as the journal has them. Those that are the same are shared with `now`.
-ShopData recordsOf(const Journal& journal, const ShopData& now) {
+ShopData recordsIn(const Journal& journal, const ShopData& now) {
     QList<RecordEdit> differing;
     QSet<RecordKey> present;
     for (const RecordEdit& record : editsBetween({}, now)) {
@@ -25,10 +22,8 @@ ShopData recordsOf(const Journal& journal, const ShopData& now) {
     return records;
 }
 
-}  // namespace
-
-MainSync::MainSync(AppStore& store, Journal& journal, NumberMap& numbers, const QString& deviceId)
-    : m_store(store), m_journal(journal), m_numbers(numbers), m_deviceId(deviceId) {
+MainSync::MainSync(AppStore& store, Journal& journal, NumberMap& numbers, const QString& deviceId, ShopData published)
+    : m_store(store), m_journal(journal), m_numbers(numbers), m_deviceId(deviceId), m_loads(store.loads()), m_published(std::move(published)) {
     if (const QByteArray saved = store.data().link; !saved.isEmpty()) {
         const json::value state = parseJson(std::string_view(saved));
         for (const json::object* o : models::maps(state.as_object().if_contains("taken")))
@@ -37,7 +32,6 @@ MainSync::MainSync(AppStore& store, Journal& journal, NumberMap& numbers, const 
                              .person = models::s(o->if_contains("person")),
                              .at = models::dt(o->if_contains("at")).value_or(DateTime())};
     }
-    m_published = recordsOf(journal, store.data());
     store.setLinkState([this] { return stateToSave(); });
     if (store.data().link.isEmpty()) store.saveQuietly();  // the data file is to say that it belongs to a journal
 }
@@ -51,7 +45,7 @@ bool MainSync::dataMissing() const {
 }
 
 QByteArray MainSync::stateToSave() const {
-    if (dataMissing()) return m_store.data().link;
+    if (dataMissing() || m_loads != m_store.loads()) return m_store.data().link;
     JsonWriter out;
     out.beginObject();
     out.key("taken");

@@ -12,6 +12,10 @@ struct Acceptance {
     QStringList toSend;               ///< new numbers of receipts and invoices whose customer can be reached
 };
 
+/// The records as the journal has them; those that are the same are shared with `now`. This reads all of them: let a worker
+/// do it.
+ShopData recordsIn(const Journal& journal, const ShopData& now);
+
 /// The main computer's half of keeping records in step. Its records are what everybody gets.
 ///
 /// All changes go one way, whoever made them: they are in the store first; once the data file has them they enter the
@@ -23,14 +27,14 @@ struct Acceptance {
 ///     co_await file.save(journal);
 ///     → send `entries` to every member, the sender included; then the sender's acknowledgement
 ///
-/// While another run has the data folder, the network rests; then the journal is opened again and this made anew.
+/// Whenever the store was read from the disk again, open the journal again and make this anew: another run was at work.
 ///
 /// Only one such run, or accept(), may be under way at a time. Changes that were accepted but are not in the journal yet are
 /// named in the data file, so that after a power cut nothing is taken twice.
 class MainSync {
 public:
-    /// Compares every record with the journal: what was changed while the network was off counts as changed now.
-    MainSync(AppStore& store, Journal& journal, NumberMap& numbers, const QString& deviceId);
+    /// `published` comes from recordsIn(): what was changed while the network was off counts as changed now.
+    MainSync(AppStore& store, Journal& journal, NumberMap& numbers, const QString& deviceId, ShopData published);
     ~MainSync();
 
     /// The data file is gone or could not be read. Until it was loaded or restored, members hear mainBlocked and
@@ -64,6 +68,7 @@ private:
     Journal& m_journal;
     NumberMap& m_numbers;
     const QString m_deviceId;
+    const int m_loads;
     ShopData m_published;  ///< what the journal has
     QList<Taken> m_taken;
 };

@@ -76,7 +76,7 @@ void MainPc::start() {
     numbers = std::make_unique<NumberMap>(folder.path());
     file = std::make_unique<JournalFile>(folder.filePath("shop_journal.jsonl"));
     journal = await(file->open(DateTime::now()));
-    sync = std::make_unique<MainSync>(*store, *journal, *numbers, id);
+    sync = std::make_unique<MainSync>(*store, *journal, *numbers, id, recordsIn(*journal, store->data()));
 }
 
 void MainPc::kill() {
