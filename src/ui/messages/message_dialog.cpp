@@ -11,6 +11,7 @@
 #include "reports/job_documents.h"
 #include "ui/shared/common.h"
 #include "ui/shared/customers_and_devices.h"
+#include "ui/shared/main_computer.h"
 #include "ui/shared/record_form.h"
 #include "ui/shared/shop.h"
 
@@ -56,7 +57,7 @@ private:
     void copy();
     void openApp(const QString& app, const QUrl& link);
     void sendSms(const QString& phone);
-    void sendEmail(const QString& address);
+    Flow sendEmail(QString address);
     Flow follow(Task<> sending, QString channel, QString success);
     void finishAs(const QString& channel, const QString& success = {});
 
@@ -188,13 +189,23 @@ void MessageDialog::sendSms(const QString& phone) {
     follow(::sendSms(store().settings(), phone, m_text.text()), "SMS", tr("SMS sent to {phone}", {{"phone", phone}}));
 }
 
-void MessageDialog::sendEmail(const QString& address) {
-    const Job* job = store().job(m_jobId);
-    if (!job || !mayWrite(this)) return;
+Flow MessageDialog::sendEmail(QString address) {
+    if (!store().job(m_jobId) || !mayWrite(this)) co_return;
+    const Alive here(this);
     QList<EmailAttachment> attachments;
     if (m_attaches) {
-        const FinishedDocument paper = document(*job).finish(store(), *job);
-        attachments << EmailAttachment{paper.fileName, paper.pdf()};
+        std::optional<Job> job = *store().job(m_jobId);
+        const JobDoc paper = document(*job);
+        m_sending = true;
+        rebuild();
+        if (paper == JobDoc::invoice) job = co_await jobWithRealInvoice(this, m_jobId);
+        if (!here) co_return;
+        if (!job) {  // the user was told
+            m_sending = false;
+            co_return rebuild();
+        }
+        const FinishedDocument finished = paper.finish(store(), *job);
+        attachments << EmailAttachment{finished.fileName, finished.pdf()};
     }
     follow(sendShopEmail(store().settings(), m_text.text(), subject(), address, attachments), tr("email"),
            tr("Email sent to {email}", {{"email", address}}));

@@ -54,14 +54,39 @@ TEST_F(Messages, goOutThroughTheShopsOwnAccounts) {
     EXPECT_THAT(sms.body().toStdString(), HasSubstr("we have received your Apple iPhone 15"));
     EXPECT_EQ(lastNote(), "Message to customer (SMS): Device received");
 
+    mail.patience.begin();
     start(showMessageDialog(&desk, jobId));
     click("Send email");
     EXPECT_FALSE(drive::find(desk, "SMS")->isEnabled()) << "one message at a time";
     drive::press(desk, Qt::Key_Escape);
     EXPECT_TRUE(ended);
+    mail.patience.end();
     ASSERT_TRUE(waitFor("Email sent to anna@example.com"));
     EXPECT_THAT(mail.message.toStdString(), HasSubstr("Subject: =?UTF-8?B?"));
     EXPECT_THAT(lastNote(), HasSubstr("(email)")) << "noted although the dialog was closed meanwhile";
+}
+
+TEST_F(Messages, anInvoiceWaitsForItsRealNumber) {
+    struct Member : MemberClient {
+        QString nextTempNumber() override { return "T-7"; }
+        bool mainReachable() const override { return reachable; }
+        bool reachable = false;
+    } member;
+    useAccounts();
+    store->setMemberClient(&member);
+    store->editJob(jobId, [](Job& job) { job.invoiceNumber = "T-7"; });
+    start(showMessageDialog(&desk, jobId));
+    click("Send email");
+    EXPECT_TRUE(waitFor("Paid · receipt on its way"));
+    EXPECT_TRUE(mail.message.isEmpty());
+
+    member.reachable = true;
+    click("Send email");
+    EXPECT_TRUE(waitFor("Numbering…"));
+    store->editJob(jobId, [](Job& job) { job.invoiceNumber = "F-2026-0012"; });
+    EXPECT_TRUE(waitFor("Email sent to anna@example.com"));
+    EXPECT_THAT(mail.message.toStdString(), HasSubstr("Invoice_F-2026-0012.pdf"));
+    store->setMemberClient(nullptr);
 }
 
 TEST_F(Messages, aFailureIsShownAndKeepsTheText) {
@@ -126,7 +151,7 @@ TEST_F(Messages, anotherKindReplacesOnlyWhatNobodyWrote) {
 }
 
 TEST_F(Messages, anEventTellsTheCustomerOrOffersTo) {
-    start(showMessageDialog(&desk, jobId));
+    start(showMessageDialog(&desk, jobId, MessageKind::received));
     start(tellCustomer(&desk, jobId, MessageKind::ready));
     ASSERT_TRUE(shows("Ready to collect: tell Anna Berg?"));
     drive::tabTo(desk, "Close");  // the keyboard reaches a message over a dialog
