@@ -44,6 +44,15 @@ TEST_F(SettingsTest, DaysAreWholeNumbers) {
     }
 }
 
+TEST_F(SettingsTest, ANegativeTaxRateIsRefused) {
+    open(money);
+    type("Standard rate %", "-5");
+    EXPECT_EQ(settings().taxRate, 0);
+    EXPECT_EQ(drive::find(*page, "Standard rate %")->accessibleDescription(), "Enter 0 or more.");
+    drive::press(*page, Qt::Key_Tab);
+    EXPECT_EQ(textOf("Standard rate %"), "0");
+}
+
 TEST_F(SettingsTest, OneWayToPayAlwaysStays) {
     open(money);
     for (const char* name : {" Vouchers ", "Cash", "  "}) {
@@ -71,7 +80,7 @@ TEST_F(SettingsTest, AnIssuedNumberIsNeverTheNextOne) {
     EXPECT_EQ(logged().filter("Next invoice number set to").size(), 2);
 
     store->createJob({}, {}, "Broken");
-    for (const char* refused : {"4", "0", "-7", "many", "99999999999"}) {
+    for (const char* refused : {"4", "0", "-7", "many", "9999999999999999"}) {
         enter(refused);
         EXPECT_EQ(textOf("Next invoice number"), "5") << refused;
         EXPECT_TRUE(shows("Numbers already used can't be issued again. Choose 5 or higher.")) << refused;
