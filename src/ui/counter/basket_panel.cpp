@@ -93,9 +93,11 @@ Flow BasketPanel::edit(QString lineId) {
     const Alive here(this);
     const auto line = std::ranges::find(m_till->lines(), lineId, &Till::Line::id);
     if (line == m_till->lines().end()) co_return;
-    const std::optional<LineItem> edited =
-        co_await showLineItemDialog(this, store().settings().pricesIncludeTax, line->item);
-    if (edited && here) m_till->change(lineId, *edited);
+    const LineItem before = line->item;
+    std::optional<LineItem> edited = co_await showLineItemDialog(this, store().settings().pricesIncludeTax, before);
+    if (!edited || !here) co_return;
+    if (!maySell(this, *edited)) edited->unitPrice = before.unitPrice;  // the rest of the edit stays
+    m_till->change(lineId, *edited);
 }
 
 void BasketPanel::clear() {

@@ -2,6 +2,7 @@
 
 #include "models/format.h"
 #include "ui/shared/shop.h"
+#include "ui/shared/staff_lock.h"
 
 namespace ui {
 
@@ -21,6 +22,11 @@ View cashDifference(double counted, double expected, const CountTexts& texts) {
     if (qAbs(difference) < 0.005) return Text{::tr(texts.right), type::small, color::dim};
     return Text{::tr(difference > 0 ? texts.over : texts.missing, {{"amount", fmtMoney(qAbs(difference))}}), type::small,
                 color::warn};
+}
+
+bool maySell(QWidget* from, const LineItem& line) {
+    const std::optional<Permission> right = store().rightToSell(line);
+    return !right || allowed(from, *right);
 }
 
 }  // namespace ui

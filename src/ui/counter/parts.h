@@ -1,11 +1,16 @@
 #pragma once
 #include "ui/kit/kit.h"
 
+struct LineItem;  // models/job_parts.h
+
 /// What the counter's panels and dialogs have in common.
 namespace ui {
 
 /// A panel with a heading and something at its right end.
 View titledPanel(const QString& title, View trailing, Views content, int gap = 12);
+
+/// Whether the person may sell at this price; if not, they are told.
+bool maySell(QWidget* from, const LineItem& line);
 
 /// How something is paid for, by the plain names of these methods.
 View methodPicker(const QString& method, const QStringList& methods, Handler<QString> onChanged);

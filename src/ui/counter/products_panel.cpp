@@ -130,7 +130,7 @@ void ProductsPanel::submit() {
 Flow ProductsPanel::addCustomItem() {
     const Alive here(this);
     const std::optional<LineItem> item = co_await showLineItemDialog(this, store().settings().pricesIncludeTax);
-    if (item && here) m_till->add(*item);
+    if (item && here && maySell(this, *item)) m_till->add(*item);
 }
 
 Task<> ProductsPanel::newItem() {

@@ -1,5 +1,6 @@
 #include "ui/frame/root.h"
 
+#include <QApplication>
 #include <QDir>
 
 #include "link/shop_link.h"
@@ -23,6 +24,8 @@ Root::Root() {
     }
     m_languageListener = L10n::onChange([this] { translate(); });
     store().onChange(this, [this] { followStore(); });
+    Navigator::of(this).setGate([this](const QWidget* from) { return mayAppear(from); });
+    qApp->installEventFilter(this);
     followStore();
 }
 
@@ -32,9 +35,34 @@ void Root::followStore() {
     setTextScale(store().settings().largeText ? 1.15 : 1.0);
     // Nobody may see or go on with what the last person had open. What the lock screen opens itself stays.
     const bool locked = store().locked();
-    if (locked && !std::exchange(m_locked, locked)) Navigator::of(this).closeAll();
+    if (locked && !std::exchange(m_locked, locked)) {
+        Navigator::of(this).closeAll();
+        const QWidgetList windows = QApplication::topLevelWidgets();
+        for (const QPointer<QWidget>& other : QList<QPointer<QWidget>>(windows.begin(), windows.end()))
+            if (other && other != this && other->isVisible()) other->close();
+    }
     m_locked = locked;
     rebuild();
+}
+
+// ---- what a locked shop shows --------------------------------------------------------------------
+
+/// While the shop is locked, only the lock screen opens anything: what somebody began before may still go on.
+bool Root::mayAppear(const QWidget* from) const {
+    const QWidget* lock = store().locked() ? dynamic_cast<LockScreen*>(home()) : nullptr;
+    return !store().locked() || (lock && (from == lock || lock->isAncestorOf(from)));
+}
+
+/// The same for windows beside this one, such as a print preview.
+bool Root::eventFilter(QObject* watched, QEvent* event) {
+    if (event->type() == QEvent::Show && watched != this && watched->isWidgetType() && store().locked()) {
+        auto* widget = static_cast<QWidget*>(watched);
+        if (widget->isWindow() && !mayAppear(widget->parentWidget())) {
+            widget->setAttribute(Qt::WA_DontShowOnScreen);
+            QMetaObject::invokeMethod(widget, &QWidget::close, Qt::QueuedConnection);
+        }
+    }
+    return Screen::eventFilter(watched, event);
 }
 
 /// The home is built anew; what lies over it keeps what was typed.
@@ -51,6 +79,16 @@ View Root::build() {
     // Otherwise the focus would jump from the old home to the first control of the new one.
     if (std::exchange(m_home, key) != key && Navigator::of(this).depth() == 0) setFocus();
     return Column{{part<DataBanner>(), std::move(home).key(key).expand()}, 0};
+}
+
+/// What stands below the banner; none before the window was built.
+QWidget* Root::home() const {
+    const auto lastIn = [](const QWidget* box) {
+        const QList<QWidget*> widgets = static_cast<ViewLayout*>(box->layout())->widgets();
+        return widgets.isEmpty() ? nullptr : widgets.last();
+    };
+    const QWidget* column = lastIn(this);
+    return column ? lastIn(column) : nullptr;
 }
 
 // ---- keyboard ------------------------------------------------------------------------------
@@ -71,9 +109,8 @@ bool Root::focusNextPrevChild(bool next) {
 /// Without any focus the keys belong to the home.
 void Root::keyPressEvent(QKeyEvent* event) {
     if (focusWidget() && focusWidget() != this) return Screen::keyPressEvent(event);
-    QWidget* home = static_cast<ViewLayout*>(layout())->widgets().constLast();
-    home->setFocus();
-    QCoreApplication::sendEvent(home, event);
+    home()->setFocus();
+    QCoreApplication::sendEvent(home(), event);
 }
 
 // ---- the end ---------------------------------------------------------------------------------
@@ -106,7 +143,7 @@ Flow Root::quit() {
 /// False when others work with this PC and the user lets them.
 Task<bool> Root::mayPart() {
     if (!shopLink() || shopLink()->closeRequested() == CloseAnswer::quit) co_return true;
-    co_return co_await confirm(this, {.title = tr("Quit Tinkerloft?"),
+    co_return co_await confirm(home(), {.title = tr("Quit Tinkerloft?"),
                                       .message = tr("Other devices will lose their connection."),
                                       .confirmLabel = tr("Quit"),
                                       .destructive = true});
@@ -122,15 +159,15 @@ Task<bool> Root::saveOrAsk() {
             if (!here) co_return true;
             store().takeKept();
             co_await inform(
-                this, {.title = tr("Some changes are in a backup file"),
-                       .message = tr("What was not saved here is kept in {file}.", {{"file", QDir::toNativeSeparators(kept)}})});
+                home(), {.title = tr("Some changes are in a backup file"),
+                         .message = tr("What was not saved here is kept in {file}.", {{"file", QDir::toNativeSeparators(kept)}})});
             co_return true;
         } catch (const FileError& error) {
             qWarning("root: %s", error.what());
         }
     }
     co_return co_await confirm(
-        this,
+        home(),
         {.title = tr("Quit without saving?"),
          .message = tr("Your changes could not be saved. Check that the disk is not full and the data folder is still there."),
          .confirmLabel = tr("Quit"),

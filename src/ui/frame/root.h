@@ -17,8 +17,11 @@ protected:
     bool focusNextPrevChild(bool next) override;
     void keyPressEvent(QKeyEvent* event) override;
     void closeEvent(QCloseEvent* event) override;
+    bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
+    QWidget* home() const;  ///< what the window shows: the set-up, the lock screen or the shell
+    bool mayAppear(const QWidget* from) const;
     Task<bool> mayPart();
     Task<bool> saveOrAsk();
     void followStore();

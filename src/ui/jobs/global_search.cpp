@@ -168,7 +168,7 @@ void SearchDialog::open() {
 
 Task<> showGlobalSearch(QWidget* widget) {
     const Caller from(widget);
-    const std::any answer = co_await Navigator::of(widget).show(new SearchDialog, Place::Top);
+    const std::any answer = co_await Navigator::of(widget).show(new SearchDialog, Place::Top, widget);
     const Hit* hit = std::any_cast<Hit>(&answer);
     if (!hit || !from) co_return;
     if (hit->kind == Hit::job) co_await openJob(from, hit->id);

@@ -2,6 +2,7 @@
 #include "ui/pages.h"
 #include "ui/shared/record_form.h"
 #include "ui/shared/shop.h"
+#include "ui/shared/staff_lock.h"
 
 namespace ui {
 namespace {
@@ -74,12 +75,15 @@ View LineItemDialog::build() {
 
 View LineItemDialog::partFields() {
     const auto submit = [this] { save(); };
-    return Column{{Field{.value = &m_cost,
-                         .label = tr("Unit cost (internal, optional)"),
-                         .input = Input::Number,
-                         .help = tr("What you paid, excl. {tax}. Shows your margin; never printed.",
-                                    {{"tax", store().settings().taxLabel()}}),
-                         .onSubmit = submit},
+    const auto cost = [&] {
+        return Field{.value = &m_cost,
+                     .label = tr("Unit cost (internal, optional)"),
+                     .input = Input::Number,
+                     .help = tr("What you paid, excl. {tax}. Shows your margin; never printed.",
+                                {{"tax", store().settings().taxLabel()}}),
+                     .onSubmit = submit};
+    };
+    return Column{{when(mayShowCost(m_line.unitCost), cost),
                    Field{.value = &m_texts[&LineItem::serial],
                          .label = tr("Part serial number (optional)"),
                          .help = tr("Printed on the invoice. Helps with warranty claims and returns to the supplier."),

@@ -249,7 +249,7 @@ void TextMenuButton::update(ButtonWidget& w) const {
 
 void snack(QWidget* from, const QString& text) { snack(from, Message{text}); }
 void snack(QWidget* from, Message message) {
-    if (from) Navigator::of(from).snack(message);
+    if (from) Navigator::of(from).snack(message, from);
 }
 
 }  // namespace ui

@@ -103,6 +103,7 @@ struct Message {
     Action action = {};
     bool stays = false;  // until it is used, closed or replaced
     int seconds = 4;
+    bool isPublic = false;  // seen even where nothing else may open (Navigator::setGate)
 };
 void snack(QWidget* from, const QString& text);
 void snack(QWidget* from, Message message);

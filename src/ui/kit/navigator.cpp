@@ -251,8 +251,19 @@ Navigator& Navigator::of(const QWidget* widget) {
     return *new Navigator(window);
 }
 
-Answer Navigator::show(Screen* screen, Place place, QWidget* anchor) {
-    auto* layer = new Layer(m_window, *this, screen, place, anchor);
+bool Navigator::mayOpen(const QWidget* from) const {
+    return !m_gate || m_gate(from) ||
+           std::ranges::any_of(m_layers, [&](const Layer* layer) { return layer->isAncestorOf(from); });
+}
+
+Answer Navigator::show(Screen* screen, Place place, QWidget* from) {
+    if (!mayOpen(from)) {
+        screen->deleteLater();
+        Answer dismissed;
+        dismissed.give({});
+        return dismissed;
+    }
+    auto* layer = new Layer(m_window, *this, screen, place, from);
     const Answer answer = layer->answer;
     screen->m_onLeave = [self = QPointer(this), layer](std::any result) {
         layer->answer.give(std::move(result));

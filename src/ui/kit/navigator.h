@@ -35,8 +35,13 @@ class Navigator : public QObject {
 public:
     static Navigator& of(const QWidget* widget);
 
-    /// Shows a screen until it is left; the answer is empty when it was dismissed.
-    Answer show(Screen* screen, Place place, QWidget* anchor = nullptr);
+    /// Shows a screen until it is left; the answer is empty when it was dismissed. `from` is what asks for it; a menu
+    /// opens there.
+    Answer show(Screen* screen, Place place, QWidget* from);
+    /// Decides from where pages, dialogs, menus and messages may come now; without it, from everywhere. What may not
+    /// is dismissed unseen. Whatever is open may always open more.
+    void setGate(std::function<bool(const QWidget* from)> gate) { m_gate = std::move(gate); }
+    bool mayOpen(const QWidget* from) const;
     /// Escape, the back button, a click outside: the top screen may refuse.
     Flow back();
     /// Asks every open page and dialog, from the top down, as if each were left; nothing is closed.
@@ -46,7 +51,7 @@ public:
     /// How many pages, dialogs and menus are open.
     int depth() const { return int(m_layers.size()); }
 
-    void snack(const Message& message);
+    void snack(const Message& message, const QWidget* from);
     void closeSnack();
     /// The top screen that takes a scanned code; none below a page that doesn't.
     Screen* takerOf(const QString& code) const;
@@ -73,6 +78,7 @@ private:
     void useRoom();
 
     QWidget* m_window;
+    std::function<bool(const QWidget*)> m_gate;
     QPointer<QWidget> m_strip;
     std::vector<Layer*> m_layers;
     bool m_closesAll = false;  // at once, without motion
@@ -84,7 +90,7 @@ private:
 namespace detail {
 template <class S, class... Args>
 Task<std::optional<typename S::Result>> open(QWidget* from, Place place, Args... args) {
-    std::any result = co_await Navigator::of(from).show(new S(std::move(args)...), place);
+    std::any result = co_await Navigator::of(from).show(new S(std::move(args)...), place, from);
     if (auto* value = std::any_cast<typename S::Result>(&result)) co_return std::move(*value);
     co_return std::nullopt;
 }

@@ -103,7 +103,8 @@ ErrorText& friendlyText() {
 
 }  // namespace
 
-void Navigator::snack(const Message& message) {
+void Navigator::snack(const Message& message, const QWidget* from) {
+    if (!message.isPublic && !mayOpen(from)) return;
     closeSnack();
     if (message.text.isEmpty()) return;
     m_snack = new SnackBar(m_window, message);
@@ -127,7 +128,7 @@ void setFriendlyError(ErrorText text) { friendlyText() = std::move(text); }
 
 void reportError(const QPointer<QWidget>& from, const std::exception_ptr& error) {
     const QString text = friendlyText()(error);
-    if (QWidget* window = from ? from->window() : QApplication::activeWindow()) snack(window, text);
+    snack(from ? from.data() : QApplication::activeWindow(), text);
 }
 
 }  // namespace ui

@@ -6,6 +6,7 @@
 #include "ui/shared/common.h"
 #include "ui/shared/files.h"
 #include "ui/shared/shop.h"
+#include "ui/shared/staff_lock.h"
 
 namespace ui {
 namespace {
@@ -29,6 +30,7 @@ Message saved(const QString& path) {
 }  // namespace
 
 Task<> backupNow(QWidget* from) {
+    if (!allowed(from, Permission::reports)) co_return;
     const QPointer<QWidget> window(from->window());  // who goes on working on another page hears of it too
     QString path, error;
     try {

@@ -105,7 +105,7 @@ private:
 class DataPanel : public SettingsPanel {
 protected:
     View build() override {
-        const bool owner = store().isOwner(), samples = store().hasDemoData();
+        const bool owner = store().isOwner(), all = store().can(Permission::reports), samples = store().hasDemoData();
         const auto button = [](const QString& label, const QString& icon, Action action) {
             return OutlinedButton{label, std::move(action), icon};
         };
@@ -121,10 +121,16 @@ protected:
                 selectable(tr("Data file: {path}", {{"path", QDir::toNativeSeparators(store().dataPath())}}), type::small,
                            color::dim),
                 Wrap{{
-                    Button{tr("Export backup"), m_exporting ? Action() : Action([this] { exportBackup(); }), "save"},
+                    when(all,
+                         [&] {
+                             return Button{tr("Export backup"), m_exporting ? Action() : Action([this] { exportBackup(); }), "save"};
+                         }),
                     when(owner, [&] { return button(tr("Restore backup"), "restore", [this] { restore(); }); }),
-                    button(tr("Export spreadsheets"), "table_chart",
-                           m_exporting ? Action() : Action([this] { exportSheets(); })),
+                    when(all,
+                         [&] {
+                             return button(tr("Export spreadsheets"), "table_chart",
+                                           m_exporting ? Action() : Action([this] { exportSheets(); }));
+                         }),
                     button(tr("Import customers"), "upload_file", [this] { return importCustomers(this); }),
                     samples ? button(tr("Remove sample data"), "science", [this] { removeSamples(); })
                             : button(tr("Add sample data"), "science", [this] { addSamples(); }),
@@ -226,7 +232,7 @@ private:
             outcome = tr("Restore failed: {error}", {{"error", friendlyError(std::current_exception())}});
         }
         if (cover) cover->close();
-        if (window) snack(window, outcome);
+        if (window) snack(window, {.text = outcome, .isPublic = true});  // the restored shop may be locked
     }
 
     /// Asks what speaks against this backup.
@@ -311,7 +317,7 @@ private:
 
     QPointer<WorkingDialog> coverWith(const QString& title) {
         auto* dialog = new WorkingDialog(title);
-        Navigator::of(this).show(dialog, Place::Dialog);
+        Navigator::of(this).show(dialog, Place::Dialog, this);
         return dialog;
     }
 

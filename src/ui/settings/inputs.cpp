@@ -12,7 +12,7 @@ LiveText::Source sourceOf(std::function<QString(const AppSettings&)> read,
                           std::function<void(AppSettings&, const QString&)> write, bool isNumber) {
     return {[read = std::move(read)] { return read(store().settings()); },
             [write = std::move(write)](const QString& text) {
-                store().updateSettings([&](AppSettings& settings) { write(settings, text); });
+                store().changeSettings([&](AppSettings& settings) { write(settings, text); });
             },
             isNumber};
 }
@@ -65,7 +65,7 @@ SettingText::SettingText(QWidget* page, int AppSettings::*setting, int largest)
 
 bool SettingsPanel::change(const std::function<void(AppSettings&)>& edit) {
     if (!mayWrite(this)) return false;
-    store().updateSettings(edit);
+    isForEveryone ? store().updateSettings(edit) : store().changeSettings(edit);
     return true;
 }
 

@@ -27,6 +27,8 @@ public:
 /// The base of a panel.
 class SettingsPanel : public ShopScreen {
 protected:
+    bool isForEveryone = false;  ///< also for those who may not change the other settings
+
     /// Edits the settings. If that could not be saved, nothing changes, the user is told, and the answer is false.
     bool change(const std::function<void(AppSettings&)>& edit);
 

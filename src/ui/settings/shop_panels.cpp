@@ -42,6 +42,9 @@ private:
 
 /// Start-up follows the settings with the language of the program.
 class LanguagePanel : public SettingsPanel {
+public:
+    LanguagePanel() { isForEveryone = true; }
+
 protected:
     View build() override {
         const Language& usual = languageOf(languageForCountry(store().settings().countryCode));

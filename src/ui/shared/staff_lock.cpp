@@ -1,6 +1,7 @@
 #include "ui/shared/staff_lock.h"
 
 #include "models/format.h"
+#include "store/shop_errors.h"
 #include "ui/shared/common.h"
 #include "ui/shared/shop.h"
 
@@ -8,9 +9,11 @@ namespace ui {
 
 bool allowed(QWidget* from, Permission permission) {
     if (store().can(permission)) return true;
-    snack(from, ::tr("This needs the permission \"{permission}\". Ask the owner.", {{"permission", label(permission)}}));
+    snack(from, NotAllowed(permission).message);
     return false;
 }
+
+bool mayShowCost(double cost) { return cost == 0 || store().can(Permission::reports); }
 
 namespace {
 

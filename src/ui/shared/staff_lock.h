@@ -8,6 +8,8 @@ namespace ui {
 /// Whether the person who works here may do something; if not, they are told.
 /// if (!allowed(this, Permission::refunds)) co_return;
 bool allowed(QWidget* from, Permission permission);
+/// What the shop paid is for those who may see reports. Everybody can enter it where it isn't known yet.
+bool mayShowCost(double cost);
 
 /// A new PIN of 4 to 8 digits, typed twice; none when the dialog was dismissed. The caller stores it.
 Task<std::optional<QString>> askNewPin(QWidget* from, QString person);

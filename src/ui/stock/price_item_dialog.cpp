@@ -4,6 +4,7 @@
 #include "ui/shared/common.h"
 #include "ui/shared/record_form.h"
 #include "ui/shared/shop.h"
+#include "ui/shared/staff_lock.h"
 #include "util/numbers.h"
 
 namespace ui {
@@ -98,7 +99,7 @@ View PriceItemDialog::amounts() {
     const auto cost = [&] {
         return Field{.value = &m_cost, .label = tr("Cost excl. {tax} (internal)", values), .input = Input::Number};
     };
-    return dialogs::two(price, when(isPart(), cost));
+    return dialogs::two(price, when(isPart() && mayShowCost(m_shown.cost), cost));
 }
 
 View PriceItemDialog::partFields() {

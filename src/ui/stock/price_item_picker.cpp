@@ -73,8 +73,8 @@ View PriceItemPicker::row(const PriceItem& item) {
 
 View PriceItemPicker::nothingFound() {
     const QString why = store().items().isEmpty() ? tr("Your price list is empty.") : tr("No matches.");
-    return Column{{Text{why, type::body, color::dim}.align(Qt::AlignHCenter),
-                   OutlinedButton{tr("New item"), [this] { addItem(); }, "add"}.align(Qt::AlignHCenter)},
+    const auto add = [this] { return OutlinedButton{tr("New item"), [this] { addItem(); }, "add"}.align(Qt::AlignHCenter); };
+    return Column{{Text{why, type::body, color::dim}.align(Qt::AlignHCenter), when(store().can(Permission::prices), add)},
                   12,
                   Cross::Fill,
                   Spread::Center};

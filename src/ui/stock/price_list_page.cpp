@@ -69,7 +69,8 @@ PageHeader PriceListPage::header() {
     double value = 0;
     for (const PriceItem& item : store().items())
         if (item.stocked() && item.stock > 0) value += item.stock * item.cost;
-    const QString count = trn(store().items().size(), "1 service or part", "{n} services and parts");
+    QString summary = trn(store().items().size(), "1 service or part", "{n} services and parts");
+    if (mayShowCost(value)) summary += " · " + tr("stock value {amount}", {{"amount", fmtMoney(value)}});
 
     Views actions{OutlinedButton{tr("Price tags"), [this] { printTags(); }, "label"}};
     if (store().can(Permission::prices)) {
@@ -78,7 +79,7 @@ PageHeader PriceListPage::header() {
         actions.push_back(Button{tr("New item"), [this] { edit({}); }, "add"});
     }
     return {.title = tr("Price list"),
-            .subtitle = count + " · " + tr("stock value {amount}", {{"amount", fmtMoney(value)}}),
+            .subtitle = summary,
             .actions = std::move(actions),
             .toolbar = true};
 }

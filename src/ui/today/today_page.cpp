@@ -61,11 +61,12 @@ Notice sampleNotice(QWidget* page) {
 
 /// It goes by the last backup of any kind: most shops are backed up every night without anybody's doing.
 Notice backupNotice(QWidget* page) {
+    const auto backUp = [&] { return OutlinedButton{::tr("Back up now"), [page] { return backupNow(page); }}; };
     const std::optional<DateTime> last = store().lastAnyBackupAt();
     return {"backup", "backup", color::warn,
             last ? ::tr("Last backup {date}. Make one at least once a week.", {{"date", fmtDate(*last)}})
                  : ::tr("No backup yet. Everything is on this computer only."),
-            OutlinedButton{::tr("Back up now"), [page] { return backupNow(page); }}};
+            when(store().can(Permission::reports), backUp)};
 }
 
 /// It comes by itself when a newer version is found.

@@ -1,6 +1,9 @@
 #include "ui/frame/lock_screen.h"
 
+#include <QDialog>
+
 #include "support/ui_fixture.h"
+#include "ui/frame/root.h"
 #include "ui/shared/staff_lock.h"
 
 using namespace std::chrono_literals;
@@ -14,6 +17,7 @@ class LockTest : public ScreenTest {
 protected:
     LockTest() {
         store->updateSettings([](AppSettings& s) {
+            s.setupDone = true;
             s.businessName = "Corner Repairs";
             s.technicians = {"Ada", "Ben", "Cem"};
             s.staff["Ada"].owner = true;
@@ -41,7 +45,9 @@ TEST_F(LockTest, onePersonSignsInByTypingThePin) {
 }
 
 TEST_F(LockTest, severalPeopleChooseWhoTheyAre) {
+    await(store->signIn("Ada", "1111"));
     await(store->setPin("Ben", "22223333"));
+    store->signOut();
     LockScreen screen;
     drive::show(screen);
     EXPECT_FALSE(drive::shows(screen, "Cem"));  // has no PIN
@@ -69,7 +75,9 @@ TEST_F(LockTest, aWrongPinIsToldWithTheWaitThatItCosts) {
 }
 
 TEST_F(LockTest, theRecoveryCodeTurnsTheLockOff) {
+    await(store->signIn("Ada", "1111"));
     const QString code = await(store->createRecoveryCode());
+    store->signOut();
     LockScreen screen;
     drive::show(screen);
     const auto answer = [&](const QString& text) {
@@ -105,6 +113,7 @@ TEST_F(LockTest, aNewPinIsTypedTwice) {
 }
 
 TEST_F(LockTest, theRecoveryCodeIsShownUntilItIsWrittenDown) {
+    await(store->signIn("Ada", "1111"));
     LockScreen screen;
     drive::show(screen);
     guarded(&screen, [&] { return showNewRecoveryCode(&screen); });
@@ -125,4 +134,40 @@ TEST_F(LockTest, theActivityLogShowsTheNewestFirst) {
     EXPECT_TRUE(drive::shows(screen, "Line 700"));
     EXPECT_FALSE(drive::shows(screen, "Line 600"));
     drive::grab(screen, "activity_log");
+}
+
+// ---- on a locked window --------------------------------------------------------------------------
+
+TEST_F(LockTest, nothingOfTheShopAppearsOverTheLockScreen) {
+    await(store->signIn("Ada", "1111"));
+    Root root;
+    drive::show(root);
+    QDialog preview;
+    preview.show();
+    snack(&root, {.text = "Anna's phone is ready", .actionLabel = "Tell her"});
+    store->signOut();
+    EXPECT_FALSE(preview.isVisible());
+    EXPECT_FALSE(drive::shows(root, "Anna's phone is ready"));
+
+    // What was begun before goes on meanwhile, and holds nothing but the window.
+    const auto goOn = [&] {
+        confirm(&root, {.title = "Tell Anna?"});
+        snack(&root, {.text = "Anna's phone is ready", .actionLabel = "Tell her"});
+        showMenu(&root, {{"Call Anna", [] {}}});
+        preview.show();
+        drive::settle();
+        EXPECT_FALSE(preview.isVisible());
+        for (const char* text : {"Tell Anna?", "Anna's phone is ready", "Call Anna"}) EXPECT_FALSE(drive::shows(root, text)) << text;
+    };
+    goOn();  // the lock screen is not even there yet
+    ASSERT_TRUE(drive::waitUntil([&] { return drive::shows(root, "Who is working?"); }));
+    goOn();
+
+    drive::click(root, "Forgot your PIN?");
+    EXPECT_TRUE(drive::shows(root, "Recovery code"));
+    drive::press(root, Qt::Key_Escape);
+    await(store->signIn("Ada", "1111"));
+    drive::settle();
+    snack(&root, {.text = "Anna's phone is ready"});
+    EXPECT_TRUE(drive::shows(root, "Anna's phone is ready"));
 }

@@ -22,10 +22,12 @@ protected:
 TEST_F(AskDialogTest, aConversationIsSentWhole) {
     drive::grab(*shell, "ask_empty");
     answer("You made 500 more than in February.");
+    server.patience.begin();
     type("How was March?");
     drive::press(*shell, Qt::Key_Return);
     drive::press(*shell, Qt::Key_Return);
     EXPECT_FALSE(drive::find(*shell, "Ask")->isEnabled());
+    server.patience.end();
     EXPECT_TRUE(waitFor("You made 500 more than in February."));
     EXPECT_EQ(server.requests, 1);
 
