@@ -150,9 +150,21 @@ QByteArray allowedSettings(const AppSettings& now, const QByteArray& merged, con
     return out.take();
 }
 
-bool canBeReached(const ShopData& data, const QString& customerId) {
-    const Customer* customer = data.customers.find(customerId);
-    return customer && !(customer->email.trimmed().isEmpty() && customer->phone.trimmed().isEmpty());
+/// The new numbers of receipts and invoices that can be sent to their customer.
+QStringList sendable(const ShopData& data, const QList<RecordEdit>& records, const QStringList& given) {
+    QStringList numbers;
+    const auto add = [&](const QString& number, const QString& customerId) {
+        const Customer* customer = data.customers.find(customerId);
+        const bool canBeReached = customer && !(customer->email.trimmed().isEmpty() && customer->phone.trimmed().isEmpty());
+        if (canBeReached && given.contains(number) && !numbers.contains(number)) numbers << number;
+    };
+    for (const RecordEdit& record : records) {
+        if (const Job* job = record.key.collection == "jobs" ? data.jobs.find(record.key.id) : nullptr)
+            add(job->invoiceNumber, job->customerId);
+        if (const Sale* sale = record.key.collection == "sales" ? data.sales.find(record.key.id) : nullptr)
+            add(sale->number, sale->customerId);
+    }
+    return numbers;
 }
 
 /// Of each record the newest change alone: it has what the others had.
@@ -168,6 +180,29 @@ QList<RecordChange> newestOf(const QList<RecordChange>& changes) {
 
 }  // namespace
 
+/// Merges a change with what this PC has; none when nobody can read it.
+std::optional<RecordEdit> MainSync::merge(const RecordChange& change, RecordTexts& texts, MovedAmounts& amounts) const {
+    const QString& list = change.key.collection;
+    const QByteArray theirs = ownForm(change.key, change.json);
+    if (!change.json.isNull() && (theirs.isNull() || !isWhole(list, objectFrom(change.json)))) return {};
+
+    const QByteArray before = change.before.isNull() && change.base > 0 ? m_journal.versionAt(change.key, change.base) : change.before;
+    QByteArray current = texts.find(change.key);
+    if (current.isNull() && !theirs.isNull() && theirs != before) {
+        // Deleted here, but edited there: it comes back with all that others had added.
+        current = m_journal.lastVersion(change.key);
+        if (!current.isNull()) amounts.restored(list, current);
+    }
+    // A clock that once ran ahead must not win for ever.
+    const DateTime present = DateTime::now();
+    const RecordChange* latest = m_journal.latest(change.key);
+    QByteArray merged = mergeRecord(list, before, {theirs, std::min(change.at, present)},
+                                    {current, latest ? std::min(latest->at, present) : DateTime()});
+    if (change.key == settingsKey && m_store.lockEnabled()) merged = allowedSettings(m_store.settings(), merged, change.person);
+    amounts.merged(list, before, theirs, current, merged);
+    return RecordEdit{change.key, current, merged};
+}
+
 Acceptance MainSync::accept(const QString& device, const QString& deviceName, const QList<RecordChange>& changes) {
     Acceptance result;
     for (const RecordChange& change : changes) result.acknowledged << change.name();
@@ -178,27 +213,12 @@ Acceptance MainSync::accept(const QString& device, const QString& deviceName, co
     RecordTexts texts(m_store.data());
     for (const RecordChange& change : newestOf(changes)) {
         if (!isSynced(change.key) || wasTaken(device, change)) continue;
-        const QByteArray theirs = ownForm(change.key, change.json);
-        if (!change.json.isNull() && (theirs.isNull() || !isWhole(change.key.collection, objectFrom(change.json)))) {
+        if (const auto record = merge(change, texts, amounts)) {
+            merged << *record;
+            taken << Taken{change.key, device, change.person, change.at};
+        } else {
             result.refused << change.name();
-            continue;
         }
-        const RecordChange* latest = m_journal.latest(change.key);
-        const QByteArray before = change.before.isNull() && change.base > 0 ? m_journal.versionAt(change.key, change.base) : change.before;
-        QByteArray current = texts.find(change.key);
-        if (current.isNull() && !theirs.isNull() && theirs != before) {
-            // Deleted here, but edited there: it comes back with all that others had added.
-            current = m_journal.lastVersion(change.key);
-            if (!current.isNull()) amounts.restored(change.key.collection, current);
-        }
-        // A clock that once ran ahead must not win for ever.
-        const DateTime present = DateTime::now(), madeAt = std::min(change.at, present);
-        QByteArray now = mergeRecord(change.key.collection, before, {theirs, madeAt},
-                                     {current, latest ? std::min(latest->at, present) : DateTime()});
-        if (change.key == settingsKey && m_store.lockEnabled()) now = allowedSettings(m_store.settings(), now, change.person);
-        amounts.merged(change.key.collection, before, theirs, current, now);
-        merged << RecordEdit{change.key, current, now};
-        taken << Taken{change.key, device, change.person, change.at};
     }
 
     Numbering numbering(m_store, m_numbers, device);
@@ -211,27 +231,17 @@ Acceptance MainSync::accept(const QString& device, const QString& deviceName, co
     m_numbers.add(device, numbering.given);
     for (const RecordChange& change : changes) numbering.apply(change.key, change.json);
     result.numbered = numbering.mentioned;
+    if (merged.isEmpty() && result.refused.isEmpty()) return result;
 
-    ShopData data = m_store.data();
     for (RecordEdit& record : merged) {
         record.now = numbering.apply(record.key, record.now);
         if (!record.now.isNull()) record.key = keyOf(record.key.collection, record.now);
     }
+    ShopData data = m_store.data();
     putRecords(data, merged);
     amounts.correct(data);
     for (auto counter : numberCounters) data.settings.*counter = m_store.settings().*counter;
-
-    const QStringList given = numbering.given.values();
-    const auto mayBeSent = [&](const QString& number, const QString& customerId) {
-        if (given.contains(number) && canBeReached(data, customerId) && !result.toSend.contains(number)) result.toSend << number;
-    };
-    for (const RecordEdit& record : merged) {
-        if (const Job* job = record.key.collection == "jobs" ? data.jobs.find(record.key.id) : nullptr)
-            mayBeSent(job->invoiceNumber, job->customerId);
-        if (const Sale* sale = record.key.collection == "sales" ? data.sales.find(record.key.id) : nullptr)
-            mayBeSent(sale->number, sale->customerId);
-    }
-    if (merged.isEmpty() && result.refused.isEmpty()) return result;
+    result.toSend = sendable(data, merged, numbering.given.values());
 
     m_taken << taken;
     m_store.apply(std::move(data));

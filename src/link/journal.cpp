@@ -138,22 +138,28 @@ void appendTo(const QString& path, const QByteArray& lines) {
 QCoro::Task<std::unique_ptr<Journal>> JournalFile::open(DateTime now) {
     Lines lines = co_await onWorker([path = m_path] { return readLines(path); });
     auto journal = std::make_unique<Journal>(now, std::move(lines.entries));
-    m_damaged = journal->prune(now) || lines.damaged;
+    m_writeAll = lines.damaged;
+    m_pruned = {};
     co_await save(*journal);
     co_return journal;
 }
 
 QCoro::Task<> JournalFile::save(Journal& journal) {
+    if (const DateTime now = DateTime::now(); now - m_pruned > days(1)) {
+        m_pruned = now;
+        m_writeAll |= journal.prune(now);
+    }
     const qint64 last = journal.lastSeq();
-    if (!m_damaged && last == journal.savedSeq()) co_return;
+    if (!m_writeAll && last == journal.savedSeq()) co_return;
+    const QList<RecordChange> missing = m_writeAll ? journal.entries() : journal.since(journal.savedSeq());
     try {
-        co_await onWorker([path = m_path, all = m_damaged, entries = m_damaged ? journal.entries() : journal.since(journal.savedSeq())] {
-            all ? writeFile(path, linesOf(entries), {.ownerOnly = true}) : appendTo(path, linesOf(entries));
+        co_await onWorker([path = m_path, all = m_writeAll, missing] {
+            all ? writeFile(path, linesOf(missing), {.ownerOnly = true}) : appendTo(path, linesOf(missing));
         });
-        m_damaged = false;
+        m_writeAll = false;
         journal.setSaved(last);
     } catch (const FileError& error) {
-        m_damaged = true;  // half a line may stand there
+        m_writeAll = true;  // half a line may stand there
         qWarning("shop link: journal: %s", error.what());
     }
 }

@@ -55,10 +55,12 @@ public:
 
     /// Lines that cannot be read are left out. Throws FileError when the file cannot be read at all.
     QCoro::Task<std::unique_ptr<Journal>> open(DateTime now);
-    /// Adds what the file lacks. If that fails, work goes on, and the next call writes the whole file anew.
+    /// Adds what the file lacks, and once a day drops what nobody needs. If that fails, work goes on, and the next call
+    /// writes the whole file anew.
     QCoro::Task<> save(Journal& journal);
 
 private:
     const QString m_path;
-    bool m_damaged = false;
+    bool m_writeAll = false;
+    DateTime m_pruned;
 };

@@ -4,6 +4,8 @@
 #include "link/shop_records.h"
 #include "store/app_store.h"
 
+class MovedAmounts;  // link/moved_amounts.h
+
 /// What came of a member's changes.
 struct Acceptance {
     QStringList acknowledged;         ///< all of them, by RecordChange::name()
@@ -59,7 +61,9 @@ private:
         DateTime at;
     };
 
-    class Numbering;  // link/accept.cpp
+    // Taking changes in (link/accept.cpp).
+    class Numbering;
+    std::optional<RecordEdit> merge(const RecordChange& change, RecordTexts& texts, MovedAmounts& amounts) const;
 
     bool wasTaken(const QString& device, const RecordChange& change) const;
     QByteArray stateToSave() const;

@@ -19,6 +19,7 @@ QString markOf(const QString& device) { return "T-" + QString::fromLatin1(sha256
 QString temporaryNumber(const QString& device, int counter) { return markOf(device) + QString::number(counter); }
 
 QString withRealNumbers(const QString& text, const QString& device, const std::function<QString(const QString&)>& real) {
+    if (!text.contains("T-")) return text;  // nearly always
     const QRegularExpression number("(?<![A-Za-z0-9-])" + markOf(device) + "[0-9]+(?![A-Za-z0-9])");
     QString replaced;
     qsizetype done = 0;
