@@ -36,6 +36,11 @@ public:
 private:
     static Task<QStringList> answerOf(QFileDialog* dialog, QString acceptLabel) {
         dialog->setAttribute(Qt::WA_DeleteOnClose);
+        QWidget* window = dialog->parentWidget();
+        if (!Navigator::of(window).mayOpen(window)) {  // the system's own dialog could not be held back later
+            delete dialog;
+            co_return QStringList();
+        }
         dialog->setLabelText(QFileDialog::Accept, acceptLabel);
         dialog->setLabelText(QFileDialog::Reject, ::tr("Cancel"));
         Answer chosen;
