@@ -114,8 +114,11 @@ void MainHost::answer(const JoinRequestPtr& request, bool approve) {
     if (!m_desk.accept(request)) return;
 
     const LinkState before = m_state;
+    // Temporary numbers name the device by a part of its id: no two devices may share it.
+    const QStringList known = m_state.devices.keys() + m_state.removedKeys.keys() + QStringList(m_state.deviceId);
     QString id = LinkState::newId();
-    while (m_state.devices.contains(id) || m_state.removedKeys.contains(id) || id == m_state.deviceId) id = LinkState::newId();
+    while (std::ranges::any_of(known, [&](const QString& other) { return temporaryNumber(other, 1) == temporaryNumber(id, 1); }))
+        id = LinkState::newId();
     m_state.devices[id] = {
         .id = id, .name = request->name, .platform = request->platform, .key = request->deviceKey, .joinedAt = DateTime::now()};
     m_state.role = LinkRole::main;
