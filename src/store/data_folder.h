@@ -3,6 +3,8 @@
 
 #include "models/data_file.h"
 
+class QDir;
+
 // The data file and its folder, as workers handle them: these functions wait for
 // the disk, and throw FileError unless they say otherwise.
 

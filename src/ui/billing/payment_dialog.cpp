@@ -121,6 +121,8 @@ void PaymentDialog::save() {
         m_owed = m_bill.balance().value_or(0);
         if (m_amount.text() == std::exchange(m_proposed, proposal())) m_amount.setText(m_proposed);
         m_amount.setError(refusal.message);
+    } catch (const ShopError& refusal) {
+        m_amount.setError(refusal.message);
     }
 }
 
