@@ -1,0 +1,108 @@
+#include <QBluetoothDeviceDiscoveryAgent>
+#include <QLowEnergyController>
+
+#include "bench/meter_source.h"
+#include "l10n/l10n.h"
+
+namespace {
+
+constexpr std::chrono::seconds searchTime(10), connectTime(6);
+
+QString idOf(const QBluetoothDeviceInfo& device) {
+    return device.address().isNull() ? device.deviceUuid().toString() : device.address().toString();
+}
+
+/// The meters name themselves so, some with unprintable characters behind it.
+bool isMeter(const QBluetoothDeviceInfo& device) {
+    return device.name().startsWith("BDM") || device.name().startsWith("LILLIPUT") || device.name().startsWith("OWON", Qt::CaseInsensitive);
+}
+
+class BluetoothTransport : public MeterTransport {
+public:
+    BluetoothTransport(QString deviceId, std::function<void(QString)> found) : m_deviceId(std::move(deviceId)), m_found(std::move(found)) {
+        m_search.setLowEnergyDiscoveryTimeout(int(std::chrono::milliseconds(searchTime).count()));
+        m_limit.setSingleShot(true);
+        m_limit.callOnTimeout([this] { fail({}); });
+        connect(&m_search, &QBluetoothDeviceDiscoveryAgent::deviceDiscovered, this, [this](const QBluetoothDeviceInfo& device) {
+            // The one that was used last; any other only when that isn't around.
+            if (idOf(device) == m_deviceId) return attach(device);
+            if (isMeter(device) && !m_other.isValid()) m_other = device;
+            if (isMeter(device) && m_deviceId.isEmpty()) attach(device);
+        });
+        connect(&m_search, &QBluetoothDeviceDiscoveryAgent::finished, this, [this] {
+            if (m_device) return;
+            if (m_other.isValid()) return attach(m_other);
+            fail(tr("No meter was found. Switch on its Bluetooth."));
+        });
+        connect(&m_search, &QBluetoothDeviceDiscoveryAgent::errorOccurred, this, [this](QBluetoothDeviceDiscoveryAgent::Error error) {
+            fail(error == QBluetoothDeviceDiscoveryAgent::PoweredOffError ? tr("Bluetooth is off.")
+                                                                          : tr("Bluetooth cannot be used on this computer."));
+        });
+    }
+    ~BluetoothTransport() override { close(); }
+
+    void open() override {
+        close();
+        m_other = {};
+        m_search.start(QBluetoothDeviceDiscoveryAgent::LowEnergyMethod);
+    }
+    void close() override {
+        m_limit.stop();
+        if (m_search.isActive()) m_search.stop();
+        if (m_service) m_service.release()->deleteLater();
+        if (m_device) {
+            m_device->disconnect(this);
+            m_device->disconnectFromDevice();
+            m_device.release()->deleteLater();
+        }
+    }
+    void write(const QByteArray&) override {}  // these meters are never asked
+
+private:
+    void attach(const QBluetoothDeviceInfo& device) {
+        if (m_device) return;
+        m_search.stop();
+        m_limit.start(connectTime);
+        m_device.reset(QLowEnergyController::createCentral(device));
+        connect(m_device.get(), &QLowEnergyController::connected, this, [this] { m_device->discoverServices(); });
+        connect(m_device.get(), &QLowEnergyController::disconnected, this, [this] { fail({}); });
+        connect(m_device.get(), &QLowEnergyController::errorOccurred, this, [this] { fail({}); });
+        connect(m_device.get(), &QLowEnergyController::discoveryFinished, this, [this, id = idOf(device)] { listen(id); });
+        m_device->connectToDevice();
+    }
+    void listen(const QString& id) {
+        m_service.reset(m_device->createServiceObject(QBluetoothUuid(quint16(0xFFF0))));
+        if (!m_service) return fail(tr("This device is no meter that the program knows."));
+        connect(m_service.get(), &QLowEnergyService::characteristicChanged, this,
+                [this](const QLowEnergyCharacteristic&, const QByteArray& bytes) { emit received(bytes); });
+        connect(m_service.get(), &QLowEnergyService::stateChanged, this, [this, id](QLowEnergyService::ServiceState state) {
+            if (state != QLowEnergyService::RemoteServiceDiscovered) return;
+            const auto values = m_service->characteristic(QBluetoothUuid(quint16(0xFFF4)));
+            const auto notify = values.descriptor(QBluetoothUuid::DescriptorType::ClientCharacteristicConfiguration);
+            if (!notify.isValid()) return fail(tr("This device is no meter that the program knows."));
+            m_service->writeDescriptor(notify, QByteArray::fromHex("0100"));
+            m_limit.stop();
+            if (std::exchange(m_deviceId, id) != id) m_found(id);
+            emit opened();
+        });
+        m_service->discoverDetails();
+    }
+    void fail(const QString& why) {
+        close();
+        emit lost(why);
+    }
+
+    QString m_deviceId;
+    const std::function<void(QString)> m_found;
+    QBluetoothDeviceDiscoveryAgent m_search;
+    QBluetoothDeviceInfo m_other;
+    std::unique_ptr<QLowEnergyController> m_device;
+    std::unique_ptr<QLowEnergyService> m_service;
+    QTimer m_limit;
+};
+
+}  // namespace
+
+std::unique_ptr<MeterTransport> bluetoothMeterTransport(QString deviceId, std::function<void(QString)> found) {
+    return std::make_unique<BluetoothTransport>(std::move(deviceId), std::move(found));
+}

@@ -1,0 +1,73 @@
+#pragma once
+#include <QTimer>
+#include <memory>
+
+#include "bench/meter_frames.h"
+
+/// The way to a device: a cable, or Bluetooth. It works in the background and tells what happens.
+class MeterTransport : public QObject {
+    Q_OBJECT
+public:
+    virtual void open() = 0;  ///< ends with opened() or lost()
+    virtual void close() = 0;
+    virtual void write(const QByteArray& bytes) = 0;
+
+signals:
+    void opened();
+    void received(const QByteArray& bytes);
+    void lost(const QString& why);  ///< translated; empty when it just went out of reach
+};
+
+/// Where readings come from.
+class MeterSource : public QObject {
+    Q_OBJECT
+public:
+    MeterLink link() const { return m_link; }
+    const QString& problem() const { return m_problem; }  ///< why there is no connection, translated
+    virtual void start() = 0;
+    virtual void stop() = 0;
+
+signals:
+    void reading(const MeterReading& reading);
+    void changed();  ///< the link or the problem
+
+protected:
+    void setLink(MeterLink link, const QString& problem = {});
+
+private:
+    MeterLink m_link = MeterLink::off;
+    QString m_problem;
+};
+
+/// A meter that is connected. It is looked for again and again until it is there, also after it was lost.
+class ConnectedMeter : public MeterSource {
+public:
+    ConnectedMeter(std::unique_ptr<MeterTransport> transport, std::unique_ptr<MeterProtocol> protocol);
+    ~ConnectedMeter() override { stop(); }
+    void start() override;
+    void stop() override;
+
+private:
+    void ask();
+
+    const std::unique_ptr<MeterTransport> m_transport;
+    const std::unique_ptr<MeterProtocol> m_protocol;
+    QTimer m_asking, m_trying;
+    int m_unanswered = 0;
+    bool m_wanted = false;
+};
+
+/// The technician reads the meter and types what it shows.
+class ManualMeter : public MeterSource {
+public:
+    void start() override { setLink(MeterLink::connected); }
+    void stop() override { setLink(MeterLink::off); }
+
+    /// None when the text is no number. A diode's "0.6" is in volts, also when millivolts are chosen.
+    static std::optional<MeterReading> read(const QString& text, MeterMode mode, QString unit);
+    static QStringList unitsOf(MeterMode mode);  ///< the usual one first
+};
+
+std::unique_ptr<MeterTransport> usbMeterTransport();
+/// Tries the device with this id first, else the first meter it finds; `found` is told its id.
+std::unique_ptr<MeterTransport> bluetoothMeterTransport(QString deviceId, std::function<void(QString)> found);

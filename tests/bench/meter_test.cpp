@@ -1,0 +1,176 @@
+#include <QTest>
+
+#include "bench/bench_meter.h"
+#include "support/store_fixture.h"
+
+namespace {
+
+std::string described(const MeterReading& reading) {
+    return QString("%1 %2%3%4").arg(reading.display(), nameOf(reading.mode), reading.hold ? " HOLD" : "", reading.rel ? " REL" : "").toStdString();
+}
+
+TEST(MeterFrames, eachKindOfFrameIsRead) {
+    struct Case {
+        std::optional<MeterReading> (*read)(const QByteArray&);
+        const char *frame, *expected;
+    };
+    const Case cases[] = {
+        {readUsbFrame, "ABCD1003302D2033342E37300203303431039E", "-34.70 mV dcVolts"},
+        {readUsbFrame, "ABCD100631202E4F4C20202004043034 3003A4", "OL kΩ ohms"},
+        {readUsbFrame, "ABCD10020000", "none"},
+        {readUsbFrame, "ABCD10022030302E303030300000323031038B", "0.0000 V dcVolts HOLD"},
+        {readTextFrame, "2B3337313420343100408025 0D0A", "371.4 mV dcVolts"},
+        {readTextFrame, "2B323330342034 2B000080170D0A", "230.4 V acVolts HOLD"},
+        {readTextFrame, "2B3F303A3F2034010008203D0D0A", "OL Ω continuity"},
+        {readWordFrame, "19F004002B89", "-234.7 mV dcVolts"},
+        {readWordFrame, "4AF10200E803", "10.00 nF capacitance REL"},
+        {readWordFrame, "19F00400", "none"},
+    };
+    for (const Case& one : cases) {
+        const auto reading = one.read(QByteArray::fromHex(one.frame));
+        EXPECT_EQ(reading ? described(*reading) : "none", one.expected) << one.frame;
+    }
+}
+
+TEST(MeterFrames, aStreamIsReadInWhateverPiecesItComes) {
+    const QByteArray frame = QByteArray::fromHex("ABCD100230202033 2E3739350108303030 0399");
+    const QByteArray stream = "\xAB\xCD\x04\x01 rubbish" + frame + QByteArray::fromHex("ABCD04FF00027B") + frame.left(7) + frame;
+    for (const int piece : {1, 5, 100}) {
+        UsbMeterProtocol protocol;
+        int readings = 0;
+        for (qsizetype at = 0; at < stream.size(); at += piece) readings += int(protocol.take(stream.mid(at, piece)).size());
+        EXPECT_EQ(readings, 2) << piece;
+    }
+}
+
+/// Captured frames of real meters lie beside the checkout of whoever works on this.
+TEST(MeterFrames, allCapturedFramesAreReadAsTheDisplayShowed) {
+    QFile file(QStringLiteral(TEST_FILES "/../../../shared/bench/samples/meter_vectors.tsv"));
+    if (!file.open(QIODevice::ReadOnly)) GTEST_SKIP() << "no samples here";
+    int frames = 0;
+    for (const QString& line : QString::fromUtf8(file.readAll()).split('\n')) {
+        const QStringList fields = line.split('\t');
+        if (fields.size() < 7 || line.startsWith('#')) continue;
+        const QByteArray bytes = QByteArray::fromHex(fields[3].toLatin1());
+        auto reading = readUsbFrame(bytes);
+        if (!reading) reading = readTextFrame(bytes);
+        if (!reading) reading = readWordFrame(bytes);
+        ASSERT_TRUE(reading) << line.toStdString();
+        ++frames;
+        const QString display = fields[5], unit = QString(fields[6]).replace("ohm", "Ω").replace("deg", "°").replace("u", "µ");
+        if (display.startsWith("level")) {
+            EXPECT_FALSE(reading->value) << line.toStdString();
+            continue;
+        }
+        EXPECT_EQ(reading->unit, unit) << line.toStdString();
+        EXPECT_EQ(reading->overload, display.endsWith("OL")) << line.toStdString();
+        if (reading->overload) continue;
+        ASSERT_TRUE(reading->value) << line.toStdString();
+        EXPECT_DOUBLE_EQ(*reading->value, display.toDouble()) << line.toStdString();
+        EXPECT_EQ(reading->shownDecimals(), display.contains('.') ? display.size() - display.indexOf('.') - 1 : 0) << line.toStdString();
+    }
+    EXPECT_EQ(frames, 74);
+}
+
+// ---- a meter on the bench ------------------------------------------------------------------------------
+
+class FakeTransport : public MeterTransport {
+public:
+    void open() override {
+        ++opens;
+        inReach ? emit opened() : emit lost("Plug it in");
+    }
+    void close() override {}
+    void write(const QByteArray&) override {
+        if (inReach && !answer.isEmpty()) emit received(answer);
+    }
+    void vanish() {
+        inReach = false;
+        emit lost({});
+    }
+    bool inReach = false;
+    int opens = 0;
+    QByteArray answer;
+};
+
+class BenchMeterTest : public StoreTest {
+protected:
+    BenchMeterTest() {
+        store->upsertDevice({.id = "phone", .customerId = "anna", .brand = "Fairwind", .model = "Pocket 5"});
+        jobId = store->createJob("anna", "phone", "Dead").id;
+        setMeterFactory([this](const QString& id, BenchPrefs&) -> std::unique_ptr<MeterSource> {
+            if (id == "manual") return std::make_unique<ManualMeter>();
+            auto transport = std::make_unique<FakeTransport>();
+            cable = transport.get();
+            return std::make_unique<ConnectedMeter>(std::move(transport), std::make_unique<UsbMeterProtocol>());
+        });
+        meter = std::make_unique<BenchMeter>(*store, jobId, "phone", true);
+    }
+    ~BenchMeterTest() override {
+        meter.reset();
+        setMeterFactory({});
+    }
+    /// The meter shows this, from now on.
+    void show(const char* digits, char mode = 8) {
+        QByteArray frame = QByteArray("\xAB\xCD\x10", 3) + mode + '0' + QByteArray(digits).rightJustified(7) + QByteArray("\0\0\x30\x30\x30", 5);
+        int sum = 0;
+        for (const char byte : frame) sum += uchar(byte);
+        cable->answer = frame + char(sum >> 8) + char(sum);
+    }
+    bool waitFor(const QString& why) {
+        QElapsedTimer clock;
+        clock.start();
+        while (meter->blocked() != why && clock.elapsed() < 20000) QTest::qWait(10);
+        return meter->blocked() == why;
+    }
+    const QList<BoardReading>& readings() const { return store->job(jobId)->readings; }
+
+    std::unique_ptr<BenchMeter> meter;
+    FakeTransport* cable = nullptr;
+    QString jobId;
+};
+
+TEST_F(BenchMeterTest, aMeterIsFoundReadLostAndFoundAgainWithoutAClick) {
+    meter->setTarget({.net = "PP_VDD", .part = "U2", .pin = "3"});
+    meter->choose("ut61e");
+    EXPECT_EQ(meter->blocked(), "Connecting…");
+    EXPECT_EQ(meter->problem(), "Plug it in");
+    cable->inReach = true;
+    show("0.5120");
+    ASSERT_TRUE(waitFor("")) << meter->blocked().toStdString();
+    EXPECT_EQ(meter->problem(), "");
+
+    meter->onNext = [this] { meter->setTarget({.net = "SDA"}); };
+    meter->save();
+    ASSERT_EQ(readings().size(), 1);
+    EXPECT_EQ(readings()[0].where() + " " + readings()[0].display(), "U2.3 · PP_VDD 512 mV");
+    // Only the probe's move makes a new value.
+    EXPECT_TRUE(waitFor("Move the probe to the new net"));
+    meter->save();
+    EXPECT_EQ(readings().size(), 1);
+    show("OL");
+    EXPECT_TRUE(waitFor("Overload: nothing to save"));
+    cable->vanish();
+    EXPECT_EQ(meter->blocked(), "Reconnecting…");
+    cable->inReach = true;
+    show("0.4300");
+    EXPECT_TRUE(waitFor(""));
+}
+
+TEST_F(BenchMeterTest, aTypedValueIsKeptBesideWhatGoodBoardsShow) {
+    const QString other = store->createJob("anna", "phone", "Works").id;
+    store->addReading(other, {.net = "SDA", .kind = ReadingKind::diode, .value = "500", .goodBoard = true});
+    meter->choose("manual");
+    meter->setTarget({.net = "SDA"});
+    EXPECT_EQ(meter->blocked(), "Type the value");
+    for (const char* key : {"−", ",", "5", "⌫", "5", "5", "−"}) meter->typeKey(key);
+    EXPECT_EQ(meter->readingText(), "0.55");
+    EXPECT_EQ(meter->state(), ReadingState::normal);
+    meter->save();
+    ASSERT_EQ(readings().size(), 1);
+    EXPECT_EQ(readings()[0].value, "550");
+    EXPECT_EQ(readings()[0].expected, "500");
+    EXPECT_EQ(BenchPrefs::of(*store).meter, "manual");
+}
+
+}  // namespace
