@@ -39,11 +39,13 @@ View RepairTab::build() {
     const Job* job = store().job(m_jobId);
     if (!job) return {};
     const View plan = this->plan(*job), parts = part<PartsPanel>(m_jobId);
+    const bool hasDevice = store().device(job->deviceId);
+    const View manuals = hasDevice ? manualsPanel(job->deviceId, m_jobId) : View();
     const auto panels = [&]() -> View {
-        if (!isWide(this)) return Views{plan, parts};
-        return Row{{View(plan).expand(6), View(parts).expand(5)}, 16, Cross::Start};
+        if (!isWide(this)) return Views{plan, parts, manuals};
+        return Row{{View(plan).expand(6), Column{{parts, manuals}, 16}.expand(5)}, 16, Cross::Start};
     };
-    return Scroll{Column{{tiles(*job), panels()}, 16}.pad(pagePadding(this).left())};
+    return Scroll{Column{{tiles(*job), when(hasDevice, [&] { return benchPanel(m_jobId); }), panels()}, 16}.pad(pagePadding(this).left())};
 }
 
 View RepairTab::tiles(const Job& job) {

@@ -1,0 +1,45 @@
+#include "boardview/board_file.h"
+#include "ui/boards/boards.h"
+#include "ui/shared/shop.h"
+
+namespace ui {
+namespace {
+
+class BenchPanel : public ShopScreen {
+public:
+    explicit BenchPanel(QString jobId) : m_jobId(std::move(jobId)) {}
+
+protected:
+    View build() override {
+        const Job* job = store().job(m_jobId);
+        const Device* device = job ? store().device(job->deviceId) : nullptr;
+        if (!device) return {};
+        const QList<const ManualEntry*> manuals = store().manualsFor(*device), schematics = pdfManualsFor(device);
+        const auto board = std::ranges::find_if(manuals, [](const ManualEntry* entry) { return isBoardFile(entry->file); });
+        const bool hasBoard = board != manuals.end();
+
+        QStringList facts{hasBoard ? (*board)->title : tr("No board file yet")};
+        if (!schematics.isEmpty()) facts << tr("schematic ready");
+        facts << trn(double(job->readings.size()), "1 reading", "{n} readings");
+
+        const QString deviceId = device->id;
+        const auto open = [this, deviceId](const QString& id) { return [=, this] { return openManual(this, id, deviceId, m_jobId); }; };
+        const Views buttons{
+            when(!schematics.isEmpty(), [&] { return OutlinedButton{tr("Schematic"), open(schematics.first()->id), "picture_as_pdf"}; }),
+            when(!hasBoard, [&] { return OutlinedButton{tr("Open bench"), [this] { return showBench(this, m_jobId); }, "handyman"}; }),
+            hasBoard ? Button{tr("Open bench"), open((*board)->id), "developer_board"}
+                     : Button{tr("Open a board file"), [this, deviceId] { return pickAndOpenBoard(this, deviceId, m_jobId); }, "developer_board"}};
+        const View texts = Column{{SectionTitle{tr("Bench")}, Text{facts.join(" · "), type::small, color::dim, 2}}, 4};
+        if (width() >= 640) return Panel{Row{{View(texts).expand(), Row{buttons, 8}}, 16}};
+        return Panel{Column{{texts, Wrap{buttons, 8}}, 10}};
+    }
+
+private:
+    const QString m_jobId;
+};
+
+}  // namespace
+
+View benchPanel(const QString& jobId) { return part<BenchPanel>(jobId).key("bench " + jobId); }
+
+}  // namespace ui
