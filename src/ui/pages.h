@@ -61,6 +61,7 @@ View purchasesPage();
 View reportsPage();
 View settingsPage();
 View schematicsPage();  ///< every board file, manual and link of the shop
+View usbPage();         ///< phones on a cable, and what they tell of themselves
 
 // ── Controls in the shell's bars ────────────────────────────────────────────────────
 
@@ -75,6 +76,8 @@ View appointmentsCard(DateTime now);  ///< on the Today page
 View appointmentRow(QWidget* page, const Appointment& visit, bool namesCustomer, bool showsDate);
 /// A device's board files, schematics, manuals and links; what is opened there belongs to the job, if one is given.
 View manualsPanel(const QString& deviceId, const QString& jobId = {});
+/// The way from a job to its board, its schematic and the bench.
+View benchPanel(const QString& jobId);
 View hoursPanel(DateTime from, DateTime to);  ///< the staff's hours of a period
 View usedDevicesView();                       ///< bought in to be sold again; on the purchases page
 View ordersView();                            ///< to suppliers, with what is low on stock; on the purchases page
@@ -124,6 +127,11 @@ Task<> showWhatsNew(QWidget* from);
 Task<> openJoinPage(QWidget* from);
 bool canJoinShop();
 Task<> showCustomerPage(QWidget* from, QString customerId);
+/// The one form for a customer: a new one, or the stored one with this id. Gives the id
+/// of the customer that was saved, or chosen as the one who is a customer already.
+Task<std::optional<QString>> showCustomerDialog(QWidget* from, QString customerId = {});
+/// One of the shop's customers, or a new one.
+Task<std::optional<QString>> pickCustomer(QWidget* from, QString title = {});
 Task<> showDevicePage(QWidget* from, QString deviceId);
 /// Books a visit of this customer, or changes the one with this id.
 Task<> showAppointmentDialog(QWidget* from, QString customerId, QString appointmentId = {});
@@ -160,8 +168,14 @@ Task<> importCustomers(QWidget* from);
 Task<> importStock(QWidget* from);
 
 // Boards and manuals; the device and the job, for which they are opened, may be empty.
+Task<> showBench(QWidget* from, QString jobId);  ///< where the job's board is measured
 Task<> pickAndOpenBoard(QWidget* from, QString deviceId, QString jobId = {});
 Task<> openManual(QWidget* from, QString manualId, QString deviceId = {}, QString jobId = {});
 Task<> backupNow(QWidget* from);
+
+// Of the screen of this computer, over all of it
+/// Whether every zone answered to a touch; none when the test was left.
+Task<std::optional<bool>> showTouchTest(QWidget* from);
+Task<> showColorTest(QWidget* from);  ///< the user judges it afterwards
 
 }  // namespace ui
