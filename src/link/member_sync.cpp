@@ -20,6 +20,7 @@ RecordChange changeIn(const json::object& object, const char* key) {
 MemberSync::MemberSync(AppStore& store, const QString& deviceId) : m_store(store), m_deviceId(deviceId) {
     start();
     store.setLinkState([this] { return stateToSave(); });
+    if (m_lastEdit > DateTime::now()) store.saveQuietly();  // with a slow clock, only the disk tells one start from the next
 }
 
 MemberSync::~MemberSync() {
@@ -84,9 +85,9 @@ QByteArray MemberSync::stateToSave() {
 void MemberSync::findEdits() {
     if (m_loads != m_store.loads()) return start();  // another run worked on the data; it noted its edits with it
     const QList<RecordEdit> edits = editsBetween(m_seen, m_store.data());
-    if (edits.isEmpty()) return;
-    m_lastEdit = std::max(DateTime::now().toUtc(), m_lastEdit + std::chrono::microseconds(1));
+    const DateTime now = DateTime::now().toUtc();
     for (const RecordEdit& edit : edits) {
+        m_lastEdit = std::max(now, m_lastEdit + std::chrono::microseconds(1));
         const auto known = m_open.find(edit.key);
         Open& open = known != m_open.end() ? *known : *m_open.insert(edit.key, {.confirmed = edit.before});
         open.own = {edit.now, m_lastEdit};
@@ -172,11 +173,15 @@ public:
         m_arrived[key] = json;
     }
 
+    void keepOrder() { m_moved.clear(); }
     bool isEmpty() const { return m_inOrder.isEmpty() && m_amounts.isEmpty(); }
 
     void apply(ShopData data) {
         QList<RecordEdit> edits;
-        for (const RecordKey& key : m_inOrder) edits << RecordEdit{key, {}, m_arrived[key]};
+        for (const RecordKey& key : m_inOrder) {
+            if (m_moved.contains(key)) edits << RecordEdit{key, {}, {}};
+            edits << RecordEdit{key, {}, m_arrived[key]};
+        }
         putRecords(data, edits);
         AppStore& store = m_sync.m_store;
         store.apply(std::move(data));
@@ -196,7 +201,16 @@ private:
     /// have been saved halfway, and a PC that goes on from there must learn that the main computer knows more.
     void finish(OpenRecord open, const Answer& answer) {
         if (open->own.json != answer.json) put(open.key(), answer.json);
+        open->own.json = answer.json;
+        moveNew(open, answer.json);
         m_sync.m_open.erase(open);
+    }
+
+    /// A record that was new here takes its place in the main computer's order.
+    void moveNew(OpenRecord open, const QByteArray& main) {
+        if (!open->confirmed.isNull() || main.isNull()) return;
+        put(open.key(), open->own.json);
+        m_moved << open.key();
     }
 
     /// Puts what was edited since `before` onto the main computer's version.
@@ -209,7 +223,8 @@ private:
 
     /// A deleted record that was edited here comes back with the next push. Until then it keeps what that was made on, and the
     /// main computer sees to the amounts.
-    static void confirm(OpenRecord open, const QByteArray& before, const QByteArray& main) {
+    void confirm(OpenRecord open, const QByteArray& before, const QByteArray& main) {
+        moveNew(open, main);
         open->confirmed = main.isNull() && !open->own.json.isNull() ? before : main;
     }
 
@@ -222,6 +237,7 @@ private:
     MovedAmounts m_amounts;
     QHash<RecordKey, QByteArray> m_arrived;
     QList<RecordKey> m_inOrder;
+    QSet<RecordKey> m_moved;
 };
 
 namespace {
@@ -236,8 +252,7 @@ bool isKnown(const RecordChange& change) {
 void MemberSync::resume(const QList<RecordChange>& changes, qint64 seq) {
     findEdits();
     QHash<RecordKey, Answer> answers;
-    for (auto open = m_open.constBegin(); open != m_open.constEnd(); ++open) answers[open.key()] = {open->confirmed, {}, {}};
-    QList<RecordKey> inOrder = answers.keys();
+    QList<RecordKey> inOrder;
     for (const RecordChange& change : changes) {
         if (!isKnown(change)) continue;
         if (!answers.contains(change.key)) inOrder << change.key;
@@ -248,6 +263,11 @@ void MemberSync::resume(const QList<RecordChange>& changes, qint64 seq) {
         answer.takenUpTo = std::max(change.at, answer.takenUpTo.value_or(change.at));
         m_lastEdit = std::max(m_lastEdit, change.at);
     }
+    for (auto open = m_open.constBegin(); open != m_open.constEnd(); ++open)
+        if (!answers.contains(open.key())) {
+            inOrder << open.key();
+            answers[open.key()] = {open->confirmed, {}, {}};
+        }
     Arrivals arrivals(*this);
     for (const RecordKey& key : inOrder) arrivals.resume(key, answers[key]);
     m_underway = false;
@@ -273,6 +293,7 @@ void MemberSync::resumeWith(const ShopData& all, qint64 seq, const QStringList& 
     }
     m_underway = false;
     m_lastSeq = seq;
+    arrivals.keepOrder();
     ShopData data = all;
     keepOwnSettings(m_store.settings(), data.settings);
     arrivals.apply(std::move(data));

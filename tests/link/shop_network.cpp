@@ -36,6 +36,7 @@ void Pc::start() {
 void MemberPc::start() {
     Pc::start();
     sync = std::make_unique<MemberSync>(*store, id);
+    save();
     store->setMemberClient(this);
 }
 

@@ -38,6 +38,7 @@ TEST_F(StayInStep, StockSoldApartIsCountedOnce) {
     expectAllAgree();
     EXPECT_EQ(main->item("cable")->stock, 6);
     EXPECT_EQ(main->sales().size(), 3);
+    EXPECT_TRUE(std::ranges::equal(main->sales(), member->sales())) << "in the same order, too";
 }
 
 TEST_F(StayInStep, NotesThatBothAddedStandThereOnce) {
