@@ -18,9 +18,10 @@ public:
         const auto press = [this](const char* name) { return [this, name] { pressed << name; }; };
         return Column{{Field{.value = &search, .label = "Search", .onSubmit = press("Search")},
                        Field{.value = &cash, .label = "Cash", .input = Input::Number, .onSubmit = press("Cash")},
-                       Field{.value = &note, .label = "Note", .lines = 3}, Field{.value = &serial, .label = "Serial", .input = Input::Code},
-                       Button{"Remove", press("Remove")}, Chip{"One", false, press("One")}, Chip{"Two", true, press("Two")},
-                       Chip{"Three", false, press("Three")}, Button{"After", press("After")}}};
+                       Field{.value = &note, .label = "Note", .lines = 3},
+                       Field{.value = &serial, .label = "Serial", .input = Input::Code}, Button{"Remove", press("Remove")},
+                       Chip{"One", false, press("One")}, Chip{"Two", true, press("Two")}, Chip{"Three", false, press("Three")},
+                       Button{"After", press("After")}}};
     }
     bool focusNextPrevChild(bool next) override {
         nextTabStop(this, focusWidget(), next)->setFocus(Qt::TabFocusReason);
@@ -87,7 +88,9 @@ TEST_F(Hand, aFieldForCodesKeepsWhatIsScannedIntoIt) {
 }
 
 class Page : public Screen {
-    View build() override { return PageFrame{.title = "Page", .body = Button{"Pay", [] { FAIL() << "a scan pays nothing"; }}}; }
+    View build() override {
+        return PageFrame{.title = "Page", .body = Button{"Pay", [] { FAIL() << "a scan pays nothing"; }}};
+    }
 };
 
 TEST_F(Hand, aPageThatTakesNoCodesKeepsThemFromWhatLiesBelow) {
@@ -107,7 +110,8 @@ TEST_F(Hand, aPageThatTakesNoCodesKeepsThemFromWhatLiesBelow) {
 class Asking : public Screen {
 public:
     View build() override {
-        return Column{{Button{step ? "Customer said yes" : "Send quote", [this] {
+        return Column{{Button{step ? "Customer said yes" : "Send quote",
+                              [this] {
                                   ++step;
                                   rebuild();
                               }},
@@ -186,9 +190,10 @@ class FormDialog : public ScreenWith<bool> {
 public:
     explicit FormDialog(const Form* form) : m_form(form) {}
     View build() override {
-        return DialogFrame{"Form",
-                           m_form->content(m_text),
-                           {TextButton{"Cancel", [this] { close(); }}, Button{"Do it", [this] { finish(true); }, {}, m_form->red}}};
+        return DialogFrame{
+            "Form",
+            m_form->content(m_text),
+            {TextButton{"Cancel", [this] { close(); }}, Button{"Do it", [this] { finish(true); }, {}, m_form->red}}};
     }
 
 private:
@@ -202,13 +207,13 @@ TEST_F(Hand, enterDoesWhatADialogIsThereFor) {
         return Column{{Chip{"Kind", true, [] {}}, Field{&text, "Name"}, Field{nullptr, "Other"}}};
     };
     const auto written = [](TextValue& text) { return Field{.value = &text, .label = "Message", .lines = 4}; };
-    for (const Form& form : {Form{"a question", words, false, "Do it", true}, Form{"a red question", words, true, "Cancel", false},
-                             Form{"a form", chipAndField, false, "Name", true}, Form{"a red form", chipAndField, true, "Name", false},
-                             Form{"a message", written, false, "Do it", true}}) {
+    for (const Form& form :
+         {Form{"a question", words, false, "Do it", true}, Form{"a red question", words, true, "Cancel", false},
+          Form{"a form", chipAndField, false, "Name", true}, Form{"a red form", chipAndField, true, "Name", false},
+          Form{"a message", written, false, "Do it", true}}) {
         std::optional<bool> done;
-        [](Task<std::optional<bool>> task, std::optional<bool>* done) -> Flow {
-            *done = (co_await task).value_or(false);
-        }(showDialog<FormDialog>(&till, &form), &done);
+        [](Task<std::optional<bool>> task, std::optional<bool>* done) -> Flow { *done = (co_await task).value_or(false); }(
+                                                                          showDialog<FormDialog>(&till, &form), &done);
         drive::settle();
         EXPECT_EQ(focused(), form.first) << form.what;
         pause();
@@ -230,7 +235,11 @@ public:
     }
     View build() override {
         return PageFrame{.title = "Page",
-                         .body = Column{{Field{nullptr, "Search"}, when(!gone, [] { return Row{{Button{"Opener", [] {}}}}; }),
+                         .body = Column{{Field{nullptr, "Search"},
+                                         when(!gone,
+                                              [] {
+                                                  return Row{{Button{"Opener", [] {}}}};
+                                              }),
                                          Spacer{900}, Button{"Last", [] {}}}},
                          .bottom = Button{"Save", [] {}}};
     }

@@ -17,6 +17,7 @@ namespace {
 // ---- a way to pay ----------------------------------------------------------------------------
 
 struct MethodWidget : Control {
+    MethodWidget() { inGroup = true; }
     static QFont face() { return fontOf(type::label.sized(15)); }
     static int widthFor(const QString& label) { return qMax(120, QFontMetrics(face()).horizontalAdvance(label) + 36); }
     bool chosen = false;
@@ -58,6 +59,8 @@ class CollectPage : public ShopScreen {
 public:
     explicit CollectPage(QString jobId) : m_jobId(std::move(jobId)) {
         for (TextValue* amount : {&m_payingNow, &m_received}) connect(amount, &TextValue::changed, this, [this] { refuse({}); });
+        const Job* job = store().job(m_jobId);
+        focusIn(job && isOwed(billOf(*job).due) ? "methods" : "finish");
     }
 
 protected:
@@ -188,6 +191,7 @@ View CollectPage::methods(const Bill& bill) {
         const auto choose = [this, method] {
             m_method = method;
             refuse({});
+            isCash() ? m_received.focus() : focusIn("finish");
         };
         return MethodButton{settings().methodLabel(method), method == m_method, choose}.key(method);
     };
@@ -200,9 +204,10 @@ View CollectPage::methods(const Bill& bill) {
                      .input = Input::Number}
             .width(220);
     };
-    return Column{{Text{tr("How does the customer pay?"), type::section}, ResponsiveGrid{each(methods, button), widest, 10},
-                   when(m_inPart, payingNow), when(isCash(), [&] { return change(bill); })},
-                  12};
+    return Column{
+        {Text{tr("How does the customer pay?"), type::section}, ResponsiveGrid{each(methods, button), widest, 10}.key("methods"),
+         when(m_inPart, payingNow), when(isCash(), [&] { return change(bill); })},
+        12};
 }
 
 View CollectPage::change(const Bill& bill) {
@@ -212,10 +217,12 @@ View CollectPage::change(const Bill& bill) {
                            : Text{tr("{amount} short", {{"amount", fmtMoney(-change)}}), type::section, color::error};
     };
     const auto rounded = [&] { return note(tr("Rounded to {amount} for cash", {{"amount", fmtMoney(bill.paying)}})); };
-    return Column{{Row{{Field{.value = &m_received, .label = tr("Cash received"), .input = Input::Number}.width(200),
-                        when(received > 0, back)},
-                       16},
-                   when(!m_inPart && !sameMoney(bill.paying, bill.due), rounded)}};
+    return Column{
+        {Row{{Field{.value = &m_received, .label = tr("Cash received"), .input = Input::Number, .onSubmit = [this] { finish(); }}
+                  .width(200),
+              when(received > 0, back)},
+             16},
+         when(!m_inPart && !sameMoney(bill.paying, bill.due), rounded)}};
 }
 
 /// The customer pays in part, or later.
@@ -283,7 +290,8 @@ View CollectPage::bottomBar(const Job& job, const Bill& bill) {
     const QString label = pays ? tr("Paid {amount}: hand over", {{"amount", fmtMoney(bill.paying)}}) : tr("Hand over");
     const bool isOver = !::isOpen(job.status) && !m_busy;  // elsewhere
     const QString said = isOver ? ::label(job.status) : m_error;
-    const View button = Button{label, m_busy || isOver ? Action() : Action([this] { finish(); }), "check"}.height(52);
+    const View button =
+        Button{label, m_busy || isOver ? Action() : Action([this] { finish(); }), "check"}.height(52).key("finish");
     const View error = Text{said, type::body, color::error, 2};
     if (isWide(this)) return Row{{View(error).expand(), button}, 16};
     return Column{{when(!said.isEmpty(), [&] { return error; }), View(button).fill()}, 10};

@@ -46,6 +46,7 @@ Type tileType(const QString& label, double room) {
 
 class TypeTileWidget : public Control {
 public:
+    TypeTileWidget() { inGroup = true; }
     StackLayout box{this};
     QString icon;
     bool chosen = false;
@@ -127,7 +128,7 @@ View newDevice(CheckInForm& form) {
                                  .suggest = modelSuggestions([&form](const CatalogDevice& model) { form.takeModel(model); })},
                            Field{.value = &form.brand, .label = tr("Brand")}),
                       typeTiles(form),
-                      Field{.value = &form.serial, .label = tr("Serial number / IMEI (optional)")},
+                      Field{.value = &form.serial, .label = tr("Serial number / IMEI (optional)"), .input = Input::Code},
                       moreDetails(form),
                   },
                   14};

@@ -8,9 +8,29 @@
 #include "ui/shared/common.h"
 
 namespace ui {
+namespace {
+
+/// The ways to pay are one stop for Tab.
+struct PayButton {
+    ButtonOf<ButtonLook::Filled> first;
+    ButtonOf<ButtonLook::Outlined> other;
+    bool isFirst;
+    using Widget = ButtonWidget;
+    void update(ButtonWidget& w) const {
+        w.inGroup = true;
+        isFirst ? first.update(w) : other.update(w);
+    }
+    UI_MODIFIERS
+};
+
+}  // namespace
 
 BasketPanel::BasketPanel(std::shared_ptr<Till> till) : m_till(std::move(till)) {
     connect(m_till.get(), &Till::changed, this, &Screen::rebuild);
+    connect(m_till.get(), &Till::paymentWanted, this, [this] { focusIn("payment"); });
+    connect(m_till.get(), &Till::added, this, [this](const QString& lineId) {
+        if (isWide(this)) reveal(lineId);  // else the whole page would move under the hand
+    });
 }
 
 // ---- what it shows ---------------------------------------------------------------------------
@@ -19,12 +39,13 @@ View BasketPanel::build() {
     const bool isEmpty = m_till->isEmpty();
     const auto clearButton = [this] { return TextButton{tr("Clear"), [this] { clear(); }}; };
     const auto dim = [](const QString& text) { return Text{text, type::small, color::dim}; };
-    const bool takesCash = std::ranges::any_of(moneyMethods(), [](const QString& m) { return store().isCashMethod(m); });
+    const View lines = Column{each(m_till->lines(), [this](const Till::Line& sold) { return line(sold); }), 2};
+    const int most = isWide(this) ? QWIDGETSIZE_MAX : qMax(110, int(window()->height() - 590 * textScale()));
     return titledPanel(tr("Sale"), when(!isEmpty, clearButton),
                        {when(isEmpty, [&] { return dim(tr("Tap a product to add it.")); }),
-                        each(m_till->lines(), [this](const Till::Line& sold) { return line(sold); }), Divider{2}, total(),
-                        customer(), when(!isEmpty && takesCash, [this] { return received(); }),
-                        dim(isEmpty ? tr("Add something, then tap how they pay.") : tr("Tap how they pay:")), methods()});
+                        // The total and the ways to pay stay in sight, however much is bought.
+                        when(!isEmpty, [&] { return Scroll{lines}.shrink().maxHeight(most).pad(-6, 0, 0, 0); }), Divider{2},
+                        total(), customer(), payment().key("payment")});
 }
 
 View BasketPanel::line(const Till::Line& sold) {
@@ -55,18 +76,36 @@ View BasketPanel::customer() {
     const Customer* customer = store().customer(m_till->customerId());
     const auto pick = [this] { pickCustomer(); };
     const auto remove = [this] { m_till->setCustomer({}); };
-    return Row{{Icon{"person", 20, customer ? color::accentSoft : color::dim},
-                customer ? oneLine(customer->name).expand()
-                         : oneLine(tr("No customer (optional)"), type::body, color::dim).expand(),
-                customer ? View(IconButton{"close", tr("Remove customer"), remove}) : View(TextButton{tr("Add"), pick})}};
+    return Row{
+        {Icon{"person", 20, customer ? color::accentSoft : color::dim},
+         customer ? oneLine(customer->name).expand() : oneLine(tr("No customer (optional)"), type::body, color::dim).expand(),
+         customer ? View(IconButton{"close", tr("Remove customer"), remove}) : View(TextButton{tr("Add"), pick})}};
 }
 
-View BasketPanel::received() {
+View BasketPanel::payment() {
+    const QStringList methods = moneyMethods();
+    const auto cash = std::ranges::find_if(methods, [](const QString& method) { return store().isCashMethod(method); });
+    const QString prompt = m_till->isEmpty() ? tr("Add something, then tap how they pay.") : tr("Tap how they pay:");
+    return Column{{when(!m_till->isEmpty() && cash != methods.end(), [&] { return received(*cash); }),
+                   when(!m_till->change(),
+                        [&] {
+                            return Text{prompt, type::small, color::dim};
+                        }),
+                   this->methods()},
+                  12};
+}
+
+View BasketPanel::received(const QString& cash) {
     const std::optional<double> change = m_till->change();
-    const QString hint = !change        ? QString()
-                         : *change >= 0 ? tr("Change: {amount}", {{"amount", fmtMoney(*change)}})
-                                        : tr("{amount} short", {{"amount", fmtMoney(-*change)}});
-    return Field{.value = &m_till->received, .label = tr("Cash received (optional)"), .input = Input::Number, .help = hint};
+    const auto back = [&] {
+        return *change >= 0 ? Text{tr("Change: {amount}", {{"amount", fmtMoney(*change)}}), type::title.bold(), color::good}
+                            : Text{tr("{amount} short", {{"amount", fmtMoney(-*change)}}), type::title.bold(), color::error};
+    };
+    return Column{{Field{.value = &m_till->received,
+                         .label = tr("Cash received (optional)"),
+                         .input = Input::Number,
+                         .onSubmit = [this, cash] { return pay(cash); }},
+                   when(change.has_value(), back)}};
 }
 
 View BasketPanel::methods() {
@@ -80,8 +119,7 @@ View BasketPanel::methods() {
         const QString name = store().settings().methodLabel(method);
         const QString label = m_till->isEmpty() ? name : name + "  " + fmtMoney(m_till->due(method));
         const Action choose = m_till->isEmpty() ? Action() : Action([this, method] { return pay(method); });
-        const View button = buttons.empty() ? View(Button{label, choose}) : View(OutlinedButton{label, choose});
-        buttons.push_back(View(button).fill().height(56).key(method));
+        buttons.push_back(PayButton{{label, choose}, {label, choose}, buttons.empty()}.fill().height(56).key(method));
         widest = qMax(widest, metrics.horizontalAdvance(label) + 24);
     }
     return ResponsiveGrid{std::move(buttons), widest, gap, [widest](int width) { return (width + gap) / (widest + gap); }};

@@ -79,7 +79,9 @@ View BuyInDialog::build() {
              Field{
                  .value = &m_idDocument, .label = tr("ID checked"), .help = tr("Type and number, e.g. driving licence 12345678")},
              heading(tr("Device")), dialogs::two(typePicker(), Field{&m_brand, tr("Brand")}),
-             dialogs::two(Field{&m_model, tr("Model")}, Field{&m_serial, tr("IMEI or serial number")}), heading(tr("Price")),
+             dialogs::two(Field{&m_model, tr("Model")},
+                          Field{.value = &m_serial, .label = tr("IMEI or serial number"), .input = Input::Code}),
+             heading(tr("Price")),
              dialogs::two(Field{.value = &m_price, .label = tr("Price paid ({currency})", money), .input = Input::Number},
                           methodPicker(m_method, buyInMethods(), choose)),
              Field{.value = &m_askingPrice, .label = tr("Selling price (optional)"), .input = Input::Number}},

@@ -19,23 +19,21 @@ private:
 };
 
 View CounterPage::build() {
-    // Both stay what they are when the window is resized over the border between the two layouts.
-    const View products = part<ProductsPanel>(m_till).key("products").expand(3),
-               basket = part<BasketPanel>(m_till).key("basket").expand(2);
-    const bool wide = isWide(this);
+    const auto basket = [this] { return part<BasketPanel>(m_till); };
+    const bool wide = isWide(this);  // then the basket stays where it is while all else scrolls
+    const int space = pagePadding(this).left();
     const Views actions{TextButton{tr("Close the day"), [this] { return closeTheDay(); }, "nights_stay"},
                         OutlinedButton{tr("Sell a gift card"), [this] { return sellGiftCard(this); }, "card_giftcard"},
                         Button{tr("Collect a repair"), [this] { return collectRepair(); }, "how_to_reg"}};
-    return Scroll{Column{{PageHeader{.title = tr("Counter"),
-                                     .subtitle = tr("Sell accessories and services without a repair job"),
-                                     .actions = actions,
-                                     .toolbar = true},
-                          ResponsiveGrid{.children = wide ? Views{products, basket} : Views{basket, products},
-                                         .spacing = 16,
-                                         .columns = [wide](int) { return wide ? 2 : 1; }},
-                          part<SalesPanel>(), part<DayReportsPanel>()},
-                         16}
-                      .pad(pagePadding(this).left())};
+    const View page = Column{{PageHeader{.title = tr("Counter"),
+                                         .subtitle = tr("Sell accessories and services without a repair job"),
+                                         .actions = actions,
+                                         .toolbar = true},
+                              when(!wide, basket), part<ProductsPanel>(m_till), part<SalesPanel>(), part<DayReportsPanel>()},
+                             16}
+                          .pad(space, space, wide ? 16 : space, space);
+    return Row{
+        {Scroll{page}.expand(3), when(wide, [&] { return basket().expand(2).pad(0, space, space, space); })}, 0, Cross::Fill};
 }
 
 Task<> CounterPage::closeTheDay() {

@@ -50,6 +50,7 @@ View GiftCardPaymentDialog::build() {
     return DialogFrame{tr("Pay with a gift card"),
                        Column{{Field{.value = &m_code,
                                      .label = tr("Gift card code"),
+                                     .input = Input::Code,
                                      .error = m_error,
                                      .onSubmit = [this] { look(); },
                                      .autofocus = true},

@@ -24,6 +24,7 @@ private:
     void move(int step);
     void add(const QString& productId);
     void submit();
+    void scan(const QString& code);
     Flow addCustomItem();
     Task<> newItem();
 
@@ -45,7 +46,8 @@ private:
     View line(const Till::Line& line);
     View total();
     View customer();
-    View received();
+    View received(const QString& cash);
+    View payment();
     View methods();
     Flow edit(QString lineId);
     Flow pickCustomer();

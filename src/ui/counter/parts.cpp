@@ -7,8 +7,8 @@
 namespace ui {
 
 View titledPanel(const QString& title, View trailing, Views content, int gap) {
-    const View panel = Panel{Column{{SectionTitle{title, std::move(trailing)}, Column{std::move(content), gap}}, 0}};
-    return Column{{panel}};  // no higher than its content, whatever stands beside it
+    const View body = Column{{SectionTitle{title, std::move(trailing)}, Column{std::move(content), gap}.shrink()}, 0};
+    return Column{{Panel{body}.shrink()}};  // no higher than its content, whatever stands beside it
 }
 
 View methodPicker(const QString& method, const QStringList& methods, Handler<QString> onChanged) {

@@ -28,7 +28,10 @@ struct ProductRow {
 
 ProductsPanel::ProductsPanel(std::shared_ptr<Till> till) : m_till(std::move(till)) {
     connect(&m_query, &TextValue::changed, this, &Screen::rebuild);
-    connect(m_till.get(), &Till::sold, &m_query, &TextValue::focus);  // for the next scan
+    connect(m_till.get(), &Till::sold, &m_query, &TextValue::focus);  // for the next search
+    onScan({.take = [this](const QString& code) { scan(code); },
+            .knows = [](const QString& code) { return store().itemByCode(code) != nullptr; },
+            .belowDialogs = true});
 }
 
 QStringList ProductsPanel::found() {
@@ -39,10 +42,10 @@ QStringList ProductsPanel::found() {
 View ProductsPanel::build() {
     const QStringList products = found();
     const auto more = [&] {
-        return Text{tr("{count} more: search to narrow down", {{"count", products.size() - mostShown}}), type::small,
-                    color::dim};
+        return Text{tr("{count} more: search to narrow down", {{"count", products.size() - mostShown}}), type::small, color::dim};
     };
     const Action toList = products.isEmpty() ? Action() : Action([this] { move(0); });
+    const Action toPayment = m_till->isEmpty() ? Action() : Action([this] { emit m_till->paymentWanted(); });
     return titledPanel(
         tr("Products and services"), TextButton{tr("Custom item"), [this] { addCustomItem(); }, "add"},
         {Keys{Field{.value = &m_query,
@@ -51,7 +54,7 @@ View ProductsPanel::build() {
                     .icon = "search",
                     .onSubmit = [this] { submit(); },
                     .autofocus = true},
-              {{Qt::Key_Down, toList}}},
+              {{Qt::Key_Down, toList}, {Qt::Key_Tab, toPayment}}},
          products.isEmpty() ? nothingFound() : list(products.mid(0, mostShown)), when(products.size() > mostShown, more)});
 }
 
@@ -65,12 +68,11 @@ View ProductsPanel::nothingFound() {
 
 View ProductsPanel::list(const QStringList& products) {
     const auto rowOf = [this](const QString& id) { return row(*store().item(id)); };
-    return Keys{Column{each(products, rowOf), 2},
-                {{Qt::Key_Down, [this] { move(1); }},
-                 {Qt::Key_Up, [this] { move(-1); }},
-                 {Qt::Key_Return, [this] { add(m_marked); }}},
-                tr("Products and services"),
-                !products.contains(m_marked)}
+    return Keys{
+        Column{each(products, rowOf), 2},
+        {{Qt::Key_Down, [this] { move(1); }}, {Qt::Key_Up, [this] { move(-1); }}, {Qt::Key_Return, [this] { add(m_marked); }}},
+        tr("Products and services"),
+        !products.contains(m_marked)}
         .key("products");
 }
 
@@ -87,7 +89,7 @@ View ProductsPanel::row(const PriceItem& product) {
                              .pad(10, 8, 10, 8);
     const auto choose = [this, id = product.id] {
         add(id);
-        // The next scan goes there. The page stays where it is: the same row may be clicked again.
+        // The next search begins there. The page stays where it is: the same row may be clicked again.
         auto* search = findChild<QLineEdit*>();
         Navigator::of(this).giveFocus(search);
         search->selectAll();
@@ -113,7 +115,22 @@ void ProductsPanel::add(const QString& productId) {
         snack(this, tr("{name} shows 0 in stock. Check the price list count.", {{"name", product->name}}));
 }
 
-/// Enter in the search field, which also ends each scan.
+/// Whatever lies over the counter or has the focus there: what was scanned is sold.
+void ProductsPanel::scan(const QString& code) {
+    if (const PriceItem* product = store().itemByCode(code)) {
+        const QString told = product->name + " · " + fmtMoney(product->price);
+        const bool isCovered = Navigator::of(this).depth() > 0;
+        if (found().isEmpty()) m_query.clear();  // a code that nobody knew
+        add(product->id);
+        if (isCovered) snack(this, told);
+        return;
+    }
+    m_query.setText(code);
+    submit();
+    if (!m_query.isBlank()) snack(this, code + ": " + tr("No matches."));
+}
+
+/// Enter in the search field.
 void ProductsPanel::submit() {
     if (m_query.isBlank()) return;
     const PriceItem* product = store().itemByCode(m_query.text());
@@ -123,7 +140,7 @@ void ProductsPanel::submit() {
         m_query.clear();
         add(product->id);
     }
-    // A code that nobody knows stays to be seen, and gives way to the next scan.
+    // A code that nobody knows stays to be seen, and gives way to what is typed next.
     matches.isEmpty() ? m_query.focusAll() : m_query.focus();
 }
 

@@ -9,7 +9,16 @@ namespace {
 
 class SaleDoneDialog : public ShopScreen {
 public:
-    explicit SaleDoneDialog(QString saleId) : m_saleId(std::move(saleId)) { focusIn("done"); }
+    /// Whoever scans the next article is done with this sale.
+    explicit SaleDoneDialog(QString saleId) : m_saleId(std::move(saleId)) {
+        onScan({.take =
+                    [this](const QString& code) {
+                        const QPointer<QWidget> window = this->window();
+                        close();
+                        handScan(window, code);
+                    },
+                .knows = [](const QString& code) { return store().itemByCode(code) != nullptr; }});
+    }
 
 protected:
     View build() override;
@@ -25,25 +34,25 @@ View SaleDoneDialog::build() {
     const auto centered = [](const QString& text, const Type& type, QColor ink = color::text) {
         return Text{.text = text, .type = type, .color = ink, .textAlign = Qt::AlignHCenter};
     };
+    const double change = store().payable(sale->tendered.value_or(0)) - store().payable(sale->amountPaid());
+    const auto back = [&] {
+        return centered(tr("Change to give: {amount}", {{"amount", fmtMoney(change)}}), type::headline.bold(), color::good);
+    };
     const QString paid = tr("Paid · {amount}", {{"amount", fmtMoney(store().payable(sale->amountPaid()))}});
     return DialogFrame{{},
                        Column{{Icon{"check_circle", 56, color::good}.align(Qt::AlignHCenter), centered(paid, type::title),
-                               centered(details(*sale), type::body, color::dim)},
+                               when(isOwed(change), back), centered(details(*sale), type::body, color::dim)},
                               10},
                        {TextButton{tr("Share"), [this] { return shareSaleReceipt(this, m_saleId); }},
                         OutlinedButton{tr("Print receipt"), [this] { return printSaleReceipt(this, m_saleId); }, "print"},
-                        Button{tr("Done"), [this] { close(); }}.key("done")},
+                        Button{tr("Done"), [this] { close(); }}},
                        400}
         .name(paid);
 }
 
-/// The number, how it was paid, and the change to give.
+/// The number, and how it was paid.
 QString SaleDoneDialog::details(const Sale& sale) const {
-    QString details = sale.number;
-    if (!sale.method.isEmpty()) details += " · " + store().settings().methodLabel(sale.method);
-    const double change = store().payable(sale.tendered.value_or(0)) - store().payable(sale.amountPaid());
-    if (isOwed(change)) details += '\n' + tr("Change to give: {amount}", {{"amount", fmtMoney(change)}});
-    return details;
+    return sale.method.isEmpty() ? sale.number : sale.number + " · " + store().settings().methodLabel(sale.method);
 }
 
 }  // namespace

@@ -38,6 +38,7 @@ void Till::add(const PriceItem& product) {
 void Till::add(const LineItem& item) {
     m_lines << Line{item};
     emit changed();
+    emit added(m_lines.last().id);
 }
 
 void Till::change(const QString& lineId, const LineItem& item) {
@@ -54,6 +55,7 @@ void Till::addUnits(const QString& lineId, int units) {
     if (line->item.qty <= 0) m_lines.erase(line);
     if (isEmpty()) received.clear();
     emit changed();
+    if (units > 0) emit added(lineId);
 }
 
 // ---- who buys, and how they pay --------------------------------------------------------------

@@ -47,7 +47,9 @@ public:
 
 signals:
     void changed();
+    void added(const QString& lineId);  ///< more of it
     void sold();
+    void paymentWanted();  ///< somebody is done with the products
 
 private:
     void publish() const;

@@ -1,6 +1,6 @@
 #include "ui/customers/device_dialog.h"
 
-#include "ui/customers/customer_dialog.h"
+#include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/customers_and_devices.h"
 #include "ui/shared/record_form.h"
@@ -58,20 +58,21 @@ View DeviceDialog::build() {
     const auto clearModelError = [this](const QString&) { m_texts[&Device::model].setError({}); };
     return DialogFrame{
         m_isNew ? tr("Register device") : tr("Edit device"),
-        Column{{
-                   when(m_asksCustomer, [this] { return customerField(); }),
-                   Text{tr("Device type"), type::small, color::dim},
-                   typeChips(),
-                   dialogs::two(Field{.value = &m_texts[&Device::brand], .label = tr("Brand"), .onChanged = clearModelError},
-                                modelField(), 2),
-                   dialogs::two(Field{&m_texts[&Device::serial], tr("Serial number / IMEI")},
-                                Field{&m_texts[&Device::assetTag], tr("Asset tag / ID")}),
-                   osFields(),
-                   Field{.value = &m_texts[&Device::notes],
-                         .label = tr("Notes (accessories, condition, passcode given…)"),
-                         .lines = 3},
-               },
-               12},
+        Column{
+            {
+                when(m_asksCustomer, [this] { return customerField(); }),
+                Text{tr("Device type"), type::small, color::dim},
+                typeChips(),
+                dialogs::two(Field{.value = &m_texts[&Device::brand], .label = tr("Brand"), .onChanged = clearModelError},
+                             modelField(), 2),
+                dialogs::two(Field{.value = &m_texts[&Device::serial], .label = tr("Serial number / IMEI"), .input = Input::Code},
+                             Field{&m_texts[&Device::assetTag], tr("Asset tag / ID")}),
+                osFields(),
+                Field{.value = &m_texts[&Device::notes],
+                      .label = tr("Notes (accessories, condition, passcode given…)"),
+                      .lines = 3},
+            },
+            12},
         {TextButton{tr("Cancel"), [this] { close(); }}, Button{tr("Save"), [this] { save(); }}},
         540};
 }

@@ -106,6 +106,7 @@ View moreMenu(QWidget* page, const Job& job) {
 
 JobPage::JobPage(QString jobId, JobTab tab) : m_jobId(std::move(jobId)), m_tab(tab), m_focusedBefore(focusedJob().get()) {
     QTimer::singleShot(0, this, [this] { focusedJob().set(m_jobId); });
+    focusIn("next step");
 }
 
 /// Listeners must not run while the page is being taken apart.
@@ -151,7 +152,7 @@ View JobPage::build() {
                       [this](int chosen) { showTab(JobTab(chosen)); },
                       {"dashboard", "inventory_2", "monitor_heart", "handyman", "payments"}};
     return Column{{PageBar{.title = job->number, .subtitle = device ? device->title() : tr("Unknown device"), .actions = actions},
-                   tabs, tab().expand(), nextStepBar(this, *job)},
+                   tabs, tab().expand(), nextStepBar(this, *job).key("next step")},
                   0};
 }
 

@@ -24,6 +24,7 @@ Task<> sendQuote(QWidget* page, QString jobId) {
     if (!job) co_return;
     if (job->lineItems.isEmpty()) {
         showJobTab(page, JobTab::repair);
+        if (auto* screen = dynamic_cast<Screen*>(page)) screen->focusIn("add line");
         snack(page, tr("Add parts and labour first."));
         co_return;
     }

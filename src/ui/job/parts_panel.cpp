@@ -117,7 +117,7 @@ View PartsPanel::addButton() {
         {tr("From price list"), [this] { addFromPriceList(); }, "sell"},
         {tr("Custom line"), [this] { addLine(); }, "edit"},
         {tr("Call-out and travel"), [this] { return showCalloutDialog(this, m_jobId); }, "directions_car"}};
-    return TextMenuButton{ways, tr("Add"), "add"}.tooltip(tr("Add a line"));
+    return TextMenuButton{ways, tr("Add"), "add"}.tooltip(tr("Add a line")).key("add line");
 }
 
 View PartsPanel::lineRow(const Job& job, const LineItem& line) {

@@ -22,6 +22,16 @@ QStringList searchedTexts(const Job& job) {
 }
 QStringList searchedOfCustomer(const Customer& customer) { return {customer.name, customer.email, customer.contactPerson}; }
 
+/// The job that has or had this number, as its label says it, or nullptr.
+const Job* numbered(const QString& code) {
+    const QString number = code.trimmed();
+    const auto is = [&](const QString& own) { return !number.isEmpty() && own.compare(number, Qt::CaseInsensitive) == 0; };
+    const Records<Job>& jobs = store().jobs();
+    const auto job =
+        std::find_if(jobs.begin(), jobs.end(), [&](const Job& one) { return is(one.number) || is(one.formerNumber); });
+    return job == jobs.end() ? nullptr : &*job;
+}
+
 /// The list has the keys, not its rows: thousands of stops for Tab help nobody.
 struct ListedTile {
     JobTile tile;
@@ -59,6 +69,8 @@ JobsPage::JobsPage() : m_search(searchedTexts, searchedOfCustomer) {
         if (m_canScan) rebuild();
     });
 
+    onScan({.take = [this](const QString& code) { openCode(code); },
+            .knows = [](const QString& code) { return numbered(code) != nullptr; }});
     shortcut(detailsKey, [] { uiPrefs().setDetailsHidden(!uiPrefs().detailsHidden()); });
     shortcut(Qt::CTRL | Qt::Key_R, [this] { markReady(); });
     shortcut(Qt::CTRL | Qt::Key_P, [this] { printLabel(); });
@@ -103,7 +115,7 @@ View JobsPage::searchField() {
                       .hint = tr("Search job number, customer, device, serial, problem…"),
                       .icon = "search",
                       .trailing = when(m_canScan, camera),
-                      .onSubmit = m_view == JobsView::list ? Action(down) : Action()},
+                      .onSubmit = [this] { submit(); }},
                 toList ? decltype(Keys::keys){{Qt::Key_Down, down}} : decltype(Keys::keys){}};
 }
 
@@ -125,7 +137,10 @@ View JobsPage::controls() {
                              {{JobsView::list, tr("List")}, {JobsView::board, tr("Board")}, {JobsView::schedule, tr("Schedule")}},
                              switchTo,
                              {"view_list", "view_column", "event"}},
-         when(isList && m_asked, [&] { return Chip{m_asked->title, true, clear, "close"}.tooltip(tr("Clear")); }),
+         when(isList && m_asked,
+              [&] {
+                  return Chip{m_asked->title, true, clear, "close"}.tooltip(tr("Clear"));
+              }),
          when(isList, [&] { return View(each(jobFilters, chip)); })}};
 }
 
@@ -161,8 +176,9 @@ View JobsPage::nothingShown() {
                           tr("No job matches your search. Check the spelling or search for less."),
                           OutlinedButton{tr("Clear search"), [this] { m_query.clear(); }}};
     const bool isAll = !m_asked && m_filter == JobFilter::all;
-    return EmptyState{"assignment", tr("Nothing here"), tr("No jobs match this filter."),
-                      when(!isAll, [this] { return OutlinedButton{tr("Show all jobs"), [this] { choose(JobFilter::all); }}; })};
+    return EmptyState{"assignment", tr("Nothing here"), tr("No jobs match this filter."), when(!isAll, [this] {
+                          return OutlinedButton{tr("Show all jobs"), [this] { choose(JobFilter::all); }};
+                      })};
 }
 
 /// The board's height follows the window's.
@@ -258,12 +274,21 @@ Flow JobsPage::scan() {
     const Alive here(this);
     const std::optional<QString> code = co_await scanCode(this);
     if (!code || !here) co_return;
-    const Records<Job>& jobs = store().jobs();
-    const auto job =
-        std::find_if(jobs.begin(), jobs.end(), [&](const Job& one) { return one.number == *code || one.formerNumber == *code; });
-    if (job != jobs.end()) co_return co_await openJob(this, job->id);
+    openCode(*code);
+}
+
+Flow JobsPage::openCode(QString code) {
+    if (const Job* job = numbered(code)) co_return co_await openJob(this, job->id);
     m_view = JobsView::list;
-    m_query.setText(*code);
+    m_query.setText(code);
+}
+
+/// Enter in the search field.
+void JobsPage::submit() {
+    if (numbered(m_query.text()))
+        openCode(m_query.text());
+    else if (m_view == JobsView::list)
+        move(0);
 }
 
 void JobsPage::dropHiddenSelection() {

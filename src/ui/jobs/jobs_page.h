@@ -37,8 +37,10 @@ private:
     Flow open();
     Flow markReady();
     Flow printLabel();
-    /// Opens the job whose label the camera sees; any other code is searched for.
-    Flow scan();
+    Flow scan();  ///< with the camera
+    /// Opens the job with this number; any other code is searched for.
+    Flow openCode(QString code);
+    void submit();
 
     JobsView m_view = JobsView::list;
     JobFilter m_filter = JobFilter::active;

@@ -47,47 +47,37 @@ View LineItemDialog::build() {
         m_isPart = isPart;
         rebuild();
     };
-    const auto submit = [this] { save(); };
     return DialogFrame{
         m_isNew ? tr("Add part or labour") : tr("Edit line"),
-        Column{
-            {
-                Segmented<bool>{m_isPart, {{true, tr("Part")}, {false, tr("Labour")}}, choose, {"memory", "build"}},
-                Field{
-                    .value = &m_texts[&LineItem::description], .label = tr("Description"), .onSubmit = submit, .autofocus = true},
-                Row{{Field{.value = &m_qty,
-                           .label = m_isPart ? tr("Quantity") : tr("Hours"),
-                           .input = Input::Number,
-                           .onSubmit = submit}
-                         .expand(),
-                     Field{.value = &m_price,
-                           .label = m_pricesIncludeTax ? tr("Unit price incl. {tax} ({currency})", priced)
-                                                       : tr("Unit price excl. {tax} ({currency})", priced),
-                           .input = Input::Number,
-                           .onSubmit = submit}
-                         .expand(2)},
-                    12},
-                when(m_isPart, [this] { return partFields(); }),
-            },
-            12},
-        {TextButton{tr("Cancel"), [this] { close(); }}, Button{tr("Save"), submit}}};
+        Column{{
+                   Segmented<bool>{m_isPart, {{true, tr("Part")}, {false, tr("Labour")}}, choose, {"memory", "build"}},
+                   Field{.value = &m_texts[&LineItem::description], .label = tr("Description"), .autofocus = true},
+                   Row{{Field{.value = &m_qty, .label = m_isPart ? tr("Quantity") : tr("Hours"), .input = Input::Number}.expand(),
+                        Field{.value = &m_price,
+                              .label = m_pricesIncludeTax ? tr("Unit price incl. {tax} ({currency})", priced)
+                                                          : tr("Unit price excl. {tax} ({currency})", priced),
+                              .input = Input::Number}
+                            .expand(2)},
+                       12},
+                   when(m_isPart, [this] { return partFields(); }),
+               },
+               12},
+        {TextButton{tr("Cancel"), [this] { close(); }}, Button{tr("Save"), [this] { save(); }}}};
 }
 
 View LineItemDialog::partFields() {
-    const auto submit = [this] { save(); };
     const auto cost = [&] {
         return Field{.value = &m_cost,
                      .label = tr("Unit cost (internal, optional)"),
                      .input = Input::Number,
                      .help = tr("What you paid, excl. {tax}. Shows your margin; never printed.",
-                                {{"tax", store().settings().taxLabel()}}),
-                     .onSubmit = submit};
+                                {{"tax", store().settings().taxLabel()}})};
     };
     return Column{{when(mayShowCost(m_line.unitCost), cost),
                    Field{.value = &m_texts[&LineItem::serial],
                          .label = tr("Part serial number (optional)"),
-                         .help = tr("Printed on the invoice. Helps with warranty claims and returns to the supplier."),
-                         .onSubmit = submit}},
+                         .input = Input::Code,
+                         .help = tr("Printed on the invoice. Helps with warranty claims and returns to the supplier.")}},
                   12};
 }
 

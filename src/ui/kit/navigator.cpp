@@ -80,7 +80,7 @@ public:
         box->addWidget(content);
         if (place == Place::Page) setAttribute(Qt::WA_OpaquePaintEvent);
         focusBefore.note(window->focusWidget());
-        setFocusPolicy(Qt::ClickFocus);
+        if (place == Place::Page) setFocusPolicy(Qt::ClickFocus);  // a click beside its controls leaves a dialog the focus
         setGeometry(navigator.room());
     }
 

@@ -33,9 +33,9 @@ private:
 
     QString m_code;  // what came at a scanner's pace
     quint64 m_last = 0;
-    bool m_scanned = false;            // the last key ended a scan
-    QPointer<FieldWidget> m_field;     // into which it was typed
-    FieldWidget::Content m_before;     // what was there
+    bool m_scanned = false;         // the last key ended a scan
+    QPointer<FieldWidget> m_field;  // into which it was typed
+    FieldWidget::Content m_before;  // what was there
 };
 
 /// True for keys that belong to a scan alone.
@@ -43,14 +43,14 @@ bool Scanner::hear(const QKeyEvent& key) {
     if (key.key() == Qt::Key_Shift) return false;  // for a capital letter
     const bool fast = !key.isAutoRepeat() && key.timestamp() - m_last <= scannersPace;
     m_last = key.timestamp();
-    if (key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter) {
-        if (fast && m_scanned) return true;  // some end with two
+    const QString typed = key.text();
+    if (key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter || typed == "\n") {  // or with a line feed
+        if (fast && m_scanned) return true;                                            // some end with two
         m_scanned = fast && finish();
         forget();
         return m_scanned;
     }
     m_scanned = false;
-    const QString typed = key.text();
     const bool isText = typed.size() == 1 && typed[0].isPrint() && !(key.modifiers() & (Qt::ControlModifier | Qt::MetaModifier));
     if (!isText || !fast) forget();
     if (!isText) return false;

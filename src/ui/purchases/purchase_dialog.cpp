@@ -43,7 +43,7 @@ View PurchaseDialog::build() {
     return DialogFrame{
         m_form.isNew ? tr("New purchase") : tr("Purchase"),
         Column{{receiptRow(), when(!m_readingNote.isEmpty(), [&] { return warning(m_readingNote, color::warn); }), facts(),
-                content(), Divider{4}, sums(), methods(),
+                content(), methods(), Divider{4}, sums(),
                 Field{.value = &m_form.texts[&Purchase::notes], .label = tr("Notes"), .lines = 2}, duplicateWarning(),
                 when(!m_error.isEmpty(), [&] { return View(warning(m_error, color::error)).key(errorKey); })},
                12},

@@ -107,6 +107,7 @@ QColor stageTextColor(JobStatus status) { return stageColors(status).text; }
 namespace {
 
 struct ResultWidget : Control {
+    ResultWidget() { inGroup = true; }
     QColor tint;
     bool chosen = false;
     QFont face() const { return fontOf(chosen ? type::small.bold() : type::small); }

@@ -13,11 +13,22 @@ namespace {
 /// An amount that is not set is an empty field, ready to be typed into.
 QString amountText(double amount) { return amount == 0 ? QString() : fmtNum(amount); }
 
+const PriceItem* otherWithBarcode(const QString& typed, const QString& itemId) {
+    const QString code = typed.trimmed();
+    for (const PriceItem& item : store().items())
+        if (!code.isEmpty() && item.id != itemId && item.barcode.trimmed().compare(code, Qt::CaseInsensitive) == 0) return &item;
+    return nullptr;
+}
+
 class PriceItemDialog : public ScreenWith<QString> {
 public:
     PriceItemDialog(PriceItem item, bool isNew) : m_isNew(isNew), m_shown(std::move(item)) {
         m_texts[&PriceItem::name].rule = [](const QString& name) {
             return name.trimmed().isEmpty() ? ::tr("Required") : QString();
+        };
+        m_texts[&PriceItem::barcode].rule = [id = m_shown.id, stored = m_shown.barcode](const QString& typed) {
+            const PriceItem* other = typed.trimmed() == stored ? nullptr : otherWithBarcode(typed, id);
+            return other ? ::tr("{name} has this barcode. A scan finds only one of them.", {{"name", other->name}}) : QString();
         };
     }
 
@@ -41,9 +52,9 @@ private:
     ItemKind m_kind = m_shown.kind;
     std::optional<DeviceType> m_deviceType = m_shown.deviceType;
     bool m_trackStock = m_shown.trackStock;
-    RecordTexts<PriceItem> m_texts{m_shown,
-                                   {&PriceItem::name, &PriceItem::sku, &PriceItem::supplier, &PriceItem::notes,
-                                    &PriceItem::barcode, &PriceItem::location}};
+    RecordTexts<PriceItem> m_texts{
+        m_shown,
+        {&PriceItem::name, &PriceItem::sku, &PriceItem::supplier, &PriceItem::notes, &PriceItem::barcode, &PriceItem::location}};
     NumberValue m_price{m_shown.price, amountText(m_shown.price)}, m_cost{m_shown.cost, amountText(m_shown.cost)};
     NumberValue m_stock{double(m_shown.stock)}, m_minStock{double(m_shown.minStock)};
 };
@@ -57,6 +68,7 @@ View PriceItemDialog::build() {
                      .autofocus = m_isNew};
     const Field barcode{.value = &m_texts[&PriceItem::barcode],
                         .label = tr("Barcode (EAN / UPC)"),
+                        .input = Input::Code,
                         .help = tr("Scan it at the counter to add the product to a sale")};
     const auto removal = [this] { return TextButton{tr("Delete"), [this] { remove(); }, {}, true}; };
     return DialogFrame{
@@ -120,8 +132,8 @@ View PriceItemDialog::partFields() {
 
 bool PriceItemDialog::isEdited() const {
     const auto typed = [](const NumberValue& value) { return value.isEdited(); };
-    return m_texts.typed() || typed(m_price) || typed(m_cost) || typed(m_stock) || typed(m_minStock) ||
-           m_kind != m_shown.kind || m_deviceType != m_shown.deviceType || m_trackStock != m_shown.trackStock;
+    return m_texts.typed() || typed(m_price) || typed(m_cost) || typed(m_stock) || typed(m_minStock) || m_kind != m_shown.kind ||
+           m_deviceType != m_shown.deviceType || m_trackStock != m_shown.trackStock;
 }
 
 /// What was not changed here stays as it is in `item`, which may be newer than what the dialog shows.
@@ -146,6 +158,8 @@ PriceItem PriceItemDialog::edited(PriceItem item) const {
 void PriceItemDialog::save() {
     TextValue& name = m_texts[&PriceItem::name];
     if (!name.check()) return name.focus();
+    TextValue& barcode = m_texts[&PriceItem::barcode];
+    if (!barcode.check()) return barcode.focus();
     if (!isOpen() || !mayWrite(this)) return;
     const PriceItem* stored = store().item(m_shown.id);
     store().upsertItem(edited(stored ? *stored : m_shown), m_isNew ? std::nullopt : std::optional(m_shown));

@@ -11,6 +11,12 @@ class PriceItemPicker : public ShopScreenOf<ScreenWith<QString>> {
 public:
     explicit PriceItemPicker(std::optional<DeviceType> deviceType) : m_deviceType(deviceType) {
         connect(&m_query, &TextValue::changed, this, &Screen::rebuild);
+        onScan({.take =
+                    [this](const QString& code) {
+                        const PriceItem* item = store().itemByCode(code);
+                        item ? finish(item->id) : m_query.setText(code);
+                    },
+                .knows = [](const QString& code) { return store().itemByCode(code) != nullptr; }});
     }
 
 protected:
@@ -18,6 +24,7 @@ protected:
 
 private:
     QStringList found();
+    void takeOnlyMatch();
     View row(const PriceItem& item);
     View nothingFound();
     Flow addItem();
@@ -34,25 +41,32 @@ View PriceItemPicker::build() {
         return item ? row(*item).key(id) : View(Column{});
     };
     const View list = ids.isEmpty() ? nothingFound() : Scroll{lazyRows(ids, rowOf, 56, 2)};
-    return DialogFrame{
-        tr("Add from price list"),
-        Column{{Field{.value = &m_query, .label = {}, .hint = tr("Search"), .icon = "search", .autofocus = true},
-                View(list).expand()},
-               12}
-            .height(qBound(260, window()->height() - 240, 460)),
-        {TextButton{tr("Cancel"), [this] { close(); }}},
-        480};
+    return DialogFrame{tr("Add from price list"),
+                       Column{{Field{.value = &m_query,
+                                     .label = {},
+                                     .hint = tr("Search"),
+                                     .icon = "search",
+                                     .onSubmit = [this] { takeOnlyMatch(); },
+                                     .autofocus = true},
+                               View(list).expand()},
+                              12}
+                           .height(qBound(260, window()->height() - 240, 460)),
+                       {TextButton{tr("Cancel"), [this] { close(); }}},
+                       480};
 }
 
 /// Those made for this kind of device, then those for any, then the others.
 QStringList PriceItemPicker::found() {
-    const auto rankOf = [this](const PriceItem& item) {
-        return item.deviceType == m_deviceType ? 0 : item.deviceType ? 2 : 1;
-    };
+    const auto rankOf = [this](const PriceItem& item) { return item.deviceType == m_deviceType ? 0 : item.deviceType ? 2 : 1; };
     QStringList ids;
     for (const int rank : {0, 1, 2})
         ids += m_search.find(m_query.text(), [&](const PriceItem& item) { return rankOf(item) == rank; });
     return ids;
+}
+
+void PriceItemPicker::takeOnlyMatch() {
+    const QStringList matches = found();
+    if (matches.size() == 1) finish(matches.first());
 }
 
 View PriceItemPicker::row(const PriceItem& item) {

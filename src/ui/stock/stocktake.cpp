@@ -1,7 +1,5 @@
 #include "ui/stock/stocktake.h"
 
-#include <QElapsedTimer>
-
 #include "ui/shared/common.h"
 #include "ui/shared/record_form.h"
 #include "ui/shared/shop.h"
@@ -10,36 +8,13 @@
 namespace ui {
 namespace {
 
-/// What was counted of one item. A scanner types into whatever field has the cursor, far faster than
-/// a person: what it typed here is a code, and no part of the count.
 class CountValue : public TextValue {
 public:
-    CountValue() { connect(this, &TextValue::changed, this, &CountValue::note); }
-
     std::optional<int> count() const {
         bool isWhole = false;
         const int count = trimmed().toInt(&isWhole);
         return isWhole ? std::optional(count) : std::nullopt;
     }
-    /// The code that was just scanned into this field, which it gives back; empty: the count was typed.
-    QString takeScan() {
-        constexpr int leastCode = 4;
-        const QString typed = text().startsWith(m_before) ? text().mid(m_before.size()) : text();
-        if (typed.size() < leastCode) return {};
-        setText(m_before);
-        return typed;
-    }
-
-private:
-    void note(const QString& text) {
-        constexpr int betweenScannedKeys = 80;  // ms
-        if (!m_sinceKey.isValid() || m_sinceKey.elapsed() > betweenScannedKeys) m_before = m_last;
-        m_sinceKey.start();
-        m_last = text;
-    }
-
-    QString m_before, m_last;  // the text before the keys that came at a scanner's pace, and with them
-    QElapsedTimer m_sinceKey;
 };
 
 /// A field whose name, for those who do not see it, is the item's.
@@ -60,6 +35,8 @@ public:
         connect(&m_query, &TextValue::changed, this, &Screen::rebuild);
         const QStringList items = m_search.find({}, &PriceItem::stocked);
         m_items = {items.begin(), items.end()};
+        onScan({.take = [this](const QString& code) { scan(code); },
+                .knows = [](const QString& code) { return store().itemByCode(code) != nullptr; }});
     }
 
 protected:
@@ -72,7 +49,6 @@ private:
     bool hasCounts() const;
     int changes() const;
     void submitSearch();
-    void submitCount(const QString& itemId);
     void scan(const QString& code);
     void save();
 
@@ -126,11 +102,8 @@ View Stocktake::row(const PriceItem& item) {
     for (const QString& text : {item.sku, item.location})
         if (!text.isEmpty()) details << text;
     details << tr("{count} in stock", {{"count", item.stock}});
-    // Any text, so that a code that is scanned here arrives whole.
     const Field field{
-        .value = &countOf(item.id), .label = {}, .hint = QString::number(item.stock), .onSubmit = [this, id = item.id] {
-            submitCount(id);
-        }};
+        .value = &countOf(item.id), .label = {}, .hint = QString::number(item.stock), .onSubmit = [this] { m_query.focusAll(); }};
     return Row{{Column{{oneLine(item.name, type::label), oneLine(details.join(" · "), type::small, color::dim)}, 2}.expand(),
                 CountField{field, item.name}.width(96)},
                12};
@@ -158,14 +131,9 @@ int Stocktake::changes() const {
     }));
 }
 
-/// Enter also ends each scan.
+/// A code may be typed, too.
 void Stocktake::submitSearch() {
     if (!m_query.isBlank()) scan(m_query.text());
-}
-
-void Stocktake::submitCount(const QString& itemId) {
-    const QString code = countOf(itemId).takeScan();
-    code.isEmpty() ? m_query.focusAll() : scan(code);
 }
 
 void Stocktake::scan(const QString& code) {

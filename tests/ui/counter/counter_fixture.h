@@ -67,12 +67,7 @@ protected:
     void type(const QString& field, const QString& text) { drive::type(window, field, text); }
     bool shows(const QString& text) { return drive::shows(window, text); }
     bool isEnabled(const QString& name) { return drive::find(window, name) && drive::find(window, name)->isEnabled(); }
-    /// A scanner types wherever the cursor is, and ends with Enter.
-    void scan(const QString& code) {
-        QTest::keyClicks(window.focusWidget(), code);
-        QTest::keyClick(window.focusWidget(), Qt::Key_Return);
-        drive::settle();
-    }
+    void scan(const QString& code) { drive::scan(window, code); }
 
     CounterWindow window;
 };

@@ -27,12 +27,123 @@ TEST_F(CounterPage, scansWhatIsSold) {
     EXPECT_DOUBLE_EQ(onCustomerScreen()->total, 448.85);
 }
 
-TEST_F(CounterPage, scansOnAfterAClickOnAProduct) {
+/// All that a stray scan could change, beside the lines.
+struct Around {
+    QString search, cash;
+    qsizetype sales, cards;
+    bool namesCustomer;
+    bool operator==(const Around&) const = default;
+};
+
+TEST_F(CounterPage, afterWhateverTheHandDidAScanAddsItsArticleAndChangesNothingElse) {
     open();
-    type("Search name or SKU", "gl");
-    click("Screen glass");
-    scan("USB-1");
-    EXPECT_TRUE(shows("248,95 kr."));
+    const auto textOf = [&](const char* field) {
+        QWidget* editor = drive::findField(window, field);
+        return editor ? editor->property("text").toString() : QString();
+    };
+    const auto around = [&] {
+        return Around{textOf("Search name or SKU"), textOf("Cash received (optional)"), store->sales().size(),
+                      store->giftCards().size(), shows("Anna Berg")};
+    };
+    const auto unitsOf = [&](const char* id) {
+        double units = 0;
+        if (onCustomerScreen())
+            for (const LineItem& line : onCustomerScreen()->lines) units += line.itemId == id ? line.qty : 0;
+        return units;
+    };
+    const auto pickAnna = [&] {
+        click("Add");
+        type("Name, phone or email", "anna");
+        drive::press(window, Qt::Key_Return);  // the only match
+    };
+    const std::pair<const char*, std::function<void()>> gestures[] = {
+        {"sold a gift card",
+         [&] {
+             click("Sell a gift card");
+             type("Value (DKK)", "250");
+             click("Sell and print");
+         }},
+        {"cancelled a gift card",
+         [&] {
+             click("Sell a gift card");
+             click("Cancel");
+         }},
+        {"left a gift card open",
+         [&] {
+             click("Sell a gift card");
+             type("Value (DKK)", "25");
+         }},
+        {"pressed +", [&] { click("More"); }},
+        {"pressed -", [&] { click("Fewer"); }},
+        {"chose a customer", pickAnna},
+        {"removed the customer",
+         [&] {
+             pickAnna();
+             click("Remove customer");
+         }},
+        {"edited a line",
+         [&] {
+             click("Screen glass");
+             type("Description", "Glass");
+             drive::press(window, Qt::Key_Return);
+         }},
+        {"added a custom item",
+         [&] {
+             click("Custom item");
+             type("Description", "Old bag");
+             click("Save");
+         }},
+        {"cleared the sale", [&] { click("Clear"); }},
+        {"cleared it and took that back",
+         [&] {
+             click("Clear");
+             click("Undo");
+         }},
+        {"typed the cash", [&] { type("Cash received (optional)", "500"); }},
+        {"left half a word in the search", [&] { type("Search name or SKU", "scr"); }},
+        {"closed the search for repairs",
+         [&] {
+             click("Collect a repair");
+             drive::press(window, Qt::Key_Escape);
+         }},
+        {"paid by card", [&] { click(("Card  " + fmtMoney(onCustomerScreen()->total)).toUtf8().constData()); }},
+        {"paid and pressed Done",
+         [&] {
+             click(("Card  " + fmtMoney(onCustomerScreen()->total)).toUtf8().constData());
+             click("Done");
+         }},
+        {"clicked on a product", [&] { click("Cleaning"); }},
+    };
+    for (const auto& [gesture, act] : gestures) {
+        SCOPED_TRACE(gesture);
+        Navigator::of(&window).closeAll();
+        type("Search name or SKU", "");
+        if (shows("Clear")) click("Clear");
+        scan("GL-7");
+        act();
+        const Around before = around();
+        const double cables = unitsOf("cable"), glasses = unitsOf("glass");
+        scan("5701234567899");
+        EXPECT_EQ(unitsOf("cable"), cables + 1);
+        EXPECT_EQ(unitsOf("glass"), glasses);
+        EXPECT_EQ(around(), before);
+    }
+}
+
+TEST_F(CounterPage, keepsTheTotalInSightHoweverMuchIsBought) {
+    for (int i = 0; i < 30; ++i) store->upsertItem({.id = QString::number(i), .name = QString("Item %1").arg(i), .price = 10});
+    for (const QSize size : {QSize(1280, 716), QSize(1000, 716)}) {
+        open(size);
+        for (int i = 0; i < 12; ++i) click(QString("Item %1").arg(i));
+        for (const char* name : {"120,00 kr.", "Cash  120,00 kr.", "Item 11"}) {
+            const QList<QWidget*> all = drive::findAll(window, name);
+            EXPECT_TRUE(std::ranges::any_of(all, [&](QWidget* widget) {
+                return widget->mapTo(&window, QPoint()).x() > size.width() / 2 && !widget->visibleRegion().isEmpty();
+            })) << name;
+        }
+        drive::grab(window, QString("counter_full_%1").arg(size.width()));
+        click("Clear");
+    }
 }
 
 TEST_F(CounterPage, choosesWithTheArrows) {
@@ -76,11 +187,12 @@ TEST_F(CounterPage, takesMoneyOnce) {
         const int before = store->sales().size();
         click("USB-C cable");
         type("Cash received (optional)", c.received);
-        EXPECT_EQ(drive::find(window, "Cash received (optional)")->accessibleDescription(), c.hint);
+        EXPECT_TRUE(!*c.hint || shows(c.hint));
         QWidget* button = drive::find(window, c.button);
         ASSERT_TRUE(button);
+        const QPoint at = button->mapTo(&window, button->rect().center());
         QTest::mouseClick(button, Qt::LeftButton);
-        QTest::mouseClick(button, Qt::LeftButton);
+        QTest::mouseDClick(window.childAt(at), Qt::LeftButton);  // too much
         drive::settle();
         ASSERT_EQ(store->sales().size(), before + c.sold);
         if (!c.sold) {
@@ -92,7 +204,8 @@ TEST_F(CounterPage, takesMoneyOnce) {
         EXPECT_EQ(sale.tendered, c.tendered);
         EXPECT_DOUBLE_EQ(sale.amountPaid(), c.paid);
         EXPECT_TRUE(shows("Paid · " + fmtMoney(c.paid)));
-        EXPECT_TRUE(shows(sale.number + " · " + sale.method + (*c.change ? QString('\n') + c.change : QString())));
+        EXPECT_TRUE(shows(sale.number + " · " + sale.method));
+        EXPECT_TRUE(!*c.change || shows(c.change));
         EXPECT_FALSE(onCustomerScreen());
         drive::press(window, Qt::Key_Return);  // Done
         EXPECT_FALSE(shows("Print receipt"));

@@ -179,6 +179,37 @@ TEST_F(Jobs, aJobIsFoundOpenedAndMovedOnByKeyboard) {
     EXPECT_EQ(focusedJob().get(), QString()) << "hidden by the filter";
 }
 
+TEST_F(Jobs, aSecondClickOnAJobOpensIt) {
+    const QString id = add(), row = store->job(id)->number + "  ·  Apple iPhone 15";
+    open();
+    click(row);
+    EXPECT_EQ(focusedJob().get(), id);
+    click(row);  // the frame of the selection lies over the row
+    EXPECT_EQ(Navigator::of(page.get()).depth(), 1);
+}
+
+TEST_F(Jobs, aScannedLabelOpensItsJobWhereverTheFocusIs) {
+    const QString id = add(JobStatus::collected), number = store->job(id)->number;
+    open();
+    const auto opens = [&] {
+        const bool isOpen = Navigator::of(page.get()).depth() == 1 && shows(number);
+        Navigator::of(page.get()).closeAll();
+        drive::settle();
+        return isOpen;
+    };
+    for (const char* place : {"Closed", "Board", "List"}) {
+        click(place);
+        drive::scan(*page, number);
+        EXPECT_TRUE(opens()) << place;
+    }
+    drive::type(*page, search, number.toLower());
+    press(Qt::Key_Return);
+    EXPECT_TRUE(opens()) << "typed to its end";
+    drive::find(*page, "List")->setFocus();
+    drive::scan(*page, "352099001761481");
+    EXPECT_TRUE(shows("No job matches your search. Check the spelling or search for less.")) << "any other code is searched for";
+}
+
 TEST_F(Jobs, theSelectedRowOfALongListIsInSight) {
     for (int i = 0; i < 30; ++i) add();
     open({900, 500});

@@ -103,6 +103,18 @@ TEST_F(PriceList, onlyWhatWasEditedIsWritten) {
     EXPECT_EQ(item("battery").supplier, "Partsline");
 }
 
+TEST_F(PriceList, aBarcodeBelongsToOneItem) {
+    openDialog("cable");
+    drive::findField(desk, "Barcode (EAN / UPC)")->setFocus();
+    drive::scan(desk, "4006381333931");
+    EXPECT_FALSE(ended) << "a scan saves nothing";
+    click("Save");
+    EXPECT_EQ(noteAt("Barcode (EAN / UPC)"), "Battery P5 has this barcode. A scan finds only one of them.");
+    drive::scan(desk, "4006381333948");
+    click("Save");
+    EXPECT_EQ(item("cable").barcode, "4006381333948");
+}
+
 TEST_F(PriceList, anItemThatWasDeletedElsewhereStaysDeleted) {
     openDialog("battery");
     store->deleteItem("battery");

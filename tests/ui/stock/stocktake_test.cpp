@@ -11,11 +11,7 @@ protected:
         showDesk();
         start(showStocktake(&desk));
     }
-    /// A scanner types where the cursor is, at once, and ends with Enter.
-    void scan(const QString& code) {
-        QTest::keyClicks(desk.window()->focusWidget(), code);
-        drive::press(desk, Qt::Key_Return);
-    }
+    void scan(const QString& code) { drive::scan(desk, code); }
     QString textAt(const QString& field) { return drive::findField(desk, field)->property("text").toString(); }
 };
 
@@ -50,7 +46,6 @@ TEST_F(Stocktaking, byScanner) {
     EXPECT_EQ(textAt("Battery P5"), "4") << "the next scan replaces the unknown code";
 
     type("cable USB", "7");
-    QTest::qWait(100);  // a person's pace
     scan("BAT-5");
     EXPECT_EQ(textAt("cable USB"), "7") << "a code is no count";
     EXPECT_EQ(textAt("Battery P5"), "5");

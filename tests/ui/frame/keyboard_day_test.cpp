@@ -1,0 +1,132 @@
+#include "support/check_in_fixture.h"
+#include "support/sample_records.h"
+#include "ui/frame/root.h"
+#include "ui/pages.h"
+#include "ui/shared/ui_prefs.h"
+
+using namespace ui;
+
+namespace {
+
+/// Somebody who never touches the mouse. Counted are all keys but those of texts and scans.
+class KeyboardDay : public ScreenTest {
+protected:
+    KeyboardDay() {
+        uiPrefs().load(folder.path());
+        store->updateSettings([](AppSettings& s) {
+            s.setupDone = true;
+            s.businessName = "Fixit";
+            useKroner(s);
+        });
+        addAnna(*store);
+        addAnnasPhone(*store, "Acme", "One");
+        store->upsertItem({.id = "cable", .name = "USB-C cable", .price = 99, .stock = 10, .barcode = "5701234567899"});
+        drive::show(window, {1280, 800});
+    }
+    ~KeyboardDay() override {
+        Navigator::of(&window).closeAll();
+        drive::settle();
+    }
+    void press(Qt::Key key, Qt::KeyboardModifiers modifiers = {}) {
+        QTest::keyClick(window.windowHandle(), key, modifiers);
+        drive::settle();
+        ++keys;
+    }
+    QString focused() { return window.focusWidget() ? window.focusWidget()->accessibleName() : QString(); }
+    void to(const QString& name) {
+        QStringList passed{focused()};
+        while (passed.last() != name && passed.size() < 90) {
+            press(Qt::Key_Tab);
+            passed << focused();
+        }
+        ASSERT_EQ(passed.last(), name) << passed.join(", ").toStdString();
+    }
+    void type(const QString& text) {
+        for (const QChar letter : text) QTest::keyClick(window.windowHandle(), letter.toLatin1());
+        drive::settle();
+    }
+    void open(const QString& jobId) {
+        [](QWidget* from, QString id) -> Flow { co_await openJob(from, id); }(&window, jobId);
+        drive::settle();
+    }
+    void enter() {
+        QTest::qWait(QApplication::doubleClickInterval() + 20);  // one Enter at a time
+        press(Qt::Key_Return);
+    }
+    Printer printer;
+    Root window;
+    int keys = 0;
+};
+
+TEST_F(KeyboardDay, aNewCustomersPhoneIsCheckedIn) {
+    press(Qt::Key_N, Qt::ControlModifier);
+    type("Bo Lund");
+    enter();
+    to("Phone");
+    type("22334455");
+    to("Model");
+    type("Fairphone 4");
+    to("Cracked screen");
+    enter();
+    to("Save without signature");
+    enter();
+    ASSERT_TRUE(drive::waitUntil([&] { return store->jobs().size() == 1; }));
+    EXPECT_EQ(store->customer(store->jobs().begin()->customerId)->phone, "22334455");
+    EXPECT_LE(keys, 22);
+}
+
+TEST_F(KeyboardDay, aQuoteWithOneLineIsSent) {
+    const QString id = addRepair(*store, JobStatus::diagnosing);
+    open(id);
+    enter();  // "Send quote" leads to what it lacks
+    ASSERT_EQ(focused(), "Add");
+    enter();
+    press(Qt::Key_Down);
+    enter();
+    type("Display");
+    to("Unit price incl. VAT (DKK)");
+    type("1000");
+    enter();
+    to("Send quote · 1.000,00 kr.");
+    enter();
+    EXPECT_EQ(store->job(id)->status, JobStatus::awaitingApproval);
+    EXPECT_LE(keys, 16);
+}
+
+TEST_F(KeyboardDay, aRepairIsReadyAndItsCustomerTold) {
+    const QString id = addRepair(*store, JobStatus::repairing, 1000);
+    open(id);
+    enter();
+    EXPECT_EQ(store->job(id)->status, JobStatus::ready);
+    to("Message");
+    enter();
+    EXPECT_EQ(focused(), "SMS") << "the text is written already";
+    EXPECT_LE(keys, 4);
+}
+
+TEST_F(KeyboardDay, aDeviceIsHandedOverOnCardWithItsInvoice) {
+    const QString id = addRepair(*store, JobStatus::ready, 1000);
+    open(id);
+    for (const char* button : {"Collect", "Card", "Paid 1.000,00 kr.: hand over"}) {
+        EXPECT_EQ(focused(), button);
+        enter();
+    }
+    ASSERT_TRUE(drive::waitUntil([&] { return store->job(id)->status == JobStatus::collected; }));
+    EXPECT_FALSE(store->job(id)->invoiceNumber.isEmpty());
+    EXPECT_EQ(keys, 3);
+}
+
+TEST_F(KeyboardDay, aScannedArticleIsPaidInCashWithChange) {
+    press(Qt::Key_3, Qt::ControlModifier);
+    drive::scan(window, "5701234567899");
+    to("Cash received (optional)");
+    type("200");
+    enter();
+    EXPECT_TRUE(drive::shows(window, "Change to give: 101,00 kr."));
+    enter();
+    drive::scan(window, "5701234567899");
+    EXPECT_TRUE(drive::shows(window, "1 × 99,00 kr."));
+    EXPECT_EQ(keys, 4);
+}
+
+}  // namespace
