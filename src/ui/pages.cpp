@@ -81,6 +81,7 @@ View destinationPage(Destination destination) {
         case Destination::schematics:
             return schematicsPage();
         case Destination::usbVerification:
+            return usbPage();
         case Destination::bench:
             break;
     }
@@ -93,10 +94,8 @@ Task<> startCheckIn(QWidget* from) {
     if (mayWrite(from)) co_await startNewJob(from);
 }
 
-// ---- still to come: the shop network --------------------------------------------------------
+// ---- still to come: the bench ---------------------------------------------------------------
 
-View networkStatus(bool) { return {}; }
-Task<> openJoinPage(QWidget* from) { return showComing(from, tr("Join my shop")); }
-bool canJoinShop() { return false; }
+Task<> showBench(QWidget* from, QString) { return showComing(from, tr("Bench")); }
 
 }  // namespace ui

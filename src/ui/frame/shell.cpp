@@ -8,12 +8,14 @@
 #include "ui/frame/shortcuts.h"
 #include "ui/frame/sidebar.h"
 #include "ui/frame/toolbar.h"
+#include "ui/link/join_requests.h"
 #include "ui/shared/staff_lock.h"
 #include "ui/shared/ui_prefs.h"
 
 namespace ui {
 
 Shell::Shell() {
+    new JoinRequestWatcher(this);
     uiPrefs().onChange(this, [this] { rebuild(); });
     shellGoTo().take();  // what was asked for while no shell was there
     shellGoTo().onChange(this, [this] {

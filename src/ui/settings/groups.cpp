@@ -7,7 +7,7 @@
 namespace ui {
 namespace {
 
-Views shopPanels() { return {businessPanel(), languagePanel(), displayPanel()}; }
+Views shopPanels() { return {businessPanel(), languagePanel(), displayPanel(), networkPanel()}; }
 Views moneyPanels() {
     return {regionPanel(), invoicesPanel(), numberSeriesPanel(), paymentDetailsPanel(), counterSettingsPanel()};
 }
@@ -31,7 +31,12 @@ const QStringList shopWords{"Business name",
                             "Logo on documents",
                             "Documents and messages",
                             "Show getting started again",
-                            "Postcode and city"};
+                            "Postcode and city",
+                            "Shop network",
+                            "Add a device",
+                            "Join my shop",
+                            "Start with the computer",
+                            "Screens for customers"};
 const QStringList moneyWords{"Region, currency and tax",
                              "Currency",
                              "Number format",

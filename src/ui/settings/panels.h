@@ -9,6 +9,7 @@ namespace ui {
 View businessPanel();
 View languagePanel();
 View displayPanel();
+View networkPanel();  ///< of the shop's computers; ui/link
 
 // Money
 View regionPanel();

@@ -1,0 +1,112 @@
+#include "ui/link/link_dot.h"
+#include "ui/pages.h"
+#include "ui/shared/common.h"
+
+namespace ui {
+namespace {
+
+QString messageOf(const JoinError& error) {
+    return error.reason == JoinError::cancelled ? QString() : QString::fromUtf8(error.what());
+}
+
+/// Makes this PC a member of a shop whose main computer shows a code.
+class JoinPage : public LinkScreen {
+public:
+    JoinPage() : m_name(store().deviceName()) {}
+    ~JoinPage() override {
+        if (m_joining && link()) link()->cancelJoin();
+    }
+
+protected:
+    View build() override {
+        return PageFrame{.title = tr("Join my shop"),
+                         .body = Panel{Column{{m_joining ? waiting() : form(), when(!m_error.isEmpty(), [this] { return Text{m_error, type::body, color::error}; })}, 16}},
+                         .bodyWidth = 560};
+    }
+    Task<bool> mayLeave() override {
+        cancel();
+        co_return true;
+    }
+
+private:
+    View form() {
+        const bool replaces = holdsRecords(store().data());
+        return Column{{Text{tr("Work on your shop's data on this device too, over your own Wi-Fi.")},
+                       Text{tr("On the main computer, open Settings, then Shop network, and tap Add a device."), type::small, color::dim},
+                       when(replaces,
+                            [] {
+                                return Callout{"warning", ::tr("This device's own data will be replaced by your shop's.") + "\n" +
+                                                              ::tr("A backup of it is saved first.")};
+                            }),
+                       Field{.value = &m_code, .label = tr("6-digit code"), .onSubmit = [this] { join(); }, .maxLength = 7, .autofocus = true},
+                       Field{.value = &m_name, .label = tr("Name of this device"), .help = tr("The owner sees this name")},
+                       Button{tr("Join"), [this] { join(); }}.align(Qt::AlignLeft)},
+                      14};
+    }
+    View waiting() {
+        const auto centred = [](const QString& text, Type type, QColor ink = color::text) { return Text{text, type, ink, 0, Qt::AlignHCenter}; };
+        return Column{{ProgressRing{{}, 32}.align(Qt::AlignHCenter), centred(tr("Waiting for the owner…"), type::section),
+                       centred(tr("The main computer shows who wants to join. The owner taps Allow."), type::small, color::dim),
+                       when(!m_digits.isEmpty(),
+                            [&] { return centred(tr("Show this to the owner: {digits}", {{"digits", m_digits}}), type::title); }),
+                       OutlinedButton{tr("Cancel"), [this] { cancel(); }}.align(Qt::AlignHCenter)},
+                      14};
+    }
+
+    Flow join() {
+        static const QRegularExpression blanks("\\s"), sixDigits("^[0-9]{6}\\z");
+        const QString code = QString(m_code.text()).remove(blanks);
+        if (!sixDigits.match(code).hasMatch()) co_return fail(tr("Type the 6 digits shown on the main computer."));
+        if (!link()) co_return fail(tr("This device can't join a shop."));
+        if (m_joining) co_return;
+        const Alive here(this);
+        const int attempt = ++m_attempt;
+        m_joining = true;
+        m_digits.clear();
+        m_error.clear();
+        rebuild();
+        QString error;
+        try {
+            const QString name = m_name.isBlank() ? store().deviceName() : m_name.trimmed();
+            co_await link()->join(JoinInvite::typed(code), name, [this, here, attempt](const QString& digits) {
+                if (!here || attempt != m_attempt) return;
+                m_digits = digits;
+                rebuild();
+            });
+            if (!here) co_return;
+            m_joining = false;
+            shellGoTo().set(Destination::today);
+            co_return Navigator::of(this).closeAll();
+        } catch (const JoinError& failure) {
+            error = messageOf(failure);
+        } catch (...) {
+            error = friendlyError(std::current_exception());
+        }
+        // What was cancelled or begun anew has nothing more to say.
+        if (!here || attempt != m_attempt) co_return;
+        m_joining = false;
+        fail(error);
+    }
+    void fail(const QString& error) {
+        m_error = error;
+        rebuild();
+    }
+    void cancel() {
+        if (!std::exchange(m_joining, false)) return;
+        ++m_attempt;
+        if (link()) link()->cancelJoin();
+        fail({});
+    }
+
+    TextValue m_code, m_name;
+    QString m_digits, m_error;
+    bool m_joining = false;
+    int m_attempt = 0;
+};
+
+}  // namespace
+
+Task<> openJoinPage(QWidget* from) { co_await pushPage<JoinPage>(from); }
+bool canJoinShop() { return shopLink() && shopLink()->view().role == LinkRole::solo; }
+
+}  // namespace ui

@@ -1,0 +1,100 @@
+#include "ui/link/join_requests.h"
+
+#include "ui/link/link_dot.h"
+
+namespace ui {
+namespace {
+
+/// Asks the owner whether a device may join. It closes by itself when the device gave up or was answered elsewhere.
+class JoinRequestDialog : public LinkScreen {
+public:
+    explicit JoinRequestDialog(JoinRequestPtr request) : m_request(std::move(request)), m_owner(owners().value(0)) {}
+
+protected:
+    void followLink() override {
+        if (linkView().pending != m_request) close();
+    }
+    /// Only an answer closes it.
+    Task<bool> mayLeave() override { co_return false; }
+
+    View build() override {
+        const QString name = m_request->name.isEmpty() ? tr("Device") : m_request->name;
+        return DialogFrame{
+            tr("{name} wants to join", {{"name", name}}),
+            Column{{when(!m_request->platform.isEmpty(), [this] { return Text{platformName(m_request->platform), type::small, color::dim}; }),
+                    Text{tr("Allow it only if it is one of your shop's devices. It gets all of the shop's data.")},
+                    when(!m_request->digits.isEmpty(),
+                         [&] {
+                             return Text{tr("Check that {name} shows {digits}", {{"name", name}, {"digits", m_request->digits}}), type::section.sized(20)};
+                         }),
+                    when(m_asksPin, [this] { return pin(); })},
+                   12},
+            {TextButton{tr("Deny"), m_busy ? Action() : Action([this] { answer(false); })},
+             Button{tr("Allow"), m_busy ? Action() : Action([this] { allow(); })}}};
+    }
+
+private:
+    static QStringList owners() {
+        QStringList names;
+        for (const auto& [name, profile] : store().settings().staff)
+            if (profile.owner && !profile.pinHash.isEmpty()) names << name;
+        return names;
+    }
+    View pin() {
+        const QStringList names = owners();
+        const auto chip = [this](const QString& name) {
+            return Chip{name, name == m_owner, [this, name] {
+                            m_owner = name;
+                            rebuild();
+                        }};
+        };
+        const View who = names.size() < 2 ? View(Text{tr("Owner: {name}", {{"name", m_owner}}), type::label}) : View(Wrap{each(names, chip)});
+        return Column{{who, Field{.value = &m_pin, .label = tr("Owner PIN"), .input = Input::Password, .onSubmit = [this] { allow(); }, .autofocus = true}}, 10};
+    }
+
+    Flow allow() {
+        if (store().lockEnabled() && !std::exchange(m_asksPin, true)) co_return rebuild();
+        if (store().lockEnabled()) {
+            const Alive here(this);
+            m_busy = true;
+            m_pin.setError({});
+            rebuild();
+            const StaffProfile* profile = store().profileOf(m_owner);
+            const bool right = profile && profile->owner && co_await store().checkPin(m_owner, m_pin.trimmed());
+            if (!here) co_return;
+            m_busy = false;
+            if (!right) {
+                m_pin.clear();
+                m_pin.setError(tr("Wrong PIN"));
+                co_return rebuild();
+            }
+        }
+        answer(true);
+    }
+    void answer(bool approve) {
+        if (link()) link()->answerJoin(m_request, approve);
+        close();
+    }
+
+    const JoinRequestPtr m_request;
+    QString m_owner;
+    TextValue m_pin;
+    bool m_asksPin = false, m_busy = false;
+};
+
+}  // namespace
+
+JoinRequestWatcher::JoinRequestWatcher(QWidget* shell) : QObject(shell), m_shell(shell) {
+    if (!shopLink()) return;
+    shopLink()->onChange(this, [this] { look(); });
+    QTimer::singleShot(0, this, [this] { look(); });
+}
+
+/// One dialog for each request.
+void JoinRequestWatcher::look() {
+    const JoinRequestPtr pending = shopLink() ? shopLink()->view().pending : nullptr;
+    if (!pending || std::exchange(m_shown, pending) == pending) return;
+    guarded(m_shell, [this, pending]() -> Task<> { co_await showDialog<JoinRequestDialog>(m_shell, pending); });
+}
+
+}  // namespace ui

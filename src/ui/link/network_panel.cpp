@@ -1,0 +1,201 @@
+#include "link/discovery.h"
+#include "models/format.h"
+#include "ui/link/link_dot.h"
+#include "ui/link/qr_view.h"
+#include "ui/pages.h"
+#include "ui/settings/panels.h"
+#include "ui/shared/common.h"
+
+namespace ui {
+namespace {
+
+constexpr std::chrono::minutes inviteLife(10);
+
+QString notReadyText() { return tr("Couldn't get ready for other devices. Restart the app and try again."); }
+
+// ---- adding a device ---------------------------------------------------------------------------------
+
+/// The code with which one new device may join, for ten minutes.
+class InviteDialog : public LinkScreen {
+public:
+    explicit InviteDialog(JoinInvite invite) : m_invite(std::move(invite)) {
+        m_life.setSingleShot(true);
+        m_life.callOnTimeout([this] { rebuild(); });
+        m_life.start(inviteLife);
+    }
+
+protected:
+    View build() override {
+        const bool spent = linkView().inviteSpent;
+        return DialogFrame{tr("Add a device"), spent || !m_life.isActive() ? gone(spent) : code(), {Button{tr("Done"), [this] { close(); }}}, 380};
+    }
+
+private:
+    View code() {
+        const QString digits = m_invite.code.size() == 6 ? m_invite.code.left(3) + ' ' + m_invite.code.mid(3) : m_invite.code;
+        const int size = std::clamp(window()->width() - 140, 120, 220);
+        return Column{{QrView{m_invite.toQr(), size}.name(tr("Code to join the shop")).align(Qt::AlignHCenter),
+                       Text{digits, type::headline.sized(34).bold(), color::text, 1, Qt::AlignHCenter},
+                       Text{tr("Valid for {n} minutes", {{"n", int(inviteLife.count())}}), type::small, color::dim, 0, Qt::AlignHCenter},
+                       Text{tr("On the new device, open Join my shop and type the 6 digits."), type::body, color::text, 0, Qt::AlignHCenter}},
+                      12};
+    }
+    View gone(bool spent) {
+        return Column{{Icon{"block", 40, color::error}.align(Qt::AlignHCenter),
+                       Text{spent ? tr("This code was used too many times. Make a new one.") : tr("This code no longer works. Make a new one."),
+                            type::label, color::text, 0, Qt::AlignHCenter},
+                       Button{tr("Make a new code"), m_busy ? Action() : Action([this] { renew(); })}.align(Qt::AlignHCenter)},
+                      14};
+    }
+    Flow renew() {
+        const Alive here(this);
+        if (!link()) co_return;
+        m_busy = true;
+        rebuild();
+        try {
+            const JoinInvite invite = co_await link()->addDevice();
+            if (!here) co_return;
+            m_invite = invite;
+            m_life.start(inviteLife);
+        } catch (const std::exception& error) {
+            qWarning("network: %s", error.what());
+            if (here) snack(this, notReadyText());
+        }
+        if (!here) co_return;
+        m_busy = false;
+        rebuild();
+    }
+
+    JoinInvite m_invite;
+    QTimer m_life;
+    bool m_busy = false;
+};
+
+Flow addDevice(Screen* page) {
+    const Alive here(page);
+    ShopLink* link = shopLink();
+    if (!link || !mayWrite(page)) co_return;
+    store().requireOwner();
+    const Question question{.title = ::tr("Add a device"),
+                            .message = ::tr("This computer becomes the main computer for your shop. Other devices will use its data.")};
+    if (link->view().role == LinkRole::solo && (!co_await confirm(page, question) || !here)) co_return;
+    std::optional<JoinInvite> invite;
+    try {
+        invite = co_await link->addDevice();
+    } catch (const std::exception& error) {
+        qWarning("network: %s", error.what());
+    }
+    if (!here) co_return;
+    if (!invite) co_return snack(page, notReadyText());
+    co_await showDialog<InviteDialog>(page, *invite);
+}
+
+// ---- the addresses of the customer screens --------------------------------------------------------------
+
+class AddressesDialog : public Screen {
+public:
+    explicit AddressesDialog(QString base) : m_base(std::move(base)) {}
+
+protected:
+    View build() override {
+        const std::pair<QString, QString> screens[] = {
+            {tr("Pickup board"), "/board"}, {tr("Counter screen"), "/screen"}, {tr("Self check-in"), "/checkin"}};
+        const auto row = [this](const std::pair<QString, QString>& screen) {
+            const QString address = m_base + screen.second;
+            return Row{{QrView{address, 110}.name(screen.first),
+                        Column{{Text{screen.first, type::label}, selectable(address, type::small, color::dim)}, 4}.expand()},
+                       16};
+        };
+        return DialogFrame{tr("Screens for customers"),
+                           Column{{each(screens, row),
+                                   Text{tr("Keep these addresses inside the shop. Anyone with one can see the screen or send a check-in."), type::small,
+                                        color::dim}},
+                                  16},
+                           {Button{tr("Close"), [this] { close(); }}},
+                           520};
+    }
+
+private:
+    const QString m_base;
+};
+
+Flow showAddresses(Screen* page) {
+    const MainHost* host = shopLink() ? shopLink()->host() : nullptr;
+    const QStringList addresses = ownAddresses();
+    if (!host || addresses.isEmpty() || !host->port()) co_return snack(page, ::tr("The shop network is not running yet."));
+    const QString token = store().ensureDisplayToken();
+    co_await showDialog<AddressesDialog>(page, QStringLiteral("http://%1:%2/d/%3").arg(addresses.first()).arg(host->port()).arg(token));
+}
+
+// ---- the card in the settings ----------------------------------------------------------------------------
+
+class NetworkPanel : public LinkScreen {
+protected:
+    View build() override {
+        if (!link()) return {};
+        const LinkView view = linkView();
+        const auto dot = linkDot(view);
+        const bool isMain = view.role == LinkRole::main, isMember = view.role == LinkRole::member;
+        const View status = dot ? View(Row{{dotView(dot->color, 10), Text{dot->text, type::label}.expand()}, 8}) : View();
+        const QString about = isMember ? tr("This device works on the shop's data from the main computer.")
+                              : isMain ? tr("This is the main computer. It keeps the shop's records and gives out the numbers. Keep it on while "
+                                            "the shop is open.")
+                                       : tr("Let your other computers, tablets and phones work on the same data, over your own Wi-Fi. No internet "
+                                            "needed.");
+        return Panel{Column{{SectionTitle{tr("Shop network"), when(isMain, [] { return Pill{::tr("Main computer"), color::good}; })}, status,
+                             when(isMember && !view.mainName.isEmpty(), [&] { return InfoRow{tr("Main computer"), view.mainName}; }),
+                             Text{about, type::body, color::dim}, when(!isMember, [&] { return buttons(view); }), when(isMain, [&] { return mainPart(); })},
+                            12}};
+    }
+
+private:
+    View buttons(const LinkView& view) {
+        return Wrap{{Button{tr("Add a device"), [this] { addDevice(this); }, "add"},
+                     when(view.role == LinkRole::solo, [this] { return OutlinedButton{tr("Join my shop"), [this] { return openJoinPage(this); }}; })},
+                    10};
+    }
+    View mainPart() {
+        const auto start = [this](bool on) {
+            if (mayWrite(this)) store().changeSettings([on](AppSettings& settings) { settings.startWithComputer = on; });
+        };
+        const QList<DeviceEntry> devices = link()->devices();
+        return Column{{Switch{tr("Start with the computer"), store().settings().startWithComputer, start,
+                              tr("Opens Tinkerloft when the computer starts, so the other devices can connect.")},
+                       Text{tr("Devices"), type::label}.pad(0, 8, 0, 0),
+                       when(devices.isEmpty(), [] { return Text{::tr("No devices yet."), type::small, color::dim}; }),
+                       each(devices, [this](const DeviceEntry& device) { return deviceRow(device); }),
+                       Text{tr("Screens for customers"), type::label}.pad(0, 8, 0, 0),
+                       Text{tr("Open these in the browser of any screen or tablet on the shop Wi-Fi: the pickup board, the counter screen and self "
+                               "check-in. Nothing to install."),
+                            type::small, color::dim},
+                       OutlinedButton{tr("Show the addresses"), [this] { showAddresses(this); }, "tv"}.align(Qt::AlignLeft)},
+                      8};
+    }
+    View deviceRow(const DeviceEntry& device) {
+        const QString name = device.name.isEmpty() ? tr("Device") : device.name;
+        QStringList facts;
+        if (!device.platform.isEmpty()) facts << platformName(device.platform);
+        facts << (device.lastSeen ? tr("Last seen {when}", {{"when", fmtDateTime(device.lastSeen->toLocal())}}) : tr("Not connected yet"));
+        const bool isPhone = device.platform == "android" || device.platform == "ios";
+        return Row{{Icon{isPhone ? "smartphone" : "computer", 22, color::dim},
+                    Column{{Text{name, type::label}, Text{facts.join(" · "), type::small, color::dim}}, 2}.expand(),
+                    IconButton{"link_off", tr("Remove"), [this, id = device.id, name] { remove(id, name); }, color::error}},
+                   12}
+            .key(device.id);
+    }
+    Flow remove(QString id, QString name) {
+        const Alive here(this);
+        store().requireOwner();
+        const Question question{.title = tr("Remove {name}?", {{"name", name}}),
+                                .message = tr("It can no longer see or change the shop's data. Its copy is cleared the next time it connects."),
+                                .confirmLabel = tr("Remove"),
+                                .destructive = true};
+        if (co_await confirm(this, question) && here && link()) link()->removeDevice(id);
+    }
+};
+
+}  // namespace
+
+View networkPanel() { return part<NetworkPanel>(); }
+
+}  // namespace ui
