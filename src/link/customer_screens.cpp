@@ -1,4 +1,122 @@
 #include "link/customer_screens.h"
 
-/// There are no customer screens yet.
-QCoro::Task<WebAnswer> answerCustomerScreen(AppStore&, WebRequest) { co_return {.status = 404}; }
+#include <cmath>
+
+#include "link/crypto.h"
+#include "link/customer_pages.h"
+#include "models/format.h"
+#include "store/app_store.h"
+#include "util/json_writer.h"
+
+namespace {
+
+constexpr qsizetype shortestToken = 16;
+
+std::optional<CounterBasket>& basket() {
+    static std::optional<CounterBasket> basket;
+    return basket;
+}
+
+WebAnswer answer(QByteArray type, QByteArray body) {
+    return {.type = std::move(type),
+            .body = std::move(body),
+            .headers = {{"Cache-Control", "no-store"}, {"X-Content-Type-Options", "nosniff"}, {"Referrer-Policy", "no-referrer"}}};
+}
+WebAnswer page(const QString& html) { return answer("text/html; charset=utf-8", html.toUtf8()); }
+WebAnswer json(JsonWriter& writer) { return answer("application/json; charset=utf-8", writer.take()); }
+
+WebAnswer boardData(const AppStore& store) {
+    JsonWriter out;
+    out.beginObject();
+    out.key("shop").value(store.settings().businessName);
+    out.key("ready").beginArray();
+    for (const Job& job : store.jobs())
+        if (job.status == JobStatus::ready) out.value(job.number);
+    out.endArray();
+    out.endObject();
+    return json(out);
+}
+
+/// "2", "1,5" or "0,25", as the shop writes numbers.
+QString quantity(double qty) {
+    const bool whole = qty == std::floor(qty), tenths = 10 * qty == std::floor(10 * qty);
+    return fmtNumber(qty, whole ? 0 : tenths ? 1 : 2);
+}
+
+WebAnswer screenData(const AppStore& store) {
+    JsonWriter out;
+    out.beginObject();
+    out.key("shop").value(store.settings().businessName);
+    out.key("lines").beginArray();
+    if (basket())
+        for (const LineItem& line : basket()->lines) {
+            out.beginObject();
+            out.key("text").value(line.description);
+            out.key("qty").value(quantity(line.qty));
+            out.key("amount").value(fmtMoney(line.qty * line.unitPrice));
+            out.endObject();
+        }
+    out.endArray();
+    out.key("total").value(basket() ? fmtMoney(basket()->total) : QString());
+    out.endObject();
+    return json(out);
+}
+
+/// The fields of a posted form; none of them when it is damaged.
+CheckInForm formIn(const QByteArray& body) {
+    CheckInForm form;
+    for (const QByteArray& field : body.split('&')) {
+        const auto text = [](QByteArray part) { return QByteArray::fromPercentEncoding(part.replace('+', ' ')); };
+        const auto at = field.indexOf('=');
+        const QByteArray name = text(field.left(at < 0 ? field.size() : at)), value = at < 0 ? QByteArray() : text(field.mid(at + 1));
+        if (!name.isValidUtf8() || !value.isValidUtf8()) return {};
+        form[QString::fromUtf8(name)] = QString::fromUtf8(value);
+    }
+    return form;
+}
+
+/// Stores what a customer typed; gives what is wrong with it, translated, when it cannot be taken.
+QString acceptSelfCheckIn(AppStore& store, const CheckInForm& form) {
+    const auto field = [&](const char* name, int most) { return form.value(name).trimmed().left(most); };
+    SelfCheckIn entry{.name = field("name", 200),
+                      .phone = field("phone", 40),
+                      .email = field("email", 200),
+                      .type = DeviceType::other,
+                      .brand = field("brand", 200),
+                      .model = field("model", 200),
+                      .problem = field("problem", 2000)};
+    if (entry.name.isEmpty()) return tr("Please write your name.");
+    if (entry.phone.isEmpty() && entry.email.isEmpty()) return tr("Please give a phone number or an email.");
+    if (entry.problem.isEmpty()) return tr("Please tell us what is wrong.");
+    if (form.value("terms") != "yes") return tr("Please accept the terms.");
+    for (const DeviceType type : valuesOf<DeviceType>())
+        if (nameOf(type) == form.value("type")) entry.type = type;
+    try {
+        store.addSelfCheckIn(entry);
+        return {};
+    } catch (const ShopError& error) {
+        qWarning("customer screens: %s", error.what());
+        return tr("We could not save this. Please tell us at the counter.");
+    }
+}
+
+}  // namespace
+
+void showOnCounterScreen(std::optional<CounterBasket> shown) { basket() = std::move(shown); }
+
+QCoro::Task<WebAnswer> answerCustomerScreen(AppStore& store, WebRequest request) {
+    const WebAnswer unknown{.status = 404};
+    const QList<QByteArray> path = request.path.split('/');  // "", "d", the token, the page
+    const QByteArray token = store.settings().displayToken.toUtf8();
+    if (path.size() != 4 || path[1] != "d" || token.size() < shortestToken || !sameText(path[2], token)) co_return WebAnswer(unknown);
+    const QByteArray& wanted = path[3];
+    if (wanted == "board.json") co_return boardData(store);
+    if (wanted == "screen.json") co_return screenData(store);
+    if (wanted == "board") co_return page(boardPage(store.settings()));
+    if (wanted == "screen") co_return page(screenPage(store.settings()));
+    if (wanted != "checkin") co_return WebAnswer(unknown);
+    if (request.method != "POST") co_return page(checkInPage(store.settings()));
+    const CheckInForm form = formIn(request.body);
+    const QString error = acceptSelfCheckIn(store, form);
+    co_return page(error.isEmpty() ? thanksPage(store.settings()) : checkInPage(store.settings(), error, form));
+}

@@ -15,6 +15,7 @@
 #include "ui/frame/unreadable_data.h"
 #include "ui/frame/updates.h"
 #include "ui/kit/calendar.h"
+#include "ui/link/network_notices.h"
 #include "ui/shared/common.h"
 #include "ui/shared/shop.h"
 #include "ui/shared/ui_prefs.h"
@@ -111,6 +112,7 @@ void Program::joinNetwork() {
     try {
         m_link = ShopLink::start(*m_store, m_desktop);
         setShopLink(m_link.get());
+        followNetwork(m_link.get());
     } catch (const std::exception& error) {
         qWarning("shop link: %s", error.what());
     }

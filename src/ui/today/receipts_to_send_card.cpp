@@ -1,3 +1,4 @@
+#include "link/shop_link.h"
 #include "reports/job_documents.h"
 #include "ui/pages.h"
 #include "ui/shared/documents_to_send.h"
@@ -18,6 +19,7 @@ void markSent(QWidget* from, const QString& number) {
     QStringList left = documentsToSend().get();
     left.removeAll(number);
     documentsToSend().set(left);
+    if (shopLink()) shopLink()->markSent(number);
     snack(from, ::tr("{number} marked as sent", {{"number", number}}));
 }
 

@@ -1,0 +1,124 @@
+#include "link/customer_pages.h"
+
+#include "l10n/l10n.h"
+
+namespace {
+
+/// As text, never as markup.
+QString e(const QString& text) { return text.toHtmlEscaped().replace('\'', "&#39;").replace('/', "&#47;"); }
+
+// Sizes grow with the screen, so that a television reads from three metres and a phone needs no sideways scrolling.
+const char* const style = R"css(
+:root { color-scheme: dark; --text: #fff; --dim: #ffffffb8; --line: #ffffff1f; --panel: #16181a; --accent: #8c90ff; --good: #3fd3a8; }
+* { box-sizing: border-box; } [hidden] { display: none !important; }
+html, body { height: 100%; margin: 0; }
+body { display: flex; flex-direction: column; color: var(--text);
+  font: 400 clamp(16px, 1.1vw + 10px, 30px)/1.4 Inter, system-ui, "Segoe UI", Roboto, sans-serif;
+  background: #0a0a0a radial-gradient(90vw 70vh at 100% 0, #1b1c4a 0, transparent 70%); }
+header { display: flex; flex-wrap: wrap; justify-content: space-between; gap: .2em 1em; padding: .9em 1.3em; background: #000; border-bottom: 1px solid var(--line); }
+header b { font-weight: 650; } header span { color: var(--dim); }
+main { flex: 1; min-height: 0; padding: 1.3em; }
+.quiet { color: var(--dim); text-align: center; font-size: 1.7em; margin: 18vh 0 0; }
+.tiles { display: grid; gap: 1em; grid-template-columns: repeat(auto-fill, minmax(min(100%, 7.5em), 1fr)); font-size: clamp(26px, 3.2vw, 76px); }
+.tiles div { padding: .55em .3em; text-align: center; font-weight: 700; font-variant-numeric: tabular-nums; border-radius: .35em;
+  background: var(--panel); border: 1px solid var(--line); box-shadow: inset 0 .09em 0 var(--good); overflow-wrap: anywhere; }
+.basket { display: flex; flex-direction: column; max-width: 1500px; margin: 0 auto; width: 100%; }
+.lines { flex: 1; min-height: 0; overflow: hidden; display: flex; flex-direction: column; justify-content: flex-end; }
+.lines.few { justify-content: flex-start; }
+.lines > div { display: flex; gap: .8em; padding: .55em 0; border-bottom: 1px solid var(--line); font-size: clamp(18px, 2.1vw, 46px); }
+.lines span:nth-child(1) { color: var(--dim); min-width: 3em; } .lines span:nth-child(2) { flex: 1; overflow-wrap: anywhere; }
+.lines span:nth-child(3), .total { font-variant-numeric: tabular-nums; white-space: nowrap; }
+.total { text-align: right; font-weight: 750; font-size: clamp(40px, 7vw, 150px); line-height: 1.15; min-height: 1.25em; }
+form, .thanks { max-width: 34em; margin: 0 auto; display: grid; gap: 1em; }
+label { display: grid; gap: .3em; color: var(--dim); font-size: .9em; }
+input, select, textarea { width: 100%; font: inherit; font-size: 1.1em; color: var(--text); background: #0f1113; border: 1px solid #ffffff3d; border-radius: .7em; padding: .75em .9em; }
+textarea { min-height: 6em; resize: vertical; }
+:focus-visible { outline: 3px solid var(--accent); outline-offset: 1px; }
+.terms { margin: 0; padding-left: 1.3em; color: var(--dim); font-size: .85em; }
+.check { display: flex; align-items: center; gap: .7em; color: var(--text); font-size: 1em; }
+.check input { width: 1.6em; height: 1.6em; flex: none; accent-color: var(--accent); }
+button, .next { font: inherit; font-weight: 650; font-size: 1.15em; padding: .85em; border: 0; border-radius: 2em; background: #fff; color: #000; cursor: pointer; text-align: center; text-decoration: none; }
+.error { padding: .8em 1em; border-radius: .7em; background: #ff6b762e; border: 1px solid #ff6b76; }
+.thanks { text-align: center; margin-top: 14vh; } .thanks h1 { font-size: 2.4em; margin: 0; }
+)css";
+
+QString frame(const AppSettings& settings, const QString& title, const QString& body) {
+    return QStringLiteral("<!DOCTYPE html><html lang=\"%1\"><head><meta charset=\"utf-8\"><meta name=\"viewport\" content=\"width=device-width, "
+                          "initial-scale=1\"><title>%2</title><style>%3</style></head><body><header><b>%2</b><span>%4</span></header>%5</body></html>")
+        .arg(e(L10n::active()), e(settings.businessName), QString::fromLatin1(style), e(title), body);
+}
+
+/// Asks for the data again and again and hands it to `draw`. While the network is gone, all stays as it was.
+QString liveScript(const char* address, int everyMs, const char* draw) {
+    return QStringLiteral(R"js(<script>
+const $ = id => document.getElementById(id);
+const e = text => String(text).replace(/[&<>"']/g, c => '&#' + c.charCodeAt(0) + ';');
+let last = '';
+function draw(data) { %1 }
+async function look() {
+  try {
+    const answer = await fetch('%2', { cache: 'no-store', signal: AbortSignal.timeout ? AbortSignal.timeout(8000) : undefined });
+    const text = answer.ok ? await answer.text() : last;
+    if (text !== last) { draw(JSON.parse(text)); last = text; }
+  } catch (gone) {}
+  setTimeout(look, %3);
+}
+look();
+</script>)js")
+        .arg(QString::fromLatin1(draw), QString::fromLatin1(address))
+        .arg(everyMs);
+}
+
+}  // namespace
+
+QString boardPage(const AppSettings& settings) {
+    const QString body = QStringLiteral("<main><div class=\"tiles\" id=\"tiles\"></div><p class=\"quiet\" id=\"none\">%1</p></main>")
+                             .arg(e(tr("Nothing ready yet.")));
+    return frame(settings, tr("Ready for pickup"), body + liveScript("board.json", 5000, R"js(
+  $('tiles').innerHTML = data.ready.map(number => '<div>' + e(number) + '</div>').join('');
+  $('none').hidden = data.ready.length > 0;)js"));
+}
+
+QString screenPage(const AppSettings& settings) {
+    const QString body = QStringLiteral("<main class=\"basket\"><div class=\"lines\" id=\"lines\"></div><p class=\"quiet\" id=\"none\">%1</p>"
+                                        "<div class=\"total\" id=\"total\"></div></main>")
+                             .arg(e(tr("Welcome!")));
+    // The newest lines stay in sight when there are more than fit.
+    return frame(settings, tr("Your purchase"), body + liveScript("screen.json", 300, R"js(
+  const lines = $('lines');
+  lines.innerHTML = data.lines.map(line => '<div><span>' + e(line.qty) + ' ×</span><span>' + e(line.text) + '</span><span>' + e(line.amount) + '</span></div>').join('');
+  lines.className = 'lines few';
+  if (lines.scrollHeight > lines.clientHeight) lines.className = 'lines';
+  lines.hidden = data.lines.length === 0;
+  $('total').textContent = data.lines.length ? data.total : '';
+  $('none').hidden = data.lines.length > 0;)js"));
+}
+
+QString checkInPage(const AppSettings& settings, const QString& error, const CheckInForm& form) {
+    const auto input = [&](const char* name, const char* type, const QString& label, int most, bool required = false) {
+        return QStringLiteral("<label>%1<input name=\"%2\" type=\"%3\" maxlength=\"%4\" value=\"%5\"%6></label>")
+            .arg(e(label), QLatin1String(name), QLatin1String(type), QString::number(most), e(form.value(name)), QLatin1String(required ? " required" : ""));
+    };
+    QString types;
+    for (const DeviceType type : valuesOf<DeviceType>())
+        types += QStringLiteral("<option value=\"%1\"%2>%3</option>")
+                     .arg(nameOf(type), QLatin1String(form.value("type") == nameOf(type) ? " selected" : ""), e(label(type)));
+    QString terms;
+    for (const QString& term : settings.intakeTerms)
+        if (!term.trimmed().isEmpty()) terms += "<li>" + e(term) + "</li>";
+    if (!terms.isEmpty()) terms = "<ul class=\"terms\">" + terms + "</ul>";
+
+    const QString fields = input("name", "text", tr("Your name"), 200, true) + input("phone", "tel", tr("Phone"), 40) + input("email", "email", tr("Email"), 200) +
+                           "<label>" + e(tr("Device")) + "<select name=\"type\">" + types + "</select></label>" + input("brand", "text", tr("Brand"), 200) +
+                           input("model", "text", tr("Model"), 200) + "<label>" + e(tr("What is wrong?")) +
+                           "<textarea name=\"problem\" maxlength=\"2000\" required>" + e(form.value("problem")) + "</textarea></label>" + terms +
+                           "<label class=\"check\"><input type=\"checkbox\" name=\"terms\" value=\"yes\">" + e(tr("I accept the terms for repairs.")) +
+                           "</label><button>" + e(tr("Send")) + "</button>";
+    const QString box = error.isEmpty() ? QString() : "<div class=\"error\" role=\"alert\">" + e(error) + "</div>";
+    return frame(settings, tr("Check in your device"), "<main><form method=\"post\" action=\"checkin\" accept-charset=\"utf-8\">" + box + fields + "</form></main>");
+}
+
+QString thanksPage(const AppSettings& settings) {
+    return frame(settings, {}, "<main><div class=\"thanks\"><h1>" + e(tr("Thank you!")) + "</h1><p>" + e(tr("We have your details. Please wait at the counter.")) +
+                                   "</p><a class=\"next\" href=\"checkin\">" + e(tr("Next customer")) + "</a></div></main>");
+}

@@ -1,0 +1,20 @@
+#include "ui/link/network_notices.h"
+
+#include "link/customer_screens.h"
+#include "link/shop_link.h"
+#include "ui/pages.h"
+#include "ui/shared/documents_to_send.h"
+
+namespace ui {
+
+void followNetwork(ShopLink* link) {
+    const auto tell = [link] { documentsToSend().set(link->view().toSend); };
+    link->onChange(link, tell);
+    tell();
+    counterScreen().onChange(link, [] {
+        const std::optional<CounterSale>& sale = counterScreen().get();
+        showOnCounterScreen(sale ? std::optional(CounterBasket{sale->lines, sale->total}) : std::nullopt);
+    });
+}
+
+}  // namespace ui
