@@ -19,7 +19,7 @@ header { display: flex; flex-wrap: wrap; justify-content: space-between; gap: .2
 header b { font-weight: 650; } header span { color: var(--dim); }
 main { flex: 1; min-height: 0; padding: 1.3em; }
 .quiet { color: var(--dim); text-align: center; font-size: 1.7em; margin: 18vh 0 0; }
-.tiles { display: grid; gap: 1em; grid-template-columns: repeat(auto-fill, minmax(min(100%, 7.5em), 1fr)); font-size: clamp(26px, 3.2vw, 76px); }
+.tiles { display: grid; gap: 1em; grid-template-columns: repeat(auto-fill, minmax(min(100%, 7.5em), 1fr)); font-size: clamp(28px, 4.4vw, 110px); }
 .tiles div { padding: .55em .3em; text-align: center; font-weight: 700; font-variant-numeric: tabular-nums; border-radius: .35em;
   background: var(--panel); border: 1px solid var(--line); box-shadow: inset 0 .09em 0 var(--good); overflow-wrap: anywhere; }
 .basket { display: flex; flex-direction: column; max-width: 1500px; margin: 0 auto; width: 100%; }
@@ -86,7 +86,7 @@ QString screenPage(const AppSettings& settings) {
     // The newest lines stay in sight when there are more than fit.
     return frame(settings, tr("Your purchase"), body + liveScript("screen.json", 300, R"js(
   const lines = $('lines');
-  lines.innerHTML = data.lines.map(line => '<div><span>' + e(line.qty) + ' ×</span><span>' + e(line.text) + '</span><span>' + e(line.amount) + '</span></div>').join('');
+  lines.innerHTML = data.lines.map(line => '<div><span>' + e(line.qty) + ' \u00d7</span><span>' + e(line.text) + '</span><span>' + e(line.amount) + '</span></div>').join('');
   lines.className = 'lines few';
   if (lines.scrollHeight > lines.clientHeight) lines.className = 'lines';
   lines.hidden = data.lines.length === 0;
