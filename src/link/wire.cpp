@@ -113,7 +113,7 @@ void Wire::trust() {
 
 void Wire::close() {
     if (!m_open) return;
-    m_socket->close();
+    m_socket->state() == QAbstractSocket::ConnectedState ? m_socket->close() : m_socket->abort();
     ended();
 }
 

@@ -3,9 +3,10 @@
 
     ninja -C build/release shop_pc && tests/network/shop_in_namespaces.py build/release/tests/shop_pc
 
-With --large, times are taken in a shop of 20,000 jobs instead.
+With --large, times are taken in a shop of 20,000 jobs instead. With --storm, everybody sells for a minute
+while cables and power fail.
 """
-import os, shutil, subprocess, sys, tempfile, time
+import os, random, shutil, subprocess, sys, tempfile, time
 
 NETWORK = f"tl{os.getpid() % 10000}"
 
@@ -97,6 +98,48 @@ def large_shop(pcs):
         until("a note is on the bench", lambda: bench(f"has job7 {text}") == "1")
 
 
+def storm(pcs):
+    main = pcs[0]
+    stock = 10_000
+    item, job = main(f"item {stock}"), main("job Screen")
+    for member in pcs[1:]:
+        pair(main, member)
+    assert all(pc("save") == "saved" for pc in pcs), "else a PC may sell what it doesn't have any more"
+    seed = int(time.time())
+    print("seed", seed)
+    chance = random.Random(seed)
+    sales, notes, unplugged, end = 0, 0, set(), time.time() + 60
+    while time.time() < end:
+        pc = chance.choice(pcs)
+        what = chance.random()
+        if what < 0.6:
+            pc(f"sell {item} 1")
+            assert pc("save") == "saved"
+            sales += 1
+        elif what < 0.8:
+            pc(f"note {job} note{notes}")
+            assert pc("save") == "saved"
+            notes += 1
+        elif what < 0.9:
+            pc.plug(pc in unplugged)
+            unplugged ^= {pc}
+        elif what < 0.95:
+            pc.cut_power()
+            pc.start()
+        else:
+            time.sleep(chance.random())
+    for pc in unplugged:
+        pc.plug(True)
+    print(sales, "sales and", notes, "notes")
+    until("everybody is back", lambda: main.state()["devices"] == 2, 120)
+    until("nothing waits", lambda: not any(pc.state()["waiting"] for pc in pcs))
+    until("all hold the same records", lambda: len({pc("records") for pc in pcs}) == 1)
+    assert [pc(f"stock {item}") for pc in pcs] == [str(stock - sales)] * 3, [pc(f"stock {item}") for pc in pcs]
+    assert [pc("numbers") for pc in pcs] == [f"{sales} {sales}"] * 3, [pc("numbers") for pc in pcs]
+    assert all(main(f"has {job} note{i}") == "1" for i in range(notes)), "every note"
+    print("All well.")
+
+
 def shop(pcs):
     main, counter, bench = pcs
     agree = lambda: len({pc("records") for pc in pcs}) == 1
@@ -147,7 +190,7 @@ if __name__ == "__main__":
     run(f"ip link set {NETWORK} up")
     try:
         pcs = [Pc(number, os.path.abspath(sys.argv[1]), folder) for number in (1, 2, 3)]
-        large_shop(pcs) if "--large" in sys.argv else shop(pcs)
+        {"--large": large_shop, "--storm": storm}.get(sys.argv[-1], shop)(pcs)
     finally:
         for number in (1, 2, 3):
             name = f"{NETWORK}-{number}"

@@ -32,6 +32,7 @@ struct Worker {
         if (what == "item") return item(first.toInt());
         if (what == "sell") return sell(first, rest.toInt());
         if (what == "stock") return say(QString::number(pc->item(first)->stock));
+        if (what == "numbers") return numbers();
         if (what == "save") return say(await(pc->flush()) ? "saved" : "not saved");
         if (what == "records") return say(QString::fromLatin1(sha256Hex(pc.records())));
         if (what == "state") return state();
@@ -69,6 +70,13 @@ struct Worker {
         const Sale sale =
             pc->createSale({{.description = "Cable", .qty = double(count), .unitPrice = 5, .itemId = item}}, "Cash");
         say(sale.id);
+    }
+    /// How many sales there are, and how many different real numbers they have.
+    void numbers() {
+        QSet<QString> real;
+        for (const Sale& sale : pc->sales())
+            if (!AppStore::isTempNumber(sale.number)) real << sale.number;
+        say(QString("%1 %2").arg(pc->sales().size()).arg(real.size()));
     }
     void state() {
         const LinkView& view = pc.link->view();
