@@ -8,7 +8,7 @@
 // What a store operation may throw. A call that the screens should have prevented
 // throws std::invalid_argument instead; its text is not meant for people.
 
-/// The shop's data cannot be changed now; the message is translated, to be shown as it is.
+/// What the user asked for cannot be done now; the message is translated, to be shown as it is.
 class ShopError : public std::runtime_error {
 public:
     explicit ShopError(const QString& message) : std::runtime_error(message.toStdString()), message(message) {}

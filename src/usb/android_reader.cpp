@@ -190,7 +190,7 @@ QList<UsbDevice> androidDevices(const QString& listing) {
 DeviceReport androidReport(const QString& id, const AndroidAnswers& answers, DateTime now) {
     const Properties properties = parseProperties(answers.properties);
     if (properties.isEmpty())
-        throw std::runtime_error(tr("Could not read the phone. Check that USB debugging is allowed.").toStdString());
+        throw ShopError(tr("Could not read the phone. Check that USB debugging is allowed."));
 
     const QString code = properties.value("ro.product.model"), brand = brandOf(properties);
     QString name = firstOf(properties, {"ro.product.marketname", "ro.product.vendor.marketname", "ro.config.marketing_name",
@@ -253,7 +253,10 @@ QCoro::Task<DeviceReport> AndroidReader::read(QString id) {
         const ToolResult result = co_await DeviceTools::run("adb", {"-s", id, "shell", question});
         if (result.code == 0) answers.*answer = result.out;
         // A phone that was unplugged, or doesn't allow it, is told at once.
-        if (answer == &AndroidAnswers::properties && answers.properties.trimmed().isEmpty()) break;
+        if (answer == &AndroidAnswers::properties && answers.properties.trimmed().isEmpty()) co_return androidReport(id, answers);
     }
+    const QList<UsbDevice> devices = co_await list();
+    const auto device = std::ranges::find(devices, id, &UsbDevice::id);
+    if (device == devices.end() || device->state != "ready") phone::throwUnplugged();
     co_return androidReport(id, answers);
 }

@@ -13,7 +13,7 @@ struct AndroidAnswers {
 
 /// The phones and tablets that `adb devices -l` lists, but for those reached over the network.
 QList<UsbDevice> androidDevices(const QString& listing);
-/// Throws std::runtime_error, with a translated message, when the phone told nothing about itself.
+/// Throws ShopError when the phone told nothing about itself.
 DeviceReport androidReport(const QString& id, const AndroidAnswers& answers, DateTime now = DateTime::now());
 
 /// Reads phones with USB debugging on, through adb. Both may throw ToolMissingException.

@@ -4,6 +4,7 @@
 
 #include "l10n/l10n.h"
 #include "models/format.h"
+#include "store/shop_errors.h"
 
 namespace {
 
@@ -118,6 +119,10 @@ ReportRow phone::freeSpaceRow(qint64 free, qint64 total) {
     const double part = double(free) / double(total);
     return {TL_TEXT("Free space"), QStringLiteral("%1 (%2%)").arg(fmtBytes(free)).arg(std::lround(100 * part)),
             part >= 0.1 ? RowStatus::normal : RowStatus::attention, 1};
+}
+
+void phone::throwUnplugged() {
+    throw ShopError(tr("The phone was unplugged while it was read. Connect it and try again."));
 }
 
 ReportSection phone::partsSection(const QString& unlocking, const QString& howToCheck) {

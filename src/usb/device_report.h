@@ -68,6 +68,8 @@ std::optional<int> health(std::optional<qint64> full, std::optional<qint64> desi
 ReportRow healthRow(std::optional<int> percent, const QString& otherwise);
 ReportRow cyclesRow(std::optional<int> cycles, int usual, const QString& otherwise);
 ReportRow freeSpaceRow(qint64 free, qint64 total);
+/// What such a phone left unanswered says nothing of it: there is no report.
+[[noreturn]] void throwUnplugged();
 ReportSection partsSection(const QString& unlocking, const QString& howToCheck);
 
 }  // namespace phone

@@ -4,7 +4,6 @@
 #include <QCoreApplication>
 #include <QDir>
 #include <QFileInfo>
-#include <QProcess>
 #include <QStandardPaths>
 
 #ifdef Q_OS_UNIX
@@ -24,28 +23,10 @@ QString fileOf(const QString& name) {
 #endif
 }
 
-/// The tool runs in a group of its own, so that it can be stopped with its children.
-void startGroup(QProcess& process) {
-#ifdef Q_OS_UNIX
-    process.setChildProcessModifier([] { setpgid(0, 0); });
-#else
-    Q_UNUSED(process)
-#endif
-}
-
-void stopGroup(QProcess& process) {
-#ifdef Q_OS_WIN
-    QProcess::execute("taskkill", {"/PID", QString::number(process.processId()), "/T", "/F"});
-#else
-    if (process.processId() > 0) ::kill(-pid_t(process.processId()), SIGKILL);
-#endif
-    process.kill();
-}
-
 }  // namespace
 
 ToolMissingException::ToolMissingException(const QString& tool)
-    : std::runtime_error(tr("{tool} was not found. Reinstall Tinkerloft.", {{"tool", tool}}).toStdString()), tool(tool) {}
+    : ShopError(tr("{tool} was not found. Reinstall Tinkerloft.", {{"tool", tool}})), tool(tool) {}
 
 QStringList DeviceTools::dirs() {
     const QDir own(QCoreApplication::applicationDirPath());
@@ -66,16 +47,36 @@ QString DeviceTools::resolve(const QString& name) {
 QCoro::Task<ToolResult> DeviceTools::run(QString name, QStringList arguments, std::chrono::milliseconds timeout) {
     const QString path = resolve(name);
     if (path.isEmpty()) throw ToolMissingException(name);
-    QProcess process;
-    process.setWorkingDirectory(QFileInfo(path).path());
-    startGroup(process);
-    if (!co_await qCoro(process).start(path, arguments)) throw ToolMissingException(name);
-    process.closeWriteChannel();
-    if (process.state() != QProcess::NotRunning && !co_await qCoro(process).waitForFinished(timeout)) {
-        stopGroup(process);
-        process.waitForFinished(2000);
-        co_return ToolResult{-1, {}, name + " timed out"};
-    }
+    ToolProcess process;
+    if (!co_await process.start(path, arguments)) throw ToolMissingException(name);
+    if (!co_await process.end(timeout)) co_return ToolResult{-1, {}, name + " timed out"};
     const int code = process.exitStatus() == QProcess::NormalExit ? process.exitCode() : -1;
     co_return ToolResult{code, QString::fromUtf8(process.readAllStandardOutput()), QString::fromUtf8(process.readAllStandardError())};
+}
+
+QCoro::Task<bool> ToolProcess::start(QString path, QStringList arguments) {
+    setWorkingDirectory(QFileInfo(path).path());
+#ifdef Q_OS_UNIX
+    setChildProcessModifier([] { setpgid(0, 0); });
+#endif
+    if (!co_await qCoro(static_cast<QProcess&>(*this)).start(path, arguments)) co_return false;
+    closeWriteChannel();
+    co_return true;
+}
+
+void ToolProcess::stop() {
+    if (processId() <= 0) return;
+#ifdef Q_OS_WIN
+    QProcess::execute("taskkill", {"/PID", QString::number(processId()), "/T", "/F"});
+#else
+    ::kill(-pid_t(processId()), SIGKILL);
+#endif
+    kill();
+}
+
+QCoro::Task<bool> ToolProcess::end(std::chrono::milliseconds timeout) {
+    if (state() == QProcess::NotRunning || co_await qCoro(static_cast<QProcess&>(*this)).waitForFinished(timeout)) co_return true;
+    stop();
+    waitForFinished(2000);
+    co_return false;
 }

@@ -1,8 +1,10 @@
 #pragma once
 #include <QCoroTask>
+#include <QProcess>
 #include <QStringList>
 #include <chrono>
-#include <stdexcept>
+
+#include "store/shop_errors.h"
 
 /// What an outside program printed.
 struct ToolResult {
@@ -11,8 +13,8 @@ struct ToolResult {
     QString all() const { return (out + '\n' + err).trimmed(); }
 };
 
-/// There is no such program on this computer. The message is translated.
-class ToolMissingException : public std::runtime_error {
+/// There is no such program on this computer.
+class ToolMissingException : public ShopError {
 public:
     explicit ToolMissingException(const QString& tool);
     const QString tool;  ///< its bare name
@@ -30,4 +32,14 @@ public:
     static QString resolve(const QString& name);
     /// Runs a tool without a shell. One that hangs is stopped with all that it started. Throws ToolMissingException.
     static QCoro::Task<ToolResult> run(QString name, QStringList arguments, std::chrono::milliseconds timeout = usualTime);
+};
+
+/// One run of a tool, without a shell, and in a group of its own: it is stopped with all that it started.
+class ToolProcess : public QProcess {
+public:
+    /// In the folder in which it lies, and with nothing to read. False when the system refuses.
+    QCoro::Task<bool> start(QString path, QStringList arguments);
+    void stop();
+    /// False when it was stopped because it took longer.
+    QCoro::Task<bool> end(std::chrono::milliseconds timeout);
 };

@@ -142,7 +142,7 @@ QVariantMap appleBattery(const QString& diagnostics) {
 
 DeviceReport appleReport(const QString& udid, const AppleAnswers& answers, DateTime now) {
     const QVariantMap& about = answers.about;
-    if (about.isEmpty()) throw std::runtime_error(tr("Could not read the device. Unlock it, tap Trust, and try again.").toStdString());
+    if (about.isEmpty()) throw ShopError(tr("Could not read the device. Unlock it, tap Trust, and try again."));
     const QString kind = textIn(about, "DeviceClass");
     const bool isPad = kind.compare("ipad", Qt::CaseInsensitive) == 0;
     DeviceReport report{.platform = "iOS", .deviceId = udid, .model = appleModelName(textIn(about, "ProductType"), kind), .brand = "Apple"};
@@ -218,5 +218,6 @@ QCoro::Task<DeviceReport> IosReader::read(QString udid) {
         answers.battery = appleBattery((co_await diagnose(place)).out);
         if (!answers.battery.isEmpty()) break;
     }
+    if (!(co_await DeviceTools::run("idevice_id", {"-l"})).out.contains(udid)) phone::throwUnplugged();
     co_return appleReport(udid, answers);
 }

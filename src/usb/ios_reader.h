@@ -17,7 +17,7 @@ QString appleModelName(const QString& productType, const QString& deviceClass);
 QString pairHint(const QString& answer);
 /// Of what idevicediagnostics printed: the battery's own numbers, wherever they stand.
 QVariantMap appleBattery(const QString& diagnostics);
-/// Throws std::runtime_error, with a translated message, when the device told nothing about itself.
+/// Throws ShopError when the device told nothing about itself.
 DeviceReport appleReport(const QString& udid, const AppleAnswers& answers, DateTime now = DateTime::now());
 
 /// Reads iPhones and iPads through the tools of the ideviceinfo family. All may throw ToolMissingException.

@@ -2,6 +2,7 @@
 #include <QFile>
 #include <gtest/gtest.h>
 
+#include "store/shop_errors.h"
 #include "usb/android_reader.h"
 #include "usb/ios_reader.h"
 #include "usb/property_list.h"
@@ -62,7 +63,7 @@ TEST(AndroidReport, tellsWhatThePhoneTellsAndJudgesNothingElse) {
         answers.design = design;
         EXPECT_EQ(row(androidReport("x", answers, today), "Battery health"), expected);
     }
-    EXPECT_THROW(androidReport("x", {}, today), std::runtime_error);
+    EXPECT_THROW(androidReport("x", {}, today), ShopError);
 }
 
 TEST(AndroidDevices, onlyPhonesOnACableAreListed) {

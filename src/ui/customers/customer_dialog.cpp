@@ -1,4 +1,4 @@
-#include "ui/customers/customer_dialog.h"
+#include "ui/pages.h"
 
 #include "ui/shared/common.h"
 #include "ui/shared/customers_and_devices.h"

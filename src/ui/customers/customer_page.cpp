@@ -2,7 +2,6 @@
 #include "models/money.h"
 #include "rules/record_lists.h"
 #include "ui/customers/combined_invoice.h"
-#include "ui/customers/customer_dialog.h"
 #include "ui/customers/device_dialog.h"
 #include "ui/customers/record_page.h"
 #include "ui/pages.h"

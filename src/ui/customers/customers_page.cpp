@@ -1,6 +1,5 @@
 #include "models/format.h"
 #include "rules/record_search.h"
-#include "ui/customers/customer_dialog.h"
 #include "ui/customers/record_list.h"
 #include "ui/pages.h"
 #include "ui/shared/customers_and_devices.h"

@@ -18,6 +18,7 @@ Notifier<std::optional<UpdateInfo>>& availableUpdate() {
 
 QString ownVersion() { return QStringLiteral(TL_VERSION); }
 QString makerSite() { return QStringLiteral(TL_MAKER_SITE); }
+QString supportAddress() { return "support@" + QUrl(makerSite()).host(); }
 
 namespace {
 

@@ -18,7 +18,8 @@ Notifier<std::optional<UpdateInfo>>& availableUpdate();
 Task<> checkForUpdate();
 
 QString ownVersion();
-QString makerSite();  ///< the maker's home address
+QString makerSite();       ///< the maker's home address
+QString supportAddress();  ///< the maker's e-mail address for questions
 /// Above 0 for a version newer than this program, 0 for the same, else below. Only the first three numbers count.
 int compareVersions(const QString& version);
 

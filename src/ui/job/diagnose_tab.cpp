@@ -1,5 +1,6 @@
 #include "ui/job/diagnose_tab.h"
 
+#include "diagnostics/diagnostics_engine.h"
 #include "l10n/sentence.h"
 #include "ui/job/job_actions.h"
 #include "ui/shared/common.h"
@@ -168,10 +169,24 @@ View DiagnoseTab::summary(const Job& job, const HealthReport& health, const std:
                          Spread::Between},
                     ProgressBar{total ? double(done) / total : 0, 6, color::good}},
                    4},
+            thisComputer(),
             when(!job.scanProfile.isEmpty() && device,
-                 [&] { return TextButton{tr("Copy specs to device record"), [this] { copySpecs(); }}.pad(-12, 0, 0, -8); }),
+                 [&] { return TextButton{tr("Copy specs to device record"), [this] { copySpecs(); }}.pad(-12, -8, 0, -8); }),
+            Text{tr("The scan and the screen tests read the device running this app."), type::small.sized(12), color::dim},
         },
         16}};
+}
+
+/// What is there for a customer's computer on which the program runs.
+View DiagnoseTab::thisComputer() {
+    const QString scanLabel = tr("Scan this {platform} device", {{"platform", DiagnosticsEngine::platform()}});
+    return Column{{m_scanning ? View(Row{{ProgressRing{.size = 18}, OutlinedButton{tr("Scanning…"), {}}.expand().fill()}, 10})
+                              : OutlinedButton{scanLabel, [this] { scan(); }, "radar"}.fill(),
+                   ResponsiveGrid{{OutlinedButton{tr("Screen test"), [this] { screenTest(); }}.fill(),
+                                   OutlinedButton{tr("Touch test"), [this] { touchTest(); }}.fill()},
+                                  int(120 * textScale()),
+                                  8}},
+                  8};
 }
 
 void DiagnoseTab::show(Shown shown, std::optional<Group> group) {
@@ -379,6 +394,107 @@ Flow DiagnoseTab::copySpecs() {
         if (const QString value = profile.value(key); !value.isEmpty()) lines << tr(name) + ": " + value;
     const Question question{.title = tr("Update device record?"), .message = lines.join('\n'), .confirmLabel = tr("Update")};
     if (co_await confirm(this, question) && here && mayWrite(this)) store().applyProfileToDevice(deviceId, profile);
+}
+
+// ---- this computer, when it is the customer's ---------------------------------------------------------------
+
+Flow DiagnoseTab::scan() {
+    const Alive here(this);
+    const Job* job = store().job(m_jobId);
+    const Device* device = job ? store().device(job->deviceId) : nullptr;
+    const QString platform = DiagnosticsEngine::platform();
+    QStringList message{device ? tr("A live scan reads the machine Tinkerloft is running on right now. Only continue if that is the "
+                                    "customer's {device}.",
+                                    {{"device", device->title()}})
+                               : tr("A live scan reads the machine Tinkerloft is running on right now. Only continue if that is the "
+                                    "customer's device.")};
+    if (device && device->os != DeviceOs::none && device->os != DiagnosticsEngine::hostOs())
+        message << tr("Note: this device is registered as {os}, but the app is running on {platform}.",
+                      {{"os", label(device->os)}, {"platform", platform}});
+    message << tr("The scan is read-only and changes nothing.");
+    const Question question{.title = tr("Scan this {platform} device?", {{"platform", platform}}),
+                            .message = message.join("\n\n"),
+                            .confirmLabel = tr("Run scan")};
+    if (!co_await confirm(this, question) || !here || m_scanning || !mayWrite(this)) co_return;
+    m_scanning = true;
+    rebuild();
+    QString outcome;
+    try {
+        const ScanResult result = co_await DiagnosticsEngine::scanThisDevice();
+        store().applyScan(m_jobId, result);
+        const Job* scanned = store().job(m_jobId);
+        const auto score = scanned ? HealthScore::evaluate(scanned->checks).score : std::nullopt;
+        outcome = trn(double(result.checks.size()), "Scan complete: {n} check · health {score}", "Scan complete: {n} checks · health {score}",
+                      {{"score", score ? QString::number(*score) : tr("n/a")}});
+    } catch (...) {
+        outcome = tr("Scan failed: {error}", {{"error", friendlyError(std::current_exception())}});
+    }
+    if (!here) co_return;
+    m_scanning = false;
+    rebuild();
+    snack(this, outcome);
+}
+
+void DiagnoseTab::record(const CheckResult& test, const std::vector<std::function<bool(const CheckResult&)>>& suits) {
+    changeJob(this, m_jobId, [&](Job& job) {
+        for (const auto& suitsTest : suits)
+            for (CheckResult& check : job.checks)
+                if (!check.automated && suitsTest(check)) {
+                    check.status = test.status;
+                    check.detail = test.detail;
+                    return;
+                }
+        job.checks << test;
+        job.checks.last().key = "c." + newId();
+    });
+}
+
+namespace {
+
+const QString display = "Display";
+
+/// How the display looked in its colours.
+class DisplayVerdict : public ScreenWith<CheckStatus> {
+protected:
+    View build() override {
+        const auto choice = [this](std::pair<CheckStatus, QColor> status) {
+            return ListTile{.title = label(status.first),
+                            .leading = Icon{"circle", 14, status.second},
+                            .onClick = [this, status] { finish(status.first); }};
+        };
+        const std::pair<CheckStatus, QColor> statuses[] = {
+            {CheckStatus::pass, color::good}, {CheckStatus::warn, color::warn}, {CheckStatus::fail, color::error}};
+        return DialogFrame{tr("Display result"), Column{each(statuses, choice), 0}, {TextButton{tr("Cancel"), [this] { close(); }}}, 340};
+    }
+};
+
+}  // namespace
+
+Flow DiagnoseTab::touchTest() {
+    const Alive here(this);
+    const auto passed = co_await showTouchTest(this);
+    if (!passed || !here) co_return;
+    record({.category = display,
+            .label = TL_TEXT("Touchscreen grid test"),
+            .status = *passed ? CheckStatus::pass : CheckStatus::fail,
+            .detail = *passed ? tr("Touch grid test completed, every zone responded") : tr("Touch grid test failed"),
+            .weight = 3},
+           {[](const CheckResult& check) { return check.label.contains("touch", Qt::CaseInsensitive); }});
+}
+
+Flow DiagnoseTab::screenTest() {
+    const Alive here(this);
+    co_await showColorTest(this);
+    if (!here) co_return;
+    const auto verdict = co_await showDialog<DisplayVerdict>(this);
+    if (!verdict || !here) co_return;
+    record({.category = display,
+            .label = TL_TEXT("Display colour test"),
+            .status = *verdict,
+            .detail = tr("Colour test (white/black/RGB/grey) {result}", {{"result", label(*verdict).toLower()}}),
+            .weight = 3},
+           {[](const CheckResult& check) { return check.category == display && check.label.startsWith("display", Qt::CaseInsensitive); },
+            [](const CheckResult& check) { return check.category == display; }});
 }
 
 }  // namespace ui

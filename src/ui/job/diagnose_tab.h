@@ -31,6 +31,7 @@ private:
     enum class Shown { all, todo, problems };
 
     View summary(const Job& job, const HealthReport& health, const std::vector<Group>& groups);
+    View thisComputer();
     View groupChips(const std::vector<Group>& groups);
     View filters(const Job& job, const HealthReport& health);
     View cards(const std::vector<Group>& groups);
@@ -42,12 +43,18 @@ private:
     Flow addCheck();
     Flow editCheck(CheckResult check);
     Flow copySpecs();
+    Flow scan();
+    Flow touchTest();
+    Flow screenTest();
+    /// A test of the display: its result goes to the first check of the job that suits, or to a new one.
+    void record(const CheckResult& test, const std::vector<std::function<bool(const CheckResult&)>>& suits);
     void passRemaining();
 
     const QString m_jobId;
     LiveText m_findings;
     Shown m_shown = Shown::all;
     std::optional<Group> m_group;  ///< the only one shown
+    bool m_scanning = false;
 };
 
 /// What is known of the device: from its record, the last scan, and checks that only inform.

@@ -12,10 +12,9 @@ struct Platform {
 constexpr Platform platforms[] = {
     {"Windows", TL_TEXT("Deep scan via PowerShell (drives, battery wear, security, updates, drivers). Admin rights add "
                         "BitLocker status.")},
-    {"macOS", TL_TEXT("Deep scan via system tools (SMART, battery, memory pressure, thermal, FileVault, Gatekeeper, SIP).")},
-    {"Android", TL_TEXT("Battery condition and temperature, storage, RAM, security patch, lock screen, root indicators.")},
-    {"iOS / iPadOS",
-     TL_TEXT("Storage, RAM, thermal state, passcode, jailbreak indicators. Battery health must be read in Settings.")},
+    {"Linux", TL_TEXT("Scan of memory, drives, battery and updates.")},
+    {"Android", TL_TEXT("Read over USB: battery, storage, RAM, security patch, bootloader and root indicators.")},
+    {"iOS / iPadOS", TL_TEXT("Read over USB: battery, storage, activation and sales type.")},
     {TL_TEXT("Any device"),
      TL_TEXT("Manual checklist per device type, screen and touch tests, repair templates, PDF reports.")},
 };

@@ -9,7 +9,7 @@
 namespace ui {
 namespace {
 
-QUrl supportMail() { return QUrl("mailto:support@" + QUrl(makerSite()).host() + "?subject=Tinkerloft%20" + ownVersion()); }
+QUrl supportMail() { return QUrl("mailto:" + supportAddress() + "?subject=Tinkerloft%20" + ownVersion()); }
 
 class AboutPanel : public Screen {
 protected:

@@ -42,9 +42,13 @@ QString ThirdPartyLicense::text() const {
 const std::vector<ThirdPartyLicense>& thirdPartyLicenses() {
     static const QString apache = "licenses/Apache-2.0", lgpl = "licenses/LGPL-3", gpl = "licenses/GPL-3";
     static const std::vector<ThirdPartyLicense> licenses{
+        {"Android Debug Bridge", "Apache License 2.0", {apache, "licenses/adb"}},
         {"Boost.JSON", "Boost Software License 1.0", {"assets/licenses/BSL-1.0.txt"}},
         {"curl", "curl License", {"licenses/libcurl4"}},
         {"Inter", "SIL Open Font License 1.1", {"licenses/fonts-inter"}},
+        {"libimobiledevice, libplist, libusbmuxd",
+         "GNU Lesser General Public License 2.1",
+         {"licenses/LGPL-2.1", "licenses/libimobiledevice6", "licenses/libplist3", "licenses/libusbmuxd6"}},
         {"libzip", "BSD 3-Clause License", {"licenses/libzip4"}},
         {"Material Icons", "Apache License 2.0", {apache, "licenses/fonts-material-design-icons-iconfont"}},
         {"OpenSSL", "Apache License 2.0", {apache, "licenses/libssl3"}},

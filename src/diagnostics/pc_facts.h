@@ -1,0 +1,12 @@
+#pragma once
+#include <QCoroTask>
+#include <boost/json.hpp>
+
+/// What the PC on which the program runs tells of itself: system, memory, drives, battery, protection. Every system has
+/// a reader of its own for it; all give the same names, and leave out what they cannot know. Throws ShopError.
+QCoro::Task<boost::json::object> readPcFacts();
+
+/// The script by which Windows is asked; it prints one JSON object.
+const char* windowsScript();
+/// The object in what it printed. Throws ShopError when there is none.
+boost::json::object factsIn(const QString& output, const QString& errors);

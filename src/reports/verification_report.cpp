@@ -1,0 +1,116 @@
+#include "reports/verification_report.h"
+
+#include <QBuffer>
+
+#include "reports/document_blocks.h"
+#include "reports/job_documents.h"
+#include "reports/papers.h"
+#include "reports/report_service.h"
+#include "store/app_store.h"
+#include "util/files.h"
+
+using namespace page;
+
+namespace {
+
+QColor colorOf(RowStatus status) {
+    constexpr QColor colors[] = {color::green, color::orange, color::red, color::muted, color::ink};
+    return colors[int(status)];
+}
+
+QColor batteryColor(std::optional<int> health) {
+    if (!health) return color::muted;
+    return *health >= 80 ? color::green : *health >= 70 ? color::orange : color::red;
+}
+QString batteryText(std::optional<int> health) { return health ? QString::number(*health) + '%' : "-"; }
+
+Block verdict(const DeviceReport& report) {
+    const QColor ink = report.problems() ? color::red : report.attention() ? color::orange : color::green;
+    return Row{Box({.border = ink, .line = 1, .radius = 10, .padding = {8, 4, 8, 4}},
+                   Text(report.verdict(), {.size = 9, .color = ink, .bold = true}))};
+}
+
+Block batteryBadge(std::optional<int> health) {
+    constexpr double size = 74;
+    const QColor ink = batteryColor(health);
+    return Box({.border = ink, .line = 5, .radius = size / 2, .height = size},
+               Column{Text(batteryText(health), {.size = 16, .color = ink, .bold = true, .align = Align::Center}),
+                      Text(tr("Battery").toUpper(), {.size = 6, .color = color::muted, .spacing = 1, .align = Align::Center})})
+        .wide(size);
+}
+
+Block head(const DeviceReport& report) {
+    QStringList facts{report.osVersion, report.capacity, blocks::serialText(report.serial)};
+    facts.removeAll(QString());
+    return Row{Column{Text(report.model, {.size = 18, .bold = true}), Space(2),
+                      Text(facts.join("  ·  "), {.size = 9, .color = color::muted}), Space(6), verdict(report)}
+                   .stretch(),
+               batteryBadge(report.batteryHealth)}
+        .gap(12)
+        .middle();
+}
+
+Block tile(const QString& caption, const QString& figure, QColor ink) {
+    return Box({.fill = color::panel, .radius = 6, .padding = {6, 8, 6, 8}},
+               Column{Text(figure, {.size = 14, .color = ink, .bold = true, .align = Align::Center}), Space(2),
+                      Text(caption, {.size = 7, .color = color::muted, .align = Align::Center})})
+        .stretch();
+}
+
+Block tiles(const DeviceReport& report) {
+    const auto count = [](int found, QColor bad) { return found ? bad : color::green; };
+    return Row{tile(tr("Battery health"), batteryText(report.batteryHealth), batteryColor(report.batteryHealth)),
+               tile(tr("Charge cycles"), report.cycles ? QString::number(*report.cycles) : "-", color::ink),
+               tile(tr("Storage"), report.capacity.isEmpty() ? "-" : report.capacity, color::ink),
+               tile(tr("Problems"), QString::number(report.problems()), count(report.problems(), color::red)),
+               tile(tr("Attention"), QString::number(report.attention()), count(report.attention(), color::orange))}
+        .gap(6)
+        .even();
+}
+
+Block section(const ReportSection& section) {
+    Table table({{3}, {6}, {2, {}, Align::Right}}, {.padding = {4, 3.2, 4, 3.2}});
+    for (const ReportRow& row : section.rows) {
+        const QString status = label(row.status);
+        table.row({{trLabel(row.label), {.size = 8.5, .color = color::muted}},
+                   trLabel(row.value),
+                   {status.isEmpty() ? status : tr(status),
+                    {.size = 8.5, .color = colorOf(row.status), .bold = true, .align = Align::Right}}});
+    }
+    const TextStyle title{.size = 7.5, .color = color::accent, .bold = true, .spacing = 1.1};
+    return Column{Column{Space(10), Text(trLabel(section.title).toUpper(), title), Space(4)}.leadingNext(), table};
+}
+
+QString closingNote(const DeviceReport& report, const QString& readBy) {
+    const QString date = fmtDateTime(report.time);
+    return (readBy.trimmed().isEmpty() ? tr("Read over USB on {date}.", {{"date", date}})
+                                       : tr("Read over USB on {date} by {name}.", {{"date", date}, {"name", readBy}})) +
+           ' ' +
+           tr("Values come from the device itself. Parts marked \"Not checked\" were not confirmed; Apple and Android devices list "
+              "replaced parts in their own settings. This report describes the device at the time of testing.");
+}
+
+Document pages(const DocumentShop& shop, const DeviceReport& report, const QString& readBy) {
+    Blocks body{head(report), Space(10), tiles(report)};
+    for (const ReportSection& one : report.sections) body << section(one);
+    body << Space(14) << Text(closingNote(report, readBy), {.size = 7, .color = color::muted});
+    return PdfKit::a4Document(shop, tr("Verification report {device}", {{"device", report.model}}), fmtDateTime(report.time),
+                              tr("Verification report"), body);
+}
+
+}  // namespace
+
+FinishedDocument verificationReport(const AppStore& store, const DeviceReport& report, const QString& readBy) {
+    const DocumentShop shop = DocumentShop::of(store);
+    return {.pages = inDocumentLanguage(shop.settings, nullptr, [&] { return pages(shop, report, readBy); }),
+            .fileName = "Verification_" + report.fileStem() + ".pdf",
+            .paper = printA4()};
+}
+
+QCoro::Task<QStringList> saveVerificationReport(FinishedDocument document) {
+    QByteArray picture;
+    QBuffer buffer(&picture);
+    document.pages.toImage(0, 150).save(&buffer, "PNG");
+    const QString pdf = co_await ReportService::saveBytes(document.pdf(), document.fileName);
+    co_return {pdf, co_await ReportService::saveBytes(picture, document.fileName.chopped(4) + ".png")};
+}

@@ -1,0 +1,242 @@
+#include <QTimer>
+
+#include "reports/report_service.h"
+#include "reports/verification_report.h"
+#include "ui/pages.h"
+#include "ui/shared/common.h"
+#include "ui/shared/papers.h"
+#include "ui/shared/shop.h"
+#include "ui/usb/probe_page.h"
+#include "ui/usb/report_view.h"
+#include "usb/android_reader.h"
+#include "usb/device_tools.h"
+#include "usb/ios_reader.h"
+
+namespace ui {
+namespace {
+
+constexpr std::chrono::seconds lookEvery{4};
+
+struct PartFinding {
+    const char* text;
+    RowStatus status;
+    QColor color;
+};
+constexpr PartFinding partFindings[] = {{TL_TEXT("Original / genuine"), RowStatus::normal, color::good},
+                                        {TL_TEXT("Replaced with genuine part"), RowStatus::attention, color::warn},
+                                        {TL_TEXT("Unknown or non-genuine part"), RowStatus::fail, color::error},
+                                        {TL_TEXT("Not checked"), RowStatus::unknown, color::dim}};
+
+/// Asks what the technician found out about a part of the phone.
+class PartDialog : public ScreenWith<PartFinding> {
+public:
+    explicit PartDialog(QString part) : m_part(std::move(part)) {}
+
+protected:
+    View build() override {
+        const auto choice = [this](const PartFinding& finding) {
+            return ListTile{.title = tr(finding.text), .leading = Icon{"circle", 14, finding.color}, .onClick = [this, finding] { finish(finding); }};
+        };
+        return DialogFrame{trLabel(m_part), Column{each(partFindings, choice), 0}, {TextButton{tr("Cancel"), [this] { close(); }}}, 360};
+    }
+
+private:
+    const QString m_part;
+};
+
+/// The phones on a cable, and the report of the one that was read last.
+class UsbPage : public Screen {
+public:
+    UsbPage() {
+        connect(&m_timer, &QTimer::timeout, this, [this] {
+            if (m_reading.isEmpty() && !m_probing) look();
+        });
+        m_timer.start(lookEvery);
+        refresh();
+    }
+
+protected:
+    View build() override;
+
+private:
+    View phone(const UsbDevice& device);
+    void refresh();
+    Flow look();
+    Flow read(UsbDevice device);
+    Flow probe(UsbDevice device);
+    Flow editPart(ReportRow row);
+    Flow save();
+    Flow addToJob();
+    FinishedDocument paper() const { return verificationReport(store(), *m_report, store().settings().defaultTechnician); }
+
+    QTimer m_timer;
+    QList<UsbDevice> m_devices;
+    QString m_error;          ///< which tool is missing
+    bool m_looking = false;   ///< the tools are asked what is plugged in
+    bool m_refreshing = false;  ///< and the user waits for it
+    QString m_reading;        ///< the id of the phone that is read
+    bool m_probing = false;
+    std::shared_ptr<DeviceReport> m_report;
+};
+
+// ---- what it shows -------------------------------------------------------------------------
+
+View UsbPage::build() {
+    const QString help = tr("Plug in a phone with a data cable.\n• iPhone / iPad: unlock it and tap \"Trust This Computer\".\n"
+                            "• Android: turn on Developer options › USB debugging, then allow this computer.");
+    const auto report = [&] {
+        const auto make = [this] { return paper(); };
+        return Views{reportView(*m_report, [this](const ReportRow& row) { editPart(row); }),
+                     Wrap{{Button{tr("Save PDF + image"), [this] { save(); }, "save"},
+                           OutlinedButton{tr("Preview / print"), [this, make] { return printPaper(this, make); }, "print"},
+                           OutlinedButton{tr("Share"), [this, make] { return sharePaper(this, make); }, "share"},
+                           OutlinedButton{tr("Create a job from this report"), [this] { addToJob(); }, "build"}},
+                          10}};
+    };
+    return Scroll{Column{{PageHeader{.title = tr("USB verification"),
+                                     .subtitle = tr("iPhone, iPad and Android · battery health, cycles, identity and activation"),
+                                     .actions = {OutlinedButton{tr("Refresh"), m_refreshing ? Action() : Action([this] { refresh(); }), "refresh"}},
+                                     .toolbar = true},
+                          when(!m_error.isEmpty(), [&] { return Panel{Row{{Icon{"warning", 22, color::warn}, Text{m_error}.expand()}, 12}}; }),
+                          Panel{Column{{SectionTitle{tr("Connected devices"), when(m_refreshing, [] { return ProgressRing{.size = 18}; })},
+                                        when(m_devices.isEmpty(), [&] { return Text{help, type::body, color::dim}; }),
+                                        each(m_devices, [this](const UsbDevice& device) { return phone(device); })},
+                                       10}},
+                          when(m_report != nullptr, report)},
+                         16}
+                      .pad(pagePadding(this).left())};
+}
+
+View UsbPage::phone(const UsbDevice& device) {
+    const bool isReady = device.state == "ready", mustPair = device.state == "pair", isRead = !device.id.isEmpty() && device.id == m_reading;
+    const bool mayRead = m_reading.isEmpty() && (isReady || mustPair);
+    const auto controls = [&] {
+        const Action readIt = [this, device] { read(device); }, probeIt = [this, device] { probe(device); };
+        const QString probeLabel = tr("Probe this phone");
+        const Action mayProbe = m_reading.isEmpty() ? probeIt : Action();
+        const bool roomy = window()->width() >= 700;
+        return Wrap{{when(isRead, [] { return ProgressRing{.size = 18}; }),
+                     OutlinedButton{isRead ? tr("Reading…") : mustPair ? tr("Pair and read") : tr("Read device"), mayRead ? readIt : Action(),
+                                    mustPair ? "link" : "checklist"},
+                     when(isReady && roomy, [&] { return OutlinedButton{probeLabel, mayProbe, "search"}; }),
+                     when(isReady && !roomy, [&] { return IconButton{"search", probeLabel, mayProbe}; })},
+                    10};
+    };
+    const QColor ink = isReady ? color::good : color::warn;
+    const Text state = device.hint.isEmpty() ? Text{device.os + " · " + device.id, type::small, color::dim} : Text{device.hint, type::small, color::warn};
+    const View names = Row{{IconBadge{device.os == "iOS" ? "phone_iphone" : "phone_android", ink}, Column{{Text{device.name, type::label}, state}, 2}.expand()}, 12};
+    const View buttons = when(!device.id.isEmpty(), controls);
+    const View line = isWide(this) ? View(Row{{View(names).expand(), buttons}, 12}) : View(Column{{names, buttons}, 8});
+    return View(line).key(device.os + device.id);
+}
+
+// ---- looking and reading ---------------------------------------------------------------------
+
+void UsbPage::refresh() {
+    m_refreshing = true;
+    rebuild();
+    look();
+}
+
+/// Never twice at once: the answer of the look that runs is as new.
+Flow UsbPage::look() {
+    if (std::exchange(m_looking, true)) co_return;
+    const Alive here(this);
+    QList<UsbDevice> devices;
+    QString error;
+    for (const auto& list : {&IosReader::list, &AndroidReader::list}) {
+        try {
+            devices << co_await list();
+        } catch (const ToolMissingException& missing) {
+            error = missing.message;
+        }
+        if (!here) co_return;
+    }
+    m_looking = false;
+    const bool isNews = std::exchange(m_refreshing, false) || devices != m_devices || error != m_error;
+    m_devices = devices;
+    m_error = error;
+    if (isNews) rebuild();
+}
+
+Flow UsbPage::read(UsbDevice device) {
+    if (!m_reading.isEmpty()) co_return;
+    const Alive here(this);
+    m_reading = device.id;
+    rebuild();
+    QString problem;
+    try {
+        const bool isApple = device.os == "iOS";
+        const PairResult pairing = device.state == "pair" ? co_await IosReader::pair(device.id) : PairResult{.ok = true};
+        if (pairing.ok) {
+            const DeviceReport report = isApple ? co_await IosReader::read(device.id) : co_await AndroidReader::read(device.id);
+            if (here) m_report = std::make_shared<DeviceReport>(report);
+        } else {
+            problem = pairing.message;
+        }
+    } catch (...) {
+        problem = friendlyError(std::current_exception());
+    }
+    if (!here) co_return;
+    m_reading.clear();
+    if (!problem.isEmpty()) snack(this, problem);
+    refresh();  // it may be trusted now, or unplugged
+}
+
+Flow UsbPage::probe(UsbDevice device) {
+    const Alive here(this);
+    m_probing = true;
+    co_await pushPage<ProbePage>(this, device);
+    if (here) m_probing = false;
+}
+
+// ---- what becomes of the report ----------------------------------------------------------------
+
+Flow UsbPage::editPart(ReportRow row) {
+    const Alive here(this);
+    const auto report = m_report;  // another one may take its place meanwhile
+    const auto finding = co_await showDialog<PartDialog>(this, row.label);
+    if (!finding || !here) co_return;
+    for (ReportSection& section : report->sections)
+        for (ReportRow& shown : section.rows)
+            if (shown.editable && shown.label == row.label) {
+                shown.status = finding->status;
+                shown.value = finding->status == RowStatus::unknown ? TL_TEXT("Not confirmed") : finding->text;
+            }
+    rebuild();
+}
+
+Flow UsbPage::save() {
+    const Alive here(this);
+    try {
+        const QStringList paths = co_await saveVerificationReport(paper());
+        if (!here) co_return;
+        snack(this, trn(double(paths.size()), "Saved 1 file to the Reports folder", "Saved {n} files to the Reports folder"));
+        co_await ReportService::reveal(paths.last());
+    } catch (...) {
+        if (here) snack(this, tr("Save failed: {error}", {{"error", friendlyError(std::current_exception())}}));
+    }
+}
+
+Flow UsbPage::addToJob() {
+    const Alive here(this);
+    const auto report = m_report;
+    const auto customerId = co_await pickCustomer(this, tr("Create a job from this report"));
+    if (!customerId || !here || !mayWrite(this)) co_return;
+    Device device{.customerId = *customerId, .type = report->type, .notes = report->capacity};
+    for (const Device* known : store().devicesOf(*customerId))
+        if (!report->serial.isEmpty() && known->serial == report->serial) device = *known;  // the oldest counts
+    if (device.id.isEmpty()) device.id = newId();
+    store().upsertDevice(device);
+    store().applyProfileToDevice(device.id, report->profile());
+    const QString jobId = store().createJob(*customerId, device.id, tr("USB verification report")).id;
+    store().applyScan(jobId, report->toScan());
+    if (!report->imei.isEmpty()) store().addNote(jobId, "IMEI " + report->imei);
+    co_await openJob(this, jobId);
+}
+
+}  // namespace
+
+View usbPage() { return part<UsbPage>(); }
+
+}  // namespace ui
