@@ -70,7 +70,7 @@ TEST(PhoneProbe, theArchiveNamesNobody) {
     tools.write("log", log.toUtf8());
     tools.tool("adb", {{"*getprop", "echo '[ro.serialno]: [R58N000AAAA]'; echo '[ro.build.display.id]: [A52.8.0.0.130]'"},
                        {"*logcat*", "cat log"},
-                       {"*battery\"", "echo level: 80"},
+                       {"*battery", "echo level: 80"},
                        {"*tradeinmode*", "echo 'error: device r58n000aaaa has none' >&2; exit 20"}});
     QStringList steps;
     const auto onStep = [&](int index, std::optional<ProbeOutcome> outcome) {
