@@ -237,14 +237,14 @@ Acceptance MainSync::accept(const QString& device, const QString& deviceName, co
         record.now = numbering.apply(record.key, record.now);
         if (!record.now.isNull()) record.key = keyOf(record.key.collection, record.now);
     }
-    ShopData data = m_store.data();
-    putRecords(data, merged);
-    amounts.correct(data);
-    for (auto counter : numberCounters) data.settings.*counter = m_store.settings().*counter;
-    result.toSend = sendable(data, merged, numbering.given.values());
-
+    m_store.editRecords([&](ShopData& data) {
+        const AppSettings own = data.settings;
+        putRecords(data, merged);
+        amounts.correct(data);
+        for (auto counter : numberCounters) data.settings.*counter = own.*counter;
+    });
     m_taken << taken;
-    m_store.apply(std::move(data));
+    result.toSend = sendable(m_store.data(), merged, numbering.given.values());
     for (auto number = numbering.given.begin(); number != numbering.given.end(); ++number)
         m_store.log(tr("{temp} numbered {number}", {{"temp", number.key()}, {"number", number.value()}}));
     if (!result.refused.isEmpty())

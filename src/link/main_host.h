@@ -42,7 +42,7 @@ private:
     QCoro::Task<SessionPtr> greet(std::shared_ptr<Wire> wire);
     QCoro::Task<bool> welcome(SessionPtr session, qint64 lastSeq);
     QCoro::Task<bool> take(SessionPtr session, Message push);
-    QCoro::Task<std::optional<ShopData>> publish(SessionPtr asker = {}, Acceptance answer = {});
+    QCoro::Task<bool> publish(SessionPtr asker = {}, Acceptance answer = {});
     void look();
     void tellRemoved(const std::shared_ptr<Wire>& wire, const QString& deviceId);
     void setToSend(const QStringList& numbers);

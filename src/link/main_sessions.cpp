@@ -92,9 +92,9 @@ QCoro::Task<bool> MainHost::welcome(SessionPtr session, qint64 lastSeq) {
     const Turn turn(m_records);
     co_await turn.before();
     if (!here || !session->wire->isOpen() || !m_state.devices.contains(session->device)) co_return false;
-    const auto records = co_await publish();
+    const bool isSaved = co_await publish();
     if (!here) co_return false;
-    if (!records) {
+    if (!isSaved) {
         session->say("mainBlocked");
         co_return false;
     }
@@ -102,9 +102,10 @@ QCoro::Task<bool> MainHost::welcome(SessionPtr session, qint64 lastSeq) {
     QByteArray all;
     const bool needsAll = !m_journal->reaches(lastSeq);
     if (needsAll) {
-        all = co_await onWorker([records = &*records] {
+        const ShopData records = m_sync->published();
+        all = co_await onWorker([&records] {
             JsonWriter json;
-            writeSnapshot(json, *records);
+            writeSnapshot(json, records);
             return json.take();
         });
         if (!here) co_return false;
@@ -162,7 +163,7 @@ QCoro::Task<bool> MainHost::take(SessionPtr session, Message push) {
     // A member that was welcomed anew has been told that this never arrived.
     if (!here || !m_sessions.contains(session)) co_return false;
     // What was done here before comes first.
-    bool taken = (co_await publish()).has_value();
+    bool taken = co_await publish();
     if (!here) co_return false;
     Acceptance answer;
     if (taken) {
@@ -183,19 +184,19 @@ QCoro::Task<bool> MainHost::take(SessionPtr session, Message push) {
     co_return here&& taken;
 }
 
-/// Brings the latest changes into the journal and to all members, once they are saved. Returns the records as the journal
-/// then has them; none while nothing can be saved. `asker` gets the answer to its push with them.
-QCoro::Task<std::optional<ShopData>> MainHost::publish(SessionPtr asker, Acceptance answer) {
+/// Brings the latest changes into the journal and to all members, once they are saved. False while nothing can
+/// be saved. `asker` gets the answer to its push with them.
+QCoro::Task<bool> MainHost::publish(SessionPtr asker, Acceptance answer) {
     const QPointer<MainHost> here(this);
-    if (m_store.savingStopped()) co_return {};
+    if (m_store.savingStopped()) co_return false;
     if (m_loads != m_store.loads()) co_await openJournal();
-    if (!here || m_sync->dataMissing()) co_return {};
+    if (!here || m_sync->dataMissing()) co_return false;
     const MainSync::Found found = m_sync->find(DateTime::now().toUtc());
-    if (!found.changes.isEmpty() && !co_await m_store.flush()) co_return {};
-    if (!here) co_return {};
+    if (!found.changes.isEmpty() && !co_await m_store.flush()) co_return false;
+    if (!here) co_return false;
     const QList<RecordChange> entries = m_sync->publish(found);
     co_await m_file.save(*m_journal);
-    if (!here) co_return {};
+    if (!here) co_return false;
 
     JsonWriter items;
     write(items, entries);
@@ -210,7 +211,7 @@ QCoro::Task<std::optional<ShopData>> MainHost::publish(SessionPtr asker, Accepta
             if (!answer.refused.isEmpty()) write(json.key("rejected"), answer.refused);
         });
     }
-    co_return std::optional(found.data);
+    co_return true;
 }
 
 /// After a change here.

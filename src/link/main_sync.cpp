@@ -65,9 +65,10 @@ QByteArray MainSync::stateToSave() const {
 }
 
 MainSync::Found MainSync::find(DateTime at) {
-    if (dataMissing()) return {.data = m_published};
-    Found found{.data = m_store.data()};
-    RecordTexts texts(found.data);
+    if (dataMissing()) return {};
+    const ShopData& data = m_store.data();
+    Found found{.lists = changedLists(m_published, data)};
+    RecordTexts texts(data);
     const auto add = [&](const RecordKey& key, const QByteArray& text, DateTime when, const QString& person,
                          const QString& device) {
         const RecordChange* latest = m_journal.latest(key);
@@ -81,7 +82,7 @@ MainSync::Found MainSync::find(DateTime at) {
         add(change.key, texts.find(change.key), change.at, change.person, change.device);
         taken << change.key;
     }
-    for (const RecordEdit& edit : editsBetween(m_published, found.data))
+    for (const RecordEdit& edit : editsBetween(m_published, data))
         if (!taken.contains(edit.key)) add(edit.key, edit.now, at, m_store.actor(), m_deviceId);
     return found;
 }
@@ -90,7 +91,7 @@ QList<RecordChange> MainSync::publish(const Found& found) {
     // What the file has by now needs to be remembered no longer.
     if (m_journal.savedSeq() == m_journal.lastSeq())
         m_taken.removeIf([&](const Taken& taken) { return m_journal.has(taken.device, taken.key, taken.at); });
-    follow(m_published, found.data);
+    follow(m_published, found.lists);
     return m_journal.add(found.changes);
 }
 

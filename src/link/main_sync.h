@@ -44,11 +44,12 @@ public:
     bool dataMissing() const;
 
     struct Found {
-        ShopData data;
         QList<RecordChange> changes;  ///< not numbered yet
+        ListChanges lists;
     };
     Found find(DateTime at);
     QList<RecordChange> publish(const Found& found);
+    const ShopData& published() const { return m_published; }  ///< the records as of the journal's last entry
 
     /// Merges a member's changes into the store. Throws ShopError or FileError when this PC cannot give out numbers now;
     /// the member then hears mainBlocked and sends all of it again. Save `toSend` before the flush.
@@ -73,6 +74,6 @@ private:
     NumberMap& m_numbers;
     const QString m_deviceId;
     const int m_loads;
-    ShopData m_published;  ///< what the journal has
+    ShopData m_published;
     QList<Taken> m_taken;
 };

@@ -94,7 +94,7 @@ void MemberSync::findEdits() {
         open.person = m_store.actor();
         open.refused = false;
     }
-    follow(m_seen, m_store.data());
+    if (!edits.isEmpty()) follow(m_seen, changedLists(m_seen, m_store.data()));
 }
 
 int MemberSync::waiting() {
@@ -176,21 +176,19 @@ public:
     void keepOrder() { m_moved.clear(); }
     bool isEmpty() const { return m_inOrder.isEmpty() && m_amounts.isEmpty(); }
 
-    void apply(ShopData data) {
+    /// Into the store; `all` takes the place of its records first.
+    void apply(const ShopData* all = nullptr) {
         QList<RecordEdit> edits;
         for (const RecordKey& key : m_inOrder) {
             if (m_moved.contains(key)) edits << RecordEdit{key, {}, {}};
             edits << RecordEdit{key, {}, m_arrived[key]};
         }
-        putRecords(data, edits);
         AppStore& store = m_sync.m_store;
-        store.apply(std::move(data));
-        follow(m_sync.m_seen, store.data());
-        if (!m_amounts.isEmpty()) {  // an edit of this PC, which the others are to hear of
-            ShopData corrected = store.data();
-            m_amounts.correct(corrected);
-            store.apply(std::move(corrected));
-        }
+        if (all) store.apply(*all);
+        store.editRecords([&](ShopData& data) { putRecords(data, edits); });
+        follow(m_sync.m_seen, changedLists(m_sync.m_seen, store.data()));
+        // An edit of this PC, which the others are to hear of.
+        if (!m_amounts.isEmpty()) store.editRecords([&](ShopData& data) { m_amounts.correct(data); });
         store.changed();
     }
 
@@ -272,7 +270,7 @@ void MemberSync::resume(const QList<RecordChange>& changes, qint64 seq) {
     for (const RecordKey& key : inOrder) arrivals.resume(key, answers[key]);
     m_underway = false;
     m_lastSeq = std::max(m_lastSeq, seq);
-    if (!arrivals.isEmpty()) arrivals.apply(m_store.data());
+    if (!arrivals.isEmpty()) arrivals.apply();
 }
 
 void MemberSync::resumeWith(const ShopData& all, qint64 seq, const QStringList& taken) {
@@ -296,7 +294,7 @@ void MemberSync::resumeWith(const ShopData& all, qint64 seq, const QStringList& 
     arrivals.keepOrder();
     ShopData data = all;
     keepOwnSettings(m_store.settings(), data.settings);
-    arrivals.apply(std::move(data));
+    arrivals.apply(&data);
 }
 
 int MemberSync::receive(const QList<RecordChange>& changes, const QStringList& acknowledged, const QStringList& refused) {
@@ -325,7 +323,7 @@ int MemberSync::receive(const QList<RecordChange>& changes, const QStringList& a
             }
         }
     }
-    if (!arrivals.isEmpty()) arrivals.apply(m_store.data());
+    if (!arrivals.isEmpty()) arrivals.apply();
 
     if (refusals > 0) {
         m_store.log(trn(refusals, "A change was refused by the main computer and not saved there",

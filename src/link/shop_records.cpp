@@ -1,7 +1,6 @@
 #include "link/shop_records.h"
 
 #include <QCryptographicHash>
-#include <QSet>
 #include <unordered_set>
 
 #include "store/media_name.h"
@@ -193,11 +192,25 @@ QList<RecordEdit> editsBetween(const ShopData& before, const ShopData& now) {
     return edits;
 }
 
-void follow(ShopData& copy, const ShopData& data) {
-    withBoth(copy, data, [](const char*, auto& old, const auto& list) {
-        if (!isShared(old, list)) old = list;
+ListChanges changedLists(const ShopData& copy, const ShopData& data) {
+    ListChanges changes;
+    changes.lists.settings = data.settings;
+    withBoth(copy, data, [&](const char* name, const auto& old, const auto& list) {
+        if (isShared(old, list)) return;
+        changes.names << name;
+        withBoth(changes.lists, data, [&](const char* other, auto& changed, const auto&) {
+            if constexpr (std::is_same_v<decltype(changed), std::remove_cvref_t<decltype(list)>&>)
+                if (name == std::string_view(other)) changed = list;
+        });
     });
-    copy.settings = data.settings;
+    return changes;
+}
+
+void follow(ShopData& copy, const ListChanges& changes) {
+    copy.settings = changes.lists.settings;
+    withBoth(copy, changes.lists, [&](const char* name, auto& old, const auto& list) {
+        if (changes.names.contains(name)) old = list;
+    });
 }
 
 void putRecords(ShopData& data, const QList<RecordEdit>& edits) {

@@ -40,16 +40,20 @@ void AppStore::apply(ShopData data) {
     data.writeId = m_data.writeId;
     data.link = m_data.link;
     if (!data.savedAt) data.savedAt = m_data.savedAt;
-    m_data = std::move(data);
+    editRecords([&](ShopData& all) { all = std::move(data); });
     settleOldJobs();
 
-    if (!settings().technicians.contains(m_signedIn)) m_signedIn.clear();
     for (int i = 0; i < jobs().size(); ++i) {
         if (isOpen(jobs().at(i).status) || !jobs().at(i).hasUnlockSecret()) continue;
         Job& closed = m_data.jobs.editAt(i);
         closed.unlockCode.clear();
         closed.unlockPattern.clear();
     }
+}
+
+void AppStore::editRecords(const std::function<void(ShopData&)>& edit) {
+    edit(m_data);
+    if (!settings().technicians.contains(m_signedIn)) m_signedIn.clear();
 }
 
 /// Earlier versions let invoices follow the shop's tax, and did not note the points that a payment earned. From now on

@@ -411,6 +411,8 @@ public:
     void resetAll();  ///< as newly installed
     /// Replaces all records and settings; the caller ends with changed().
     void apply(ShopData data);
+    /// For the shop network, which changes records as other PCs did; it ends with changed(), too.
+    void editRecords(const std::function<void(ShopData&)>& edit);
     // The sample shop is added by loadDemoData (store/demo_data.h).
     void removeDemoData();  ///< leaves what the user added, even to a sample customer
     bool hasDemoData() const;
