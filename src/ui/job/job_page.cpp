@@ -74,6 +74,13 @@ Task<> cancelJob(QWidget* widget, QString jobId) {
     if (paid && store().can(Permission::refunds)) co_await giveMoneyBack(page, jobId);
 }
 
+/// Back to where its work stood: whether the customer agreed is still known.
+void reopenJob(QWidget* page, const QString& jobId) {
+    const Job* job = store().job(jobId);
+    if (!job || job->status != JobStatus::cancelled || !mayWrite(page)) return;
+    store().setStatus(jobId, job->approved ? JobStatus::repairing : JobStatus::diagnosing);
+}
+
 Task<> deleteJob(QWidget* widget, QString jobId) {
     const Caller page(widget);
     const Job* job = store().job(jobId);
@@ -93,6 +100,8 @@ View moreMenu(QWidget* page, const Job& job) {
     std::vector<MenuItem> items;
     items.push_back({tr("Message customer"), [page, id = job.id] { return messageCustomer(page, id); }, "chat"});
     if (isOpen(job.status)) items.push_back({tr("Cancel job"), [page, id = job.id] { return cancelJob(page, id); }, "block"});
+    if (job.status == JobStatus::cancelled)
+        items.push_back({tr("Reopen job"), [page, id = job.id] { reopenJob(page, id); }, "undo"});
     if (job.keepForBooks())
         items.push_back({tr("Invoiced jobs stay for the books"), {}, "lock"});
     else
@@ -106,7 +115,9 @@ View moreMenu(QWidget* page, const Job& job) {
 
 JobPage::JobPage(QString jobId, JobTab tab) : m_jobId(std::move(jobId)), m_tab(tab), m_focusedBefore(focusedJob().get()) {
     QTimer::singleShot(0, this, [this] { focusedJob().set(m_jobId); });
-    focusIn("next step");
+    // The next step waits for Enter; a customer's yes must not be one key away.
+    const Job* job = store().job(m_jobId);
+    if (job && job->status != JobStatus::awaitingApproval) focusIn("next step");
 }
 
 /// Listeners must not run while the page is being taken apart.
