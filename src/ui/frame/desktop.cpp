@@ -1,10 +1,39 @@
 #include "ui/frame/desktop.h"
 
 #include <QApplication>
+#include <QCryptographicHash>
+#include <QLocalSocket>
+#include <QStandardPaths>
 
 #include "l10n/l10n.h"
 
 namespace ui {
+
+/// Of the runs on this user's data.
+static QString doorName() {
+    const QByteArray folder = QStandardPaths::writableLocation(QStandardPaths::AppDataLocation).toUtf8();
+    return "tinkerloft-" + QString::fromLatin1(QCryptographicHash::hash(folder, QCryptographicHash::Sha256).toHex().first(16));
+}
+
+bool Desktop::openOtherRun() {
+    QLocalSocket door;
+    door.connectToServer(doorName());
+    return door.waitForConnected(500) && door.waitForReadyRead(3000);
+}
+
+void Desktop::hideTray() {
+    m_icon.reset();
+    m_door.close();
+}
+
+Desktop::Desktop() {
+    QObject::connect(&m_door, &QLocalServer::newConnection, [this] {
+        QLocalSocket* visitor = m_door.nextPendingConnection();
+        QObject::connect(visitor, &QLocalSocket::disconnected, visitor, &QObject::deleteLater);
+        visitor->write("open");
+        open();
+    });
+}
 
 bool Desktop::showTray(const QString& label) {
     if (!QSystemTrayIcon::isSystemTrayAvailable()) return false;
@@ -13,6 +42,9 @@ bool Desktop::showTray(const QString& label) {
         QObject::connect(m_icon.get(), &QSystemTrayIcon::activated, [this](QSystemTrayIcon::ActivationReason reason) {
             if (reason != QSystemTrayIcon::Context) open();
         });
+        QLocalServer::removeServer(doorName());  // of a run that was killed
+        m_door.setSocketOptions(QLocalServer::UserAccessOption);
+        m_door.listen(doorName());
     }
     auto menu = std::make_unique<QMenu>();
     menu->addAction(label)->setEnabled(false);
