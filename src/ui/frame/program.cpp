@@ -75,6 +75,7 @@ Program::Program() : m_toolkitTexts(translateToolkit()) {
 Program::~Program() = default;
 
 int Program::run() {
+    if (Desktop::openOtherRun()) return 0;
     start();
     const int code = QApplication::exec();
     finish();
