@@ -47,7 +47,7 @@ QCoro::Task<std::optional<Answer>> askAt(QString address, JoinInvite invite, QSt
     wire->send(writeMessage([&](JsonWriter& json) {
         json.key("code").value(invite.code);
         json.key("name").value(deviceName);
-        json.key("platform").value(QSysInfo::productType());
+        json.key("platform").value(QSysInfo::kernelType() == "winnt" ? "windows" : QSysInfo::kernelType());
         json.key("keyHash").value(std::string_view(sha256Hex(keys.publicKey)));
     }));
     const auto offer = co_await nextMessage(wire, kOwnerWithin);
