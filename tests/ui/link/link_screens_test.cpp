@@ -1,0 +1,46 @@
+#include "support/desk_fixture.h"
+#include "ui/link/link_dot.h"
+#include "ui/pages.h"
+
+namespace {
+
+TEST(LinkDot, saysHowTheNetworkStands) {
+    using C = MemberConnection;
+    struct Case {
+        LinkView view;
+        const char* text;
+    };
+    const Case cases[] = {
+        {{}, "none"},
+        {{.hosting = true}, "none"},
+        {{.connection = C::removed}, "This device was removed from the shop."},
+        {{.role = LinkRole::member, .connection = C::connected, .waiting = 3}, "Connected"},
+        {{.role = LinkRole::member, .connection = C::offline, .waiting = 1}, "Working offline · 1 change waiting"},
+        {{.role = LinkRole::member, .connection = C::mainOff}, "Main computer is off"},
+        {{.role = LinkRole::main, .devices = 1}, "1 device connected"},
+        {{.role = LinkRole::main, .otherMain = true, .mainBlocked = true},
+         "The data can't be saved on this computer right now. The other devices wait until it can."},
+    };
+    for (const Case& one : cases) {
+        const auto dot = ui::linkDot(one.view);
+        EXPECT_EQ((dot ? dot->text : "none").toStdString(), one.text);
+    }
+}
+
+class JoinPageTest : public DeskTest {};
+
+TEST_F(JoinPageTest, onlySixDigitsAreTried) {
+    showDesk();
+    store->addCustomers({{.id = "anna", .name = "Anna"}});
+    start(ui::openJoinPage(&desk));
+    EXPECT_TRUE(shows("This device's own data will be replaced by your shop's.\nA backup of it is saved first."));
+    type("6-digit code", "12345a");
+    click("Join");
+    EXPECT_TRUE(shows("Type the 6 digits shown on the main computer."));
+    type("6-digit code", "123 456");
+    click("Join");
+    EXPECT_TRUE(shows("This device can't join a shop."));
+    picture("join");
+}
+
+}  // namespace
