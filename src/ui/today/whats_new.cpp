@@ -15,10 +15,12 @@ constexpr const char* releaseNotes[] = {
             "customer collects."),
     TL_TEXT("Send invoices, quotes and reports by email from the app, through your own mail account."),
     TL_TEXT("Store credit, gift cards and loyalty points, with what you owe customers in one figure."),
+    TL_TEXT("Customer screens on the shop Wi-Fi: a pickup board, a counter screen and a self check-in form."),
     TL_TEXT("Buy in used devices with the seller's signature and sell them again under the margin scheme."),
     TL_TEXT("Book appointments, send reminders, and turn an appointment into a job when the customer arrives."),
     TL_TEXT("Send text messages through GatewayAPI or Twilio. The ready to collect message can go out by itself."),
     TL_TEXT("In EU and EEA countries, give a quote as the EU 30-day repair form in one click."),
+    TL_TEXT("A new app icon."),
 };
 
 class WhatsNewDialog : public Screen {
