@@ -31,6 +31,7 @@ QList<MeterChoice> meterChoices() {
     return {{"ut61e", tr("UNI-T UT61E+ (USB)")}, {"owon", tr("Owon B35T / B41T (Bluetooth)")}, {"manual", tr("Type it in")}};
 }
 
+std::unique_ptr<MeterSource> makeMeter(const QString& id, BenchPrefs& prefs) { return factory()(id, prefs); }
 void setMeterFactory(MeterFactory replacement) { factory() = replacement ? std::move(replacement) : MeterFactory(realMeter); }
 
 BenchMeter::BenchMeter(AppStore& store, QString jobId, QString deviceId, bool needsNet)
@@ -53,7 +54,7 @@ const Device* BenchMeter::device() const { return m_store.device(m_deviceId); }
 
 void BenchMeter::choose(const QString& id, bool remember) {
     if (m_source) m_source->stop();
-    m_source = factory()(id, m_prefs);
+    m_source = makeMeter(id, m_prefs);
     m_meterId = id;
     forget();
     connect(m_source.get(), &MeterSource::changed, this, [this] {

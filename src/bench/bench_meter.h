@@ -16,7 +16,9 @@ struct MeterChoice {
     QString id, label;
 };
 QList<MeterChoice> meterChoices();
-/// The source for one of these ids; tests put their own in place.
+/// The source for one of these ids.
+std::unique_ptr<MeterSource> makeMeter(const QString& id, BenchPrefs& prefs);
+/// Tests put their own in place.
 using MeterFactory = std::function<std::unique_ptr<MeterSource>(const QString& id, BenchPrefs& prefs)>;
 void setMeterFactory(MeterFactory factory);  ///< an empty one brings the real meters back
 

@@ -34,6 +34,7 @@ ConnectedMeter::ConnectedMeter(std::unique_ptr<MeterTransport> transport, std::u
     });
     connect(m_transport.get(), &MeterTransport::received, this, [this](const QByteArray& bytes) {
         if (!m_wanted) return;
+        emit heard(bytes);
         const QList<MeterReading> readings = m_protocol->take(bytes);
         if (const QString trouble = m_protocol->trouble(); !trouble.isEmpty()) return setLink(link(), trouble);
         if (readings.isEmpty()) return;

@@ -153,10 +153,43 @@ QList<GoodNet> measuringList(const AppStore& store, const Device& device) {
     return list;
 }
 
+std::optional<GoodNet> nextToMeasure(const QList<GoodNet>& points, const QString& after, const Job* job, std::optional<ReadingKind> kind) {
+    const auto isMeasured = [&](const GoodNet& point) {
+        return job && std::ranges::any_of(job->readings, [&](const BoardReading& reading) {
+                   return reading.net == point.net && reading.kind == point.kind;
+               });
+    };
+    const auto found = std::ranges::find(points, after, &GoodNet::net);
+    const qsizetype from = found == points.end() ? 0 : found - points.begin() + 1;
+    for (qsizetype i = 0; i < points.size(); ++i) {
+        const GoodNet& point = points[(from + i) % points.size()];
+        if ((!kind || point.kind == *kind) && !isMeasured(point)) return point;
+    }
+    return {};
+}
+
 std::optional<GoodBoardPhoto> goodBoardPhoto(const AppStore& store, const Device& device) {
     std::optional<GoodBoardPhoto> best;
     for (const Job* job : jobsOfModel(store, device))
         for (const JobPhoto& photo : job->photos)
             if (photo.goodBoard && (!best || photo.at > best->photo.at)) best = {job->id, photo};
     return best;
+}
+
+void keepGoodBoardPhoto(AppStore& store, const QString& jobId, const QString& file, bool keep) {
+    const Job* job = store.job(jobId);
+    if (!job) return;
+    const Device* device = store.device(job->deviceId);
+    QStringList marked;  // their records change below
+    if (keep && device)
+        for (const Job* other : jobsOfModel(store, *device))
+            if (other->id != jobId && std::ranges::any_of(other->photos, &JobPhoto::goodBoard)) marked << other->id;
+    const auto mark = [&](Job& edited) {
+        for (JobPhoto& photo : edited.photos)
+            if (photo.file == file)
+                photo.goodBoard = keep;
+            else if (keep)
+                photo.goodBoard = false;
+    };
+    for (const QString& id : marked + QStringList{jobId}) store.editJob(id, mark);
 }

@@ -4,6 +4,7 @@
 #include "models/job_parts.h"
 
 class AppStore;
+struct Job;  // models/job.h
 
 // How a measurement on a circuit board is written down, read back and judged against boards that
 // work. Every screen judges by these rules. Numbers are in the unit in which the kind is stored.
@@ -44,6 +45,8 @@ struct GoodNet {
     KnownGood good;
 };
 QList<GoodNet> measuringList(const AppStore& store, const Device& device);
+/// The first of the points after this net that has no reading on the job; only those of this kind, if one is given.
+std::optional<GoodNet> nextToMeasure(const QList<GoodNet>& points, const QString& after, const Job* job, std::optional<ReadingKind> kind);
 
 /// The latest picture of a good board of the same model.
 struct GoodBoardPhoto {
@@ -51,3 +54,5 @@ struct GoodBoardPhoto {
     JobPhoto photo;
 };
 std::optional<GoodBoardPhoto> goodBoardPhoto(const AppStore& store, const Device& device);
+/// Makes a job's photo the one picture of a good board of its model, or no longer.
+void keepGoodBoardPhoto(AppStore& store, const QString& jobId, const QString& file, bool keep);

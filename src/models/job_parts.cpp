@@ -83,7 +83,7 @@ TL_CODEC(BoardNote)
 QString BoardReading::where() const {
     QStringList places;
     if (!part.isEmpty()) places << (pin.isEmpty() ? part : part + '.' + pin);
-    places << net;
+    if (!net.isEmpty()) places << net;
     return places.join(" · ");
 }
 

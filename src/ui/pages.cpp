@@ -1,7 +1,6 @@
 #include "ui/pages.h"
 
 #include "reports/job_documents.h"
-#include "ui/frame/destinations.h"
 #include "ui/setup/setup_page.h"
 #include "ui/shared/common.h"
 
@@ -23,38 +22,6 @@ Notifier<QString>& jobFilterRequest() { return shared<QString, struct JobFilter>
 Notifier<std::optional<int>>& settingsGroupRequest() { return shared<std::optional<int>, struct SettingsGroup>(); }
 Notifier<std::optional<CounterSale>>& counterScreen() { return shared<std::optional<CounterSale>, struct Counter>(); }
 Notifier<QString>& focusedJob() { return shared<QString, struct FocusedJob>(); }
-
-// ---- placeholders ---------------------------------------------------------
-
-namespace {
-
-/// Stands in the shell for a page that isn't built yet.
-class ComingPage : public Screen {
-public:
-    explicit ComingPage(QString title) : m_title(std::move(title)) {}
-
-protected:
-    View build() override { return Column{{PageHeader{.title = m_title, .toolbar = true}}}.pad(pagePadding(this).left()); }
-
-private:
-    const QString m_title;
-};
-
-/// The same for a page over the shell.
-class ComingOver : public Screen {
-public:
-    explicit ComingOver(QString title) : m_title(std::move(title)) {}
-
-protected:
-    View build() override { return PageFrame{m_title, Column{}}; }
-
-private:
-    const QString m_title;
-};
-
-Task<> showComing(QWidget* from, QString title) { co_await pushPage<ComingOver>(from, title); }
-
-}  // namespace
 
 // ---- pages in the shell ---------------------------------------------------------------------
 
@@ -83,9 +50,9 @@ View destinationPage(Destination destination) {
         case Destination::usbVerification:
             return usbPage();
         case Destination::bench:
-            break;
+            return benchPage();
     }
-    return part<ComingPage>(labelOf(destination));
+    return {};
 }
 
 View setupPage() { return part<SetupPage>(); }
@@ -93,9 +60,5 @@ View setupPage() { return part<SetupPage>(); }
 Task<> startCheckIn(QWidget* from) {
     if (mayWrite(from)) co_await startNewJob(from);
 }
-
-// ---- still to come: the bench ---------------------------------------------------------------
-
-Task<> showBench(QWidget* from, QString) { return showComing(from, tr("Bench")); }
 
 }  // namespace ui

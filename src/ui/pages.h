@@ -6,10 +6,11 @@
 
 class JobDoc;        // reports/job_documents.h
 struct Appointment;  // models/appointment.h
+struct BenchTarget;  // bench/bench_meter.h
 struct Job;          // models/job.h
 
 /// How one area of the program reaches the screens of another. Each area defines its own
-/// entries in its folder; what is still to come has a placeholder in pages.cpp.
+/// entries in its folder.
 /// `from` is any widget of the screen that asks. Records are named by their ids.
 namespace ui {
 
@@ -60,6 +61,7 @@ View counterPage();
 View purchasesPage();
 View reportsPage();
 View settingsPage();
+View benchPage();       ///< the user's jobs, and the bench of each
 View schematicsPage();  ///< every board file, manual and link of the shop
 View usbPage();         ///< phones on a cable, and what they tell of themselves
 
@@ -169,6 +171,13 @@ Task<> importStock(QWidget* from);
 
 // Boards and manuals; the device and the job, for which they are opened, may be empty.
 Task<> showBench(QWidget* from, QString jobId);  ///< where the job's board is measured
+/// Measures and photographs the point that is selected beside it. `next` moves on, to a point of this kind if the meter tells one.
+View benchBeside(const QString& jobId, const QString& deviceId, const QString& title, const BenchTarget& target,
+                 std::function<void(std::optional<ReadingKind>)> next);
+/// Offers a key that was pressed elsewhere on the page to that bench; false: it has no use for it.
+bool benchTakesKey(QWidget* page, const QKeyEvent& key);
+/// Before the program asks whether to end, or goes to the background.
+void closeBenchWindows();
 Task<> pickAndOpenBoard(QWidget* from, QString deviceId, QString jobId = {});
 Task<> openManual(QWidget* from, QString manualId, QString deviceId = {}, QString jobId = {});
 Task<> backupNow(QWidget* from);

@@ -109,6 +109,7 @@ TEST(ReadingRecords, BoardReadings) {
 
     EXPECT_EQ((BoardReading{.net = "VCC", .part = "U1", .pin = "3"}.where()), "U1.3 · VCC");
     EXPECT_EQ((BoardReading{.net = "VCC"}.where()), "VCC");
+    EXPECT_EQ((BoardReading{.part = "C5"}.where()), "C5");
     EXPECT_EQ((BoardReading{.value = "0.512"}.display()), "512 mV");
     EXPECT_EQ((BoardReading{.kind = ReadingKind::voltage, .value = "3.3"}.display()), "3.3 V");
 }

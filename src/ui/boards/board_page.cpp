@@ -1,10 +1,12 @@
-#include "bench/reading_rules.h"
+#include <QKeyEvent>
+
+#include "bench/bench_meter.h"
 #include "boardview/board_file.h"
 #include "boardview/board_picture.h"
-#include "models/reading_value.h"
 #include "ui/boards/boards.h"
 #include "ui/boards/lens_canvas.h"
 #include "ui/shared/common.h"
+#include "ui/shared/readings.h"
 #include "ui/shared/shop.h"
 #include "ui/shared/ui_prefs.h"
 #include "util/worker.h"
@@ -13,22 +15,6 @@ namespace ui {
 namespace {
 
 constexpr int widePage = 900, panelWidth = 330;
-
-QColor colorOf(ReadingState state) {
-    switch (state) {
-        case ReadingState::normal:
-            return color::good;
-        case ReadingState::attention:
-            return color::warn;
-        case ReadingState::problem:
-            return color::error;
-        case ReadingState::notChecked:
-            break;
-    }
-    return color::accentSoft;
-}
-
-QString withUnit(ReadingKind kind, double value) { return plainNumber(value) + ' ' + unit(kind); }
 
 /// One board: its picture, and beside it what is selected, measured and known of boards that work.
 class BoardPage : public ShopScreen {
@@ -41,7 +27,7 @@ public:
         shortcut(QKeySequence("Space"), [this] { m_look.turnOver(); });
         shortcut(QKeySequence("N"), [this] { stepPad(1); });
         shortcut(QKeySequence("Shift+N"), [this] { stepPad(-1); });
-        shortcut(QKeySequence("M"), [this] { nextToMeasure(); });
+        shortcut(QKeySequence("M"), [this] { nextPoint(); });
         shortcut(QKeySequence("F"), [this] { m_look.fit(); });
         shortcut(QKeySequence("R"), [this] { m_look.turn(); });
         m_look.onChange(this, [this] {
@@ -51,6 +37,9 @@ public:
 
 protected:
     View build() override;
+    void keyPressEvent(QKeyEvent* event) override {
+        if (!benchTakesKey(this, *event)) ShopScreen::keyPressEvent(event);
+    }
 
 private:
     const Job* job() const { return store().job(m_whom.jobId); }
@@ -61,6 +50,7 @@ private:
     void refreshScene();
     View toolbar();
     View panel();
+    View bench();
     View selection();
     View comparison(const QString& net);
     View pads();
@@ -75,7 +65,7 @@ private:
     void selectNet(int net);
     void show(const QRectF& area, BoardSide side);
     void stepPad(int by);
-    void nextToMeasure();
+    void nextPoint(std::optional<ReadingKind> kind = {});
     Flow addNote();
     void removeNote(const BoardNote& note);
     void mirror();
@@ -91,7 +81,7 @@ private:
     std::shared_ptr<const LensPainter> m_painter;
     QList<GoodNet> m_good;  // what boards that work show, in measuring order
     int m_net = -1, m_part = -1, m_pin = -1;
-    bool m_lines = true, m_showsGood = false, m_showsSchematic = false, m_fromBelow = false;
+    bool m_lines = true, m_measures = job(), m_showsGood = false, m_showsSchematic = false, m_fromBelow = false;
     QByteArray m_schematic;  // read when it is first wanted
 };
 
@@ -125,7 +115,7 @@ void BoardPage::refreshScene() {
             const auto good = std::ranges::find_if(
                 m_good, [&](const GoodNet& known) { return known.net == reading.net && known.kind == reading.kind; });
             const auto median = good == m_good.end() ? std::nullopt : std::optional(good->good.median);
-            const QColor color = colorOf(readingState(reading.value, median, reading.kind));
+            const QColor color = readingColor(readingState(reading.value, median, reading.kind));
             scene.marks.insert(net, {color, m_showsGood && median ? scene.marks.value(net).text : reading.display()});
         }
     }
@@ -143,7 +133,7 @@ View BoardPage::build() {
                       : View(Column{{std::move(canvas).expand(), schematicView(m_schematic).expand()}, 2});
     const View side = panel();
     const View content = wide ? View(Row{{std::move(canvas).expand(), View(side).width(panelWidth)}, 0, Cross::Fill})
-                              : View(Column{{std::move(canvas).expand(), View(side).height(std::max(200, height() * 2 / 5))}, 0});
+                              : View(Column{{std::move(canvas).expand(), View(side).height(std::max(200, height() * (m_measures ? 3 : 2) / 5))}, 0});
     return PageFrame{.title = m_file.title,
                      .body = Column{{toolbar(), View(content).expand()}, 0},
                      .actions = {when(!m_file.isStored && device(),
@@ -182,6 +172,7 @@ View BoardPage::toolbar() {
                  IconButton{"fit_screen", tr("Show all"), [this] { m_look.fit(); }},
                  IconButton{"rotate_right", tr("Turn"), [this] { m_look.turn(); }},
                  IconButton{"flip", tr("Mirror: for files that show the board the wrong way round"), [this] { mirror(); }},
+                 Chip{tr("Bench"), m_measures, toggle(m_measures)},
                  Chip{tr("Lines to all pads"), m_lines, toggle(m_lines)},
                  when(!m_good.isEmpty(), [&] { return Chip{tr("Good values"), m_showsGood, toggle(m_showsGood)}; }),
                  when(hasSchematic, [&] { return Chip{tr("Schematic"), m_showsSchematic, showSchematic}; })},
@@ -197,8 +188,14 @@ View BoardPage::panel() {
                          .icon = "search",
                          .suggest = [this](const QString& text) { return find(text); }}
                        .pad(12, 8, 12, 0),
-                   Scroll{Column{{selection(), toMeasure(), notes()}, 12}.pad(12)}.expand()},
+                   Scroll{Column{{when(m_measures, [this] { return bench(); }), selection(), toMeasure(), notes()}, 12}.pad(12)}.expand()},
                   6};
+}
+
+View BoardPage::bench() {
+    const QString pin = m_pin < 0 ? QString() : m_board.pinName(m_board.pins[m_pin]);
+    const BenchTarget target{m_board.netName(m_net), m_part < 0 ? QString() : m_board.parts[m_part].name, pin};
+    return benchBeside(m_whom.jobId, m_whom.deviceId, m_file.title, target, [this](std::optional<ReadingKind> kind) { nextPoint(kind); });
 }
 
 View BoardPage::selection() {
@@ -231,7 +228,7 @@ View BoardPage::comparison(const QString& net) {
     Views rows;
     const auto row = [&](ReadingKind kind, const QString& value, const std::optional<KnownGood>& good) {
         const auto median = good ? std::optional(good->median) : std::nullopt;
-        const QColor ink = value.isEmpty() ? color::dim : colorOf(readingState(value, median, kind));
+        const QColor ink = value.isEmpty() ? color::dim : readingColor(readingState(value, median, kind));
         rows.push_back(Row{{Text{label(kind), type::small, color::dim}.expand(2),
                             Text{value.isEmpty() ? QStringLiteral("–") : value + ' ' + unit(kind), type::small.semibold(), ink}.expand(2),
                             Text{median ? withUnit(kind, *median) : QStringLiteral("–"), type::small, color::good}.expand(2)},
@@ -296,7 +293,7 @@ View BoardPage::toMeasure() {
                            .key(good.net + label(good.kind)));
     }
     if (rows.empty()) return {};
-    return Column{{SectionTitle{tr("To measure"), TextButton{tr("Next"), [this] { nextToMeasure(); }, "arrow_forward"}},
+    return Column{{SectionTitle{tr("To measure"), TextButton{tr("Next"), [this] { nextPoint(); }, "arrow_forward"}},
                    Column{std::move(rows), 0}},
                   4};
 }
@@ -403,17 +400,11 @@ void BoardPage::stepPad(int by) {
 }
 
 /// The next point after the selected one that has no reading on this job.
-void BoardPage::nextToMeasure() {
-    const QString selected = m_board.netName(m_net);
-    const auto at = std::ranges::find(m_good, selected, &GoodNet::net) - m_good.begin();
-    for (qsizetype i = 1; i <= m_good.size(); ++i) {
-        const GoodNet& good = m_good[(at + i) % m_good.size()];
-        const bool measured = job() && std::ranges::any_of(job()->readings, [&](const BoardReading& reading) {
-                                  return reading.net == good.net && reading.kind == good.kind;
-                              });
-        if (const int net = m_board.findNet(good.net); net >= 0 && !measured) return selectNet(net);
-    }
-    snack(this, m_good.isEmpty() ? tr("Nothing was measured on a good board of this model yet.") : tr("All points are measured."));
+void BoardPage::nextPoint(std::optional<ReadingKind> kind) {
+    QList<GoodNet> points = device() ? measuringList(store(), *device()) : QList<GoodNet>();
+    points.removeIf([this](const GoodNet& point) { return m_board.findNet(point.net) < 0; });
+    if (const auto next = nextToMeasure(points, m_board.netName(m_net), job(), kind)) return selectNet(m_board.findNet(next->net));
+    snack(this, points.isEmpty() ? tr("Nothing was measured on a good board of this model yet.") : tr("All points are measured."));
 }
 
 // ---- notes and the file ----------------------------------------------------------------------------

@@ -8,6 +8,7 @@
 #include "ui/frame/data_lock.h"
 #include "ui/frame/lock_screen.h"
 #include "ui/frame/shell.h"
+#include "ui/pages.h"
 #include "ui/shared/shop.h"
 #include "ui/shared/ui_prefs.h"
 #include "util/files.h"
@@ -118,7 +119,10 @@ void Root::keyPressEvent(QKeyEvent* event) {
 void Root::closeEvent(QCloseEvent* event) {
     event->ignore();
     // The shop's other PCs need this program, not its window.
-    if (shopLink() && shopLink()->closeRequested() == CloseAnswer::hide) return hide();
+    if (shopLink() && shopLink()->closeRequested() == CloseAnswer::hide) {
+        closeBenchWindows();
+        return hide();
+    }
     quit();
 }
 
@@ -131,6 +135,7 @@ void Root::comeForward() {
 
 Flow Root::quit() {
     if (std::exchange(m_quitting, true)) co_return;
+    closeBenchWindows();  // nothing may lie over the questions
     const Alive here(this);  // the system may end the program while a question is open
     const bool mayLeave = co_await Navigator::of(this).mayLeaveAll() && here && co_await mayPart();
     if (!here) co_return;

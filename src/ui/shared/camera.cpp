@@ -1,6 +1,7 @@
 #include "ui/shared/camera.h"
 
 #include <QCamera>
+#include <QDir>
 #include <QMediaCaptureSession>
 #include <QMediaDevices>
 #include <QVideoFrame>
@@ -9,9 +10,9 @@
 namespace ui {
 namespace {
 
-QCameraDevice outwardCamera() {
+QCameraDevice cameraCalled(const QString& name) {
     for (const QCameraDevice& device : QMediaDevices::videoInputs())
-        if (device.position() == QCameraDevice::BackFace) return device;
+        if (name.isEmpty() ? device.position() == QCameraDevice::BackFace : device.description() == name) return device;
     return QMediaDevices::defaultVideoInput();
 }
 
@@ -28,7 +29,7 @@ QCameraFormat sharpestFormat(const QCameraDevice& device) {
 
 class SystemCamera : public Camera {
 public:
-    SystemCamera() : m_camera(outwardCamera()) {
+    explicit SystemCamera(const QString& name) : m_camera(cameraCalled(name)) {
         connect(&m_camera, &QCamera::errorOccurred, this, [this](QCamera::Error, const QString& reason) { emit failed(reason); });
         connect(&m_sink, &QVideoSink::videoFrameChanged, this, [this](const QVideoFrame& frame) {
             if (const QImage picture = frame.toImage(); !picture.isNull()) emit seen(picture);
@@ -51,8 +52,20 @@ private:
 
 class SystemCameras : public Cameras {
 public:
-    bool any() override { return !QMediaDevices::videoInputs().isEmpty(); }
-    std::unique_ptr<Camera> open() override { return std::make_unique<SystemCamera>(); }
+    bool any() override {
+#ifdef Q_OS_LINUX
+        // The first look through the multimedia library takes more than a second.
+        return !QDir("/dev").entryList({"video*"}, QDir::System).isEmpty();
+#else
+        return !QMediaDevices::videoInputs().isEmpty();
+#endif
+    }
+    QStringList names() override {
+        QStringList names;
+        for (const QCameraDevice& device : QMediaDevices::videoInputs()) names << device.description();
+        return names;
+    }
+    std::unique_ptr<Camera> open(const QString& name) override { return std::make_unique<SystemCamera>(name); }
 };
 
 Cameras* replacement = nullptr;

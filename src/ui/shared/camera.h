@@ -1,6 +1,7 @@
 #pragma once
 #include <QImage>
 #include <QObject>
+#include <QStringList>
 #include <memory>
 
 /// The computer's cameras, behind which tests put pictures of their own.
@@ -23,8 +24,9 @@ public:
     virtual ~Cameras() = default;
     /// The first answer takes a moment: never ask before a screen is shown.
     virtual bool any() = 0;
-    /// The one that looks away from the user, if there are several.
-    virtual std::unique_ptr<Camera> open() = 0;
+    virtual QStringList names() = 0;
+    /// The one of this name; without one that which looks away from the user, if there are several.
+    virtual std::unique_ptr<Camera> open(const QString& name = {}) = 0;
 
     static Cameras& current();
     static void replace(Cameras* cameras);  ///< nullptr brings the system's back

@@ -1,7 +1,11 @@
 #include "ui/shared/thumbnail.h"
 
 #include <QBuffer>
+#include <QFile>
 #include <QImageReader>
+#include <QPainterPath>
+
+#include "util/worker.h"
 
 namespace ui {
 
@@ -14,6 +18,38 @@ QByteArray thumbnailOf(QIODevice& photo, int width) {
     QBuffer target(&bytes);
     reader.read().save(&target, "JPG", 85);
     return bytes;
+}
+
+void ThumbnailWidget::load(const QString& file) {
+    if (std::exchange(m_file, file) == file) return;
+    m_picture.reset();
+    read(file);
+}
+
+Flow ThumbnailWidget::read(QString file) {
+    const QPointer<ThumbnailWidget> here(this);
+    const QImage picture = co_await onWorker([file] {
+        QFile photo(file);
+        return photo.open(QIODevice::ReadOnly) ? QImage::fromData(thumbnailOf(photo, 480)) : QImage();
+    });
+    if (!here || m_file != file) co_return;
+    m_picture = picture;
+    update();
+}
+
+void ThumbnailWidget::paintEvent(QPaintEvent*) {
+    constexpr int radius = 10;
+    QPainter painter(this);
+    painter.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
+    drawSurface(painter, rect(), radius, color::input);
+    if (!m_picture) return;
+    if (m_picture->isNull()) return drawIcon(painter, rect(), "broken_image", color::faint);
+    QPainterPath outline;
+    outline.addRoundedRect(rect(), radius, radius);
+    painter.setClipPath(outline);
+    QRectF area({}, QSizeF(m_picture->size()).scaled(size(), Qt::KeepAspectRatioByExpanding));
+    area.moveCenter(QRectF(rect()).center());
+    painter.drawImage(area, *m_picture);
 }
 
 }  // namespace ui

@@ -45,7 +45,11 @@ void UiPrefs::read(const QByteArray& text) {
     m_backupCopyDir = textOf("backupCopyDir");
     destination = Destination(qBound(0, models::i(prefs.if_contains("page")), int(Destination::schematics)));
     mirroredBoards = textOf("mirroredBoards").split('\n', Qt::SkipEmptyParts);
-    windowPlace = QByteArray::fromBase64(textOf("window").toLatin1());
+    const auto placeOf = [&](const char* key) { return QByteArray::fromBase64(textOf(key).toLatin1()); };
+    windowPlace = placeOf("window");
+    meterWindow = placeOf("meterWindow");
+    cameraWindow = placeOf("cameraWindow");
+    benchOnTop = isTrue("benchOnTop");
 }
 
 void UiPrefs::setSidebarHidden(bool hidden) {
@@ -75,7 +79,11 @@ void UiPrefs::save() {
     if (!m_backupCopyDir.isEmpty()) json.key("backupCopyDir").value(m_backupCopyDir);
     if (destination != Destination::today) json.key("page").value(int(destination));
     if (!mirroredBoards.isEmpty()) json.key("mirroredBoards").value(mirroredBoards.join('\n'));
-    if (!windowPlace.isEmpty()) json.key("window").value(QString::fromLatin1(windowPlace.toBase64()));
+    const std::pair<const char*, const QByteArray&> places[] = {
+        {"window", windowPlace}, {"meterWindow", meterWindow}, {"cameraWindow", cameraWindow}};
+    for (const auto& [key, place] : places)
+        if (!place.isEmpty()) json.key(key).value(QString::fromLatin1(place.toBase64()));
+    if (benchOnTop) json.key("benchOnTop").value(true);
     json.endObject();
     m_writer.start([file = m_file, text = json.take()] {
         try {

@@ -22,6 +22,8 @@ public:
     // Where the user is, and where the next start begins; saved when the program ends.
     Destination destination = Destination::today;
     QByteArray windowPlace;
+    QByteArray meterWindow, cameraWindow;  ///< places of the bench's own windows
+    bool benchOnTop = false;               ///< these stay above all others
     QStringList mirroredBoards;  ///< board files that are shown the other way round, by name
 
     void save();

@@ -5,31 +5,13 @@
 #include "reports/job_documents.h"
 #include "support/check_in_fixture.h"
 #include "support/desk_fixture.h"
+#include "support/test_cameras.h"
 #include "ui/jobs/jobs_page.h"
 #include "ui/pages.h"
-#include "ui/shared/camera.h"
 
 using namespace ui;
 
 namespace {
-
-/// Shows what a test holds in front of it.
-class TestCameras : public Cameras {
-public:
-    TestCameras() { replace(this); }
-    ~TestCameras() override { replace(nullptr); }
-    bool any() override { return true; }
-    std::unique_ptr<Camera> open() override {
-        auto camera = std::make_unique<Camera>();
-        last = camera.get();
-        return camera;
-    }
-    void show(const QImage& picture) {
-        emit last->seen(picture);
-        drive::settle();
-    }
-    QPointer<Camera> last;
-};
 
 class Scan : public DeskTest {
 protected:

@@ -1,0 +1,208 @@
+#include "ui/bench/bench.h"
+
+#include <QApplication>
+
+#include "reports/report_service.h"
+#include "ui/bench/bench_camera.h"
+#include "ui/kit/input_habit.h"
+#include "ui/pages.h"
+#include "ui/shared/common.h"
+#include "ui/shared/shop.h"
+#include "util/worker.h"
+
+namespace ui {
+
+// ---- which one is active -----------------------------------------------------------------------------
+
+namespace {
+
+QList<Bench*> open;
+
+QString newKey() {
+    static int benches = 0;
+    return QStringLiteral("bench %1").arg(++benches);
+}
+
+QString deviceOf(const QString& jobId) {
+    const Job* job = store().job(jobId);
+    return job ? job->deviceId : QString();
+}
+
+/// In a turn of its own: while one page takes the place of another, both have a bench for a moment.
+void follow() {
+    static QPointer<Bench> connected;
+    static bool due = false;
+    if (std::exchange(due, true)) return;
+    QMetaObject::invokeMethod(
+        &benchNotifier(),
+        [] {
+            due = false;
+            Bench* now = Bench::active();
+            if (!now) closeBenchWindows();
+            if (connected == now) return;
+            if (connected) connected->meter.release();
+            connected = now;
+            if (now) now->meter.startLast();
+            emit benchNotifier().changed();
+        },
+        Qt::QueuedConnection);
+}
+
+}  // namespace
+
+ChangeNotifier& benchNotifier() {
+    static auto* notifier = new ChangeNotifier;  // outlives every screen that listens
+    return *notifier;
+}
+
+Bench::Bench(QString job) : jobId(std::move(job)), deviceId(deviceOf(jobId)), id(newKey()), meter(store(), jobId, deviceId, false) {
+    if (store().device(deviceId)) meter.onNext = [this] { nextPoint(); };
+    begin();
+}
+
+Bench::Bench(QString job, QString device, QString board)
+    : jobId(std::move(job)), deviceId(std::move(device)), boardTitle(std::move(board)), id(newKey()), meter(store(), jobId, deviceId, true) {
+    begin();
+}
+
+void Bench::begin() {
+    // Who looks at the probe hears when the value stands still.
+    connect(&meter, &BenchMeter::changed, this, [this] {
+        const bool ready = !meter.isManual() && meter.blocked().isEmpty();
+        if (!std::exchange(m_wasReady, ready) && ready) QApplication::beep();
+    });
+    open << this;
+    follow();
+}
+
+Bench::~Bench() {
+    open.removeOne(this);
+    follow();
+}
+
+Bench* Bench::active() { return open.isEmpty() ? nullptr : open.last(); }
+
+/// Through what was measured on boards of this model that work.
+void Bench::nextPoint() {
+    const Device* device = store().device(deviceId);
+    const QList<GoodNet> points = device ? measuringList(store(), *device) : QList<GoodNet>();
+    const auto next = nextToMeasure(points, meter.target().net, store().job(jobId), meter.kind());
+    meter.setTarget({.net = next ? next->net : QString()});
+}
+
+void Bench::save(QWidget* from) {
+    if (meter.blocked().isEmpty() && mayWrite(from)) meter.save();
+}
+
+QString Bench::caption() const {
+    QStringList parts{meter.target().part, meter.target().net};
+    parts.removeAll({});
+    return parts.isEmpty() ? boardTitle : parts.join(" · ");
+}
+
+QString Bench::name() const {
+    const Job* job = store().job(jobId);
+    const Device* device = store().device(deviceId);
+    QStringList parts{job ? job->number : QString(), device ? device->title() : QString()};
+    parts.removeAll({});
+    return parts.join(" · ");
+}
+
+// ---- pictures ------------------------------------------------------------------------------------------
+
+Task<QString> keepPicture(QByteArray picture, QString extension, QString jobId, QString caption) {
+    if (store().job(jobId)) {
+        co_await store().addPhoto(jobId, picture, extension, caption);
+        co_return ::tr("Picture saved to the job's photos");
+    }
+    // Two pictures of one second get two names.
+    const QString name = "bench-" + DateTime::now().toLocal().toIso().left(19).replace(':', '-');
+    const QDir reports(ReportService::reportsDir());
+    QString file = name + '.' + extension;
+    for (int again = 2; reports.exists(file); ++again) file = QStringLiteral("%1-%2.%3").arg(name).arg(again).arg(extension);
+    const QString path = co_await ReportService::saveBytes(picture, file);
+    co_return ::tr("Picture saved to {path}", {{"path", QDir::toNativeSeparators(path)}});
+}
+
+Flow photograph(QWidget* from, QPointer<Bench> bench) {
+    static bool runs = false;
+    const Caller page(from);
+    const QImage picture = BenchCamera::get().picture();
+    if (runs || picture.isNull() || !bench || !mayWrite(from)) co_return;
+    runs = true;
+    QString said;
+    try {
+        const QString jobId = bench->jobId, caption = bench->caption();
+        const QByteArray bytes = co_await onWorker([picture] { return encoded(picture, "JPG"); });
+        said = co_await keepPicture(bytes, "jpg", jobId, caption);
+    } catch (...) {
+        said = ::tr("No picture taken: {reason}", {{"reason", friendlyError(std::current_exception())}});
+    }
+    runs = false;
+    if (page) snack(page, said);
+}
+
+// ---- the keyboard ----------------------------------------------------------------------------------------
+
+void BenchKeys::update(BenchKeysWidget& w) const {
+    w.bench = bench;
+    w.onSpace = onSpace;
+    w.box.show(child);
+}
+
+BenchKeysWidget::BenchKeysWidget() {
+    setFocusPolicy(Qt::StrongFocus);
+    setAccessibleName(::tr("Bench"));
+    connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) { watch(now); });
+}
+
+/// What was clicked gives the keyboard back once it has done its work.
+void BenchKeysWidget::watch(QWidget* focused) {
+    disconnect(m_clicked);
+    auto* control = dynamic_cast<Control*>(focused);
+    if (!control || !isVisible()) return;
+    if (static_cast<Screen*>(Caller(control)) != static_cast<Screen*>(Caller(this))) return;
+    const auto giveBack = [this] {
+        if (!InputHabit::get().keyboard) takeFocus();
+    };
+    m_clicked = connect(control, &QAbstractButton::released, this, giveBack, Qt::QueuedConnection);
+}
+
+void BenchKeysWidget::takeFocus() { Navigator::of(this).giveFocus(this); }
+
+bool BenchKeysWidget::take(const QKeyEvent& key) {
+    const QWidget* focused = window()->focusWidget();
+    const bool types = focused && focused->testAttribute(Qt::WA_InputMethodEnabled);
+    if (types || key.modifiers() & ~(Qt::KeypadModifier | Qt::ShiftModifier)) return false;
+    if (key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter) {
+        if (!key.isAutoRepeat()) guarded(this, [this] { bench->save(this); });
+        return true;
+    }
+    if (!bench->meter.isManual()) return false;
+    static const QString typed = QStringLiteral("0123456789.,");
+    const QString text = key.text();
+    if (key.key() == Qt::Key_Backspace)
+        bench->meter.typeKey(QStringLiteral("⌫"));
+    else if (text == "-")
+        bench->meter.typeKey(QStringLiteral("−"));
+    else if (text.size() == 1 && typed.contains(text))
+        bench->meter.typeKey(text);
+    else
+        return false;
+    return true;
+}
+
+void BenchKeysWidget::keyPressEvent(QKeyEvent* event) {
+    if (take(*event)) return;
+    if (event->key() != Qt::Key_Space || !onSpace) return QWidget::keyPressEvent(event);
+    if (!event->isAutoRepeat()) onSpace(this);
+}
+
+/// Tab goes to the next point, unless the keyboard is on its way through the controls.
+bool BenchKeysWidget::focusNextPrevChild(bool next) {
+    if (!next || !hasFocus() || !bench->meter.onNext) return QWidget::focusNextPrevChild(next);
+    guarded(this, [this] { bench->meter.next(); });
+    return true;
+}
+
+}  // namespace ui

@@ -1,0 +1,73 @@
+#include <QKeyEvent>
+
+#include "ui/bench/bench.h"
+#include "ui/pages.h"
+#include "ui/shared/shop.h"
+
+namespace ui {
+namespace {
+
+/// The bench beside a board: it measures what is selected there.
+class BesideWidget : public Screen {
+public:
+    BesideWidget(const QString& jobId, const QString& deviceId, const QString& title) : m_bench(jobId, deviceId, title) {
+        connect(&benchNotifier(), &ChangeNotifier::changed, this, &Screen::rebuild);
+    }
+    void show(const BenchTarget& target, const std::function<void(std::optional<ReadingKind>)>& next) {
+        const bool moved = m_bench.meter.target() != target;
+        m_bench.meter.onNext = next ? [this, next] { next(m_bench.meter.kind()); } : std::function<void()>();
+        m_bench.meter.setTarget(target);
+        // Whoever searched for the point wants to measure it now.
+        const QWidget* focused = window()->focusWidget();
+        if (moved && (!focused || focused->testAttribute(Qt::WA_InputMethodEnabled))) QTimer::singleShot(0, this, [this] { keys()->takeFocus(); });
+    }
+    BenchKeysWidget* keys() const {
+        for (QWidget* widget : findChildren<QWidget*>())
+            if (auto* keys = dynamic_cast<BenchKeysWidget*>(widget)) return keys;
+        return nullptr;
+    }
+
+protected:
+    View build() override {
+        BenchPrefs& prefs = BenchPrefs::of(store());
+        const BenchTool tool = prefs.tab == "camera" ? BenchTool::camera : BenchTool::meter;
+        const auto choose = [this, &prefs](BenchTool chosen) {
+            prefs.tab = chosen == BenchTool::camera ? "camera" : "meter";
+            prefs.save();
+            rebuild();
+        };
+        const Options<BenchTool> tools{{BenchTool::camera, nameOf(BenchTool::camera)}, {BenchTool::meter, nameOf(BenchTool::meter)}};
+        const Action snapshot = tool == BenchTool::camera ? Action([this] { photograph(this, &m_bench); }) : Action();
+        return BenchKeys{Panel{.child = Column{{Segmented<BenchTool>{tool, tools, choose}, benchTool(&m_bench, tool, BenchPlace::beside)}, 10},
+                               .padding = {12, 12, 12, 12}},
+                         &m_bench, snapshot};
+    }
+
+private:
+    Bench m_bench;
+};
+
+struct Beside {
+    QString jobId, deviceId, title;
+    BenchTarget target;
+    std::function<void(std::optional<ReadingKind>)> next;
+    using Widget = BesideWidget;
+    QWidget* create() const { return new BesideWidget(jobId, deviceId, title); }
+    void update(BesideWidget& w) const { w.show(target, next); }
+    UI_MODIFIERS
+};
+
+}  // namespace
+
+View benchBeside(const QString& jobId, const QString& deviceId, const QString& title, const BenchTarget& target,
+                 std::function<void(std::optional<ReadingKind>)> next) {
+    return Beside{jobId, deviceId, title, target, std::move(next)}.key("bench");
+}
+
+bool benchTakesKey(QWidget* page, const QKeyEvent& key) {
+    for (QWidget* widget : page->findChildren<QWidget*>())
+        if (auto* bench = dynamic_cast<BesideWidget*>(widget)) return bench->keys() && bench->keys()->take(key);
+    return false;
+}
+
+}  // namespace ui

@@ -1,0 +1,260 @@
+#include "models/format.h"
+#include "models/reading_value.h"
+#include "ui/bench/bench.h"
+#include "ui/shared/common.h"
+#include "ui/shared/readings.h"
+#include "ui/shared/shop.h"
+#include "ui/shared/tinted.h"
+
+namespace ui {
+namespace {
+
+constexpr int shownReadings = 8;
+
+/// A value as large as its place allows. All digits are equally wide, so that it stands still while it changes.
+void paintFigures(QPainter& painter, QSizeF size, const QString& value, const QString& unit, QColor ink) {
+    const auto widthAt = [&](double px) {
+        const QFontMetricsF digits(fontOf(Type{px, QFont::DemiBold})), letters(fontOf(Type{px * 0.32, QFont::Medium}));
+        double width = letters.horizontalAdvance(' ' + unit);
+        for (const QChar sign : value) width += digits.horizontalAdvance(sign.isDigit() ? QChar('0') : sign);
+        return width;
+    };
+    double px = size.height() / textScale() * (value == QStringLiteral("–") ? 0.4 : 1);
+    px *= std::min(1.0, size.width() / std::max(1.0, widthAt(px)));
+    painter.setFont(fontOf(Type{px, QFont::DemiBold}));
+    painter.setPen(ink);
+    const QFontMetricsF digits(painter.font());
+    const double baseline = (size.height() + digits.capHeight()) / 2;
+    double x = std::max(0.0, (size.width() - widthAt(px)) / 2);
+    for (const QChar sign : value) {
+        const double width = digits.horizontalAdvance(sign.isDigit() ? QChar('0') : sign);
+        painter.drawText(QPointF(x + (width - digits.horizontalAdvance(sign)) / 2, baseline), sign);
+        x += width;
+    }
+    painter.setFont(fontOf(Type{px * 0.32, QFont::Medium}));
+    painter.setPen(color::dim);
+    painter.drawText(QPointF(x, baseline), ' ' + unit);
+}
+
+QColor colorOf(MeterLink link, bool failed) {
+    if (failed) return color::warn;
+    return link == MeterLink::connected ? color::good : link == MeterLink::connecting ? color::notice : link == MeterLink::lost ? color::warn : color::faint;
+}
+QString textOf(MeterLink link) {
+    return link == MeterLink::connected    ? ::tr("Connected")
+           : link == MeterLink::connecting ? ::tr("Connecting…")
+           : link == MeterLink::lost       ? ::tr("Reconnecting…")
+                                           : ::tr("Not connected");
+}
+
+/// Everything at the meter while one works through the points of a board.
+class MeterCard : public ShopScreen {
+public:
+    MeterCard(Bench* bench, BenchPlace place) : m_bench(bench), m_meter(bench->meter), m_place(place) {
+        m_point.setText(m_meter.target().net);
+        connect(&m_meter, &BenchMeter::changed, this, [this] {
+            if (m_point.trimmed() != m_meter.target().net) m_point.setText(m_meter.target().net);
+            rebuild();
+        });
+        if (m_place == BenchPlace::job)
+            connect(&m_point, &TextValue::changed, this, [this](const QString& net) { m_meter.setTarget({.net = net.trimmed()}); });
+    }
+
+protected:
+    View build() override {
+        // Once the meter works, the choice of it is out of the way.
+        const bool works = !m_meter.meterId().isEmpty() && m_meter.problem().isEmpty();
+        const Views all{when(m_place == BenchPlace::job, [this] { return title(); }),
+                        when(!works, [this] { return chooser().key("choice"); }),
+                        when(m_meter.isManual(), [this] { return View(manualChoices()); }),
+                        readout().key("readout"),
+                        comparison().key("good"),
+                        point().key("point"),  // whoever types there stays there, whatever comes above it
+                        keep().key("keep"),
+                        when(m_meter.isManual(), [this] { return View(keypad()); }),
+                        lastSaved().key("saved"),
+                        Switch{tr("This board works: keep its readings as good"), m_meter.goodBoard(), [this](bool on) { m_meter.setGoodBoard(on); }},
+                        when(m_place == BenchPlace::job, [this] { return savedReadings(); }),
+                        when(works, [this] { return chooser().key("choice"); }),
+                        TextButton{tr("Test my meter"), [this] { return test(); }, "search"}.align(Qt::AlignLeft)};
+        return Column{all, 10};
+    }
+
+private:
+    const Job* job() const { return store().job(m_bench->jobId); }
+    const Device* device() const { return store().device(m_bench->deviceId); }
+
+    View title() {
+        return SectionTitle{nameOf(BenchTool::meter), TextButton{tr("Own window"), [] { openWindow(BenchTool::meter); }, "open_in_new"}}.pad(0, 0, 0, -8);
+    }
+    View chooser() {
+        Options<QString> meters;
+        for (const MeterChoice& choice : meterChoices()) meters.emplace_back(choice.id, choice.label);
+        const QString problem = m_meter.problem(), link = problem.isEmpty() ? textOf(m_meter.link()) : tr("Not connected");
+        const QString chosen = m_meter.meterId();
+        const View dot = Icon{"circle", 12, colorOf(m_meter.link(), !problem.isEmpty())}.tooltip(link).name(link);
+        return Column{{Row{{Picker<QString>{nameOf(BenchTool::meter),
+                                            chosen.isEmpty() ? std::nullopt : std::optional(chosen), meters,
+                                            [this](const QString& id) { m_meter.choose(id); }}
+                                .expand(),
+                            dot},
+                           10},
+                       when(!problem.isEmpty(), [&] { return Text{problem, type::small, color::warn}; })},
+                      6};
+    }
+    Views manualChoices() {
+        const auto modeChip = [this](MeterMode mode) {
+            return Chip{label(mode), m_meter.manualMode() == mode, [this, mode] { m_meter.setManualMode(mode); }};
+        };
+        const auto unitChip = [this](const QString& unit) {
+            return Chip{unit, m_meter.manualUnit() == unit, [this, unit] { m_meter.setManualUnit(unit); }};
+        };
+        const QStringList units = ManualMeter::unitsOf(m_meter.manualMode());
+        const auto modes = {MeterMode::dcVolts, MeterMode::acVolts, MeterMode::ohms, MeterMode::diode, MeterMode::continuity, MeterMode::capacitance};
+        return {Wrap{each(modes, modeChip), 6, 6}, when(units.size() > 1, [&] { return Wrap{each(units, unitChip), 6, 6}; })};
+    }
+
+    /// The frame is green while the value can be kept: seen from the corner of an eye.
+    View readout() {
+        const auto& latest = m_meter.latest();
+        const bool ready = m_meter.blocked().isEmpty();
+        const QString value = m_meter.readingText(), unit = m_meter.unitText();
+        const QColor ink = m_meter.isStale() ? color::faint : color::text;
+        QStringList facts{m_meter.mode() ? label(*m_meter.mode()) : QString()};
+        if (!m_meter.isManual() && latest && latest->hold) facts << "HOLD";
+        if (!m_meter.isManual() && latest && latest->rel) facts << "REL";
+        facts.removeAll({});
+        const int height = m_place == BenchPlace::job ? 150 : m_place == BenchPlace::beside ? 64 : std::max(90, this->height() / 3);
+        const auto paint = [=](QPainter& painter, QSizeF size) { paintFigures(painter, size, value, unit, ink); };
+        const QStringList told = QStringList{(value + ' ' + unit).trimmed()} + facts + QStringList{readingLabel(m_meter.state())};
+        const View figures = Canvas{{100, height}, paint, value + unit + ink.name(QColor::HexArgb) + QString::number(textScale())}.height(height);
+        return Tinted{Column{{figures, Text{facts.isEmpty() ? QStringLiteral(" ") : facts.join(" · "), type::small, color::dim, 1, Qt::AlignHCenter}}, 2}.pad(12, 8, 12, 8),
+                      color::bar, 14, ready ? color::good : color::line}
+            .name(told.join(", "));
+    }
+
+    View comparison() {
+        const auto good = m_meter.good();
+        const auto kind = m_meter.kind();
+        const ReadingState state = m_meter.state();
+        QString said;
+        if (good && kind)
+            said = trn(good->count, "Good board reads {value} here, from 1 working board.", "Good board reads {value} here, from {n} working boards.",
+                       {{"value", withUnit(*kind, good->median)}});
+        else if (kind && device() && !m_meter.target().net.isEmpty())
+            said = tr("No known-good value yet");
+        if (said.isEmpty()) return {};
+        return Row{{Pill{readingLabel(state), readingColor(state)}, Text{said, type::small, color::dim}.expand()}, 10};
+    }
+
+    View point() {
+        const QString where = m_meter.target().where();
+        const View next = when(bool(m_meter.onNext), [this] {
+            return OutlinedButton{tr("Next point"), [this] { m_meter.next(); }, "arrow_forward"};
+        });
+        if (m_place == BenchPlace::job)
+            return Row{{Field{.value = &m_point, .label = tr("Point"), .onSubmit = [this] { leaveField(); }, .suggest = [this](const QString& text) { return find(text); }}.expand(),
+                        next},
+                       10};
+        return Row{{oneLine(where.isEmpty() ? tr("No point selected") : where, type::section, where.isEmpty() ? color::dim : color::text).expand(), next}, 10};
+    }
+    std::vector<Suggestion> find(const QString& text) {
+        std::vector<Suggestion> found;
+        for (const GoodNet& point : device() ? measuringList(store(), *device()) : QList<GoodNet>())
+            if (point.net.contains(text.trimmed(), Qt::CaseInsensitive) && found.size() < 8)
+                found.push_back({.title = point.net, .subtitle = withUnit(point.kind, point.good.median), .onChosen = [this, net = point.net] {
+                                     m_point.setText(net);
+                                     leaveField();
+                                 }});
+        return found;
+    }
+    /// What was typed names the point; from now on Enter keeps readings.
+    void leaveField() {
+        for (QWidget* up = parentWidget(); up; up = up->parentWidget())
+            if (auto* keys = dynamic_cast<BenchKeysWidget*>(up)) return keys->takeFocus();
+    }
+
+    View keep() {
+        const QString blocked = m_meter.blocked();
+        const QString save = m_meter.goodBoard() ? tr("Save as a good board reading") : tr("Save reading");
+        const View type = when(!m_meter.isManual(), [this] { return TextButton{tr("Type it in"), [this] { m_meter.choose("manual"); }, "dialpad"}; });
+        return Row{{Button{blocked.isEmpty() ? save : blocked, blocked.isEmpty() ? Action([this] { m_bench->save(this); }) : Action(), "save"}.expand(), type}, 8};
+    }
+    View keypad() {
+        const auto key = [this](const QString& sign) { return View(OutlinedButton{sign, [this, sign] { m_meter.typeKey(sign); }}.fill()).key(sign); };
+        const QStringList signs{"7", "8", "9", QStringLiteral("⌫"), "4", "5", "6", QStringLiteral("−"), "1", "2", "3", ",", "0", "."};
+        return ResponsiveGrid{.children = each(signs, key), .spacing = 6, .columns = [](int) { return 4; }};
+    }
+
+    View lastSaved() {
+        const auto& saved = m_meter.lastSaved();
+        if (!saved) return {};
+        const auto good = saved->expected.isEmpty() ? std::nullopt : readingNumber(saved->expected, saved->kind);
+        const ReadingState state = readingState(saved->value, good, saved->kind);
+        const QString where = saved->where();
+        QString said = tr("Saved {value} on {where}", {{"value", saved->display()}, {"where", where.isEmpty() ? tr("the job") : where}});
+        if (good) said += " · " + tr("good: {value}", {{"value", withUnit(saved->kind, *good)}});
+        return Row{{Icon{state == ReadingState::attention || state == ReadingState::problem ? "warning" : "check_circle", 18, readingColor(state)},
+                    Text{said, type::small}.expand()},
+                   8};
+    }
+
+    // ---- what was measured on this job ---------------------------------------------------------------
+
+    View savedReadings() {
+        QList<BoardReading> readings = job() ? job()->readings : QList<BoardReading>();
+        std::ranges::stable_sort(readings, std::greater(), &BoardReading::at);
+        const auto row = [this](const BoardReading& reading) { return savedRow(reading); };
+        return Column{{Text{tr("Enter saves the reading. Tab goes to the next point."), type::small, color::dim},
+                       SectionTitle{tr("Saved on this job")}.pad(0, 6, 0, 0),
+                       when(readings.isEmpty(), [] { return Text{::tr("No readings yet."), type::small, color::dim}; }),
+                       each(readings.mid(0, shownReadings), row)},
+                      8};
+    }
+    View savedRow(const BoardReading& reading) {
+        const auto good = device() && !reading.net.isEmpty() ? knownGood(store(), *device(), reading.net, reading.kind) : std::nullopt;
+        const ReadingState state = readingState(reading.value, good ? std::optional(good->median) : std::nullopt, reading.kind);
+        QStringList facts{fmtTime(reading.at)};
+        if (good) facts << tr("good {value}", {{"value", withUnit(reading.kind, good->median)}});
+        const QString where = reading.where();
+        const auto mark = [this, reading] {
+            if (mayWrite(this)) store().markGood(m_bench->jobId, reading, !reading.goodBoard);
+        };
+        return Row{{Column{{oneLine(where.isEmpty() ? label(reading.kind) : where, type::label), oneLine(facts.join(" · "), type::small, color::dim),
+                            when(reading.goodBoard, [] { return Pill{::tr("Good board"), color::good}; })},
+                           2}
+                        .expand(),
+                    Text{reading.display(), type::label}, Pill{readingLabel(state), readingColor(state)},
+                    MenuButton{{{reading.goodBoard ? tr("Measured on a good board (tap to undo)") : tr("Mark as measured on a good board"), mark, "verified"},
+                                {tr("Delete"), [this, reading] { remove(reading); }, "delete", true}},
+                               tr("More")}},
+                   10}
+            .key(reading.id);
+    }
+    void remove(const BoardReading& reading) {
+        if (!mayWrite(this)) return;
+        store().removeReading(m_bench->jobId, reading);
+        const QString line = (reading.where() + ' ' + reading.display()).trimmed();
+        snack(this, {tr("Removed {line}", {{"line", line}}), tr("Undo"), [jobId = m_bench->jobId, reading] { store().addReading(jobId, reading); }});
+    }
+
+    /// Only one can talk to the meter.
+    Task<> test() {
+        const Alive here(this);
+        const QString id = m_meter.meterId();
+        m_meter.release();
+        co_await showMeterTest(this, id);
+        if (here) m_meter.startLast();
+    }
+
+    Bench* const m_bench;
+    BenchMeter& m_meter;
+    const BenchPlace m_place;
+    TextValue m_point;
+};
+
+}  // namespace
+
+View meterCard(Bench* bench, BenchPlace place) { return part<MeterCard>(bench, place).key("meter " + bench->id); }
+
+}  // namespace ui

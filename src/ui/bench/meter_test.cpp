@@ -1,0 +1,87 @@
+#include "reports/report_service.h"
+#include "ui/bench/bench.h"
+#include "ui/shared/common.h"
+#include "ui/shared/shop.h"
+
+namespace ui {
+namespace {
+
+/// What a meter sends, byte by byte, beside what was understood: for a meter that doesn't do what it should.
+class MeterTest : public Screen {
+public:
+    explicit MeterTest(QString meterId) {
+        for (const MeterChoice& choice : meterChoices())
+            if (choice.id != "manual") m_meters.emplace_back(choice.id, choice.label);
+        const bool isKnown = std::ranges::any_of(m_meters, [&](const auto& meter) { return meter.first == meterId; });
+        listen(isKnown ? meterId : m_meters.front().first);
+    }
+
+protected:
+    View build() override {
+        const QString problem = m_source->problem();
+        const bool isThere = m_source->link() == MeterLink::connected;
+        const auto row = [](const Line& line) {
+            return Column{{Text{line.bytes, type::small, color::dim}, Text{line.understood.isEmpty() ? ::tr("Not understood") : line.understood, type::label,
+                                                                          line.understood.isEmpty() ? color::warn : color::text}},
+                          2}
+                .key(QString::number(line.number));
+        };
+        return PageFrame{
+            .title = tr("Test my meter"),
+            .body = Column{{Picker<QString>{tr("Meter"), m_id, m_meters, [this](const QString& id) { listen(id); }},
+                            Callout{isThere ? "check_circle" : "info", isThere ? tr("Connected") : problem.isEmpty() ? tr("Connecting…") : problem,
+                                    isThere ? color::good : color::notice},
+                            when(m_lines.isEmpty(), [] { return Text{::tr("Nothing has come from the meter yet."), type::body, color::dim}; }),
+                            each(QList<Line>(m_lines.rbegin(), m_lines.rbegin() + std::min<qsizetype>(m_lines.size(), shownLines)), row)},
+                           12},
+            .actions = {Button{tr("Save"), m_lines.isEmpty() ? Action() : Action([this] { return keep(); }), "save"}}};
+    }
+
+private:
+    static constexpr int shownLines = 20, keptLines = 2000;
+    struct Line {
+        int number;
+        QString time, bytes, understood;
+    };
+
+    void listen(const QString& id) {
+        m_id = id;
+        m_lines.clear();
+        m_source = makeMeter(id, BenchPrefs::of(store()));
+        connect(m_source.get(), &MeterSource::changed, this, &Screen::rebuild);
+        connect(m_source.get(), &MeterSource::heard, this, [this](const QByteArray& bytes) {
+            if (m_lines.size() >= keptLines) m_lines.removeFirst();
+            m_lines << Line{++m_heard, DateTime::now().toLocal().toIso(), QString::fromLatin1(bytes.toHex(' ').toUpper()), {}};
+            rebuild();
+        });
+        connect(m_source.get(), &MeterSource::reading, this, [this](const MeterReading& reading) {
+            if (m_lines.isEmpty()) return;
+            QStringList facts{m_lines.last().understood, reading.display(), label(reading.mode), reading.hold ? "HOLD" : "", reading.rel ? "REL" : ""};
+            facts.removeAll({});
+            m_lines.last().understood = facts.join(" · ");
+        });
+        m_source->start();
+        rebuild();
+    }
+
+    Task<> keep() {
+        const Alive here(this);
+        QString text = m_id + '\n';
+        for (const Line& line : m_lines) text += line.time + '\t' + line.bytes + '\t' + line.understood + '\n';
+        const QString name = "meter-" + DateTime::now().toLocal().toIso().left(19).replace(':', '-') + ".txt";
+        const QString path = co_await ReportService::saveBytes(text.toUtf8(), name);
+        if (here) snack(this, tr("Saved to {path}", {{"path", QDir::toNativeSeparators(path)}}));
+    }
+
+    Options<QString> m_meters;
+    QString m_id;
+    std::unique_ptr<MeterSource> m_source;
+    QList<Line> m_lines;
+    int m_heard = 0;
+};
+
+}  // namespace
+
+Task<> showMeterTest(QWidget* from, QString meterId) { co_await pushPage<MeterTest>(from, meterId); }
+
+}  // namespace ui

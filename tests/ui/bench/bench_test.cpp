@@ -1,0 +1,237 @@
+#include "bench/bench_meter.h"
+#include "support/desk_fixture.h"
+#include "support/test_cameras.h"
+#include "ui/pages.h"
+#include "ui/shared/common.h"
+#include "ui/shared/ui_prefs.h"
+
+namespace {
+
+/// A meter whose display the test sets.
+class FakeMeter : public MeterSource {
+public:
+    void start() override { setLink(MeterLink::connected); }
+    void stop() override { setLink(MeterLink::off); }
+    /// Long enough for the value to settle.
+    void show(double millivolts) {
+        for (int i = 0; i < 3; ++i) {
+            s_time = s_time + std::chrono::milliseconds(400);
+            emit heard(QByteArray::number(millivolts));
+            emit reading({.value = millivolts, .unit = "mV", .mode = MeterMode::diode, .time = s_time, .decimals = 1});
+        }
+        drive::settle();
+    }
+
+private:
+    static inline DateTime s_time = DateTime::local(2026, 1, 1);
+};
+
+/// A phone whose board was measured before on one that works.
+class BenchTest : public DeskTest {
+protected:
+    BenchTest() {
+        ui::setFriendlyError([](const std::exception_ptr& error) { return ui::friendlyError(error); });
+        setMeterFactory([this](const QString& id, BenchPrefs&) -> std::unique_ptr<MeterSource> {
+            if (id == "manual") return std::make_unique<ManualMeter>();
+            auto made = std::make_unique<FakeMeter>();
+            meter = made.get();
+            return made;
+        });
+        store->addCustomers({{.id = "anna", .name = "Anna Berg"}});
+        for (const QString& id : {"phone", "good"})
+            store->upsertDevice({.id = id, .customerId = "anna", .type = DeviceType::phone, .brand = "Fairwind", .model = "Pocket 5"});
+        goodJob = store->createJob("anna", "good", "Works").id;
+        for (int i = 0; i < points; ++i)
+            store->addReading(goodJob, {.net = net(i), .kind = ReadingKind::diode, .value = QString::number(400 + i), .goodBoard = true});
+        job = store->createJob("anna", "phone", "Dead").id;
+    }
+    ~BenchTest() override {
+        ui::closeBenchWindows();
+        ui::Navigator::of(&desk).closeAll();
+        drive::settle();
+        setMeterFactory({});
+    }
+    static QString net(int i) { return QString("PP_%1").arg(i, 2, 10, QChar('0')); }
+    const QList<BoardReading>& readings() { return store->job(job)->readings; }
+    const QList<JobPhoto>& photos() { return store->job(job)->photos; }
+    QWidget* window(const QString& title) {
+        for (QWidget* widget : QApplication::topLevelWidgets())
+            if (widget->isVisible() && widget->windowTitle().startsWith(title)) return widget;
+        return nullptr;
+    }
+
+    static constexpr int points = 20;
+    QPointer<FakeMeter> meter;
+    TestCameras cameras;
+    QString job, goodJob;
+};
+
+QImage board(QColor color) {
+    QImage picture(1280, 720, QImage::Format_RGB32);
+    picture.fill(color);
+    QPainter painter(&picture);
+    for (int i = 0; i < 40; ++i) painter.fillRect(60 + i % 8 * 150, 60 + i / 8 * 130, 90, 60, QColor(40, 40, 48));
+    return picture;
+}
+
+int whiteIn(const QImage& picture) {
+    int white = 0;
+    for (int y = 0; y < picture.height(); ++y)
+        for (int x = 0; x < picture.width(); ++x) white += qGray(picture.pixel(x, y)) > 230;
+    return white;
+}
+
+TEST_F(BenchTest, aBoardIsMeasuredWithOneKeyForEachPoint) {
+    QByteArray file = "str_length:\nFormat:\n0 0\n2000 0\n2000 1200\n0 1200\n0 0\nParts:\nU1 5 20\nPins:\n";
+    for (int i = 0; i < points; ++i) file += QString("%1 %2 0 1 %3\n").arg(200 + i % 5 * 300).arg(200 + i / 5 * 200).arg(net(i)).toLatin1();
+    QFile written(path("board.brd"));
+    ASSERT_TRUE(written.open(QIODevice::WriteOnly));
+    written.write(file);
+    written.close();
+    BenchPrefs::of(*store).meter = "ut61e";
+    Chooser chooser({path("board.brd")});
+    showDesk();
+    start(ui::pickAndOpenBoard(&desk, "phone", job));
+    ASSERT_TRUE(drive::waitUntil([&] { return shows("Select a net on the board") && meter; }));
+    type("Part, pin or net", "u1 1");
+    drive::press(desk, Qt::Key_Return);
+    for (int i = 0; i < points; ++i) {
+        meter->show(401 + i);
+        ASSERT_TRUE(shows("Save reading")) << i;
+        if (i == 3) drive::grab(desk, "bench_board");
+        drive::press(desk, Qt::Key_Return);
+        ASSERT_EQ(readings().size(), i + 1);
+        EXPECT_EQ(readings().last().net, net(i));
+        EXPECT_EQ(readings().last().expected, QString::number(400 + i));
+    }
+    EXPECT_TRUE(shows("All points are measured."));
+    desk.resize(800, 800);
+    drive::grab(desk, "bench_board_800");
+}
+
+TEST_F(BenchTest, valuesAreTypedAndWhatWasKeptCanBeTakenBack) {
+    showDesk();
+    start(ui::showBench(&desk, job));
+    click("Type it in");
+    type("Point", net(2));
+    drive::press(desk, Qt::Key_Return);
+    for (const Qt::Key key : {Qt::Key_4, Qt::Key_0, Qt::Key_9, Qt::Key_Backspace, Qt::Key_2}) drive::press(desk, key);
+    picture("bench");
+    drive::press(desk, Qt::Key_Return);
+    ASSERT_EQ(readings().size(), 1);
+    EXPECT_EQ(readings()[0].where() + ' ' + readings()[0].display(), "PP_02 402 mV");
+    EXPECT_TRUE(shows("Saved 402 mV on PP_02 · good: 402 mV"));
+    // A click leaves the keyboard with the bench; Tab skips a point.
+    click("7");
+    drive::press(desk, Qt::Key_Tab);
+    drive::press(desk, Qt::Key_Return);
+    ASSERT_EQ(readings().size(), 2);
+    EXPECT_EQ(readings()[1].net, net(4));
+    drive::choose(desk, "More", "Delete");
+    EXPECT_EQ(readings().size(), 1);
+    click("Undo");
+    EXPECT_EQ(readings().size(), 2);
+}
+
+TEST_F(BenchTest, aPictureIsTakenDrawnOnAndFoundAgain) {
+    showDesk();
+    cameras.known.clear();
+    start(ui::showBench(&desk, job));
+    ASSERT_TRUE(waitFor("No camera found"));
+    cameras.known = {"Front", "Microscope"};
+    ASSERT_TRUE(drive::waitUntil([&] { return cameras.last; })) << "it comes back by itself";
+    cameras.show(board(QColor(20, 90, 60)));
+    drive::choose(desk, "Camera", "Microscope");
+    EXPECT_EQ(BenchPrefs::of(*store).camera, "") << "only a camera that works is remembered";
+    cameras.show(board(QColor(20, 60, 90)));
+    EXPECT_EQ(BenchPrefs::of(*store).camera, "Microscope");
+
+    click("Freeze");
+    cameras.show(board(Qt::red));  // not what was frozen
+    click("Draw on it");
+    QWidget* canvas = drive::find(desk, "Picture");
+    ASSERT_TRUE(canvas);
+    QTest::mousePress(canvas, Qt::LeftButton, {}, {300, 300});
+    QTest::mouseMove(canvas, {600, 400});
+    QTest::mouseRelease(canvas, Qt::LeftButton, {}, {600, 400});
+    QTest::mouseClick(canvas, Qt::LeftButton, {}, {610, 410});
+    drive::settle();
+    type("Text", "Corroded");
+    click("Add");
+    drive::grab(desk, "bench_markup");
+    click("Save");
+    ASSERT_TRUE(drive::waitUntil([&] { return photos().size() == 2; }));
+    EXPECT_EQ(photos()[1].caption, "Drawing");
+    const QImage plain(store->mediaFile(photos()[0].file)), drawn(store->mediaFile(photos()[1].file));
+    EXPECT_EQ(drawn.size(), QSize(1280, 720));
+    EXPECT_GT(plain.pixelColor(5, 5).blue(), 70);
+    EXPECT_EQ(whiteIn(plain), 0);
+    EXPECT_GT(whiteIn(drawn), 500);
+    ASSERT_TRUE(waitFor("Drawing saved next to the original picture"));
+
+    // One picture for each model shows a board that works.
+    await(store->addPhoto(goodJob, "old", "jpg"));
+    keepGoodBoardPhoto(*store, goodJob, store->job(goodJob)->photos[0].file, true);
+    drive::settle();
+    drive::click(*drive::find(desk, "Drawing")->parentWidget(), "More");
+    click("Keep as the good board picture");
+    EXPECT_TRUE(photos()[1].goodBoard);
+    EXPECT_FALSE(store->job(goodJob)->photos[0].goodBoard);
+    click("Compare with a good board");
+    QTest::qWait(300);
+    drive::grab(desk, "bench_camera");
+}
+
+TEST_F(BenchTest, toolsInWindowsOfTheirOwnGoWithTheLastBench) {
+    BenchPrefs::of(*store).meter = "ut61e";
+    showDesk();
+    start(ui::showBench(&desk, job));
+    ASSERT_TRUE(drive::waitUntil([&] { return meter; }));
+    for (const QString& tool : {"Camera", "Meter"}) {
+        click("Own window");
+        QWidget* own = window(tool);
+        ASSERT_TRUE(own) << tool.toStdString();
+        EXPECT_TRUE(QTest::qWaitForWindowExposed(own));
+    }
+    cameras.show(board(QColor(20, 90, 60)));
+    meter->show(412.5);
+    drive::grab(*window("Camera"), "bench_window_camera");
+    drive::grab(*window("Meter"), "bench_window_meter");
+    drive::click(*window("Meter"), "Save reading");
+    EXPECT_EQ(readings().size(), 1);
+
+    window("Camera")->resize(500, 700);
+    click("Bring it back");
+    EXPECT_FALSE(window("Camera"));
+    click("Own window");
+    EXPECT_EQ(window("Camera")->size(), QSize(500, 700)) << "a window remembers its place";
+    ui::Navigator::of(&desk).closeAll();
+    EXPECT_TRUE(drive::waitUntil([&] { return !window("Meter") && !window("Camera") && !cameras.last && !meter; }));
+}
+
+TEST_F(BenchTest, whatAMeterSendsIsShownBesideWhatWasUnderstood) {
+    BenchPrefs::of(*store).meter = "ut61e";
+    showDesk();
+    start(ui::showBench(&desk, job));
+    click("Test my meter");
+    ASSERT_TRUE(meter);
+    meter->show(33);
+    EXPECT_TRUE(shows("33 33") && shows("33.0 mV · Diode"));
+    drive::grab(desk, "bench_meter_test");
+}
+
+TEST_F(BenchTest, theBenchPageShowsTheUsersJobs) {
+    store->takeJob(job);
+    class Page : public ui::Screen {
+        ui::View build() override { return ui::benchPage(); }
+    } page;
+    drive::show(page);
+    drive::grab(page, "bench_jobs");
+    drive::click(page, store->job(job)->number + "  ·  Fairwind Pocket 5");
+    EXPECT_TRUE(drive::shows(page, "Saved on this job"));
+    drive::grab(page, "bench_page");
+    drive::click(page, "All jobs");
+    EXPECT_FALSE(drive::shows(page, "Saved on this job"));
+}
+
+}  // namespace
