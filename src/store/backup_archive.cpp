@@ -3,6 +3,9 @@
 #include <zip.h>
 
 #include <QDir>
+#include <QThread>
+#include <atomic>
+#include <future>
 
 #include "l10n/l10n.h"
 #include "store/media_name.h"
@@ -202,30 +205,32 @@ private:
     Zip m_zip;
 };
 
-/// Counts what comes out of an archive, whatever the archive says of itself.
+/// Counts what comes out of an archive, whatever the archive says of itself. Several threads may take from it.
 class Allowance {
 public:
     Allowance(const BackupLimits& limits, qint64 archiveSize)
         : m_file(quint64(limits.file)), m_total(quint64(std::max(limits.total, 2 * archiveSize))) {}
 
-    void begin(const Entry& entry) {
-        check(entry.size);
-        m_ofFile = 0;
-    }
-    void take(qsizetype bytes) {
-        m_ofFile += quint64(bytes);
-        check(m_ofFile);
-        m_taken += quint64(bytes);
+    /// Hands out the content of an entry piece by piece.
+    void read(const Archive& archive, const Entry& entry, const std::function<void(QByteArrayView)>& take) {
+        check(entry.size, m_taken + entry.size);
+        quint64 ofFile = 0;
+        archive.read(entry, [&](QByteArrayView piece) {
+            const auto size = quint64(piece.size());
+            ofFile += size;
+            check(ofFile, m_taken += size);
+            take(piece);
+        });
     }
 
 private:
-    void check(quint64 file) const {
+    void check(quint64 file, quint64 total) const {
         if (file > m_file) throw UnusableBackup(kFileTooLarge);
-        if (m_taken + file > m_total) throw UnusableBackup(kTooLarge);
+        if (total > m_total) throw UnusableBackup(kTooLarge);
     }
 
     const quint64 m_file, m_total;
-    quint64 m_ofFile = 0, m_taken = 0;
+    std::atomic<quint64> m_taken = 0;
 };
 
 ShopData parse(const QByteArray& json) {
@@ -244,33 +249,51 @@ ShopData readPlainData(const QString& path) {
     return parse(file.readAll());
 }
 
-/// Unpacks what `wanted` chooses; media goes into `mediaDir`.
-ShopData unpack(const QString& path, const QString& mediaDir, const BackupLimits& limits, bool (*wanted)(const Entry&)) {
-    const Archive archive(path);
-    Allowance allowance(limits, QFileInfo(path).size());
+ShopData unpackData(const Archive& archive, const QList<Entry>& entries, Allowance& allowance) {
     QByteArray json;
-    for (const Entry& entry : archive.entries()) {
-        if (!wanted(entry)) continue;
-        allowance.begin(entry);
-        if (entry.name == kData) {
-            json.clear();
-            archive.read(entry, [&](QByteArrayView piece) {
-                allowance.take(piece.size());
-                json.append(piece);
-            });
-            continue;
-        }
-        QFile file(QDir(mediaDir).filePath(entry.name.sliced(kMedia.size())));
+    for (const Entry& entry : entries) {
+        if (entry.name != kData) continue;
+        json.clear();
+        allowance.read(archive, entry, [&](QByteArrayView piece) { json.append(piece); });
+    }
+    return parse(json);
+}
+
+/// Unpacks media on threads of its own, each with its own view of the archive.
+class MediaUnpacking {
+public:
+    MediaUnpacking(const QString& path, const QString& folder, const QList<Entry>& entries, Allowance& allowance)
+        : m_path(path), m_folder(folder), m_entries(entries), m_allowance(allowance) {
+        const int threads = std::clamp(QThread::idealThreadCount(), 1, 4);
+        for (int i = 0; i < threads; ++i) m_threads.push_back(std::async(std::launch::async, [this] { work(); }));
+    }
+    ~MediaUnpacking() { m_next = m_entries.size(); }  // the threads then end with their file, and are waited for
+
+    /// Throws what went wrong.
+    void finish() {
+        for (std::future<void>& thread : m_threads) thread.get();
+    }
+
+private:
+    void work() {
+        const Archive archive(m_path);
+        for (qsizetype i = m_next++; i < m_entries.size(); i = m_next++)
+            if (m_entries[i].name != kData) unpack(archive, m_entries[i]);
+    }
+    void unpack(const Archive& archive, const Entry& entry) {
+        QFile file(QDir(m_folder).filePath(entry.name.sliced(kMedia.size())));
         if (!file.open(QIODevice::WriteOnly)) throw FileError(file.fileName(), file.errorString());
-        archive.read(entry, [&](QByteArrayView piece) {
-            allowance.take(piece.size());
+        m_allowance.read(archive, entry, [&](QByteArrayView piece) {
             if (file.write(piece.data(), piece.size()) != piece.size()) throw FileError(file.fileName(), file.errorString());
         });
     }
-    ShopData data = parse(json);
-    if (!mediaDir.isEmpty()) syncFilesIn(mediaDir);
-    return data;
-}
+
+    const QString m_path, m_folder;
+    const QList<Entry> m_entries;
+    Allowance& m_allowance;
+    std::atomic<qsizetype> m_next = 0;
+    std::vector<std::future<void>> m_threads;
+};
 
 /// Windows moves no folder while one of its files is open: then they move one by one. Returns those that could not.
 QStringList moveMedia(const QString& from, const QString& to) {
@@ -322,7 +345,14 @@ ShopData unpackBackup(const QString& path, const QString& mediaDir, const Backup
     if (isPlainDataFile(path)) return readPlainData(path);
     if (!QDir().mkpath(mediaDir)) throw FileError(mediaDir, qt_error_string());
     try {
-        return unpack(path, mediaDir, limits, [](const Entry&) { return true; });
+        const Archive archive(path);
+        const QList<Entry> entries = archive.entries();
+        Allowance allowance(limits, QFileInfo(path).size());
+        MediaUnpacking media(path, mediaDir, entries, allowance);
+        ShopData data = unpackData(archive, entries, allowance);
+        media.finish();
+        syncFilesIn(mediaDir);
+        return data;
     } catch (...) {
         QDir(mediaDir).removeRecursively();
         throw;
@@ -331,7 +361,9 @@ ShopData unpackBackup(const QString& path, const QString& mediaDir, const Backup
 
 ShopData readBackupData(const QString& path) {
     if (isPlainDataFile(path)) return readPlainData(path);
-    return unpack(path, {}, {}, [](const Entry& entry) { return entry.name == kData; });
+    const Archive archive(path);
+    Allowance allowance({}, QFileInfo(path).size());
+    return unpackData(archive, archive.entries(), allowance);
 }
 
 void exchangeMedia(const QString& media, const QString& next, const QString& aside) {

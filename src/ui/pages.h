@@ -93,8 +93,8 @@ View documentCard(const QString& jobId, JobDoc document, bool enabled = true, co
 enum class JobTab { overview, checkIn, diagnose, repair, money };
 
 /// Checks a device in, then shows the new job and prints its papers.
-/// A customer or device that is known already is chosen from the start.
-Task<> startNewJob(QWidget* from, QString customerId = {}, QString deviceId = {});
+/// A customer or device that is known already is chosen from the start; a booked visit gets the job.
+Task<> startNewJob(QWidget* from, QString customerId = {}, QString deviceId = {}, QString appointmentId = {});
 
 Task<> openJob(QWidget* from, QString jobId, JobTab tab = JobTab::overview);
 Task<> openCustomer(QWidget* from, QString customerId);

@@ -102,6 +102,9 @@ void AppointmentDialog::writeTo(Appointment& stored) const {
 
 void AppointmentDialog::save() {
     if (!mayWrite(this)) return;
+    // Lists leave out what is over.
+    if ((m_isNew || m_visit.at != m_shown.at) && m_visit.at + std::chrono::minutes(m_visit.minutes) <= DateTime::now())
+        return snack(this, tr("This time is over. Choose a later one."));
     if (m_isNew) {
         if (!store().customer(m_shown.customerId)) return snack(this, tr("This customer was deleted meanwhile."));
         Appointment visit = m_visit;

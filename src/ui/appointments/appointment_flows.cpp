@@ -21,7 +21,7 @@ Task<> arriveForAppointment(QWidget* widget, QString appointmentId) {
     QString jobId = visit->jobId;
     if (jobId.isEmpty() && !store().device(visit->deviceId)) {
         const QString customerId = store().customer(visit->customerId) ? visit->customerId : QString();
-        co_return co_await startNewJob(widget, customerId);
+        co_return co_await startNewJob(widget, customerId, {}, appointmentId);
     }
     if (jobId.isEmpty()) {
         if (!mayWrite(widget)) co_return;

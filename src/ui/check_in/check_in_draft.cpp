@@ -62,14 +62,15 @@ void read(const boost::json::object& draft, CheckInForm& form) {
     const auto* newCustomer = at("newCustomer");
     form.newCustomer = newCustomer && newCustomer->is_bool() && newCustomer->get_bool();
     form.kind = models::enumOf(at("kind"), form.kind);
-    form.type = models::enumOf(at("type"), form.type);
-    form.os = models::enumOf(at("os"), form.os);
     if (const QString name = models::s(at("technician")); !name.isEmpty()) form.technician = name;
     form.accessories = models::texts(at("accessories"));
     form.condition = models::texts(at("condition"));
     for (std::span<const TextField> fields :
          {std::span<const TextField>(customerTexts), {deviceTexts}, {accessoryTexts}, {conditionTexts}})
         for (const auto& [key, text] : fields) (form.*text).setText(models::s(at(key)));
+    // Last, as they may differ from what a known model brings.
+    form.type = models::enumOf(at("type"), form.type);
+    form.os = models::enumOf(at("os"), form.os);
 }
 
 }  // namespace

@@ -21,10 +21,11 @@ bool anyFilled(std::initializer_list<const TextValue*> texts) {
 
 }  // namespace
 
-CheckInForm::CheckInForm(const QString& knownCustomer, const QString& knownDevice)
-    : customerId(knownCustomer),
+CheckInForm::CheckInForm(const QString& knownCustomer, const QString& knownDevice, const QString& appointment)
+    : appointmentId(appointment),
+      customerId(knownCustomer),
       technician(store().defaultTechnicianNow()),
-      m_general(knownCustomer.isEmpty() && knownDevice.isEmpty()) {
+      m_general(knownCustomer.isEmpty() && knownDevice.isEmpty() && appointment.isEmpty()) {
     if (const Device* known = store().device(knownDevice)) {
         if (customerId.isEmpty()) customerId = known->customerId;
         deviceId = known->id;
@@ -33,6 +34,11 @@ CheckInForm::CheckInForm(const QString& knownCustomer, const QString& knownDevic
     const Device usual = newDeviceFor(customerId);
     type = usual.type;
     os = usual.os;
+    if (const Appointment* visit = store().appointments().find(appointmentId)) {
+        m_reason = visit->reason.trimmed();
+        problem.setText(m_reason);
+    }
+    for (TextValue* text : {&brand, &model}) connect(text, &TextValue::changed, this, &CheckInForm::followModel);
     for (TextValue* text : texts()) connect(text, &TextValue::changed, this, &CheckInForm::changed);
     for (TextValue* text : {&customerSearch, &custName, &brand, &model})
         connect(text, &TextValue::changed, this, [this] { error.clear(); });
@@ -55,15 +61,16 @@ const Device* CheckInForm::device() const {
 bool CheckInForm::describesDevice() const { return newDevice || store().devicesOf(customerId).isEmpty(); }
 
 bool CheckInForm::hasDescription() const {
-    return anyFilled({&custName, &custPhone, &custEmail, &brand, &model, &serial, &asset, &osVersion, &problem, &accessoriesMore,
+    return anyFilled({&custName, &custPhone, &custEmail, &brand, &model, &serial, &asset, &osVersion, &accessoriesMore,
                       &conditionMore}) ||
-           !accessories.isEmpty() || !condition.isEmpty();
+           problem.trimmed() != m_reason || !accessories.isEmpty() || !condition.isEmpty();
 }
 
 bool CheckInForm::isDirty() const {
-    return (m_general && (customer() || device())) || hasDescription() || !unlockCode.isBlank() || !photos.isEmpty() ||
-           !pattern.isEmpty();
+    return (m_general && (customer() || device())) || hasDescription() || hasSecretsOrPhotos();
 }
+
+bool CheckInForm::hasSecretsOrPhotos() const { return !unlockCode.isBlank() || !pattern.isEmpty() || !photos.isEmpty(); }
 
 std::optional<CheckInForm::Problem> CheckInForm::validate() {
     if (!customer()) {
@@ -130,6 +137,14 @@ void CheckInForm::pickDevice(const QString& id) {
     });
 }
 
+/// The form begins with the kind of the last device, which a model typed to its end need not have.
+void CheckInForm::followModel() {
+    const auto known = typedModel(brand, model);
+    if (!known) return;
+    if (!typeChosen) type = known->type;
+    if (!osChosen && type == known->type) os = known->os;
+}
+
 void CheckInForm::takeModel(const CatalogDevice& known) {
     change([&] {
         brand.setText(known.brand);
@@ -158,7 +173,7 @@ void CheckInForm::startFresh() {
         customerId.clear();
         deviceId.clear();
         newDevice = true;
-        newCustomer = osChosen = false;
+        newCustomer = typeChosen = osChosen = false;
         accessories.clear();
         condition.clear();
         photos.clear();

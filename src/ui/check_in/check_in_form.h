@@ -18,8 +18,10 @@ struct CheckInPhoto {
 class CheckInForm : public QObject {
     Q_OBJECT
 public:
-    /// Starts with this customer or device; empty: none.
-    CheckInForm(const QString& knownCustomer, const QString& knownDevice);
+    /// Starts with this customer or device, or for this booked visit; empty: none.
+    CheckInForm(const QString& knownCustomer, const QString& knownDevice, const QString& appointment = {});
+
+    const QString appointmentId;
 
     // 1 Customer
     QString customerId;
@@ -32,7 +34,7 @@ public:
     bool newDevice = true;
     DeviceType type;
     DeviceOs os;
-    bool osChosen = false;  // by hand; otherwise a known model brings its own
+    bool typeChosen = false, osChosen = false;  // by hand; otherwise a known model brings its own
     TextValue brand, model, serial, asset, osVersion;
     // 3 What is wrong?
     TextValue problem;
@@ -58,7 +60,8 @@ public:
     const Device* device() const;      ///< the same, of that customer
     bool describesDevice() const;      ///< rather than choosing one of the customer's
     bool isGeneral() const { return m_general; }
-    bool isDirty() const;  ///< something would be lost
+    bool isDirty() const;             ///< something would be lost
+    bool hasSecretsOrPhotos() const;  ///< which no draft keeps
 
     struct Problem {
         QString message;
@@ -87,7 +90,10 @@ signals:
     void wantsFocusIn(const QString& section);  ///< where the user goes on
 
 private:
+    void followModel();
+
     const bool m_general;
+    QString m_reason;  // of the visit, which nobody typed here
 };
 
 }  // namespace ui

@@ -6,6 +6,7 @@
 #include "ui/check_in/save_check_in.h"
 #include "ui/check_in/sections.h"
 #include "ui/shared/common.h"
+#include "ui/shared/ending.h"
 #include "ui/pads/signature_pad.h"
 #include "ui/shared/shop.h"
 
@@ -13,11 +14,12 @@ namespace ui {
 
 class CheckInPage : public ShopScreenOf<ScreenWith<CheckInResult>> {
 public:
-    CheckInPage(const QString& customerId, const QString& deviceId);
+    CheckInPage(const QString& customerId, const QString& deviceId, const QString& appointmentId);
 
 protected:
     View build() override;
     Task<bool> mayLeave() override;
+    Task<bool> mayEnd();
     /// However the page goes, what was typed last is kept.
     void hideEvent(QHideEvent*) override { m_draft.save(); }
 
@@ -32,7 +34,8 @@ private:
     bool m_print = true, m_saving = false;
 };
 
-CheckInPage::CheckInPage(const QString& customerId, const QString& deviceId) : m_form(customerId, deviceId) {
+CheckInPage::CheckInPage(const QString& customerId, const QString& deviceId, const QString& appointmentId)
+    : m_form(customerId, deviceId, appointmentId) {
     if (m_draft.restore()) {
         QTimer::singleShot(0, this, [this] {
             snack(this, {.text = tr("Continuing the check-in you started earlier."),
@@ -107,6 +110,7 @@ View CheckInPage::bottomBar() {
 
 Task<bool> CheckInPage::mayLeave() {
     if (m_saving) co_return false;
+    if (programEnds && m_form.isGeneral()) co_return co_await mayEnd();
     const Alive here(this);
     if (m_form.isDirty() &&
         !co_await confirm(this, {.title = tr("Discard this check-in?"),
@@ -117,6 +121,17 @@ Task<bool> CheckInPage::mayLeave() {
         co_return false;
     if (here) m_draft.end();
     co_return true;
+}
+
+/// The draft goes on at the next start. It keeps neither photos nor what unlocks the device.
+Task<bool> CheckInPage::mayEnd() {
+    if (!m_form.hasSecretsOrPhotos()) co_return true;
+    co_return co_await confirm(
+        this, {.title = tr("Quit Tinkerloft?"),
+               .message = tr("This check-in goes on when you open it again, but without its photos and its unlock code."),
+               .confirmLabel = tr("Quit"),
+               .destructive = true,
+               .cancelLabel = tr("Keep editing")});
 }
 
 /// Shows what is missing, or why nothing can be saved now.
@@ -166,8 +181,8 @@ QString CheckInPage::save(bool isSigned) {
     }
 }
 
-Task<std::optional<CheckInResult>> showCheckIn(QWidget* from, QString customerId, QString deviceId) {
-    return pushPage<CheckInPage>(from, std::move(customerId), std::move(deviceId));
+Task<std::optional<CheckInResult>> showCheckIn(QWidget* from, QString customerId, QString deviceId, QString appointmentId) {
+    return pushPage<CheckInPage>(from, std::move(customerId), std::move(deviceId), std::move(appointmentId));
 }
 
 // ---- printing -------------------------------------------------------------------------------------

@@ -1,6 +1,5 @@
 #include "ui/check_in/save_check_in.h"
 
-#include "rules/device_catalogue.h"
 #include "ui/shared/common.h"
 #include "ui/shared/shop.h"
 
@@ -25,8 +24,6 @@ Device describedDevice(const CheckInForm& form) {
     device.serial = form.serial.trimmed();
     device.assetTag = form.asset.trimmed();
     device.os = form.os;
-    // The form offers the system of the last device, which a model typed to its end need not have.
-    if (const auto known = DeviceCatalog::forDevice(device); known && !form.osChosen) device.os = known->os;
     if (device.os != DeviceOs::none) device.osVersion = form.osVersion.trimmed();
     return device;
 }
@@ -69,6 +66,9 @@ QString saveCheckIn(CheckInForm& form, bool isSigned) {
         form.jobId = store().createJob(form.customerId, form.deviceId, form.problem.trimmed(), form.technician).id;
 
     store().editJob(form.jobId, [&](Job& job) { describeJob(job, form, isSigned); });
+    store().editAppointment(form.appointmentId, [&](Appointment& visit) {
+        if (visit.jobId.isEmpty()) visit.jobId = form.jobId;
+    });
     if (form.byPost) {
         const QString address = form.returnAddress.isBlank() ? form.customer()->address : form.returnAddress.text();
         store().markByPost(form.jobId, address, form.inboundTracking.text());

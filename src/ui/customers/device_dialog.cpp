@@ -19,6 +19,9 @@ public:
           m_type(m_shown.type),
           m_os(m_shown.os) {
         if (const Customer* customer = store().customer(m_customerId)) m_customerText.setText(customer->name);
+        if (m_isNew)
+            for (const auto text : {&Device::brand, &Device::model})
+                connect(&m_texts[text], &TextValue::changed, this, &DeviceDialog::followModel);
     }
 
 protected:
@@ -34,6 +37,7 @@ private:
     void chooseCustomer(const QString& customerId);
     void dropCustomerOf(const QString& typed);
     void chooseType(DeviceType type);
+    void followModel();
     void chooseModel(const CatalogDevice& model);
     Flow addCustomer();
     bool check();
@@ -47,7 +51,7 @@ private:
         m_shown, {&Device::brand, &Device::model, &Device::serial, &Device::assetTag, &Device::osVersion, &Device::notes}};
     QString m_customerId;
     TextValue m_customerText;
-    bool m_choseCustomer = false;
+    bool m_choseCustomer = false, m_choseType = false, m_choseOs = false;
     DeviceType m_type;
     DeviceOs m_os;
 };
@@ -106,6 +110,7 @@ View DeviceDialog::modelField() {
 View DeviceDialog::osFields() {
     const auto choose = [this](DeviceOs os) {
         m_os = os;
+        m_choseOs = true;
         rebuild();
     };
     return dialogs::two(osPicker(m_os, choose),
@@ -149,7 +154,17 @@ Flow DeviceDialog::addCustomer() {
 
 void DeviceDialog::chooseType(DeviceType type) {
     m_type = type;
+    m_choseType = true;
     if (m_isNew) m_os = defaultOs(type);
+    rebuild();
+}
+
+/// A new device begins with the kind of the last one, which a model typed to its end need not have.
+void DeviceDialog::followModel() {
+    const auto known = typedModel(m_texts[&Device::brand], m_texts[&Device::model]);
+    if (!known) return;
+    if (!m_choseType) m_type = known->type;
+    if (!m_choseOs && m_type == known->type) m_os = known->os;
     rebuild();
 }
 

@@ -8,6 +8,7 @@
 #include "link/shop_link.h"
 #include "rules/device_catalogue.h"
 #include "store/folders.h"
+#include "ui/frame/accessibility.h"
 #include "ui/frame/first_frame.h"
 #include "ui/frame/root.h"
 #include "ui/frame/termination.h"
@@ -15,6 +16,7 @@
 #include "ui/frame/unreadable_data.h"
 #include "ui/frame/updates.h"
 #include "ui/kit/calendar.h"
+#include "ui/kit/date_range.h"
 #include "ui/link/network_notices.h"
 #include "ui/shared/common.h"
 #include "ui/shared/shop.h"
@@ -132,9 +134,10 @@ void Program::prepare() {
     });
 }
 
-/// An English program in Denmark begins its weeks on Monday.
+/// An English program in Denmark begins its weeks on Monday, and names the day before the month.
 void Program::useCountry() {
     const QLocale::Territory country = QLocale::codeToTerritory(m_store->settings().countryCode);
+    setDateCountry(country);
     if (country != QLocale::AnyTerritory) setFirstDayOfWeek(QLocale(QLocale::AnyLanguage, country).firstDayOfWeek());
 }
 
@@ -158,11 +161,14 @@ void Program::followSystem() {
         QTimer::singleShot(std::chrono::seconds(10), window, [this] { resumeAll(); });
     });
     connect(qApp, &QGuiApplication::applicationStateChanged, window, [this](Qt::ApplicationState state) {
-        if (state == Qt::ApplicationActive)
+        if (state == Qt::ApplicationActive) {
+            followAccessibility();  // the user may come from the system's settings
             resumeAll();
-        else
+        } else {
             settled(m_store->flush());
+        }
     });
+    followAccessibility();
 }
 
 /// Whatever fails, the next step is taken.

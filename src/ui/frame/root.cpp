@@ -5,10 +5,12 @@
 
 #include "link/shop_link.h"
 #include "store/folders.h"
+#include "ui/frame/accessibility.h"
 #include "ui/frame/data_lock.h"
 #include "ui/frame/lock_screen.h"
 #include "ui/frame/shell.h"
 #include "ui/pages.h"
+#include "ui/shared/ending.h"
 #include "ui/shared/shop.h"
 #include "ui/shared/ui_prefs.h"
 #include "util/files.h"
@@ -33,7 +35,7 @@ Root::Root() {
 Root::~Root() { uiPrefs().windowPlace = saveGeometry(); }
 
 void Root::followStore() {
-    setTextScale(store().settings().largeText ? 1.15 : 1.0);
+    setLargeText(store().settings().largeText);
     // Nobody may see or go on with what the last person had open. What the lock screen opens itself stays.
     const bool locked = store().locked();
     if (locked && !std::exchange(m_locked, locked)) {
@@ -137,7 +139,10 @@ Flow Root::quit() {
     if (std::exchange(m_quitting, true)) co_return;
     closeBenchWindows();  // nothing may lie over the questions
     const Alive here(this);  // the system may end the program while a question is open
-    const bool mayLeave = co_await Navigator::of(this).mayLeaveAll() && here && co_await mayPart();
+    programEnds = true;
+    const bool mayEnd = co_await Navigator::of(this).mayLeaveAll();
+    programEnds = false;
+    const bool mayLeave = mayEnd && here && co_await mayPart();
     if (!here) co_return;
     const bool ends = mayLeave && co_await saveOrAsk();
     if (!here) co_return;

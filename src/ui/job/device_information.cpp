@@ -1,18 +1,8 @@
 #include "models/format.h"
 #include "ui/job/diagnose_tab.h"
+#include "ui/shared/customers_and_devices.h"
 
 namespace ui {
-namespace {
-
-/// A version that names its system already stands alone: "Windows 11", not "Windows Windows 11".
-QString systemText(DeviceOs os, const QString& version) {
-    const QString system = label(os);
-    if (version.toLower().startsWith(system.toLower())) return version;
-    return (system + ' ' + version).trimmed();
-}
-
-}  // namespace
-
 QList<std::pair<QString, QString>> deviceInformation(const Job& job, const Device* device) {
     QList<std::pair<QString, QString>> rows;
     const auto add = [&](const QString& name, const QString& value) {
@@ -23,8 +13,7 @@ QList<std::pair<QString, QString>> deviceInformation(const Job& job, const Devic
     if (device) {
         add(::tr("Device"), device->title());
         add(::tr("Type"), label(device->type));
-        if (device->os != DeviceOs::none)
-            add(::tr("Operating system"), systemText(device->os, known(device->osVersion, "osVersion")));
+        add(::tr("Operating system"), systemText(device->os, known(device->osVersion, "osVersion")));
         add(::tr("Serial number / IMEI"), known(device->serial, "serial"));
         add(::tr("Asset tag / ID"), device->assetTag);
     }

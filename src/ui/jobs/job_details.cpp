@@ -42,10 +42,10 @@ View stageBar(const Job& job) {
         const QColor ink = i <= now ? stageColor(job.status) : color::line;
         segments.push_back(Tinted{Spacer{}, ink, 2}.height(4).expand());
         const bool isNow = i == now;
-        labels.push_back(oneLine(label(stages[i]), isNow ? type::tiny : type::tiny.medium(), isNow ? color::text : color::dim));
+        labels.push_back(Text{label(stages[i]), isNow ? type::tiny : type::tiny.medium(), isNow ? color::text : color::dim}.expand());
     }
     return Column{{Text{::tr("Stage"), type::section}, Row{std::move(segments), 4},
-                   Row{std::move(labels), 4, Cross::Center, Spread::Between}}};
+                   Row{std::move(labels), 4, Cross::Start}}};
 }
 
 View facts(const Job& job) {

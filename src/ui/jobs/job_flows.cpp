@@ -11,9 +11,9 @@ namespace ui {
 
 // ---- opening ---------------------------------------------------------------------------------
 
-Task<> startNewJob(QWidget* widget, QString customerId, QString deviceId) {
+Task<> startNewJob(QWidget* widget, QString customerId, QString deviceId, QString appointmentId) {
     const Caller from(widget);
-    const std::optional<CheckInResult> checkedIn = co_await showCheckIn(from, customerId, deviceId);
+    const std::optional<CheckInResult> checkedIn = co_await showCheckIn(from, customerId, deviceId, appointmentId);
     if (!checkedIn || !from) co_return;
     const Task<> page = openJob(from, checkedIn->jobId);  // stays open while its papers are printed
     if (checkedIn->print) co_await printCheckIn(from, checkedIn->jobId);

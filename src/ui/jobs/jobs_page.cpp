@@ -93,17 +93,22 @@ View JobsPage::build() {
     const auto open = std::count_if(jobs.begin(), jobs.end(), [](const Job& job) { return ::isOpen(job.status); });
     const QString counts =
         tr("{count} open", {{"count", qlonglong(open)}}) + " · " + tr("{count} total", {{"count", jobs.size()}});
-    const auto checkIn = [this] { return Button{tr("Check in a device"), [this] { return startCheckIn(this); }, "add"}; };
-    const View page = Column{{PageHeader{.title = tr("Jobs"),
-                                         .subtitle = counts,
-                                         .actions = window()->width() < checkInInSidebarFrom ? Views{checkIn()} : Views(),
-                                         .toolbar = true},
-                              searchField(), controls(), body()},
+    const View page = Column{{PageHeader{.title = tr("Jobs"), .subtitle = counts, .toolbar = true},
+                              Row{{searchField().expand(), when(window()->width() < checkInInSidebarFrom, [this] { return checkIn(); })}},
+                              controls(), body()},
                              14}
                           .pad(pagePadding(this).left());
     const Job* job = showsDetails() ? selectedJob() : nullptr;
     const auto details = [&] { return jobDetails(this, *job, [this] { select({}); }).width(qRound(340 * textScale())); };
     return Row{{Scroll{page}.expand(), when(job, details)}, 0, Cross::Fill};
+}
+
+/// Beside the search: where the window is low, each line above the list counts.
+View JobsPage::checkIn() {
+    const QString name = tr("Check in a device");
+    const auto start = [this] { return startCheckIn(this); };
+    if (window()->width() < 600 * textScale()) return IconButton{"add", name, start};
+    return Button{name, start, "add"};
 }
 
 View JobsPage::searchField() {
@@ -215,13 +220,17 @@ void JobsPage::choose(JobFilter filter) {
     rebuild();
 }
 
-/// A search looks through all jobs, whatever the filter.
+/// A search looks through all jobs, whatever the filter. The board has only open ones, which are few of many.
 void JobsPage::findShown() {
     m_search.follow();
     const bool filters = m_view == JobsView::list && m_query.isBlank();
+    const auto isShown = [&](const Job& job) {
+        if (m_view == JobsView::board) return ::isOpen(job.status);
+        return !filters || (m_asked ? m_asked->holds(job) : passes(job, m_filter));
+    };
     m_shown.clear();
     for (const Job* job : m_search.find(m_query.text()))
-        if (!filters || (m_asked ? m_asked->holds(*job) : passes(*job, m_filter))) m_shown << job->id;
+        if (isShown(*job)) m_shown << job->id;
 }
 
 // ---- the selected job ------------------------------------------------------------------------------

@@ -16,6 +16,7 @@ protected:
     void resizeEvent(QResizeEvent* event) override;
 
 private:
+    View checkIn();
     View searchField();
     View controls();
     View body();

@@ -1,6 +1,5 @@
 #include "ui/kit/calendar.h"
 
-#include <QLocale>
 #include <QMouseEvent>
 
 #include "l10n/l10n.h"
@@ -12,6 +11,14 @@ namespace ui {
 namespace {
 
 Qt::DayOfWeek firstDay = Qt::Monday;
+QLocale::Territory country = QLocale::AnyTerritory;
+
+/// The program's language as it is written in the shop's country.
+QLocale dateLocale() {
+    const QLocale language(L10n::active());
+    return country == QLocale::AnyTerritory ? language : QLocale(language.language(), country);
+}
+
 
 /// One day of the month, as a round button.
 struct DayWidget : Control {
@@ -42,7 +49,7 @@ struct Day {
         w.within = within;
         w.today = date == QDate::currentDate();
         w.setText(QString::number(date.day()));
-        w.setAccessibleName(QLocale(L10n::active()).toString(date, QLocale::LongFormat));
+        w.setAccessibleName(dateLocale().toString(date, QLocale::LongFormat));
         w.setAction(onClick);
         w.QWidget::update();
     }
@@ -71,7 +78,7 @@ protected:
         QMetaObject::invokeMethod(this, startAtOk, Qt::QueuedConnection);
     }
     View build() override {
-        const QLocale locale(L10n::active());
+        const QLocale locale = dateLocale();
         const auto turn = [this](int months) {
             const QDate other = m_month.addMonths(months);
             const bool reachable = other <= m_question.limits.last && other.addMonths(1) > m_question.limits.first;
@@ -113,7 +120,8 @@ private:
     }
 
     View chosenDays(const QLocale& locale) {
-        const auto text = [&](QDate day) { return locale.toString(day, "d MMM yyyy"); };
+        const bool monthFirst = locale.dateFormat(QLocale::ShortFormat).startsWith('M');
+        const auto text = [&](QDate day) { return locale.toString(day, monthFirst ? "MMM d, yyyy" : "d MMM yyyy"); };
         return Text{text(m_chosen.first) + " – " + text(m_chosen.last), type::body, color::dim}.pad(10, 0, 0, 0);
     }
 
@@ -216,6 +224,7 @@ QString monthTitle(QDate month) {
 }
 
 void setFirstDayOfWeek(Qt::DayOfWeek day) { firstDay = day; }
+void setDateCountry(QLocale::Territory territory) { country = territory; }
 
 Task<std::optional<QDate>> pickDate(QWidget* from, DateQuestion question) {
     const DateRangeQuestion asked{question.title, {question.initial, question.initial}, {question.first, question.last}};

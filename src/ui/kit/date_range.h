@@ -1,4 +1,6 @@
 #pragma once
+#include <QLocale>
+
 #include "ui/kit/calendar.h"
 
 /// The calendar, for several days in a row.
@@ -18,5 +20,8 @@ Task<std::optional<DateRange>> pickDateRange(QWidget* from, DateRangeQuestion qu
 
 /// "March 2026", in the program's language.
 QString monthTitle(QDate month);
+
+/// Where dates in words are read; they are in the program's language.
+void setDateCountry(QLocale::Territory territory);
 
 }  // namespace ui

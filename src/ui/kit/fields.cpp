@@ -9,6 +9,7 @@
 
 #include "l10n/l10n.h"
 #include "ui/kit/buttons.h"
+#include "ui/kit/contrast.h"
 #include "ui/kit/navigator.h"
 #include "ui/kit/suggestions.h"
 
@@ -391,7 +392,7 @@ void FieldWidget::paintEvent(QPaintEvent*) {
     if (!m_field.label.isEmpty()) {
         const double lying = type::body.px, floating = floatType.px;
         painter.setFont(fontOf(type::body.sized(lying + (floating - lying) * m_float)));
-        painter.setPen(faded(wrong ? color::error : color::dim, seen));
+        painter.setPen(faded(wrong ? color::error : contrasted(color::dim), seen));
         const double lineHeight = painter.fontMetrics().height();
         const double restY = m_area ? box.top() + insetY : box.center().y() - lineHeight / 2;
         const double x = textStart + (start - textStart) * m_float;
@@ -402,7 +403,7 @@ void FieldWidget::paintEvent(QPaintEvent*) {
     }
     if (!note().isEmpty()) {
         painter.setFont(fontOf(floatType));
-        painter.setPen(wrong ? color::error : color::dim);
+        painter.setPen(wrong ? color::error : contrasted(color::dim));
         painter.drawText(QRectF(start, box.bottom() + 4, box.width() - 2 * insetX, height()), Qt::TextWordWrap, note());
     }
 }

@@ -22,9 +22,12 @@ void PageHeader::update(ColumnWidget& w) const {
     ToolbarScope* scope = toolbar ? ToolbarScope::maybeOf(&w) : nullptr;
     const View controls = when(!actions.empty(), [&] { return Wrap{actions, 8, 8, scope ? Spread::End : Spread::Start}; });
     if (!scope) {
-        const View heading = Column{
-            {when(bool(subtitle), [&] { return Text{*subtitle, type::body, color::dim}; }), Text{title, type::headline}}, 2};
-        w.box.setContentsMargins(0, 0, 0, 20);
+        // In a low window the page below it needs the room.
+        const bool low = w.window()->height() < 700;
+        const View name = Text{title, low ? type::title : type::headline};
+        const View details = when(bool(subtitle), [&] { return Text{*subtitle, type::body, color::dim}; });
+        const View heading = low ? View(Wrap{{name, details}, 12, 0}) : View(Column{{details, name}, 2});
+        w.box.setContentsMargins(0, 0, 0, low ? 4 : 20);
         return Column{{Wrap{{heading, controls}, 16, 12, Spread::Between}}}.update(w);
     }
     const PageTitle wanted{title, subtitle};

@@ -8,6 +8,7 @@
 #include <cmath>
 #include <unordered_map>
 
+#include "ui/kit/contrast.h"
 #include "ui/kit/theme.h"
 
 namespace ui {
@@ -107,10 +108,11 @@ void drawIcon(QPainter& painter, const QRectF& area, const QString& name, const 
     static QCache<QString, QPixmap> cache(2000);
     const double size = qMin(area.width(), area.height());
     const double dpr = painter.device()->devicePixelRatioF();
-    const QString key = name + QLatin1Char('|') + QString::number(size) + QLatin1Char('|') + QString::number(color.rgba(), 16) +
+    const QColor ink = contrasted(color);
+    const QString key = name + QLatin1Char('|') + QString::number(size) + QLatin1Char('|') + QString::number(ink.rgba(), 16) +
                         QLatin1Char('|') + QString::number(dpr);
     QPixmap* pixmap = cache.object(key);
-    if (!pixmap) cache.insert(key, pixmap = new QPixmap(renderIcon(name, size, color, dpr)));
+    if (!pixmap) cache.insert(key, pixmap = new QPixmap(renderIcon(name, size, ink, dpr)));
     const QPointF corner = area.center() - QPointF(size / 2, size / 2);
     painter.drawPixmap(QPointF(qRound(corner.x()), qRound(corner.y())), *pixmap);
 }
@@ -118,7 +120,7 @@ void drawIcon(QPainter& painter, const QRectF& area, const QString& name, const 
 void drawSurface(QPainter& painter, const QRectF& area, double radius, const QBrush& fill, const QColor& border) {
     painter.setRenderHint(QPainter::Antialiasing);
     const bool lined = border.isValid() && border.alpha() > 0;
-    painter.setPen(lined ? QPen(border, 1) : QPen(Qt::NoPen));
+    painter.setPen(lined ? QPen(contrasted(border), 1) : QPen(Qt::NoPen));
     painter.setBrush(fill);
     const QRectF box = lined ? area.adjusted(0.5, 0.5, -0.5, -0.5) : area;
     const double round = qMin(radius, qMin(box.width(), box.height()) / 2);

@@ -10,6 +10,7 @@
 #include <QPainterPath>
 #include <cmath>
 
+#include "ui/kit/contrast.h"
 #include "ui/kit/paint.h"
 
 namespace ui {
@@ -124,7 +125,7 @@ void TextWidget::changeEvent(QEvent* event) {
 void TextWidget::paintEvent(QPaintEvent*) {
     layOut(width());
     QPainter painter(this);
-    painter.setPen(isEnabled() ? m_text.color : faded(m_text.color, 0.4));
+    painter.setPen(isEnabled() ? contrasted(m_text.color) : faded(m_text.color, 0.4));
     QList<QTextLayout::FormatRange> marked;
     if (m_from != m_to) {
         QTextLayout::FormatRange range{qMin(m_from, m_to), qAbs(m_to - m_from), {}};

@@ -1,3 +1,4 @@
+#include "ui/kit/contrast.h"
 #include "ui/kit/theme.h"
 
 #include <QApplication>
@@ -9,6 +10,7 @@ namespace ui {
 namespace {
 double scaleNow = 1.0;
 bool animatedNow = true;
+bool contrastNow = false;
 
 QString textFamily() {
     static const QString family = [] {
@@ -59,6 +61,17 @@ void setTextScale(double scale) {
 
 bool animated() { return animatedNow; }
 void setAnimated(bool on) { animatedNow = on; }
+
+void setHighContrast(bool on) {
+    if (std::exchange(contrastNow, on) == on) return;
+    for (QWidget* widget : QApplication::allWidgets()) widget->update();
+}
+
+/// Colours that let the ground through are the dim ones.
+QColor contrasted(QColor color) {
+    if (contrastNow && color.alpha() > 0 && color.alpha() < 255) color.setAlphaF(0.6f + 0.4f * color.alphaF());
+    return color;
+}
 
 void applyTheme(QApplication& app) {
     QPalette palette(color::surface);

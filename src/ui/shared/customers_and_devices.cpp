@@ -86,10 +86,20 @@ DeviceOs defaultOs(DeviceType type) {
     }
 }
 
+QString systemText(DeviceOs os, const QString& version) {
+    if (os == DeviceOs::none) return {};
+    const QString system = label(os);
+    return version.startsWith(system, Qt::CaseInsensitive) ? version : (system + ' ' + version).trimmed();
+}
+
 View osPicker(DeviceOs os, Handler<DeviceOs> onChanged) {
     Options<DeviceOs> systems;
     for (const DeviceOs each : valuesOf<DeviceOs>()) systems.emplace_back(each, label(each));
     return Picker<DeviceOs>{::tr("Operating system"), os, systems, std::move(onChanged)};
+}
+
+std::optional<CatalogDevice> typedModel(const TextValue& brand, const TextValue& model) {
+    return DeviceCatalog::forDevice({.brand = brand.trimmed(), .model = model.trimmed()});
 }
 
 Suggest modelSuggestions(std::function<void(const CatalogDevice&)> onChosen) {

@@ -127,11 +127,10 @@ void JobTile::update(StackWidget& w) const {
 
 void DeviceTile::update(StackWidget& w) const {
     const Customer* owner = namesOwner ? store().customer(device.customerId) : nullptr;
-    const QString system = device.os == DeviceOs::none ? QString() : (label(device.os) + " " + device.osVersion).trimmed();
     TileFrame{.onTap = [&w, id = device.id] { return openDevice(&w, id); },
               .leading = IconBadge{iconOf(device.type), color::accentSoft, badgeSize},
               .title = device.title(),
-              .summary = {label(device.type), system, device.serial.isEmpty() ? QString() : "S/N " + device.serial,
+              .summary = {label(device.type), systemText(device.os, device.osVersion), device.serial.isEmpty() ? QString() : "S/N " + device.serial,
                           owner ? owner->name : QString()},
               .trailing = {workPill(TL_TEXT("{count} open"), work.openJobs), ScoreRing{work.score, 34}}}
         .showIn(w);

@@ -49,12 +49,13 @@ private:
 
     View people();
     View lineRow(int index);
+    View quantity(int index);
     View expected();
     Views buttons();
 
     void restart(const PurchaseOrder& order);
     void followLines();
-    void changeQty(int index, int by);
+    void setQty(int index, int qty);
     Flow addItem();
     Flow pickExpected();
     void setExpected(std::optional<DateTime> day);
@@ -72,6 +73,7 @@ private:
     bool m_isNew;
     bool m_isSending = false;
     QList<OrderLine> m_lines;
+    std::map<int, TextValue> m_quantities;  // as typed, by line
     std::unique_ptr<Texts> m_texts;
 };
 
@@ -126,9 +128,9 @@ View OrderDialog::lineRow(int index) {
     if (isDraft() && line.received > 0) details << tr("{n} received", {{"n", line.received}});
 
     const auto detailText = [&] { return oneLine(details.join(" · "), type::small, color::dim); };
-    const auto step = [&](int by) { return m_isSending ? Action() : Action([this, index, by] { changeQty(index, by); }); };
+    const auto step = [&](int by) { return m_isSending ? Action() : Action([this, index, by] { setQty(index, m_lines[index].qty + by); }); };
     const View amount =
-        isDraft() ? View(Row{{IconButton{"remove", tr("Fewer"), step(-1)}, Text{QString::number(line.qty), type::label},
+        isDraft() ? View(Row{{IconButton{"remove", tr("Fewer"), step(-1)}, quantity(index),
                               IconButton{"add", tr("More"), step(1)}},
                              4})
                   : View(Text{tr("{received} of {total} received", {{"received", line.received}, {"total", line.qty}}),
@@ -136,6 +138,23 @@ View OrderDialog::lineRow(int index) {
     return Row{{Column{{oneLine(line.description, type::label), when(!details.isEmpty(), detailText)}, 2}.expand(), amount},
                12}
         .key(line.itemId + QString::number(index));
+}
+
+/// It counts once it is a number; a field that is left without one shows the last that was.
+View OrderDialog::quantity(int index) {
+    const auto [entry, isNew] = m_quantities.try_emplace(index);
+    TextValue& text = entry->second;
+    const auto showStored = [this, index, &text] {
+        if (index < m_lines.size()) text.setText(QString::number(m_lines[index].qty));
+    };
+    if (isNew) connect(&text, &TextValue::left, this, showStored);
+    if (!text.hasFocus()) showStored();
+    const auto take = [this, index](const QString& typed) {
+        if (const int qty = typed.trimmed().toInt(); qty > 0) setQty(index, qty);
+    };
+    return Field{.value = &text, .label = tr("Quantity"), .input = Input::Number, .onChanged = take, .maxLength = 5}
+        .width(qRound(96 * textScale()))
+        .enabled(!m_isSending);
 }
 
 View OrderDialog::expected() {
@@ -175,10 +194,11 @@ void OrderDialog::followLines() {
     if (stored() && m_lines == m_shown.lines) m_lines = m_shown.lines = stored()->lines;
 }
 
-void OrderDialog::changeQty(int index, int by) {
-    if (index >= m_lines.size()) return;
-    m_lines[index].qty += by;
-    if (m_lines[index].qty < 1) m_lines.removeAt(index);
+void OrderDialog::setQty(int index, int qty) {
+    if (qty < 1)
+        m_lines.removeAt(index);
+    else
+        m_lines[index].qty = qty;
     rebuild();
 }
 

@@ -15,7 +15,7 @@ View stageRow(const Stage& stage, int largest) {
     const View bar = Row{{when(!none, [&] { return Tinted{Spacer{}, ink, 3}.width(filled).height(6); })}}.width(barWidth);
     const View row = Row{{
                              Tinted{Spacer{}, none ? color::faint : ink, 4}.width(8).height(8),
-                             oneLine(stage.label, type::body, none ? color::dim : color::text).expand(),
+                             Text{stage.label, type::body, none ? color::dim : color::text, 2}.expand(),
                              bar,
                              Text{QString::number(stage.count), none ? type::body : type::label, none ? color::dim : color::text,
                                   1, Qt::AlignRight}

@@ -107,7 +107,7 @@ View headlineChip(const Headline& headline, bool stacked) {
     const View delta = when(!headline.delta.isEmpty(), [&] {
         return oneLine(headline.delta, headline.tone == DeltaTone::warn ? face.semibold() : face, inkOf(headline.tone));
     });
-    const View top = stacked ? View(Column{{value, label}, 0}) : Row{{View(value).expand(2), View(label).expand(3)}};
+    const View top = stacked ? View(Column{{value, label}, 0}) : Row{{value, View(label).expand()}, 12};
     return Panel{.child = Column{{top, delta}, 2, Cross::Fill, Spread::Center},
                  .padding = {16, 8, 16, 8},
                  .onTap = [target = headline.target] { show(target); },

@@ -77,6 +77,16 @@ TEST_F(Visits, areBookedAndMoved) {
     EXPECT_EQ(stored(booked.id).at, DateTime::local(2026, 3, 6, 16));
     EXPECT_EQ(stored(booked.id).reason, "Screen and battery");
 
+    setNow(DateTime::local(2026, 3, 6, 17));
+    start(showAppointmentDialog(&desk, anna.id, booked.id));
+    click("Time");
+    type("Hour", "15");
+    click("OK");
+    click("Save");
+    EXPECT_TRUE(shows("This time is over. Choose a later one."));
+    EXPECT_EQ(stored(booked.id).at, DateTime::local(2026, 3, 6, 16));
+    click("Cancel");
+
     start(showAppointmentDialog(&desk, anna.id, booked.id));
     store->cancelAppointment(booked.id);
     click("Save");
@@ -97,11 +107,22 @@ TEST_F(Visits, becomeAJobOnce) {
     Navigator::of(&page).closeAll();
 
     store->cancelAppointment(known);
-    book(DateTime::local(2026, 3, 5, 11));
+    const QString unknown = book(DateTime::local(2026, 3, 5, 11), {}, "Battery");
     drive::settle();
     drive::click(page, "Customer is here: start the job");
     EXPECT_TRUE(drive::shows(page, "Check in a device"));
     EXPECT_TRUE(drive::shows(page, "Anna Berg"));
+    drive::click(page, "Cancel");  // nothing was typed, so nothing is asked
+    EXPECT_TRUE(stored(unknown).jobId.isEmpty());
+
+    drive::click(page, "Customer is here: start the job");
+    drive::click(page, "Another device");
+    drive::type(page, "Model", "Pocket 6");
+    drive::click(page, "Print receipt and label");
+    drive::click(page, "Save without signature");
+    ASSERT_TRUE(drive::waitUntil([&] { return store->jobs().size() == 2; }));
+    EXPECT_EQ(store->jobs().last().problem, "Battery");
+    EXPECT_EQ(stored(unknown).jobId, store->jobs().last().id);
 }
 
 TEST_F(Visits, areRemindedOf) {

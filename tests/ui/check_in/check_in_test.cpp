@@ -132,14 +132,18 @@ TEST_F(CheckInTest, whatIsMissingIsNamedAndFocused) {
     EXPECT_TRUE(store->jobs().isEmpty());
 }
 
-TEST_F(CheckInTest, aModelTypedToItsEndHasItsOwnSystem) {
+TEST_F(CheckInTest, aModelTypedToItsEndHasItsOwnKind) {
     DeviceCatalog::load();
     addCustomer("Bo");
     open();
     type("Name, phone or email", "bo");
     drive::press(counter, Qt::Key_Return);
-    type("Model", "Galaxy S23");
+    type("Model", "Galaxy Tab S11");
+    EXPECT_TRUE(drive::isOn(counter, "Tablet"));
+    click("Other");
     type("Brand", "Samsung");
+    EXPECT_TRUE(drive::isOn(counter, "Other")) << "what was chosen by hand stays";
+    click("Tablet");
     click("Save without signature");
     const Job* job = finished();
     ASSERT_TRUE(job);

@@ -1,6 +1,6 @@
 #include "rules/device_catalogue.h"
 #include "support/desk_fixture.h"
-#include "ui/customers/customer_dialog.h"
+#include "ui/pages.h"
 #include "ui/customers/device_dialog.h"
 
 using namespace ui;
@@ -152,6 +152,11 @@ TEST_F(RecordDialogs, aDeviceIsRegisteredForAnyCustomer) {
     type("Brand", "Lenovo");
     click("Save");
     EXPECT_EQ(savedDevice().os, DeviceOs::windows);
+
+    start(showNewDeviceDialog(&desk, "anna"));
+    type("Model", "iPhone 14");
+    click("Save");
+    EXPECT_EQ(savedDevice().type, DeviceType::phone) << "the last one was a laptop";
 }
 
 TEST_F(RecordDialogs, aTypedNameIsNoChoiceWhereTheOwnerIsGone) {

@@ -111,7 +111,8 @@ TEST_F(ProgramTest, asksBeforeTypedInputIsLost) {
     const auto use = [](QWidget& window) {
         store().updateSettings([](AppSettings& settings) { settings.setupDone = true; });
         drive::settle();
-        startCheckIn(&window);
+        store().upsertCustomer({.id = "anna", .name = "Anna"});
+        startNewJob(&window, "anna");
         drive::settle();
         drive::type(window, "Model", "Galaxy");
         window.close();
@@ -123,6 +124,30 @@ TEST_F(ProgramTest, asksBeforeTypedInputIsLost) {
         drive::click(window, "Discard");
     };
     EXPECT_EQ(run(use), 0);
+}
+
+TEST_F(ProgramTest, aCheckInGoesOnAtTheNextStart) {
+    run([](QWidget& window) {
+        store().updateSettings([](AppSettings& settings) { settings.setupDone = true; });
+        drive::settle();
+        startCheckIn(&window);
+        drive::settle();
+        drive::type(window, "Model", "Galaxy");
+        window.close();
+    });
+    run([](QWidget& window) {
+        startCheckIn(&window);
+        drive::settle();
+        EXPECT_EQ(qobject_cast<QLineEdit*>(drive::findField(window, "Model"))->text(), "Galaxy");
+        drive::click(window, "Passcode");
+        drive::type(window, "Passcode, PIN or password", "1234");
+        window.close();
+        ASSERT_TRUE(drive::waitUntil([&] { return drive::shows(window, "Quit Tinkerloft?"); })) << "no draft keeps the code";
+        drive::click(window, "Quit");
+    });
+    const auto after = next();
+    EXPECT_TRUE(after->settings().checkInDraft.contains("Galaxy"));
+    await(after->close());
 }
 
 TEST_F(ProgramTest, keepsWhatItCannotSaveWhenItQuits) {

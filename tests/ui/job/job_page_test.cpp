@@ -75,6 +75,8 @@ TEST_F(JobPages, onlyWhatTheBooksDontNeedIsCancelledOrDeleted) {
     choose("More", "Cancel job");
     click("Cancel job");
     EXPECT_EQ(job().status, JobStatus::cancelled);
+    choose("More", "Reopen job");
+    EXPECT_EQ(job().status, JobStatus::diagnosing);
     choose("More", "Delete job");
     click("Delete");
     EXPECT_FALSE(store->job(id));

@@ -24,6 +24,7 @@ protected:
         start(showOrderDialog(&desk, order));
     }
     static Task<> receive(QWidget* from, QString orderId) { co_await receiveDelivery(from, orderId); }
+    QLineEdit& quantity() { return *qobject_cast<QLineEdit*>(drive::findField(desk, "Quantity")); }
     MailProgram program;
 };
 
@@ -78,7 +79,7 @@ TEST_F(Orders, areDraftedFromThePriceList) {
         click("Add from price list");
         click("Battery P5");
     }
-    EXPECT_TRUE(shows("2"));
+    EXPECT_EQ(quantity().text(), "2");
     EXPECT_FALSE(store->orders().size()) << "nothing is stored before it is saved";
     picture("order");
     click("Fewer");
@@ -90,8 +91,13 @@ TEST_F(Orders, areDraftedFromThePriceList) {
     start(showOrderDialog(&desk, store->newOrder()));
     click("Add from price list");
     click("Battery P5");
+    type("Quantity", "24");
+    click("More");
+    EXPECT_EQ(quantity().text(), "25");
+    type("Quantity", "");
     click("Close");
     ASSERT_EQ(store->orders().size(), 1);
+    EXPECT_EQ(order().lines.first().qty, 25) << "an empty field is no number";
     EXPECT_EQ(order().supplier, "Partsline");
     EXPECT_EQ(order().lines.first().unitCost, 12.345);
 }
@@ -104,7 +110,7 @@ TEST_F(Orders, keepWhatChangedElsewhere) {
     store->saveOrder(elsewhere);
     click("Close");
     EXPECT_FALSE(ended);
-    EXPECT_TRUE(shows("9")) << "the newer order is shown, to be checked";
+    EXPECT_EQ(quantity().text(), "9") << "the newer order is shown, to be checked";
     type("Notes for the supplier", "Soon");
     click("Close");
     EXPECT_TRUE(ended);
