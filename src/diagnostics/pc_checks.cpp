@@ -137,7 +137,9 @@ private:
                                        : health == "warning"   ? CheckStatus::warn
                                        : health == "unhealthy" ? CheckStatus::fail
                                                                : CheckStatus::info;
-            const QString detail = textIn(disk, "media") + ' ' + sizeText(numberIn(disk, "size")) + " · " + textIn(disk, "health") + " / " + textIn(disk, "status");
+            QStringList told{textIn(disk, "health"), textIn(disk, "status")};
+            told.removeAll(QString());
+            const QString detail = textIn(disk, "media") + ' ' + sizeText(numberIn(disk, "size")) + " · " + told.join(" / ");
             add("disk" + QString::number(place++), "Storage", "Drive health: " + (name.isEmpty() ? "disk" : name), status, detail.trimmed(), 5);
         }
         for (const Object& volume : objectsIn(m_facts, "volumes")) {

@@ -225,7 +225,8 @@ DeviceReport androidReport(const QString& id, const AndroidAnswers& answers, Dat
     }
     if (const auto memory = numberIn(answers.memory, "MemTotal"))
         storage.rows << ReportRow{TL_TEXT("RAM"), phone::nominalSize(qint64(*memory) * 1024)};
-    report.sections << storage << securitySection(answers, properties, now)
+    if (!storage.rows.isEmpty()) report.sections << storage;
+    report.sections << securitySection(answers, properties, now)
                     << phone::partsSection(TL_TEXT("Fingerprint / face unlock"),
                                            TL_TEXT("Check the manufacturer's parts/service info or visually inspect"));
     return report;

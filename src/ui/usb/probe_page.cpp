@@ -35,7 +35,7 @@ View ProbePage::build() {
 
 View ProbePage::buttons() {
     const Action run = [this] { start(); };
-    if (!m_result) return Wrap{{Button{m_running ? tr("Reading…") : tr("Start"), m_running ? Action() : run}}};
+    if (!m_result) return Wrap{{Button{m_running ? tr("Reading…") : tr("Start{#button}"), m_running ? Action() : run}}};
     const Action show = [this] { return deliverFiles({m_savedPath}); };
     return Wrap{{Button{tr("Save the file"), [this] { save(); }, "save"},
                  OutlinedButton{tr("Show"), m_savedPath.isEmpty() ? Action() : show, "folder"}, TextButton{tr("Run again"), run}},

@@ -162,6 +162,8 @@ Flow UsbPage::look() {
 Flow UsbPage::read(UsbDevice device) {
     if (!m_reading.isEmpty()) co_return;
     const Alive here(this);
+    // The button is disabled meanwhile; the focus would go on to a part below, and the page would scroll there.
+    if (QWidget* pressed = window()->focusWidget()) pressed->clearFocus();
     m_reading = device.id;
     rebuild();
     QString problem;

@@ -1,0 +1,170 @@
+#include "ui/pages.h"
+
+#include <QMouseEvent>
+
+#include "support/sample_records.h"
+#include "support/stand_in_tools.h"
+#include "support/ui_fixture.h"
+#include "ui/shared/common.h"
+
+using namespace ui;
+
+namespace {
+
+class Host : public Screen {
+    View build() override { return usbPage(); }
+};
+
+#ifndef Q_OS_WIN
+/// A Samsung that may be read, and an iPhone that is not trusted yet; both are unplugged by removing their files.
+class UsbPageTest : public ScreenTest {
+protected:
+    UsbPageTest() {
+        setFriendlyError([](const std::exception_ptr& error) { return friendlyError(error); });
+        addAnna(*store);
+        tools.write("android", "List of devices attached\nR58N000AAAA device usb:1-1 model:SM_A525F\n");
+        tools.write("iphone", "00008110-000A11112222802E\n");
+        tools.tool("adb", {{"'devices -l'", "cat android; true"},
+                           {"*getprop", "echo '[ro.product.brand]: [samsung]'; echo '[ro.product.model]: [SM-A525F]'; echo '[ro.serialno]: [R58N000AAAA]'"},
+                           {"*'dumpsys battery'", "printf '  health: 2\\n  level: 80\\n  mSavedBatteryAsoc: 77\\n'; test ! -e pulled || rm -f android"}});
+        tools.tool("idevice_id", {{"-l", "cat iphone; true"}, {"*", "echo \"Anna's iPhone\""}});
+        tools.tool("idevicepair", {{"*validate", "test -e trusted && echo SUCCESS || { echo 'ERROR: Please accept the trust dialog'; exit 1; }"},
+                                   {"*pair", "touch trusted; echo SUCCESS"}});
+        tools.tool("ideviceinfo", {{"*-q*", "true"},
+                                   {"*", "test -e trusted && echo '<plist><dict><key>ProductType</key><string>iPhone14,5</string>"
+                                         "<key>DeviceClass</key><string>iPhone</string><key>SerialNumber</key><string>F2LXK81</string>"
+                                         "<key>InternationalMobileEquipmentIdentity</key><string>356938035643809</string></dict></plist>'"}});
+        tools.tool("idevicediagnostics", {});
+    }
+    ~UsbPageTest() override {
+        Navigator::of(&page).closeAll();
+        drive::settle();
+    }
+    bool waitFor(const QString& text) {
+        const bool came = drive::waitUntil([&] { return drive::shows(page, text); });
+        drive::settle();  // a long page finds its height first
+        return came;
+    }
+
+    StandInTools tools;
+    Host page;
+};
+
+TEST_F(UsbPageTest, aPhoneBecomesAJobWithItsChecks) {
+    store->upsertDevice({.id = "old", .customerId = "anna", .serial = "R58N000AAAA"});
+    drive::show(page);
+    ASSERT_TRUE(waitFor("Read device"));
+    drive::grab(page, "usb_devices");
+    drive::click(page, "Read device");
+    ASSERT_TRUE(waitFor("1 item needs attention")) << "a battery at 77 %";
+    drive::click(page, "Display");
+    drive::click(page, "Unknown or non-genuine part");
+    EXPECT_TRUE(drive::shows(page, "1 problem found"));
+    drive::grab(page, "usb_report");
+    drive::click(page, "Create a job from this report");
+    drive::click(page, "Anna Berg");
+    ASSERT_TRUE(drive::waitUntil([&] { return !store->jobsOfDevice("old").isEmpty(); }));
+    const Job& job = *store->jobsOfDevice("old").first();
+    EXPECT_EQ(store->device("old")->model, "SM-A525F");
+    const auto display = std::ranges::find(job.checks, QString("a.usb.parts_confirm_on_device.display"), &CheckResult::key);
+    ASSERT_NE(display, job.checks.end());
+    EXPECT_EQ(display->status, CheckStatus::fail);
+}
+
+TEST_F(UsbPageTest, aPhoneThatIsNotTrustedIsPairedFirst) {
+    drive::show(page, {800, 800});
+    ASSERT_TRUE(waitFor("Pair and read"));
+    drive::click(page, "Pair and read");
+    EXPECT_TRUE(waitFor("iPhone 13"));
+    EXPECT_TRUE(drive::waitUntil([&] { return !drive::shows(page, "Pair and read"); })) << "it is trusted now";
+}
+
+TEST_F(UsbPageTest, whatAPhoneDidNotTellBeforeItWasPulledOutIsNoReport) {
+    drive::show(page);
+    ASSERT_TRUE(waitFor("Read device"));
+    tools.write("pulled", "");
+    drive::click(page, "Read device");
+    EXPECT_TRUE(waitFor("The phone was unplugged while it was read. Connect it and try again."));
+    EXPECT_FALSE(drive::shows(page, "Save PDF + image"));
+    EXPECT_TRUE(drive::waitUntil([&] { return !drive::shows(page, "SM A525F"); }));
+}
+
+TEST_F(UsbPageTest, aMissingToolIsNamed) {
+    QFile::remove(tools.folder.filePath("adb"));
+    drive::show(page);
+    EXPECT_TRUE(waitFor("adb was not found. Reinstall Tinkerloft."));
+    EXPECT_TRUE(drive::shows(page, "Anna's iPhone"));
+}
+#endif
+
+// ---- tests of the computer's own screen -----------------------------------------------------------
+
+class ScreenTests : public ScreenTest {
+protected:
+    ScreenTests() { drive::show(desk, {800, 700}); }
+    Flow touch() {
+        ended = false;
+        result = co_await showTouchTest(&desk);
+        ended = true;
+    }
+    Flow colors() {
+        ended = false;
+        co_await showColorTest(&desk);
+        ended = true;
+    }
+    bool isOver() {
+        return drive::waitUntil([&] { return ended; }) && !(desk.windowState() & Qt::WindowFullScreen);
+    }
+    class Desk : public Screen {
+        View build() override { return Column{}; }
+    } desk;
+    std::optional<bool> result;
+    bool ended = false;
+};
+
+TEST_F(ScreenTests, touchingEachZoneOnceIsEnough) {
+    touch();
+    drive::settle();
+    EXPECT_TRUE(desk.windowState() & Qt::WindowFullScreen);
+    QWidget* grid = drive::find(desk, "Touch test");
+    ASSERT_TRUE(grid);
+    const int rows = std::clamp(grid->height() * 8 / grid->width(), 1, 40);
+    QTest::mousePress(grid, Qt::LeftButton, {}, {2, 2});
+    for (int zone = 0; zone < rows * 8; ++zone) {
+        EXPECT_FALSE(ended);
+        const QPointF at((zone % 8 + 0.5) * grid->width() / 8, (zone / 8 + 0.5) * grid->height() / rows);
+        QMouseEvent move(QEvent::MouseMove, at, grid->mapToGlobal(at), Qt::NoButton, Qt::LeftButton, {});
+        if (zone == rows * 4) drive::grab(desk, "touch_test");
+        QCoreApplication::sendEvent(grid, &move);
+    }
+    EXPECT_TRUE(isOver());
+    EXPECT_EQ(result, true);
+}
+
+TEST_F(ScreenTests, areLeftByEveryWayOut) {
+    touch();
+    drive::settle();
+    drive::click(desk, "Mark failed");
+    EXPECT_TRUE(isOver());
+    EXPECT_EQ(result, false);
+    touch();
+    drive::settle();
+    drive::press(desk, Qt::Key_Escape);
+    EXPECT_TRUE(isOver());
+    EXPECT_EQ(result, std::nullopt);
+
+    colors();
+    drive::settle();
+    for (const char* caption : {"White  ·  1/6  ·  tap for next", "Black  ·  2/6  ·  tap for next", "Red  ·  3/6  ·  tap for next",
+                                "Green  ·  4/6  ·  tap for next", "Blue  ·  5/6  ·  tap for next", "Grey  ·  6/6  ·  tap for next"}) {
+        EXPECT_FALSE(ended);
+        drive::click(desk, caption);
+    }
+    EXPECT_TRUE(isOver());
+    colors();
+    drive::settle();
+    drive::press(desk, Qt::Key_Escape);
+    EXPECT_TRUE(isOver());
+}
+
+}  // namespace
