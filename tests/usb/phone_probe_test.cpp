@@ -34,7 +34,7 @@ QList<std::pair<QString, QString>> madeUpIdentifiers() {
         add("wlan0: scan of %1 done", "02:1f:3a:" + hex.left(2) + ':' + hex.right(2) + ":7e");
         add("I/Sync: %1 signed in", "anna" + four + "@example.com");
         add("dial %1", "+45 20 30 " + four.left(2) + ' ' + four.right(2));
-        add("route to 10.20.%1 up", QString("%1.%2").arg(i / 200 + 1).arg(i % 200 + 20));
+        add("route to %1 up", QString("10.20.%1.%2").arg(i / 200 + 1).arg(i % 200 + 20));
         add("{\"ssid\": \"%1\", \"rssi\": -40}", "Cafe " + four);
         add("joined network %1 on channel 6", "Nord" + four);
         add("device 00008110-000a1111%1 found", "2222" + hex);
