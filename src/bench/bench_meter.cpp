@@ -28,7 +28,7 @@ QString BenchTarget::where() const {
 }
 
 QList<MeterChoice> meterChoices() {
-    return {{"ut61e", tr("UNI-T UT61E+ (USB)")}, {"owon", tr("Owon B35T / B41T (Bluetooth)")}, {"manual", tr("Type it in")}};
+    return {{"ut61e", ::tr("UNI-T UT61E+ (USB)")}, {"owon", ::tr("Owon B35T / B41T (Bluetooth)")}, {"manual", ::tr("Type it in")}};
 }
 
 std::unique_ptr<MeterSource> makeMeter(const QString& id, BenchPrefs& prefs) { return factory()(id, prefs); }
@@ -151,20 +151,20 @@ QString BenchMeter::readingText() const {
 QString BenchMeter::unitText() const { return isManual() ? m_manualUnit : m_latest ? m_latest->unit : QString(); }
 
 QString BenchMeter::blocked() const {
-    if (!job()) return tr("Open the board from a job to save readings");
-    if (m_needsNet && m_target.net.isEmpty()) return tr("Select a net on the board");
-    if (!m_source) return tr("Connect a meter");
-    if (isManual()) return typedReading() ? QString() : tr("Type the value");
-    if (link() == MeterLink::lost) return tr("Reconnecting…");
-    if (link() != MeterLink::connected) return tr("Connecting…");
-    if (!m_latest) return tr("Waiting for the meter…");
-    if (!m_silence.isActive()) return tr("No new reading from the meter");
-    if (m_latest->overload) return tr("Overload: nothing to save");
-    if (!kind() || !m_latest->value) return tr("This mode can't be saved");
-    if (m_latest->hold) return tr("Turn HOLD off on the meter");
-    if (m_latest->rel) return tr("Turn REL off on the meter");
-    if (m_held) return tr("Move the probe to the new net");
-    return m_stable ? QString() : tr("Settling…");
+    if (!job()) return ::tr("Open the board from a job to save readings");
+    if (m_needsNet && m_target.net.isEmpty()) return ::tr("Select a net on the board");
+    if (!m_source) return ::tr("Connect a meter");
+    if (isManual()) return typedReading() ? QString() : ::tr("Type the value");
+    if (link() == MeterLink::lost) return ::tr("Reconnecting…");
+    if (link() != MeterLink::connected) return ::tr("Connecting…");
+    if (!m_latest) return ::tr("Waiting for the meter…");
+    if (!m_silence.isActive()) return ::tr("No new reading from the meter");
+    if (m_latest->overload) return ::tr("Overload: nothing to save");
+    if (!kind() || !m_latest->value) return ::tr("This mode can't be saved");
+    if (m_latest->hold) return ::tr("Turn HOLD off on the meter");
+    if (m_latest->rel) return ::tr("Turn REL off on the meter");
+    if (m_held) return ::tr("Move the probe to the new net");
+    return m_stable ? QString() : ::tr("Settling…");
 }
 
 // ---- keeping -------------------------------------------------------------------------------------------

@@ -32,11 +32,11 @@ public:
         connect(&m_search, &QBluetoothDeviceDiscoveryAgent::finished, this, [this] {
             if (m_device) return;
             if (m_other.isValid()) return attach(m_other);
-            fail(tr("No meter was found. Switch on its Bluetooth."));
+            fail(::tr("No meter was found. Switch on its Bluetooth."));
         });
         connect(&m_search, &QBluetoothDeviceDiscoveryAgent::errorOccurred, this, [this](QBluetoothDeviceDiscoveryAgent::Error error) {
-            fail(error == QBluetoothDeviceDiscoveryAgent::PoweredOffError ? tr("Bluetooth is off.")
-                                                                          : tr("Bluetooth cannot be used on this computer."));
+            fail(error == QBluetoothDeviceDiscoveryAgent::PoweredOffError ? ::tr("Bluetooth is off.")
+                                                                          : ::tr("Bluetooth cannot be used on this computer."));
         });
     }
     ~BluetoothTransport() override { close(); }
@@ -72,14 +72,14 @@ private:
     }
     void listen(const QString& id) {
         m_service.reset(m_device->createServiceObject(QBluetoothUuid(quint16(0xFFF0))));
-        if (!m_service) return fail(tr("This device is no meter that the program knows."));
+        if (!m_service) return fail(::tr("This device is no meter that the program knows."));
         connect(m_service.get(), &QLowEnergyService::characteristicChanged, this,
                 [this](const QLowEnergyCharacteristic&, const QByteArray& bytes) { emit received(bytes); });
         connect(m_service.get(), &QLowEnergyService::stateChanged, this, [this, id](QLowEnergyService::ServiceState state) {
             if (state != QLowEnergyService::RemoteServiceDiscovered) return;
             const auto values = m_service->characteristic(QBluetoothUuid(quint16(0xFFF4)));
             const auto notify = values.descriptor(QBluetoothUuid::DescriptorType::ClientCharacteristicConfiguration);
-            if (!notify.isValid()) return fail(tr("This device is no meter that the program knows."));
+            if (!notify.isValid()) return fail(::tr("This device is no meter that the program knows."));
             m_service->writeDescriptor(notify, QByteArray::fromHex("0100"));
             m_limit.stop();
             if (std::exchange(m_deviceId, id) != id) m_found(id);

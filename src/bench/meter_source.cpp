@@ -68,7 +68,7 @@ void ConnectedMeter::stop() {
 void ConnectedMeter::ask() {
     if (++m_unanswered > mostUnanswered)
         setLink(link() == MeterLink::connecting ? MeterLink::connecting : MeterLink::lost,
-                tr("The meter doesn't answer. Switch it on, and switch on its data transfer."));
+                ::tr("The meter doesn't answer. Switch it on, and switch on its data transfer."));
     m_transport->write(m_protocol->request());
 }
 

@@ -33,11 +33,14 @@ bool within(double limit, double value, double good) { return std::abs(value - g
 QString modelKey(const Device& device) { return device.brand.trimmed().toLower() + '|' + device.model.trimmed().toLower(); }
 
 /// The shop's jobs on devices of this model, oldest first.
-QList<const Job*> jobsOfModel(const AppStore& store, const Device& device) {
+/// Those that have such a part. It is asked first: a bench looks through all jobs with each reading of its meter.
+template <class Part>
+QList<const Job*> jobsOfModel(const AppStore& store, const Device& device, QList<Part> Job::*part) {
     QList<const Job*> found;
     if (device.model.trimmed().isEmpty()) return found;
     const QString key = modelKey(device);
     for (const Job& job : store.jobs()) {
+        if ((job.*part).isEmpty()) continue;
         const Device* other = job.deviceId == device.id ? &device : store.device(job.deviceId);
         if (other && modelKey(*other) == key) found << &job;
     }
@@ -115,7 +118,7 @@ std::optional<KnownGood> medianOf(std::vector<double> values) {
 
 std::optional<KnownGood> knownGood(const AppStore& store, const Device& device, const QString& net, ReadingKind kind) {
     std::vector<double> values;
-    for (const Job* job : jobsOfModel(store, device))
+    for (const Job* job : jobsOfModel(store, device, &Job::readings))
         for (const BoardReading& reading : job->readings)
             if (reading.goodBoard && reading.kind == kind && reading.net == net)
                 if (const auto value = readingNumber(reading.value, kind)) values.push_back(*value);
@@ -130,7 +133,7 @@ QList<GoodNet> measuringList(const AppStore& store, const Device& device) {
     };
     std::vector<Seen> seen;
     std::map<std::pair<QString, ReadingKind>, size_t> places;
-    for (const Job* job : jobsOfModel(store, device)) {
+    for (const Job* job : jobsOfModel(store, device, &Job::readings)) {
         for (const BoardReading& reading : job->readings) {
             const auto value = readingNumber(reading.value, reading.kind);
             if (!reading.goodBoard || reading.net.isEmpty() || !value) continue;
@@ -170,7 +173,7 @@ std::optional<GoodNet> nextToMeasure(const QList<GoodNet>& points, const QString
 
 std::optional<GoodBoardPhoto> goodBoardPhoto(const AppStore& store, const Device& device) {
     std::optional<GoodBoardPhoto> best;
-    for (const Job* job : jobsOfModel(store, device))
+    for (const Job* job : jobsOfModel(store, device, &Job::photos))
         for (const JobPhoto& photo : job->photos)
             if (photo.goodBoard && (!best || photo.at > best->photo.at)) best = {job->id, photo};
     return best;
@@ -182,7 +185,7 @@ void keepGoodBoardPhoto(AppStore& store, const QString& jobId, const QString& fi
     const Device* device = store.device(job->deviceId);
     QStringList marked;  // their records change below
     if (keep && device)
-        for (const Job* other : jobsOfModel(store, *device))
+        for (const Job* other : jobsOfModel(store, *device, &Job::photos))
             if (other->id != jobId && std::ranges::any_of(other->photos, &JobPhoto::goodBoard)) marked << other->id;
     const auto mark = [&](Job& edited) {
         for (JobPhoto& photo : edited.photos)

@@ -28,15 +28,15 @@ public:
             m_cable = &cable;
             if (cable.needsSetUp && !setUp()) {
                 close();
-                emit lost(tr("The meter's cable could not be set up. Plug it in again."));
+                emit lost(::tr("The meter's cable could not be set up. Plug it in again."));
                 return;
             }
             m_reading.start(std::chrono::milliseconds(20));
             emit opened();
             return;
         }
-        emit lost(isPluggedIn() ? tr("The meter's cable cannot be opened. Another program may use it, or this user may not.")
-                                : tr("Plug in the meter's USB cable."));
+        emit lost(isPluggedIn() ? ::tr("The meter's cable cannot be opened. Another program may use it, or this user may not.")
+                                : ::tr("Plug in the meter's USB cable."));
     }
 
     void close() override {

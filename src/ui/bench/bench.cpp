@@ -56,7 +56,7 @@ ChangeNotifier& benchNotifier() {
 }
 
 Bench::Bench(QString job) : jobId(std::move(job)), deviceId(deviceOf(jobId)), id(newKey()), meter(store(), jobId, deviceId, false) {
-    if (store().device(deviceId)) meter.onNext = [this] { nextPoint(); };
+    meter.onNext = [this] { nextPoint(); };
     begin();
 }
 
@@ -82,12 +82,17 @@ Bench::~Bench() {
 
 Bench* Bench::active() { return open.isEmpty() ? nullptr : open.last(); }
 
-/// Through what was measured on boards of this model that work.
-void Bench::nextPoint() {
+QList<GoodNet> Bench::points() const {
     const Device* device = store().device(deviceId);
-    const QList<GoodNet> points = device ? measuringList(store(), *device) : QList<GoodNet>();
-    const auto next = nextToMeasure(points, meter.target().net, store().job(jobId), meter.kind());
-    meter.setTarget({.net = next ? next->net : QString()});
+    return device ? measuringList(store(), *device) : QList<GoodNet>();
+}
+
+bool Bench::hasNext() const { return !points().isEmpty(); }
+
+void Bench::nextPoint() {
+    const auto next = nextToMeasure(points(), meter.target().net, store().job(jobId), meter.kind());
+    m_allMeasured = !next && hasNext();
+    if (next || m_allMeasured) meter.setTarget({.net = next ? next->net : QString()});
 }
 
 void Bench::save(QWidget* from) {
@@ -200,7 +205,7 @@ void BenchKeysWidget::keyPressEvent(QKeyEvent* event) {
 
 /// Tab goes to the next point, unless the keyboard is on its way through the controls.
 bool BenchKeysWidget::focusNextPrevChild(bool next) {
-    if (!next || !hasFocus() || !bench->meter.onNext) return QWidget::focusNextPrevChild(next);
+    if (!next || !hasFocus() || !bench->hasNext()) return QWidget::focusNextPrevChild(next);
     guarded(this, [this] { bench->meter.next(); });
     return true;
 }

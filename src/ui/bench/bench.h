@@ -17,6 +17,8 @@ public:
     static Bench* active();  ///< none while no bench is open
 
     void save(QWidget* from);  ///< what the meter shows
+    bool hasNext() const;      ///< whether there are points to go through
+    bool allMeasured() const { return m_allMeasured; }
     QString caption() const;   ///< of a picture taken now: "U2 · PP3V3"
     QString name() const;      ///< "R-1023 · Fairwind Pocket 5"
 
@@ -27,7 +29,8 @@ public:
 private:
     void begin();
     void nextPoint();
-    bool m_wasReady = false;
+    QList<GoodNet> points() const;  ///< that were measured on boards of this model that work
+    bool m_wasReady = false, m_allMeasured = false;
 };
 
 /// Keeps a picture among the job's photos, or without a job in the reports folder; tells where.

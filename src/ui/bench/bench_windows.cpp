@@ -80,7 +80,7 @@ void closeBenchWindows() {
 
 View benchTool(Bench* bench, BenchTool tool, BenchPlace place) {
     if (place != BenchPlace::window && isOut(tool))
-        return Column{{Text{::tr("This is open in its own window."), type::body, color::dim},
+        return Column{{SectionTitle{nameOf(tool)}, Text{::tr("This is open in its own window."), type::body, color::dim},
                        OutlinedButton{::tr("Bring it back"), [tool] { bringBack(tool); }, "call_received"}.align(Qt::AlignLeft)},
                       10}
             .key("out " + nameOf(tool));

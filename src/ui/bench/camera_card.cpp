@@ -184,7 +184,7 @@ private:
         QString said;
         try {
             if (!file.isEmpty()) {
-                for (const JobPhoto& photo : job()->photos)
+                for (const JobPhoto& photo : job() ? job()->photos : QList<JobPhoto>())
                     if (photo.file == file) caption = photo.caption;
                 picture = co_await onWorker([path = store().mediaFile(file)] { return readPicture(path); });
             }

@@ -70,11 +70,13 @@ protected:
                         readout().key("readout"),
                         comparison().key("good"),
                         point().key("point"),  // whoever types there stays there, whatever comes above it
+                        when(m_bench->allMeasured() && m_meter.target().net.isEmpty(),
+                             [] { return Callout{"check_circle", ::tr("All points are measured."), color::good}.key("all"); }),
                         keep().key("keep"),
                         when(m_meter.isManual(), [this] { return View(keypad()); }),
                         lastSaved().key("saved"),
                         Switch{tr("This board works: keep its readings as good"), m_meter.goodBoard(), [this](bool on) { m_meter.setGoodBoard(on); }},
-                        when(m_place == BenchPlace::job, [this] { return savedReadings(); }),
+                        when(m_place != BenchPlace::beside, [this] { return savedReadings(); }),
                         when(works, [this] { return chooser().key("choice"); }),
                         TextButton{tr("Test my meter"), [this] { return test(); }, "search"}.align(Qt::AlignLeft)};
         return Column{all, 10};
@@ -149,7 +151,7 @@ private:
 
     View point() {
         const QString where = m_meter.target().where();
-        const View next = when(bool(m_meter.onNext), [this] {
+        const View next = when(m_bench->hasNext(), [this] {
             return OutlinedButton{tr("Next point"), [this] { m_meter.next(); }, "arrow_forward"};
         });
         if (m_place == BenchPlace::job)

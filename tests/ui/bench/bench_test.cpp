@@ -234,4 +234,13 @@ TEST_F(BenchTest, theBenchPageShowsTheUsersJobs) {
     EXPECT_FALSE(drive::shows(page, "Saved on this job"));
 }
 
+TEST_F(BenchTest, whatTheMeterSaysIsTranslated) {
+    L10n::ensure("de");
+    L10n::use("de");
+    showDesk();
+    start(ui::showBench(&desk, job));
+    EXPECT_TRUE(shows("Multimeter verbinden"));
+    L10n::use("en");
+}
+
 }  // namespace

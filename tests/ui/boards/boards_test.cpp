@@ -88,6 +88,7 @@ TEST_F(BoardsTest, theLibraryFindsWhatWasKept) {
     chooser.paths = {path("schematic.pdf")};
     drive::show(library);
     drive::click(library, "Add file");
+    ASSERT_TRUE(drive::waitUntil([&] { return drive::shows(library, "Brand"); })) << "the file is read by a worker";
     ASSERT_TRUE(drive::waitUntil([&] { return drive::shows(library, "Brand"); }));
     drive::type(library, "Brand", "Fairwind");
     drive::type(library, "Model", "Pocket 5");
