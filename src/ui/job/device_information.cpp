@@ -24,7 +24,7 @@ QList<std::pair<QString, QString>> deviceInformation(const Job& job, const Devic
     if (!job.warrantyOfJobId.isEmpty()) add(::tr("Warranty"), ::tr("Possible warranty return"));
     for (const CheckResult& check : job.checks)
         if (check.status == CheckStatus::info)
-            add(::trLabel(check.label), check.detail.isEmpty() ? QStringLiteral("–") : check.detail);
+            add(::trLabel(check.label), check.detail.isEmpty() ? QStringLiteral("–") : ::trLabel(check.detail));
     return rows;
 }
 

@@ -281,7 +281,7 @@ View DiagnoseTab::row(const CheckResult& check, int width) {
     const auto critical = [] { return Icon{"priority_high", 16, amber}.tooltip(::tr("Critical")).name(::tr("Critical")); };
     const View texts =
         Column{{Text{trLabel(check.label), type::label},
-                when(!check.detail.isEmpty(), [&] { return Text{check.detail, type::small.sized(12.5), color::dim}; })},
+                when(!check.detail.isEmpty(), [&] { return Text{trLabel(check.detail), type::small.sized(12.5), color::dim}; })},
                2}
             .expand();
     const View name = Clickable{Row{{when(check.weight > 4, critical), texts}, 4}.pad(0, 4, 0, 4),
