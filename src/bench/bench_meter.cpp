@@ -42,6 +42,7 @@ BenchMeter::BenchMeter(AppStore& store, QString jobId, QString deviceId, bool ne
       m_needsNet(needsNet),
       m_manualUnit(ManualMeter::unitsOf(m_prefs.manualMode).first()),
       m_manualMode(m_prefs.manualMode) {
+    store.onChange(this, [this] { m_known.reset(); });
     m_silence.setSingleShot(true);
     m_silence.setInterval(std::chrono::seconds(1));
     m_silence.callOnTimeout([this] { emit changed(); });
@@ -130,7 +131,11 @@ std::optional<MeterMode> BenchMeter::mode() const {
 std::optional<ReadingKind> BenchMeter::kind() const { return mode() ? kindFor(*mode()) : std::nullopt; }
 
 std::optional<KnownGood> BenchMeter::good() const {
-    return kind() && device() && !m_target.net.isEmpty() ? knownGood(m_store, *device(), m_target.net, *kind()) : std::nullopt;
+    const auto kind = this->kind();
+    if (!kind || !device() || m_target.net.isEmpty()) return {};
+    if (!m_known || m_known->net != m_target.net || m_known->kind != *kind)
+        m_known = {m_target.net, *kind, knownGood(m_store, *device(), m_target.net, *kind)};
+    return m_known->good;
 }
 
 ReadingState BenchMeter::state() const {

@@ -89,5 +89,12 @@ private:
     StableReading m_stability;
     QTimer m_silence;  ///< ends when no reading came for a second
     bool m_goodBoard = false;
+    /// Looked up in all the shop's jobs, so kept until the store changes: a meter sends several readings a second.
+    struct Known {
+        QString net;
+        ReadingKind kind;
+        std::optional<KnownGood> good;
+    };
+    mutable std::optional<Known> m_known;
     std::optional<BoardReading> m_lastSaved;
 };

@@ -66,6 +66,7 @@ Bench::Bench(QString job, QString device, QString board)
 }
 
 void Bench::begin() {
+    store().onChange(this, [this] { m_points.reset(); });
     // Who looks at the probe hears when the value stands still.
     connect(&meter, &BenchMeter::changed, this, [this] {
         const bool ready = !meter.isManual() && meter.blocked().isEmpty();
@@ -82,16 +83,15 @@ Bench::~Bench() {
 
 Bench* Bench::active() { return open.isEmpty() ? nullptr : open.last(); }
 
-QList<GoodNet> Bench::points() const {
+const QList<GoodNet>& Bench::points() const {
     const Device* device = store().device(deviceId);
-    return device ? measuringList(store(), *device) : QList<GoodNet>();
+    if (!m_points) m_points = device ? measuringList(store(), *device) : QList<GoodNet>();
+    return *m_points;
 }
-
-bool Bench::hasNext() const { return !points().isEmpty(); }
 
 void Bench::nextPoint() {
     const auto next = nextToMeasure(points(), meter.target().net, store().job(jobId), meter.kind());
-    m_allMeasured = !next && hasNext();
+    m_allMeasured = !next && !points().isEmpty();
     if (next || m_allMeasured) meter.setTarget({.net = next ? next->net : QString()});
 }
 
@@ -178,7 +178,7 @@ void BenchKeysWidget::takeFocus() { Navigator::of(this).giveFocus(this); }
 bool BenchKeysWidget::take(const QKeyEvent& key) {
     const QWidget* focused = window()->focusWidget();
     const bool types = focused && focused->testAttribute(Qt::WA_InputMethodEnabled);
-    if (types || key.modifiers() & ~(Qt::KeypadModifier | Qt::ShiftModifier)) return false;
+    if (!bench || types || key.modifiers() & ~(Qt::KeypadModifier | Qt::ShiftModifier)) return false;
     if (key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter) {
         if (!key.isAutoRepeat()) guarded(this, [this] { bench->save(this); });
         return true;
@@ -205,7 +205,7 @@ void BenchKeysWidget::keyPressEvent(QKeyEvent* event) {
 
 /// Tab goes to the next point, unless the keyboard is on its way through the controls.
 bool BenchKeysWidget::focusNextPrevChild(bool next) {
-    if (!next || !hasFocus() || !bench->hasNext()) return QWidget::focusNextPrevChild(next);
+    if (!next || !hasFocus() || !bench || bench->points().isEmpty()) return QWidget::focusNextPrevChild(next);
     guarded(this, [this] { bench->meter.next(); });
     return true;
 }

@@ -17,7 +17,8 @@ public:
     static Bench* active();  ///< none while no bench is open
 
     void save(QWidget* from);  ///< what the meter shows
-    bool hasNext() const;      ///< whether there are points to go through
+    /// What was measured on boards of this model that work: the points to go through.
+    const QList<GoodNet>& points() const;
     bool allMeasured() const { return m_allMeasured; }
     QString caption() const;   ///< of a picture taken now: "U2 · PP3V3"
     QString name() const;      ///< "R-1023 · Fairwind Pocket 5"
@@ -29,8 +30,8 @@ public:
 private:
     void begin();
     void nextPoint();
-    QList<GoodNet> points() const;  ///< that were measured on boards of this model that work
     bool m_wasReady = false, m_allMeasured = false;
+    mutable std::optional<QList<GoodNet>> m_points;  ///< until the store changes
 };
 
 /// Keeps a picture among the job's photos, or without a job in the reports folder; tells where.
@@ -68,7 +69,7 @@ public:
     void takeFocus();
 
     StackLayout box{this};
-    Bench* bench = nullptr;
+    QPointer<Bench> bench;
     Action onSpace;
 
 protected:

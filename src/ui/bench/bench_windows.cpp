@@ -28,7 +28,7 @@ protected:
         setWindowTitle(nameOf(m_tool) + " – " + bench->name());
         const View tool = benchTool(bench, m_tool, BenchPlace::window);
         const View onTop = Switch{tr("Stay above other windows"), uiPrefs().benchOnTop, [this](bool on) { stayOnTop(on); }};
-        const Action snapshot = m_tool == BenchTool::camera ? Action([this, bench] { photograph(this, bench); }) : Action();
+        const Action snapshot = m_tool == BenchTool::camera ? Action([this] { photograph(this, Bench::active()); }) : Action();
         return BenchKeys{Scroll{Column{{tool, onTop}, 12}.pad(16)}, bench, snapshot}.key(bench->id);
     }
     /// Its controls grow with it.

@@ -79,6 +79,7 @@ public:
 
 protected:
     View build() override {
+        if (!m_bench) return {};
         m_caption = m_bench->caption();
         const auto own = [] { return TextButton{::tr("Own window"), [] { openWindow(BenchTool::camera); }, "open_in_new"}; };
         const View title = when(m_place == BenchPlace::job, [&] { return SectionTitle{nameOf(BenchTool::camera), own()}; });
@@ -207,7 +208,7 @@ private:
         if (!said.isEmpty()) snack(this, said);
     }
 
-    Bench* const m_bench;
+    const QPointer<Bench> m_bench;  // in a window of its own the card may outlive it for a moment
     const BenchPlace m_place;
     BenchCamera& m_camera = BenchCamera::get();
     QString m_caption;

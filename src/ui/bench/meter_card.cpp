@@ -62,6 +62,7 @@ public:
 
 protected:
     View build() override {
+        if (!m_bench) return {};
         // Once the meter works, the choice of it is out of the way.
         const bool works = !m_meter.meterId().isEmpty() && m_meter.problem().isEmpty();
         const Views all{when(m_place == BenchPlace::job, [this] { return title(); }),
@@ -151,7 +152,7 @@ private:
 
     View point() {
         const QString where = m_meter.target().where();
-        const View next = when(m_bench->hasNext(), [this] {
+        const View next = when(!m_bench->points().isEmpty(), [this] {
             return OutlinedButton{tr("Next point"), [this] { m_meter.next(); }, "arrow_forward"};
         });
         if (m_place == BenchPlace::job)
@@ -162,7 +163,7 @@ private:
     }
     std::vector<Suggestion> find(const QString& text) {
         std::vector<Suggestion> found;
-        for (const GoodNet& point : device() ? measuringList(store(), *device()) : QList<GoodNet>())
+        for (const GoodNet& point : m_bench->points())
             if (point.net.contains(text.trimmed(), Qt::CaseInsensitive) && found.size() < 8)
                 found.push_back({.title = point.net, .subtitle = withUnit(point.kind, point.good.median), .onChosen = [this, net = point.net] {
                                      m_point.setText(net);
@@ -214,10 +215,12 @@ private:
                       8};
     }
     View savedRow(const BoardReading& reading) {
-        const auto good = device() && !reading.net.isEmpty() ? knownGood(store(), *device(), reading.net, reading.kind) : std::nullopt;
-        const ReadingState state = readingState(reading.value, good ? std::optional(good->median) : std::nullopt, reading.kind);
+        std::optional<double> good;
+        for (const GoodNet& point : m_bench->points())
+            if (point.net == reading.net && point.kind == reading.kind) good = point.good.median;
+        const ReadingState state = readingState(reading.value, good, reading.kind);
         QStringList facts{fmtTime(reading.at)};
-        if (good) facts << tr("good {value}", {{"value", withUnit(reading.kind, good->median)}});
+        if (good) facts << tr("good {value}", {{"value", withUnit(reading.kind, *good)}});
         const QString where = reading.where();
         const auto mark = [this, reading] {
             if (mayWrite(this)) store().markGood(m_bench->jobId, reading, !reading.goodBoard);
@@ -249,7 +252,7 @@ private:
         if (here) m_meter.startLast();
     }
 
-    Bench* const m_bench;
+    const QPointer<Bench> m_bench;  // in a window of its own the card may outlive it for a moment
     BenchMeter& m_meter;
     const BenchPlace m_place;
     TextValue m_point;

@@ -205,7 +205,10 @@ TEST_F(BenchTest, toolsInWindowsOfTheirOwnGoWithTheLastBench) {
     EXPECT_FALSE(window("Camera"));
     click("Own window");
     EXPECT_EQ(window("Camera")->size(), QSize(500, 700)) << "a window remembers its place";
+    // A reading may come in the very moment in which the bench closes.
+    emit meter->reading({.value = 1, .unit = "V", .mode = MeterMode::dcVolts});
     ui::Navigator::of(&desk).closeAll();
+    store->editJob(job, [](Job& edited) { edited.problem = "Wet"; });
     EXPECT_TRUE(drive::waitUntil([&] { return !window("Meter") && !window("Camera") && !cameras.last && !meter; }));
 }
 
