@@ -150,10 +150,14 @@ private:
         return Row{{Pill{readingLabel(state), readingColor(state)}, Text{said, type::small, color::dim}.expand()}, 10};
     }
 
+    /// Only the job's own bench has room for its words.
+    View besideOther(const QString& label, const QString& icon, Action act) const {
+        return m_place == BenchPlace::job ? View(TextButton{label, std::move(act), icon}) : View(IconButton{icon, label, std::move(act)});
+    }
     View point() {
         const QString where = m_meter.target().where();
         const View next = when(!m_bench->points().isEmpty(), [this] {
-            return OutlinedButton{tr("Next point"), [this] { m_meter.next(); }, "arrow_forward"};
+            return besideOther(tr("Next point"), "arrow_forward", [this] { m_meter.next(); });
         });
         if (m_place == BenchPlace::job)
             return Row{{Field{.value = &m_point, .label = tr("Point"), .onSubmit = [this] { leaveField(); }, .suggest = [this](const QString& text) { return find(text); }}.expand(),
@@ -180,7 +184,7 @@ private:
     View keep() {
         const QString blocked = m_meter.blocked();
         const QString save = m_meter.goodBoard() ? tr("Save as a good board reading") : tr("Save reading");
-        const View type = when(!m_meter.isManual(), [this] { return TextButton{tr("Type it in"), [this] { m_meter.choose("manual"); }, "dialpad"}; });
+        const View type = when(!m_meter.isManual(), [this] { return besideOther(tr("Type it in"), "dialpad", [this] { m_meter.choose("manual"); }); });
         return Row{{Button{blocked.isEmpty() ? save : blocked, blocked.isEmpty() ? Action([this] { m_bench->save(this); }) : Action(), "save"}.expand(), type}, 8};
     }
     View keypad() {
