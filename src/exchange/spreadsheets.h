@@ -4,7 +4,8 @@
 
 class AppStore;
 
-/// The shop's records as spreadsheets, for the accountant and for whoever moves on to another program.
+/// The shop's records as spreadsheets, for the accountant and for whoever moves on to another program. They need the
+/// right to see reports.
 struct Spreadsheet {
     QString fileName;
     QString csv;
