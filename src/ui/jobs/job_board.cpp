@@ -60,7 +60,8 @@ View jobBoard(QWidget* page, const QStringList& jobIds) {
         if (const Job* job = store().job(id)) byStatus[job->status] << id;
     const auto columnOf = [&](JobStatus status) { return column(page, status, byStatus.value(status)); };
     const int height = qMax(360, page->window()->height() - (isWide(page) ? 240 : 300));
-    return Scroll{Row{each(columns, columnOf), 12, Cross::Fill}, Qt::Horizontal}.height(height);
+    // Each column scrolls by itself: without a height of their own they would build all their cards.
+    return Scroll{View(Row{each(columns, columnOf), 12, Cross::Fill}).height(height), Qt::Horizontal}.height(height);
 }
 
 }  // namespace ui
