@@ -135,6 +135,7 @@ void putInto(Records<T>& list, const QList<const RecordEdit*>& edits) {
 
 void keepOwnSettings(const AppSettings& own, AppSettings& arrived) {
     arrived.checkInDraft = own.checkInDraft;
+    arrived.largeText = own.largeText;
 }
 
 bool isSynced(const RecordKey& key) {

@@ -80,7 +80,7 @@ TEST_F(StayInStep, TemporaryNumbersBecomeRealWhereverTheyStand) {
     EXPECT_FALSE(AppStore::isTempNumber(main->sales().last().number));
 }
 
-TEST_F(StayInStep, SettingsChangeByRightAndTheDraftStays) {
+TEST_F(StayInStep, SettingsChangeByRightAndAPcKeepsItsOwn) {
     main->updateSettings([](AppSettings& s) {
         s.staff = {{"Owner", {.pinHash = "x", .owner = true}}, {"Kim", {.permissions = {}}}};
         s.defaultTechnician = "Kim";
@@ -92,6 +92,7 @@ TEST_F(StayInStep, SettingsChangeByRightAndTheDraftStays) {
         s.staff["Kim"].owner = true;
         s.staff["Kim"].seenVersion = "2.0";
         s.checkInDraft = R"({"name":"Ben"})";
+        s.largeText = true;
     });
     shop.settle();
 
@@ -101,6 +102,8 @@ TEST_F(StayInStep, SettingsChangeByRightAndTheDraftStays) {
     EXPECT_EQ(main->profileOf("Kim")->seenVersion, "2.0");
     EXPECT_EQ(main->settings().checkInDraft, "");
     EXPECT_EQ(member->settings().checkInDraft, R"({"name":"Ben"})");
+    EXPECT_FALSE(main->settings().largeText);
+    EXPECT_TRUE(member->settings().largeText);
 }
 
 TEST_F(StayInStep, ALostDataFileErasesNobodysRecords) {

@@ -8,7 +8,9 @@ namespace {
 /// Asks the owner whether a device may join. It closes by itself when the device gave up or was answered elsewhere.
 class JoinRequestDialog : public LinkScreen {
 public:
-    explicit JoinRequestDialog(JoinRequestPtr request) : m_request(std::move(request)), m_owner(owners().value(0)) {}
+    explicit JoinRequestDialog(JoinRequestPtr request) : m_request(std::move(request)), m_owner(owners().value(0)) {
+        focusIn("deny");  // it opens unasked: an Enter meant for the page below must let nobody in
+    }
 
 protected:
     void followLink() override {
@@ -29,7 +31,7 @@ protected:
                          }),
                     when(m_asksPin, [this] { return pin(); })},
                    12},
-            {TextButton{tr("Deny"), m_busy ? Action() : Action([this] { answer(false); })},
+            {View(TextButton{tr("Deny"), m_busy ? Action() : Action([this] { answer(false); })}).key("deny"),
              Button{tr("Allow"), m_busy ? Action() : Action([this] { allow(); })}}};
     }
 
@@ -46,6 +48,7 @@ private:
             return Chip{name, name == m_owner, [this, name] {
                             m_owner = name;
                             rebuild();
+                            m_pin.focus();
                         }};
         };
         const View who = names.size() < 2 ? View(Text{tr("Owner: {name}", {{"name", m_owner}}), type::label}) : View(Wrap{each(names, chip)});

@@ -64,8 +64,9 @@ Notice backupNotice(QWidget* page) {
     const auto backUp = [&] { return OutlinedButton{::tr("Back up now"), [page] { return backupNow(page); }}; };
     const std::optional<DateTime> last = store().lastAnyBackupAt();
     return {"backup", "backup", color::warn,
-            last ? ::tr("Last backup {date}. Make one at least once a week.", {{"date", fmtDate(*last)}})
-                 : ::tr("No backup yet. Everything is on this computer only."),
+            last                   ? ::tr("Last backup {date}. Make one at least once a week.", {{"date", fmtDate(*last)}})
+            : store().memberClient() ? ::tr("Not backed up yet")  // the main computer has everything too
+                                     : ::tr("No backup yet. Everything is on this computer only."),
             when(store().can(Permission::reports), backUp)};
 }
 
