@@ -5,7 +5,6 @@
 #include <QDir>
 #include <QThread>
 #include <atomic>
-#include <future>
 
 #include "l10n/l10n.h"
 #include "store/media_name.h"
@@ -264,17 +263,27 @@ class MediaUnpacking {
 public:
     MediaUnpacking(const QString& path, const QString& folder, const QList<Entry>& entries, Allowance& allowance)
         : m_path(path), m_folder(folder), m_entries(entries), m_allowance(allowance) {
-        const int threads = std::clamp(QThread::idealThreadCount(), 1, 4);
-        for (int i = 0; i < threads; ++i) m_threads.push_back(std::async(std::launch::async, [this] { work(); }));
+        m_threads.setMaxThreadCount(std::clamp(QThread::idealThreadCount(), 1, 4));
+        for (int i = 0; i < m_threads.maxThreadCount(); ++i) m_threads.start([this] { guardedWork(); });
     }
     ~MediaUnpacking() { m_next = m_entries.size(); }  // the threads then end with their file, and are waited for
 
     /// Throws what went wrong.
     void finish() {
-        for (std::future<void>& thread : m_threads) thread.get();
+        m_threads.waitForDone();
+        if (m_error) std::rethrow_exception(m_error);
     }
 
 private:
+    void guardedWork() {
+        try {
+            work();
+        } catch (...) {
+            const QMutexLocker lock(&m_mutex);
+            if (!m_error) m_error = std::current_exception();
+            m_next = m_entries.size();
+        }
+    }
     void work() {
         const Archive archive(m_path);
         for (qsizetype i = m_next++; i < m_entries.size(); i = m_next++)
@@ -292,7 +301,9 @@ private:
     const QList<Entry> m_entries;
     Allowance& m_allowance;
     std::atomic<qsizetype> m_next = 0;
-    std::vector<std::future<void>> m_threads;
+    QMutex m_mutex;
+    std::exception_ptr m_error;  ///< the first one
+    QThreadPool m_threads;
 };
 
 /// Windows moves no folder while one of its files is open: then they move one by one. Returns those that could not.
