@@ -20,7 +20,7 @@ build() { build_preset release "$@"; }
 build_preset() { # preset targets...
     local preset=$1
     shift
-    export CCACHE_BASEDIR=$PWD CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime
+    export CCACHE_BASEDIR=$PWD CCACHE_SLOPPINESS=pch_defines,time_macros
     [ -f "build/$preset/build.ninja" ] || cmake --preset "$preset" > build.log 2>&1 || { cat build.log; return 1; }
     rm -f build.log
     cmake --build --preset "$preset" --target "$@"
