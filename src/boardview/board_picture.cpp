@@ -120,7 +120,7 @@ private:
         // Thousands of lines, as to all of ground, would hide the board.
         if (m_scene.lines && m_scene.pin >= 0 && net.size() <= 400) {
             QColor faint = m_scene.colors.net;
-            faint.setAlphaF(0.45f);
+            faint.setAlphaF(net.size() > 40 ? 0.25f : 0.45f);
             painter.setPen(QPen(faint, 1));
             const QPointF from = m_way.map(m_board.pins[m_scene.pin].at());
             for (const int row : net) painter.drawLine(from, m_way.map(m_board.pins[row].at()));
@@ -145,20 +145,54 @@ private:
         }
     }
 
-    /// Wherever there is room for them.
+    /// Wherever there is room for them; the selected part always has its name.
     void names(QPainter& painter) {
+        const BoardPart* selected = m_scene.part < 0 ? nullptr : &m_board.parts[m_scene.part];
+        if (selected && seen(*selected)) name(painter, *selected, true);
+        for (const BoardPart& part : m_board.parts)
+            if (&part != selected && part.pinCount && seen(part) && part.box.adjusted(-1, -1, 1, 1).intersects(m_area)) name(painter, part, false);
+        pinNames(painter);
+    }
+
+    void name(QPainter& painter, const BoardPart& part, bool always) {
+        const QRectF box = onScreen(part);
+        if (!always && (box.width() < 12 || std::max(box.width(), box.height()) < 24)) return;
         const QFontMetricsF metrics(m_scene.font);
-        for (const BoardPart& part : m_board.parts) {
-            if (!part.pinCount || !seen(part) || !part.box.adjusted(-1, -1, 1, 1).intersects(m_area)) continue;
-            const QRectF box = onScreen(part);
-            if (box.width() < 12 || std::max(box.width(), box.height()) < 24) continue;
+        QRectF text(0, 0, metrics.horizontalAdvance(part.name) + 4, metrics.height());
+        if (!always && text.width() > box.width() + 12) return;
+        const auto put = [&](double y, bool uponPads) {
+            text.moveCenter({box.center().x(), y});
+            if (std::ranges::any_of(m_taken, [&](const QRectF& other) { return other.intersects(text); })) return false;
+            if (!uponPads && coversPads(text)) return false;
+            m_taken.push_back(text);
+            if (uponPads) {
+                QColor ground = m_scene.colors.board;
+                ground.setAlphaF(0.75f);
+                painter.fillRect(text, ground);
+            }
             painter.setPen(m_scene.colors.text);
-            // Within a small part the name would hide its pads.
-            const bool within = part.pinCount > 4;
-            if (metrics.horizontalAdvance(part.name) > box.width() + 8 || (within && metrics.height() > box.height() + 8)) continue;
-            const QRectF above(box.left() - 20, box.top() - 2 - metrics.height(), box.width() + 40, metrics.height());
-            painter.drawText(within ? box.adjusted(-20, -20, 20, 20) : above, Qt::AlignCenter, part.name);
-        }
+            painter.drawText(text, Qt::AlignCenter, part.name);
+            return true;
+        };
+        const double above = box.top() - 3 - text.height() / 2, below = box.bottom() + 3 + text.height() / 2;
+        const bool large = part.pinCount > 4 && text.height() <= box.height() + 8;
+        if ((large && put(box.center().y(), false)) || put(above, false) || put(below, false)) return;
+        if (large || always) put(large ? box.center().y() : above, true);
+    }
+
+    bool coversPads(const QRectF& text) const {
+        const double reach = std::min(m_board.largestRadius, 60.0f);
+        bool covers = false;
+        m_scene.map->eachPin(m_way.inverted().mapRect(text).adjusted(-reach, -reach, reach, reach), [&](int row) {
+            const BoardPin& pin = m_board.pins[row];
+            if (covers || !isSeen(pin.side, m_side)) return;
+            const double radius = m_lens.scale * pin.radius;
+            covers = text.adjusted(-radius, -radius, radius, radius).contains(m_way.map(pin.at()));
+        });
+        return covers;
+    }
+
+    void pinNames(QPainter& painter) {
         if (m_lens.scale * m_board.largestRadius < 7) return;
         QFont small = m_scene.font;
         small.setPixelSize(std::max(8, small.pixelSize() * 3 / 4));
@@ -203,6 +237,7 @@ private:
     const BoardSide m_side;
     const QTransform m_way;
     const QRectF m_area;
+    std::vector<QRectF> m_taken;  // by names
     QImage m_image;
 };
 

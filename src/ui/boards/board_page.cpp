@@ -1,3 +1,4 @@
+#include <QCryptographicHash>
 #include <QKeyEvent>
 
 #include "bench/bench_meter.h"
@@ -19,10 +20,10 @@ constexpr int widePage = 900, panelWidth = 330;
 /// One board: its picture, and beside it what is selected, measured and known of boards that work.
 class BoardPage : public ShopScreen {
 public:
-    BoardPage(std::shared_ptr<const BoardMap> map, OpenedFile file, OpenedFor whom)
-        : m_map(std::move(map)), m_board(m_map->board()), m_file(std::move(file)), m_whom(std::move(whom)) {
+    BoardPage(std::shared_ptr<const BoardMap> map, QString mark, OpenedFile file, OpenedFor whom)
+        : m_map(std::move(map)), m_board(m_map->board()), m_mark(std::move(mark)), m_file(std::move(file)), m_whom(std::move(whom)) {
         m_look.bounds = m_board.bounds;
-        if (uiPrefs().mirroredBoards.contains(m_file.name)) m_look.mirror();
+        if (uiPrefs().mirroredBoards.contains(m_mark)) m_look.mirror();
         shortcut(QKeySequence("Ctrl+F"), [this] { m_search.focusAll(); });
         shortcut(QKeySequence("Space"), [this] { m_look.turnOver(); });
         shortcut(QKeySequence("N"), [this] { stepPad(1); });
@@ -30,6 +31,7 @@ public:
         shortcut(QKeySequence("M"), [this] { nextPoint(); });
         shortcut(QKeySequence("F"), [this] { m_look.fit(); });
         shortcut(QKeySequence("R"), [this] { m_look.turn(); });
+        focusIn("board");
         m_look.onChange(this, [this] {
             if (std::exchange(m_fromBelow, m_look.lens().fromBelow) != m_look.lens().fromBelow) rebuild();
         });
@@ -63,17 +65,18 @@ private:
     void selectPin(int pin);
     void selectPart(int part);
     void selectNet(int net);
+    void revealPad();
     void show(const QRectF& area, BoardSide side);
     void stepPad(int by);
     void nextPoint(std::optional<ReadingKind> kind = {});
     Flow addNote();
     void removeNote(const BoardNote& note);
     void mirror();
-    Flow keep();
 
     const std::shared_ptr<const BoardMap> m_map;
     const Board& m_board;
-    OpenedFile m_file;
+    const QString m_mark;  // knows these bytes again, whatever the file is called
+    const OpenedFile m_file;
     const OpenedFor m_whom;
     Look m_look;
     TextValue m_search;
@@ -82,7 +85,7 @@ private:
     QList<GoodNet> m_good;  // what boards that work show, in measuring order
     int m_net = -1, m_part = -1, m_pin = -1;
     bool m_lines = true, m_measures = job(), m_showsGood = false, m_showsSchematic = false, m_fromBelow = false;
-    QByteArray m_schematic;  // read when it is first wanted
+    std::shared_ptr<PdfReading> m_schematic;  // read when it is first wanted
 };
 
 // ---- the picture -------------------------------------------------------------------------------
@@ -126,20 +129,17 @@ void BoardPage::refreshScene() {
 
 View BoardPage::build() {
     refreshScene();
-    const bool wide = width() >= widePage;
-    View canvas = LensCanvas{&m_look, m_painter, [this](QPointF at) { pick(at); }}.name(tr("Board"));
-    if (m_showsSchematic && !m_schematic.isEmpty())
+    const bool wide = window()->width() >= widePage * textScale();
+    View canvas = LensCanvas{&m_look, m_painter, [this](QPointF at) { pick(at); }}.name(tr("Board")).key("board");
+    if (m_showsSchematic && m_schematic)
         canvas = wide ? View(Row{{std::move(canvas).expand(), schematicView(m_schematic).expand()}, 2, Cross::Fill})
                       : View(Column{{std::move(canvas).expand(), schematicView(m_schematic).expand()}, 2});
     const View side = panel();
-    const View content = wide ? View(Row{{std::move(canvas).expand(), View(side).width(panelWidth)}, 0, Cross::Fill})
-                              : View(Column{{std::move(canvas).expand(), View(side).height(std::max(200, height() * (m_measures ? 3 : 2) / 5))}, 0});
+    const View content = wide ? View(Row{{std::move(canvas).expand(), View(side).width(int(panelWidth * textScale()))}, 0, Cross::Fill})
+                              : View(Column{{std::move(canvas).expand(), View(side).height(std::max(200, window()->height() * (m_measures ? 3 : 2) / 5))}, 0});
     return PageFrame{.title = m_file.title,
                      .body = Column{{toolbar(), View(content).expand()}, 0},
-                     .actions = {when(!m_file.isStored && device(),
-                                      [this] {
-                                          return IconButton{"bookmark_add", tr("Keep in the library"), [this] { keep(); }};
-                                      })},
+                     .actions = {keepButton(m_file, m_whom.deviceId)},
                      .picture = true};
 }
 
@@ -158,10 +158,10 @@ View BoardPage::toolbar() {
     const auto showSchematic = [this]() -> Flow {
         const Alive here(this);
         const QList<const ManualEntry*> all = pdfManualsFor(device());
-        if (m_schematic.isEmpty() && !all.isEmpty()) {
+        if (!m_schematic && !all.isEmpty()) {
             const auto read = co_await readManual(this, all.first()->id);
-            if (!here || !read) co_return;
-            m_schematic = read->bytes;
+            if (!here || !read || m_schematic) co_return;  // or a second click was quicker
+            m_schematic = startReading(read->bytes);
         }
         m_showsSchematic = !m_showsSchematic;
         rebuild();
@@ -324,9 +324,16 @@ std::vector<Suggestion> BoardPage::find(const QString& text) {
     // "U5 A3", "U5-A3" and "U5.A3" name a pin.
     static const QRegularExpression between("[ .:-]+");
     const QStringList words = wanted.split(between, Qt::SkipEmptyParts);
+    // The next key is for the board again, not for the field.
+    const auto choose = [this](void (BoardPage::*select)(int), int row) {
+        return [=, this] {
+            (this->*select)(row);
+            focusIn("board");
+        };
+    };
     const auto addPart = [&](int row) {
         const BoardPart& part = m_board.parts[row];
-        found.push_back({part.name, trn(part.pinCount, "1 pin", "{n} pins"), "memory", [this, row] { selectPart(row); }});
+        found.push_back({part.name, trn(part.pinCount, "1 pin", "{n} pins"), "memory", choose(&BoardPage::selectPart, row)});
     };
     for (const bool whole : {true, false})
         for (size_t row = 0; row < m_board.parts.size() && found.size() < most / 2; ++row) {
@@ -337,7 +344,7 @@ std::vector<Suggestion> BoardPage::find(const QString& text) {
                 for (int pin = part.firstPin; pin < part.firstPin + part.pinCount && found.size() < most; ++pin)
                     if (m_board.pinName(m_board.pins[pin]).compare(words[1], Qt::CaseInsensitive) == 0)
                         found.push_back({part.name + " · " + words[1].toUpper(), m_board.netName(m_board.pins[pin].net), "adjust",
-                                         [this, pin] { selectPin(pin); }});
+                                         choose(&BoardPage::selectPin, pin)});
             } else if (whole || (words.size() == 1 && part.name.startsWith(wanted, Qt::CaseInsensitive))) {
                 addPart(int(row));
             }
@@ -347,16 +354,18 @@ std::vector<Suggestion> BoardPage::find(const QString& text) {
             const auto at = m_board.nets[net].indexOf(wanted, 0, Qt::CaseInsensitive);
             if (at < 0 || (at == 0) != atStart) continue;
             const auto count = m_board.pinsOfNet(net).size();
-            found.push_back({m_board.nets[net], trn(double(count), "1 pad", "{n} pads"), "timeline", [this, net] { selectNet(net); }});
+            found.push_back({m_board.nets[net], trn(double(count), "1 pad", "{n} pads"), "timeline", choose(&BoardPage::selectNet, net)});
         }
     return found;
 }
 
+/// What was clicked stays where it is: a second click must meet it again.
 void BoardPage::pick(QPointF at) {
-    const double reach = 8 / m_look.lens().scale;
-    if (const int pin = m_map->pinAt(at, side(), reach); pin >= 0) return selectPin(pin);
-    m_part = m_map->partAt(at, side());
-    m_pin = m_net = -1;
+    m_pin = m_map->pinAt(at, side(), 8 / m_look.lens().scale);
+    m_part = m_pin < 0 ? m_map->partAt(at, side()) : m_board.pins[m_pin].part;
+    m_net = m_pin < 0 ? -1 : m_board.pins[m_pin].net;
+    m_look.keep(at);
+    revealPad();
     rebuild();
 }
 
@@ -366,6 +375,17 @@ void BoardPage::selectPin(int pin) {
     m_part = picked.part;
     m_net = picked.net;
     show(QRectF(picked.at(), QSizeF()).adjusted(-20, -20, 20, 20), picked.side);
+    revealPad();
+}
+
+/// In the list of the net's pads, once that shows them.
+void BoardPage::revealPad() {
+    const auto pins = m_board.pinsOfNet(m_net);
+    const int row = int(std::ranges::find(pins, m_pin) - pins.begin());
+    QTimer::singleShot(50, this, [this, row] {
+        for (QWidget* widget : findChildren<QWidget*>())
+            if (auto* pads = dynamic_cast<LazyListWidget*>(widget)) pads->reveal(row);
+    });
 }
 
 void BoardPage::selectPart(int part) {
@@ -430,25 +450,19 @@ void BoardPage::removeNote(const BoardNote& note) {
 void BoardPage::mirror() {
     m_look.mirror();
     QStringList& mirrored = uiPrefs().mirroredBoards;
-    if (!mirrored.removeOne(m_file.name)) mirrored << m_file.name;
+    if (!mirrored.removeOne(m_mark)) mirrored << m_mark;
     uiPrefs().save();
-}
-
-Flow BoardPage::keep() {
-    const Alive here(this);
-    if (!co_await keepInLibrary(this, m_file, m_whom.deviceId) || !here) co_return;
-    m_file.isStored = true;
-    rebuild();
 }
 
 }  // namespace
 
 Task<> openBoard(QWidget* from, OpenedFile file, OpenedFor whom) {
     const Caller caller(from);
-    const auto map = co_await onWorker([bytes = file.bytes, name = file.name] {
-        return std::make_shared<const BoardMap>(std::make_shared<const Board>(readBoard(bytes, name)));
+    const auto [map, mark] = co_await onWorker([bytes = file.bytes, name = file.name] {
+        return std::pair(std::make_shared<const BoardMap>(std::make_shared<const Board>(readBoard(bytes, name))),
+                         QString::fromLatin1(QCryptographicHash::hash(bytes, QCryptographicHash::Sha1).toHex()));
     });
-    if (caller) co_await pushPage<BoardPage>(caller, map, file, whom);
+    if (caller) co_await pushPage<BoardPage>(caller, map, mark, file, whom);
 }
 
 }  // namespace ui

@@ -17,7 +17,7 @@ struct OpenedFile {
     QString title;  ///< as people know it
     QString name;   ///< the file's own, with its ending
     QByteArray bytes;
-    bool isStored = false;  ///< in the library
+    QString manualId = {};  ///< the library's entry; empty for a file of the user's
 };
 
 Task<> openBoard(QWidget* from, OpenedFile file, OpenedFor whom);
@@ -25,8 +25,8 @@ Task<> openSchematic(QWidget* from, OpenedFile file, OpenedFor whom);
 
 /// The stored file; none, and the user is told, when it is missing.
 Task<std::optional<OpenedFile>> readManual(QWidget* from, QString manualId);
-/// Keeps a file that was opened for a device in the library, for all devices of its model.
-Task<bool> keepInLibrary(QWidget* from, OpenedFile file, QString deviceId);
+/// Keeps a file that was opened for a device in the library, for all devices of its model. Nothing where it is kept already.
+View keepButton(const OpenedFile& file, const QString& deviceId);
 /// Those in which a device's circuits are drawn come first.
 QList<const ManualEntry*> pdfManualsFor(const Device* device);
 bool isPdf(const QString& fileName);
@@ -34,8 +34,11 @@ bool isPdf(const QString& fileName);
 FileGroup boardFiles();
 FileGroup schematicFiles();
 
-/// A PDF to read: pages, zoom, search and copying. It fills its place; empty where the system shows PDFs in a program of its own.
-View schematicView(const QByteArray& pdf);
+/// A PDF that somebody reads, with the page and the place on it.
+struct PdfReading;
+std::shared_ptr<PdfReading> startReading(const QByteArray& pdf);
+/// Pages, zoom, search and copying. It fills its place; empty where the system shows PDFs in a program of its own.
+View schematicView(const std::shared_ptr<PdfReading>& reading);
 bool canShowPdf();
 
 }  // namespace ui

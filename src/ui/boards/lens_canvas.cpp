@@ -18,19 +18,26 @@ void Look::setLens(const BoardLens& lens) {
 }
 
 void Look::setView(QSizeF view) {
-    const bool isFirst = m_view.isEmpty() && !view.isEmpty();
+    if (view.isEmpty() || view == m_view) return;
+    const bool showedAll = m_view.isEmpty() || m_lens == fitted(), sawPlace = m_place && sees(*m_place);
     m_view = view;
-    if (isFirst) fit();
+    if (showedAll) return fit();
+    if (!sawPlace || sees(*m_place)) return;
+    BoardLens there = m_lens;
+    there.center = *m_place;
+    setLens(there);
 }
 
-void Look::fit() {
+BoardLens Look::fitted() const {
     const bool turned = m_lens.turns % 2;
     BoardLens all = BoardLens::fitting(bounds, turned ? m_view.transposed() : m_view);
     all.fromBelow = m_lens.fromBelow;
     all.mirrored = m_lens.mirrored;
     all.turns = m_lens.turns;
-    setLens(all);
+    return all;
 }
+
+void Look::fit() { setLens(fitted()); }
 
 void Look::zoom(double factor) { setLens(m_lens.zoomed(factor, {m_view.width() / 2, m_view.height() / 2}, m_view)); }
 
@@ -43,7 +50,9 @@ void Look::turnOver() {
 void Look::turn() {
     BoardLens turned = m_lens;
     turned.turns = (turned.turns + 1) % 4;
+    const bool showedAll = m_lens == fitted();
     setLens(turned);
+    if (showedAll) fit();
 }
 
 void Look::mirror() {
@@ -53,6 +62,7 @@ void Look::mirror() {
 }
 
 void Look::goTo(const QRectF& area) {
+    m_place = area.center();
     BoardLens there = m_lens;
     there.center = area.center();
     // A sixth of the view shows what lies around; what is near enough already stays so.

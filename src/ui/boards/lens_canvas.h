@@ -12,7 +12,8 @@ public:
     const BoardLens& lens() const { return m_lens; }
     QSizeF view() const { return m_view; }
     void setLens(const BoardLens& lens);
-    void setView(QSizeF view);  ///< the size of the widget that shows it
+    /// The size of the widget that shows it. What was all in sight stays so, and so does the place that matters.
+    void setView(QSizeF view);
     void fit();                 ///< all of it
     void zoom(double factor);
     void turnOver();  ///< to the other side; what is in the middle stays there
@@ -20,6 +21,8 @@ public:
     void mirror();
     /// Brings this place into sight, and near enough to see it.
     void goTo(const QRectF& area);
+    /// The place that matters now; it lies in sight already.
+    void keep(QPointF place) { m_place = place; }
 
     QRectF bounds;  ///< of what is looked at
 
@@ -29,8 +32,12 @@ public:
     }
 
 private:
+    BoardLens fitted() const;
+    bool sees(QPointF place) const { return QRectF(QPointF(), m_view).contains(m_lens.toView(m_view).map(place)); }
+
     BoardLens m_lens;
     QSizeF m_view;
+    std::optional<QPointF> m_place;
     ChangeNotifier m_notifier;
 };
 

@@ -31,7 +31,7 @@ Task<std::optional<OpenedFile>> readManual(QWidget* from, QString manualId) {
     const Caller caller(from);
     const ManualEntry* entry = store().manuals().find(manualId);
     if (!entry || entry->file.isEmpty()) co_return std::nullopt;
-    OpenedFile file{.title = entry->title, .name = entry->file, .isStored = true};
+    OpenedFile file{.title = entry->title, .name = entry->file, .bytes = {}, .manualId = entry->id};
     try {
         file.bytes = co_await readWhole(store().mediaFile(file.name));
     } catch (const FileError&) {
@@ -39,16 +39,6 @@ Task<std::optional<OpenedFile>> readManual(QWidget* from, QString manualId) {
         co_return std::nullopt;
     }
     co_return file;
-}
-
-Task<bool> keepInLibrary(QWidget* from, OpenedFile file, QString deviceId) {
-    const Caller caller(from);
-    const Device* device = store().device(deviceId);
-    if (!device || !mayWrite(from)) co_return false;
-    const QString brand = device->brand, model = device->model, ending = QFileInfo(file.name).suffix().toLower();
-    co_await store().addManualFile(file.bytes, ending.isEmpty() ? "brd" : ending, brand, model, file.title);
-    if (caller) snack(caller, ::tr("Kept for every {device}", {{"device", (brand + ' ' + model).trimmed()}}));
-    co_return true;
 }
 
 Task<> openManual(QWidget* from, QString manualId, QString deviceId, QString jobId) {
@@ -74,6 +64,40 @@ Task<> pickAndOpenBoard(QWidget* from, QString deviceId, QString jobId) {
 }
 
 namespace {
+
+class KeepButton : public ShopScreen {
+public:
+    KeepButton(OpenedFile file, QString deviceId) : m_file(std::move(file)), m_deviceId(std::move(deviceId)) {}
+
+protected:
+    View build() override {
+        if (m_saving || !store().device(m_deviceId) || store().manuals().find(m_file.manualId)) return {};
+        return IconButton{"bookmark_add", tr("Keep in the library"), [this] { keep(); }};
+    }
+
+private:
+    Flow keep() {
+        const Alive here(this);
+        const Caller caller(this);
+        const Device* device = store().device(m_deviceId);
+        if (m_saving || !device || !mayWrite(this)) co_return;
+        const QString brand = device->brand, model = device->model, ending = QFileInfo(m_file.name).suffix().toLower();
+        m_saving = true;
+        rebuild();
+        try {
+            const ManualEntry kept = co_await store().addManualFile(m_file.bytes, ending, brand, model, m_file.title);
+            if (here) m_file.manualId = kept.id;
+            if (caller) snack(caller, ::tr("Kept for every {device}", {{"device", (brand + ' ' + model).trimmed()}}));
+        } catch (...) {
+            reportError(here ? this : nullptr, std::current_exception());
+        }
+        if (here) m_saving = false, rebuild();
+    }
+
+    OpenedFile m_file;
+    const QString m_deviceId;
+    bool m_saving = false;
+};
 
 // ---- adding ------------------------------------------------------------------------------------
 
@@ -120,7 +144,7 @@ private:
             co_await store().addManualFile(m_file->bytes, ending.isEmpty() ? "pdf" : ending, m_brand.text(), m_model.text(), title);
             if (here) close();
         } catch (...) {
-            reportError(this, std::current_exception());
+            reportError(here ? this : nullptr, std::current_exception());
             if (here) m_saving = false, rebuild();
         }
     }
@@ -259,6 +283,7 @@ private:
 
 }  // namespace
 
+View keepButton(const OpenedFile& file, const QString& deviceId) { return part<KeepButton>(file, deviceId); }
 View manualsPanel(const QString& deviceId, const QString& jobId) { return part<ManualsPanel>(deviceId, jobId).key(deviceId + jobId); }
 View schematicsPage() { return part<SchematicsPage>(); }
 

@@ -31,6 +31,12 @@ struct Pdf {
         source.open(QIODevice::ReadOnly);
         document.load(&source);
     }
+    bool isLocked() const { return document.error() == QPdfDocument::Error::IncorrectPassword; }
+    void unlock(const QString& password) {
+        document.setPassword(password);
+        source.seek(0);
+        document.load(&source);
+    }
     QBuffer source;
     QPdfDocument document;
 };
@@ -73,27 +79,46 @@ QImage paintSheet(const PdfSheet& sheet, const BoardLens& lens, QSize size, doub
     return image;
 }
 
+}  // namespace
+
+struct PdfReading {
+    explicit PdfReading(const QByteArray& bytes) : pdf(openPdf(bytes)) {
+        look.mirror();  // the y of a page points downwards
+        turnTo(0);
+    }
+    void turnTo(int to) {
+        page = to;
+        look.bounds = QRectF(QPointF(), pdf->document.pagePointSize(page));
+        if (!look.view().isEmpty()) look.fit();
+    }
+    const std::shared_ptr<Pdf> pdf;
+    Look look;
+    int page = 0;
+};
+
+namespace {
+
 /// A drawing of one or many pages, to be read with the board beside it or alone.
 class SchematicView : public Screen {
 public:
-    explicit SchematicView(QByteArray bytes) : m_pdf(openPdf(bytes)) {
-        m_look.mirror();  // the y of a page points downwards
+    explicit SchematicView(std::shared_ptr<PdfReading> reading) : m_reading(std::move(reading)) {
         m_search.setDocument(&m_pdf->document);
         connect(&m_search, &QAbstractItemModel::rowsInserted, this, [this] { showFirstHit(); });
         connect(&m_search, &QAbstractItemModel::modelReset, this, &Screen::rebuild);
         shortcut(QKeySequence("PgDown"), [this] { turnTo(m_page + 1); });
         shortcut(QKeySequence("PgUp"), [this] { turnTo(m_page - 1); });
+        shortcut(QKeySequence("Ctrl+F"), [this] { m_wanted.focusAll(); });
         shortcut(QKeySequence::Copy, [this] { copy(); });
         connect(&m_wanted, &TextValue::changed, this, [this](const QString& text) {
             m_hit = -1;
             m_search.setSearchString(text.trimmed());
         });
-        turnTo(0);
     }
 
 protected:
     View build() override {
         const int pages = m_pdf->document.pageCount();
+        if (m_pdf->isLocked()) return lock();
         if (!pages) return Text{tr("This PDF cannot be shown."), type::body, color::dim}.align(Qt::AlignCenter);
         const int hits = m_search.rowCount({});
         const auto goTo = [&](int page) { return page < 0 || page >= pages ? Action() : Action([this, page] { turnTo(page); }); };
@@ -124,6 +149,20 @@ protected:
     }
 
 private:
+    View lock() {
+        return Column{{Text{tr("This PDF asks for a password."), type::section},
+                       Field{.value = &m_password, .label = tr("Password"), .input = Input::Password, .onSubmit = [this] { unlock(); }, .autofocus = true},
+                       Button{tr("Open"), [this] { unlock(); }}},
+                      12}
+            .width(320)
+            .align(Qt::AlignCenter);
+    }
+    void unlock() {
+        m_pdf->unlock(m_password.text());
+        if (m_pdf->isLocked()) return m_password.setError(tr("This password is wrong."));
+        turnTo(0);
+        rebuild();
+    }
     View canvas() {
         PdfSheet sheet{.pdf = m_pdf, .page = m_page, .bounds = m_look.bounds, .marked = m_markedAreas};
         for (const QPdfLink& hit : m_search.resultsOnPage(m_page))
@@ -136,16 +175,15 @@ private:
             m_markedAreas = marked.bounds();
             rebuild();
         };
-        return LensCanvas{.look = &m_look, .painter = painter, .onMark = m_selects ? Handler<QRectF>(mark) : Handler<QRectF>()}.name(
-            tr("Schematic"));
+        return LensCanvas{.look = &m_look, .painter = painter, .onMark = m_selects ? Handler<QRectF>(mark) : Handler<QRectF>()}
+            .name(tr("Schematic"))
+            .key("sheet");
     }
     void turnTo(int page) {
         if (page < 0 || page >= m_pdf->document.pageCount()) return;
-        m_page = page;
+        m_reading->turnTo(page);
         m_markedText.clear();
         m_markedAreas.clear();
-        m_look.bounds = QRectF(QPointF(), m_pdf->document.pagePointSize(page));
-        if (!m_look.view().isEmpty()) m_look.fit();
         rebuild();
     }
     void showFirstHit() { m_hit < 0 ? showHit(0) : rebuild(); }
@@ -164,51 +202,46 @@ private:
         snack(this, tr("Copied"));
     }
 
-    const std::shared_ptr<Pdf> m_pdf;
+    const std::shared_ptr<PdfReading> m_reading;
+    const std::shared_ptr<Pdf> m_pdf = m_reading->pdf;
+    Look& m_look = m_reading->look;
+    const int& m_page = m_reading->page;
     QPdfSearchModel m_search;
     QString m_markedText;
     QList<QPolygonF> m_markedAreas;
-    Look m_look;
-    TextValue m_wanted;
-    int m_page = 0, m_hit = -1;
+    TextValue m_wanted, m_password;
+    int m_hit = -1;
     bool m_selects = false;
 };
 
 class SchematicPage : public Screen {
 public:
-    SchematicPage(OpenedFile file, QString deviceId) : m_file(std::move(file)), m_deviceId(std::move(deviceId)) {}
+    SchematicPage(OpenedFile file, QString deviceId) : m_file(std::move(file)), m_deviceId(std::move(deviceId)) { focusIn("sheet"); }
 
 protected:
     View build() override {
-        const auto keep = [this]() -> Flow {
-            const Alive here(this);
-            if (!co_await keepInLibrary(this, m_file, m_deviceId) || !here) co_return;
-            m_file.isStored = true;
-            rebuild();
-        };
-        const bool offered = !m_file.isStored && store().device(m_deviceId);
-        return PageFrame{.title = m_file.title,
-                         .body = schematicView(m_file.bytes),
-                         .actions = {when(offered, [&] { return IconButton{"bookmark_add", tr("Keep in the library"), keep}; })},
-                         .picture = true};
+        return PageFrame{.title = m_file.title, .body = schematicView(m_reading), .actions = {keepButton(m_file, m_deviceId)}, .picture = true};
     }
 
 private:
-    OpenedFile m_file;
+    const OpenedFile m_file;
     const QString m_deviceId;
+    const std::shared_ptr<PdfReading> m_reading = startReading(m_file.bytes);
 };
 
 }  // namespace
 
 bool canShowPdf() { return true; }
-View schematicView(const QByteArray& pdf) { return part<SchematicView>(pdf); }
+std::shared_ptr<PdfReading> startReading(const QByteArray& pdf) { return std::make_shared<PdfReading>(pdf); }
+View schematicView(const std::shared_ptr<PdfReading>& reading) { return part<SchematicView>(reading); }
 
 Task<> openSchematic(QWidget* from, OpenedFile file, OpenedFor whom) { co_await pushPage<SchematicPage>(from, file, whom.deviceId); }
 
 #else  // the system's own program shows it
 
 bool canShowPdf() { return false; }
-View schematicView(const QByteArray&) { return {}; }
+std::shared_ptr<PdfReading> startReading(const QByteArray&) { return {}; }
+View schematicView(const std::shared_ptr<PdfReading>&) { return {}; }
 
 Task<> openSchematic(QWidget* from, OpenedFile file, OpenedFor) {
     static const QTemporaryDir folder;  // until the program ends

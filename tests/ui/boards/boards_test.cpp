@@ -45,6 +45,10 @@ TEST_F(BoardsTest, aRailIsFollowedAndComparedWithAGoodBoard) {
     showDesk();
     start(ui::pickAndOpenBoard(&desk, "phone", job));
     ASSERT_TRUE(drive::waitUntil([&] { return shows("Board"); }));
+    drive::settle();
+    drive::press(desk, Qt::Key_Space);
+    EXPECT_TRUE(drive::isOn(desk, "Bottom")) << "the board takes keys from the start";
+    drive::press(desk, Qt::Key_Space);
     type("Part, pin or net", "u1 1");
     drive::press(desk, Qt::Key_Return);
     for (const char* text : {"PP_VDD", "3 pads", "12 mV", "512 mV", "To measure"}) EXPECT_TRUE(shows(text)) << text;
