@@ -215,7 +215,7 @@ void drawCached(QPainter& painter, QSize size, quint64 key, const std::function<
     const double dpr = painter.device()->devicePixelRatioF();
     const qint64 pixels = qint64(size.width() * size.height() * dpr * dpr);
     if (pixels > most / 4) return paint(painter);
-    QPixmap& pixmap = cache[{size, key, dpr}];
+    QPixmap& pixmap = cache[{size, key << 8 | quint64(contrasted(color::line).alpha()), dpr}];
     if (pixmap.isNull()) {
         if ((held += pixels) > most) {
             cache.clear();
