@@ -15,7 +15,7 @@
 namespace ui {
 namespace {
 
-constexpr int widePage = 900, panelWidth = 330;
+constexpr int panelBesideFrom = 660, schematicBesideFrom = 1000, panelWidth = 330;
 
 /// One board: its picture, and beside it what is selected, measured and known of boards that work.
 class BoardPage : public ShopScreen {
@@ -129,14 +129,16 @@ void BoardPage::refreshScene() {
 
 View BoardPage::build() {
     refreshScene();
-    const bool wide = window()->width() >= widePage * textScale();
+    const double width = window()->width() / textScale();
+    const bool wide = width >= panelBesideFrom;
     View canvas = LensCanvas{&m_look, m_painter, [this](QPointF at) { pick(at); }}.name(tr("Board")).key("board");
     if (m_showsSchematic && m_schematic)
-        canvas = wide ? View(Row{{std::move(canvas).expand(), schematicView(m_schematic).expand()}, 2, Cross::Fill})
-                      : View(Column{{std::move(canvas).expand(), schematicView(m_schematic).expand()}, 2});
+        canvas = width >= schematicBesideFrom
+                     ? View(Row{{std::move(canvas).expand(), schematicView(m_schematic).expand()}, 2, Cross::Fill})
+                     : View(Column{{std::move(canvas).expand(), schematicView(m_schematic).expand()}, 2});
     const View side = panel();
     const View content = wide ? View(Row{{std::move(canvas).expand(), View(side).width(int(panelWidth * textScale()))}, 0, Cross::Fill})
-                              : View(Column{{std::move(canvas).expand(), View(side).height(std::max(200, window()->height() * (m_measures ? 3 : 2) / 5))}, 0});
+                              : View(Column{{std::move(canvas).expand(), View(side).height(std::max(200, window()->height() * 2 / 5))}, 0});
     return PageFrame{.title = m_file.title,
                      .body = Column{{toolbar(), View(content).expand()}, 0},
                      .actions = {keepButton(m_file, m_whom.deviceId)},

@@ -161,7 +161,7 @@ private:
         m_pdf->unlock(m_password.text());
         if (m_pdf->isLocked()) return m_password.setError(tr("This password is wrong."));
         turnTo(0);
-        rebuild();
+        focusIn("sheet");
     }
     View canvas() {
         PdfSheet sheet{.pdf = m_pdf, .page = m_page, .bounds = m_look.bounds, .marked = m_markedAreas};
