@@ -223,6 +223,17 @@ TEST_F(Jobs, theSelectedRowOfALongListIsInSight) {
 
 // ---- board, schedule and details -------------------------------------------------------------------
 
+TEST_F(Jobs, aLongColumnScrollsByItselfAndBuildsOnlyWhatIsInSight) {
+    for (int i = 0; i < 40; ++i) add();
+    open({1280, 800});
+    click("Board");
+    int cards = 0;
+    for (const QWidget* widget : page->findChildren<QWidget*>())
+        cards += widget->isVisible() && widget->focusPolicy() && widget->accessibleName().endsWith(" · Apple iPhone 15");
+    EXPECT_GT(cards, 3);
+    EXPECT_LT(cards, 12);
+}
+
 TEST_F(Jobs, aCardDraggedToAnotherColumnChangesTheStatus) {
     const QString id = add(JobStatus::diagnosing);
     promise(id, DateTime::now() - days(1));
