@@ -18,8 +18,9 @@ body { display: flex; flex-direction: column; color: var(--text);
 header { display: flex; flex-wrap: wrap; justify-content: space-between; gap: .2em 1em; padding: .9em 1.3em; background: #000; border-bottom: 1px solid var(--line); }
 header b { font-weight: 650; } header span { color: var(--dim); }
 main { flex: 1; min-height: 0; padding: 1.3em; }
-.quiet { color: var(--dim); text-align: center; font-size: 1.7em; margin: 18vh 0 0; }
-.tiles { display: grid; gap: 1em; grid-template-columns: repeat(auto-fill, minmax(min(100%, 7.5em), 1fr)); font-size: clamp(28px, 4.4vw, 110px); }
+.quiet { text-align: center; font-size: clamp(30px, 5vw, 110px); font-weight: 650; line-height: 1.2; margin: 24vh 0 0; }
+.tiles { display: grid; gap: .35em; grid-template-columns: repeat(auto-fill, minmax(min(100%, var(--tile, 7.5em)), 1fr));
+  font-size: calc(clamp(28px, 4.4vw, 110px) * var(--fit, 1)); }
 .tiles div { padding: .55em .3em; text-align: center; font-weight: 700; font-variant-numeric: tabular-nums; border-radius: .35em;
   background: var(--panel); border: 1px solid var(--line); box-shadow: inset 0 .09em 0 var(--good); overflow-wrap: anywhere; }
 .basket { display: flex; flex-direction: column; max-width: 1500px; margin: 0 auto; width: 100%; }
@@ -76,7 +77,18 @@ QString boardPage(const AppSettings& settings) {
                              .arg(e(tr("Nothing ready yet.")));
     return frame(settings, tr("Ready for pickup"), body + liveScript("board.json", 5000, R"js(
   $('tiles').innerHTML = data.ready.map(number => '<div>' + e(number) + '</div>').join('');
-  $('none').hidden = data.ready.length > 0;)js"));
+  $('none').hidden = data.ready.length > 0;
+  $('tiles').style.setProperty('--tile', Math.max(4, ...data.ready.map(number => number.length)) * .64 + 1 + 'em');
+  fit();
+}
+// Nobody can scroll on a television: the more there is, the smaller it gets.
+addEventListener('resize', fit);
+function fit() {
+  const page = document.documentElement;
+  for (let size = 1; size > .3; size *= .93) {
+    $('tiles').style.setProperty('--fit', innerWidth < 700 ? 1 : size);
+    if (page.scrollHeight <= innerHeight) break;
+  })js"));
 }
 
 QString screenPage(const AppSettings& settings) {

@@ -139,10 +139,29 @@ protected:
                              return OutlinedButton{tr("Erase all data"), [this] { erase(); }, "delete", true};
                          }),
                 }},
+                when(owner && !store().memberClient(), [this] { return networkCopies(); }),
             });
     }
 
 private:
+    /// What the shop network saved before it replaced this PC's data. It lies in the data folder, where nobody looks.
+    View networkCopies() {
+        const std::pair<QString, QString> kinds[] = {{"joining", tr("Saved before this computer joined a shop")},
+                                                     {"full-copy", tr("Saved before the shop's data was copied to this computer")},
+                                                     {"removal", tr("Saved before this computer was removed from a shop")}};
+        Views rows;
+        for (const auto& [kind, title] : kinds) {
+            const QFileInfoList files = QDir(store().folder()).entryInfoList({"tinkerloft-before-" + kind + "-*.zip"}, QDir::Files, QDir::Time);
+            if (files.isEmpty()) continue;
+            const QFileInfo& newest = files.first();
+            const QString savedAt = fmtDateTime(DateTime::fromMicros(newest.lastModified().toMSecsSinceEpoch() * 1000));
+            rows.push_back(Row{{Column{{Text{title, type::label}, Text{savedAt, type::small, color::dim}}, 2}.expand(),
+                                TextButton{tr("Restore"), [this, path = newest.filePath()] { restore(path); }}},
+                               12});
+        }
+        return Column{std::move(rows), 8};
+    }
+
     void setExporting(bool on) {
         m_exporting = on;
         rebuild();
@@ -202,13 +221,13 @@ private:
         return store().isOwner();
     }
 
-    Flow restore() {
+    /// Asks for the file when none is given.
+    Flow restore(QString file = {}) {
         const Alive here(this);
         if (!mayReplaceData()) co_return;
-        QString file;
         try {
             const QString folder = ReportService::backupsDir();
-            file = (co_await FileDialogs::current().open(this, backupFiles(), false, folder)).value(0);
+            if (file.isEmpty()) file = (co_await FileDialogs::current().open(this, backupFiles(), false, folder)).value(0);
         } catch (...) {
             if (here)
                 snack(this, tr("Could not open the file: {error}", {{"error", friendlyError(std::current_exception())}}));

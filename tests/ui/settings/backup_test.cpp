@@ -66,6 +66,18 @@ protected:
     Chooser chosen;
 };
 
+TEST_F(BackupTest, WhatTheNetworkSavedIsOfferedOnceThePcIsFree) {
+    await(store->exportBackup(QDir(store->folder()).filePath("tinkerloft-before-joining-2026-03-09_100000.zip")));
+    addJob("second");
+    open(data);
+    EXPECT_FALSE(shows("Saved before this computer was removed from a shop"));
+    ASSERT_TRUE(shows("Saved before this computer joined a shop"));
+    click("Restore");
+    answer({"Restore"});
+    ASSERT_TRUE(drive::waitUntil([&] { return store->jobs().size() == 1; }));
+    EXPECT_EQ(jobsOf(*store), QStringList{"first"});
+}
+
 TEST_F(BackupTest, OneByHandIsSavedEvenWhenItCannotBeShown) {
     open(data);
     click("Export backup");
