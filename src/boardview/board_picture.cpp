@@ -38,7 +38,9 @@ public:
         painter.setRenderHint(QPainter::Antialiasing);
         painter.setFont(m_scene.font);
         selection(painter);
+        values(painter);
         names(painter);
+        pinNames(painter);
         notes(painter);
         return m_image;
     }
@@ -151,7 +153,6 @@ private:
         if (selected && seen(*selected)) name(painter, *selected, true);
         for (const BoardPart& part : m_board.parts)
             if (&part != selected && part.pinCount && seen(part) && part.box.adjusted(-1, -1, 1, 1).intersects(m_area)) name(painter, part, false);
-        pinNames(painter);
     }
 
     void name(QPainter& painter, const BoardPart& part, bool always) {
@@ -162,8 +163,7 @@ private:
         if (!always && text.width() > box.width() + 12) return;
         const auto put = [&](double y, bool uponPads) {
             text.moveCenter({box.center().x(), y});
-            if (std::ranges::any_of(m_taken, [&](const QRectF& other) { return other.intersects(text); })) return false;
-            if (!uponPads && coversPads(text)) return false;
+            if (isTaken(text) || (!uponPads && coversPads(text))) return false;
             m_taken.push_back(text);
             if (uponPads) {
                 QColor ground = m_scene.colors.board;
@@ -192,31 +192,48 @@ private:
         return covers;
     }
 
-    void pinNames(QPainter& painter) {
+    bool isTaken(const QRectF& text) const {
+        return std::ranges::any_of(m_taken, [&](const QRectF& other) { return other.intersects(text); });
+    }
+
+    /// Calls `write` for each pin that has room for texts, with its place and radius on the screen.
+    template <class Write>
+    void atPins(QPainter& painter, Write write) {
         if (m_lens.scale * m_board.largestRadius < 7) return;
         QFont small = m_scene.font;
         small.setPixelSize(std::max(8, small.pixelSize() * 3 / 4));
         painter.setFont(small);
-        const QFontMetricsF tight(small);
+        const QFontMetricsF metrics(small);
         m_scene.map->eachPin(m_area, [&](int row) {
             const BoardPin& pin = m_board.pins[row];
             const double radius = m_lens.scale * pin.radius;
             if (!isSeen(pin.side, m_side) || radius < 7) return;
             const QPointF at = m_way.map(pin.at());
-            const auto line = [&](const QString& text, double y, double room) {
-                if (!text.isEmpty() && tight.horizontalAdvance(text) <= room)
-                    painter.drawText(QRectF(at.x() - 100, at.y() + y - 20, 200, 40), Qt::AlignCenter, text);
-            };
-            painter.setPen(m_scene.colors.board);
-            line(m_board.pinName(pin), 0, 2 * radius);
-            painter.setPen(m_scene.colors.text);
-            if (radius >= 12) line(m_board.netName(pin.net), radius + 7, 3 * radius);
-            if (const auto mark = m_scene.marks.find(pin.net); mark != m_scene.marks.end() && pin.net >= 0) {
-                painter.setPen(mark->color);
-                line(mark->text, -radius - 7, 4 * radius);
-            }
+            write(pin, radius, [&](const QString& text, const QColor& color, double y, double room) {
+                const double width = metrics.horizontalAdvance(text);
+                const QRectF place(at.x() - width / 2, at.y() + y - metrics.height() / 2, width, metrics.height());
+                if (text.isEmpty() || width > room || isTaken(place)) return;
+                if (y != 0) m_taken.push_back(place);
+                painter.setPen(color);
+                painter.drawText(place.adjusted(-2, -2, 2, 2), Qt::AlignCenter, text);
+            });
         });
         painter.setFont(m_scene.font);
+    }
+
+    void values(QPainter& painter) {
+        if (m_scene.marks.isEmpty()) return;
+        atPins(painter, [this](const BoardPin& pin, double radius, const auto& write) {
+            const auto mark = m_scene.marks.find(pin.net);
+            if (pin.net >= 0 && mark != m_scene.marks.end()) write(mark->text, mark->color, -radius - 7, 4 * radius);
+        });
+    }
+
+    void pinNames(QPainter& painter) {
+        atPins(painter, [this](const BoardPin& pin, double radius, const auto& write) {
+            write(m_board.pinName(pin), m_scene.colors.board, 0, 2 * radius);
+            if (radius >= 12) write(m_board.netName(pin.net), m_scene.colors.text, radius + 7, 3 * radius);
+        });
     }
 
     void notes(QPainter& painter) {

@@ -46,10 +46,16 @@ protected:
 private:
     const Job* job() const { return store().job(m_whom.jobId); }
     const Device* device() const { return store().device(m_whom.deviceId); }
+    /// Asked again and again for the same few of perhaps 300,000 nets.
+    int netOf(const QString& name) {
+        const auto known = m_netRows.constFind(name);
+        return known != m_netRows.constEnd() ? *known : *m_netRows.insert(name, m_board.findNet(name));
+    }
     BoardSide side() const { return m_look.lens().fromBelow ? BoardSide::bottom : BoardSide::top; }
 
     // What is shown.
     void refreshScene();
+    QColor judged(const BoardReading& reading) const;
     View toolbar();
     View panel();
     View bench();
@@ -80,7 +86,7 @@ private:
     const OpenedFor m_whom;
     Look m_look;
     TextValue m_search;
-    QHash<int, NetMark> m_marks;
+    QHash<QString, int> m_netRows;
     std::shared_ptr<const LensPainter> m_painter;
     QList<GoodNet> m_good;  // what boards that work show, in measuring order
     int m_net = -1, m_part = -1, m_pin = -1;
@@ -108,23 +114,26 @@ void BoardPage::refreshScene() {
     m_good = device() ? measuringList(store(), *device()) : QList<GoodNet>();
     if (m_showsGood)
         for (const GoodNet& good : m_good)
-            if (const int net = m_board.findNet(good.net); net >= 0)
+            if (const int net = netOf(good.net); net >= 0 && !scene.marks.contains(net))
                 scene.marks.insert(net, {color::good, withUnit(good.kind, good.good.median)});
     if (const Job* job = this->job()) {
+        const auto goodOnes = scene.marks;
         scene.notes = job->boardNotes;
         for (const BoardReading& reading : job->readings) {
-            const int net = m_board.findNet(reading.net);
-            if (net < 0 || reading.net.isEmpty()) continue;
-            const auto good = std::ranges::find_if(
-                m_good, [&](const GoodNet& known) { return known.net == reading.net && known.kind == reading.kind; });
-            const auto median = good == m_good.end() ? std::nullopt : std::optional(good->good.median);
-            const QColor color = readingColor(readingState(reading.value, median, reading.kind));
-            scene.marks.insert(net, {color, m_showsGood && median ? scene.marks.value(net).text : reading.display()});
+            const int net = netOf(reading.net);
+            if (net < 0 || reading.net.isEmpty() || goodOnes.contains(net)) continue;
+            scene.marks.insert(net, {judged(reading), reading.display()});
         }
     }
-    m_marks = scene.marks;
     m_painter = std::make_shared<const LensPainter>(
         [scene = std::move(scene)](const BoardLens& lens, QSize size, double ratio) { return paintBoard(scene, lens, size, ratio); });
+}
+
+/// The colour of a reading beside what boards that work show there.
+QColor BoardPage::judged(const BoardReading& reading) const {
+    const auto good = std::ranges::find_if(m_good, [&](const GoodNet& known) { return known.net == reading.net && known.kind == reading.kind; });
+    const auto median = good == m_good.end() ? std::nullopt : std::optional(good->good.median);
+    return readingColor(readingState(reading.value, median, reading.kind));
 }
 
 View BoardPage::build() {
@@ -276,14 +285,14 @@ View BoardPage::pads() {
 View BoardPage::toMeasure() {
     Views rows;
     for (const GoodNet& good : m_good) {
-        const int net = m_board.findNet(good.net);
+        const int net = netOf(good.net);
         if (net < 0) continue;
-        const QColor ink = m_marks.value(net).color;
-        const bool measured = job() && std::ranges::any_of(job()->readings, [&](const BoardReading& reading) {
-                                  return reading.net == good.net && reading.kind == good.kind;
-                              });
+        std::optional<QColor> measured;  // by the last reading
+        if (job())
+            for (const BoardReading& reading : job()->readings)
+                if (reading.net == good.net && reading.kind == good.kind) measured = judged(reading);
         rows.push_back(Clickable{.child = Row{{Icon{measured ? "check_circle" : "radio_button_unchecked", 16,
-                                                    measured ? ink : color::faint},
+                                                    measured.value_or(color::faint)},
                                                oneLine(good.net, type::small).expand(),
                                                Text{withUnit(good.kind, good.good.median), type::small, color::dim}},
                                               8}
@@ -424,8 +433,8 @@ void BoardPage::stepPad(int by) {
 /// The next point after the selected one that has no reading on this job.
 void BoardPage::nextPoint(std::optional<ReadingKind> kind) {
     QList<GoodNet> points = device() ? measuringList(store(), *device()) : QList<GoodNet>();
-    points.removeIf([this](const GoodNet& point) { return m_board.findNet(point.net) < 0; });
-    if (const auto next = nextToMeasure(points, m_board.netName(m_net), job(), kind)) return selectNet(m_board.findNet(next->net));
+    points.removeIf([this](const GoodNet& point) { return netOf(point.net) < 0; });
+    if (const auto next = nextToMeasure(points, m_board.netName(m_net), job(), kind)) return selectNet(netOf(next->net));
     snack(this, points.isEmpty() ? tr("Nothing was measured on a good board of this model yet.") : tr("All points are measured."));
 }
 
