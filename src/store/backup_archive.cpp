@@ -109,9 +109,12 @@ private:
     std::exception_ptr m_failure;
 };
 
+/// Of 1 to 9: the data file takes half the time of the usual 6, and a megabyte or two more.
+constexpr int deflateLevel = 3;
+
 void add(const Zip& zip, const QString& name, zip_source_t* source, zip_int32_t compression) {
     const zip_int64_t index = source ? zip_file_add(zip.get(), name.toUtf8(), source, ZIP_FL_ENC_UTF_8) : -1;
-    if (index >= 0 && zip_set_file_compression(zip.get(), zip_uint64_t(index), compression, 0) == 0) return;
+    if (index >= 0 && zip_set_file_compression(zip.get(), zip_uint64_t(index), compression, deflateLevel) == 0) return;
     const QString reason = zip_strerror(zip.get());
     if (index < 0) zip_source_free(source);
     throw FileError(name, reason);
