@@ -6,6 +6,7 @@
 #include "boardview/board_picture.h"
 #include "ui/boards/boards.h"
 #include "ui/boards/lens_canvas.h"
+#include "ui/kit/input_habit.h"
 #include "ui/shared/common.h"
 #include "ui/shared/readings.h"
 #include "ui/shared/shop.h"
@@ -71,6 +72,7 @@ private:
     void selectPin(int pin);
     void selectPart(int part);
     void selectNet(int net);
+    void takeKeys();
     void revealPad();
     void show(const QRectF& area, BoardSide side);
     void stepPad(int by);
@@ -158,12 +160,19 @@ View BoardPage::toolbar() {
     const Options<bool> sides{{false, tr("Top{#side}")}, {true, tr("Bottom{#side}")}};
     const auto toSide = [this](bool below) {
         if (below != m_look.lens().fromBelow) m_look.turnOver();
+        takeKeys();
     };
-    const auto toggle = [this](bool& shown) {
-        return [this, &shown] {
+    const auto tool = [this](auto act) {
+        return [this, act] {
+            act();
+            takeKeys();
+        };
+    };
+    const auto toggle = [this, tool](bool& shown) {
+        return tool([this, &shown] {
             shown = !shown;
             rebuild();
-        };
+        });
     };
     const bool hasSchematic = canShowPdf() && !pdfManualsFor(device()).isEmpty();
     const auto showSchematic = [this]() -> Flow {
@@ -176,13 +185,14 @@ View BoardPage::toolbar() {
         }
         m_showsSchematic = !m_showsSchematic;
         rebuild();
+        takeKeys();
     };
     return Wrap{{Segmented<bool>{m_look.lens().fromBelow, sides, toSide},
-                 IconButton{"zoom_in", tr("Zoom in"), [this] { m_look.zoom(1.4); }},
-                 IconButton{"zoom_out", tr("Zoom out"), [this] { m_look.zoom(1 / 1.4); }},
-                 IconButton{"fit_screen", tr("Show all"), [this] { m_look.fit(); }},
-                 IconButton{"rotate_right", tr("Turn"), [this] { m_look.turn(); }},
-                 IconButton{"flip", tr("Mirror: for files that show the board the wrong way round"), [this] { mirror(); }},
+                 IconButton{"zoom_in", tr("Zoom in"), tool([this] { m_look.zoom(1.4); })},
+                 IconButton{"zoom_out", tr("Zoom out"), tool([this] { m_look.zoom(1 / 1.4); })},
+                 IconButton{"fit_screen", tr("Show all"), tool([this] { m_look.fit(); })},
+                 IconButton{"rotate_right", tr("Turn"), tool([this] { m_look.turn(); })},
+                 IconButton{"flip", tr("Mirror: for files that show the board the wrong way round"), tool([this] { mirror(); })},
                  Chip{tr("Bench"), m_measures, toggle(m_measures)},
                  Chip{tr("Lines to all pads"), m_lines, toggle(m_lines)},
                  when(!m_good.isEmpty(), [&] { return Chip{tr("Good values"), m_showsGood, toggle(m_showsGood)}; }),
@@ -270,7 +280,11 @@ View BoardPage::pads() {
                                             when(other, [] { return Text{::tr("other side"), type::tiny, color::dim}; })},
                                            6}
                                            .pad(8, 5, 8, 5),
-                              .onClick = [this, pin] { selectPin(pin); },
+                              .onClick =
+                                  [this, pin] {
+                                      selectPin(pin);
+                                      takeKeys();
+                                  },
                               .label = where,
                               .radius = 8,
                               .marked = pin == m_pin})
@@ -297,7 +311,11 @@ View BoardPage::toMeasure() {
                                                Text{withUnit(good.kind, good.good.median), type::small, color::dim}},
                                               8}
                                               .pad(6, 5, 6, 5),
-                                 .onClick = [this, net] { selectNet(net); },
+                                 .onClick =
+                                     [this, net] {
+                                         selectNet(net);
+                                         takeKeys();
+                                     },
                                  .label = good.net,
                                  .radius = 8,
                                  .marked = net == m_net}
@@ -378,6 +396,11 @@ void BoardPage::pick(QPointF at) {
     m_look.keep(at);
     revealPad();
     rebuild();
+}
+
+/// After a click beside the board, the next key is for the board again. Who works by keyboard stays where he is.
+void BoardPage::takeKeys() {
+    if (!InputHabit::get().keyboard) focusIn("board");
 }
 
 void BoardPage::selectPin(int pin) {
