@@ -1,5 +1,8 @@
 #include "ui/jobs/job_details.h"
 
+#include <QFontMetricsF>
+#include <cmath>
+
 #include "models/format.h"
 #include "models/money.h"
 #include "ui/pages.h"
@@ -32,7 +35,15 @@ View lateWarning(const Job& job) {
     return Tinted{View(Text{text, type::small, argb(0xFFFFC3C8)}).pad(12, 10, 12, 10), faded(color::destructive, 0.14), 12};
 }
 
-/// How far the repair has come, in four steps.
+/// The room in which a name takes about two lines and no word is cut.
+int roomFor(const QString& name, const Type& type) {
+    const QFontMetricsF metrics(fontOf(type));
+    double room = metrics.horizontalAdvance(name) * 0.55;
+    for (const QString& word : name.split(' ')) room = qMax(room, metrics.horizontalAdvance(word));
+    return int(std::ceil(room)) + 1;
+}
+
+/// How far the repair has come, in four steps. Each is as wide as its name needs.
 View stageBar(const Job& job) {
     static constexpr JobStatus stages[] = {JobStatus::intake, JobStatus::diagnosing, JobStatus::repairing, JobStatus::ready};
     static constexpr int reached[] = {0, 1, 1, 2, 2, 3, 3, 3};  // by status
@@ -40,9 +51,10 @@ View stageBar(const Job& job) {
     Views segments, labels;
     for (int i = 0; i < int(std::size(stages)); ++i) {
         const QColor ink = i <= now ? stageColor(job.status) : color::line;
-        segments.push_back(Tinted{Spacer{}, ink, 2}.height(4).expand());
+        const int share = roomFor(label(stages[i]), type::tiny);
+        segments.push_back(Tinted{Spacer{}, ink, 2}.height(4).expand(share));
         const bool isNow = i == now;
-        labels.push_back(Text{label(stages[i]), isNow ? type::tiny : type::tiny.medium(), isNow ? color::text : color::dim}.expand());
+        labels.push_back(Text{label(stages[i]), isNow ? type::tiny : type::tiny.medium(), isNow ? color::text : color::dim}.expand(share));
     }
     return Column{{Text{::tr("Stage"), type::section}, Row{std::move(segments), 4},
                    Row{std::move(labels), 4, Cross::Start}}};
