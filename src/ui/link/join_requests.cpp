@@ -14,13 +14,15 @@ public:
 
 protected:
     void followLink() override {
-        if (linkView().pending != m_request) close();
+        if (linkView().pending == m_request) return;
+        if (!m_answered) snack(this, tr("{name} no longer asks to join.", {{"name", deviceName()}}));
+        close();
     }
     /// Only an answer closes it.
     Task<bool> mayLeave() override { co_return false; }
 
     View build() override {
-        const QString name = m_request->name.isEmpty() ? tr("Device") : m_request->name;
+        const QString name = deviceName();
         return DialogFrame{
             tr("{name} wants to join", {{"name", name}}),
             Column{{when(!m_request->platform.isEmpty(), [this] { return Text{platformName(m_request->platform), type::small, color::dim}; }),
@@ -36,6 +38,7 @@ protected:
     }
 
 private:
+    QString deviceName() const { return m_request->name.isEmpty() ? tr("Device") : m_request->name; }
     static QStringList owners() {
         QStringList names;
         for (const auto& [name, profile] : store().settings().staff)
@@ -75,6 +78,7 @@ private:
         answer(true);
     }
     void answer(bool approve) {
+        if (std::exchange(m_answered, true)) return;
         if (link()) link()->answerJoin(m_request, approve);
         close();
     }
@@ -82,7 +86,7 @@ private:
     const JoinRequestPtr m_request;
     QString m_owner;
     TextValue m_pin;
-    bool m_asksPin = false, m_busy = false;
+    bool m_asksPin = false, m_busy = false, m_answered = false;
 };
 
 }  // namespace
