@@ -243,8 +243,11 @@ private:
             painter.setPen(QPen(m_scene.colors.selected, 1.5, Qt::DashLine));
             painter.setBrush(Qt::NoBrush);
             painter.drawRect(box);
+            QRectF text(box.left(), box.bottom() + 6, std::max(box.width(), 160.0), 60);
+            text = painter.boundingRect(text, Qt::TextWordWrap, note.text);
+            painter.fillRect(text.adjusted(-4, -2, 4, 2), m_scene.colors.board);
             painter.setPen(m_scene.colors.selected);
-            painter.drawText(QRectF(box.left(), box.bottom() + 2, std::max(box.width(), 160.0), 60), Qt::TextWordWrap, note.text);
+            painter.drawText(text, Qt::TextWordWrap, note.text);
         }
     }
 

@@ -41,7 +41,7 @@ public:
 protected:
     View build() override;
     void keyPressEvent(QKeyEvent* event) override {
-        if (!benchTakesKey(this, *event)) ShopScreen::keyPressEvent(event);
+        if (!benchTakesKey(this, *event) && !m_look.take(*event)) ShopScreen::keyPressEvent(event);
     }
 
 private:

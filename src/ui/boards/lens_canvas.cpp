@@ -75,6 +75,22 @@ void Look::goTo(const QRectF& area) {
     setLens(there);
 }
 
+bool Look::take(const QKeyEvent& key) {
+    constexpr double step = 80;
+    static const QHash<int, QPointF> moves{
+        {Qt::Key_Left, {step, 0}}, {Qt::Key_Right, {-step, 0}}, {Qt::Key_Up, {0, step}}, {Qt::Key_Down, {0, -step}}};
+    if (key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier)) return false;
+    if (key.key() == Qt::Key_Plus)
+        zoom(1.4);
+    else if (key.key() == Qt::Key_Minus)
+        zoom(1 / 1.4);
+    else if (const auto move = moves.constFind(key.key()); move != moves.constEnd())
+        setLens(m_lens.moved(*move, m_view));
+    else
+        return false;
+    return true;
+}
+
 // ---- the widget ----------------------------------------------------------------------------------
 
 LensCanvasWidget::LensCanvasWidget() {
@@ -175,17 +191,7 @@ void LensCanvasWidget::wheelEvent(QWheelEvent* event) {
 }
 
 void LensCanvasWidget::keyPressEvent(QKeyEvent* event) {
-    constexpr double step = 80;
-    static const QHash<int, QPointF> moves{
-        {Qt::Key_Left, {step, 0}}, {Qt::Key_Right, {-step, 0}}, {Qt::Key_Up, {0, step}}, {Qt::Key_Down, {0, -step}}};
-    if (event->key() == Qt::Key_Plus)
-        m_look->zoom(1.4);
-    else if (event->key() == Qt::Key_Minus)
-        m_look->zoom(1 / 1.4);
-    else if (const auto move = moves.constFind(event->key()); move != moves.constEnd())
-        m_look->setLens(m_look->lens().moved(*move, size()));
-    else
-        QWidget::keyPressEvent(event);
+    if (!m_look->take(*event)) QWidget::keyPressEvent(event);
 }
 
 }  // namespace ui

@@ -19,6 +19,8 @@ public:
     void turnOver();  ///< to the other side; what is in the middle stays there
     void turn();      ///< by a quarter
     void mirror();
+    /// Plus, minus and the arrows; false: the key means nothing here.
+    bool take(const QKeyEvent& key);
     /// Brings this place into sight, and near enough to see it.
     void goTo(const QRectF& area);
     /// The place that matters now; it lies in sight already.

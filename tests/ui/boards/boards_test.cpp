@@ -4,6 +4,7 @@
 
 #include "support/desk_fixture.h"
 #include "support/ui_fixture.h"
+#include "ui/boards/lens_canvas.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
 
@@ -49,6 +50,14 @@ TEST_F(BoardsTest, aRailIsFollowedAndComparedWithAGoodBoard) {
     drive::press(desk, Qt::Key_Space);
     EXPECT_TRUE(drive::isOn(desk, "Bottom")) << "the board takes keys from the start";
     drive::press(desk, Qt::Key_Space);
+    // The first click doesn't move the board away from under the second one.
+    QWidget* board = drive::find(desk, "Board");
+    const QPoint pad = BoardLens::fitting({0, 0, 2000, 1200}, board->size()).toView(board->size()).map(QPointF(1700, 250)).toPoint();
+    for (int click = 0; click < 2; ++click) {
+        QTest::mouseClick(board, Qt::LeftButton, {}, pad);
+        drive::settle();
+        EXPECT_TRUE(shows("J1 · Pin 1"));
+    }
     type("Part, pin or net", "u1 1");
     drive::press(desk, Qt::Key_Return);
     for (const char* text : {"PP_VDD", "3 pads", "12 mV", "512 mV", "To measure"}) EXPECT_TRUE(shows(text)) << text;
@@ -67,6 +76,24 @@ TEST_F(BoardsTest, aRailIsFollowedAndComparedWithAGoodBoard) {
     click("Keep in the library");
     ASSERT_TRUE(drive::waitUntil([&] { return store->manuals().size() == 1; }));
     EXPECT_EQ(store->manualsFor(*store->device("good")).size(), 1);
+    EXPECT_FALSE(shows("Keep in the library"));
+    store->deleteManual(store->manuals().begin()->id);  // as from another computer
+    EXPECT_TRUE(waitFor("Keep in the library"));
+}
+
+TEST(Look, keepsInSightWhatMattersWhenTheWindowShrinks) {
+    ui::Look look;
+    look.bounds = {0, 0, 2000, 1000};
+    look.setView({1000, 500});
+    const auto sees = [&](QPointF place) { return QRectF(QPointF(), look.view()).contains(look.lens().toView(look.view()).map(place)); };
+    look.setView({400, 300});
+    EXPECT_TRUE(sees({0, 0}) && sees({2000, 1000})) << "all that was in sight";
+
+    look.setView({1000, 500});
+    look.zoom(2);
+    look.keep({1400, 500});
+    look.setView({300, 500});
+    EXPECT_TRUE(sees({1400, 500})) << "the selected pin";
 }
 
 TEST_F(BoardsTest, aBrokenBoardIsToldAndNothingOpens) {
