@@ -5,8 +5,13 @@
 namespace ui {
 namespace {
 
+QString askForDigits() { return tr("Type the 6 digits shown on the main computer."); }
+
 QString messageOf(const JoinError& error) {
-    return error.reason == JoinError::cancelled ? QString() : QString::fromUtf8(error.what());
+    if (error.reason == JoinError::cancelled) return {};
+    const QString message = QString::fromUtf8(error.what());
+    // A main computer doesn't answer to a mistyped code.
+    return error.reason == JoinError::unreachable ? message + "\n" + askForDigits() : message;
 }
 
 /// Makes this PC a member of a shop whose main computer shows a code.
@@ -56,7 +61,7 @@ private:
     Flow join() {
         static const QRegularExpression blanks("\\s"), sixDigits("^[0-9]{6}\\z");
         const QString code = QString(m_code.text()).remove(blanks);
-        if (!sixDigits.match(code).hasMatch()) co_return fail(tr("Type the 6 digits shown on the main computer."));
+        if (!sixDigits.match(code).hasMatch()) co_return fail(askForDigits());
         if (!link()) co_return fail(tr("This device can't join a shop."));
         if (m_joining) co_return;
         const Alive here(this);
