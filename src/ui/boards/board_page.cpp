@@ -133,7 +133,8 @@ void BoardPage::refreshScene() {
 
 /// The colour of a reading beside what boards that work show there.
 QColor BoardPage::judged(const BoardReading& reading) const {
-    const auto good = std::ranges::find_if(m_good, [&](const GoodNet& known) { return known.net == reading.net && known.kind == reading.kind; });
+    const auto good = std::ranges::find_if(
+        m_good, [&](const GoodNet& known) { return known.net == reading.net && known.kind == reading.kind; });
     const auto median = good == m_good.end() ? std::nullopt : std::optional(good->good.median);
     return readingColor(readingState(reading.value, median, reading.kind));
 }

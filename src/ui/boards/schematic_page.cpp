@@ -151,7 +151,11 @@ protected:
 private:
     View lock() {
         return Column{{Text{tr("This PDF asks for a password."), type::section},
-                       Field{.value = &m_password, .label = tr("Password"), .input = Input::Password, .onSubmit = [this] { unlock(); }, .autofocus = true},
+                       Field{.value = &m_password,
+                             .label = tr("Password"),
+                             .input = Input::Password,
+                             .onSubmit = [this] { unlock(); },
+                             .autofocus = true},
                        Button{tr("Open"), [this] { unlock(); }}},
                       12}
             .width(320)
@@ -220,7 +224,10 @@ public:
 
 protected:
     View build() override {
-        return PageFrame{.title = m_file.title, .body = schematicView(m_reading), .actions = {keepButton(m_file, m_deviceId)}, .picture = true};
+        return PageFrame{.title = m_file.title,
+                         .body = schematicView(m_reading),
+                         .actions = {keepButton(m_file, m_deviceId)},
+                         .picture = true};
     }
 
 private:
