@@ -138,6 +138,10 @@ TEST_F(BoardsTest, theLibraryFindsWhatWasKept) {
 
     drive::click(library, "schematic");
     ASSERT_TRUE(drive::waitUntil([&] { return drive::shows(library, "Schematic"); }));
+    drive::settle();
+    drive::press(library, Qt::Key_PageDown);
+    EXPECT_TRUE(drive::shows(library, "2 / 2"));
+    drive::press(library, Qt::Key_PageUp);
     drive::type(library, "Search the text", "second");
     EXPECT_TRUE(drive::waitUntil([&] { return drive::shows(library, "2 / 2"); }));
     QTest::qWait(300);
