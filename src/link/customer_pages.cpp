@@ -120,7 +120,7 @@ QString checkInPage(const AppSettings& settings, const QString& error, const Che
         if (!term.trimmed().isEmpty()) terms += "<li>" + e(term) + "</li>";
     if (!terms.isEmpty()) terms = "<ul class=\"terms\">" + terms + "</ul>";
 
-    const QString fields = input("name", "text", tr("Your name"), 200, true) + input("phone", "tel", tr("Phone"), 40) + input("email", "email", tr("Email"), 200) +
+    const QString fields = input("name", "text", tr("Your name{#customer}"), 200, true) + input("phone", "tel", tr("Phone"), 40) + input("email", "email", tr("Email"), 200) +
                            "<label>" + e(tr("Device")) + "<select name=\"type\">" + types + "</select></label>" + input("brand", "text", tr("Brand"), 200) +
                            input("model", "text", tr("Model"), 200) + "<label>" + e(tr("What is wrong?")) +
                            "<textarea name=\"problem\" maxlength=\"2000\" required>" + e(form.value("problem")) + "</textarea></label>" + terms +

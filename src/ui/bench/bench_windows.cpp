@@ -57,7 +57,7 @@ private:
 
 }  // namespace
 
-QString nameOf(BenchTool tool) { return tool == BenchTool::meter ? ::tr("Meter") : ::tr("Camera"); }
+QString nameOf(BenchTool tool) { return tool == BenchTool::meter ? ::tr("Meter") : ::tr("Camera{#bench}"); }
 
 bool isOut(BenchTool tool) { return windowOf(tool); }
 

@@ -102,7 +102,7 @@ private:
     Views live() {
         Options<QString> cameras;
         for (const QString& name : m_camera.names()) cameras.emplace_back(name, name);
-        const auto picker = [&] { return Picker<QString>{tr("Camera"), m_camera.name(), cameras, [this](const QString& name) { m_camera.choose(name); }}.expand(); };
+        const auto picker = [&] { return Picker<QString>{tr("Camera{#bench}"), m_camera.name(), cameras, [this](const QString& name) { m_camera.choose(name); }}.expand(); };
         const auto zoomTo = [this](int zoom) {
             m_zoom = zoom;
             rebuild();
@@ -128,7 +128,7 @@ private:
         facts.removeAll({});
         const int wide = std::max(200, width());
         const int height = m_place == BenchPlace::window ? std::max(160, window()->height() - 230) : wide * 9 / 16;
-        const View picture = Sight{m_zoom}.name(tr("Camera"));
+        const View picture = Sight{m_zoom}.name(tr("Camera{#bench}"));
         return Column{{m_compares ? View(Row{{View(picture).expand(), goodBoard().expand()}, 2, Cross::Fill}.height(height)) : View(picture).height(height),
                        oneLine(facts.join(" · "), type::small, color::dim)},
                       4};
