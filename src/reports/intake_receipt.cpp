@@ -13,7 +13,10 @@ constexpr QSizeF kPhotoSize(160 - 2 * kLine, 120 - 2 * kLine);  // within the li
 
 Block photos(const JobRecords& records) {
     Blocks frames;
-    for (const JobPhoto& photo : records.job.photos.first(std::min<qsizetype>(kMostPhotos, records.job.photos.size()))) {
+    int taken = 0;
+    for (const JobPhoto& photo : records.job.photos) {
+        if (!photo.caption.isEmpty()) continue;  // a picture from the bench says what it shows
+        if (++taken > kMostPhotos) break;
         const QImage picture = media(records.shop, photo.file, kPhotoSize, Fit::Cover);
         if (!picture.isNull())
             frames << Box({.border = color::hairline, .line = kLine, .padding = {kLine, kLine, kLine, kLine}},

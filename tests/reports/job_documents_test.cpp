@@ -91,6 +91,7 @@ TEST(IntakeReceipt, HoldsTextsFarTooLongAndSixPhotosAtMostInTheCustomersLanguage
         if (i != 1) sample.addPicture(name, photoOf(colors[i]));
         job.photos << JobPhoto{.file = name};
     }
+    job.photos.prepend({.file = "p8.png", .caption = "Taken at the bench"});
 
     const QByteArray pdf = JobDoc(JobDoc::intake).build(records).toPdf();
     const QStringList pages = pagesOf(pdf);

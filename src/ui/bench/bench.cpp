@@ -117,7 +117,7 @@ QString Bench::name() const {
 
 Task<QString> keepPicture(QByteArray picture, QString extension, QString jobId, QString caption) {
     if (store().job(jobId)) {
-        co_await store().addPhoto(jobId, picture, extension, caption);
+        co_await store().addPhoto(jobId, picture, extension, caption.isEmpty() ? ::tr("Snapshot") : caption);
         co_return ::tr("Picture saved to the job's photos");
     }
     // Two pictures of one second get two names.
