@@ -32,8 +32,8 @@ bool within(double limit, double value, double good) { return std::abs(value - g
 
 QString modelKey(const Device& device) { return device.brand.trimmed().toLower() + '|' + device.model.trimmed().toLower(); }
 
-/// The shop's jobs on devices of this model, oldest first.
-/// Those that have such a part. It is asked first: a bench looks through all jobs with each reading of its meter.
+/// The shop's jobs on devices of this model that have such a part, oldest first. The part is asked first, since it
+/// rules out most jobs at once.
 template <class Part>
 QList<const Job*> jobsOfModel(const AppStore& store, const Device& device, QList<Part> Job::*part) {
     QList<const Job*> found;

@@ -1,6 +1,7 @@
 #include <QSet>
 
 #include "link/shop_network.h"
+#include "support/chance.h"
 #include "util/numbers.h"
 
 using namespace std::chrono_literals;
@@ -11,20 +12,8 @@ struct PowerCut {};
 
 /// Five PCs whose people do anything at any time, while lines drop, disks fill up and PCs lose their power. Then all
 /// meet again. Run it long with --gtest_repeat: each round is another shop; SHOPS_BEFORE=41 begins with the 42nd.
-class RandomNetwork : public testing::Test {
+class RandomNetwork : public testing::Test, protected Chance {
 protected:
-    int below(int n) { return int(m_random() % unsigned(n)); }
-    bool maybe(int percent) { return below(100) < percent; }
-    template <class T>
-    T oneOf(std::initializer_list<T> values) {
-        return values.begin()[below(int(values.size()))];
-    }
-    template <class T>
-    const T& oneOf(const Records<T>& records) {
-        static const T none{.id = "none"};
-        return records.isEmpty() ? none : records.at(below(records.size()));
-    }
-
     void setUpShop();
     void work(Pc& pc);
     void workOnJob(Pc& pc);
@@ -38,7 +27,6 @@ protected:
     void checkNotes();
     void checkMoney();
 
-    std::mt19937 m_random;
     ShopNetwork m_shop{4};
     QList<Pc*> m_pcs;
     using Notes = QMap<QString, QString>;  ///< the job of each

@@ -1,7 +1,6 @@
-#include <random>
-
 #include "models/money.h"
 #include "store/takings.h"
+#include "support/chance.h"
 #include "support/store_fixture.h"
 #include "util/numbers.h"
 
@@ -12,20 +11,8 @@ namespace {
 /// A shop whose people do anything at any time. A second set of books is kept by what went over the
 /// counter, and compared after every step. Run it long with --gtest_repeat: each round is another shop;
 /// SHOPS_BEFORE=41 begins with the 42nd.
-class RandomShop : public StoreTest {
+class RandomShop : public StoreTest, protected Chance {
 protected:
-    // ── Chance ──────────────────────────────────────────────────────────────────────
-    int below(int n) { return int(m_random() % unsigned(n)); }
-    bool maybe(int percent) { return below(100) < percent; }
-    template <class T>
-    T oneOf(std::initializer_list<T> values) {
-        return values.begin()[below(int(values.size()))];
-    }
-    template <class T>
-    const T& oneOf(const Records<T>& records) {
-        static const T none{.id = "none"};
-        return records.isEmpty() ? none : records.at(below(records.size()));
-    }
     double price() { return oneOf({49.95, 10.0, 0.2, 12.345, 99.995, 3.333, 149.7, 0.01, 1000.0}) * oneOf({1, 1, 1, 3}); }
     double qty() { return oneOf({1.0, 1.0, 2.0, 3.0, 0.5, 1.5, 0.25, 2.4}); }
     QString method() { return oneOf<QString>({"Cash", "Card", "Card", "Customer credit", "Gift card", "Bank transfer"}); }
@@ -68,7 +55,6 @@ protected:
     void checkNumbers();
     static bool same(const ShopData& a, const ShopData& b);
 
-    std::mt19937 m_random;
     const Customer m_anna{.name = "Anna"}, m_ben{.name = "Ben"};
 };
 

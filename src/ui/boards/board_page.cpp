@@ -456,7 +456,7 @@ void BoardPage::stepPad(int by) {
 
 /// The next point after the selected one that has no reading on this job.
 void BoardPage::nextPoint(std::optional<ReadingKind> kind) {
-    QList<GoodNet> points = device() ? measuringList(store(), *device()) : QList<GoodNet>();
+    QList<GoodNet> points = m_good;
     points.removeIf([this](const GoodNet& point) { return netOf(point.net) < 0; });
     if (const auto next = nextToMeasure(points, m_board.netName(m_net), job(), kind)) return selectNet(netOf(next->net));
     snack(this, points.isEmpty() ? tr("Nothing was measured on a good board of this model yet.") : tr("All points are measured."));
