@@ -143,7 +143,7 @@ View BoardPage::build() {
     refreshScene();
     const double width = window()->width() / textScale();
     const bool wide = width >= panelBesideFrom;
-    View canvas = LensCanvas{&m_look, m_painter, [this](QPointF at) { pick(at); }}.name(tr("Board")).key("board");
+    View canvas = LensCanvas{&m_look, m_painter, [this](QPointF at) { pick(at); }}.name(tr("Board{#circuit}")).key("board");
     if (m_showsSchematic && m_schematic)
         canvas = width >= schematicBesideFrom
                      ? View(Row{{std::move(canvas).expand(), schematicView(m_schematic).expand()}, 2, Cross::Fill})
