@@ -25,6 +25,7 @@ struct BilledJob {
     QList<Payment> payments;
 
     double sum() const { return lineSumOf(lines); }
+    Totals totals() const { return Totals::of(inclusive, sum(), taxRate); }
 };
 
 /// A credited job has left the invoice, and its own lines may have changed since: what it was
@@ -76,31 +77,35 @@ Block jobSection(const BilledJob& billed, const Device* device) {
                    });
 }
 
-/// One sum for each tax rate, in the order of the jobs.
-QList<Totals> totalsByRate(const QList<BilledJob>& jobs) {
-    QList<Totals> groups;
+struct RateTax {
+    double rate, tax;
+};
+
+/// One sum for each tax rate, in the order of the jobs. Each job's tax counts in whole cents, as it does in the books
+/// and on its credit notes.
+QList<RateTax> taxByRate(const QList<BilledJob>& jobs, int decimals) {
+    QList<RateTax> taxes;
     for (const BilledJob& billed : jobs) {
-        const Totals own = Totals::of(billed.inclusive, billed.sum(), billed.taxRate);
-        auto group = std::ranges::find(groups, round2(own.rate), [](const Totals& totals) { return round2(totals.rate); });
-        if (group == groups.end()) group = groups.insert(groups.end(), Totals{.rate = own.rate});
-        group->net += own.net;
-        group->tax += own.tax;
-        group->gross += own.gross;
+        const Totals own = billed.totals().rounded(decimals);
+        auto tax = std::ranges::find(taxes, round2(own.rate), [](const RateTax& tax) { return round2(tax.rate); });
+        if (tax == taxes.end()) tax = taxes.insert(taxes.end(), {own.rate, 0});
+        tax->tax += own.tax;
     }
-    return groups;
+    return taxes;
 }
 
 Block invoiceTotals(const QList<BilledJob>& jobs, const AppSettings& settings) {
-    double gross = 0, tax = 0;
+    double total = 0, tax = 0;
+    for (const BilledJob& billed : jobs) total += billed.totals().gross;
+    total = roundTo(total, settings.currencyDecimals);
     Blocks taxes;
-    for (const Totals& group : totalsByRate(jobs)) {
-        gross += group.gross;
-        tax += group.rounded(settings.currencyDecimals).tax;
-        taxes << sumRow(fmtTax(group.rate), fmtMoney(group.tax));
+    for (const RateTax& one : taxByRate(jobs, settings.currencyDecimals)) {
+        tax += one.tax;
+        taxes << sumRow(fmtTax(one.rate), fmtMoney(one.tax));
     }
-    gross = roundTo(gross, settings.currencyDecimals);
-    const Block total = sumRow(tr("Total"), fmtMoney(gross), {.size = 11, .bold = true});
-    return Column{Space(10), sums({sumRow(tr("Net"), fmtMoney(gross - tax)), taxes, Rule(), total}, 250)};
+    return Column{Space(10), sums({sumRow(tr("Net"), fmtMoney(total - tax)), taxes, Rule(),
+                                   sumRow(tr("Total"), fmtMoney(total), {.size = 11, .bold = true})},
+                                  250)};
 }
 
 QList<CreditNote> creditNotesOf(const QList<BilledJob>& jobs) {

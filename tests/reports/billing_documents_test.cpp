@@ -209,6 +209,14 @@ TEST_F(CombinedInvoiceDocument, IsTheInvoiceOfEachOfItsJobs) {
     }
 }
 
+TEST_F(CombinedInvoiceDocument, AddsUpInWholeCentsAsItsJobsDo) {
+    // 9.99 holds 1.665 of tax, which each job books as 1.67.
+    const CombinedInvoice invoice =
+        store->issueCombinedInvoice("firm", {jobOver("Cable", 9.99, 20, true), jobOver("Case", 9.99, 20, true)});
+    EXPECT_EQ(missingIn(linesOf(combinedInvoicePaper(*store, invoice).pdf()), {"Net 16,64 € VAT 20% 3,34 € Total 19,98 €"}),
+              QStringList());
+}
+
 TEST_F(CombinedInvoiceDocument, StaysAsIssuedWhenAJobIsCreditedAndChanged) {
     const QString laptop = jobOver("Laptop", 125, 25, true), phone = jobOver("Phone", 250, 25, true);
     const CombinedInvoice invoice = store->issueCombinedInvoice("firm", {laptop, phone});

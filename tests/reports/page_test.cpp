@@ -118,6 +118,13 @@ TEST(Page, AHeadingStaysWithWhatFollows) {
     }
 }
 
+TEST(Page, EvenPagesWithHardlyAnyRoomComeToAnEnd) {
+    const Paper strip{.size = {300, 60}, .margins = {10, 10, 10, 10}};
+    const Block body = Column{Box({.height = 100}, Text("Heading")).leadingNext(), Text("Content")};
+    const Document document({"Strip"}, {.paper = strip, .body = body});
+    EXPECT_EQ(missingIn(textOf(document.toPdf()), {"Heading", "Content"}), QStringList());
+}
+
 TEST(Page, PaperGrowsWithItsContentOrHoldsAllOfIt) {
     const Block lines = Blocks(100, Text("One more line"));
     const Paper roll{.size = {mm(57), 0}, .margins = {14, 14, 14, 14}, .flow = Paper::Endless};

@@ -69,7 +69,7 @@ Split ColumnLaid::split(double room, bool must) const {
         const size_t kept = withoutLeaders(end);
         if (kept > 0) return {head(kept), tail(kept)};
         if (!must) return {};
-        if (room < kLeastRoom) return {head(end), tail(end)};
+        if (end > 0 && room < kLeastRoom) return {head(end), tail(end)};
         broken = m_parts[end].laid->split(room, true);
     }
     return {head(end, broken.top), tail(end + 1, broken.rest)};
