@@ -73,7 +73,7 @@ struct BilledLine {
 struct Bill {
     QString currency;
     QList<BilledLine> lines;
-    Totals totals;  ///< what the printed document says
+    Totals totals;
 
     QString currencyId() const { return "currencyID=\"" + currency + '"'; }
 };
@@ -85,9 +85,20 @@ QString textOf(const Line& line) {
     return line.description;
 }
 
+/// What the printed document says. Only of a few cents that hold hardly half a cent of tax, the authorities want a whole
+/// one: they take no tax of 0.00 where that on the net amount isn't.
+Totals billedTotals(const Totals& exact) {
+    Totals totals = exact.rounded(2);
+    if (const double least = round2(totals.net * totals.rate / 100); totals.tax == 0 && least > 0) {
+        totals.tax = least;
+        totals.net = round2(totals.gross - least);
+    }
+    return totals;
+}
+
 template <class Line>
 Bill billOf(const QList<Line>& lines, bool inclusive, double rate, const AppSettings& settings) {
-    Bill bill{.currency = currencyOf(settings), .totals = Totals::of(inclusive, lineSumOf(lines), rate).rounded(2)};
+    Bill bill{.currency = currencyOf(settings), .totals = billedTotals(Totals::of(inclusive, lineSumOf(lines), rate))};
     const auto net = [&](double amount) { return Totals::of(inclusive, amount, rate).net; };
     double exact = 0, billed = 0;
     for (const Line& line : lines) {

@@ -133,6 +133,15 @@ TEST(Oioubl, TheTotalIsWhatTheCustomerOwesToTheCent) {
     EXPECT_EQ(cheap["Price/PriceAmount"], QStringList("0.027200")) << "whole cents would make it 30.00";
 }
 
+TEST(Oioubl, EvenTwoCentsHoldTheTaxThatAuthoritiesExpect) {
+    const Customer customer = school();
+    const Read invoice(buildOioublInvoice(invoicedJob({{.description = "Screw", .qty = 1, .unitPrice = 0.02}}), &customer, danishShop()));
+    EXPECT_EQ(invoice["LegalMonetaryTotal/TaxExclusiveAmount"], QStringList("0.01"));
+    EXPECT_EQ(invoice["LegalMonetaryTotal/LineExtensionAmount"], QStringList("0.01"));
+    EXPECT_EQ(invoice["InvoiceLine/LineExtensionAmount"], QStringList("0.01"));
+    EXPECT_EQ(invoice["LegalMonetaryTotal/PayableAmount"], QStringList("0.02"));
+}
+
 TEST(Oioubl, ACreditNoteNamesWhatItTakesBack) {
     const Customer customer = school();
     const CreditNote note = creditNote({{.description = "Screen", .qty = 1, .unitPrice = 100, .itemId = "item"}});
