@@ -53,7 +53,7 @@ QCoro::Task<std::unique_ptr<MainHost>> MainHost::start(AppStore& store, LinkStat
 
 QCoro::Task<> MainHost::openJournal() {
     const QPointer<MainHost> here(this);
-    m_loads = m_store.loads();
+    const int loads = m_store.loads();
     auto journal = co_await m_file.open(DateTime::now());
     if (!here) co_return;
     const ShopData now = m_store.data();
@@ -62,6 +62,7 @@ QCoro::Task<> MainHost::openJournal() {
     m_sync.reset();
     m_journal = std::move(journal);
     m_sync = std::make_unique<MainSync>(m_store, *m_journal, m_numbers, m_state.deviceId, std::move(*published));
+    m_loads = loads;  // only now: a journal that could not be read is opened with the next change
 }
 
 void MainHost::listen(int port) {

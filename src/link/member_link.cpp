@@ -62,7 +62,13 @@ QCoro::Task<> MemberLink::run(CancelPtr cancel) {
     const Turn turn(m_running);
     co_await turn.before();
     for (std::chrono::seconds wait = kFirstRetry; here && !cancel->isCancelled();) {
-        const End end = co_await connectOnce(cancel);
+        End end = End::failed;
+        try {
+            end = co_await connectOnce(cancel);
+        } catch (const std::exception& error) {  // what the main computer sent made no sense
+            qWarning("shop link: %s", error.what());
+            if (here && std::exchange(m_link, {})) set(MemberConnection::offline);
+        }
         if (!here || cancel->isCancelled() || end == End::rest) break;
         if (end == End::lost) wait = kFirstRetry;
         co_await m_retry.wait(wait);

@@ -74,7 +74,8 @@ void MovedAmounts::correct(ShopData& data) const {
     for (auto i = m_amounts.begin(); i != m_amounts.end(); ++i) {
         const auto& [kind, id] = i.key();
         if (kind == Kind::stock) {
-            if (const PriceItem* item = data.items.find(id); item && item->stocked()) data.items.edit(id)->stock += int(i.value());
+            if (const PriceItem* item = data.items.find(id); item && item->stocked())
+                data.items.edit(id)->stock = toInt(item->stock + i.value());
         } else if (kind == Kind::giftCard) {
             if (const GiftCard* card = m_store.giftCardByCode(id))
                 if (GiftCard* corrected = data.giftCards.edit(card->id)) corrected->balance = round2(corrected->balance + i.value());

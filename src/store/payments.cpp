@@ -181,6 +181,7 @@ void AppStore::checkHandOver(const Job& job, const std::optional<Payment>& payme
     if (job.status == JobStatus::cancelled) throw std::invalid_argument("The job is cancelled");
     double owed = job.balance(settings());
     if (payment) {
+        requireOpenDay(*payment);
         requireFunds(job.customerId, payment->method, payment->note, payment->amount);
         const double rounding =
             payment->rounding != 0 ? payment->rounding : settlingRounding(owed, payment->method, payment->amount);

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "support/linked_pc.h"
+#include "util/json.h"
 
 using namespace testing;
 
@@ -42,6 +43,7 @@ TEST(ShopLinkTest, PcsPairWorkPartAndMeetAgain) {
     EXPECT_EQ(member->jobs().size(), 1);
     EXPECT_THAT(QDir(member.folder.path()).entryList({"tinkerloft-before-joining-*.zip"}), SizeIs(1));
     EXPECT_EQ(main.link->view().devices, 1);
+    EXPECT_TRUE(main.link->view().inviteUsed);
     EXPECT_EQ(main.desktop.tray, "Main computer · 1 device connected");
 
     // Connected, each hears of the other's work, and numbers become real.
@@ -244,6 +246,68 @@ TEST(ShopLinkTest, AStrangerAtTheMainComputersAddressCannotEraseAPc) {
     EXPECT_TRUE(member.is(MemberConnection::mainOff));
     EXPECT_EQ(member->jobs().size(), 1);
     EXPECT_EQ(member.link->view().role, LinkRole::member);
+}
+
+/// A main computer that welcomes a member and then says what nobody understands.
+QCoro::Task<> confuse(std::shared_ptr<Wire> wire, DeviceEntry member, QString fingerprint) {
+    co_await wire->next();
+    SealedWire link(wire, member.key, SealedWire::End::main);
+    const auto hello = co_await link.next();
+    if (!hello) co_return;
+    link.session = "S";
+    link.send([&](JsonWriter& json) {
+        json.key("type").value("welcome");
+        json.key("nonce").value(hello->text("nonce"));
+        json.key("proto").value(2);
+        json.key("fingerprint").value(fingerprint);
+    });
+    link.send([](JsonWriter& json) {
+        json.key("type").value("changes");
+        json.key("items").raw(R"([{"seq":"soon"}])");
+    });
+    co_await link.next();
+}
+
+TEST(ShopLinkTest, AMemberThatWasToldNonsenseTriesAgain) {
+    LinkedPc main, member;
+    pair(main, member);
+    const DeviceEntry device = main.link->devices().constFirst();
+    const JoinInvite invite = inviteOf(main);
+    main.stop();
+    int visits = 0;
+    WebServer server;
+    server.accept("/link", [&](std::shared_ptr<Wire> wire) { ++visits, confuse(wire, device, invite.fingerprint); });
+    ASSERT_TRUE(server.listen(QHostAddress::LocalHost, quint16(invite.port)));
+    EXPECT_TRUE(becomes([&] { return visits > 1; }));
+}
+
+// As when a virus scanner holds the file just then. To go on without it would give numbers that members know already.
+TEST(ShopLinkTest, AJournalThatCannotBeReadForAMomentIsReadLater) {
+    LinkedPc main, member;
+    pair(main, member);
+    const QString path = QDir(main.path).filePath("shop_journal.jsonl"), aside = path + ".aside";
+    const auto lastEntry = [&] {
+        QFile file(path);
+        if (!file.open(QFile::ReadOnly)) return RecordChange();
+        return RecordChange::fromJson(parseJson(std::string_view(file.readAll().trimmed().split('\n').last())).as_object());
+    };
+    // Another run worked on the data meanwhile.
+    RecordChange others = lastEntry();
+    others.seq += days(1).count() / 1000;
+    JsonWriter line;
+    toJson(line, others);
+    ASSERT_TRUE(QFile::rename(path, aside) && QDir().mkdir(path));
+    await(main->reload());
+    checkIn(main, "Anna", "Screen");
+    becomes([] { return false; }, 1);  // an attempt fails
+    ASSERT_TRUE(QDir().rmdir(path) && QFile::rename(aside, path));
+    QFile file(path);
+    ASSERT_TRUE(file.open(QFile::Append) && file.write(line.take() + '\n') > 0);
+    file.close();
+
+    checkIn(main, "Ben", "Battery");
+    EXPECT_TRUE(becomes([&] { return lastEntry().seq > others.seq; }));
+    EXPECT_TRUE(becomes([&] { return member->jobs().size() == 2; }));
 }
 
 TEST(ShopLinkTest, OfTwoRunsOnOneFolderOnlyTheOneWithTheDataServes) {

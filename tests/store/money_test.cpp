@@ -224,6 +224,8 @@ TEST_F(StoreMoney, AClosedDayNeverChanges) {
     Payment late = paying(5, "Cash");
     late.at = monday;
     EXPECT_THROW(store->addPayment(job, late), ShopError);
+    EXPECT_THROW(store->handOver(job, late), ShopError);
+    EXPECT_TRUE(store->job(job)->invoiceNumber.isEmpty()) << "nothing of it was done";
     EXPECT_THROW(store->removePayment(job, store->job(job)->payments.first().id), ShopError);
     EXPECT_DOUBLE_EQ(store->takings(monday).total(), 60);
 }
