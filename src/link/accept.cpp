@@ -105,9 +105,7 @@ public:
         const bool keepsFormer = key.collection == "jobs" || key.collection == "sales";
         if (keepsFormer && isTemporary(number) && models::s(record.get_object().if_contains("formerNumber")).isEmpty())
             record.get_object()["formerNumber"] = number.toStdString();
-        JsonWriter out;
-        writeJson(out, record);
-        return out.take();
+        return jsonText(record);
     }
 
     QMap<QString, QString> given, mentioned;

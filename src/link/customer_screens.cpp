@@ -1,7 +1,5 @@
 #include "link/customer_screens.h"
 
-#include <cmath>
-
 #include "link/crypto.h"
 #include "link/customer_pages.h"
 #include "models/format.h"
@@ -37,12 +35,6 @@ WebAnswer boardData(const AppStore& store) {
     return json(out);
 }
 
-/// "2", "1,5" or "0,25", as the shop writes numbers.
-QString quantity(double qty) {
-    const bool whole = qty == std::floor(qty), tenths = 10 * qty == std::floor(10 * qty);
-    return fmtNumber(qty, whole ? 0 : tenths ? 1 : 2);
-}
-
 WebAnswer screenData(const AppStore& store) {
     JsonWriter out;
     out.beginObject();
@@ -52,7 +44,7 @@ WebAnswer screenData(const AppStore& store) {
         for (const LineItem& line : basket()->lines) {
             out.beginObject();
             out.key("text").value(line.description);
-            out.key("qty").value(quantity(line.qty));
+            out.key("qty").value(fmtNum(line.qty));
             out.key("amount").value(fmtMoney(line.qty * line.unitPrice));
             out.endObject();
         }

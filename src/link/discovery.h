@@ -29,8 +29,6 @@ public:
     /// `knowsCode` decides whether a device that was told a code may find us by it.
     DiscoveryAnswerer(QString shopId, int port, std::function<bool(const QByteArray& code)> knowsCode);
 
-    /// Without the port we are found by our address only.
-    bool isListening() const { return m_socket.state() == QAbstractSocket::BoundState; }
     bool otherMain() const { return m_otherMain.isActive(); }
 
 private:

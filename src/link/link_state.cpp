@@ -13,8 +13,6 @@ namespace json = boost::json;
 
 namespace {
 
-constexpr const char* kRoles[] = {"solo", "main", "member"};
-
 QString fileIn(const QString& folder) { return QDir(folder).filePath("shop_link.json"); }
 
 QByteArray bytesIn(const json::value* value) {
@@ -45,12 +43,6 @@ void write(JsonWriter& out, const DeviceEntry& device) {
     out.endObject();
 }
 
-void write(JsonWriter& out, const QStringList& texts) {
-    out.beginArray();
-    for (const QString& text : texts) out.value(text);
-    out.endArray();
-}
-
 /// Calls visit(key, value) for the entries of an object, if it is there.
 template <class Visit>
 void eachEntry(const json::value* object, Visit visit) {
@@ -63,7 +55,8 @@ void eachEntry(const json::value* object, Visit visit) {
 }  // namespace
 
 LinkState LinkState::fromJson(const json::object& o) {
-    LinkState state{.shopId = models::s(o.if_contains("shopId")),
+    LinkState state{.role = models::enumOf(o.if_contains("role"), LinkRole::solo),
+                    .shopId = models::s(o.if_contains("shopId")),
                     .shopName = models::s(o.if_contains("shopName")),
                     .mainName = models::s(o.if_contains("mainName")),
                     .deviceId = models::s(o.if_contains("deviceId")),
@@ -73,9 +66,6 @@ LinkState LinkState::fromJson(const json::object& o) {
                     .mainPort = models::i(o.if_contains("mainPort")),
                     .mainFingerprint = models::s(o.if_contains("mainFingerprint")),
                     .tempCounter = models::i(o.if_contains("tempCounter"))};
-    const QString role = models::s(o.if_contains("role"));
-    for (LinkRole known : {LinkRole::solo, LinkRole::main, LinkRole::member})
-        if (role == QLatin1String(kRoles[int(known)])) state.role = known;
     if (state.deviceId.isEmpty()) state.deviceId = newId();
     if (const json::value* keys = o.if_contains("keys"); keys && keys->is_object()) state.keys = keys->get_object();
     eachEntry(o.if_contains("devices"), [&](const QString& id, const json::value& device) {
@@ -91,7 +81,7 @@ LinkState LinkState::fromJson(const json::object& o) {
 QByteArray LinkState::toJson() const {
     JsonWriter out;
     out.beginObject();
-    out.key("role").value(kRoles[int(role)]);
+    out.key("role").value(nameOf(role));
     out.key("shopId").value(shopId);
     out.key("shopName").value(shopName);
     out.key("mainName").value(mainName);
@@ -100,12 +90,10 @@ QByteArray LinkState::toJson() const {
     keys ? writeJson(out, *keys) : out.null();
     out.key("deviceKey");
     deviceKey.isEmpty() ? out.null() : out.value(std::string_view(deviceKey.toBase64()));
-    out.key("mainAddresses");
-    write(out, mainAddresses);
+    out.key("mainAddresses").value(mainAddresses);
     out.key("mainPort").value(mainPort);
     out.key("mainFingerprint").value(mainFingerprint);
-    out.key("toSend");
-    write(out, toSend);
+    out.key("toSend").value(toSend);
     out.key("devices");
     out.beginObject();
     for (const auto& [id, device] : devices) write(out.key(id), device);

@@ -6,6 +6,7 @@
 #include "link/customer_screens.h"
 #include "link/main_session.h"
 #include "link/media_exchange.h"
+#include "link/protocol.h"
 #include "util/worker.h"
 
 using namespace std::chrono_literals;

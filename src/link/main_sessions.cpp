@@ -1,4 +1,5 @@
 #include "link/main_session.h"
+#include "link/protocol.h"
 #include "models/json_read.h"
 #include "util/files.h"
 #include "util/worker.h"
@@ -7,17 +8,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr int kProtocol = 2;
 constexpr auto kGreetingWithin = 20s;
-constexpr auto kMostClockError = 300s;
-
-qint64 nowInMillis() { return DateTime::now().micros() / 1000; }
-
-void write(JsonWriter& json, const QStringList& texts) {
-    json.beginArray();
-    for (const QString& text : texts) json.value(text);
-    json.endArray();
-}
 
 }  // namespace
 
@@ -116,10 +107,10 @@ QCoro::Task<bool> MainHost::welcome(SessionPtr session, qint64 lastSeq) {
         json.key("seq").value(m_journal->lastSeq());
         json.key("fingerprint").value(fingerprint(LinkKeys::fromJson(*m_state.keys).publicKey));
         json.key("mainName").value(m_state.mainName);
-        write(json.key("toSend"), m_state.toSend);
+        json.key("toSend").value(m_state.toSend);
         if (needsAll) {
             json.key("snapshot").raw(std::string_view(all));
-            write(json.key("taken"), m_journal->takenFrom(session->device));
+            json.key("taken").value(m_journal->takenFrom(session->device));
         } else {
             write(json.key("changes"), m_journal->since(lastSeq));
         }
@@ -181,7 +172,7 @@ QCoro::Task<bool> MainHost::take(SessionPtr session, Message push) {
     }
     taken = taken && co_await publish(session, answer);
     if (here && !taken) session->say("mainBlocked");
-    co_return here&& taken;
+    co_return (here && taken);
 }
 
 /// Brings the latest changes into the journal and to all members, once they are saved. False while nothing can
@@ -207,8 +198,8 @@ QCoro::Task<bool> MainHost::publish(SessionPtr asker, Acceptance answer) {
         session->say("changes", [&](JsonWriter& json) {
             json.key("items").raw(std::string_view(text));
             if (session != asker) return;
-            write(json.key("ack"), answer.acknowledged);
-            if (!answer.refused.isEmpty()) write(json.key("rejected"), answer.refused);
+            json.key("ack").value(answer.acknowledged);
+            if (!answer.refused.isEmpty()) json.key("rejected").value(answer.refused);
         });
     }
     co_return true;
@@ -236,7 +227,7 @@ void MainHost::setToSend(const QStringList& numbers) {
     m_state.toSend = numbers;
     const QList<SessionPtr> sessions = m_sessions;
     for (const SessionPtr& session : sessions)
-        session->say("toSend", [&](JsonWriter& json) { write(json.key("numbers"), numbers); });
+        session->say("toSend", [&](JsonWriter& json) { json.key("numbers").value(numbers); });
     emit changed();
     m_state.save(m_store.folder());
 }

@@ -8,17 +8,14 @@
 
 #include "link/crypto.h"
 #include "link/pause.h"
+#include "link/protocol.h"
 #include "store/media_name.h"
-#include "util/date_time.h"
 #include "util/files.h"
 #include "util/worker.h"
 
 namespace {
 
-using namespace std::chrono_literals;
-
 constexpr QByteArrayView kPrefix("/media/");
-constexpr qint64 kMostSecondsOff = 300;
 
 /// Writes a file that is not there yet. False when another has the name by then.
 bool addFile(const QString& path, const QByteArray& content) {
@@ -47,8 +44,8 @@ QCoro::Task<WebAnswer> answerMediaRequest(QString mediaDir, std::function<QByteA
     const QByteArray key = keyOf(QString::fromUtf8(request.headers.value("x-tl-device")));
     bool isTime = false;
     const qint64 time = request.headers.value("x-tl-time").toLongLong(&isTime);
-    const qint64 now = DateTime::now().micros() / 1'000'000;
-    if (!isSafeMediaName(name) || key.isEmpty() || !isTime || time < now - kMostSecondsOff || time > now + kMostSecondsOff)
+    const qint64 now = nowInMillis() / 1000, mostOff = kMostClockError.count();
+    if (!isSafeMediaName(name) || key.isEmpty() || !isTime || time < now - mostOff || time > now + mostOff)
         co_return {.status = 403};
 
     co_return co_await onWorker([=, path = QDir(mediaDir).filePath(name)]() -> WebAnswer {

@@ -4,6 +4,7 @@
 #include "link/discovery.h"
 #include "link/joining.h"
 #include "link/number_map.h"
+#include "link/protocol.h"
 #include "models/json_read.h"
 #include "util/files.h"
 
@@ -11,11 +12,8 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr int kProtocol = 2;
 constexpr std::chrono::seconds kFirstRetry = 1s, kLastRetry = 30s;
 constexpr auto kFindWithin = 2s, kConnectWithin = 5s, kWelcomeWithin = 30s;
-
-qint64 nowInMillis() { return DateTime::now().micros() / 1000; }
 
 }  // namespace
 
@@ -294,10 +292,7 @@ void MemberLink::markSent(const QString& number) {
 void MemberLink::tellSent(const QStringList& numbers) {
     m_link->send([&](JsonWriter& json) {
         json.key("type").value("sent");
-        json.key("numbers");
-        json.beginArray();
-        for (const QString& number : numbers) json.value(number);
-        json.endArray();
+        json.key("numbers").value(numbers);
     });
 }
 

@@ -9,10 +9,7 @@ namespace json = boost::json;
 namespace {
 
 QByteArray textOf(const json::value* value) {
-    if (!value || !value->is_object()) return {};
-    JsonWriter out;
-    writeJson(out, *value);
-    return out.take();
+    return value && value->is_object() ? jsonText(*value) : QByteArray();
 }
 
 qint64 numberIn(const json::value* value) {

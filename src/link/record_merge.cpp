@@ -5,7 +5,6 @@
 
 #include "models/json_read.h"
 #include "util/json.h"
-#include "util/json_writer.h"
 
 namespace json = boost::json;
 
@@ -176,8 +175,7 @@ QByteArray mergeRecord(const QString& collection, const QByteArray& before, cons
     const auto parse = [](const QByteArray& text) { return parseJson(std::string_view(text)); };
     const json::value b = before.isNull() ? json::value() : parse(before), t = parse(theirs.json), m = parse(main.json);
     if (!t.is_object() || !m.is_object()) return main.json;
-    JsonWriter out;
-    writeJson(out, Merge(theirs.at > main.at)
-                       .objects(collection.toStdString(), b.is_object() ? &b.get_object() : nullptr, t.get_object(), m.get_object()));
-    return out.take();
+    const json::object* origin = b.is_object() ? &b.get_object() : nullptr;
+    const Merge merge(theirs.at > main.at);
+    return jsonText(merge.objects(collection.toStdString(), origin, t.get_object(), m.get_object()));
 }

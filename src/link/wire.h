@@ -10,9 +10,6 @@
 #include "link/pause.h"
 #include "store/turn.h"
 
-/// How long a change waits for others that belong to it before it travels. People at two PCs should see the same.
-constexpr std::chrono::milliseconds kLookAfter{100};
-
 /// A WebSocket to another PC of the shop, read like a protocol: send(), then co_await next(). Both ends ask each
 /// other for signs of life, so that a PC that lost its power is soon known to be gone.
 class Wire : public QObject {

@@ -66,11 +66,8 @@ void readMember(JsonStream& in, const std::string& key, ShopData& data, bool& is
         data.deviceId = models::s(&value);
     else if (key == "writeId")
         data.writeId = models::s(&value);
-    else if (key == "link" && value.is_object()) {
-        JsonWriter link;
-        writeJson(link, value);
-        data.link = link.take();
-    }
+    else if (key == "link" && value.is_object())
+        data.link = jsonText(value);
 }
 
 ShopData readText(std::string_view text, bool& isShop) {

@@ -6,7 +6,6 @@
 #include <limits>
 
 #include "util/json.h"
-#include "util/json_writer.h"
 #include "util/numbers.h"
 
 namespace models {
@@ -21,9 +20,7 @@ std::optional<std::string_view> stringIn(const Json* value) {
 QString s(const Json* value) {
     if (isMissing(value)) return {};
     if (const auto text = stringIn(value)) return QString::fromUtf8(text->data(), qsizetype(text->size()));
-    JsonWriter out;
-    writeJson(out, *value);
-    return QString::fromUtf8(out.take());
+    return QString::fromUtf8(jsonText(*value));
 }
 
 double d(const Json* value) {

@@ -5,10 +5,7 @@
 namespace codec {
 
 void read(QByteArray& to, const Json* from) {
-    if (!from || !from->is_object() || from->get_object().empty()) return;
-    JsonWriter text;
-    writeJson(text, *from);
-    to = text.take();
+    if (from && from->is_object() && !from->get_object().empty()) to = jsonText(*from);
 }
 
 void write(JsonWriter& out, const QByteArray& text, bool) {

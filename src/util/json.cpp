@@ -158,3 +158,9 @@ void writeJson(JsonWriter& out, const json::value& value) {
             return out.endObject();
     }
 }
+
+QByteArray jsonText(const json::value& value) {
+    JsonWriter out;
+    writeJson(out, value);
+    return out.take();
+}

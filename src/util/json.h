@@ -1,4 +1,5 @@
 #pragma once
+#include <QByteArray>
 #include <boost/json.hpp>
 #include <memory>
 #include <stdexcept>
@@ -20,6 +21,7 @@ boost::json::value parseJson(std::string_view text);
 
 /// Writes a value as it stands, keys in their order.
 void writeJson(JsonWriter& out, const boost::json::value& value);
+QByteArray jsonText(const boost::json::value& value);  ///< the same as a text of its own
 
 /// Reads values one by one out of a large text, so that no tree of the whole is needed.
 class JsonStream {

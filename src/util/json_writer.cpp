@@ -2,7 +2,6 @@
 
 #include <array>
 #include <charconv>
-#include <cstring>
 #include "util/date_time.h"
 #include "util/numbers.h"
 
@@ -153,6 +152,12 @@ void JsonWriter::value(const DateTime& moment) {
     char text[DateTime::IsoSize];
     const char* const end = moment.writeIso(text);
     value(std::string_view(text, end));
+}
+
+void JsonWriter::value(const QStringList& texts) {
+    beginArray();
+    for (const QString& text : texts) value(text);
+    endArray();
 }
 
 void JsonWriter::integer(qint64 number) {

@@ -1,6 +1,6 @@
 #pragma once
 #include <QByteArray>
-#include <QString>
+#include <QStringList>
 #include <concepts>
 #include <string_view>
 
@@ -38,6 +38,7 @@ public:
     void value(const char* utf8) { value(std::string_view(utf8)); }
     void value(double number);  ///< what is not finite is written as 0.0
     void value(const DateTime& moment);
+    void value(const QStringList& texts);
     void value(std::same_as<bool> auto flag) { raw(flag ? "true" : "false"); }
     void value(std::integral auto number)
         requires(!std::same_as<decltype(number), bool>)
