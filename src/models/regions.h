@@ -7,7 +7,7 @@
 /// What is usual in a country; AppSettings::applyPreset takes it over.
 struct CountryPreset {
     QString code;  ///< "DK"
-    QString country;
+    QString country;  ///< in English; shown through tr
     QString currency;
     double taxRate;  ///< percent
     QString taxName;
@@ -23,7 +23,7 @@ struct CountryPreset {
 
 struct CurrencyInfo {
     QString code;  ///< "DKK"
-    QString name;
+    QString name;  ///< in English; shown through tr
     QString symbol;
     int decimals;
 };

@@ -146,7 +146,7 @@ QString AppSettings::taxLabel() const { return tr(taxName); }
 
 QString AppSettings::location() const {
     QStringList given;
-    for (const QString& part : {address, city, countryName})
+    for (const QString& part : {address, city, tr(countryName)})
         if (!isBlank(part)) given << part;
     return given.join(", ");
 }

@@ -19,8 +19,25 @@ Options<E> examples() {
 Options<QString> currencyOptions() {
     Options<QString> options;
     for (const CurrencyInfo& currency : currencies())
-        options.push_back({currency.code, currency.code + " · " + currency.name});
+        options.push_back({currency.code, currency.code + " · " + tr(currency.name)});
     return options;
+}
+
+// The usual names of a country are edited in the program's language and kept in English, so that each paper has its own.
+
+auto shown(QString AppSettings::*name) {
+    return [name](const AppSettings& settings) { return ::tr(settings.*name); };
+}
+
+auto kept(QString AppSettings::*name, QString CountryPreset::*usual, const char* otherwise) {
+    return [=](AppSettings& settings, const QString& text) {
+        const CountryPreset* country = presetFor(settings.countryCode);
+        const QString typed = text.trimmed();
+        if (typed.isEmpty())
+            settings.*name = otherwise;
+        else
+            settings.*name = country && typed == ::tr(country->*usual) ? country->*usual : typed;
+    };
 }
 
 class RegionPanel : public SettingsPanel {
@@ -32,7 +49,7 @@ protected:
             tr("Region, currency and tax"),
             {
                 CountryField{.code = settings.countryCode,
-                             .country = settings.countryName,
+                             .country = tr(settings.countryName),
                              .onClick = [this] { chooseCountry(); },
                              .help = tr("Choosing a country fills in everything below")},
                 pairOf(Picker<QString>{tr("Currency"), settings.currency, currencyOptions(),
@@ -78,16 +95,17 @@ private:
         const CountryPreset* chosen = co_await pickCountry(this, store().settings().countryCode);
         if (!here || !chosen || !change([&](AppSettings& settings) { settings.applyPreset(*chosen); })) co_return;
         snack(this,
-              tr("Using {country}: {currency}, {tax} {rate}%. Adjust anything below.", {{"country", chosen->country},
+              tr("Using {country}: {currency}, {tax} {rate}%. Adjust anything below.", {{"country", tr(chosen->country)},
                                                                                         {"currency", chosen->currency},
                                                                                         {"tax", chosen->taxLabel()},
                                                                                         {"rate", fmtNum(chosen->taxRate)}}));
     }
 
     SettingText m_symbol{this, &AppSettings::currencySymbol};
-    SettingText m_taxName{this, &AppSettings::taxName, "Tax"};
+    SettingText m_taxName{this, shown(&AppSettings::taxName), kept(&AppSettings::taxName, &CountryPreset::taxName, "Tax")};
     SettingText m_taxRate{this, &AppSettings::taxRate};
-    SettingText m_registrationLabel{this, &AppSettings::registrationLabel, "Reg. no."};
+    SettingText m_registrationLabel{this, shown(&AppSettings::registrationLabel),
+                                    kept(&AppSettings::registrationLabel, &CountryPreset::registrationLabel, "Reg. no.")};
     SettingText m_jobPrefix{this, &AppSettings::jobPrefix};
 };
 

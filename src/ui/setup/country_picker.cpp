@@ -1,6 +1,7 @@
 #include "ui/setup/country_picker.h"
 
 #include <QFontMetrics>
+#include <QLocale>
 #include <algorithm>
 
 #include "models/format.h"
@@ -110,14 +111,29 @@ void CountryField::update(ColumnWidget& w) const {
 
 namespace {
 
+/// "Schweiz", "Suisse" and "Svizzera": whoever sets up a shop may not read the program's language yet.
+QStringList ownNamesOf(const CountryPreset& preset) {
+    QStringList names;
+    for (const QLocale& locale :
+         QLocale::matchingLocales(QLocale::AnyLanguage, QLocale::AnyScript, QLocale::codeToTerritory(preset.code)))
+        names << locale.nativeTerritoryName();
+    return names;
+}
+
+bool isLike(const CountryPreset& preset, const QString& wanted) {
+    const auto begins = [&](const QString& name) { return name.startsWith(wanted, Qt::CaseInsensitive); };
+    return ::tr(preset.country).contains(wanted, Qt::CaseInsensitive) || preset.code.compare(wanted, Qt::CaseInsensitive) == 0 ||
+           preset.currency.contains(wanted, Qt::CaseInsensitive) || begins(preset.country) ||
+           std::ranges::any_of(ownNamesOf(preset), begins);
+}
+
 QList<const CountryPreset*> countriesLike(const QString& query) {
-    const QString wanted = query.trimmed().toLower();
     QList<const CountryPreset*> found;
     for (const CountryPreset& preset : countryPresets())
-        if (preset.country.toLower().contains(wanted) || preset.code.toLower() == wanted ||
-            preset.currency.toLower().contains(wanted))
-            found << &preset;
-    std::ranges::sort(found, {}, [](const CountryPreset* preset) -> const QString& { return preset->country; });
+        if (isLike(preset, query.trimmed())) found << &preset;
+    std::ranges::sort(found, [](const CountryPreset* a, const CountryPreset* b) {
+        return QString::localeAwareCompare(::tr(a->country), ::tr(b->country)) < 0;
+    });
     return found;
 }
 
@@ -157,8 +173,8 @@ private:
     View row(const CountryPreset& preset) {
         const bool current = preset.code == m_currentCode;
         return ListTile{
-            .title = preset.country,
-            .subtitle = QStringLiteral("%1 · %2 %3%").arg(preset.currency, preset.taxLabel(), QString::number(preset.taxRate)),
+            .title = tr(preset.country),
+            .subtitle = preset.currency + " · " + preset.taxLabel() + ' ' + tr("{n}%", {{"n", preset.taxRate}}),
             .leading = CountryBadge{preset.code},
             .trailing = when(current, [] { return Icon{"check"}; }),
             .onClick = [this, &preset] { finish(&preset); },

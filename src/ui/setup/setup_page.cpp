@@ -97,7 +97,7 @@ View SetupPage::requiredInputs() {
               .help = tr("The technician on new jobs. Add your team later in Settings."),
               .onSubmit = [this] { m_country ? m_address.focus() : void(chooseCountry()); }},
         CountryField{.code = countryCode,
-                     .country = m_country ? m_country->country : QString(),
+                     .country = m_country ? tr(m_country->country) : QString(),
                      .onClick = [this] { chooseCountry(); },
                      .help = tr("Sets currency, tax and date and number formats"),
                      .error = m_tried && !m_country ? tr("Choose a country") : QString()},
