@@ -20,8 +20,8 @@ BoardMap::BoardMap(std::shared_ptr<const Board> board) : m_board(std::move(board
     for (size_t i = 0; i < m_board->pins.size(); ++i) m_pins[next[cell(m_board->pins[i])]++] = int(i);
 }
 
-int BoardMap::column(double x) const { return std::clamp(int((x - m_board->bounds.left()) / m_cell), 0, m_columns - 1); }
-int BoardMap::line(double y) const { return std::clamp(int((y - m_board->bounds.top()) / m_cell), 0, m_lines - 1); }
+int BoardMap::column(double x) const { return int(std::clamp((x - m_board->bounds.left()) / m_cell, 0.0, m_columns - 1.0)); }
+int BoardMap::line(double y) const { return int(std::clamp((y - m_board->bounds.top()) / m_cell, 0.0, m_lines - 1.0)); }
 
 int BoardMap::pinAt(QPointF at, BoardSide side, double reach) const {
     int nearest = -1;

@@ -1,11 +1,7 @@
 #include "diagnostics/pc_facts.h"
 #include "store/shop_errors.h"
 #include "util/json.h"
-
-#ifdef Q_OS_WIN
-#include <QCoroProcess>
-#include <QProcess>
-#endif
+#include "util/tool_process.h"
 
 namespace {
 
@@ -99,16 +95,13 @@ QCoro::Task<boost::json::object> readPcFacts() {
     const QString windows = qEnvironmentVariable("SystemRoot", qEnvironmentVariable("windir", "C:\\Windows"));
     const QString utf16 = QString::fromLatin1(script);
     const QByteArray code(reinterpret_cast<const char*>(utf16.utf16()), utf16.size() * 2);
-    QProcess shell;
-    const bool started = co_await qCoro(shell).start(
+    ToolProcess shell;
+    const bool started = co_await shell.start(
         windows + "\\System32\\WindowsPowerShell\\v1.0\\powershell.exe",
         {"-NoProfile", "-NonInteractive", "-ExecutionPolicy", "Bypass", "-EncodedCommand", QString::fromLatin1(code.toBase64())});
     if (!started) throw ShopError(tr("Could not start PowerShell: {error}", {{"error", shell.errorString()}}));
-    if (shell.state() != QProcess::NotRunning && !co_await qCoro(shell).waitForFinished(std::chrono::seconds(150))) {
-        shell.kill();
-        shell.waitForFinished(2000);
-        throw ShopError(tr("PowerShell diagnostics timed out"));
-    }
-    co_return factsIn(QString::fromUtf8(shell.readAllStandardOutput()), QString::fromUtf8(shell.readAllStandardError()));
+    if (!co_await shell.end(std::chrono::seconds(150))) throw ShopError(tr("PowerShell diagnostics timed out"));
+    const ToolResult result = shell.result();
+    co_return factsIn(result.out, result.err);
 }
 #endif

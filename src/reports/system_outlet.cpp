@@ -10,23 +10,35 @@
 #include "reports/document_outlet.h"
 #include "reports/print_pages.h"
 #include "reports/print_preview.h"
+#include "util/tool_process.h"
 
 namespace {
 
 #ifndef Q_OS_WIN
-struct ToolResult {
-    bool ok = false;
-    QString output;
-};
+/// What a tool of the desktop answers; nothing when it is missing, fails or hangs.
+QCoro::Task<std::optional<QString>> ask(QString tool, QStringList arguments) {
+    const QString path = QStandardPaths::findExecutable(tool);
+    ToolProcess process;
+    if (path.isEmpty() || !co_await process.start(path, arguments)) co_return std::nullopt;
+    co_await process.end(std::chrono::seconds(30));
+    const ToolResult result = process.result();
+    co_return result.code == 0 ? std::optional(result.out.trimmed()) : std::nullopt;
+}
 
-QCoro::Task<ToolResult> run(QString program, QStringList arguments) {
-    const QString path = QStandardPaths::findExecutable(program);
-    if (path.isEmpty()) co_return ToolResult{};
-    QProcess process;
-    process.start(path, arguments);
-    co_await qCoro(process).waitForFinished(-1);
-    const bool ok = process.exitStatus() == QProcess::NormalExit && process.exitCode() == 0;
-    co_return ToolResult{ok, QString::fromUtf8(process.readAllStandardOutput()).trimmed()};
+/// Opens a message in the mail program. One that wasn't running yet keeps the tool waiting until it is closed, perhaps in
+/// the evening: by then the message has long been sent.
+QCoro::Task<bool> openMessage(QStringList arguments) {
+    auto* tool = new QProcess;  // nobody's: it goes on when this program ends
+    tool->setStandardOutputFile(QProcess::nullDevice());
+    tool->setStandardErrorFile(QProcess::nullDevice());
+    tool->start("xdg-email", arguments);
+    co_await qCoro(tool).waitForFinished(std::chrono::seconds(3));
+    if (tool->state() != QProcess::NotRunning) {
+        QObject::connect(tool, &QProcess::finished, tool, &QObject::deleteLater);
+        co_return true;
+    }
+    tool->deleteLater();
+    co_return tool->error() == QProcess::UnknownError && tool->exitCode() == 0;  // that is, no error
 }
 
 /// Others open a message too, but leave the file out without a word.
@@ -64,21 +76,20 @@ public:
     QCoro::Task<bool> share(QString path) override { return mail(std::move(path), {}); }
 
     QCoro::Task<bool> mail(QString path, QUrl message) override {
-        const ToolResult mailProgram = co_await run("xdg-mime", {"query", "default", "x-scheme-handler/mailto"});
-        if (!takesAttachments(mailProgram.output)) co_return false;
+        const std::optional<QString> mailProgram = co_await ask("xdg-mime", {"query", "default", "x-scheme-handler/mailto"});
+        if (!takesAttachments(mailProgram.value_or(""))) co_return false;
         QStringList arguments{"--attach", path};
         if (!message.isEmpty()) arguments << QString::fromLatin1(message.toEncoded());
-        const ToolResult handedOver = co_await run("xdg-email", arguments);
-        co_return handedOver.ok;
+        co_return co_await openMessage(arguments);
     }
 
     QCoro::Task<> reveal(QString path) override {
         // A comma would end the file's address in the list that the tool expects.
         const QString address = QString::fromLatin1(QUrl::fromLocalFile(path).toEncoded()).replace(u',', "%2C");
-        const ToolResult shown = co_await run(
+        const std::optional<QString> shown = co_await ask(
             "dbus-send", {"--session", "--print-reply", "--dest=org.freedesktop.FileManager1", "/org/freedesktop/FileManager1",
                           "org.freedesktop.FileManager1.ShowItems", "array:string:" + address, "string:"});
-        if (!shown.ok) QDesktopServices::openUrl(QUrl::fromLocalFile(QFileInfo(path).path()));
+        if (!shown) QDesktopServices::openUrl(QUrl::fromLocalFile(QFileInfo(path).path()));
     }
 #endif
 };

@@ -6,6 +6,7 @@
 #include "l10n/l10n.h"
 #include "models/format.h"
 #include "usb/device_tools.h"
+#include "util/numbers.h"
 
 namespace {
 
@@ -68,7 +69,7 @@ struct Space {
 /// "26.1G" as older phones write it.
 qint64 sizeOf(const QString& text) {
     const auto unit = QString("KMGT").indexOf(text.right(1));
-    return unit < 0 ? 0 : qint64(text.chopped(1).toDouble() * std::pow(1024, double(unit + 1)));
+    return unit < 0 ? 0 : toInt64(text.chopped(1).toDouble() * std::pow(1024, double(unit + 1)));
 }
 
 std::optional<Space> dataSpace(const QString& df) {
@@ -79,7 +80,7 @@ std::optional<Space> dataSpace(const QString& df) {
         if (words.first() == "/data" && words.size() >= 4)
             space = {sizeOf(words[1]), sizeOf(words[3])};
         else if (words.size() >= 6 && (words[5] == "/data" || words[5].startsWith("/data/")))
-            space = {words[1].toLongLong() * 1024, words[3].toLongLong() * 1024};
+            space = {toInt64(words[1].toDouble() * 1024), toInt64(words[3].toDouble() * 1024)};
     }
     return space.total > 0 ? std::optional(space) : std::nullopt;
 }

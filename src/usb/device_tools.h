@@ -1,17 +1,8 @@
 #pragma once
-#include <QCoroTask>
-#include <QProcess>
 #include <QStringList>
-#include <chrono>
 
 #include "store/shop_errors.h"
-
-/// What an outside program printed.
-struct ToolResult {
-    int code = 0;  ///< its exit code; -1 when it was stopped because it took too long
-    QString out, err;
-    QString all() const { return (out + '\n' + err).trimmed(); }
-};
+#include "util/tool_process.h"
 
 /// There is no such program on this computer.
 class ToolMissingException : public ShopError {
@@ -30,16 +21,6 @@ public:
     /// Where the tool lies; empty when it is neither in those folders nor on the search path.
     /// The folder in which the program happens to run is never looked at.
     static QString resolve(const QString& name);
-    /// Runs a tool without a shell. One that hangs is stopped with all that it started. Throws ToolMissingException.
+    /// One that hangs is stopped. Throws ToolMissingException.
     static QCoro::Task<ToolResult> run(QString name, QStringList arguments, std::chrono::milliseconds timeout = usualTime);
-};
-
-/// One run of a tool, without a shell, and in a group of its own: it is stopped with all that it started.
-class ToolProcess : public QProcess {
-public:
-    /// In the folder in which it lies, and with nothing to read. False when the system refuses.
-    QCoro::Task<bool> start(QString path, QStringList arguments);
-    void stop();
-    /// False when it was stopped because it took longer.
-    QCoro::Task<bool> end(std::chrono::milliseconds timeout);
 };

@@ -11,8 +11,6 @@
 
 namespace {
 
-constexpr qsizetype mostOfOne = 8 * 1024 * 1024;  // of one tool's answer
-
 // What an Apple device may be asked about.
 constexpr const char* appleDomains[] = {
     "com.apple.disk_usage", "com.apple.disk_usage.factory", "com.apple.mobile.battery", "com.apple.iqagent",
@@ -62,7 +60,8 @@ QList<ProbeCommand> appleCommands() {
     return commands;
 }
 
-QString noteOf(ProbeOutcome outcome, int code, const ProbeCommand& command) {
+/// `code`: none when there was no answer in time.
+QString noteOf(ProbeOutcome outcome, std::optional<int> code, const ProbeCommand& command) {
     switch (outcome) {
         case ProbeOutcome::ok:
             return "ok";
@@ -73,15 +72,15 @@ QString noteOf(ProbeOutcome outcome, int code, const ProbeCommand& command) {
         case ProbeOutcome::failed:
             break;
     }
-    return code == -9 ? QStringLiteral("failed, no answer within %1 s").arg(command.timeoutSeconds)
-                      : QStringLiteral("failed, exit code %1").arg(code);
+    return code ? QStringLiteral("failed, exit code %1").arg(*code)
+                : QStringLiteral("failed, no answer within %1 s").arg(command.timeoutSeconds);
 }
 
 struct Step {
     ProbeCommand command;
     QStringList args;
     ProbeOutcome outcome = ProbeOutcome::failed;
-    int code = -1;
+    std::optional<int> code;
     QString out, err;
 
     QString note() const { return noteOf(outcome, code, command); }
@@ -95,21 +94,13 @@ struct Step {
 
 }  // namespace
 
-/// A tool that can be stopped from outside while it runs. What it prints beyond the limit is read and dropped.
+/// A tool that can be stopped from outside while it runs.
 struct RunningTool {
-    explicit RunningTool(ProbeCancel& cancel) : cancel(cancel) {
-        cancel.m_stoppers.insert(&stop);
-        QObject::connect(&process, &QProcess::readyReadStandardOutput, [this] { take(out, process.readAllStandardOutput()); });
-        QObject::connect(&process, &QProcess::readyReadStandardError, [this] { take(err, process.readAllStandardError()); });
-    }
+    explicit RunningTool(ProbeCancel& cancel) : cancel(cancel) { cancel.m_stoppers.insert(&stop); }
     ~RunningTool() { cancel.m_stoppers.erase(&stop); }
-    static void take(QByteArray& buffer, const QByteArray& piece) {
-        if (buffer.size() < mostOfOne) buffer += piece;
-    }
 
     ProbeCancel& cancel;
     ToolProcess process;
-    QByteArray out, err;
     std::function<void()> stop = [this] { process.stop(); };
 };
 
@@ -117,23 +108,20 @@ namespace {
 
 QCoro::Task<> runStep(Step& step, std::shared_ptr<ProbeCancel> cancel) {
     const QString path = DeviceTools::resolve(step.command.tool);
-    if (path.isEmpty()) {
-        step.outcome = ProbeOutcome::missing;
-        co_return;
-    }
     RunningTool tool(*cancel);
-    if (!co_await tool.process.start(path, step.args)) {
+    if (path.isEmpty() || !co_await tool.process.start(path, step.args)) {
         step.outcome = ProbeOutcome::missing;
         co_return;
     }
     if (cancel->isCancelled()) tool.process.stop();
     const bool ended = co_await tool.process.end(std::chrono::seconds(step.command.timeoutSeconds));
-    step.code = !ended ? -9 : tool.process.exitStatus() == QProcess::NormalExit ? tool.process.exitCode() : -1;
-    step.outcome = step.code == 0                              ? ProbeOutcome::ok
-                   : step.code == -9 && step.command.stopOk ? ProbeOutcome::stopped
-                                                               : ProbeOutcome::failed;
-    step.out = cutAnswer(QString::fromUtf8(tool.out), step.command);
-    step.err = QString::fromUtf8(tool.err);
+    const ToolResult result = tool.process.result();
+    if (ended) step.code = result.code;
+    step.outcome = step.code == 0                    ? ProbeOutcome::ok
+                   : !ended && step.command.stopOk ? ProbeOutcome::stopped
+                                                     : ProbeOutcome::failed;
+    step.out = cutAnswer(result.out, step.command);
+    step.err = result.err;
 }
 
 /// Masks all texts with what any of them named. Takes a while.

@@ -11,6 +11,7 @@
 #include "reports/papers.h"
 #include "reports/print_pages.h"
 #include "reports/print_preview.h"
+#include "support/stand_in_tools.h"
 #include "support/store_fixture.h"
 
 using namespace page;
@@ -94,6 +95,18 @@ TEST_F(ReportServiceTest, SampleRecordsDoNotCountAsTheShopsFirstDocument) {
     preview();
     EXPECT_TRUE(printedOnce());
 }
+
+#ifndef Q_OS_WIN
+TEST(SystemOutlet, AMessageIsOpenBeforeTheMailProgramIsClosed) {
+    StandInTools tools;
+    tools.tool("xdg-mime", {{"*", "echo org.thunderbird.desktop"}});
+    tools.tool("xdg-email", {{"*busy.pdf", "sleep 8; exit 1"}, {"*fails.pdf", "exit 4"}});
+    EXPECT_TRUE(await(DocumentOutlet::current().share("/tmp/busy.pdf")));
+    EXPECT_FALSE(await(DocumentOutlet::current().share("/tmp/fails.pdf")));
+    tools.tool("xdg-mime", {{"*", "echo browser.desktop"}});
+    EXPECT_FALSE(await(DocumentOutlet::current().share("/tmp/busy.pdf"))) << "it would leave the file out";
+}
+#endif
 
 TEST(PrintPreview, ShowsTheDocumentAndClosingItPrintsNothing) {
     QTimer::singleShot(300, [] {

@@ -129,6 +129,15 @@ TEST(DeviceTools, oneThatHangsIsStoppedWithAllThatItStarted) {
     EXPECT_FALSE(lives());
 }
 
+TEST(DeviceTools, oneThatPrintsWithoutEndFillsNoMemory) {
+    StandInTools tools;
+    tools.tool("adb", {{"*", "head -c 50000000 /dev/zero | tr '\\0' x; echo error >&2"}});
+    const ToolResult result = await(DeviceTools::run("adb", {}));
+    EXPECT_EQ(result.code, 0);
+    EXPECT_EQ(result.out.size(), 8 * 1024 * 1024);
+    EXPECT_EQ(result.err, "error\n");
+}
+
 TEST(DeviceTools, onlyInstalledToolsAreRun) {
     StandInTools tools;
     tools.tool("adb", {{"*", "true"}});
