@@ -99,11 +99,11 @@ QString screenPage(const AppSettings& settings) {
     return frame(settings, tr("Your purchase"), body + liveScript("screen.json", 300, R"js(
   const lines = $('lines');
   lines.innerHTML = data.lines.map(line => '<div><span>' + e(line.qty) + ' \u00d7</span><span>' + e(line.text) + '</span><span>' + e(line.amount) + '</span></div>').join('');
-  lines.className = 'lines few';
-  if (lines.scrollHeight > lines.clientHeight) lines.className = 'lines';
   lines.hidden = data.lines.length === 0;
   $('total').textContent = data.lines.length ? data.total : '';
-  $('none').hidden = data.lines.length > 0;)js"));
+  $('none').hidden = data.lines.length > 0;
+  lines.className = 'lines few';
+  if (lines.scrollHeight > lines.clientHeight) lines.className = 'lines';)js"));
 }
 
 QString checkInPage(const AppSettings& settings, const QString& error, const CheckInForm& form) {
