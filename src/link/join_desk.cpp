@@ -107,13 +107,11 @@ void JoinDesk::setPending(JoinRequestPtr request) {
 
 bool JoinDesk::accept(const JoinRequestPtr& request) {
     if (!request || request != m_pending) return false;
+    const bool counts = isInviting() && request->invite == m_invite;
+    if (counts) m_code.clear();
     setPending({});
-    if (!isInviting() || request->invite != m_invite) {
-        refuse(request->wire, "code");
-        return false;
-    }
-    m_code.clear();
-    return true;
+    if (!counts) refuse(request->wire, "code");
+    return counts;
 }
 
 void JoinDesk::deny(const JoinRequestPtr& request) {

@@ -27,6 +27,7 @@ public:
 
     QString newCode();
     bool isSpent() const { return m_spent; }  ///< by wrong codes or failed attempts
+    bool isUsed() const { return m_invite && m_code.isEmpty() && !m_spent; }  ///< a device joined with it
     /// Whether a device that searches for us has the right code. It may not try for ever.
     bool isFoundBy(const QByteArray& code);
 

@@ -23,6 +23,7 @@ public:
 
     JoinInvite newInvite();  ///< the one before it ends
     bool inviteSpent() const { return m_desk.isSpent(); }
+    bool inviteUsed() const { return m_desk.isUsed(); }
     const JoinRequestPtr& pending() const { return m_desk.pending(); }
     /// Nothing happens when the request was answered before. Throws FileError when the device could not be admitted.
     void answer(const JoinRequestPtr& request, bool approve);

@@ -198,6 +198,7 @@ LinkView ShopLink::look() const {
         view.otherMain = m_host->otherMain();
         view.hosting = true;
         view.inviteSpent = m_host->inviteSpent();
+        view.inviteUsed = m_host->inviteUsed();
     }
     view.toSend = isMember ? m_member->toSend() : m_state.toSend;
     view.mainBlocked = m_state.role == LinkRole::main && m_store.savingStopped();

@@ -17,6 +17,7 @@ struct LinkView {
     QStringList toSend;        ///< numbers of receipts that customers still wait for
     bool mainBlocked = false;  ///< this main computer cannot save, so its members wait
     bool inviteSpent = false;  ///< by wrong codes or failed attempts
+    bool inviteUsed = false;   ///< a device joined with it
 
     bool operator==(const LinkView&) const = default;
 };

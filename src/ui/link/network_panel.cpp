@@ -26,8 +26,13 @@ public:
 
 protected:
     View build() override {
-        const bool spent = linkView().inviteSpent;
-        return DialogFrame{tr("Add a device"), spent || !m_life.isActive() ? gone(spent) : code(), {Button{tr("Done"), [this] { close(); }}}, 380};
+        const LinkView& view = linkView();
+        const bool joined = view.inviteUsed, spent = view.inviteSpent;
+        const View shown = joined               ? gone("check_circle", color::good, tr("The device has joined. Each code is for one device."))
+                           : spent              ? gone("block", color::error, tr("This code was used too many times. Make a new one."))
+                           : !m_life.isActive() ? gone("block", color::error, tr("This code no longer works. Make a new one."))
+                                                : code();
+        return DialogFrame{tr("Add a device"), shown, {Button{tr("Done"), [this] { close(); }}}, 380};
     }
 
 private:
@@ -40,11 +45,9 @@ private:
                        Text{tr("On the new device, open Join my shop and type the 6 digits."), type::body, color::text, 0, Qt::AlignHCenter}},
                       12};
     }
-    View gone(bool spent) {
-        return Column{{Icon{"block", 40, color::error}.align(Qt::AlignHCenter),
-                       Text{spent ? tr("This code was used too many times. Make a new one.") : tr("This code no longer works. Make a new one."),
-                            type::label, color::text, 0, Qt::AlignHCenter},
-                       Button{tr("Make a new code"), m_busy ? Action() : Action([this] { renew(); })}.align(Qt::AlignHCenter)},
+    View gone(const QString& icon, const QColor& ink, const QString& text) {
+        return Column{{Icon{icon, 40, ink}.align(Qt::AlignHCenter), Text{text, type::label, color::text, 0, Qt::AlignHCenter},
+                       OutlinedButton{tr("Make a new code"), m_busy ? Action() : Action([this] { renew(); })}.align(Qt::AlignHCenter)},
                       14};
     }
     Flow renew() {
