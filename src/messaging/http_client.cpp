@@ -9,7 +9,6 @@
 
 namespace {
 
-using std::chrono::milliseconds;
 using Transfers = std::unique_ptr<CURLM, curl::Release<curl_multi_cleanup>>;
 
 constexpr int kMostRedirects = 10;
@@ -170,7 +169,5 @@ HttpClient& httpClient() {
 void setHttpClient(HttpClient* client) { replacement = client; }
 
 QCoro::Task<HttpAnswer> NetworkHttpClient::send(HttpRequest request) {
-    QByteArray authorities;
-    for (const QSslCertificate& authority : m_authorities) authorities += authority.toPem();
-    co_return co_await onWorker([request, authorities] { return answerTo(request, authorities); });
+    co_return co_await onWorker([request, authorities = m_authorities] { return answerTo(request, authorities); });
 }

@@ -2,7 +2,6 @@
 #include <QByteArray>
 #include <QCoroTask>
 #include <QList>
-#include <QSslCertificate>
 #include <QUrl>
 #include <chrono>
 #include <stdexcept>
@@ -50,10 +49,10 @@ void setHttpClient(HttpClient* client);
 /// and the caller's headers, which may hold a key, never reach another host.
 class NetworkHttpClient : public HttpClient {
 public:
-    /// Trusts the given authorities in place of the system's.
-    explicit NetworkHttpClient(QList<QSslCertificate> authorities = {}) : m_authorities(std::move(authorities)) {}
+    /// Trusts the given authorities (PEM) in place of the system's.
+    explicit NetworkHttpClient(QByteArray authorities = {}) : m_authorities(std::move(authorities)) {}
     QCoro::Task<HttpAnswer> send(HttpRequest request) override;
 
 private:
-    QList<QSslCertificate> m_authorities;
+    QByteArray m_authorities;
 };

@@ -1,9 +1,11 @@
+#include "messaging/receipt_reader.h"
+
 #include <QRegularExpression>
 #include <cmath>
 #include <limits>
 
 #include "l10n/l10n.h"
-#include "messaging/ai_client.h"
+#include "models/json_read.h"
 #include "models/regions.h"
 #include "util/json.h"
 #include "util/numbers.h"
@@ -74,12 +76,6 @@ QList<LineItem> linesOf(const json::object& receipt) {
     return lines;
 }
 
-std::optional<ExpenseCategory> categoryNamed(const QString& name) {
-    for (const ExpenseCategory category : valuesOf<ExpenseCategory>())
-        if (nameOf(category) == name) return category;
-    return {};
-}
-
 }  // namespace
 
 std::optional<ReceiptScan> parseReceiptJson(const QString& text) {
@@ -104,7 +100,7 @@ std::optional<ReceiptScan> parseReceiptJson(const QString& text) {
     scan.taxRate = numberOf(receipt, "tax_rate");
     if (const json::value* included = receipt.if_contains("amounts_include_tax"); included && included->is_bool())
         scan.amountsIncludeTax = included->get_bool();
-    scan.category = categoryNamed(textOf(receipt, "category"));
+    scan.category = models::enumNamed<ExpenseCategory>(textOf(receipt, "category").toStdString());
     scan.lines = linesOf(receipt);
     return scan;
 }

@@ -1,4 +1,4 @@
-#include "messaging/ai_client.h"
+#include "messaging/receipt_reader.h"
 
 #include "support/await.h"
 #include "support/http_test_server.h"

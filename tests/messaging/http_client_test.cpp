@@ -22,7 +22,7 @@ protected:
     }
 
     HttpTestServer server;
-    NetworkHttpClient client{{TestCertificate::forLocalhost().certificate}};
+    NetworkHttpClient client{TestCertificate::forLocalhost().certificate.toPem()};
 };
 
 TEST_F(Http, EveryCompleteAnswerIsAnAnswer) {

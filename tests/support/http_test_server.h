@@ -62,6 +62,6 @@ public:
     QUrl asked;
 
 private:
-    NetworkHttpClient m_real{{TestCertificate::forLocalhost().certificate}};
+    NetworkHttpClient m_real{TestCertificate::forLocalhost().certificate.toPem()};
     int m_port;
 };

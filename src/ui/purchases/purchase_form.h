@@ -1,5 +1,5 @@
 #pragma once
-#include "messaging/ai_client.h"
+#include "messaging/receipt_reader.h"
 #include "models/stock.h"
 #include "ui/shared/record_form.h"
 
