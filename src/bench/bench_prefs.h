@@ -7,7 +7,7 @@ class AppStore;
 class BenchPrefs {
 public:
     static BenchPrefs& of(const AppStore& store);  ///< read when it is first asked for
-    void save() const;                             ///< a failure is only logged: it all holds until the program ends
+    void save() const;
 
     QString tab = QStringLiteral("meter");  ///< or "camera": on which the bench opens
     QString camera, meter;                  ///< chosen last, by id
@@ -15,6 +15,7 @@ public:
     MeterMode manualMode = MeterMode::diode;
 
 private:
-    void read();
+    BenchPrefs() = default;
+    explicit BenchPrefs(const QString& file);
     QString m_file;
 };

@@ -1,43 +1,27 @@
 #include "insights/today_prefs.h"
 
-#include <QDir>
-#include <QFile>
 #include <algorithm>
 
-#include "store/app_store.h"
 #include "l10n/l10n.h"
 #include "models/json_read.h"
-#include "util/files.h"
-#include "util/json.h"
+#include "store/app_store.h"
 #include "util/json_writer.h"
+#include "util/prefs_file.h"
 
 TodayPrefs& TodayPrefs::current(const AppStore& store) {
     static QString session;
     static std::optional<TodayPrefs> prefs;
     if (!prefs || session != store.session()) {
         session = store.session();
-        prefs = TodayPrefs(fileFor(store.folder(), store.deviceId()));
+        prefs = TodayPrefs(prefsPath(store.folder(), "today", store.deviceId()));
     }
     return *prefs;
 }
 
-QString TodayPrefs::fileFor(const QString& folder, const QString& deviceId) {
-    const QString installation = deviceId.isEmpty() ? QString() : QStringLiteral("-") + deviceId;
-    return QDir(folder).filePath(QStringLiteral("today%1.json").arg(installation));
-}
-
 TodayPrefs::TodayPrefs(const QString& file) : m_file(file) {
-    QFile stored(file);
-    if (!stored.open(QIODevice::ReadOnly)) return;
-    try {
-        const boost::json::value json = parseJson(stored.readAll().toStdString());
-        const boost::json::object* prefs = json.if_object();
-        if (!prefs) return;
-        view = models::enumNamed<TodayView>(models::stringIn(prefs->if_contains("view")).value_or(""));
-        seenVersion = models::s(prefs->if_contains("seenVersion"));
-    } catch (const JsonError&) {
-        // A damaged file counts as none.
-    }
+    const boost::json::object prefs = readPrefs(file);
+    view = models::enumNamed<TodayView>(models::stringIn(prefs.if_contains("view")).value_or(""));
+    seenVersion = models::s(prefs.if_contains("seenVersion"));
 }
 
 void TodayPrefs::save() const {
@@ -46,10 +30,7 @@ void TodayPrefs::save() const {
     if (view) json.key("view").value(nameOf(*view));
     json.key("seenVersion").value(seenVersion);
     json.endObject();
-    try {
-        writeFile(m_file, json.take());
-    } catch (const FileError&) {
-    }
+    writePrefs(m_file, json.take());
 }
 
 TodayView resolveTodayView(const AppStore& store) {

@@ -11,12 +11,11 @@ struct AppSettings;
 class TodayPrefs {
 public:
     static TodayPrefs& current(const AppStore& store);
-    static QString fileFor(const QString& folder, const QString& deviceId);
 
     std::optional<TodayView> view;  ///< none until someone chose
     QString seenVersion;            ///< whose release notes were last seen here
 
-    void save() const;  ///< a failure is no matter: the choice holds until the program ends
+    void save() const;
 
 private:
     explicit TodayPrefs(const QString& file);

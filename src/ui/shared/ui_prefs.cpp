@@ -1,12 +1,10 @@
 #include "ui/shared/ui_prefs.h"
 
 #include <QDir>
-#include <QFile>
 
 #include "models/json_read.h"
-#include "util/files.h"
-#include "util/json.h"
 #include "util/json_writer.h"
+#include "util/prefs_file.h"
 
 namespace ui {
 
@@ -18,20 +16,12 @@ UiPrefs& uiPrefs() {
 void UiPrefs::load(const QString& folder) {
     m_file = QDir(folder).filePath("ui_prefs.json");
     m_writer.setMaxThreadCount(1);
-    QFile file(m_file);
-    // What is missing or damaged gets its default.
-    read(file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray());
+    read(readPrefs(m_file));
     emit m_notifier.changed();
 }
 
-void UiPrefs::read(const QByteArray& text) {
-    boost::json::value json;
-    try {
-        json = parseJson(text.toStdString());
-    } catch (const JsonError&) {
-    }
-    const boost::json::object none;
-    const boost::json::object& prefs = json.is_object() ? json.get_object() : none;
+/// What is missing or damaged gets its default.
+void UiPrefs::read(const boost::json::object& prefs) {
     const auto isTrue = [&](const char* key) {
         const auto* value = prefs.if_contains(key);
         return value && value->is_bool() && value->get_bool();
@@ -85,13 +75,7 @@ void UiPrefs::save() {
         if (!place.isEmpty()) json.key(key).value(QString::fromLatin1(place.toBase64()));
     if (benchOnTop) json.key("benchOnTop").value(true);
     json.endObject();
-    m_writer.start([file = m_file, text = json.take()] {
-        try {
-            writeFile(file, text);
-        } catch (const FileError& error) {
-            qWarning("preferences: %s", error.what());  // they hold until the program ends
-        }
-    });
+    m_writer.start([file = m_file, text = json.take()] { writePrefs(file, text); });
 }
 
 }  // namespace ui

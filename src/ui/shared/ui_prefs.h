@@ -1,5 +1,6 @@
 #pragma once
 #include <QThreadPool>
+#include <boost/json.hpp>
 
 #include "ui/pages.h"
 
@@ -35,7 +36,7 @@ public:
     }
 
 private:
-    void read(const QByteArray& text);
+    void read(const boost::json::object& prefs);
     void changed();
 
     QString m_file;  ///< none before load(): then nothing is saved
