@@ -12,7 +12,8 @@ std::unique_ptr<MeterSource> realMeter(const QString& id, BenchPrefs& prefs) {
         prefs.owon = found;
         prefs.save();
     };
-    return std::make_unique<ConnectedMeter>(bluetoothMeterTransport(prefs.owon, remember), std::make_unique<BluetoothMeterProtocol>());
+    return std::make_unique<ConnectedMeter>(bluetoothMeterTransport(prefs.owon, remember),
+                                            std::make_unique<BluetoothMeterProtocol>());
 }
 
 MeterFactory& factory() {
@@ -28,7 +29,8 @@ QString BenchTarget::where() const {
 }
 
 QList<MeterChoice> meterChoices() {
-    return {{"ut61e", ::tr("UNI-T UT61E+ (USB)")}, {"owon", ::tr("Owon B35T / B41T (Bluetooth)")}, {"manual", ::tr("Type it in")}};
+    return {
+        {"ut61e", ::tr("UNI-T UT61E+ (USB)")}, {"owon", ::tr("Owon B35T / B41T (Bluetooth)")}, {"manual", ::tr("Type it in")}};
 }
 
 std::unique_ptr<MeterSource> makeMeter(const QString& id, BenchPrefs& prefs) { return factory()(id, prefs); }
@@ -94,7 +96,8 @@ void BenchMeter::take(const MeterReading& reading) {
     m_latest = reading;
     if (m_held) {
         // The probe still lies on the point before.
-        const bool same = !reading.overload && reading.mode == m_held->mode && reading.unit == m_held->unit && StableReading::close(*m_held, reading);
+        const bool same = !reading.overload && reading.mode == m_held->mode && reading.unit == m_held->unit &&
+                          StableReading::close(*m_held, reading);
         if (same) {
             m_stable.reset();
             emit changed();
@@ -181,7 +184,8 @@ void BenchMeter::save() {
     if (!kind) return;
     // Asked before this reading counts among the good ones itself.
     const std::optional<KnownGood> good = this->good();
-    BoardReading kept{.net = m_target.net, .part = m_target.part, .pin = m_target.pin, .kind = *kind, .value = valueFor(*reading, *kind)};
+    BoardReading kept{
+        .net = m_target.net, .part = m_target.part, .pin = m_target.pin, .kind = *kind, .value = valueFor(*reading, *kind)};
     if (good) kept.expected = storedNumber(*kind, good->median);
     kept.goodBoard = m_goodBoard;
     m_store.addReading(m_jobId, kept);

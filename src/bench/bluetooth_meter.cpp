@@ -14,12 +14,14 @@ QString idOf(const QBluetoothDeviceInfo& device) {
 
 /// The meters name themselves so, some with unprintable characters behind it.
 bool isMeter(const QBluetoothDeviceInfo& device) {
-    return device.name().startsWith("BDM") || device.name().startsWith("LILLIPUT") || device.name().startsWith("OWON", Qt::CaseInsensitive);
+    return device.name().startsWith("BDM") || device.name().startsWith("LILLIPUT") ||
+           device.name().startsWith("OWON", Qt::CaseInsensitive);
 }
 
 class BluetoothTransport : public MeterTransport {
 public:
-    BluetoothTransport(QString deviceId, std::function<void(QString)> found) : m_deviceId(std::move(deviceId)), m_found(std::move(found)) {
+    BluetoothTransport(QString deviceId, std::function<void(QString)> found)
+        : m_deviceId(std::move(deviceId)), m_found(std::move(found)) {
         m_search.setLowEnergyDiscoveryTimeout(int(std::chrono::milliseconds(searchTime).count()));
         m_limit.setSingleShot(true);
         m_limit.callOnTimeout([this] { fail({}); });
@@ -34,10 +36,12 @@ public:
             if (m_other.isValid()) return attach(m_other);
             fail(::tr("No meter was found. Switch on its Bluetooth."));
         });
-        connect(&m_search, &QBluetoothDeviceDiscoveryAgent::errorOccurred, this, [this](QBluetoothDeviceDiscoveryAgent::Error error) {
-            fail(error == QBluetoothDeviceDiscoveryAgent::PoweredOffError ? ::tr("Bluetooth is off.")
-                                                                          : ::tr("Bluetooth cannot be used on this computer."));
-        });
+        connect(&m_search, &QBluetoothDeviceDiscoveryAgent::errorOccurred, this,
+                [this](QBluetoothDeviceDiscoveryAgent::Error error) {
+                    fail(error == QBluetoothDeviceDiscoveryAgent::PoweredOffError
+                             ? ::tr("Bluetooth is off.")
+                             : ::tr("Bluetooth cannot be used on this computer."));
+                });
     }
     ~BluetoothTransport() override { close(); }
 

@@ -1,8 +1,8 @@
 #include "bench/meter_frames.h"
 
 #include <bit>
-#include <map>
 #include <cmath>
+#include <map>
 
 #include "l10n/l10n.h"
 
@@ -126,13 +126,21 @@ std::optional<MeterReading> readTextFrame(const QByteArray& frame) {
     MeterReading reading;
     reading.hold = (state & 2) || (more & 0x30);
     reading.rel = state & 4;
-    const char* const prefix = more & 2 ? "n" : scale & 0x80 ? "µ" : scale & 0x40 ? "m" : scale & 0x20 ? "k" : scale & 0x10 ? "M" : "";
+    const char* const prefix = more & 2       ? "n"
+                               : scale & 0x80 ? "µ"
+                               : scale & 0x40 ? "m"
+                               : scale & 0x20 ? "k"
+                               : scale & 0x10 ? "M"
+                                              : "";
     struct Kind {
         int bit;
         const char* unit;
         MeterMode mode;
     };
-    const Kind kinds[] = {{0x80, "V", diode ? MeterMode::diode : ac ? MeterMode::acVolts : MeterMode::dcVolts},
+    const Kind kinds[] = {{0x80, "V",
+                           diode ? MeterMode::diode
+                           : ac  ? MeterMode::acVolts
+                                 : MeterMode::dcVolts},
                           {0x40, "A", ac ? MeterMode::acAmps : MeterMode::dcAmps},
                           {0x20, "Ω", continuity ? MeterMode::continuity : MeterMode::ohms},
                           {0x08, "Hz", MeterMode::frequency},
@@ -150,7 +158,11 @@ std::optional<MeterReading> readTextFrame(const QByteArray& frame) {
         reading.overload = true;
         return reading;
     }
-    const int place = frame[6] == '0' ? 4 : frame[6] == '1' ? 1 : frame[6] == '2' ? 2 : frame[6] == '4' || frame[6] == '3' ? 3 : -1;
+    const int place = frame[6] == '0'                      ? 4
+                      : frame[6] == '1'                    ? 1
+                      : frame[6] == '2'                    ? 2
+                      : frame[6] == '4' || frame[6] == '3' ? 3
+                                                           : -1;
     if (place < 0) return {};
     QByteArray text = frame.left(5);
     if (place < 4) text.insert(1 + place, '.');
@@ -189,7 +201,8 @@ std::optional<MeterReading> readWordFrame(const QByteArray& frame) {
 
     MeterReading reading;
     reading.mode = functions[function].mode;
-    reading.unit = QString::fromUtf8(functions[function].scaled ? prefixes[head >> 3 & 7] : "") + QString::fromUtf8(functions[function].unit);
+    reading.unit = QString::fromUtf8(functions[function].scaled ? prefixes[head >> 3 & 7] : "") +
+                   QString::fromUtf8(functions[function].unit);
     reading.hold = flags & 0x31;
     reading.rel = flags & 2;
     reading.overload = decimals >= 6;

@@ -30,7 +30,7 @@ public:
 signals:
     void reading(const MeterReading& reading);
     void heard(const QByteArray& bytes);  ///< as the meter sent them, before they are understood
-    void changed();  ///< the link or the problem
+    void changed();                       ///< the link or the problem
 
 protected:
     void setLink(MeterLink link, const QString& problem = {});

@@ -156,7 +156,8 @@ QList<GoodNet> measuringList(const AppStore& store, const Device& device) {
     return list;
 }
 
-std::optional<GoodNet> nextToMeasure(const QList<GoodNet>& points, const QString& after, const Job* job, std::optional<ReadingKind> kind) {
+std::optional<GoodNet> nextToMeasure(const QList<GoodNet>& points, const QString& after, const Job* job,
+                                     std::optional<ReadingKind> kind) {
     const auto isMeasured = [&](const GoodNet& point) {
         return job && std::ranges::any_of(job->readings, [&](const BoardReading& reading) {
                    return reading.net == point.net && reading.kind == point.kind;

@@ -46,7 +46,8 @@ struct GoodNet {
 };
 QList<GoodNet> measuringList(const AppStore& store, const Device& device);
 /// The first of the points after this net that has no reading on the job; only those of this kind, if one is given.
-std::optional<GoodNet> nextToMeasure(const QList<GoodNet>& points, const QString& after, const Job* job, std::optional<ReadingKind> kind);
+std::optional<GoodNet> nextToMeasure(const QList<GoodNet>& points, const QString& after, const Job* job,
+                                     std::optional<ReadingKind> kind);
 
 /// The latest picture of a good board of the same model.
 struct GoodBoardPhoto {

@@ -8,8 +8,8 @@ namespace {
 /// The two chips that such cables are built with. They carry the same bytes in different reports.
 struct Cable {
     unsigned short vendor, product;
-    bool needsSetUp;       // the older one is told the speed first
-    bool startsWithZero;   // of each report that is written
+    bool needsSetUp;      // the older one is told the speed first
+    bool startsWithZero;  // of each report that is written
 };
 constexpr Cable cables[] = {{0x10C4, 0xEA80, true, false}, {0x1A86, 0xE429, false, true}};
 
@@ -58,8 +58,10 @@ public:
 private:
     /// 9600 baud, eight bits, no parity; what lies in the cable's memory is thrown away.
     bool setUp() {
-        for (const QByteArray& report : {QByteArray::fromHex("4101"), QByteArray::fromHex("500000258000000300"), QByteArray::fromHex("4302")})
-            if (hid_send_feature_report(m_device, reinterpret_cast<const uchar*>(report.constData()), size_t(report.size())) < 0) return false;
+        for (const QByteArray& report :
+             {QByteArray::fromHex("4101"), QByteArray::fromHex("500000258000000300"), QByteArray::fromHex("4302")})
+            if (hid_send_feature_report(m_device, reinterpret_cast<const uchar*>(report.constData()), size_t(report.size())) < 0)
+                return false;
         return true;
     }
     static bool isPluggedIn() {

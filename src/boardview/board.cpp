@@ -104,9 +104,9 @@ Board BoardBuilder::finish() {
     closeOutline();
     measure();
     if (mirrored(BoardSide::top)) mirror(false);
-    if (mirrored(BoardSide::bottom)) mirror(std::ranges::any_of(m_board.parts, [](const BoardPart& part) {
-            return part.side == BoardSide::top && part.pinCount > 0;
-        }));
+    if (mirrored(BoardSide::bottom))
+        mirror(std::ranges::any_of(m_board.parts,
+                                   [](const BoardPart& part) { return part.side == BoardSide::top && part.pinCount > 0; }));
     measure();
     if (m_board.outline.empty() && !m_board.bounds.isNull()) {
         const QRectF box = m_board.bounds.adjusted(-20, -20, 20, 20);

@@ -66,7 +66,7 @@ class BoardBuilder {
 public:
     static constexpr size_t MostPins = 2'000'000;
 
-    void corner(QPointF at);  ///< the next one of the outline
+    void corner(QPointF at);              ///< the next one of the outline
     void edge(QPointF from, QPointF to);  ///< pieces of the outline, in any order
     int part(std::string_view name, BoardSide side, bool throughHole = false);
     BoardPart& partAt(int row) { return m_board.parts[row]; }

@@ -23,9 +23,7 @@ bool isSealed(std::string_view head) {
     return std::ranges::equal(head.substr(0, mark.size()), mark, {}, [&](char byte) { return char(byte ^ head[0x10]); });
 }
 
-bool isPacked(std::string_view head) {
-    return has(head, 4, "\x78\x9c") || has(head, 4, "\x78\xda") || has(head, 4, "\x78\x01");
-}
+bool isPacked(std::string_view head) { return has(head, 4, "\x78\x9c") || has(head, 4, "\x78\xda") || has(head, 4, "\x78\x01"); }
 
 bool isBinary(std::string_view head) {
     const auto control = [](char byte) { return uchar(byte) < 0x20 && byte != '\t' && byte != '\r' && byte != '\n'; };

@@ -152,7 +152,8 @@ private:
         const BoardPart* selected = m_scene.part < 0 ? nullptr : &m_board.parts[m_scene.part];
         if (selected && seen(*selected)) name(painter, *selected, true);
         for (const BoardPart& part : m_board.parts)
-            if (&part != selected && part.pinCount && seen(part) && part.box.adjusted(-1, -1, 1, 1).intersects(m_area)) name(painter, part, false);
+            if (&part != selected && part.pinCount && seen(part) && part.box.adjusted(-1, -1, 1, 1).intersects(m_area))
+                name(painter, part, false);
     }
 
     void name(QPainter& painter, const BoardPart& part, bool always) {

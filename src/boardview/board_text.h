@@ -11,7 +11,7 @@ public:
     std::string_view text() const { return m_text; }  ///< what is left of it, without blanks around it
     bool isEmpty() const { return m_text.empty(); }
     bool startsWith(std::string_view start) const { return m_text.starts_with(start); }
-    int count() const;  ///< of the words that are left
+    int count() const;                 ///< of the words that are left
     bool hasNumbers(int count) const;  ///< whether the next words are numbers
 
     // Each takes the next word away. A line that lacks it, or has something else there, is damaged.

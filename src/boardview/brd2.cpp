@@ -29,7 +29,9 @@ void readBrd2(std::string_view text, BoardBuilder& board) {
         return found == nets.end() ? -1 : found->second;
     };
     // The bottom is stored upside down.
-    const auto placed = [&](QPointF at, BoardSide side) { return side == BoardSide::bottom ? QPointF(at.x(), height - at.y()) : at; };
+    const auto placed = [&](QPointF at, BoardSide side) {
+        return side == BoardSide::bottom ? QPointF(at.x(), height - at.y()) : at;
+    };
 
     BoardLines lines(text);
     while (lines.next()) {

@@ -29,9 +29,9 @@ QCoro::Task<CheckResult> networkCheck() {
     QHostInfo::lookupHost("example.com", qApp, [lookup](const QHostInfo& host) { lookup->end(!host.addresses().isEmpty()); });
     QTimer::singleShot(std::chrono::seconds(6), qApp, [lookup] { lookup->end(false); });
     const bool online = co_await lookup->found.future();
-    co_return automatedCheck("network", TL_TEXT("Network"), TL_TEXT("Internet and DNS"), online ? CheckStatus::pass : CheckStatus::warn,
-                             online ? QStringLiteral("Online · DNS resolved in %1 ms").arg(clock.elapsed())
-                                    : "No internet connection or DNS failure");
+    co_return automatedCheck(
+        "network", TL_TEXT("Network"), TL_TEXT("Internet and DNS"), online ? CheckStatus::pass : CheckStatus::warn,
+        online ? QStringLiteral("Online · DNS resolved in %1 ms").arg(clock.elapsed()) : "No internet connection or DNS failure");
 }
 
 }  // namespace

@@ -78,9 +78,11 @@ boost::json::array volumes() {
     QStringList seen;  // one disk may be mounted in several places
     for (const QStorageInfo& volume : QStorageInfo::mountedVolumes()) {
         const QString device = QString::fromUtf8(volume.device());
-        if (!device.startsWith("/dev/") || device.startsWith("/dev/loop") || volume.bytesTotal() <= 0 || seen.contains(device)) continue;
+        if (!device.startsWith("/dev/") || device.startsWith("/dev/loop") || volume.bytesTotal() <= 0 || seen.contains(device))
+            continue;
         seen << device;
-        found.push_back(Object{{"letter", json(volume.rootPath())}, {"size", volume.bytesTotal()}, {"free", volume.bytesAvailable()}});
+        found.push_back(
+            Object{{"letter", json(volume.rootPath())}, {"size", volume.bytesTotal()}, {"free", volume.bytesAvailable()}});
     }
     return found;
 }

@@ -63,7 +63,8 @@ QList<RankedRow> breakdown(const AppStore& store, DateTime from, DateTime to, Br
     } else {
         JobLabels labelOf(store, by);
         for (const Job& job : store.jobs())
-            if (isIn(soldAt(job))) rows.add(labelOf(job), 1, job.totals(store.settings()).rounded(store.settings().currencyDecimals).net);
+            if (isIn(soldAt(job)))
+                rows.add(labelOf(job), 1, job.totals(store.settings()).rounded(store.settings().currencyDecimals).net);
     }
     return rows.sorted(sortBy);
 }

@@ -153,8 +153,7 @@ QCoro::Task<QString> askShop(const AppStore& store, QString question, QList<Exch
     const QString system =
         "You are the assistant inside the repair-shop app Tinkerloft, used by " + orElse(settings.businessName, "the shop") +
         ". Answer questions about the shop using only the data below. If the data cannot answer a question, say so briefly "
-        "and "
-        "say where in the app to look (Jobs, Customers, Reports, Purchases, Price list, Counter). Amounts are in " +
+        "and say where in the app to look (Jobs, Customers, Reports, Purchases, Price list, Counter). Amounts are in " +
         settings.currency + ". Answer in " + languageOf(settings.appLanguage()).englishName +
         ", briefly, in plain text; short lists are fine, no tables or markdown headings.\n\nDATA\n" + shopSnapshot(store);
 

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "rules/record_lists.h"
 #include "l10n/l10n.h"
+#include "rules/record_lists.h"
 
 namespace {
 
@@ -43,9 +43,11 @@ TodayJobs::TodayJobs(const AppStore& store, const QString& me, DateTime now)
     }
     if (madeReady > 0) daysToReady = double(minutesToReady) / madeReady / (24 * 60);
 
-    onTheGo = sortedBy(onTheGo, [](const Job& job) { return job.updatedAt; }, std::greater());
+    onTheGo = sortedBy(
+        onTheGo, [](const Job& job) { return job.updatedAt; }, std::greater());
     std::ranges::copy_if(onTheGo, std::back_inserter(mine), [&](const Job* job) { return isMine(*job); });
-    ready = sortedBy(ready, [&](const Job& job) { return job.daysWaiting(now); }, std::greater());
+    ready = sortedBy(
+        ready, [&](const Job& job) { return job.daysWaiting(now); }, std::greater());
     awaitingAnswer = sortedBy(awaitingAnswer, [](const Job& job) { return job.quoteSentAt.value_or(job.updatedAt); });
     overdue = sortedBy(overdue, [](const Job& job) { return *job.dueDate(); });
 }

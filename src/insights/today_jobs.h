@@ -1,6 +1,6 @@
 #pragma once
-#include "store/app_store.h"
 #include "insights/today.h"
+#include "store/app_store.h"
 
 /// The jobs that the Today model is about, sorted out in one walk over all of them:
 /// the model is made on every change, and a shop keeps its jobs for years.

@@ -1,9 +1,9 @@
 #include <algorithm>
 
-#include "rules/record_lists.h"
 #include "insights/today_jobs.h"
 #include "l10n/l10n.h"
 #include "models/money.h"
+#include "rules/record_lists.h"
 
 namespace {
 

@@ -30,7 +30,8 @@ QString firstOf(const Properties& properties, std::initializer_list<const char*>
 }
 
 std::optional<int> numberIn(const QString& text, const QString& key) {
-    const QRegularExpression line("^\\s*" + QRegularExpression::escape(key) + ":\\s*\\[?(-?\\d+)", QRegularExpression::MultilineOption);
+    const QRegularExpression line("^\\s*" + QRegularExpression::escape(key) + ":\\s*\\[?(-?\\d+)",
+                                  QRegularExpression::MultilineOption);
     const auto match = line.match(text);
     bool ok = false;
     const int value = match.captured(1).toInt(&ok);
@@ -100,10 +101,11 @@ ReportSection batterySection(const AndroidAnswers& answers, DeviceReport& report
     if (!health) health = phone::health(numberIn(state, "mSavedBatteryAsoc"), 100);
     report.batteryHealth = health;
     if (const auto cycles = number(answers.cycles)) report.cycles = int(std::min<qint64>(*cycles, 99999));
-    if (const auto usage = numberIn(state, "mSavedBatteryUsage"); !report.cycles && usage && *usage >= 100) report.cycles = *usage / 100;
+    if (const auto usage = numberIn(state, "mSavedBatteryUsage"); !report.cycles && usage && *usage >= 100)
+        report.cycles = *usage / 100;
 
-    constexpr const char* conditions[] = {TL_TEXT("Unknown"),      TL_TEXT("Unknown"), TL_TEXT("Good"), TL_TEXT("Overheat"), TL_TEXT("Dead"),
-                                          TL_TEXT("Over voltage"), TL_TEXT("Failure"), TL_TEXT("Cold")};
+    constexpr const char* conditions[] = {TL_TEXT("Unknown"), TL_TEXT("Unknown"),      TL_TEXT("Good"),    TL_TEXT("Overheat"),
+                                          TL_TEXT("Dead"),    TL_TEXT("Over voltage"), TL_TEXT("Failure"), TL_TEXT("Cold")};
     int code = faked ? 0 : numberIn(state, "health").value_or(0);
     if (code < 0 || code > 7) code = 0;
     RowStatus condition = code < 2 ? RowStatus::unknown : code == 2 ? RowStatus::normal : RowStatus::fail;
@@ -149,7 +151,8 @@ ReportSection securitySection(const AndroidAnswers& answers, const Properties& p
     static const QRegularExpression path("^/\\S*/su\\s*$", QRegularExpression::MultilineOption);
     const bool rooted = path.match(answers.su).hasMatch() || properties.value("ro.build.tags").contains("test-keys");
     return {TL_TEXT("Security"),
-            {age, bootloader,
+            {age,
+             bootloader,
              rooted ? ReportRow{TL_TEXT("Root"), TL_TEXT("Root indicators found"), RowStatus::fail, 3}
                     : ReportRow{TL_TEXT("Root"), TL_TEXT("Not detected"), RowStatus::normal, 3},
              {TL_TEXT("Google account lock (FRP)"), TL_TEXT("Ask customer to remove Google account before sale/repair"),
@@ -190,31 +193,38 @@ QList<UsbDevice> androidDevices(const QString& listing) {
 
 DeviceReport androidReport(const QString& id, const AndroidAnswers& answers, DateTime now) {
     const Properties properties = parseProperties(answers.properties);
-    if (properties.isEmpty())
-        throw ShopError(tr("Could not read the phone. Check that USB debugging is allowed."));
+    if (properties.isEmpty()) throw ShopError(tr("Could not read the phone. Check that USB debugging is allowed."));
 
     const QString code = properties.value("ro.product.model"), brand = brandOf(properties);
     QString name = firstOf(properties, {"ro.product.marketname", "ro.product.vendor.marketname", "ro.config.marketing_name",
                                         "ro.product.odm.marketname", "ro.vendor.oplus.market.name"});
     if (name.isEmpty()) name = code;
     QString serial = properties.value("ro.serialno");
-    if (const QString printed = properties.value("ril.serialnumber"); printed.size() == 11 && printed != QString(11, '0')) serial = printed;
+    if (const QString printed = properties.value("ril.serialnumber"); printed.size() == 11 && printed != QString(11, '0'))
+        serial = printed;
     if (serial.isEmpty()) serial = id;
 
-    DeviceReport report{.platform = "Android", .deviceId = id, .model = name, .brand = brand, .os = DeviceOs::android, .serial = serial, .time = now};
+    DeviceReport report{.platform = "Android",
+                        .deviceId = id,
+                        .model = name,
+                        .brand = brand,
+                        .os = DeviceOs::android,
+                        .serial = serial,
+                        .time = now};
     if (properties.value("ro.build.characteristics").contains("tablet")) report.type = DeviceType::tablet;
     report.osVersion = "Android " + properties.value("ro.build.version.release");
     for (const char* key : {"ro.ril.oem.imei1", "persist.radio.imei1", "ro.ril.miui.imei0", "ro.ril.oem.imei"})
         if (report.imei.isEmpty() && isImei(properties.value(key))) report.imei = properties.value(key);
 
     const QString model = name.startsWith(brand, Qt::CaseInsensitive) ? name : (brand + ' ' + name).trimmed();
-    ReportSection device{TL_TEXT("Device"),
-                         {{TL_TEXT("Model"), name == code ? model : model + " (" + code + ')'},
-                          {TL_TEXT("Android version"), report.osVersion + " (API " + properties.value("ro.build.version.sdk") + ')'},
-                          {TL_TEXT("Build"), properties.value("ro.build.display.id")},
-                          {TL_TEXT("Serial number"), serial},
-                          report.imei.isEmpty() ? ReportRow{"IMEI", TL_TEXT("Dial *#06# on the phone"), RowStatus::unknown, 0}
-                                                : ReportRow{"IMEI", report.imei}}};
+    ReportSection device{
+        TL_TEXT("Device"),
+        {{TL_TEXT("Model"), name == code ? model : model + " (" + code + ')'},
+         {TL_TEXT("Android version"), report.osVersion + " (API " + properties.value("ro.build.version.sdk") + ')'},
+         {TL_TEXT("Build"), properties.value("ro.build.display.id")},
+         {TL_TEXT("Serial number"), serial},
+         report.imei.isEmpty() ? ReportRow{"IMEI", TL_TEXT("Dial *#06# on the phone"), RowStatus::unknown, 0}
+                               : ReportRow{"IMEI", report.imei}}};
     if (const QString hardware = properties.value("ro.boot.hardware"); !hardware.isEmpty())
         device.rows << ReportRow{TL_TEXT("Hardware"), hardware};
     report.sections << device << batterySection(answers, report);
@@ -222,7 +232,8 @@ DeviceReport androidReport(const QString& id, const AndroidAnswers& answers, Dat
     ReportSection storage{TL_TEXT("Storage and memory"), {}};
     if (const auto space = dataSpace(answers.data)) {
         report.capacity = phone::nominalSize(space->total);
-        storage.rows << ReportRow{TL_TEXT("Data partition"), fmtBytes(space->total)} << phone::freeSpaceRow(space->free, space->total);
+        storage.rows << ReportRow{TL_TEXT("Data partition"), fmtBytes(space->total)}
+                     << phone::freeSpaceRow(space->free, space->total);
     }
     if (const auto memory = numberIn(answers.memory, "MemTotal"))
         storage.rows << ReportRow{TL_TEXT("RAM"), phone::nominalSize(qint64(*memory) * 1024)};

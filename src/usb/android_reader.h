@@ -5,9 +5,9 @@
 
 /// What an Android phone answered to each question. Many phones refuse some of them.
 struct AndroidAnswers {
-    QString properties;         ///< of getprop
-    QString battery;            ///< of the battery service
-    QString data, memory, su;   ///< of df, of /proc/meminfo, and where su lies
+    QString properties;            ///< of getprop
+    QString battery;               ///< of the battery service
+    QString data, memory, su;      ///< of df, of /proc/meminfo, and where su lies
     QString cycles, full, design;  ///< of the battery's own files
 };
 

@@ -15,7 +15,8 @@ QString slug(const QString& text) {
 }
 
 CheckStatus checkOf(RowStatus status) {
-    constexpr CheckStatus checks[] = {CheckStatus::pass, CheckStatus::warn, CheckStatus::fail, CheckStatus::notTested, CheckStatus::info};
+    constexpr CheckStatus checks[] = {CheckStatus::pass, CheckStatus::warn, CheckStatus::fail, CheckStatus::notTested,
+                                      CheckStatus::info};
     return checks[int(status)];
 }
 
@@ -121,15 +122,13 @@ ReportRow phone::freeSpaceRow(qint64 free, qint64 total) {
             part >= 0.1 ? RowStatus::normal : RowStatus::attention, 1};
 }
 
-void phone::throwUnplugged() {
-    throw ShopError(tr("The phone was unplugged while it was read. Connect it and try again."));
-}
+void phone::throwUnplugged() { throw ShopError(tr("The phone was unplugged while it was read. Connect it and try again.")); }
 
 ReportSection phone::partsSection(const QString& unlocking, const QString& howToCheck) {
     ReportSection section{TL_TEXT("Parts (confirm on device)"), {}};
     const QString mainboard = TL_TEXT("Mainboard");
-    for (const QString& part :
-         {QString(TL_TEXT("Display")), QString(TL_TEXT("Battery")), QString(TL_TEXT("Rear camera")), QString(TL_TEXT("Front camera")), unlocking, mainboard})
+    for (const QString& part : {QString(TL_TEXT("Display")), QString(TL_TEXT("Battery")), QString(TL_TEXT("Rear camera")),
+                                QString(TL_TEXT("Front camera")), unlocking, mainboard})
         section.rows << ReportRow{part, howToCheck, RowStatus::unknown, part == mainboard ? 3 : 2, true};
     return section;
 }

@@ -44,8 +44,8 @@ struct DeviceReport {
 
 /// A phone that is plugged in.
 struct UsbDevice {
-    QString os;     ///< "Android" or "iOS"
-    QString id;     ///< empty: it cannot be read
+    QString os;  ///< "Android" or "iOS"
+    QString id;  ///< empty: it cannot be read
     QString name;
     QString state;  ///< ready, pair, unauthorized or offline
     QString hint;   ///< what the user should do, translated

@@ -12,24 +12,43 @@ constexpr auto anyCase = Regex::CaseInsensitiveOption;
 constexpr auto unicode = Regex::UseUnicodePropertiesOption;
 
 const QSet<QString>& identifierKeys() {
-    static const QSet<QString> keys{
-        "SerialNumber", "MLBSerialNumber", "Serial", "UniqueDeviceID", "UniqueChipID", "InternationalMobileEquipmentIdentity",
-        "InternationalMobileEquipmentIdentity2", "MobileEquipmentIdentifier", "IntegratedCircuitCardIdentity",
-        "InternationalMobileSubscriberIdentity", "PhoneNumber", "DeviceName", "WiFiAddress", "BluetoothAddress", "EthernetAddress",
-        "AppleID", "ro.serialno", "ro.boot.serialno", "ril.serialnumber", "ro.ril.oem.imei", "persist.radio.imei", "net.hostname",
-        "persist.sys.device_name", "net.bt.name"};
+    static const QSet<QString> keys{"SerialNumber",
+                                    "MLBSerialNumber",
+                                    "Serial",
+                                    "UniqueDeviceID",
+                                    "UniqueChipID",
+                                    "InternationalMobileEquipmentIdentity",
+                                    "InternationalMobileEquipmentIdentity2",
+                                    "MobileEquipmentIdentifier",
+                                    "IntegratedCircuitCardIdentity",
+                                    "InternationalMobileSubscriberIdentity",
+                                    "PhoneNumber",
+                                    "DeviceName",
+                                    "WiFiAddress",
+                                    "BluetoothAddress",
+                                    "EthernetAddress",
+                                    "AppleID",
+                                    "ro.serialno",
+                                    "ro.boot.serialno",
+                                    "ril.serialnumber",
+                                    "ro.ril.oem.imei",
+                                    "persist.radio.imei",
+                                    "net.hostname",
+                                    "persist.sys.device_name",
+                                    "net.bt.name"};
     return keys;
 }
 
 /// Whether a value under this key names the phone, its chips or its owner.
 bool sensitiveKey(const QString& key) {
-    static const QStringList words{
-        "serialn", "uniquechipid", "uniquedeviceid", "uniqueidentifier", "integratedcircuitcardidentity", "mobileequipmentident",
-        "subscriberidentity", "phonenumber", "devicename", "hostname", "appleid", "account", "email", "username", "wifiaddr",
-        "bluetoothaddr", "ethernetaddr", "macaddr", "wifimac", "btmac", "bdaddr", "btaddr", "btname", "dieid", "deviceid", "androidid",
-        "cpuid", "uniqueno", "uuid", "guid", "buddyid", "ssid", "msisdn", "line1", "friendlyname", "remotename", "ipaddr", "ipv4", "ipv6",
-        // Chips, cameras, cards and the makers' own computers.
-        "chipid", "fuseid", "preiccid", "balongcid", "buildhost"};
+    static const QStringList words{"serialn", "uniquechipid", "uniquedeviceid", "uniqueidentifier",
+                                   "integratedcircuitcardidentity", "mobileequipmentident", "subscriberidentity", "phonenumber",
+                                   "devicename", "hostname", "appleid", "account", "email", "username", "wifiaddr",
+                                   "bluetoothaddr", "ethernetaddr", "macaddr", "wifimac", "btmac", "bdaddr", "btaddr", "btname",
+                                   "dieid", "deviceid", "androidid", "cpuid", "uniqueno", "uuid", "guid", "buddyid", "ssid",
+                                   "msisdn", "line1", "friendlyname", "remotename", "ipaddr", "ipv4", "ipv6",
+                                   // Chips, cameras, cards and the makers' own computers.
+                                   "chipid", "fuseid", "preiccid", "balongcid", "buildhost"};
     static const QSet<QString> parts{"did", "sn", "tel", "mdn", "ip", "alias"};
     static const Regex shortKey("(?<![a-z])(imei|meid|ecid|udid|iccid|imsi)s?(?![a-z])|imeisv", anyCase);
     static const Regex notKey("[^a-z0-9]"), between("[^a-z0-9]+");
@@ -93,8 +112,9 @@ void replace(QString& text, const Regex& pattern, F replacement) {
 }
 
 bool worthMasking(const QString& text) {
-    static const QSet<QString> generic{"iphone", "ipad", "ipod", "ipod touch", "iphone / ipad", "android", "android device", "phone",
-                                       "tablet", "unknown", "none", "null", "true", "false", "localhost"};
+    static const QSet<QString> generic{"iphone",  "ipad",           "ipod",  "ipod touch", "iphone / ipad",
+                                       "android", "android device", "phone", "tablet",     "unknown",
+                                       "none",    "null",           "true",  "false",      "localhost"};
     const bool varies = std::ranges::any_of(text, [&](QChar c) { return c != text[0]; });
     return text.size() >= 4 && varies && !generic.contains(text.toLower()) &&
            std::ranges::any_of(text, [](QChar c) { return c.isLetterOrNumber(); });
@@ -156,14 +176,14 @@ std::optional<Regex> patternOf(const QStringList& known) {
 const std::vector<Regex>& shapes() {
     static const std::vector<Regex> all{
         Regex("(?<![0-9A-Fa-f:\\-])[0-9A-Fa-f]{2}([:\\-])(?:[0-9A-Fa-f]{2}\\1){4}[0-9A-Fa-f]{2}(?![0-9A-Fa-f])"),  // MAC address
-        Regex("[A-Za-z0-9._%+\\-]+@[A-Za-z0-9\\-]+(?:\\.[A-Za-z0-9\\-]+)+"),                                      // e-mail
-        Regex("(?<![0-9A-Fa-f])[0-9A-Fa-f]{40}(?![0-9A-Fa-f])"),                                                    // Apple's device ids
+        Regex("[A-Za-z0-9._%+\\-]+@[A-Za-z0-9\\-]+(?:\\.[A-Za-z0-9\\-]+)+"),                                       // e-mail
+        Regex("(?<![0-9A-Fa-f])[0-9A-Fa-f]{40}(?![0-9A-Fa-f])"),  // Apple's device ids
         Regex("(?<![0-9A-Fa-f])[0-9A-Fa-f]{8}-[0-9A-Fa-f]{16}(?![0-9A-Fa-f])"),
-        Regex("(?<![0-9A-Fa-f])[0-9A-Fa-f]{8}-(?:[0-9A-Fa-f]{4}-){3}[0-9A-Fa-f]{12}(?![0-9A-Fa-f])"),               // UUID
-        Regex("(?<![\\d.])(?:\\d{2}[ \\-]\\d{6}|\\d{8})[ \\-]\\d{6}[ \\-]\\d{1,2}(?![\\d.])"),                      // IMEI in groups
-        Regex("(?<![\\d.])89\\d{2}(?:[ \\-]\\d{4}){3}[ \\-]\\d{3,4}[Ff]?(?![\\d.])"),                               // SIM card in groups
-        Regex("(?<!\\d)(?!20[0-4]\\d(?:0[1-9]|1[0-2])[0-3]\\d[0-2]\\d[0-5]\\d[0-5]\\d(?!\\d))\\d{14,20}(?!\\d)"),   // but a date and time
-        Regex("(?<![\\w+])\\+\\d(?:[ \\-.()]{0,2}\\d){7,14}(?!\\d)"),                                               // phone numbers
+        Regex("(?<![0-9A-Fa-f])[0-9A-Fa-f]{8}-(?:[0-9A-Fa-f]{4}-){3}[0-9A-Fa-f]{12}(?![0-9A-Fa-f])"),  // UUID
+        Regex("(?<![\\d.])(?:\\d{2}[ \\-]\\d{6}|\\d{8})[ \\-]\\d{6}[ \\-]\\d{1,2}(?![\\d.])"),         // IMEI in groups
+        Regex("(?<![\\d.])89\\d{2}(?:[ \\-]\\d{4}){3}[ \\-]\\d{3,4}[Ff]?(?![\\d.])"),                  // SIM card in groups
+        Regex("(?<!\\d)(?!20[0-4]\\d(?:0[1-9]|1[0-2])[0-3]\\d[0-2]\\d[0-5]\\d[0-5]\\d(?!\\d))\\d{14,20}(?!\\d)"),  // no date
+        Regex("(?<![\\w+])\\+\\d(?:[ \\-.()]{0,2}\\d){7,14}(?!\\d)"),  // phone numbers
         Regex("(?<![\\w+])00[1-9](?:[ \\-]?\\d){7,13}(?!\\d)")};
     return all;
 }
@@ -171,26 +191,41 @@ const std::vector<Regex>& shapes() {
 QString maskLine(QString line, const std::optional<Regex>& known) {
     static const Regex property("^(\\[([^\\]]+)\\]: \\[)(.*)(\\]\\s*)$");
     static const Regex label("^([ \\t]*)([A-Za-z][\\w.\\- ]{0,60}?)([ \\t]*[:=][ \\t]*)(\\S.*)$");
-    static const Regex json("(([\"'])([^\"'\\\\\\n]{1,80})\\2[ \\t]*:[ \\t]*)"
-                            "(\"(?:[^\"\\\\\\n]|\\\\.)*\"|'(?:[^'\\\\\\n]|\\\\.)*'|\\[[^\\[\\]\\n]*\\]|[^\\s,{}\\[\\]\"']+)");
-    static const Regex pair("(?<![\\w.\\-])([A-Za-z][\\w.\\-]{0,60})([ \\t]*[:=][ \\t]*)"
-                            "(\"[^\"\\n]*\"|'[^'\\n]*'|\\[[^\\]\\n]*\\]|[^\\s,;)\\]}>]+)");
+    static const Regex json(
+        "(([\"'])([^\"'\\\\\\n]{1,80})\\2[ \\t]*:[ \\t]*)"
+        "(\"(?:[^\"\\\\\\n]|\\\\.)*\"|'(?:[^'\\\\\\n]|\\\\.)*'|\\[[^\\[\\]\\n]*\\]|[^\\s,{}\\[\\]\"']+)");
+    static const Regex pair(
+        "(?<![\\w.\\-])([A-Za-z][\\w.\\-]{0,60})([ \\t]*[:=][ \\t]*)"
+        "(\"[^\"\\n]*\"|'[^'\\n]*'|\\[[^\\]\\n]*\\]|[^\\s,;)\\]}>]+)");
     static const Regex ssid("(?<![A-Za-z])(B?SSID)(?!\\w)([ \\t]*[:=]?[ \\t]*)(\"[^\"\\n]*\"|[^,;<>\\n]*)", anyCase);
-    static const Regex network("(\\b(?:network|joined|joining|connected to|connecting to|associated with|associating with)[ \\t]+)"
-                               "(\"[^\"\\n]*\"|'[^'\\n]*')", anyCase);
-    static const Regex joined("(\\b(?:joined|joining|connected to|connecting to|associated with) network[ \\t]+)([^\\s,;\"'][^,;\\n]*?)"
-                              "(?=[ \\t]+(?:on|with|at|via|ip|channel|rssi|bssid)\\b|[,;]|$)", anyCase);
-    static const Regex ipv4("(?<![\\w.])(?:(?:25[0-5]|2[0-4]\\d|1\\d\\d|[1-9]?\\d)\\.){3}(?:25[0-5]|2[0-4]\\d|1\\d\\d|[1-9]?\\d)(?!\\d|\\.\\d)");
-    static const Regex versionBefore("(?<![A-Za-z])(?:version|build|firmware|fw|ver|revision|rev|release)[ \\t\\]\\[\"':=]*\\z", anyCase);
-    static const Regex ipv6("(?<![\\w:])(?:(?:[0-9A-Fa-f]{1,4}:){7}[0-9A-Fa-f]{1,4}|(?:[0-9A-Fa-f]{1,4}:){1,7}:(?:[0-9A-Fa-f]{1,4}"
-                            "(?::[0-9A-Fa-f]{1,4}){0,6})?|::[0-9A-Fa-f]{1,4}(?::[0-9A-Fa-f]{1,4}){0,6})(?![\\w:])");
-    static const Regex phone("(\\b(?:phone|phonenumber|number|msisdn|tel|mdn|mobile|line1|line1number|caller|callerid)\\b[ \\t]*"
-                             "(?:[:=#]|is)?[ \\t]*[\"'\\[(]?[ \\t]*)(\\d(?:[ \\-]?\\d){7,})(?!\\d)", anyCase);
-    static const Regex id("(\\b(?:imei\\d?|imeisv|meid|iccid|imsi|ecid|udid|serial|serialno|sn|s/n|uuid|cpuid|msisdn|android_id|deviceid|"
-                          "device_id)\\b[ \\t]+(?:(?:is|#)[ \\t]*)?)(\"[^\"\\n]*\"|[^\\s,;)\\]}>]*\\d[^\\s,;)\\]}>]*)", anyCase);
-    static const Regex owner("(?<![\\p{L}\\p{N}])(\\p{Lu}[\\p{Ll}\\-]*(?:['’]s|s))(?=[ \\-_]+(?:iPhone|iPad|iPod|iMac|MacBook|Mac|AirPods|"
-                             "Apple Watch|Watch|Galaxy|Buds|Pixel|Phone|Tablet|Xperia|OnePlus|Redmi|Xiaomi|Huawei|Nokia|Moto|Headphones|"
-                             "Speaker)(?![\\p{Ll}]))", unicode);
+    static const Regex network(
+        "(\\b(?:network|joined|joining|connected to|connecting to|associated with|associating with)[ \\t]+)"
+        "(\"[^\"\\n]*\"|'[^'\\n]*')",
+        anyCase);
+    static const Regex joined(
+        "(\\b(?:joined|joining|connected to|connecting to|associated with) network[ \\t]+)([^\\s,;\"'][^,;\\n]*?)"
+        "(?=[ \\t]+(?:on|with|at|via|ip|channel|rssi|bssid)\\b|[,;]|$)",
+        anyCase);
+    static const Regex ipv4(
+        "(?<![\\w.])(?:(?:25[0-5]|2[0-4]\\d|1\\d\\d|[1-9]?\\d)\\.){3}(?:25[0-5]|2[0-4]\\d|1\\d\\d|[1-9]?\\d)(?!\\d|\\.\\d)");
+    static const Regex versionBefore("(?<![A-Za-z])(?:version|build|firmware|fw|ver|revision|rev|release)[ \\t\\]\\[\"':=]*\\z",
+                                     anyCase);
+    static const Regex ipv6(
+        "(?<![\\w:])(?:(?:[0-9A-Fa-f]{1,4}:){7}[0-9A-Fa-f]{1,4}|(?:[0-9A-Fa-f]{1,4}:){1,7}:(?:[0-9A-Fa-f]{1,4}"
+        "(?::[0-9A-Fa-f]{1,4}){0,6})?|::[0-9A-Fa-f]{1,4}(?::[0-9A-Fa-f]{1,4}){0,6})(?![\\w:])");
+    static const Regex phone(
+        "(\\b(?:phone|phonenumber|number|msisdn|tel|mdn|mobile|line1|line1number|caller|callerid)\\b[ \\t]*"
+        "(?:[:=#]|is)?[ \\t]*[\"'\\[(]?[ \\t]*)(\\d(?:[ \\-]?\\d){7,})(?!\\d)",
+        anyCase);
+    static const Regex id(
+        "(\\b(?:imei\\d?|imeisv|meid|iccid|imsi|ecid|udid|serial|serialno|sn|s/n|uuid|cpuid|msisdn|android_id|deviceid|"
+        "device_id)\\b[ \\t]+(?:(?:is|#)[ \\t]*)?)(\"[^\"\\n]*\"|[^\\s,;)\\]}>]*\\d[^\\s,;)\\]}>]*)",
+        anyCase);
+    static const Regex owner(
+        "(?<![\\p{L}\\p{N}])(\\p{Lu}[\\p{Ll}\\-]*(?:['’]s|s))(?=[ \\-_]+(?:iPhone|iPad|iPod|iMac|MacBook|Mac|AirPods|"
+        "Apple Watch|Watch|Galaxy|Buds|Pixel|Phone|Tablet|Xperia|OnePlus|Redmi|Xiaomi|Huawei|Nokia|Moto|Headphones|"
+        "Speaker)(?![\\p{Ll}]))",
+        unicode);
 
     /// Keeps all groups but the last, which is masked when its key says so.
     const auto value = [](int keyGroup, int valueGroup) {
@@ -220,10 +255,12 @@ QString maskLine(QString line, const std::optional<Regex>& known) {
         const QString address = match.captured();
         const auto from = match.capturedStart();
         const QString before = beforeAddresses.mid(std::max<qsizetype>(0, from - 40), std::min<qsizetype>(from, 40));
-        const bool stays = address.startsWith("127.") || address.startsWith("255.") || address == "0.0.0.0" || versionBefore.match(before).hasMatch();
+        const bool stays = address.startsWith("127.") || address.startsWith("255.") || address == "0.0.0.0" ||
+                           versionBefore.match(before).hasMatch();
         return stays ? address : masked(address);
     });
-    replace(line, ipv6, [](const Match& match) { return match.captured() == "::1" ? match.captured() : masked(match.capturedView()); });
+    replace(line, ipv6,
+            [](const Match& match) { return match.captured() == "::1" ? match.captured() : masked(match.capturedView()); });
     replace(line, phone, value(0, 2));
     replace(line, id, value(0, 2));
     replace(line, owner, whole);
@@ -242,7 +279,8 @@ QStringList findIdentifiers(const QString& text) {
     for (auto all = scalar.globalMatch(text); all.hasNext();) {
         const Match match = all.next();
         QString value = match.captured(2).trimmed();
-        for (const auto& [sign, plain] : {std::pair("&lt;", "<"), {"&gt;", ">"}, {"&quot;", "\""}, {"&apos;", "'"}, {"&amp;", "&"}})
+        for (const auto& [sign, plain] :
+             {std::pair("&lt;", "<"), {"&gt;", ">"}, {"&quot;", "\""}, {"&apos;", "'"}, {"&amp;", "&"}})
             value.replace(sign, plain);
         add(match.captured(1).trimmed(), value);
     }
@@ -257,7 +295,8 @@ QString maskIdentifiers(const QString& text, const QStringList& known) {
     static const Regex value("(<key>([^<]*)</key>\\s*<(string|data|integer)>)([^<]*)(</\\3>)"), data("(<data>)([^<]*)(</data>)");
     QString result = text;
     replace(result, value, [](const Match& match) {
-        return sensitiveKey(match.captured(2)) ? match.captured(1) + maskedXml(match.captured(4)) + match.captured(5) : match.captured();
+        return sensitiveKey(match.captured(2)) ? match.captured(1) + maskedXml(match.captured(4)) + match.captured(5)
+                                               : match.captured();
     });
     replace(result, data, [](const Match& match) {
         const QString content = match.captured(2).trimmed();

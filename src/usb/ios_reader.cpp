@@ -84,9 +84,11 @@ ReportSection batterySection(const AppleAnswers& answers, DeviceReport& report) 
                                   *temperature <= 4500 ? RowStatus::normal : RowStatus::attention, 1};
     if (level && *level <= 100) {
         const bool charging = answers.charge.value("BatteryIsCharging").toBool();
-        section.rows << ReportRow{TL_TEXT("Charge level"), charging ? tr("{n}% (charging)", {{"n", *level}}) : QStringLiteral("%1%").arg(*level)};
+        section.rows << ReportRow{TL_TEXT("Charge level"),
+                                  charging ? tr("{n}% (charging)", {{"n", *level}}) : QStringLiteral("%1%").arg(*level)};
     }
-    if (const QString serial = textIn(battery, "Serial"); !serial.isEmpty()) section.rows << ReportRow{TL_TEXT("Battery serial"), serial};
+    if (const QString serial = textIn(battery, "Serial"); !serial.isEmpty())
+        section.rows << ReportRow{TL_TEXT("Battery serial"), serial};
     return section;
 }
 
@@ -106,12 +108,13 @@ ReportSection securitySection(const AppleAnswers& answers) {
     const RowStatus activated = activation.isEmpty()        ? RowStatus::unknown
                                 : activation == "Activated" ? RowStatus::normal
                                                             : RowStatus::attention;
-    ReportSection section{TL_TEXT("Activation and security"),
-                          {{TL_TEXT("Activation"), activation.isEmpty() ? QString(TL_TEXT("Unknown")) : activation, activated, 3}}};
+    ReportSection section{
+        TL_TEXT("Activation and security"),
+        {{TL_TEXT("Activation"), activation.isEmpty() ? QString(TL_TEXT("Unknown")) : activation, activated, 3}}};
     // "No" is also what an erased phone says that is still locked to its owner's account.
     section.rows << (answers.findMy.value_or(false)
-                         ? ReportRow{TL_TEXT("Find My (Activation Lock)"), TL_TEXT("On · ask customer to sign out before sale/repair"),
-                                     RowStatus::attention, 2}
+                         ? ReportRow{TL_TEXT("Find My (Activation Lock)"),
+                                     TL_TEXT("On · ask customer to sign out before sale/repair"), RowStatus::attention, 2}
                          : ReportRow{TL_TEXT("Find My (Activation Lock)"), TL_TEXT("The device doesn't tell · check Settings"),
                                      RowStatus::unknown, 2});
     if (const QVariant locked = answers.about.value("PasswordProtected"); locked.typeId() == QMetaType::Bool)
@@ -145,10 +148,11 @@ DeviceReport appleReport(const QString& udid, const AppleAnswers& answers, DateT
     if (about.isEmpty()) throw ShopError(tr("Could not read the device. Unlock it, tap Trust, and try again."));
     const QString kind = textIn(about, "DeviceClass");
     const bool isPad = kind.compare("ipad", Qt::CaseInsensitive) == 0;
-    DeviceReport report{.platform = "iOS", .deviceId = udid, .model = appleModelName(textIn(about, "ProductType"), kind), .brand = "Apple"};
-    report.type = isPad                                               ? DeviceType::tablet
+    DeviceReport report{
+        .platform = "iOS", .deviceId = udid, .model = appleModelName(textIn(about, "ProductType"), kind), .brand = "Apple"};
+    report.type = isPad                                             ? DeviceType::tablet
                   : kind.compare("watch", Qt::CaseInsensitive) == 0 ? DeviceType::wearable
-                                                                      : DeviceType::phone;
+                                                                    : DeviceType::phone;
     report.os = isPad ? DeviceOs::ipados : DeviceOs::ios;
     report.osVersion = (isPad ? "iPadOS " : "iOS ") + textIn(about, "ProductVersion");
     report.serial = textIn(about, "SerialNumber");
@@ -168,14 +172,20 @@ QCoro::Task<QList<UsbDevice>> IosReader::list() {
     QList<UsbDevice> devices;
     if (listed.code != 0) {
         if (listed.all().contains("Unable to retrieve device list"))
-            devices << UsbDevice{"iOS", {}, tr("Apple devices unavailable"), "offline",
-                                 tr("No Apple USB service found. On Windows install \"Apple Devices\" from the Microsoft Store (or iTunes), "
-                                    "then reconnect the cable.")};
+            devices << UsbDevice{
+                "iOS",
+                {},
+                tr("Apple devices unavailable"),
+                "offline",
+                tr("No Apple USB service found. On Windows install \"Apple Devices\" from the Microsoft Store (or iTunes), "
+                   "then reconnect the cable.")};
         co_return devices;
     }
     QStringList ids;
     for (const QString& line : listed.out.split('\n'))
-        if (const QString id = line.trimmed().section(' ', 0, 0); !id.isEmpty() && !line.contains("(Network)") && !ids.contains(id)) ids << id;
+        if (const QString id = line.trimmed().section(' ', 0, 0);
+            !id.isEmpty() && !line.contains("(Network)") && !ids.contains(id))
+            ids << id;
     for (const QString& id : ids) {
         const ToolResult name = co_await DeviceTools::run("idevice_id", {id});
         const ToolResult trust = co_await DeviceTools::run("idevicepair", {"-u", id, "validate"});
@@ -203,8 +213,12 @@ QCoro::Task<PairResult> IosReader::pair(QString udid) {
 }
 
 QCoro::Task<DeviceReport> IosReader::read(QString udid) {
-    const auto ask = [udid](QStringList more) { return DeviceTools::run("ideviceinfo", QStringList{"-u", udid} + more + QStringList{"-x"}); };
-    const auto diagnose = [udid](QStringList what) { return DeviceTools::run("idevicediagnostics", QStringList{"-u", udid} + what); };
+    const auto ask = [udid](QStringList more) {
+        return DeviceTools::run("ideviceinfo", QStringList{"-u", udid} + more + QStringList{"-x"});
+    };
+    const auto diagnose = [udid](QStringList what) {
+        return DeviceTools::run("idevicediagnostics", QStringList{"-u", udid} + what);
+    };
     AppleAnswers answers;
     answers.about = readPropertyDict((co_await ask({})).out);
     if (answers.about.isEmpty()) co_return appleReport(udid, answers);
@@ -214,7 +228,8 @@ QCoro::Task<DeviceReport> IosReader::read(QString udid) {
     const auto findMy = readPropertyList((co_await ask({"-q", "com.apple.fmip", "-k", "IsAssociated"})).out);
     if (findMy && findMy->typeId() == QMetaType::Bool) answers.findMy = findMy->toBool();
     // Each generation keeps its battery's numbers elsewhere.
-    for (const QStringList& place : {QStringList{"ioregentry", "AppleSmartBattery"}, {"ioregentry", "AppleARMPMUCharger"}, {"diagnostics", "GasGauge"}}) {
+    for (const QStringList& place :
+         {QStringList{"ioregentry", "AppleSmartBattery"}, {"ioregentry", "AppleARMPMUCharger"}, {"diagnostics", "GasGauge"}}) {
         answers.battery = appleBattery((co_await diagnose(place)).out);
         if (!answers.battery.isEmpty()) break;
     }

@@ -6,9 +6,9 @@
 
 /// What an Apple device answered to each question; empty where it refused.
 struct AppleAnswers {
-    QVariantMap about;                    ///< who it is
+    QVariantMap about;  ///< who it is
     QVariantMap disk, charge, battery;
-    std::optional<bool> findMy;           ///< only "yes" means something
+    std::optional<bool> findMy;  ///< only "yes" means something
 };
 
 /// "iPhone 13" for iPhone14,5.

@@ -1,8 +1,8 @@
 #include "usb/phone_probe.h"
 
+#include <zip.h>
 #include <QDir>
 #include <QRegularExpression>
-#include <zip.h>
 
 #include "usb/device_tools.h"
 #include "usb/identifier_masking.h"
@@ -12,18 +12,36 @@
 namespace {
 
 // What an Apple device may be asked about.
-constexpr const char* appleDomains[] = {
-    "com.apple.disk_usage", "com.apple.disk_usage.factory", "com.apple.mobile.battery", "com.apple.iqagent",
-    "com.apple.purplebuddy", "com.apple.PurpleBuddy", "com.apple.mobile.chaperone",
-    "com.apple.mobile.third_party_termination", "com.apple.mobile.lockdownd", "com.apple.mobile.lockdown_cache",
-    "com.apple.xcode.developerdomain", "com.apple.international", "com.apple.mobile.tethered_sync",
-    "com.apple.mobile.backup", "com.apple.mobile.nikita", "com.apple.mobile.restriction",
-    "com.apple.mobile.user_preferences", "com.apple.mobile.sync_data_class", "com.apple.mobile.software_behavior",
-    "com.apple.mobile.iTunes.accessories", "com.apple.mobile.internal", "com.apple.mobile.wireless_lockdown",
-    "com.apple.fairplay", "com.apple.iTunes", "com.apple.mobile.iTunes", "com.apple.fmip", "com.apple.Accessibility"};
+constexpr const char* appleDomains[] = {"com.apple.disk_usage",
+                                        "com.apple.disk_usage.factory",
+                                        "com.apple.mobile.battery",
+                                        "com.apple.iqagent",
+                                        "com.apple.purplebuddy",
+                                        "com.apple.PurpleBuddy",
+                                        "com.apple.mobile.chaperone",
+                                        "com.apple.mobile.third_party_termination",
+                                        "com.apple.mobile.lockdownd",
+                                        "com.apple.mobile.lockdown_cache",
+                                        "com.apple.xcode.developerdomain",
+                                        "com.apple.international",
+                                        "com.apple.mobile.tethered_sync",
+                                        "com.apple.mobile.backup",
+                                        "com.apple.mobile.nikita",
+                                        "com.apple.mobile.restriction",
+                                        "com.apple.mobile.user_preferences",
+                                        "com.apple.mobile.sync_data_class",
+                                        "com.apple.mobile.software_behavior",
+                                        "com.apple.mobile.iTunes.accessories",
+                                        "com.apple.mobile.internal",
+                                        "com.apple.mobile.wireless_lockdown",
+                                        "com.apple.fairplay",
+                                        "com.apple.iTunes",
+                                        "com.apple.mobile.iTunes",
+                                        "com.apple.fmip",
+                                        "com.apple.Accessibility"};
 constexpr const char* appleEntries[] = {
-    "AppleSmartBattery", "AppleARMPMUCharger", "AppleCLCD2", "AppleCLCD", "disp0", "backlight", "AppleH10CamIn", "AppleH13CamIn",
-    "AppleH16CamIn", "AppleMesaSEPDriver", "ApplePearlSEPDriver"};
+    "AppleSmartBattery", "AppleARMPMUCharger", "AppleCLCD2",         "AppleCLCD",          "disp0", "backlight", "AppleH10CamIn",
+    "AppleH13CamIn",     "AppleH16CamIn",      "AppleMesaSEPDriver", "ApplePearlSEPDriver"};
 
 QList<ProbeCommand> androidCommands() {
     const auto shell = [](const char* file, const QString& question, int seconds = 40, int lines = 0, const char* cut = "") {
@@ -117,9 +135,9 @@ QCoro::Task<> runStep(Step& step, std::shared_ptr<ProbeCancel> cancel) {
     const bool ended = co_await tool.process.end(std::chrono::seconds(step.command.timeoutSeconds));
     const ToolResult result = tool.process.result();
     if (ended) step.code = result.code;
-    step.outcome = step.code == 0                    ? ProbeOutcome::ok
+    step.outcome = step.code == 0                  ? ProbeOutcome::ok
                    : !ended && step.command.stopOk ? ProbeOutcome::stopped
-                                                     : ProbeOutcome::failed;
+                                                   : ProbeOutcome::failed;
     step.out = cutAnswer(result.out, step.command);
     step.err = result.err;
 }
@@ -132,7 +150,8 @@ ProbeResult assemble(const UsbDevice& device, const QList<Step>& steps, DateTime
     known.removeDuplicates();
 
     ProbeResult result{device.os, time, {}};
-    QString index = "Tinkerloft phone probe\nplatform: " + device.os + "\ncomputer: " + QSysInfo::productType() + "\ntime: " + time.toIso() + "\n\n";
+    QString index = "Tinkerloft phone probe\nplatform: " + device.os + "\ncomputer: " + QSysInfo::productType() +
+                    "\ntime: " + time.toIso() + "\n\n";
     for (const Step& step : steps) {
         result.files.emplaceBack(step.command.fileName, maskIdentifiers(step.text(), known));
         index += step.command.fileName + ": " + step.note() + '\n';

@@ -7,12 +7,12 @@
 
 /// One question to a phone, and what of the answer is kept.
 struct ProbeCommand {
-    QString fileName;       ///< under which the answer is kept
+    QString fileName;  ///< under which the answer is kept
     QString tool;
     QStringList args;
     int timeoutSeconds = 40;
-    bool stopOk = false;    ///< it goes on until it is stopped
-    int maxLines = 0;       ///< 0: all
+    bool stopOk = false;      ///< it goes on until it is stopped
+    int maxLines = 0;         ///< 0: all
     QString cutPattern = {};  ///< the answer ends before the first line that matches
 };
 QList<ProbeCommand> probeCommandsFor(const UsbDevice& device);

@@ -6,7 +6,9 @@
 namespace {
 
 std::string described(const MeterReading& reading) {
-    return QString("%1 %2%3%4").arg(reading.display(), nameOf(reading.mode), reading.hold ? " HOLD" : "", reading.rel ? " REL" : "").toStdString();
+    return QString("%1 %2%3%4")
+        .arg(reading.display(), nameOf(reading.mode), reading.hold ? " HOLD" : "", reading.rel ? " REL" : "")
+        .toStdString();
 }
 
 TEST(MeterFrames, eachKindOfFrameIsRead) {
@@ -67,7 +69,8 @@ TEST(MeterFrames, allCapturedFramesAreReadAsTheDisplayShowed) {
         if (reading->overload) continue;
         ASSERT_TRUE(reading->value) << line.toStdString();
         EXPECT_DOUBLE_EQ(*reading->value, display.toDouble()) << line.toStdString();
-        EXPECT_EQ(reading->shownDecimals(), display.contains('.') ? display.size() - display.indexOf('.') - 1 : 0) << line.toStdString();
+        EXPECT_EQ(reading->shownDecimals(), display.contains('.') ? display.size() - display.indexOf('.') - 1 : 0)
+            << line.toStdString();
     }
     EXPECT_EQ(frames, 74);
 }
@@ -112,7 +115,8 @@ protected:
     }
     /// The meter shows this, from now on.
     void show(const char* digits, char mode = 8) {
-        QByteArray frame = QByteArray("\xAB\xCD\x10", 3) + mode + '0' + QByteArray(digits).rightJustified(7) + QByteArray("\0\0\x30\x30\x30", 5);
+        QByteArray frame =
+            QByteArray("\xAB\xCD\x10", 3) + mode + '0' + QByteArray(digits).rightJustified(7) + QByteArray("\0\0\x30\x30\x30", 5);
         int sum = 0;
         for (const char byte : frame) sum += uchar(byte);
         cable->answer = frame + char(sum >> 8) + char(sum);

@@ -25,10 +25,10 @@ TEST(BoardLens, thePointUnderThePointerStaysWhenZoomingAndTheMiddleWhenTheSideCh
 }
 
 TEST(BoardMap, findsWhatLiesUnderThePointerOnTheSideThatIsSeen) {
-    const BoardMap map(std::make_shared<Board>(
-        readBoard("str_length:\nFormat:\n0 0\n2000 0\n2000 1200\nParts:\nU1 5 2\nC1 10 3\nJ1 1 4\nPins:\n500 600 0 1 A\n700 700 0 1 B\n"
-                  "510 600 0 2 C\n900 900 0 3 D\n",
-                  "a.brd")));
+    const BoardMap map(std::make_shared<Board>(readBoard(
+        "str_length:\nFormat:\n0 0\n2000 0\n2000 1200\nParts:\nU1 5 2\nC1 10 3\nJ1 1 4\nPins:\n500 600 0 1 A\n700 700 0 1 B\n"
+        "510 600 0 2 C\n900 900 0 3 D\n",
+        "a.brd")));
     const auto net = [&](QPointF at, BoardSide side) {
         const int pin = map.pinAt(at, side, 30);
         return pin < 0 ? QString() : map.board().netName(map.board().pins[pin].net);

@@ -23,8 +23,9 @@ TEST(IdentifierMasking, whatNamesAPhoneOrItsOwnerIsMaskedAndTheRestStays) {
 }
 
 TEST(IdentifierMasking, aKnownIdentifierIsFoundInItsOtherForms) {
-    const QStringList known = findIdentifiers("<key>UniqueChipID</key>\n<integer>5522212345678901</integer>\n[net.hostname]: [annas-phone]\n"
-                                              "<key>BoardId</key><integer>123456789</integer>");
+    const QStringList known = findIdentifiers(
+        "<key>UniqueChipID</key>\n<integer>5522212345678901</integer>\n[net.hostname]: [annas-phone]\n"
+        "<key>BoardId</key><integer>123456789</integer>");
     EXPECT_EQ(known, QStringList({"5522212345678901", "annas-phone"}));
     EXPECT_EQ(maskIdentifiers("chip 0x139e6c413d0c35 at ANNAS-PHONE", known), "chip XXXXXXXXXXXXXXXX at XXXXX-XXXXX");
 }

@@ -1,9 +1,9 @@
 #include "usb/phone_probe.h"
 
-#include <QElapsedTimer>
-#include <QTimer>
 #include <gtest/gtest.h>
 #include <zip.h>
+#include <QElapsedTimer>
+#include <QTimer>
 
 #include "support/await.h"
 #include "support/stand_in_tools.h"
@@ -15,7 +15,8 @@ TEST(PhoneProbe, longAnswersAreCutWhereTheyStopTelling) {
     const ProbeCommand three{.maxLines = 3}, sensors{.cutPattern = "^\\s*Active sensors"};
     EXPECT_EQ(cutAnswer("a\nb\r\nc\n", three), "a\nb\r\nc\n");
     EXPECT_EQ(cutAnswer("a\r\nb\nc\nd\ne", three), "a\nb\nc\n[cut here: 2 more lines not saved]\n");
-    EXPECT_EQ(cutAnswer("Active sensors\nx\n Active sensors\ny\n", sensors), "Active sensors\nx\n[cut here: 2 more lines not saved]\n");
+    EXPECT_EQ(cutAnswer("Active sensors\nx\n Active sensors\ny\n", sensors),
+              "Active sensors\nx\n[cut here: 2 more lines not saved]\n");
 }
 
 #ifndef Q_OS_WIN
@@ -86,8 +87,9 @@ TEST(PhoneProbe, theArchiveNamesNobody) {
     ASSERT_EQ(files.size(), 11);
     EXPECT_EQ(files[0].first, "getprop.txt");
     EXPECT_TRUE(files[0].second.contains("A52.8.0.0.130")) << "support needs to know the build";
-    EXPECT_EQ(files[9].second, "# adb -s XXXXXXXXXXX shell cmd tradeinmode getstatus\n# failed, exit code 20\n\n[stderr]\n"
-                               "error: device XXXXXXXXXXX has none\n\n");
+    EXPECT_EQ(files[9].second,
+              "# adb -s XXXXXXXXXXX shell cmd tradeinmode getstatus\n# failed, exit code 20\n\n[stderr]\n"
+              "error: device XXXXXXXXXXX has none\n\n");
     EXPECT_TRUE(files[10].second.contains("getprop.txt: ok\n"));
     EXPECT_GT(files[8].second.size(), log.size());
     QStringList readable;

@@ -1,6 +1,6 @@
+#include <gtest/gtest.h>
 #include <QDir>
 #include <QFile>
-#include <gtest/gtest.h>
 
 #include "store/shop_errors.h"
 #include "usb/android_reader.h"
@@ -17,12 +17,15 @@ std::string row(const DeviceReport& report, const char* name) {
 }
 
 AndroidAnswers stockPhone() {
-    return {.properties = "[ro.product.brand]: [samsung]\n[ro.product.model]: [SM-A525F]\n[ro.serialno]: [R58N000AAAA]\n"
-                          "[persist.sys.boot.reason.history]: [reboot,1\nshutdown,2]\n[ro.build.version.release]: [14]\n"
-                          "[ro.boot.verifiedbootstate]: [GREEN]\n[ro.build.version.security_patch]: [2026-11-01]\n",
-            .battery = "Current Battery Service state:\n  health: 2\n  level: 80\n  temperature: 275\n  Capacity level: 3\n"
-                       "BatteryInfoBackUp\n  mSavedBatteryAsoc: [77]\n  mSavedBatteryUsage: [11870]\n",
-            .data = "Filesystem 1K-blocks Used Available Use% Mounted on\n/dev/block/dm-59 115343360 35651584 79691776 31% /data\n"};
+    return {
+        .properties =
+            "[ro.product.brand]: [samsung]\n[ro.product.model]: [SM-A525F]\n[ro.serialno]: [R58N000AAAA]\n"
+            "[persist.sys.boot.reason.history]: [reboot,1\nshutdown,2]\n[ro.build.version.release]: [14]\n"
+            "[ro.boot.verifiedbootstate]: [GREEN]\n[ro.build.version.security_patch]: [2026-11-01]\n",
+        .battery =
+            "Current Battery Service state:\n  health: 2\n  level: 80\n  temperature: 275\n  Capacity level: 3\n"
+            "BatteryInfoBackUp\n  mSavedBatteryAsoc: [77]\n  mSavedBatteryUsage: [11870]\n",
+        .data = "Filesystem 1K-blocks Used Available Use% Mounted on\n/dev/block/dm-59 115343360 35651584 79691776 31% /data\n"};
 }
 const DateTime today = DateTime::local(2026, 12, 25);
 
@@ -54,9 +57,10 @@ TEST(AndroidReport, tellsWhatThePhoneTellsAndJudgesNothingElse) {
         EXPECT_EQ(row(androidReport("x", answers, today), one.name), one.expected) << one.text;
     }
     // Capacities in other units, or of another battery, are no health.
-    for (const auto& [full, design, expected] : {std::tuple("6882000", "4550000", "Not exposed by this phone · check Settings › Battery, Not checked"),
-                                                 {"3492", "3588000", "Not exposed by this phone · check Settings › Battery, Not checked"},
-                                                 {"4012000", "4500000", "About 89%, Normal"}}) {
+    for (const auto& [full, design, expected] :
+         {std::tuple("6882000", "4550000", "Not exposed by this phone · check Settings › Battery, Not checked"),
+          {"3492", "3588000", "Not exposed by this phone · check Settings › Battery, Not checked"},
+          {"4012000", "4500000", "About 89%, Normal"}}) {
         AndroidAnswers answers = stockPhone();
         answers.battery = "  health: 2\n";
         answers.full = full;
@@ -79,21 +83,28 @@ TEST(AndroidDevices, onlyPhonesOnACableAreListed) {
     EXPECT_TRUE(devices[2].id.isEmpty());
 }
 
-QString plist(const QString& content) { return "<?xml version=\"1.0\"?>\r\n<plist version=\"1.0\">\r\n" + content + "\r\n</plist>\r\n\r\n"; }
+QString plist(const QString& content) {
+    return "<?xml version=\"1.0\"?>\r\n<plist version=\"1.0\">\r\n" + content + "\r\n</plist>\r\n\r\n";
+}
 
 TEST(AppleReport, aPercentageIsNoCapacityAndSilenceIsNoProof) {
-    AppleAnswers answers{.about = readPropertyDict(plist("<dict><key>ProductType</key><string>iPhone14,5</string><key>DeviceClass</key>"
-                                                         "<string>iPhone</string><key>ModelNumber</key><string>FLPF3</string>"
-                                                         "<key>ActivationState</key><string>Activated</string></dict>")),
-                         .disk = {{"TotalDiskCapacity", 127989493760.0}, {"AmountDataAvailable", 10000000000.0}, {"TotalDataAvailable", 69700000000.0}},
-                         .findMy = false};
+    AppleAnswers answers{
+        .about = readPropertyDict(plist("<dict><key>ProductType</key><string>iPhone14,5</string><key>DeviceClass</key>"
+                                        "<string>iPhone</string><key>ModelNumber</key><string>FLPF3</string>"
+                                        "<key>ActivationState</key><string>Activated</string></dict>")),
+        .disk = {{"TotalDiskCapacity", 127989493760.0},
+                 {"AmountDataAvailable", 10000000000.0},
+                 {"TotalDataAvailable", 69700000000.0}},
+        .findMy = false};
     const auto withBattery = [&](const QString& dict) {
         answers.battery = appleBattery(plist(dict));
         return appleReport("00008110-000A11112222802E", answers);
     };
-    const auto number = [](const char* key, int value) { return QStringLiteral("<key>%1</key><integer>%2</integer>").arg(key).arg(value); };
-    const DeviceReport gauge = withBattery("<dict><key>GasGauge</key><dict>" + number("FullChargeCapacity", 100) + number("DesignCapacity", 1751) +
-                                           number("CycleCount", 275) + "</dict></dict>");
+    const auto number = [](const char* key, int value) {
+        return QStringLiteral("<key>%1</key><integer>%2</integer>").arg(key).arg(value);
+    };
+    const DeviceReport gauge = withBattery("<dict><key>GasGauge</key><dict>" + number("FullChargeCapacity", 100) +
+                                           number("DesignCapacity", 1751) + number("CycleCount", 275) + "</dict></dict>");
     EXPECT_EQ(row(gauge, "Battery health"), "Not reported by this device, Not checked");
     EXPECT_EQ(row(gauge, "Actual full capacity"), "none");
     EXPECT_EQ(row(gauge, "Charge cycles"), "275, Normal");
@@ -103,8 +114,9 @@ TEST(AppleReport, aPercentageIsNoCapacityAndSilenceIsNoProof) {
     EXPECT_EQ(gauge.model, "iPhone 13");
     EXPECT_EQ(gauge.capacity, "128 GB");
 
-    const DeviceReport nested = withBattery("<dict><key>IORegistry</key><dict><key>BatteryData</key><dict>" + number("DesignCapacity", 3227) +
-                                            number("NominalChargeCapacity", 2200) + "</dict></dict></dict>");
+    const DeviceReport nested =
+        withBattery("<dict><key>IORegistry</key><dict><key>BatteryData</key><dict>" + number("DesignCapacity", 3227) +
+                    number("NominalChargeCapacity", 2200) + "</dict></dict></dict>");
     EXPECT_EQ(row(nested, "Battery health"), "About 68%, Problem");
 }
 
@@ -135,9 +147,12 @@ TEST(PhoneReports, realPhonesAreReadWithoutFalseAlarm) {
     int phones = 0;
     for (const QString& name : QDir(folder.filePath("android")).entryList(QDir::Dirs | QDir::NoDotAndDotDot)) {
         const QDir phone(folder.filePath("android/" + name));
-        AndroidAnswers answers{.properties = read(phone, "getprop.txt"), .battery = read(phone, "dumpsys-battery.txt"),
-                               .data = read(phone, "df.txt"), .memory = read(phone, "meminfo.txt"),
-                               .cycles = read(phone, "sysfs-battery-cycle_count.txt"), .full = read(phone, "sysfs-battery-charge_full.txt"),
+        AndroidAnswers answers{.properties = read(phone, "getprop.txt"),
+                               .battery = read(phone, "dumpsys-battery.txt"),
+                               .data = read(phone, "df.txt"),
+                               .memory = read(phone, "meminfo.txt"),
+                               .cycles = read(phone, "sysfs-battery-cycle_count.txt"),
+                               .full = read(phone, "sysfs-battery-charge_full.txt"),
                                .design = read(phone, "sysfs-battery-charge_full_design.txt")};
         const bool isWhole = !answers.properties.isEmpty();
         if (!isWhole) answers.properties = "[ro.product.model]: [x]";
