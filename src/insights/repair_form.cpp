@@ -36,7 +36,9 @@ struct Form {
     QString goods() const {
         if (!device) return {};
         const QString serial = device->serial.trimmed();
-        return joined({device->title(), label(device->type), serial.isEmpty() ? QString() : tr("S/N {serial}", {{"serial", serial}})}, " · ");
+        return joined(
+            {device->title(), label(device->type), serial.isEmpty() ? QString() : tr("S/N {serial}", {{"serial", serial}})},
+            " · ");
     }
 
     QString defect() const {

@@ -11,7 +11,7 @@ using namespace blocks;
 
 namespace {
 
-constexpr double kTileWidth = 120;
+constexpr double kTileGap = 8, kTileWidth = 126.8;  // four fill the width of a page
 
 /// The report as blocks.
 class Sections {
@@ -48,7 +48,7 @@ private:
               << Fact{tr("Average turnaround"), fmtDays(r.avgTurnaroundDays())};
         Blocks tiles;
         for (const auto& [label, value] : facts) tiles << tile(label, value);
-        return Wrap(tiles, 8);
+        return Wrap(tiles, kTileGap);
     }
 
     /// One line a rate, the highest first, and the sum.
@@ -70,7 +70,7 @@ private:
     static Block facts(const QList<Fact>& rows, const QString& valueTitle, const QString& labelTitle = {}) {
         Table table({{5, labelTitle}, {3, valueTitle, Align::Right}});
         for (const auto& [label, value] : rows) table.row({label, value});
-        return table;
+        return table.together();
     }
 
     Block sales() const {

@@ -105,9 +105,9 @@ ReportSection storageSection(const QVariantMap& disk, DeviceReport& report) {
 
 ReportSection securitySection(const AppleAnswers& answers) {
     const QString activation = textIn(answers.about, "ActivationState");
-    const RowStatus activated = activation.isEmpty()        ? RowStatus::unknown
-                                : activation == "Activated" ? RowStatus::normal
-                                                            : RowStatus::attention;
+    const RowStatus activated = activation.isEmpty()                 ? RowStatus::unknown
+                                : activation == TL_TEXT("Activated") ? RowStatus::normal
+                                                                     : RowStatus::attention;
     ReportSection section{
         TL_TEXT("Activation and security"),
         {{TL_TEXT("Activation"), activation.isEmpty() ? QString(TL_TEXT("Unknown")) : activation, activated, 3}}};
