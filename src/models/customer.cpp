@@ -48,3 +48,9 @@ QString Device::title() const {
     const QString title = (brand + ' ' + model).trimmed();
     return title.isEmpty() ? label(type) : title;
 }
+
+QString systemText(DeviceOs os, const QString& version) {
+    if (os == DeviceOs::none) return {};
+    const QString system = label(os);
+    return version.startsWith(system, Qt::CaseInsensitive) ? version : (system + ' ' + version).trimmed();
+}

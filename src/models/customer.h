@@ -45,5 +45,8 @@ struct Device {
     TL_RECORD(Device);
 };
 
+/// "iOS 26"; a version that names its system already stands alone.
+QString systemText(DeviceOs os, const QString& version);
+
 TL_RECORD_WRITER(Customer);
 TL_RECORD_WRITER(Device);

@@ -57,13 +57,12 @@ Block blocks::customerBox(const Customer* customer, const AppSettings& settings,
 
 Block blocks::deviceBox(const Device* device) {
     if (!device) return titledBox(tr("Device"), tr("Unknown device"), {});
-    const QString os = device->os == DeviceOs::none ? QString() : label(device->os) + ' ' + device->osVersion;
     return titledBox(tr("Device"), device->title(),
                      {
                          kv(tr("Type"), label(device->type)),
                          kv(tr("Serial/IMEI"), device->serial),
                          kv(tr("Asset tag"), device->assetTag),
-                         kv(tr("OS"), os),
+                         kv(tr("OS"), systemText(device->os, device->osVersion)),
                      });
 }
 

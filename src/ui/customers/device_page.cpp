@@ -46,7 +46,6 @@ View DevicePage::build() {
 
 View DevicePage::facts(const Device& device) {
     const std::optional<CatalogDevice> model = DeviceCatalog::forDevice(device);
-    const QString system = device.os == DeviceOs::none ? QString() : (label(device.os) + ' ' + device.osVersion).trimmed();
     const Customer* owner = store().customer(device.customerId);
     const auto ownerChip = [&] {
         return Chip{owner->name, false, [this, id = owner->id] { return openCustomer(this, id); }, iconOf(owner->kind)};
@@ -59,8 +58,8 @@ View DevicePage::facts(const Device& device) {
              14},
          when(owner, ownerChip),
          Column{{InfoRow{tr("Serial / IMEI"), device.serial}, InfoRow{tr("Specs"), model ? model->specs() : QString()},
-                 InfoRow{tr("Asset tag"), device.assetTag}, InfoRow{tr("OS"), system}, InfoRow{tr("Notes"), device.notes},
-                 InfoRow{tr("Registered"), fmtDate(device.createdAt)}},
+                 InfoRow{tr("Asset tag"), device.assetTag}, InfoRow{tr("OS"), systemText(device.os, device.osVersion)},
+                 InfoRow{tr("Notes"), device.notes}, InfoRow{tr("Registered"), fmtDate(device.createdAt)}},
                 0}},
         12}};
 }

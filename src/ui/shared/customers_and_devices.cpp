@@ -86,12 +86,6 @@ DeviceOs defaultOs(DeviceType type) {
     }
 }
 
-QString systemText(DeviceOs os, const QString& version) {
-    if (os == DeviceOs::none) return {};
-    const QString system = label(os);
-    return version.startsWith(system, Qt::CaseInsensitive) ? version : (system + ' ' + version).trimmed();
-}
-
 View osPicker(DeviceOs os, Handler<DeviceOs> onChanged) {
     Options<DeviceOs> systems;
     for (const DeviceOs each : valuesOf<DeviceOs>()) systems.emplace_back(each, label(each));

@@ -24,8 +24,6 @@ QList<const Customer*> matchCustomers(const QString& query, int limit = 6);
 Device newDeviceFor(const QString& customerId);
 /// The system that a kind of device usually runs.
 DeviceOs defaultOs(DeviceType type);
-/// "iOS 26"; a version that names its system already stands alone.
-QString systemText(DeviceOs os, const QString& version);
 View osPicker(DeviceOs os, Handler<DeviceOs> onChanged);
 
 /// What the catalogue knows of a device whose model was typed to its end, instead of chosen from the suggestions.
