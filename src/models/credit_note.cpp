@@ -35,3 +35,10 @@ struct Codec<CreditedInvoice> {
                                               field("creditNoteId", &CreditedInvoice::creditNoteId));
 };
 TL_CODEC(CreditedInvoice)
+
+double CreditNote::creditedQty(int line, bool onlyRestocked) const {
+    double qty = 0;
+    for (const CreditLine& credited : lines)
+        if (credited.source == line && (credited.restock || !onlyRestocked)) qty += credited.qty;
+    return qty;
+}

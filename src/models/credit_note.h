@@ -44,6 +44,8 @@ struct CreditNote {
 
     double lineSum() const { return lineSumOf(lines); }
     Totals totals() const { return Totals::of(pricesIncludeTax, lineSum(), taxRate); }
+    /// What it credits of a line of the document; or only what went back into stock.
+    double creditedQty(int line, bool onlyRestocked) const;
     double moneyBack() const { return refundAmount + movedToCredit; }  ///< what the customer got
 
     TL_RECORD(CreditNote);

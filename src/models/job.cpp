@@ -42,13 +42,10 @@ double Job::creditedOn(const QString& invoice) const {
 }
 
 double Job::creditedQty(int line, bool onlyRestocked) const {
-    double qty = 0;
-    if (!invoiceNumber.isEmpty())
-        for (const CreditNote& note : creditNotes)
-            if (note.originalNumber == invoiceNumber)
-                for (const CreditLine& credited : note.lines)
-                    if (credited.source == line && (credited.restock || !onlyRestocked)) qty += credited.qty;
-    return qty;
+    if (invoiceNumber.isEmpty()) return 0;
+    return sumOf(creditNotes, [&](const CreditNote& note) {
+        return note.originalNumber == invoiceNumber ? note.creditedQty(line, onlyRestocked) : 0;
+    });
 }
 
 double Job::qtyOut(int line) const { return lineItems[line].qty - creditedQty(line, true); }

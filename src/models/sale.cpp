@@ -26,9 +26,7 @@ bool Sale::fullyCredited() const { return voidedAt || !isOwed(totals().gross - c
 
 double Sale::creditedQty(int line, bool onlyRestocked) const {
     double qty = 0;
-    for (const CreditNote& note : creditNotes)
-        for (const CreditLine& credited : note.lines)
-            if (credited.source == line && (credited.restock || !onlyRestocked)) qty += credited.qty;
+    for (const CreditNote& note : creditNotes) qty += note.creditedQty(line, onlyRestocked);
     return qty;
 }
 

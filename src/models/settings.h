@@ -166,6 +166,7 @@ struct AppSettings {
     bool reviewLinkTooLong() const;
     QString reportTermsText() const;
     bool creditNotesInInvoiceSeries() const;
+    bool givesPoints() const { return loyaltyEvery > 0 && pointValue > 0; }
     bool smsReady() const;
     bool emailReady() const;
     QString registrationTitle() const;

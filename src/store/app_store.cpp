@@ -85,8 +85,13 @@ void AppStore::touch(const QString& jobId) {
     changed();
 }
 
+NoteEntry AppStore::noteBy(const Job& job, const QString& text) const {
+    return {.author = m_signedIn.isEmpty() ? job.technician : m_signedIn, .text = text};
+}
+
 void AppStore::addSystemNote(Job& job, const QString& text) {
-    job.notes << NoteEntry{.author = m_signedIn.isEmpty() ? job.technician : m_signedIn, .text = text, .system = true};
+    job.notes << noteBy(job, text);
+    job.notes.last().system = true;
 }
 
 void AppStore::logMessage(const QString& jobId, const QString& what, const QString& channel) {

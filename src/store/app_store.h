@@ -49,7 +49,7 @@ struct BackupOrigin {
 /// and returns the record that is there. Against a second window or PC, an operation can also be told what the
 /// user saw (`owed`, `shown`); it throws ChangedMeanwhile, and changes nothing, when that is no longer so.
 ///
-/// Every operation lives in the source file of its subject: store/jobs.cpp, store_people.cpp, ...
+/// Every operation lives in the source file of its subject: store/jobs.cpp, store/people.cpp, ...
 class AppStore {
 public:
     // ── Opening and saving ──────────────────────────────────────────────────────────
@@ -201,8 +201,7 @@ public:
     /// Status, lines, payments and files have operations of their own.
     void editJob(const QString& jobId, const std::function<void(Job&)>& edit);
     void setStatus(const QString& jobId, JobStatus status);
-    void forgetUnlock(const QString& jobId);  ///< the customer's code and pattern
-    void takeJob(const QString& jobId);       ///< assigns it to who is working here
+    void takeJob(const QString& jobId);  ///< assigns it to who is working here
     void setPickup(const QString& jobId, std::optional<DateTime> at);
     void markByPost(const QString& jobId, const QString& returnAddress, const QString& inboundTracking);
     bool deleteJob(QString jobId);            ///< false when the books need it
@@ -359,7 +358,6 @@ public:
                            double askingPrice, double price, const QString& id = newId());
     Sale sellUsedDevice(const QString& usedDeviceId, const QString& method, double price, const QString& saleId = newId());
     QCoro::Task<> setUsedSignature(QString usedDeviceId, QByteArray png);  ///< the seller's
-    QList<const UsedDevice*> usedInStock() const;
 
     // ── Appointments and notes ──────────────────────────────────────────────────────
     Appointment addAppointment(DateTime at, const QString& customerId, const QString& deviceId, int minutes,
@@ -433,7 +431,8 @@ private:
     friend class DemoShop;  // store/demo_data.cpp
 
     // For the operations of every subject.
-    void addSystemNote(Job& job, const QString& text);  ///< a translated event in the job's log
+    NoteEntry noteBy(const Job& job, const QString& text) const;  ///< in the name of who works on the job here
+    void addSystemNote(Job& job, const QString& text);            ///< a translated event in the job's log
     /// Stores bytes as a new media file and returns its name, for a record to keep. Throws ShopError.
     QCoro::Task<QString> saveMedia(QByteArray bytes, QString kind, QString extension);
     /// Deletes these files once the save that no longer names them is on the disk.

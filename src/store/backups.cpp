@@ -4,8 +4,8 @@
 #include "store/app_store.h"
 #include "store/backup_archive.h"
 #include "store/folders.h"
-#include "store/turn.h"
 #include "util/files.h"
+#include "util/turn.h"
 #include "util/worker.h"
 
 using std::chrono::minutes;

@@ -49,24 +49,19 @@ CreditNote draftCredit(const AppSettings& settings, const CreditRequest& request
     note.pricesIncludeTax = basis.inclusive;
     note.lines = std::move(lines);
 
+    const auto addLine = [&](const QString& description, double gross) {
+        // Unrounded: it must add up to gross.
+        const double price = basis.inclusive ? gross : gross / (1 + basis.rate / 100);
+        note.lines << CreditLine{.description = description, .qty = 1, .unitPrice = price};
+    };
     if (request.amount > 0) {
         // The whole rest as displayed credits the exact rest, or a fraction of a cent would keep the invoice open.
         const double rest = left - note.totals().gross;
         const bool wholeRest = isAllOf(rest, request.amount, settings.currencyDecimals);
-        const double gross = wholeRest ? rest : round2(request.amount);
-        CreditLine goodwill;
-        goodwill.description = tr("Goodwill: {reason}", {{"reason", note.reason}});
-        goodwill.qty = 1;
-        goodwill.unitPrice = basis.inclusive ? gross : gross / (1 + basis.rate / 100);  // unrounded: it must add up to gross
-        note.lines << goodwill;
+        addLine(tr("Goodwill: {reason}", {{"reason", note.reason}}), wholeRest ? rest : round2(request.amount));
     }
-    if (const double earlier = note.totals().gross - left; request.rest && isOwed(earlier)) {
-        CreditLine credited;
-        credited.description = tr("Credited earlier");
-        credited.qty = 1;
-        credited.unitPrice = basis.inclusive ? -earlier : -earlier / (1 + basis.rate / 100);
-        note.lines << credited;
-    }
+    if (const double earlier = note.totals().gross - left; request.rest && isOwed(earlier))
+        addLine(tr("Credited earlier"), -earlier);
     if (!isOwed(note.totals().gross)) refuse("Nothing to credit");  // a discount line alone would charge the customer
     if (note.totals().gross > left + MoneyTolerance) refuse("More than is left to credit");
     return note;
@@ -85,8 +80,7 @@ void settle(const AppStore& store, CreditNote& note, const CreditRequest& reques
     if (request.settlement == Settlement::refund && !store.isVoucherMethod(method)) {
         note.settlement = Settlement::refund;
         note.refundMethod = method;
-        const double coin = store.isCashMethod(method) ? store.settings().cashRounding : 0;
-        note.refundAmount = coin > 0 ? roundCash(due, coin) : store.payable(due);
+        note.refundAmount = store.payableIn(method, due);
     } else {
         if (!store.customer(customerId)) refuse("No customer to keep the credit for");
         note.settlement = Settlement::credit;
@@ -217,10 +211,9 @@ std::optional<Payment> AppStore::payWithCredit(const QString& jobId, double amou
 }
 
 double AppStore::owedToCustomers() const {
-    const bool loyalty = settings().loyaltyEvery > 0 && settings().pointValue > 0;
     double owed = 0;
     for (const Customer& customer : m_data.customers)
-        owed += customer.credit + (loyalty ? std::floor(customer.points) * settings().pointValue : 0);
+        owed += customer.credit + (settings().givesPoints() ? std::floor(customer.points) * settings().pointValue : 0);
     const DateTime now = DateTime::now();
     for (const GiftCard& card : m_data.giftCards)
         if (!card.expiredAt(now)) owed += card.balance;

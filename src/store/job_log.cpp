@@ -18,7 +18,8 @@ BoardReading* findReading(Job& job, const BoardReading& shown) {
 void AppStore::addNote(const QString& jobId, const QString& text, bool internal) {
     Job* job = m_data.jobs.edit(jobId);
     if (!job) return;
-    job->notes << NoteEntry{.author = m_signedIn.isEmpty() ? job->technician : m_signedIn, .text = text, .internal = internal};
+    job->notes << noteBy(*job, text);
+    job->notes.last().internal = internal;
     touch(jobId);
 }
 

@@ -5,7 +5,8 @@
 class MemberClient {
 public:
     virtual ~MemberClient() = default;
-    /// A number beginning "T-", for any kind of document; the main computer gives the real one later. Never fails.
+    /// A number beginning "T-", for any kind of document; the main computer gives the real one later. Throws FileError
+    /// when it cannot be noted as given out.
     virtual QString nextTempNumber() = 0;
     virtual bool mainReachable() const = 0;
 };

@@ -145,7 +145,7 @@ QCoro::Task<bool> AppStore::checkRecoveryCode(QString code) {
     const QString stored = settings().recoveryHash;
     if (stored.isEmpty() || recoveryWait() > seconds(0)) co_return false;
     const QString hash = co_await QtConcurrent::run(hashPin, settings().recoverySalt, plainCode(code));
-    co_return here&& countAttempt(kRecovery, sameHash(hash, stored), waitAfterRecovery);
+    co_return (here && countAttempt(kRecovery, sameHash(hash, stored), waitAfterRecovery));
 }
 
 DateTime::Duration AppStore::recoveryWait() const { return pinWait(kRecovery); }

@@ -44,8 +44,7 @@ Sale AppStore::createSale(const QList<LineItem>& lines, const QString& method, c
 }
 
 double AppStore::pointsFor(double amount) const {
-    const bool loyalty = settings().loyaltyEvery > 0 && settings().pointValue > 0;
-    return loyalty && amount > 0 ? amount / settings().loyaltyEvery : 0;
+    return settings().givesPoints() && amount > 0 ? amount / settings().loyaltyEvery : 0;
 }
 
 void AppStore::movePoints(const QString& customerId, double points) {
@@ -58,7 +57,7 @@ double AppStore::redeemPoints(const QString& customerId) {
     requireWritable();
     Customer* customer = m_data.customers.edit(customerId);
     const double points = customer ? std::floor(customer->points) : 0;
-    if (points < 1 || pointsFor(1) == 0) return 0;
+    if (points < 1 || !settings().givesPoints()) return 0;
 
     const double credit = round2(settings().pointValue * points);
     customer->points = roundTo(customer->points - points, 4);

@@ -9,9 +9,9 @@
 #include "store/auto_backup_runner.h"
 #include "store/data_folder.h"
 #include "store/folder_guard.h"
-#include "store/turn.h"
 #include "util/files.h"
 #include "util/json_writer.h"
+#include "util/turn.h"
 
 using std::chrono::seconds;
 

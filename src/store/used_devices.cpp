@@ -3,7 +3,6 @@
 #include "l10n/l10n.h"
 #include "models/format.h"
 #include "models/money.h"
-#include "rules/record_lists.h"
 #include "store/app_store.h"
 #include "util/numbers.h"
 
@@ -95,5 +94,3 @@ QCoro::Task<> AppStore::setUsedSignature(QString usedDeviceId, QByteArray png) {
     signature = file;
     changed();
 }
-
-QList<const UsedDevice*> AppStore::usedInStock() const { return recordsWhere(usedDevices(), &UsedDevice::inStock); }

@@ -3,10 +3,10 @@
 #include <random>
 #include "util/date_time.h"
 
-namespace models {
+namespace {
 
 /// Seeded anew in each thread: documents and scans make ids too.
-static std::mt19937& rng() {
+std::mt19937& rng() {
     thread_local std::mt19937 generator = [] {
         std::random_device device;
         std::seed_seq seed{device(), device(), device(), device()};
@@ -15,9 +15,9 @@ static std::mt19937& rng() {
     return generator;
 }
 
-}  // namespace models
+}  // namespace
 
 QString newId() {
     std::uniform_int_distribution<qint64> random(0, 0x7ffffffe);
-    return QString::number(DateTime::now().micros(), 36) + QString::number(random(models::rng()), 36);
+    return QString::number(DateTime::now().micros(), 36) + QString::number(random(rng()), 36);
 }

@@ -289,7 +289,9 @@ TEST(ShopLinkTest, AJournalThatCannotBeReadForAMomentIsReadLater) {
     const auto lastEntry = [&] {
         QFile file(path);
         if (!file.open(QFile::ReadOnly)) return RecordChange();
-        return RecordChange::fromJson(parseJson(std::string_view(file.readAll().trimmed().split('\n').last())).as_object());
+        const QByteArrayList lines = file.readAll().split('\n');  // what follows the last line end is being written
+        return lines.size() < 2 ? RecordChange()
+                                : RecordChange::fromJson(parseJson(std::string_view(lines.at(lines.size() - 2))).as_object());
     };
     // Another run worked on the data meanwhile.
     RecordChange others = lastEntry();

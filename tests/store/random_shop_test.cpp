@@ -1,4 +1,5 @@
 #include "models/money.h"
+#include "rules/record_lists.h"
 #include "store/takings.h"
 #include "support/chance.h"
 #include "support/store_fixture.h"
@@ -250,7 +251,7 @@ void RandomShop::buyStock() {
     const bool isNew = purchase.id != shown.id || shown.id == "none";
     if (isNew) purchase.id = newId();
     if (!isNew && maybe(30)) {
-        const QList<const UsedDevice*> inStock = store->usedInStock();
+        const QList<const UsedDevice*> inStock = recordsWhere(store->usedDevices(), &UsedDevice::inStock);
         const auto bought = std::ranges::find(inStock, purchase.id, &UsedDevice::purchaseId);
         const UsedDevice undone = bought == inStock.end() ? UsedDevice() : **bought;
         store->deletePurchase(purchase.id);

@@ -82,7 +82,7 @@ View CustomerPage::contact(const Customer& customer) {
 
 View CustomerPage::loyalty(const Customer& customer) {
     const AppSettings& settings = store().settings();
-    if (!(settings.loyaltyEvery > 0 && settings.pointValue > 0 && customer.points >= 1)) return {};
+    if (!(settings.givesPoints() && customer.points >= 1)) return {};
     return Views{Pill{trn(std::floor(customer.points), "1 point", "{n} points"), color::accentSoft},
                  TextButton{tr("Turn into credit"), [this] { redeemPoints(); }}};
 }

@@ -82,7 +82,7 @@ protected:
                              .input = Input::Number,
                              .help = tr("Empty: no loyalty points")},
                        Field{.value = &m_worth, .label = tr("A point is worth ({currency})", currency), .input = Input::Number}),
-                when(settings.loyaltyEvery > 0 && settings.pointValue > 0,
+                when(settings.givesPoints(),
                      [] {
                          return hint(
                              tr("Customers earn points on what they pay for repairs and counter sales. On the customer, "
