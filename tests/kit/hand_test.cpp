@@ -87,6 +87,30 @@ TEST_F(Hand, aFieldForCodesKeepsWhatIsScannedIntoIt) {
     EXPECT_EQ(till.codes, QStringList());
 }
 
+class ItemForm : public Screen {
+    View build() override {
+        return DialogFrame{"Item",
+                           Column{{Field{.value = &stock, .label = "Stock", .input = Input::Number},
+                                   Field{.value = &barcode, .label = "Barcode", .input = Input::Code}}},
+                           {Button{"Save", [] { FAIL() << "a scan saves nothing"; }}}};
+    }
+
+public:
+    TextValue stock, barcode;
+};
+
+TEST_F(Hand, aFormTakesACodeIntoItsFieldForOne) {
+    auto* form = new ItemForm;
+    Navigator::of(&till).show(form, Place::Dialog, &till);
+    drive::settle();
+    drive::type(till, "Stock", "3");
+    QTest::qWait(60);
+    drive::scan(till, "5701234567899");
+    EXPECT_EQ(form->barcode.text(), "5701234567899");
+    EXPECT_EQ(form->stock.text(), "3");
+    EXPECT_EQ(till.codes, QStringList()) << "though it takes codes below dialogs";
+}
+
 class Page : public Screen {
     View build() override {
         return PageFrame{.title = "Page", .body = Button{"Pay", [] { FAIL() << "a scan pays nothing"; }}};

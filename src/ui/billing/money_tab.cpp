@@ -174,9 +174,10 @@ View MoneyTab::quotePanel(const Job& job) {
     const auto no = [&] {
         return OutlinedButton{tr("Customer said no"), [this] { return declineQuoteFlow(this, m_jobId); }, "close"};
     };
-    const QString next = job.approved ? tr("Approved by the customer.")
-                         : hasLines   ? tr("Send the quote and wait for approval before starting the repair.")
-                                      : tr("Add parts and labour on the Repair tab, then send the quote.");
+    const QString next = job.approved                   ? tr("Approved by the customer.")
+                         : hasLines                     ? tr("Send the quote and wait for approval before starting the repair.")
+                         : !job.declinedLines.isEmpty() ? tr("Declined by the customer.")
+                                                        : tr("Add parts and labour on the Repair tab, then send the quote.");
     return titled(tr("1 · Quote"), when(job.quoteSentAt.has_value(), sentPill),
                   {note(next),
                    Wrap{{when(offersRepairForm(settings()) && !job.approved, giveForm), when(!job.quoteSentAt, markSent),

@@ -7,6 +7,7 @@
 #include "ui/check_in/sections.h"
 #include "ui/shared/common.h"
 #include "ui/shared/ending.h"
+#include "ui/shared/main_computer.h"
 #include "ui/pads/signature_pad.h"
 #include "ui/shared/shop.h"
 
@@ -189,6 +190,7 @@ Task<std::optional<CheckInResult>> showCheckIn(QWidget* from, QString customerId
 
 Task<> printCheckIn(QWidget* from, QString jobId) {
     const QPointer<QWidget> origin(from);
+    co_await awaitJobNumber(from, jobId);
     for (const JobDoc document : {JobDoc::intake, JobDoc::label}) {
         try {
             const Job* job = store().job(jobId);

@@ -134,16 +134,11 @@ View DiagnoseTab::build() {
 View DiagnoseTab::summary(const Job& job, const HealthReport& health, const std::vector<Group>& groups) {
     const Device* device = store().device(job.deviceId);
     const DeviceType kind = device ? device->type : DeviceType::other;
-    const int tested = health.passed + health.warned + health.failed;
     int done = 0, total = 0;
     for (const Group& group : groups) {
         done += group.done();
         total += int(group.checks.size());
     }
-    const auto provisional = [&] {
-        return Text{tr("{tested} of {total} checks tested", {{"tested", tested}, {"total", tested + health.untested}}),
-                    type::small.sized(12.5), amber};
-    };
     const auto showRest = [this] { show(Shown::todo, {}); };
     const QString counts = tr("{pass} pass · {warn} attention · {fail} fail",
                               {{"pass", health.passed}, {"warn", health.warned}, {"fail", health.failed}});
@@ -158,11 +153,12 @@ View DiagnoseTab::summary(const Job& job, const HealthReport& health, const std:
             Row{{ScoreRing{health.score, 84},
                  Column{{Text{tr("Health score"), type::small, color::dim},
                          Text{trLabel(health.grade()), type::section.sized(18).bold(), scoreColor(health.score)},
-                         Text{counts, type::small.sized(12.5), color::dim}, when(health.provisional(), provisional)},
+                         Text{counts, type::small.sized(12.5), color::dim}},
                         2}
                      .expand()},
                 16},
-            Column{{Wrap{{Text{tr("{done} of {total} checked", {{"done", done}, {"total", total}}), type::small},
+            Column{{Wrap{{Text{tr("{done} of {total} checked", {{"done", done}, {"total", total}}), type::small,
+                               health.provisional() ? amber : color::text},
                           when(health.untested > 0, [&] { return TextButton{tr("Show what's left"), showRest}; })},
                          8,
                          0,

@@ -16,6 +16,22 @@ FieldWidget* focusedField() {
     return focus ? dynamic_cast<FieldWidget*>(focus->parentWidget()) : nullptr;
 }
 
+Screen* screenOf(QWidget* widget) {
+    while (widget && !dynamic_cast<Screen*>(widget)) widget = widget->parentWidget();
+    return dynamic_cast<Screen*>(widget);
+}
+
+/// A form's only field for codes.
+FieldWidget* codeFieldOf(const Screen& form) {
+    FieldWidget* only = nullptr;
+    for (QWidget* widget : form.findChildren<QWidget*>()) {
+        auto* field = dynamic_cast<FieldWidget*>(widget);
+        if (!field || !field->takesCodes() || !field->isEnabled() || !field->isVisibleTo(&form)) continue;
+        if (std::exchange(only, field)) return nullptr;
+    }
+    return only;
+}
+
 class Scanner : public QObject {
 public:
     Scanner() : QObject(qApp) { qApp->installEventFilter(this); }
@@ -72,6 +88,12 @@ bool Scanner::finish() {
     }
     QWidget* window = QApplication::activeWindow();
     Screen* taker = window ? Navigator::of(window).takerOf(code) : nullptr;
+    Screen* form = screenOf(QApplication::focusWidget());
+    if (FieldWidget* field = form && form != taker && looksLikeCode(code) ? codeFieldOf(*form) : nullptr) {
+        if (m_field) m_field->putBack(m_before);
+        field->putBack({code, 0, int(code.size())});
+        return true;
+    }
     if (!taker) return !m_field && looksLikeCode(code);  // a scan presses no button
     if (m_field) m_field->putBack(m_before);
     taker->takeScan(code);

@@ -70,6 +70,11 @@ Task<std::optional<PurchaseOrder>> orderWithRealNumber(QWidget* from, QString or
         ::tr("The number follows when the main computer is back."));
 }
 
+Task<> awaitJobNumber(QWidget* from, QString jobId) {
+    co_await numbered<Job>(
+        from, [jobId] { return store().job(jobId); }, &Job::number, {});
+}
+
 bool receiptOnItsWay(const Job& job) {
     return store().memberClient() && AppStore::isTempNumber(job.invoiceNumber) && !job.payments.isEmpty();
 }

@@ -34,6 +34,8 @@ Task<std::optional<Sale>> saleWithRealNumber(QWidget* from, QString saleId);
 Task<std::optional<CombinedInvoice>> combinedInvoiceWithRealNumber(QWidget* from, QString invoiceId);
 Task<std::optional<CreditNote>> creditNoteWithRealNumber(QWidget* from, QString jobId, QString saleId, QString noteId);
 Task<std::optional<PurchaseOrder>> orderWithRealNumber(QWidget* from, QString orderId);
+/// What a customer takes along from the counter can't wait: after a moment it goes out with the temporary number.
+Task<> awaitJobNumber(QWidget* from, QString jobId);
 
 // Paid, but its receipt still waits for the real number.
 bool receiptOnItsWay(const Job& job);

@@ -400,4 +400,19 @@ TEST_F(CheckInTest, theLabelIsPrintedEvenIfTheReceiptFails) {
     EXPECT_TRUE(shows("Repair receipt could not be printed. Something went wrong. Try again."));
 }
 
+TEST_F(CheckInTest, thePapersBearTheRealNumberThatComesAMomentLater) {
+    Printer printer;
+    StumblingMain main;
+    main.stumbles = false;
+    store->setMemberClient(&main);
+    const Customer anna = addCustomer("Anna");
+    const QString id = store->createJob(anna.id, addDevice(anna, "Galaxy").id, "").id;
+    QTimer::singleShot(100, [&] { store->editJob(id, [](Job& job) { job.number = "TL-2027-0002"; }); });
+    drive::show(counter);
+    await(printCheckIn(&counter, id));
+    EXPECT_EQ(store->job(id)->number, "TL-2027-0002") << "who prints waits for it";
+    EXPECT_TRUE(printer.gotPapersOf(*store->job(id)));
+    store->setMemberClient(nullptr);
+}
+
 }  // namespace
