@@ -68,7 +68,8 @@ void replaceTexts(json::value& value, const std::function<QString(const QString&
 /// The real numbers for one member's temporary ones.
 class MainSync::Numbering {
 public:
-    Numbering(AppStore& store, const NumberMap& known, const QString& device) : m_store(store), m_known(known), m_device(device) {}
+    Numbering(AppStore& store, const NumberMap& known, const QString& device)
+        : m_store(store), m_known(known), m_device(device) {}
 
     /// Gives each document that has none yet its number, the oldest first.
     void giveOut(const QList<RecordEdit>& records) {
@@ -82,7 +83,8 @@ public:
             if (!mentionsOne(record.now)) continue;
             eachNumbered(record.key.collection, objectFrom(record.now), [&](const json::object& part, const NumberPlace& place) {
                 const QString number = models::s(part.if_contains(place.number));
-                if (isTemporary(number)) places << Place{models::dt(part.if_contains(place.date)).value_or(DateTime::now()), place.kind, number};
+                if (isTemporary(number))
+                    places << Place{models::dt(part.if_contains(place.date)).value_or(DateTime::now()), place.kind, number};
             });
         }
         std::ranges::stable_sort(places, {}, &Place::date);
@@ -184,7 +186,8 @@ std::optional<RecordEdit> MainSync::merge(const RecordChange& change, RecordText
     const QByteArray theirs = ownForm(change.key, change.json);
     if (!change.json.isNull() && (theirs.isNull() || !isWhole(list, objectFrom(change.json)))) return {};
 
-    const QByteArray before = change.before.isNull() && change.base > 0 ? m_journal.versionAt(change.key, change.base) : change.before;
+    const QByteArray before =
+        change.before.isNull() && change.base > 0 ? m_journal.versionAt(change.key, change.base) : change.before;
     QByteArray current = texts.find(change.key);
     if (current.isNull() && !theirs.isNull() && theirs != before) {
         // Deleted here, but edited there: it comes back with all that others had added.

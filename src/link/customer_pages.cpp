@@ -44,8 +44,9 @@ button, .next { font: inherit; font-weight: 650; font-size: 1.15em; padding: .85
 )css";
 
 QString frame(const AppSettings& settings, const QString& title, const QString& body) {
-    return QStringLiteral("<!DOCTYPE html><html lang=\"%1\"><head><meta charset=\"utf-8\"><meta name=\"viewport\" content=\"width=device-width, "
-                          "initial-scale=1\"><title>%2</title><style>%3</style></head><body><header><b>%2</b><span>%4</span></header>%5</body></html>")
+    return QStringLiteral(
+               "<!DOCTYPE html><html lang=\"%1\"><head><meta charset=\"utf-8\"><meta name=\"viewport\" content=\"width=device-width, "
+               "initial-scale=1\"><title>%2</title><style>%3</style></head><body><header><b>%2</b><span>%4</span></header>%5</body></html>")
         .arg(e(L10n::active()), e(settings.businessName), QString::fromLatin1(style), e(title), body);
 }
 
@@ -73,8 +74,9 @@ look();
 }  // namespace
 
 QString boardPage(const AppSettings& settings) {
-    const QString body = QStringLiteral("<main><div class=\"tiles\" id=\"tiles\"></div><p class=\"quiet\" id=\"none\">%1</p></main>")
-                             .arg(e(tr("Nothing ready yet.")));
+    const QString body =
+        QStringLiteral("<main><div class=\"tiles\" id=\"tiles\"></div><p class=\"quiet\" id=\"none\">%1</p></main>")
+            .arg(e(tr("Nothing ready yet.")));
     return frame(settings, tr("Ready for pickup"), body + liveScript("board.json", 5000, R"js(
   $('tiles').innerHTML = data.ready.map(number => '<div>' + e(number) + '</div>').join('');
   $('none').hidden = data.ready.length > 0;
@@ -92,9 +94,11 @@ function fit() {
 }
 
 QString screenPage(const AppSettings& settings) {
-    const QString body = QStringLiteral("<main class=\"basket\"><div class=\"lines\" id=\"lines\"></div><p class=\"quiet\" id=\"none\">%1</p>"
-                                        "<div class=\"total\" id=\"total\"></div></main>")
-                             .arg(e(tr("Welcome!")));
+    const QString body =
+        QStringLiteral(
+            "<main class=\"basket\"><div class=\"lines\" id=\"lines\"></div><p class=\"quiet\" id=\"none\">%1</p>"
+            "<div class=\"total\" id=\"total\"></div></main>")
+            .arg(e(tr("Welcome!")));
     // The newest lines stay in sight when there are more than fit.
     return frame(settings, tr("Your purchase"), body + liveScript("screen.json", 300, R"js(
   const lines = $('lines');
@@ -109,7 +113,8 @@ QString screenPage(const AppSettings& settings) {
 QString checkInPage(const AppSettings& settings, const QString& error, const CheckInForm& form) {
     const auto input = [&](const char* name, const char* type, const QString& label, int most, bool required = false) {
         return QStringLiteral("<label>%1<input name=\"%2\" type=\"%3\" maxlength=\"%4\" value=\"%5\"%6></label>")
-            .arg(e(label), QLatin1String(name), QLatin1String(type), QString::number(most), e(form.value(name)), QLatin1String(required ? " required" : ""));
+            .arg(e(label), QLatin1String(name), QLatin1String(type), QString::number(most), e(form.value(name)),
+                 QLatin1String(required ? " required" : ""));
     };
     QString types;
     for (const DeviceType type : valuesOf<DeviceType>())
@@ -120,17 +125,29 @@ QString checkInPage(const AppSettings& settings, const QString& error, const Che
         if (!term.trimmed().isEmpty()) terms += "<li>" + e(term) + "</li>";
     if (!terms.isEmpty()) terms = "<ul class=\"terms\">" + terms + "</ul>";
 
-    const QString fields = input("name", "text", tr("Your name{#customer}"), 200, true) + input("phone", "tel", tr("Phone"), 40) + input("email", "email", tr("Email"), 200) +
-                           "<label>" + e(tr("Device")) + "<select name=\"type\">" + types + "</select></label>" + input("brand", "text", tr("Brand"), 200) +
-                           input("model", "text", tr("Model"), 200) + "<label>" + e(tr("What is wrong?")) +
-                           "<textarea name=\"problem\" maxlength=\"2000\" required>" + e(form.value("problem")) + "</textarea></label>" + terms +
-                           "<label class=\"check\"><input type=\"checkbox\" name=\"terms\" value=\"yes\">" + e(tr("I accept the terms for repairs.")) +
-                           "</label><button>" + e(tr("Send")) + "</button>";
+    const QString device = "<select name=\"type\">" + types + "</select>";
+    const QString problem = "<textarea name=\"problem\" maxlength=\"2000\" required>" + e(form.value("problem")) + "</textarea>";
+    const QStringList fields{
+        input("name", "text", tr("Your name{#customer}"), 200, true),
+        input("phone", "tel", tr("Phone"), 40),
+        input("email", "email", tr("Email"), 200),
+        "<label>" + e(tr("Device")) + device + "</label>",
+        input("brand", "text", tr("Brand"), 200),
+        input("model", "text", tr("Model"), 200),
+        "<label>" + e(tr("What is wrong?")) + problem + "</label>",
+        terms,
+        "<label class=\"check\"><input type=\"checkbox\" name=\"terms\" value=\"yes\">" +
+            e(tr("I accept the terms for repairs.")) + "</label>",
+        "<button>" + e(tr("Send")) + "</button>",
+    };
     const QString box = error.isEmpty() ? QString() : "<div class=\"error\" role=\"alert\">" + e(error) + "</div>";
-    return frame(settings, tr("Check in your device"), "<main><form method=\"post\" action=\"checkin\" accept-charset=\"utf-8\">" + box + fields + "</form></main>");
+    return frame(settings, tr("Check in your device"),
+                 "<main><form method=\"post\" action=\"checkin\" accept-charset=\"utf-8\">" + box + fields.join(QString()) + "</form></main>");
 }
 
 QString thanksPage(const AppSettings& settings) {
-    return frame(settings, {}, "<main><div class=\"thanks\"><h1>" + e(tr("Thank you!")) + "</h1><p>" + e(tr("We have your details. Please wait at the counter.")) +
-                                   "</p><a class=\"next\" href=\"checkin\">" + e(tr("Next customer")) + "</a></div></main>");
+    return frame(settings, {},
+                 "<main><div class=\"thanks\"><h1>" + e(tr("Thank you!")) + "</h1><p>" +
+                     e(tr("We have your details. Please wait at the counter.")) + "</p><a class=\"next\" href=\"checkin\">" +
+                     e(tr("Next customer")) + "</a></div></main>");
 }

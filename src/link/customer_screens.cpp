@@ -16,9 +16,10 @@ std::optional<CounterBasket>& basket() {
 }
 
 WebAnswer answer(QByteArray type, QByteArray body) {
-    return {.type = std::move(type),
-            .body = std::move(body),
-            .headers = {{"Cache-Control", "no-store"}, {"X-Content-Type-Options", "nosniff"}, {"Referrer-Policy", "no-referrer"}}};
+    return {
+        .type = std::move(type),
+        .body = std::move(body),
+        .headers = {{"Cache-Control", "no-store"}, {"X-Content-Type-Options", "nosniff"}, {"Referrer-Policy", "no-referrer"}}};
 }
 WebAnswer page(const QString& html) { return answer("text/html; charset=utf-8", html.toUtf8()); }
 WebAnswer json(JsonWriter& writer) { return answer("application/json; charset=utf-8", writer.take()); }
@@ -60,7 +61,8 @@ CheckInForm formIn(const QByteArray& body) {
     for (const QByteArray& field : body.split('&')) {
         const auto text = [](QByteArray part) { return QByteArray::fromPercentEncoding(part.replace('+', ' ')); };
         const auto at = field.indexOf('=');
-        const QByteArray name = text(field.left(at < 0 ? field.size() : at)), value = at < 0 ? QByteArray() : text(field.mid(at + 1));
+        const QByteArray name = text(field.left(at < 0 ? field.size() : at)),
+                         value = at < 0 ? QByteArray() : text(field.mid(at + 1));
         if (!name.isValidUtf8() || !value.isValidUtf8()) return {};
         form[QString::fromUtf8(name)] = QString::fromUtf8(value);
     }
@@ -100,7 +102,8 @@ QCoro::Task<WebAnswer> answerCustomerScreen(AppStore& store, WebRequest request)
     const WebAnswer unknown{.status = 404};
     const QList<QByteArray> path = request.path.split('/');  // "", "d", the token, the page
     const QByteArray token = store.settings().displayToken.toUtf8();
-    if (path.size() != 4 || path[1] != "d" || token.size() < shortestToken || !sameText(path[2], token)) co_return WebAnswer(unknown);
+    if (path.size() != 4 || path[1] != "d" || token.size() < shortestToken || !sameText(path[2], token))
+        co_return WebAnswer(unknown);
     const QByteArray& wanted = path[3];
     if (wanted == "board.json") co_return boardData(store);
     if (wanted == "screen.json") co_return screenData(store);

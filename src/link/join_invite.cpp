@@ -7,9 +7,7 @@ namespace {
 
 const QString kStart = QStringLiteral("tinkerloft://join?");
 
-QString encoded(const QString& text) {
-    return QString::fromLatin1(QUrl::toPercentEncoding(text, " ")).replace(' ', '+');
-}
+QString encoded(const QString& text) { return QString::fromLatin1(QUrl::toPercentEncoding(text, " ")).replace(' ', '+'); }
 
 /// None for a broken "%" sequence or bytes that are not UTF-8.
 std::optional<QString> decoded(QString text) {
@@ -27,9 +25,9 @@ std::optional<QString> decoded(QString text) {
 }  // namespace
 
 QString JoinInvite::toQr() const {
-    const std::pair<const char*, QString> parts[] = {{"s", shopId}, {"n", shopName},
-                                                     {"a", addresses.join(',')}, {"p", QString::number(port)},
-                                                     {"c", code}, {"f", fingerprint}};
+    const std::pair<const char*, QString> parts[] = {
+        {"s", shopId}, {"n", shopName},   {"a", addresses.join(',')}, {"p", QString::number(port)},
+        {"c", code},   {"f", fingerprint}};
     QStringList query;
     for (const auto& [key, value] : parts) query << QString(key) + "=" + encoded(value);
     return kStart + query.join('&');

@@ -51,6 +51,7 @@ private:
 /// The journal's file: one entry a line. One call at a time.
 class JournalFile {
 public:
+    static constexpr const char* fileName = "shop_journal.jsonl";
     explicit JournalFile(const QString& path) : m_path(path) {}
 
     /// Lines that cannot be read are left out. Throws FileError when the file cannot be read at all.

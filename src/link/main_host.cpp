@@ -27,7 +27,7 @@ MainHost::MainHost(AppStore& store, LinkState& state)
     : m_store(store),
       m_state(state),
       m_desk(keysOf(state)),
-      m_file(QDir(store.folder()).filePath("shop_journal.jsonl")),
+      m_file(QDir(store.folder()).filePath(JournalFile::fileName)),
       m_numbers(store.folder()) {
     if (state.shopId.isEmpty()) state.shopId = LinkState::newId();
     if (state.shopName.isEmpty()) state.shopName = store.settings().businessName;

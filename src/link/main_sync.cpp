@@ -23,7 +23,12 @@ ShopData recordsIn(const Journal& journal, const ShopData& now) {
 }
 
 MainSync::MainSync(AppStore& store, Journal& journal, NumberMap& numbers, const QString& deviceId, ShopData published)
-    : m_store(store), m_journal(journal), m_numbers(numbers), m_deviceId(deviceId), m_loads(store.loads()), m_published(std::move(published)) {
+    : m_store(store),
+      m_journal(journal),
+      m_numbers(numbers),
+      m_deviceId(deviceId),
+      m_loads(store.loads()),
+      m_published(std::move(published)) {
     if (const QByteArray saved = store.data().link; !saved.isEmpty()) {
         const json::value state = parseJson(std::string_view(saved));
         for (const json::object* o : models::maps(state.as_object().if_contains("taken")))

@@ -155,7 +155,8 @@ public:
         if (open == m_sync.m_open.end()) return put(key, answer.json);
         if (answer.has(open->own)) return finish(open, answer);
         QByteArray before = open->confirmed;
-        const auto known = std::find_if(open->saved.crbegin(), open->saved.crend(), [&](const auto& saved) { return answer.has(saved); });
+        const auto known =
+            std::find_if(open->saved.crbegin(), open->saved.crend(), [&](const auto& saved) { return answer.has(saved); });
         if (known != open->saved.crend())
             before = known->json;
         else if (open->sent && answer.has(*open->sent))
@@ -226,7 +227,8 @@ private:
         open->confirmed = main.isNull() && !open->own.json.isNull() ? before : main;
     }
 
-    static QByteArray merge(const RecordKey& key, const QByteArray& before, const RecordVersion& ours, const RecordVersion& main) {
+    static QByteArray merge(const RecordKey& key, const QByteArray& before, const RecordVersion& ours,
+                            const RecordVersion& main) {
         const QByteArray merged = mergeRecord(key.collection, before, ours, main);
         return merged.isNull() ? merged : ownForm(key, merged);
     }
@@ -345,4 +347,6 @@ QStringList MemberSync::missingMedia() const {
     return missing;
 }
 
-void MemberSync::leave() { m_store.setLinkState([] { return QByteArray(); }); }
+void MemberSync::leave() {
+    m_store.setLinkState([] { return QByteArray(); });
+}

@@ -78,7 +78,8 @@ void MovedAmounts::correct(ShopData& data) const {
                 data.items.edit(id)->stock = toInt(item->stock + i.value());
         } else if (kind == Kind::giftCard) {
             if (const GiftCard* card = m_store.giftCardByCode(id))
-                if (GiftCard* corrected = data.giftCards.edit(card->id)) corrected->balance = round2(corrected->balance + i.value());
+                if (GiftCard* corrected = data.giftCards.edit(card->id))
+                    corrected->balance = round2(corrected->balance + i.value());
         } else if (Customer* customer = data.customers.edit(id)) {
             double& amount = kind == Kind::credit ? customer->credit : customer->points;
             amount = roundTo(amount + i.value(), kind == Kind::credit ? 2 : 4);

@@ -32,7 +32,7 @@ QString withRealNumbers(const QString& text, const QString& device, const std::f
     return replaced + text.mid(done);
 }
 
-NumberMap::NumberMap(const QString& folder) : m_path(folder.isEmpty() ? QString() : QDir(folder).filePath("shop_numbers.json")) {
+NumberMap::NumberMap(const QString& folder) : m_path(folder.isEmpty() ? QString() : QDir(folder).filePath(fileName)) {
     QFile file(m_path);
     if (m_path.isEmpty() || !file.exists()) return;
     try {

@@ -11,6 +11,7 @@ QString withRealNumbers(const QString& text, const QString& device, const std::f
 /// The real numbers that the main computer gave in place of members' temporary ones. An empty folder: kept in memory only.
 class NumberMap {
 public:
+    static constexpr const char* fileName = "shop_numbers.json";
     explicit NumberMap(const QString& folder = {});  ///< throws FileError when a damaged file cannot be copied aside
 
     QString find(const QString& device, const QString& temporary) const;  ///< empty: none yet

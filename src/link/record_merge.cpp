@@ -47,7 +47,8 @@ public:
             const auto [b, t, m] = valuesOf(field);
             if (const auto leader = leaderOf(where, field); leader != field) {
                 const auto [leaderB, leaderT, leaderM] = valuesOf(leader);
-                if (const json::value* value = takesTheirs(before, leaderB, leaderT, leaderM) ? t : m) merged.emplace(field, *value);
+                if (const json::value* value = takesTheirs(before, leaderB, leaderT, leaderM) ? t : m)
+                    merged.emplace(field, *value);
             } else if (const auto value = values(where, field, before, b, t, m)) {
                 merged.emplace(field, *value);
             }
@@ -77,7 +78,9 @@ private:
         };
         if (isA(json::kind::array)) {
             static const json::array none;
-            const auto listIn = [](const json::value* v) -> const json::array& { return v && v->is_array() ? v->get_array() : none; };
+            const auto listIn = [](const json::value* v) -> const json::array& {
+                return v && v->is_array() ? v->get_array() : none;
+            };
             return lists(inside, hasBefore, listIn(b), listIn(t), listIn(m));
         }
         // The settings keep people and texts by name; two people's changes there do not meet.
@@ -155,8 +158,8 @@ private:
         if (!before || !before->is_object() || !theirs.is_object() || !main.is_object()) return merged;
         for (auto& entry : merged.get_object())
             if (isAmount(where, entry.key()))
-                if (const json::value *b = before->get_object().if_contains(entry.key()), *t = theirs.get_object().if_contains(entry.key()),
-                    *m = main.get_object().if_contains(entry.key());
+                if (const json::value* b = before->get_object().if_contains(entry.key()),
+                    *t = theirs.get_object().if_contains(entry.key()), *m = main.get_object().if_contains(entry.key());
                     b && t && m)
                     entry.value() = sum(*m, *t, *b);
         return merged;

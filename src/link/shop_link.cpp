@@ -103,7 +103,7 @@ QCoro::Task<> ShopLink::join(JoinInvite invite, QString deviceName, std::functio
     joined.save(m_store.folder());
     m_state = joined;
     // The records of which they tell are about to be replaced.
-    for (const char* file : {"shop_journal.jsonl", "shop_numbers.json"}) QFile::remove(QDir(m_store.folder()).filePath(file));
+    for (const char* file : {JournalFile::fileName, NumberMap::fileName}) QFile::remove(QDir(m_store.folder()).filePath(file));
     makeMember();
     m_member->start();
     refresh();

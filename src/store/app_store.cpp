@@ -4,11 +4,11 @@
 #include <QStandardPaths>
 #include <QSysInfo>
 
+#include "l10n/l10n.h"
 #include "store/auto_backup_runner.h"
 #include "store/backup_archive.h"
 #include "store/data_folder.h"
 #include "util/worker.h"
-#include "l10n/l10n.h"
 
 QCoro::Task<std::unique_ptr<AppStore>> AppStore::open() {
     auto store = co_await openIn(QStandardPaths::writableLocation(QStandardPaths::AppDataLocation));

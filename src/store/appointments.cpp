@@ -2,10 +2,10 @@
 
 #include <stdexcept>
 
-#include "store/app_store.h"
-#include "rules/record_lists.h"
 #include "l10n/l10n.h"
 #include "models/format.h"
+#include "rules/record_lists.h"
+#include "store/app_store.h"
 
 namespace {
 

@@ -6,8 +6,8 @@
 
 #include "store/app_store.h"
 #include "store/folders.h"
-#include "util/worker.h"
 #include "util/files.h"
+#include "util/worker.h"
 
 using namespace std::chrono_literals;
 

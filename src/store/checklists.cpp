@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "store/app_store.h"
+#include "l10n/l10n.h"
 #include "rules/checklists.h"
 #include "rules/health_score.h"
-#include "l10n/l10n.h"
+#include "store/app_store.h"
 
 namespace {
 

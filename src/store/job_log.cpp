@@ -1,7 +1,7 @@
 #include <algorithm>
 
-#include "store/app_store.h"
 #include "l10n/l10n.h"
+#include "store/app_store.h"
 
 namespace {
 

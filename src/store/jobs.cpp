@@ -1,10 +1,10 @@
 #include <QSet>
 
-#include "store/app_store.h"
-#include "rules/checklists.h"
-#include "rules/record_lists.h"
 #include "l10n/l10n.h"
 #include "models/format.h"
+#include "rules/checklists.h"
+#include "rules/record_lists.h"
+#include "store/app_store.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
-#include "store/app_store.h"
-#include "rules/record_lists.h"
 #include "l10n/l10n.h"
+#include "rules/record_lists.h"
+#include "store/app_store.h"
 
 QList<const ManualEntry*> AppStore::manualsFor(const Device& device) const {
     const auto serves = [&](const ManualEntry& entry) { return entry.matches(device.brand, device.model); };

@@ -1,11 +1,11 @@
 #include <QDir>
 
+#include "l10n/l10n.h"
+#include "rules/pins.h"
 #include "store/app_store.h"
 #include "store/media_name.h"
-#include "rules/pins.h"
-#include "util/worker.h"
-#include "l10n/l10n.h"
 #include "util/files.h"
+#include "util/worker.h"
 
 namespace {
 

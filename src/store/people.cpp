@@ -1,9 +1,7 @@
-#include <QCoroFuture>
-#include <QtConcurrentRun>
-
-#include "store/app_store.h"
-#include "rules/pins.h"
 #include "l10n/l10n.h"
+#include "rules/pins.h"
+#include "store/app_store.h"
+#include "util/worker.h"
 
 using std::chrono::seconds;
 
@@ -81,11 +79,11 @@ QCoro::Task<bool> AppStore::checkPin(QString name, QString pin) {
     if (profile.pinHash.isEmpty() || pinWait(name) > seconds(0)) co_return false;
 
     const bool legacy = isLegacyHash(profile.pinHash);
-    const QString hash = co_await QtConcurrent::run(legacy ? legacyHashPin : hashPin, profile.salt, pin);
+    const QString hash = co_await onWorker([=] { return (legacy ? legacyHashPin : hashPin)(profile.salt, pin); });
     if (!here || !countAttempt(name, sameHash(hash, profile.pinHash), waitAfterPin)) co_return false;
 
     if (legacy) {
-        const QString newHash = co_await QtConcurrent::run(hashPin, profile.salt, pin);
+        const QString newHash = co_await onWorker([=] { return hashPin(profile.salt, pin); });
         if (!here) co_return false;
         if (settings().staff.value(name).pinHash == profile.pinHash)
             updateSettings([&](AppSettings& s) { s.staff[name].pinHash = newHash; });
@@ -118,7 +116,7 @@ QCoro::Task<> AppStore::setPin(QString name, QString pin) {
     requireOwner();
     const auto here = alive();
     const QString salt = pin.isEmpty() ? QString() : newSalt();
-    const QString hash = pin.isEmpty() ? QString() : co_await QtConcurrent::run(hashPin, salt, pin);
+    const QString hash = pin.isEmpty() ? QString() : co_await onWorker([=] { return hashPin(salt, pin); });
     if (!here) co_return;
     StaffProfile& profile = m_data.settings.staff[name];
     profile.salt = salt;
@@ -131,7 +129,7 @@ QCoro::Task<QString> AppStore::createRecoveryCode() {
     requireOwner();
     const auto here = alive();
     const QString code = randomCode(12), salt = newSalt();
-    const QString hash = co_await QtConcurrent::run(hashPin, salt, code);
+    const QString hash = co_await onWorker([=] { return hashPin(salt, code); });
     if (!here) co_return {};
     m_data.settings.recoverySalt = salt;
     m_data.settings.recoveryHash = hash;
@@ -144,7 +142,7 @@ QCoro::Task<bool> AppStore::checkRecoveryCode(QString code) {
     const auto here = alive();
     const QString stored = settings().recoveryHash;
     if (stored.isEmpty() || recoveryWait() > seconds(0)) co_return false;
-    const QString hash = co_await QtConcurrent::run(hashPin, settings().recoverySalt, plainCode(code));
+    const QString hash = co_await onWorker([salt = settings().recoverySalt, plain = plainCode(code)] { return hashPin(salt, plain); });
     co_return (here && countAttempt(kRecovery, sameHash(hash, stored), waitAfterRecovery));
 }
 

@@ -32,8 +32,7 @@ public:
     template <class Document, class Visit>
     void refunds(const Document& document, const Visit& visit) {
         for (const CreditNote& note : document.creditNotes)
-            if (note.refundAmount != 0)
-                tell(visit, MoneyMove::refund, note.date, note.refundMethod, -note.refundAmount);
+            if (note.refundAmount != 0) tell(visit, MoneyMove::refund, note.date, note.refundMethod, -note.refundAmount);
     }
     template <class Visit>
     void sale(const Sale& sale, const Visit& visit) {
@@ -41,8 +40,7 @@ public:
     }
     template <class Visit>
     void voiding(const Sale& sale, const Visit& visit) {
-        if (sale.voidedAt && !isUndone(sale))
-            tell(visit, MoneyMove::voidedSale, *sale.voidedAt, sale.method, -paidFor(sale));
+        if (sale.voidedAt && !isUndone(sale)) tell(visit, MoneyMove::voidedSale, *sale.voidedAt, sale.method, -paidFor(sale));
     }
     template <class Visit>
     void purchase(const GiftCard& card, const Visit& visit) {
@@ -63,8 +61,7 @@ private:
     template <class Visit>
     void tell(const Visit& visit, MoneyMove::Kind kind, DateTime at, const QString& written, double amount) {
         if (!isDue(at)) return;
-        if (const Method& method = methodOf(written); !method.isVoucher)
-            visit(MoneyMove{kind, at, method.name, amount});
+        if (const Method& method = methodOf(written); !method.isVoucher) visit(MoneyMove{kind, at, method.name, amount});
     }
 
     const AppStore& m_store;

@@ -1,6 +1,6 @@
-#include "store/app_store.h"
 #include "l10n/l10n.h"
 #include "models/format.h"
+#include "store/app_store.h"
 
 const TimeEntry* AppStore::openTimeEntry(const QString& person) const {
     for (const TimeEntry& entry : timeEntries())
