@@ -3,7 +3,6 @@
 #include <QDeadlineTimer>
 #include <functional>
 #include <memory>
-#include <optional>
 
 #include "link/crypto.h"
 #include "link/join_invite.h"

@@ -7,6 +7,7 @@
 #include "link/main_session.h"
 #include "link/media_exchange.h"
 #include "link/protocol.h"
+#include "util/turn.h"
 #include "util/worker.h"
 
 using namespace std::chrono_literals;

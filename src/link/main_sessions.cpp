@@ -2,6 +2,7 @@
 #include "link/protocol.h"
 #include "models/json_read.h"
 #include "util/files.h"
+#include "util/turn.h"
 #include "util/worker.h"
 
 using namespace std::chrono_literals;

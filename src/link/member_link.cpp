@@ -7,6 +7,7 @@
 #include "link/protocol.h"
 #include "models/json_read.h"
 #include "util/files.h"
+#include "util/turn.h"
 
 using namespace std::chrono_literals;
 

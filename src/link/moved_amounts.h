@@ -1,7 +1,6 @@
 #pragma once
 #include <QMap>
-
-#include "link/record_change.h"
+#include <QString>
 
 class AppStore;
 struct ShopData;

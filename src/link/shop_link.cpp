@@ -2,6 +2,8 @@
 
 #include <QDir>
 
+#include "util/turn.h"
+
 using namespace std::chrono_literals;
 
 ShopLink::ShopLink(AppStore& store, PlatformRuntimeHooks& hooks) : m_store(store), m_runtime(hooks) {

@@ -5,6 +5,7 @@
 #include <QUrl>
 
 #include "link/crypto.h"
+#include "util/turn.h"
 #include "util/worker.h"
 
 namespace {

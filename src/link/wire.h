@@ -1,5 +1,6 @@
 #pragma once
 #include <QCoroTask>
+#include <QFuture>
 #include <QWebSocket>
 #include <deque>
 #include <functional>
@@ -8,7 +9,6 @@
 
 #include "link/message.h"
 #include "link/pause.h"
-#include "util/turn.h"
 
 /// A WebSocket to another PC of the shop, read like a protocol: send(), then co_await next(). Both ends ask each
 /// other for signs of life, so that a PC that lost its power is soon known to be gone.

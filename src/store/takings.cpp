@@ -5,7 +5,6 @@
 #include "rules/record_lists.h"
 #include "store/app_store.h"
 #include "store/takings.h"
-#include "util/numbers.h"
 
 double MoneyMoves::paidFor(const Sale& sale) const { return m_store.payable(sale.amountPaid()); }
 
