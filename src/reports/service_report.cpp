@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "diagnostics/scan_texts.h"
 #include "models/format.h"
 #include "reports/document_blocks.h"
 #include "reports/job_documents.h"
@@ -82,9 +83,9 @@ Block checksPerformed(QList<CheckResult> checks) {
     for (const CheckResult& check : checks)
         table.row(
             {{trLabel(check.category), {.size = 8.5, .color = color::muted}},
-             trLabel(check.label),
+             labelOf(check),
              {label(check.status), {.size = 8.5, .color = colorOf(check.status), .bold = check.status != CheckStatus::notTested}},
-             trLabel(check.detail)});
+             detailOf(check)});
     return table;
 }
 

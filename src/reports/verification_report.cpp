@@ -22,7 +22,7 @@ QColor batteryColor(std::optional<int> health) {
     if (!health) return color::muted;
     return *health >= 80 ? color::green : *health >= 70 ? color::orange : color::red;
 }
-QString batteryText(std::optional<int> health) { return health ? QString::number(*health) + '%' : "-"; }
+QString batteryText(std::optional<int> health) { return health ? tr("{n}%", {{"n", *health}}) : "-"; }
 
 Block verdict(const DeviceReport& report) {
     const QColor ink = report.problems() ? color::red : report.attention() ? color::orange : color::green;

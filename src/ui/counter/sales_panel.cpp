@@ -37,7 +37,7 @@ MenuButton menuOf(QWidget* page, const Sale& sale) {
     std::vector<MenuItem> items{{::tr("Print receipt"), [=] { return printSaleReceipt(page, id); }, "print"},
                                 {::tr("Share receipt"), [=] { return shareSaleReceipt(page, id); }, "share"}};
     if (!sale.fullyCredited())
-        items.push_back({::tr("Refund"), [=] { return showCreditNoteSheet(page, {.saleId = id}); }, "undo"});
+        items.push_back({::tr("Refund{#verb}"), [=] { return showCreditNoteSheet(page, {.saleId = id}); }, "undo"});
     for (const CreditNote& note : sale.creditNotes)
         items.push_back({::tr("Print credit note {number}", {{"number", note.number}}),
                          [=, noteId = note.id] { return printCreditNote(page, {.saleId = id}, noteId); }, "print"});

@@ -1,3 +1,4 @@
+#include "diagnostics/scan_texts.h"
 #include "models/format.h"
 #include "ui/job/diagnose_tab.h"
 #include "ui/shared/customers_and_devices.h"
@@ -24,7 +25,7 @@ QList<std::pair<QString, QString>> deviceInformation(const Job& job, const Devic
     if (!job.warrantyOfJobId.isEmpty()) add(::tr("Warranty"), ::tr("Possible warranty return"));
     for (const CheckResult& check : job.checks)
         if (check.status == CheckStatus::info)
-            add(::trLabel(check.label), check.detail.isEmpty() ? QStringLiteral("–") : ::trLabel(check.detail));
+            add(labelOf(check), check.detail.isEmpty() ? QStringLiteral("–") : detailOf(check));
     return rows;
 }
 

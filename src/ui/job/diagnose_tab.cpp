@@ -1,6 +1,7 @@
 #include "ui/job/diagnose_tab.h"
 
 #include "diagnostics/diagnostics_engine.h"
+#include "diagnostics/scan_texts.h"
 #include "l10n/sentence.h"
 #include "ui/job/job_actions.h"
 #include "ui/shared/common.h"
@@ -276,12 +277,12 @@ View DiagnoseTab::card(const Group& group, int width) {
 View DiagnoseTab::row(const CheckResult& check, int width) {
     const auto critical = [] { return Icon{"priority_high", 16, amber}.tooltip(::tr("Critical")).name(::tr("Critical")); };
     const View texts =
-        Column{{Text{trLabel(check.label), type::label},
-                when(!check.detail.isEmpty(), [&] { return Text{trLabel(check.detail), type::small.sized(12.5), color::dim}; })},
+        Column{{Text{labelOf(check), type::label},
+                when(!check.detail.isEmpty(), [&] { return Text{detailOf(check), type::small.sized(12.5), color::dim}; })},
                2}
             .expand();
     const View name = Clickable{Row{{when(check.weight > 4, critical), texts}, 4}.pad(0, 4, 0, 4),
-                                [this, check] { editCheck(check); }, trLabel(check.label), 8};
+                                [this, check] { editCheck(check); }, labelOf(check), 8};
     const auto setStatus = [this, key = check.key](CheckStatus status) {
         change(key, [&](CheckResult& stored) { stored.status = status; });
     };
@@ -342,7 +343,7 @@ protected:
         const auto remove = [this] { finish(std::nullopt); };
         const auto removal = [&] { return TextButton{.label = tr("Remove"), .onClick = remove, .destructive = true}; };
         return DialogFrame{
-            trLabel(m_check.label),
+            labelOf(m_check),
             Field{.value = &m_detail, .label = tr("Details / measurement"), .lines = 2, .maxLines = 3, .autofocus = true},
             {when(m_check.isCustom() || m_check.automated, removal), TextButton{tr("Cancel"), [this] { close(); }},
              Button{tr("Save"), [this] { finish(m_detail.trimmed()); }}}};

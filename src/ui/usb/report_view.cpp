@@ -10,7 +10,7 @@ QColor colorOf(RowStatus status) {
 
 View batteryRing(std::optional<int> health) {
     const QColor ink = !health ? color::dim : *health >= 80 ? color::good : *health >= 70 ? color::warn : color::error;
-    const QString figure = health ? QString::number(*health) + '%' : QStringLiteral("–");
+    const QString figure = health ? ::tr("{n}%", {{"n", *health}}) : QStringLiteral("–");
     const auto paint = [=](QPainter& painter, QSizeF size) {
         constexpr double stroke = 7;
         const QRectF ring = QRectF({}, size).adjusted(stroke / 2, stroke / 2, -stroke / 2, -stroke / 2);

@@ -1,0 +1,7 @@
+#pragma once
+#include "models/job_parts.h"
+
+// What a scan of a PC found is stored in English. People read it in the active language.
+
+QString labelOf(const CheckResult& check);
+QString detailOf(const CheckResult& check);
