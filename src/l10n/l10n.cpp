@@ -4,6 +4,7 @@
 #include <QFile>
 #include <QJsonDocument>
 #include <QJsonObject>
+#include <QReadWriteLock>
 #include <algorithm>
 #include <cmath>
 #include "l10n/sentence.h"
@@ -15,15 +16,22 @@ const QString kEnglish = "en";
 const QString kJoint = " · ";
 
 struct State {
+    QReadWriteLock lock;  ///< of these two: workers translate what they have to say, too
     QString language = kEnglish;
-    QString scope;  ///< the language of the innermost Scope, or empty
     QHash<QString, L10n::Table> tables{{kEnglish, {}}};
+
     std::vector<std::weak_ptr<std::function<void()>>> listeners;
 };
 
 State& state() {
     static State state;
     return state;
+}
+
+/// The language of this thread's innermost Scope, or empty.
+QString& scopeLanguage() {
+    thread_local QString language;
+    return language;
 }
 
 QString knownOrEnglish(const QString& code) { return isAppLanguage(code) ? code : kEnglish; }
@@ -112,14 +120,21 @@ QString languageForCountry(const QString& countryCode) {
     return languages.value(countryCode.toUpper(), kEnglish);
 }
 
-QString L10n::language() { return state().language; }
+QString L10n::language() {
+    const QReadLocker locker(&state().lock);
+    return state().language;
+}
 
-QString L10n::active() { return state().scope.isEmpty() ? state().language : state().scope; }
+QString L10n::active() { return scopeLanguage().isEmpty() ? language() : scopeLanguage(); }
 
 void L10n::use(const QString& code) {
     const QString wanted = knownOrEnglish(code);
     ensure(wanted);
-    if (std::exchange(state().language, wanted) == wanted) return;
+    if (language() == wanted) return;
+    {
+        const QWriteLocker locker(&state().lock);
+        state().language = wanted;
+    }
     // A listener may come or go meanwhile.
     const auto listeners = state().listeners;
     for (const auto& listener : listeners)
@@ -135,8 +150,10 @@ std::shared_ptr<void> L10n::onChange(std::function<void()> listener) {
 }
 
 void L10n::ensure(const QString& code) {
+    if (!isAppLanguage(code)) return;
+    const QWriteLocker locker(&state().lock);
     auto& tables = state().tables;
-    if (tables.contains(code) || !isAppLanguage(code)) return;
+    if (tables.contains(code)) return;
     QFile file(":/assets/l10n/" + code + ".json");
     const bool opened = file.open(QIODevice::ReadOnly);
     const std::optional<Table> table = opened ? readTable(file.readAll()) : std::nullopt;
@@ -157,6 +174,7 @@ std::optional<L10n::Table> L10n::readTable(const QByteArray& json) {
 }
 
 std::optional<QString> L10n::lookup(const QString& code, const QString& text) {
+    const QReadLocker locker(&state().lock);
     const auto& tables = state().tables;
     const auto table = tables.constFind(code);
     if (table == tables.cend()) return {};
@@ -171,5 +189,5 @@ QStringList L10n::translations(const QString& text) {
     return all;
 }
 
-L10n::Scope::Scope(const QString& code) : m_before(std::exchange(state().scope, knownOrEnglish(code))) {}
-L10n::Scope::~Scope() { state().scope = m_before; }
+L10n::Scope::Scope(const QString& code) : m_before(std::exchange(scopeLanguage(), knownOrEnglish(code))) {}
+L10n::Scope::~Scope() { scopeLanguage() = m_before; }

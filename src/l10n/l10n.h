@@ -17,7 +17,7 @@
 //
 // A word with two meanings says which, for the translator's eyes only: tr("Change{#money}").
 //
-// All of this belongs to the UI thread.
+// Workers may translate, too; the language is chosen and listened to on the UI thread alone.
 
 #define TL_TEXT(text) text
 

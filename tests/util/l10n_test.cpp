@@ -1,5 +1,7 @@
 #include "l10n/l10n.h"
 
+#include <thread>
+
 namespace {
 
 struct L10nTest : testing::Test {
@@ -40,6 +42,23 @@ TEST_F(L10nTest, LanguageOfADocumentIsApartFromThatOfTheScreens) {
     EXPECT_EQ(german, "Abbrechen, Bar · Till 2 · Karte");
     EXPECT_EQ(tr("Cancel"), "Annuller");
     EXPECT_TRUE(L10n::translations("Cash").contains("Bar"));
+}
+
+// As a board file is refused while a document in the customer's language is made.
+TEST_F(L10nTest, WorkersSpeakTheLanguageOfTheScreens) {
+    L10n::use("da");
+    L10n::ensure("de");
+    std::atomic_bool over = false;
+    QStringList heard;
+    std::thread worker([&] {
+        do
+            if (const QString text = tr("Cancel"); !heard.contains(text)) heard << text;
+        while (!over);
+    });
+    for (int i = 0; i < 20'000; ++i) EXPECT_EQ(L10n::inLanguage("de", [] { return tr("Cancel"); }), "Abbrechen");
+    over = true;
+    worker.join();
+    EXPECT_EQ(heard, QStringList("Annuller"));
 }
 
 TEST_F(L10nTest, TheNameOfATaxIsWrittenAsAWordWithinASentence) {
