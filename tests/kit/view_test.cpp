@@ -137,6 +137,30 @@ TEST(Layout, aRowGivesTheRestToWhatExpandsAndShrinksTextsWhenShort) {
     EXPECT_LE(find(screen, wide)->geometry().right(), 300 - 64 - 10);
 }
 
+/// The label above a field and the note below it belong to neither side.
+TEST(Layout, whatStandsBesideAFieldIsInLineWithItsFrame) {
+    TextValue text;
+    const auto field = [&] { return Field{.value = &text, .label = "Name", .help = "What the customer is called"}; };
+    const auto button = [] { return Button{"Go", [] {}}; };
+    const auto middle = [](QWidget* widget) { return widget->mapToGlobal(widget->rect().center()).y(); };
+    for (const View& row : {View(Row{{field().expand(), button()}}), View(Wrap{{field(), button()}}), View(ResponsiveGrid{{field(), button()}})}) {
+        Shown screen([&] { return Column{{row}}; });
+        drive::show(screen, {600, 300});
+        EXPECT_NEAR(middle(drive::findField(screen, "Name")), middle(find(screen, "Go")), 1);
+    }
+}
+
+TEST(Layout, fieldsStandBelowEachOtherBeforeTheirLabelsAreCut) {
+    TextValue first, second;
+    Shown screen([&] { return Column{{ResponsiveGrid{{Field{&first, "Charged when a quote is declined, in EUR"}, Field{&second, "City"}}, 150}}}; });
+    const auto areBeside = [&] { return drive::findField(screen, "City")->mapTo(&screen, QPoint()).x() > screen.width() / 2; };
+    drive::show(screen, {800, 300});
+    EXPECT_TRUE(areBeside());
+    screen.resize(400, 300);
+    drive::settle();
+    EXPECT_FALSE(areBeside());
+}
+
 TEST(Panel, onlyTheOutermostOneIsRoundAndStandsOut) {
     Shown screen([] { return Column{{Panel{View(Panel{View(Panel{Text{"inside"}})})}}}; });
     drive::show(screen, {1000, 400});

@@ -145,12 +145,9 @@ View BoardPage::build() {
     const bool wide = width >= panelBesideFrom;
     View canvas = LensCanvas{&m_look, m_painter, [this](QPointF at) { pick(at); }}.name(tr("Board{#circuit}")).key("board");
     if (m_showsSchematic && m_schematic)
-        canvas = width >= schematicBesideFrom
-                     ? View(Row{{std::move(canvas).expand(), schematicView(m_schematic).expand()}, 2, Cross::Fill})
-                     : View(Column{{std::move(canvas).expand(), schematicView(m_schematic).expand()}, 2});
-    const View side = panel();
-    const View content = wide ? View(Row{{std::move(canvas).expand(), View(side).width(int(panelWidth * textScale()))}, 0, Cross::Fill})
-                              : View(Column{{std::move(canvas).expand(), View(side).height(std::max(200, window()->height() * 2 / 5))}, 0});
+        canvas = RowOrColumn{width >= schematicBesideFrom, {std::move(canvas).expand(), schematicView(m_schematic).expand()}, 2};
+    const View side = wide ? panel().width(int(panelWidth * textScale())) : panel().height(std::max(200, window()->height() * 2 / 5));
+    const View content = RowOrColumn{wide, {std::move(canvas).expand(), side}, 0};
     return PageFrame{.title = m_file.title,
                      .body = Column{{toolbar(), View(content).expand()}, 0},
                      .actions = {keepButton(m_file, m_whom.deviceId)},

@@ -41,6 +41,16 @@ int across(Cross cross, int space, int length) {
     return cross == Cross::Center ? (space - length) / 2 : cross == Cross::End ? space - length : 0;
 }
 
+/// Views beside each other, with their middles on one line.
+struct Line {
+    int above = 0, below = 0;
+    void add(int middle, int height) {
+        above = qMax(above, middle);
+        below = qMax(below, height - middle);
+    }
+    int height() const { return above + below; }
+};
+
 Cross crossOf(Qt::Alignment align, Qt::Orientation line, Cross otherwise) {
     if (line == Qt::Horizontal) {  // across a row means up and down
         if (align & Qt::AlignTop) return Cross::Start;
@@ -63,6 +73,10 @@ void BoxLayout::setSpread(Spread spread, Cross cross) {
     m_spread = spread;
     m_cross = cross;
     invalidate();
+}
+
+void BoxLayout::setDirection(Qt::Orientation direction) {
+    if (std::exchange(m_direction, direction) != direction) invalidate();
 }
 
 void BoxLayout::setRoomAboveLast(int px) {
@@ -141,9 +155,20 @@ int BoxLayout::heightFor(int width) const {
         for (const Slot& slot : places()) height += slot.heightFor(slot.widthWithin(width));
         return height + gaps();
     }
-    const std::vector<int> widths = widthsWithin(width);
-    for (size_t i = 0; i < widths.size(); ++i) height = qMax(height, places()[i].heightFor(widths[i]));
-    return height;
+    return lineOf(widthsWithin(width)).second;
+}
+
+std::pair<int, int> BoxLayout::lineOf(const std::vector<int>& widths) const {
+    Line line;
+    int height = 0;
+    for (size_t i = 0; i < widths.size(); ++i) {
+        const Slot& slot = places()[i];
+        const int own = slot.heightFor(widths[i]);
+        height = qMax(height, own);
+        if (crossOf(slot.place().align, Qt::Horizontal, m_cross) == Cross::Center) line.add(slot.middle(own), own);
+    }
+    height = qMax(height, line.height());
+    return {line.above + (height - line.height()) / 2, height};
 }
 
 void BoxLayout::arrange(const QRect& area) const {
@@ -151,6 +176,7 @@ void BoxLayout::arrange(const QRect& area) const {
     const int space = (row ? area.width() : area.height()) - m_aboveLast;
     const std::vector<int> lengths = row ? widthsWithin(space) : heightsWithin(area.width(), space);
     const auto [start, extra] = spreadOut(m_spread, space - total(lengths) - gaps(), solid());
+    const auto [middle, needed] = row ? lineOf(lengths) : std::pair(0, 0);
     int at = start;
     for (size_t i = 0; i < lengths.size(); ++i) {
         const Slot& slot = places()[i];
@@ -158,7 +184,9 @@ void BoxLayout::arrange(const QRect& area) const {
         const Cross cross = crossOf(slot.place().align, m_direction, m_cross);
         if (row) {
             const int height = cross == Cross::Fill ? area.height() : qMin(slot.heightFor(lengths[i]), area.height());
-            slot.setGeometry({area.x() + at, area.y() + across(cross, area.height(), height), lengths[i], height});
+            const int y = cross == Cross::Center ? (area.height() - needed) / 2 + middle - slot.middle(height)
+                                                 : across(cross, area.height(), height);
+            slot.setGeometry({area.x() + at, area.y() + qBound(0, y, area.height() - height), lengths[i], height});
         } else {
             int width = slot.widthWithin(area.width());
             if (cross != Cross::Fill && !slot.place().align && !slot.place().fill) width = qMin(width, slot.sizeHint().width());
@@ -190,7 +218,7 @@ int WrapLayout::flow(const QRect& area, bool move) const {
     const auto& all = places();
     int y = area.y();
     for (size_t first = 0; first < all.size();) {
-        int used = 0, height = 0, shares = 0;
+        int used = 0, shares = 0;
         size_t end = first;
         for (; end < all.size(); ++end) {
             const int width = qMin(all[end].sizeHint().width(), area.width());
@@ -203,14 +231,18 @@ int WrapLayout::flow(const QRect& area, bool move) const {
         const auto widthOf = [&](const Slot& slot) {
             return qMin(slot.sizeHint().width(), area.width()) + (shares ? left * slot.place().expand / shares : 0);
         };
-        for (size_t i = first; i < end; ++i) height = qMax(height, all[i].heightFor(widthOf(all[i])));
+        Line line;
+        for (size_t i = first; i < end; ++i) {
+            const int own = all[i].heightFor(widthOf(all[i]));
+            line.add(all[i].middle(own), own);
+        }
         int x = area.x() + start;
         for (size_t i = first; i < end && move; ++i) {
             const int width = widthOf(all[i]), own = all[i].heightFor(width);
-            all[i].setGeometry({x, y + (height - own) / 2, width, own});
+            all[i].setGeometry({x, y + line.above - all[i].middle(own), width, own});
             x += width + gap() + extra;
         }
-        y += height + (end < all.size() ? m_lineGap : 0);
+        y += line.height() + (end < all.size() ? m_lineGap : 0);
         first = end;
     }
     return y - area.y();
@@ -251,22 +283,46 @@ QSize GridLayout::natural() const {
     const int width = count() * m_tileWidth + gap() * qMax(0, count() - 1);
     return {width, heightFor(width)};
 }
+int GridLayout::share(size_t index) const {
+    return index < places().size() ? qMax(1, places()[index].place().expand) : 1;
+}
+
+int GridLayout::columnsWithin(int width) const {
+    const auto cuts = [&](int columns) {
+        const auto& all = places();
+        return std::any_of(all.begin(), all.end(), [&](const Slot& slot) {
+            return slot.framed() && slot.framed()->labelWidth > (width - (columns - 1) * gap()) / columns;
+        });
+    };
+    int columns = qBound(1, m_columns ? m_columns(width) : width / qMax(1, m_tileWidth), count());
+    while (columns > 1 && cuts(columns)) --columns;
+    return columns;
+}
+
 int GridLayout::flow(const QRect& area, bool move) const {
     if (!count()) return 0;
     const auto& all = places();
-    const int wished = m_columns ? m_columns(area.width()) : area.width() / qMax(1, m_tileWidth);
-    const int columns = qBound(1, wished, count());
-    const auto share = [&](size_t i) { return i < all.size() ? qMax(1, all[i].place().expand) : 1; };
+    const int columns = columnsWithin(area.width());
     int y = area.y();
     for (size_t first = 0; first < all.size(); first += size_t(columns)) {
+        const size_t end = qMin(first + size_t(columns), all.size());
         int shares = 0, height = 0;
         for (size_t i = first; i < first + size_t(columns); ++i) shares += share(i);
         const double unit = (area.width() - (columns - 1) * gap()) / double(shares);
-        const size_t end = qMin(first + size_t(columns), all.size());
-        for (size_t i = first; i < end; ++i) height = qMax(height, all[i].heightFor(int(unit * share(i))));
+        // Tiles are of one height; fields stand in line with what is beside them.
+        Line line;
+        bool hasFields = false;
+        for (size_t i = first; i < end; ++i) {
+            const int own = all[i].heightFor(int(unit * share(i)));
+            height = qMax(height, own);
+            line.add(all[i].middle(own), own);
+            hasFields |= bool(all[i].framed());
+        }
+        if (hasFields) height = line.height();
         double x = area.x();
         for (size_t i = first; i < end && move; ++i) {
-            all[i].setGeometry({qRound(x), y, int(unit * share(i)), height});
+            const int width = int(unit * share(i)), own = hasFields ? all[i].heightFor(width) : height;
+            all[i].setGeometry({qRound(x), y + (hasFields ? line.above - all[i].middle(own) : 0), width, own});
             x += unit * share(i) + gap();
         }
         y += height + (end < all.size() ? gap() : 0);
@@ -284,6 +340,11 @@ void Row::update(RowWidget& w) const {
 void Column::update(ColumnWidget& w) const {
     w.box.setGap(gap);
     w.box.setSpread(spread, cross);
+    w.box.show(children);
+}
+void RowOrColumn::update(RowOrColumnWidget& w) const {
+    w.box.setDirection(isRow ? Qt::Horizontal : Qt::Vertical);
+    w.box.setGap(gap);
     w.box.show(children);
 }
 void Wrap::update(WrapWidget& w) const {

@@ -14,6 +14,7 @@ class BoxLayout final : public ViewLayout {
 public:
     BoxLayout(QWidget* parent, Qt::Orientation direction) : ViewLayout(parent), m_direction(direction) {}
     void setSpread(Spread spread, Cross cross);
+    void setDirection(Qt::Orientation direction);
     /// Keeps a column free above its last view, for what floats there.
     void setRoomAboveLast(int px);
 
@@ -29,6 +30,8 @@ private:
     std::vector<int> widthsWithin(int width) const;
     std::vector<int> heightsWithin(int width, int height) const;
     QSize sum(QSize (Slot::*measure)() const) const;
+    /// How the views of a row stand in line: the middle from the top, and the height that it takes.
+    std::pair<int, int> lineOf(const std::vector<int>& widths) const;
 
     Qt::Orientation m_direction;
     Spread m_spread = Spread::Start;
@@ -78,6 +81,8 @@ protected:
 
 private:
     int flow(const QRect& area, bool move) const;
+    int columnsWithin(int width) const;
+    int share(size_t index) const;
     int m_tileWidth = 200;
     std::function<int(int)> m_columns;
 };
@@ -117,6 +122,17 @@ struct Column {
     UI_ELEMENT(ColumnWidget)
 };
 
+struct RowOrColumnWidget : QWidget {
+    BoxLayout box{this, Qt::Horizontal};
+};
+/// A row where there is room for it, else a column; its views live on when that changes.
+struct RowOrColumn {
+    bool isRow;
+    Views children;
+    int gap = 8;
+    UI_ELEMENT(RowOrColumnWidget)
+};
+
 /// Beside each other, going on below when the line is full.
 struct Wrap {
     Views children;
@@ -133,6 +149,7 @@ struct Stack {
 };
 
 /// Equal tiles in as many columns as the width allows; one with expand(2) is twice as wide.
+/// Fields get fewer and wider ones before their labels are cut.
 struct ResponsiveGrid {
     Views children;
     int minTileWidth = 220;

@@ -223,16 +223,20 @@ void PickerWidget::keyPressEvent(QKeyEvent* event) {
     Control::keyPressEvent(event);
 }
 
-QSize PickerWidget::sizeHint() const {
-    const int above = m_label.isEmpty() ? 0 : QFontMetrics(fontOf(type::small.sized(12))).height() / 2;
-    return {220, QFontMetrics(fontOf(type::body)).lineSpacing() + 30 + above};
+int PickerWidget::above() const { return m_label.isEmpty() ? 0 : QFontMetrics(fontOf(type::small.sized(12))).height() / 2; }
+
+QSize PickerWidget::sizeHint() const { return {220, QFontMetrics(fontOf(type::body)).lineSpacing() + 30 + above()}; }
+
+Frame PickerWidget::shownFrame() const {
+    const int label = m_label.isEmpty() ? 0 : QFontMetrics(fontOf(type::small.sized(12))).horizontalAdvance(m_label) + 30;
+    return {(above() + sizeHint().height()) / 2, label};
 }
 
 void PickerWidget::paintEvent(QPaintEvent*) {
     QPainter painter(this);
     const QFont smallFont = fontOf(type::small.sized(12));
     const QFontMetrics small(smallFont);
-    const int above = m_label.isEmpty() ? 0 : small.height() / 2;
+    const int above = this->above();
     const QRectF box = rect().adjusted(0, above, 0, 0);
     const bool floats = m_current >= 0;
     const double seen = isEnabled() ? 1 : 0.5;

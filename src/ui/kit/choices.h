@@ -105,11 +105,12 @@ struct Slider {
 template <class T>
 using Options = std::vector<std::pair<T, QString>>;
 
-class PickerWidget : public Control {
+class PickerWidget : public Control, public Framed {
 public:
     void show(const QString& label, const QStringList& texts, int current, Handler<int> onPicked);
     QSize sizeHint() const override;
     QSize minimumSizeHint() const override { return {80, sizeHint().height()}; }
+    Frame shownFrame() const override;
 
 protected:
     void paintEvent(QPaintEvent*) override;
@@ -117,6 +118,7 @@ protected:
 
 private:
     void open();
+    int above() const;  // how far the label reaches out of the frame
     QString m_label;
     QStringList m_texts;
     int m_current = -1;

@@ -94,6 +94,7 @@ void DialogWidget::keyPressEvent(QKeyEvent* event) {
 
 void DialogFrame::update(DialogWidget& w) const {
     constexpr int barRoom = 14;  // the scroll bar stands beside the content
+    const int contentWidth = qRound(this->contentWidth * textScale());  // larger words need more room
     w.setProperty("role", int(QAccessible::Dialog));
     w.setAccessibleName(title);
     w.box.setContentsMargins(24, 22, 24 - barRoom, 18);

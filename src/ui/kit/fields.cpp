@@ -11,6 +11,7 @@
 #include "ui/kit/buttons.h"
 #include "ui/kit/contrast.h"
 #include "ui/kit/navigator.h"
+#include "ui/kit/scan.h"
 #include "ui/kit/suggestions.h"
 
 namespace ui {
@@ -127,6 +128,7 @@ void FieldWidget::show(const Field& field) {
     const bool resized = fresh || m_field.lines != field.lines || m_field.label.isEmpty() != field.label.isEmpty() ||
                          m_field.error != field.error || m_field.help != field.help;
     m_field = field;
+    if (takesCodes()) watchScanner();
     makeEditor();
     bind(field.value);
 
@@ -350,6 +352,15 @@ int FieldWidget::heightForWidth(int width) const {
     return height;
 }
 
+/// In the field the label may be as small as above it.
+Frame FieldWidget::shownFrame() const {
+    const int middle = frame().center().y();
+    if (m_field.label.isEmpty()) return {middle, 0};
+    const int tail = m_tail->box.count() ? m_tail->sizeHint().width() + 11 : insetX;
+    const int label = QFontMetrics(fontOf(floatType)).horizontalAdvance(m_field.label) + 2;
+    return {middle, insetX + (m_field.icon.isEmpty() ? 0 : iconRoom) + label + tail};
+}
+
 void FieldWidget::arrange() {
     if (!editor()) return;
     const QRect box = frame();
@@ -390,7 +401,8 @@ void FieldWidget::paintEvent(QPaintEvent*) {
         drawIcon(painter, QRectF(start - 1, y, 20, 20), m_field.icon, faded(color::dim, seen));
     }
     if (!m_field.label.isEmpty()) {
-        const double lying = type::body.px, floating = floatType.px;
+        const double floating = floatType.px, whole = QFontMetricsF(fontOf(type::body)).horizontalAdvance(m_field.label);
+        const double lying = qBound(floating, type::body.px * (editor()->geometry().right() - textStart) / whole, type::body.px);
         painter.setFont(fontOf(type::body.sized(lying + (floating - lying) * m_float)));
         painter.setPen(faded(wrong ? color::error : contrasted(color::dim), seen));
         const double lineHeight = painter.fontMetrics().height();

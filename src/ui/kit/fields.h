@@ -84,7 +84,7 @@ struct Field {
     UI_ELEMENT(FieldWidget)
 };
 
-class FieldWidget : public QWidget {
+class FieldWidget : public QWidget, public Framed {
 public:
     FieldWidget();
     void show(const Field& field);
@@ -108,6 +108,7 @@ public:
     QSize minimumSizeHint() const override;
     bool hasHeightForWidth() const override { return true; }
     int heightForWidth(int width) const override;
+    Frame shownFrame() const override;
 
 protected:
     void paintEvent(QPaintEvent*) override;

@@ -88,7 +88,14 @@ void ViewLayout::Slot::measure() const {
     const QSize floor = w.minimumSizeHint();
     const bool rigid = w.sizePolicy().horizontalPolicy() == QSizePolicy::Fixed;
     least = bounded(rigid ? wished : floor.isValid() ? floor : QSize(0, 0));
-    hollow = !p.expand && hint.isNull() && dynamic_cast<const ViewLayout*>(w.layout());
+    const auto* layout = dynamic_cast<const ViewLayout*>(w.layout());
+    hollow = !p.expand && hint.isNull() && layout;
+    frame.reset();
+    if (const auto* framed = dynamic_cast<const Framed*>(&w))
+        frame = framed->shownFrame();
+    else if (layout && layout->count() == 1)
+        frame = layout->places().front().framed();
+    if (frame) frame->middle += p.pad.top();
 }
 
 QSize ViewLayout::Slot::sizeHint() const {
@@ -100,6 +107,13 @@ bool ViewLayout::Slot::isHollow() const {
     if (!hint.isValid()) measure();
     return hollow;
 }
+
+const std::optional<Frame>& ViewLayout::Slot::framed() const {
+    if (!hint.isValid()) measure();
+    return frame;
+}
+
+int ViewLayout::Slot::middle(int height) const { return framed() ? frame->middle : height / 2; }
 
 QSize ViewLayout::Slot::minimumSize() const {
     if (!least.isValid()) measure();

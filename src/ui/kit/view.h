@@ -62,6 +62,7 @@ public:
     View enabled(bool on) &&;
 
     explicit operator bool() const { return m_content || m_group; }
+    const QMargins& padding() const { return m_place.pad; }
 
 private:
     struct Content {
@@ -141,6 +142,20 @@ Views each(const Range& items, F&& build) {
     return views;
 }
 
+struct Frame {
+    int middle;      ///< from the widget's top
+    int labelWidth;  ///< the least width at which the label isn't cut
+};
+/// A widget with a frame that is not all of it: a label reaches out above, or a note stands below.
+/// Beside others it is the frame that stands in line.
+class Framed {
+public:
+    virtual Frame shownFrame() const = 0;
+
+protected:
+    ~Framed() = default;
+};
+
 /// The base of all containers: keeps one live widget for each view and says
 /// where they stand. A widget is replaced only when its kind or key changes,
 /// so focus, cursor, selection and scroll position survive a rebuild.
@@ -179,6 +194,7 @@ protected:
         mutable QSize hint, least;                    // invalid: not measured yet
         mutable std::pair<int, int> heightAt{-1, 0};  // the last width asked for and its height
         mutable bool hollow = false;
+        mutable std::optional<Frame> frame;
 
         QWidget* widget() const { return item->widget(); }
         const Placement& place() const { return view.m_place; }
@@ -187,6 +203,10 @@ protected:
         /// A container that holds nothing takes no place, also no gap.
         bool isHollow() const;
         int heightFor(int width) const;
+        /// Of the one framed widget that it shows, or none.
+        const std::optional<Frame>& framed() const;
+        /// Which of its `height` pixels stands in line with its neighbours.
+        int middle(int height) const;
         /// How wide the view likes to be when it is offered `width`.
         int widthWithin(int width) const;
         void setGeometry(const QRect& area) const;

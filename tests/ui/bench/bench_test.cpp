@@ -105,8 +105,13 @@ TEST_F(BenchTest, aBoardIsMeasuredWithOneKeyForEachPoint) {
         EXPECT_EQ(readings().last().expected, QString::number(400 + i));
     }
     EXPECT_TRUE(shows("All points are measured."));
-    desk.resize(800, 800);
-    drive::grab(desk, "bench_board_800");
+    // However the window is drawn, the meter stays connected.
+    const QPointer<FakeMeter> connected = meter;
+    for (const int width : {800, 600}) {
+        desk.resize(width, 800);
+        drive::grab(desk, QString("bench_board_%1").arg(width));
+    }
+    EXPECT_TRUE(connected && connected == meter);
 }
 
 TEST_F(BenchTest, valuesAreTypedAndWhatWasKeptCanBeTakenBack) {
