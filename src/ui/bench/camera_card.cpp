@@ -113,11 +113,13 @@ private:
             rebuild();
         };
         const Action draws = m_draws ? Action() : Action([this] { draw({}); });
-        return {Wrap{{when(cameras.size() > 1, picker), Segmented<int>{m_zoom, zooms, zoomTo}}, 10, 8},
+        return {Wrap{{when(cameras.size() > 1, picker), Segmented<int>{m_zoom, zooms, zoomTo},
+                      Chip{tr("Compare with a good board"), m_compares, compare}},
+                     10, 8},
                 sight(),
                 Wrap{{Button{job() ? tr("Snapshot") : tr("Save picture…"), [this] { photograph(this, m_bench); }, "photo_camera"},
                       OutlinedButton{m_camera.isFrozen() ? tr("Live picture") : tr("Freeze"), [this] { m_camera.toggleFreeze(); }, m_camera.isFrozen() ? "play_arrow" : "pause"},
-                      Chip{tr("Compare with a good board"), m_compares, compare}, when(bool(job()), [&] { return OutlinedButton{tr("Draw on it"), draws, "draw"}; })},
+                      when(bool(job()), [&] { return OutlinedButton{tr("Draw on it"), draws, "draw"}; })},
                      8, 8},
                 when(m_place != BenchPlace::beside, [] { return Text{::tr("Space takes a snapshot"), type::small, color::dim}; })};
     }

@@ -78,7 +78,7 @@ protected:
                         lastSaved().key("saved"),
                         Switch{tr("This board works: keep its readings as good"), m_meter.goodBoard(), [this](bool on) { m_meter.setGoodBoard(on); }},
                         when(m_place != BenchPlace::beside, [this] { return savedReadings(); }),
-                        when(works, [this] { return chooser().key("choice"); }),
+                        when(works, [this] { return chooser().pad(0, 6, 0, 0).key("choice"); }),
                         TextButton{tr("Test my meter"), [this] { return test(); }, "search"}.align(Qt::AlignLeft)};
         return Column{all, 10};
     }
@@ -127,7 +127,8 @@ private:
         if (!m_meter.isManual() && latest && latest->hold) facts << "HOLD";
         if (!m_meter.isManual() && latest && latest->rel) facts << "REL";
         facts.removeAll({});
-        const int height = m_place == BenchPlace::job ? 150 : m_place == BenchPlace::beside ? 64 : std::max(90, this->height() / 3);
+        const int full = window()->height() < 700 ? 100 : 150;  // what is done with the value shall be in sight
+        const int height = m_place == BenchPlace::job ? full : m_place == BenchPlace::beside ? 64 : std::max(90, this->height() / 3);
         const auto paint = [=](QPainter& painter, QSizeF size) { paintFigures(painter, size, value, unit, ink); };
         const QStringList told = QStringList{(value + ' ' + unit).trimmed()} + facts + QStringList{readingLabel(m_meter.state())};
         const View figures = Canvas{{100, height}, paint, value + unit + ink.name(QColor::HexArgb) + QString::number(textScale())}.height(height);

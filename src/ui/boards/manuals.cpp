@@ -244,10 +244,13 @@ protected:
         std::ranges::stable_sort(found, {}, [](const ManualEntry& entry) {
             return std::tuple(entry.scope().isEmpty(), entry.scope().toLower(), entry.title.toLower());
         });
-        const Options<Shown> kinds{{Shown::all, tr("All")}, {Shown::boards, tr("Boards")}, {Shown::papers, tr("PDF")}, {Shown::links, tr("Links")}};
-        const auto choose = [this](Shown kind) {
-            m_shown = kind;
-            rebuild();
+        const std::pair<Shown, QString> kinds[] = {
+            {Shown::all, tr("All")}, {Shown::boards, tr("Boards")}, {Shown::papers, tr("PDF")}, {Shown::links, tr("Links")}};
+        const auto chip = [this](const std::pair<Shown, QString>& kind) {
+            return Chip{kind.second, kind.first == m_shown, [this, shown = kind.first] {
+                            m_shown = shown;
+                            rebuild();
+                        }};
         };
         const auto none = [&]() -> View {
             if (!store().manuals().isEmpty()) return EmptyState{"search_off", tr("Nothing found"), tr("Try another word or kind.")};
@@ -259,11 +262,13 @@ protected:
                                                      OutlinedButton{tr("Add link"), [this] { return addLink(this); }, "add_link"},
                                                      Button{tr("Add file"), [this] { return addFile(this); }, "upload_file"}},
                                          .toolbar = true},
-                              Wrap{{Field{.value = &m_search, .label = tr("Search by device or title"), .icon = "search", .autofocus = true}.width(340),
-                                    Segmented<Shown>{m_shown, kinds, choose}},
-                                   12, 8},
+                              Field{.value = &m_search, .label = {}, .hint = tr("Search by device or title"), .icon = "search", .autofocus = true},
+                              Wrap{each(kinds, chip)},
                               when(found.isEmpty(), none),
-                              lazyRows(found, [this](const ManualEntry& entry) { return manualRow(this, entry, {}, {}); })},
+                              lazyRows(found,
+                                       [this](const ManualEntry& entry) {
+                                           return Panel{manualRow(this, entry, {}, {}), {4, 2, 4, 2}}.key(entry.id);
+                                       })},
                              14}
                           .pad(pagePadding(this).left())};
     }

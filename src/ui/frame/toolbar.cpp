@@ -77,7 +77,7 @@ View ShellToolbar::heading() {
     return Row{
         {
             oneLine(title.title, type::section.bold()),
-            when(!title.subtitle.value_or("").isEmpty(), [&] { return oneLine(*title.subtitle, type::small, color::dim); }),
+            when(!title.subtitle.value_or("").isEmpty(), [&] { return oneLine(*title.subtitle, type::small, color::dim).expand(); }),
         },
         10};
 }

@@ -101,7 +101,7 @@ View UsbPage::build() {
                           Panel{Column{{SectionTitle{tr("Connected devices"), when(m_refreshing, [] { return ProgressRing{.size = 18}; })},
                                         when(m_devices.isEmpty(), [&] { return Text{help, type::body, color::dim}; }),
                                         each(m_devices, [this](const UsbDevice& device) { return phone(device); })},
-                                       10}},
+                                       14}},
                           when(m_report != nullptr, report)},
                          16}
                       .pad(pagePadding(this).left())};
@@ -126,7 +126,8 @@ View UsbPage::phone(const UsbDevice& device) {
     const Text state = device.hint.isEmpty() ? Text{device.os + " · " + device.id, type::small, color::dim} : Text{device.hint, type::small, color::warn};
     const View names = Row{{IconBadge{device.os == "iOS" ? "phone_iphone" : "phone_android", ink}, Column{{Text{device.name, type::label}, state}, 2}.expand()}, 12};
     const View buttons = when(!device.id.isEmpty(), controls);
-    const View line = isWide(this) ? View(Row{{View(names).expand(), buttons}, 12}) : View(Column{{names, buttons}, 8});
+    // Below it, the buttons stand under the words.
+    const View line = isWide(this) ? View(Row{{View(names).expand(), buttons}, 12}) : View(Column{{names, View(buttons).pad(52, 0, 0, 0)}, 8});
     return View(line).key(device.os + device.id);
 }
 

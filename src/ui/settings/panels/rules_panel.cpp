@@ -19,10 +19,10 @@ protected:
             {
                 hint(tr("Jobs show a warning when a part is priced below cost, when a device comes back under warranty, and for "
                         "the rules below.")),
-                pairOf(number(m_margin, tr("Minimum margin on a job (%)"), tr("Empty = no margin warning")),
-                       number(m_depositAbove, tr("Ask for a deposit from ({currency})", money),
-                              tr("Job total incl. {tax}; empty = never", tax))),
-                number(m_depositPercent, tr("Deposit (% of the total)")).maxWidth(360),
+                number(m_margin, tr("Minimum margin on a job (%)"), tr("Empty = no margin warning")),
+                pairOf(number(m_depositAbove, tr("Ask for a deposit from ({currency})", money),
+                              tr("Job total incl. {tax}; empty = never", tax)),
+                       number(m_depositPercent, tr("Deposit (% of the total)"))),
                 pairOf(number(m_callout, tr("Call-out fee ({currency}, {note})", money)),
                        number(m_mileage, settings.miles ? tr("Travel per mile ({currency}, {note})", money)
                                                         : tr("Travel per km ({currency}, {note})", money))),
