@@ -92,7 +92,7 @@ private:
     QString obstacle(const Bill& bill) const;
     Flow finish();
     Task<> handOver();
-    Task<QString> print(QString collected);
+    Task<QString> givePaper(QString collected);
 
     const AppSettings& settings() const { return store().settings(); }
 
@@ -326,7 +326,7 @@ Flow CollectPage::finish() {
     const QString jobId = m_jobId, collected = tr("{number} collected", {{"number", job->number}});
     try {
         co_await handOver();
-        const QString trouble = m_prints ? co_await print(collected) : QString();
+        const QString trouble = co_await givePaper(collected);
         if (here) close();
         if (!window) co_return;
         if (trouble.isEmpty() && !store().settings().reviewUrl.trimmed().isEmpty())
@@ -372,15 +372,16 @@ Task<> CollectPage::handOver() {
         store().handOver(m_jobId, payment);
 }
 
-/// What to say when the papers did not come out; empty: they did.
-Task<QString> CollectPage::print(QString collected) {
+/// What to say when the paper did not come out; empty: it did, or the customer wants none.
+Task<QString> CollectPage::givePaper(QString collected) {
     const Job* job = store().job(m_jobId);
     const JobDoc paper = job->invoiceNumber.isEmpty() ? JobDoc::report : JobDoc::invoice;
     try {
         const std::optional<Job> numbered =
             paper == JobDoc::invoice ? co_await jobWithRealInvoice(this, m_jobId, true) : std::optional(*job);
         if (!numbered) co_return receiptOnItsWayText();
-        co_await ReportService::preview(store(), paper.finish(store(), *numbered));
+        if (m_prints) co_await ReportService::preview(store(), paper.finish(store(), *numbered));
+        if (paper == JobDoc::invoice) tickOff(numbered->invoiceNumber);
         co_return QString();
     } catch (...) {
         co_return collected + ". " + documentError(std::current_exception());

@@ -60,7 +60,10 @@ View GiveBackDialog::build() {
                                ways(*job), when(!sameMoney(handed, amount()), rounded),
                                Text{tr("Date: {date}", {{"date", fmtDate(DateTime::now())}}), type::small, color::dim}},
                               14},
-                       {cancel, Button{tr("Give back {amount}", {{"amount", fmtMoney(handed)}}), [this] { give(); }}},
+                       {cancel, Button{tr(store().isCreditMethod(m_method) ? TL_TEXT("Keep {amount} as credit")
+                                                                           : TL_TEXT("Give back {amount}"),
+                                          {{"amount", fmtMoney(handed)}}),
+                                       [this] { give(); }}},
                        440};
 }
 

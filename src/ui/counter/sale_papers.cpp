@@ -9,7 +9,9 @@ namespace ui {
 Task<> printSaleReceipt(QWidget* from, QString saleId) {
     const Caller page(from);
     const std::optional<Sale> sale = co_await saleWithRealNumber(from, saleId);
-    if (sale && page) co_await printPaper(page, [sale] { return saleReceipt(store(), *sale); });
+    if (!sale || !page) co_return;
+    co_await printPaper(page, [sale] { return saleReceipt(store(), *sale); });
+    tickOff(sale->number);
 }
 
 Task<> shareSaleReceipt(QWidget* from, QString saleId) {

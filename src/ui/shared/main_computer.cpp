@@ -2,7 +2,9 @@
 
 #include <QCoroTimer>
 
+#include "link/shop_link.h"
 #include "models/money.h"
+#include "ui/shared/documents_to_send.h"
 
 namespace ui {
 namespace {
@@ -73,6 +75,13 @@ Task<std::optional<PurchaseOrder>> orderWithRealNumber(QWidget* from, QString or
 Task<> awaitJobNumber(QWidget* from, QString jobId) {
     co_await numbered<Job>(
         from, [jobId] { return store().job(jobId); }, &Job::number, {});
+}
+
+void tickOff(const QString& number) {
+    QStringList left = documentsToSend().get();
+    left.removeAll(number);
+    documentsToSend().set(left);
+    if (shopLink()) shopLink()->markSent(number);
 }
 
 bool receiptOnItsWay(const Job& job) {

@@ -37,6 +37,9 @@ Task<std::optional<PurchaseOrder>> orderWithRealNumber(QWidget* from, QString or
 /// What a customer takes along from the counter can't wait: after a moment it goes out with the temporary number.
 Task<> awaitJobNumber(QWidget* from, QString jobId);
 
+/// The customer has this document under its real number: nobody needs to send it any more.
+void tickOff(const QString& number);
+
 // Paid, but its receipt still waits for the real number.
 bool receiptOnItsWay(const Job& job);
 bool receiptOnItsWay(const Sale& sale);

@@ -1,4 +1,3 @@
-#include "link/shop_link.h"
 #include "reports/job_documents.h"
 #include "ui/pages.h"
 #include "ui/shared/documents_to_send.h"
@@ -16,10 +15,7 @@ Task<> shareInvoice(QWidget* widget, QString jobId) {
 }
 
 void markSent(QWidget* from, const QString& number) {
-    QStringList left = documentsToSend().get();
-    left.removeAll(number);
-    documentsToSend().set(left);
-    if (shopLink()) shopLink()->markSent(number);
+    tickOff(number);
     snack(from, ::tr("{number} marked as sent", {{"number", number}}));
 }
 

@@ -1,3 +1,4 @@
+#include "models/format.h"
 #include "ui/shared/common.h"
 #include "ui/shared/tinted.h"
 #include "ui/today/cards.h"
@@ -33,7 +34,7 @@ View figure(const QString& value, const QString& label, QColor ink = color::text
 
 QString daysText(std::optional<double> days) {
     if (!days) return QStringLiteral("–");
-    return ::tr("{n} days", {{"n", QString::number(*days, 'f', *days < 10 ? 1 : 0)}});
+    return ::tr("{n} days", {{"n", fmtNumber(*days, *days < 10 ? 1 : 0)}});
 }
 
 }  // namespace

@@ -1,4 +1,5 @@
 #include "billing_fixture.h"
+#include "ui/shared/documents_to_send.h"
 
 using namespace ui;
 
@@ -96,6 +97,18 @@ TEST_F(CollectPage, usesStoreCreditFirst) {
     EXPECT_EQ(job(id).payments.size(), 2);
     EXPECT_EQ(due(id), 0);
     EXPECT_EQ(store->customer("bo")->credit, 0);
+}
+
+TEST_F(CollectPage, whoeverGotTheInvoiceWaitsForNone) {
+    const QString id = addJob(80);
+    store->issueInvoice(id);
+    documentsToSend().set({"R-1", job(id).invoiceNumber});
+    collect(id);
+    click("Card");
+    click("Paid 100,00 kr.: hand over");
+    ASSERT_TRUE(waitUntilCollected(id));
+    EXPECT_TRUE(drive::waitUntil([] { return documentsToSend().get() == QStringList{"R-1"}; }));
+    documentsToSend().set({});
 }
 
 TEST_F(CollectPage, handsADeviceOverOnce) {

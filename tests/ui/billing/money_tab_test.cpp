@@ -167,7 +167,7 @@ TEST_F(MoneyTab, moneyGoesBackFromTheTabAndAtTheHandOver) {
     const auto refusal = [](QWidget& screen) { return drive::find(screen, "Amount (DKK)")->accessibleDescription(); };
     EXPECT_EQ(refusal(tab), "Only 30,20 kr. was paid with money. Keep the rest as credit.");
     drive::click(tab, "Keep as credit for Anna Berg");
-    drive::click(tab, "Give back 50,20 kr.");
+    drive::click(tab, "Keep 50,20 kr. as credit");
     EXPECT_EQ(store->customer("anna")->credit, 50.2);
     EXPECT_FALSE(drive::find(tab, "Give money back"));
 
