@@ -6,7 +6,7 @@
 #include "exchange/csv.h"
 #include "l10n/l10n.h"
 #include "models/format.h"
-#include "rules/record_lists.h"
+#include "models/record_lists.h"
 #include "store/app_store.h"
 #include "util/files.h"
 #include "util/worker.h"

@@ -6,7 +6,7 @@
 #include "l10n/l10n.h"
 #include "messaging/ai_client.h"
 #include "models/format.h"
-#include "rules/record_lists.h"
+#include "models/record_lists.h"
 #include "store/app_store.h"
 #include "util/numbers.h"
 

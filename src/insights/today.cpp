@@ -6,7 +6,7 @@
 #include "l10n/l10n.h"
 #include "models/format.h"
 #include "models/money.h"
-#include "rules/record_lists.h"
+#include "models/record_lists.h"
 
 namespace {
 

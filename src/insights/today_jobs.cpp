@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "l10n/l10n.h"
-#include "rules/record_lists.h"
+#include "models/record_lists.h"
 
 namespace {
 

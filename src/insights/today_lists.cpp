@@ -3,7 +3,7 @@
 #include "insights/today_jobs.h"
 #include "l10n/l10n.h"
 #include "models/money.h"
-#include "rules/record_lists.h"
+#include "models/record_lists.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 
 #include "l10n/l10n.h"
 #include "models/format.h"
-#include "rules/record_lists.h"
+#include "models/record_lists.h"
 #include "store/app_store.h"
 
 namespace {

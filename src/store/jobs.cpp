@@ -2,8 +2,8 @@
 
 #include "l10n/l10n.h"
 #include "models/format.h"
+#include "models/record_lists.h"
 #include "rules/checklists.h"
-#include "rules/record_lists.h"
 #include "store/app_store.h"
 
 namespace {

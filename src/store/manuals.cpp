@@ -1,5 +1,5 @@
 #include "l10n/l10n.h"
-#include "rules/record_lists.h"
+#include "models/record_lists.h"
 #include "store/app_store.h"
 
 QList<const ManualEntry*> AppStore::manualsFor(const Device& device) const {

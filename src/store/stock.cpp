@@ -1,6 +1,6 @@
 #include "l10n/l10n.h"
 #include "models/format.h"
-#include "rules/record_lists.h"
+#include "models/record_lists.h"
 #include "store/app_store.h"
 #include "util/numbers.h"
 

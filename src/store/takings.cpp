@@ -1,10 +1,10 @@
 #include <algorithm>
 
+#include "store/takings.h"
 #include "l10n/l10n.h"
 #include "models/format.h"
-#include "rules/record_lists.h"
+#include "models/record_lists.h"
 #include "store/app_store.h"
-#include "store/takings.h"
 
 double MoneyMoves::paidFor(const Sale& sale) const { return m_store.payable(sale.amountPaid()); }
 

@@ -1,5 +1,5 @@
 #include "models/money.h"
-#include "rules/record_lists.h"
+#include "models/record_lists.h"
 #include "store/takings.h"
 #include "support/chance.h"
 #include "support/store_fixture.h"

@@ -1,6 +1,6 @@
 #include <gmock/gmock.h>
 
-#include "rules/record_lists.h"
+#include "models/record_lists.h"
 #include "support/store_fixture.h"
 
 using testing::ElementsAre;

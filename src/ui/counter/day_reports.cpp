@@ -1,6 +1,6 @@
 #include "models/format.h"
+#include "models/record_lists.h"
 #include "reports/sale_documents.h"
-#include "rules/record_lists.h"
 #include "ui/counter/counter.h"
 #include "ui/counter/panels.h"
 #include "ui/counter/parts.h"

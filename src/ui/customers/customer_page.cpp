@@ -1,6 +1,6 @@
 #include "models/format.h"
 #include "models/money.h"
-#include "rules/record_lists.h"
+#include "models/record_lists.h"
 #include "ui/customers/combined_invoice.h"
 #include "ui/customers/device_dialog.h"
 #include "ui/customers/record_page.h"

@@ -1,5 +1,5 @@
 #include "models/format.h"
-#include "rules/record_search.h"
+#include "models/record_search.h"
 #include "ui/customers/record_list.h"
 #include "ui/pages.h"
 #include "ui/shared/customers_and_devices.h"

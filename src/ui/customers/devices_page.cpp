@@ -1,4 +1,4 @@
-#include "rules/record_search.h"
+#include "models/record_search.h"
 #include "ui/customers/device_dialog.h"
 #include "ui/customers/record_list.h"
 #include "ui/pages.h"

@@ -1,7 +1,7 @@
 #include "ui/jobs/job_schedule.h"
 
 #include "models/format.h"
-#include "rules/record_lists.h"
+#include "models/record_lists.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/shop.h"

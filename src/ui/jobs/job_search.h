@@ -3,7 +3,7 @@
 
 #include "models/customer.h"
 #include "models/job.h"
-#include "rules/record_search.h"
+#include "models/record_search.h"
 
 namespace ui {
 

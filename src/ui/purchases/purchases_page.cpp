@@ -1,6 +1,6 @@
 #include "insights/business_report.h"
 #include "models/format.h"
-#include "rules/record_search.h"
+#include "models/record_search.h"
 #include "ui/pages.h"
 #include "ui/purchases/purchase_dialog.h"
 #include "ui/shared/figure_tile.h"

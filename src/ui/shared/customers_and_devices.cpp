@@ -1,7 +1,7 @@
 #include "ui/shared/customers_and_devices.h"
 
-#include "rules/record_lists.h"
 #include "models/format.h"
+#include "models/record_lists.h"
 #include "ui/shared/shop.h"
 
 namespace ui {

@@ -1,6 +1,6 @@
 #pragma once
+#include "models/record_search.h"
 #include "models/stock.h"
-#include "rules/record_search.h"
 #include "ui/kit/kit.h"
 
 namespace ui {
