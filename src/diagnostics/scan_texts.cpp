@@ -24,6 +24,7 @@ constexpr const char* sentences[] = {
     TL_TEXT("Healthy / OK"),
     TL_TEXT("Warning / {state}"),
     TL_TEXT("Unhealthy / {state}"),
+    TL_TEXT("unknown"),
     TL_TEXT("Battery present, capacity data unavailable"),
     TL_TEXT("{n}% of design capacity"),
     TL_TEXT("charge {n}%"),
