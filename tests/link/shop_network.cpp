@@ -1,22 +1,9 @@
 #include "link/shop_network.h"
 
+#include "link/message.h"
 #include "models/json_read.h"
 
 namespace {
-
-QByteArray message(const std::function<void(JsonWriter&)>& fields) {
-    JsonWriter out;
-    out.beginObject();
-    fields(out);
-    out.endObject();
-    return out.take();
-}
-
-void write(JsonWriter& out, const QStringList& texts) {
-    out.beginArray();
-    for (const QString& text : texts) out.value(text);
-    out.endArray();
-}
 
 QList<RecordChange> changesIn(const boost::json::object& o, const char* key) {
     const auto* list = o.if_contains(key);
@@ -52,7 +39,7 @@ void MemberPc::push() {
     atWork();
     if (!line || !line->welcomed) return;
     const QList<RecordChange> changes = sync->push();
-    if (!changes.isEmpty()) line->up.push_back(message([&](JsonWriter& out) { write(out.key("changes"), changes); }));
+    if (!changes.isEmpty()) line->up.push_back(writeMessage([&](JsonWriter& out) { write(out.key("changes"), changes); }));
 }
 
 void MemberPc::hear() {
@@ -75,7 +62,7 @@ void MemberPc::hear() {
 void MainPc::start() {
     Pc::start();
     numbers = std::make_unique<NumberMap>(folder.path());
-    file = std::make_unique<JournalFile>(folder.filePath("shop_journal.jsonl"));
+    file = std::make_unique<JournalFile>(folder.filePath(JournalFile::fileName));
     journal = await(file->open(DateTime::now()));
     sync = std::make_unique<MainSync>(*store, *journal, *numbers, id, recordsIn(*journal, store->data()));
 }
@@ -99,11 +86,11 @@ bool MainPc::publish(Line* asker, const Acceptance& answer) {
     moment();
     for (const auto& line : lines)
         if (!entries.isEmpty() || line.get() == asker)
-            line->down.push_back(message([&](JsonWriter& out) {
+            line->down.push_back(writeMessage([&](JsonWriter& out) {
                 write(out.key("changes"), entries);
                 if (line.get() != asker) return;
-                write(out.key("ack"), answer.acknowledged);
-                write(out.key("rejected"), answer.refused);
+                out.key("ack").value(answer.acknowledged);
+                out.key("rejected").value(answer.refused);
             }));
     return true;
 }
@@ -114,11 +101,11 @@ void MainPc::welcome(MemberPc& member) {
     member.line = std::make_shared<Line>(Line{member.id});
     lines << member.line;
     const qint64 known = member.sync->lastSeq();
-    member.line->down.push_back(message([&](JsonWriter& out) {
+    member.line->down.push_back(writeMessage([&](JsonWriter& out) {
         out.key("seq").value(journal->lastSeq());
         if (journal->reaches(known)) return write(out.key("changes"), journal->since(known));
         writeSnapshot(out.key("snapshot"), store->data());
-        write(out.key("taken"), journal->takenFrom(member.id));
+        out.key("taken").value(journal->takenFrom(member.id));
     }));
 }
 

@@ -22,12 +22,6 @@ QByteArray written(const ShopData& data, bool secrets = true, JsonWriter::Layout
     return out.take();
 }
 
-QByteArray text(const json::value& value) {
-    JsonWriter out;
-    writeJson(out, value);
-    return out.take();
-}
-
 json::value parsed(const QByteArray& text) { return parseJson(std::string_view(text.data(), size_t(text.size()))); }
 
 int countRecords(const ShopData& data) {
@@ -50,7 +44,7 @@ TEST(DataFile, FullFileComesBackByteForByte) {
     const QByteArray file = fullShop();
     EXPECT_EQ(written(readShopData(file)), file);
 
-    const QByteArray compact = text(parsed(file));
+    const QByteArray compact = jsonText(parsed(file));
     EXPECT_EQ(written(readShopData(compact), true, JsonWriter::Layout::Compact), compact);
 }
 
@@ -75,12 +69,12 @@ TEST(DataFile, AnyValueAnywhereLeavesTheOtherRecords) {
         for (const json::value& value : wrong) {
             place = value;
             ++tried;
-            const ShopData data = readShopData(text(file));
+            const ShopData data = readShopData(jsonText(file));
             // One record, or a whole list, can be what was replaced.
-            ASSERT_GE(countRecords(data), records - 1) << text(value).constData() << " for " << text(right).constData();
+            ASSERT_GE(countRecords(data), records - 1) << jsonText(value).constData() << " for " << jsonText(right).constData();
             if (&value != &wrong[0]) continue;
             const QByteArray saved = written(data);
-            EXPECT_EQ(written(readShopData(saved)), saved) << text(right).constData();
+            EXPECT_EQ(written(readShopData(saved)), saved) << jsonText(right).constData();
         }
         place = right;
     });
@@ -95,7 +89,7 @@ TEST(DataFile, KeysMayBeMissing) {
     };
     json::object sparse;
     for (const auto& [key, value] : full.get_object()) sparse[key] = emptied(value);
-    const ShopData data = readShopData(text(sparse));
+    const ShopData data = readShopData(jsonText(sparse));
 
     EXPECT_EQ(countRecords(data), 17);
     ShopData::eachList(data, [](const char* key, const auto& list) {
