@@ -77,6 +77,7 @@ boost::json::array volumes() {
     boost::json::array found;
     QStringList seen;  // one disk may be mounted in several places
     for (const QStorageInfo& volume : QStorageInfo::mountedVolumes()) {
+        if (volume.isReadOnly()) continue;  // a disc is always full
         const QString device = QString::fromUtf8(volume.device());
         if (!device.startsWith("/dev/") || device.startsWith("/dev/loop") || volume.bytesTotal() <= 0 || seen.contains(device))
             continue;

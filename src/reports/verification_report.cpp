@@ -18,14 +18,11 @@ QColor colorOf(RowStatus status) {
     return colors[int(status)];
 }
 
-QColor batteryColor(std::optional<int> health) {
-    if (!health) return color::muted;
-    return *health >= 80 ? color::green : *health >= 70 ? color::orange : color::red;
-}
+QColor batteryColor(std::optional<int> health) { return colorOf(phone::batteryStatus(health)); }
 QString batteryText(std::optional<int> health) { return health ? tr("{n}%", {{"n", *health}}) : "-"; }
 
 Block verdict(const DeviceReport& report) {
-    const QColor ink = report.problems() ? color::red : report.attention() ? color::orange : color::green;
+    const QColor ink = colorOf(report.worst());
     return Row{Box({.border = ink, .line = 1, .radius = 10, .padding = {8, 4, 8, 4}},
                    Text(report.verdict(), {.size = 9, .color = ink, .bold = true}))};
 }

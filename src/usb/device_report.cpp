@@ -44,6 +44,10 @@ int DeviceReport::count(RowStatus status) const {
     return found;
 }
 
+RowStatus DeviceReport::worst() const {
+    return problems() ? RowStatus::fail : attention() ? RowStatus::attention : RowStatus::normal;
+}
+
 QString DeviceReport::verdict() const {
     if (problems()) return trn(problems(), "1 problem found", "{n} problems found");
     if (attention()) return trn(attention(), "1 item needs attention", "{n} items need attention");
@@ -103,11 +107,15 @@ std::optional<int> phone::health(std::optional<qint64> full, std::optional<qint6
     return std::min(int(std::lround(percent)), 100);
 }
 
+RowStatus phone::batteryStatus(std::optional<int> health) {
+    if (!health) return RowStatus::unknown;
+    return *health >= 80 ? RowStatus::normal : *health >= 70 ? RowStatus::attention : RowStatus::fail;
+}
+
 ReportRow phone::healthRow(std::optional<int> percent, const QString& otherwise) {
     const QString name = TL_TEXT("Battery health");
     if (!percent) return {name, otherwise, RowStatus::unknown, 3};
-    const RowStatus status = *percent >= 80 ? RowStatus::normal : *percent >= 70 ? RowStatus::attention : RowStatus::fail;
-    return {name, tr("About {n}%", {{"n", *percent}}), status, 3};
+    return {name, tr("About {n}%", {{"n", *percent}}), batteryStatus(percent), 3};
 }
 
 ReportRow phone::cyclesRow(std::optional<int> cycles, int usual, const QString& otherwise) {

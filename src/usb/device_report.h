@@ -35,6 +35,7 @@ struct DeviceReport {
     int count(RowStatus status) const;
     int problems() const { return count(RowStatus::fail); }
     int attention() const { return count(RowStatus::attention); }
+    RowStatus worst() const;   ///< problem, attention or normal
     QString verdict() const;   ///< one translated line
     QString fileStem() const;  ///< "iPhone-13_F2LXXXX_20261225-0905"
     OrderedMap<QString> profile() const;
@@ -64,6 +65,7 @@ namespace phone {
 QString nominalSize(qint64 bytes);
 /// How much of its design capacity a battery still holds, in percent; none when the numbers cannot be true.
 std::optional<int> health(std::optional<qint64> full, std::optional<qint64> design);
+RowStatus batteryStatus(std::optional<int> health);
 /// The row that says so. A fresh battery may hold more than it was designed for.
 ReportRow healthRow(std::optional<int> percent, const QString& otherwise);
 ReportRow cyclesRow(std::optional<int> cycles, int usual, const QString& otherwise);

@@ -9,7 +9,7 @@ QColor colorOf(RowStatus status) {
 }
 
 View batteryRing(std::optional<int> health) {
-    const QColor ink = !health ? color::dim : *health >= 80 ? color::good : *health >= 70 ? color::warn : color::error;
+    const QColor ink = colorOf(phone::batteryStatus(health));
     const QString figure = health ? ::tr("{n}%", {{"n", *health}}) : QStringLiteral("–");
     const auto paint = [=](QPainter& painter, QSizeF size) {
         constexpr double stroke = 7;
@@ -35,7 +35,7 @@ View header(const DeviceReport& report) {
     QStringList facts{report.osVersion, report.capacity,
                       report.serial.isEmpty() ? QString() : ::tr("S/N {serial}", {{"serial", report.serial}})};
     facts.removeAll(QString());
-    const QColor ink = report.problems() ? color::error : report.attention() ? color::warn : color::good;
+    const QColor ink = colorOf(report.worst());
     return Row{{Column{{Text{report.model, type::title.bold()}, selectable(facts.join(" · "), type::small, color::dim),
                         Pill{report.verdict(), ink}.align(Qt::AlignLeft)},
                        6}
