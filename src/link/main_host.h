@@ -44,7 +44,7 @@ private:
     QCoro::Task<bool> welcome(SessionPtr session, qint64 lastSeq);
     QCoro::Task<bool> take(SessionPtr session, Message push);
     QCoro::Task<bool> publish(SessionPtr asker = {}, Acceptance answer = {});
-    void look();
+    QCoro::Task<> look();
     void tellRemoved(const std::shared_ptr<Wire>& wire, const QString& deviceId);
     void setToSend(const QStringList& numbers);
     void forget(const SessionPtr& session);

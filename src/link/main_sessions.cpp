@@ -207,14 +207,17 @@ QCoro::Task<bool> MainHost::publish(SessionPtr asker, Acceptance answer) {
 }
 
 /// After a change here.
-void MainHost::look() {
-    const auto run = [](MainHost* host) -> QCoro::Task<> {
-        const QPointer<MainHost> here(host);
-        const Turn turn(host->m_records);
-        co_await turn.before();
-        if (here) co_await host->publish();
-    };
-    run(this);
+QCoro::Task<> MainHost::look() {
+    const QPointer<MainHost> here(this);
+    const Turn turn(m_records);
+    co_await turn.before();
+    if (!here) co_return;
+    try {
+        co_await publish();
+    } catch (const std::exception& error) {
+        qWarning("shop link: %s", error.what());
+        if (here) QTimer::singleShot(60s, this, [this] { look(); });
+    }
 }
 
 void MainHost::markSent(const QStringList& numbers) {
