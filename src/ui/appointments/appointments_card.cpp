@@ -74,6 +74,7 @@ View appointmentRow(QWidget* page, const Appointment& visit, bool namesCustomer,
             Column{{when(!title.isEmpty(), [&] { return oneLine(title.join(" · "), type::label); }),
                     oneLine(details.join(" · "), type::small, color::dim)},
                    2}
+                .pad(8, 0, 0, 0)
                 .expand(),
             IconButton{"notifications", ::tr("Send a reminder"), [page, id = visit.id] { return remindAppointment(page, id); }},
             IconButton{hasJob ? "work" : "login", hasJob ? ::tr("Open the job") : ::tr("Customer is here: start the job"),

@@ -99,10 +99,13 @@ View CheckInPage::bottomBar() {
                       when(!m_form.error.isEmpty(), [&] { return Text{m_form.error, type::label, color::error}; }),
                       Wrap{{CheckBox{tr("Print receipt and label"), m_print, setPrint},
                             Wrap{{TextButton{tr("Save without signature"), finishing(false)},
-                                  Button{tr("Customer signs and finish"), finishing(true), "draw"}.minHeight(52)}}},
+                                  Button{tr("Customer signs and finish"), finishing(true), "draw"}.minHeight(52)},
+                                 8,
+                                 8,
+                                 Spread::End}
+                                .expand()},
                            8,
-                           4,
-                           Spread::Between},
+                           4},
                   },
                   8};
 }

@@ -32,8 +32,8 @@ View CounterPage::build() {
                               when(!wide, basket), part<ProductsPanel>(m_till), part<SalesPanel>(), part<DayReportsPanel>()},
                              16}
                           .pad(space, space, wide ? 16 : space, space);
-    return Row{
-        {Scroll{page}.expand(3), when(wide, [&] { return basket().expand(2).pad(0, space, space, space); })}, 0, Cross::Fill};
+    if (!wide) return Column{{Scroll{page}.expand(), part<WaysToPay>(m_till)}, 0};
+    return Row{{Scroll{page}.expand(3), basket().expand(2).pad(0, space, space, space)}, 0, Cross::Fill};
 }
 
 Task<> CounterPage::closeTheDay() {

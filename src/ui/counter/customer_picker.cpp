@@ -27,7 +27,7 @@ protected:
                           .autofocus = true},
                     Scroll{Column{each(found(), row), 2}}.expand()},
                    12}
-                .height(420),
+                .height(qBound(200, window()->height() - 240, 420)),
             {TextButton{tr("New customer"), [this] { addCustomer(); }, "add"}, TextButton{tr("Cancel"), [this] { close(); }}},
             440};
     }

@@ -34,7 +34,7 @@ private:
     ItemSearch m_search{&PriceItem::name, &PriceItem::sku, &PriceItem::supplier, &PriceItem::barcode};
 };
 
-/// What the customer buys, and the ways to pay for it.
+/// What the customer buys. In a wide window the ways to pay stand below it.
 class BasketPanel : public ShopScreen {
 public:
     explicit BasketPanel(std::shared_ptr<Till> till);
@@ -46,12 +46,25 @@ private:
     View line(const Till::Line& line);
     View total();
     View customer();
-    View received(const QString& cash);
-    View payment();
-    View methods();
     Flow edit(QString lineId);
     Flow pickCustomer();
     void clear();
+
+    const std::shared_ptr<Till> m_till;
+};
+
+/// A button for each way to pay. In a narrow window they are a bar, which is there while something is bought.
+class WaysToPay : public ShopScreen {
+public:
+    explicit WaysToPay(std::shared_ptr<Till> till);
+
+protected:
+    View build() override;
+    void resizeEvent(QResizeEvent* event) override;
+
+private:
+    View received(const QString& cash);
+    View methods();
     Task<> pay(QString method);
 
     const std::shared_ptr<Till> m_till;

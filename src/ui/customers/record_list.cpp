@@ -3,9 +3,9 @@
 namespace ui {
 
 View recordListPage(QWidget* page, RecordList list) {
-    const View search = Field{.value = list.query, .label = {}, .hint = list.searchHint, .icon = "search"};
+    list.header.lead = Field{.value = list.query, .label = {}, .hint = list.searchHint, .icon = "search"};
     const View rows = list.shown.isEmpty() ? list.empty : lazyRows(list.shown, list.row);
-    return Scroll{Column{{std::move(list.header), search, Wrap{std::move(list.chips)}, rows}, 14}.pad(pagePadding(page).left())};
+    return Scroll{Column{{std::move(list.header), Wrap{std::move(list.chips)}, rows}, 14}.pad(pagePadding(page).left())};
 }
 
 View noMatches(const QString& icon, const QString& message, Action onClear) {

@@ -93,9 +93,9 @@ View DiagnoseTab::build() {
 
     const auto information = [&](int width) {
         const auto cell = [](const std::pair<QString, QString>& row) {
-            return Column{{Row{{Text{row.first, type::small, color::dim}.width(150),
+            return Column{{Row{{Text{row.first, type::small, color::dim}.width(qRound(140 * textScale())),
                                 selectable(row.second, type::small.sized(13.5).semibold()).expand()},
-                               0,
+                               infoGap,
                                Cross::Start}
                                .pad(0, 7, 0, 6),
                            Divider{0}},

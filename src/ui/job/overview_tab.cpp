@@ -35,7 +35,7 @@ View warningRow(QWidget* tab, const JobWarning& warning) {
                        : warning.kind == WarningKind::warrantyReturn ? "history"
                                                                      : "warning_amber";
     const QColor ink = warning.kind == WarningKind::belowCost ? color::error : color::warn;
-    return Row{{Icon{icon, 20, ink}, Wrap{{Text{warning.text}, button()}, 12, 0, Spread::Between}.expand()}, 12};
+    return Row{{Icon{icon, 20, ink}, Wrap{{Text{warning.text}.expand(), button()}, 12, 0, Spread::End}.expand()}, 12};
 }
 
 /// Costs and margins are told only to those who may see reports.
@@ -121,12 +121,12 @@ View OverviewTab::details(const Job& job) {
     const auto assign = [this](const QString& name) { changeJob(this, m_jobId, [&](Job& stored) { stored.technician = name; }); };
     const auto clearPromise = [this] { changeJob(this, m_jobId, [](Job& stored) { stored.promisedAt.reset(); }); };
     const auto promise = [&] {
-        return Row{{Text{tr("Promised"), type::small, color::dim}.width(110),
+        return Row{{Text{tr("Promised"), type::small, color::dim}.width(infoLabelWidth()),
                     Text{job.promisedAt ? fmtDate(*job.promisedAt) : tr("No date"), type::small,
                          job.isLate() ? color::error : color::text},
-                    TextButton{tr("Set date"), [this] { pickPromisedDate(this, m_jobId); }}.pad(4, 0, 0, 0),
+                    TextButton{tr("Set date"), [this] { pickPromisedDate(this, m_jobId); }},
                     when(job.promisedAt.has_value(), [&] { return IconButton{"close", tr("Clear"), clearPromise, color::dim}; })},
-                   0};
+                   infoGap};
     };
     return Panel{Column{{
         SectionTitle{tr("Job details")}.pad(0, 0, 0, -6),

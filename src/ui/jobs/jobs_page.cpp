@@ -93,9 +93,14 @@ View JobsPage::build() {
     const auto open = std::count_if(jobs.begin(), jobs.end(), [](const Job& job) { return ::isOpen(job.status); });
     const QString counts =
         tr("{count} open", {{"count", qlonglong(open)}}) + " · " + tr("{count} total", {{"count", jobs.size()}});
+    const bool hasSidebar = window()->width() >= checkInInSidebarFrom;  // with the way to check in
     const View page = Column{{PageHeader{.title = tr("Jobs"), .subtitle = counts, .toolbar = true},
-                              Row{{searchField().expand(), when(window()->width() < checkInInSidebarFrom, [this] { return checkIn(); })}},
-                              controls(), body()},
+                              Row{{searchField().expand(), hasSidebar ? viewSwitch() : checkIn()}},
+                              when(!hasSidebar || m_view == JobsView::list,
+                                   [&] {
+                                       return Wrap{{when(!hasSidebar, [this] { return viewSwitch(); }), filters()}};
+                                   }),
+                              body()},
                              14}
                           .pad(pagePadding(this).left());
     const Job* job = showsDetails() ? selectedJob() : nullptr;
@@ -124,11 +129,20 @@ View JobsPage::searchField() {
                 toList ? decltype(Keys::keys){{Qt::Key_Down, down}} : decltype(Keys::keys){}};
 }
 
-View JobsPage::controls() {
+View JobsPage::viewSwitch() {
     const auto switchTo = [this](JobsView view) {
         m_view = view;
         rebuild();
     };
+    return Segmented<JobsView>{
+        m_view,
+        {{JobsView::list, tr("List")}, {JobsView::board, tr("Board")}, {JobsView::schedule, tr("Schedule")}},
+        switchTo,
+        {"view_list", "view_column", "event"}};
+}
+
+View JobsPage::filters() {
+    if (m_view != JobsView::list) return {};
     const auto clear = [this] {
         m_asked.reset();
         rebuild();
@@ -136,17 +150,8 @@ View JobsPage::controls() {
     const auto chip = [this](JobFilter filter) {
         return Chip{label(filter), !m_asked && filter == m_filter, [this, filter] { choose(filter); }};
     };
-    const bool isList = m_view == JobsView::list;
-    return Wrap{
-        {Segmented<JobsView>{m_view,
-                             {{JobsView::list, tr("List")}, {JobsView::board, tr("Board")}, {JobsView::schedule, tr("Schedule")}},
-                             switchTo,
-                             {"view_list", "view_column", "event"}},
-         when(isList && m_asked,
-              [&] {
-                  return Chip{m_asked->title, true, clear, "close"}.tooltip(tr("Clear"));
-              }),
-         when(isList, [&] { return View(each(jobFilters, chip)); })}};
+    const auto asked = [&] { return Chip{m_asked->title, true, clear, "close"}.tooltip(tr("Clear")); };
+    return Views{when(m_asked.has_value(), asked), each(jobFilters, chip)};
 }
 
 View JobsPage::body() {

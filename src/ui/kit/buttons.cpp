@@ -141,7 +141,7 @@ void Clickable::update(ClickableWidget& w) const {
 
 void ListTile::update(ClickableWidget& w) const {
     const View texts = Column{{
-                                  oneLine(title, type::label),
+                                  Text{title, type::label, color::text, 2},
                                   when(!subtitle.isEmpty(), [&] { return Text{subtitle, type::small, color::dim, 2}; }),
                               },
                               2}

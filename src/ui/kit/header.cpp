@@ -20,15 +20,17 @@ void ToolbarScope::setTitle(const std::optional<PageTitle>& title) {
 
 void PageHeader::update(ColumnWidget& w) const {
     ToolbarScope* scope = toolbar ? ToolbarScope::maybeOf(&w) : nullptr;
-    const View controls = when(!actions.empty(), [&] { return Wrap{actions, 8, 8, scope ? Spread::End : Spread::Start}; });
+    const auto controls = [&] {
+        return when(!actions.empty(), [&] { return Wrap{actions, 8, 8, scope ? Spread::End : Spread::Start}; });
+    };
     if (!scope) {
         // In a low window the page below it needs the room.
         const bool low = w.window()->height() < 700;
         const View name = Text{title, low ? type::title : type::headline};
         const View details = when(bool(subtitle), [&] { return Text{*subtitle, type::body, color::dim}; });
         const View heading = low ? View(Wrap{{name, details}, 12, 0}) : View(Column{{details, name}, 2});
-        w.box.setContentsMargins(0, 0, 0, low ? 4 : 20);
-        return Column{{Wrap{{heading, controls}, 16, 12, Spread::Between}}}.update(w);
+        w.box.setContentsMargins(0, 0, 0, low || lead ? 4 : 20);
+        return Column{{Wrap{{heading, controls()}, 16, 12, Spread::Between}, lead}, low ? 12 : 18}.update(w);
     }
     const PageTitle wanted{title, subtitle};
     // The toolbar must not change while its neighbour is being built.
@@ -39,8 +41,13 @@ void PageHeader::update(ColumnWidget& w) const {
                 if (scope && w.isVisible()) scope->setTitle(wanted);
             },
             Qt::QueuedConnection);
+    if (lead) {
+        w.box.setContentsMargins(0, 0, 0, 0);
+        const View first = View(lead).minWidth(qRound(300 * textScale())).expand();
+        return Column{{Wrap{{first, controls()}, 8, 12, Spread::End}}}.update(w);
+    }
     w.box.setContentsMargins(0, 0, 0, actions.empty() ? 0 : 16);
-    Column{{controls}}.update(w);
+    Column{{controls()}}.update(w);
 }
 
 void Glass::update(GlassWidget& w) const { w.box.show(child); }

@@ -33,12 +33,14 @@ private:
 };
 
 /// A page's heading with its controls. With `toolbar` it hands the title to the
-/// shell's toolbar, if there is one, and shows only the controls.
+/// shell's toolbar, if there is one, and shows only the controls. What the page begins with, such as
+/// its search, stands in line with them.
 struct PageHeader {
     QString title;
     std::optional<QString> subtitle = {};
     Views actions = {};
     bool toolbar = false;
+    View lead = {};
     UI_ELEMENT(ColumnWidget)
 };
 

@@ -478,10 +478,11 @@ void Navigator::useRoom() {
 }
 
 bool Navigator::eventFilter(QObject* watched, QEvent* event) {
-    if (event->type() == QEvent::Resize && (watched == m_window || watched == m_strip)) {
-        useRoom();
-        if (m_snack) QMetaObject::invokeMethod(this, &Navigator::makeRoom, Qt::QueuedConnection);  // once all stand anew
-    }
+    const bool isResized = event->type() == QEvent::Resize && (watched == m_window || watched == m_strip);
+    if (isResized) useRoom();
+    // A bar may come, go or grow below a message, which moves once all stand anew.
+    if (m_snack && (isResized || (watched == m_window && event->type() == QEvent::LayoutRequest)))
+        QMetaObject::invokeMethod(this, &Navigator::makeRoom, Qt::QueuedConnection);
     if (watched == m_window && event->type() == QEvent::ChildAdded) keepOrder();  // the window's content may be replaced
     // Without any focus the keys still belong to what lies on top.
     if (watched == m_window && event->type() == QEvent::KeyPress && !m_layers.empty() && !m_window->focusWidget())

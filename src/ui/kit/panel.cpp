@@ -117,12 +117,14 @@ void EmptyState::update(ColumnWidget& w) const {
         .update(w);
 }
 
+int infoLabelWidth() { return qRound(112 * textScale()); }
+
 void InfoRow::update(RowWidget& w) const {
     const bool blank = value.trimmed().isEmpty();
     w.box.setContentsMargins(0, blank ? 0 : 3, 0, blank ? 0 : 3);
     if (blank) return Row{}.update(w);
-    Row{{Text{label, type::small, color::dim}.width(qRound(110 * textScale())), selectable(value, type::small).expand()},
-        0,
+    Row{{Text{label, type::small, color::dim}.width(infoLabelWidth()), selectable(value, type::small).expand()},
+        infoGap,
         Cross::Start}
         .update(w);
 }

@@ -89,6 +89,8 @@ struct EmptyState {
     UI_ELEMENT(ColumnWidget)
 };
 
+constexpr int infoGap = 12;
+int infoLabelWidth();  ///< of all labels, so that the values stand in line
 /// A label and its value; nothing at all when the value is blank.
 struct InfoRow {
     QString label;

@@ -7,6 +7,10 @@
 
 namespace ui {
 
+namespace {
+constexpr int barRoom = 12;
+}
+
 // ---- ground -----------------------------------------------------------------------
 
 /// The outermost panels, without those on another ground within this one.
@@ -115,7 +119,16 @@ ScrollWidget::ScrollWidget() : m_content(new Content) {
 void ScrollWidget::show(const View& child, Qt::Orientation direction, int covered) {
     m_covered = covered;
     m_direction = direction;
+    m_isPadded = child.padding().right() >= barRoom;
     m_content->box.show(child);
+    makeRoomForBar();
+}
+
+/// Whether there is a bar follows from the full width, so that the room it takes never makes it come or go.
+void ScrollWidget::makeRoomForBar() {
+    const bool isBeside = m_direction == Qt::Vertical && !m_isPadded && m_content->heightForWidth(width()) > height();
+    const QMargins margins(0, 0, isBeside ? barRoom : 0, 0);
+    if (viewportMargins() != margins) setViewportMargins(margins);
 }
 
 QSize ScrollWidget::sizeHint() const { return m_content->sizeHint(); }
@@ -132,7 +145,10 @@ bool ScrollWidget::eventFilter(QObject* watched, QEvent* event) {
     // A larger content changes how much height this widget would like to have.
     if (watched == m_content && event->type() == QEvent::LayoutRequest) {
         const QSize wish(m_content->sizeHint().width(), heightForWidth(width()));
-        if (std::exchange(m_wish, wish) != wish) updateGeometry();
+        if (std::exchange(m_wish, wish) != wish) {
+            updateGeometry();
+            makeRoomForBar();
+        }
     }
     return done;
 }
@@ -143,9 +159,10 @@ void ScrollWidget::resizeEvent(QResizeEvent* event) {
     const bool atEnd = bar.value() > 0 && bar.value() == bar.maximum() && event->size().width() == event->oldSize().width();
     QScrollArea::resizeEvent(event);
     if (atEnd) bar.setValue(bar.maximum());
-    m_slimBar[0]->setGeometry(width() - 12, 0, 12, height());
-    m_slimBar[1]->setGeometry(0, height() - 12, width(), 12);
+    m_slimBar[0]->setGeometry(width() - barRoom, 0, barRoom, height());
+    m_slimBar[1]->setGeometry(0, height() - barRoom, width(), barRoom);
     for (SlimBar* bar : m_slimBar) bar->raise();
+    makeRoomForBar();
 }
 
 void ScrollWidget::wheelEvent(QWheelEvent* event) {

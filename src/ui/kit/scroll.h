@@ -28,7 +28,7 @@ private:
     QList<Standing> m_panels;
 };
 
-/// A scroll bar that lies thin and dark upon the content.
+/// A thin scroll bar in the padding of the content, or beside a content that has none.
 class SlimBar : public QWidget {
 public:
     SlimBar(QScrollBar& bar, QWidget* parent);
@@ -70,6 +70,8 @@ protected:
     void keyPressEvent(QKeyEvent* event) override { event->ignore(); }  // the screen's shortcuts come first
 
 private:
+    void makeRoomForBar();
+
     struct Content : Ground {
         StackLayout box{this};
         /// Its height follows from its width alone.
@@ -80,6 +82,7 @@ private:
     QSize m_wish;  // what the content last wanted
     Qt::Orientation m_direction = Qt::Vertical;
     int m_covered = 0;
+    bool m_isPadded = false;  // so that the bar covers nothing
     QVariantAnimation* m_motion = nullptr;
 };
 

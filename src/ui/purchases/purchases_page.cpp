@@ -69,7 +69,7 @@ View PurchasesPage::build() {
     const auto scan = [this] {
         return OutlinedButton{tr("Read a receipt"), [this] { return showPurchaseDialog(this, {}, true); }, "auto_awesome"};
     };
-    PageHeader header{.title = tr("Purchases"), .toolbar = true};
+    PageHeader header{.title = tr("Purchases"), .toolbar = true, .lead = segments()};
     View content;
     switch (m_segment) {
         case Segment::purchases:
@@ -86,7 +86,7 @@ View PurchasesPage::build() {
             content = usedDevicesView();
             break;
     }
-    return Scroll{Column{{std::move(header), segments(), content}, 14}.pad(pagePadding(this).left())};
+    return Scroll{Column{{std::move(header), content}, 14}.pad(pagePadding(this).left())};
 }
 
 View PurchasesPage::segments() {

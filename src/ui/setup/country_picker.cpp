@@ -164,7 +164,7 @@ protected:
                         : Scroll{Column{each(found, [this](const CountryPreset* preset) { return row(*preset); }), 2}}.expand(),
                 },
                 12}
-                .height(460),
+                .height(qBound(200, window()->height() - 240, 460)),
             {TextButton{tr("Cancel"), [this] { close(); }}},
             440};
     }

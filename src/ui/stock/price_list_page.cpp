@@ -42,8 +42,7 @@ View PriceListPage::build() {
         return item ? row(*item).key(id) : View(Column{});
     };
     return Scroll{
-        Column{{header(), Field{.value = &m_query, .label = {}, .hint = tr("Search name, SKU, supplier…"), .icon = "search"},
-                Wrap{chips()}, ids.isEmpty() ? nothingShown() : View(lazyRows(ids, rowOf))},
+        Column{{header(), Wrap{chips()}, ids.isEmpty() ? nothingShown() : View(lazyRows(ids, rowOf))},
                14}
             .pad(pagePadding(this).left())};
 }
@@ -81,7 +80,8 @@ PageHeader PriceListPage::header() {
     return {.title = tr("Price list"),
             .subtitle = summary,
             .actions = std::move(actions),
-            .toolbar = true};
+            .toolbar = true,
+            .lead = Field{.value = &m_query, .label = {}, .hint = tr("Search name, SKU, supplier…"), .icon = "search"}};
 }
 
 Views PriceListPage::chips() {

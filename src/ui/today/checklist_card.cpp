@@ -80,7 +80,8 @@ View itemRow(const CheckItem& item, QWidget* page, int timeWidth) {
     const bool isNote = std::holds_alternative<const TodayNote*>(item.source);
     const QString about = isNote && !item.subtitle.isEmpty() ? initialsOf(item.subtitle) : item.subtitle;
     const Type face = type::body.medium();
-    const View texts = Column{{Text{item.title, item.done ? face.struckOut() : face, item.done ? color::dim : color::text, 2},
+    const int lines = isNote ? 0 : 2;  // a note stands nowhere else
+    const View texts = Column{{Text{item.title, item.done ? face.struckOut() : face, item.done ? color::dim : color::text, lines},
                                when(!about.isEmpty(), [&] { return oneLine(about, type::small.sized(12.5), color::dim); })},
                               2};
     const View row = Row{{oneLine(fmtTime(item.at), type::small.sized(12.5), color::dim).width(timeWidth), View(texts).expand(),

@@ -1,0 +1,105 @@
+#include <QFontMetrics>
+
+#include "models/format.h"
+#include "ui/counter/counter.h"
+#include "ui/counter/panels.h"
+#include "ui/shared/common.h"
+
+namespace ui {
+namespace {
+
+/// The ways to pay are one stop for Tab.
+struct PayButton {
+    ButtonOf<ButtonLook::Filled> first;
+    ButtonOf<ButtonLook::Outlined> other;
+    bool isFirst;
+    using Widget = ButtonWidget;
+    void update(ButtonWidget& w) const {
+        w.inGroup = true;
+        isFirst ? first.update(w) : other.update(w);
+    }
+    UI_MODIFIERS
+};
+
+}  // namespace
+
+WaysToPay::WaysToPay(std::shared_ptr<Till> till) : m_till(std::move(till)) {
+    connect(m_till.get(), &Till::changed, this, &Screen::rebuild);
+    connect(m_till.get(), &Till::paymentWanted, this, [this] { focusIn("payment"); });
+}
+
+View WaysToPay::build() {
+    const bool isEmpty = m_till->isEmpty(), wide = isWide(this);
+    if (isEmpty && !wide) return {};
+    const QStringList methods = moneyMethods();
+    const auto cash = std::ranges::find_if(methods, [](const QString& method) { return store().isCashMethod(method); });
+    const QString prompt = isEmpty ? tr("Add something, then tap how they pay.") : tr("Tap how they pay:");
+    const View payment = Column{{when(!isEmpty && cash != methods.end(), [&] { return received(*cash); }),
+                                 when(wide && !m_till->change(),
+                                      [&] {
+                                          return Text{prompt, type::small, color::dim};
+                                      }),
+                                 this->methods()},
+                                12}
+                             .key("payment");
+    return wide ? payment : Bar{payment, false, {16, 13, 16, 12}};
+}
+
+View WaysToPay::received(const QString& cash) {
+    const std::optional<double> change = m_till->change();
+    const auto back = [&] {
+        return *change >= 0 ? Text{tr("Change: {amount}", {{"amount", fmtMoney(*change)}}), type::title.bold(), color::good}
+                            : Text{tr("{amount} short", {{"amount", fmtMoney(-*change)}}), type::title.bold(), color::error};
+    };
+    return Column{{Field{.value = &m_till->received,
+                         .label = tr("Cash received (optional)"),
+                         .input = Input::Number,
+                         .onSubmit = [this, cash] { return pay(cash); }},
+                   when(change.has_value(), back)}};
+}
+
+void WaysToPay::resizeEvent(QResizeEvent* event) {
+    ShopScreen::resizeEvent(event);
+    if (event->size().width() != event->oldSize().width()) rebuild();
+}
+
+View WaysToPay::methods() {
+    QFont smallest = fontOf(type::label);  // that a button sets its label in before it cuts it off
+    smallest.setPixelSize(smallest.pixelSize() * 4 / 5);
+    const QFontMetrics metrics(smallest);
+    constexpr int gap = 12;
+    const QString total = fmtMoney(m_till->totals().gross);
+    const QStringList methods = moneyMethods();
+    QStringList labels;
+    int widest = 0;
+    const auto name = [&](bool withTotal) {
+        labels.clear();
+        widest = 150;
+        for (const QString& method : methods) {
+            const QString amount = m_till->isEmpty() ? QString() : fmtMoney(m_till->due(method));
+            const bool tells = !amount.isEmpty() && (withTotal || amount != total);
+            labels << store().settings().methodLabel(method) + (tells ? "  " + amount : QString());
+            widest = qMax(widest, metrics.horizontalAdvance(labels.last()) + 24);
+        }
+    };
+    name(true);
+    // One below the other they would push out what is bought; the total stands above them.
+    if (2 * widest + gap > width()) name(false);
+    Views buttons;
+    for (qsizetype i = 0; i < methods.size(); ++i) {
+        const Action choose = m_till->isEmpty() ? Action() : Action([this, method = methods[i]] { return pay(method); });
+        buttons.push_back(PayButton{{labels[i], choose}, {labels[i], choose}, i == 0}.fill().height(56).key(methods[i]));
+    }
+    return ResponsiveGrid{std::move(buttons), widest, gap, [widest](int width) { return (width + gap) / (widest + gap); }};
+}
+
+Task<> WaysToPay::pay(QString method) {
+    m_till->choose(method);
+    if (store().isCashMethod(method) && m_till->change().value_or(0) < 0) {
+        snack(this, tr("The cash received is less than the total."));
+        co_return;
+    }
+    if (!m_till->isEmpty() && mayWrite(this)) co_await showSaleDone(this, m_till->sell());
+}
+
+}  // namespace ui
