@@ -34,19 +34,8 @@ protected:
         store->addLine(id, line);
         return id;
     }
-    static Payment paying(double amount, const QString& method) {
-        Payment payment;
-        payment.amount = amount;
-        payment.method = method;
-        return payment;
-    }
     static CreditRequest crediting(double amount, Settlement settlement, const QString& method = {}) {
-        CreditRequest request;
-        request.amount = amount;
-        request.reason = "Complaint";
-        request.settlement = settlement;
-        request.refundMethod = method;
-        return request;
+        return {.amount = amount, .reason = "Complaint", .settlement = settlement, .refundMethod = method};
     }
     void giveCredit(double amount) {
         const QString job = jobFor(amount);

@@ -84,26 +84,10 @@ protected:
     }
 
     static LineItem lineFor(const PriceItem& item, double qty) {
-        LineItem line;
-        line.description = item.name;
-        line.itemId = item.id;
-        line.qty = qty;
-        line.unitPrice = item.price;
-        return line;
+        return {.description = item.name, .qty = qty, .unitPrice = item.price, .itemId = item.id};
     }
     static LineItem labour(double price) {
-        LineItem line;
-        line.description = "Labour";
-        line.qty = 1;
-        line.unitPrice = price;
-        line.isPart = false;
-        return line;
-    }
-    static Payment paying(double amount, const QString& method) {
-        Payment payment;
-        payment.amount = amount;
-        payment.method = method;
-        return payment;
+        return {.description = "Labour", .qty = 1, .unitPrice = price, .isPart = false};
     }
     double balance(const QString& jobId) const { return store->job(jobId)->balance(store->settings()); }
 

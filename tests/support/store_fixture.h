@@ -25,6 +25,7 @@ protected:
         setClock([] { return s_now; });
     }
     void passTime(DateTime::Duration time) { setNow(DateTime::now() + time); }
+    static Payment paying(double amount, const QString& method) { return {.amount = amount, .method = method}; }
     QString path(const QString& name) const { return folder.filePath(name); }
 
     QTemporaryDir folder;
