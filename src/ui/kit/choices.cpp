@@ -198,6 +198,7 @@ void PickerWidget::show(const QString& label, const QStringList& texts, int curr
     m_current = current;
     m_onPicked = std::move(onPicked);
     setAccessibleName(label);
+    if (text() != texts.value(current)) updateGeometry();
     setText(texts.value(current));
     setAction(m_onPicked ? Action([this] { open(); }) : Action());
     setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
@@ -229,7 +230,8 @@ QSize PickerWidget::sizeHint() const { return {220, QFontMetrics(fontOf(type::bo
 
 Frame PickerWidget::shownFrame() const {
     const int label = m_label.isEmpty() ? 0 : QFontMetrics(fontOf(type::small.sized(12))).horizontalAdvance(m_label) + 30;
-    return {(above() + sizeHint().height()) / 2, label};
+    const int chosen = QFontMetrics(fontOf(type::body)).horizontalAdvance(text()) + 54;
+    return {(above() + sizeHint().height()) / 2, qMax(label, chosen)};
 }
 
 void PickerWidget::paintEvent(QPaintEvent*) {

@@ -3,6 +3,7 @@
 #include "ui/link/link_dot.h"
 #include "ui/link/qr_view.h"
 #include "ui/pages.h"
+#include "ui/settings/inputs.h"
 #include "ui/settings/panels.h"
 #include "ui/shared/common.h"
 
@@ -145,10 +146,10 @@ protected:
                                             "the shop is open.")
                                        : tr("Let your other computers, tablets and phones work on the same data, over your own Wi-Fi. No internet "
                                             "needed.");
-        return Panel{Column{{SectionTitle{tr("Shop network"), when(isMain, [] { return Pill{::tr("Main computer"), color::good}; })}, status,
-                             when(isMember && !view.mainName.isEmpty(), [&] { return InfoRow{tr("Main computer"), view.mainName}; }),
-                             Text{about, type::body, color::dim}, when(!isMember, [&] { return buttons(view); }), when(isMain, [&] { return mainPart(); })},
-                            12}};
+        return settingsCard(tr("Shop network"),
+                            {status, when(isMember && !view.mainName.isEmpty(), [&] { return InfoRow{tr("Main computer"), view.mainName}; }), hint(about),
+                             when(!isMember, [&] { return buttons(view); }), when(isMain, [&] { return mainPart(); })},
+                            when(isMain, [] { return Pill{::tr("Main computer"), color::good}; }));
     }
 
 private:

@@ -109,7 +109,8 @@ View SettingsPage::details(const SettingsGroup& group, int index) {
     const View page =
         Scroll{Column{{when(!wide,
                             [&] {
-                                return TextButton{tr("Settings"), back, "chevron_left"};
+                                const View text = Row{{Icon{"chevron_left"}, Text{tr("Settings"), type::label}}, 4}.pad(0, 6, 12, 6);
+                                return Clickable{text, back, tr("Settings"), 8}.align(Qt::AlignLeft);  // flush with the title
                             }),
                        PageHeader{.title = group.title, .subtitle = group.subtitle, .toolbar = !wide}, group.panels()},
                       16}

@@ -19,7 +19,7 @@ protected:
                   {"gatewayapi", "GatewayAPI"},
                   {"gatewayapi-eu", "GatewayAPI (EU platform)"},
                   {"twilio", "Twilio"}})
-                .maxWidth(360),
+                .maxWidth(qRound(420 * textScale())),
         };
         const AppSettings& settings = store().settings();
         if (settings.smsProvider.isEmpty()) return settingsCard(title, choice);
