@@ -231,6 +231,7 @@ View CollectPage::waysToOwe(const Bill& bill) {
         m_inPart = !m_inPart;
         if (m_inPart && m_payingNow.isBlank()) m_payingNow.setText(fmtNumber(due, settings().currencyDecimals));
         refuse({});
+        if (m_inPart) m_payingNow.focus();
     };
     const auto unpaid = [this] {
         m_unpaid = !m_unpaid;

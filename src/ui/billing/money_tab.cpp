@@ -159,7 +159,7 @@ View MoneyTab::balancePanel(const Job& job) {
 // ---- quote -----------------------------------------------------------------------------------
 
 View MoneyTab::quotePanel(const Job& job) {
-    const bool hasLines = !job.lineItems.isEmpty();
+    const bool hasLines = !job.lineItems.isEmpty(), isOpen = ::isOpen(job.status);
     const auto ifLines = [&](Action action) { return hasLines ? action : Action(); };
     const bool isAnswerable = !job.approved && step(job.status) <= step(JobStatus::repairing);
     const bool isDeclinable = isAnswerable && job.status == JobStatus::awaitingApproval && job.invoiceNumber.isEmpty();
@@ -174,14 +174,16 @@ View MoneyTab::quotePanel(const Job& job) {
     const auto no = [&] {
         return OutlinedButton{tr("Customer said no"), [this] { return declineQuoteFlow(this, m_jobId); }, "close"};
     };
-    const QString next = job.approved                   ? tr("Approved by the customer.")
-                         : hasLines                     ? tr("Send the quote and wait for approval before starting the repair.")
-                         : !job.declinedLines.isEmpty() ? tr("Declined by the customer.")
-                                                        : tr("Add parts and labour on the Repair tab, then send the quote.");
+    const QString next = job.approved && !job.quoteSentAt ? tr("No quote was sent.")
+                         : job.approved                   ? tr("Approved by the customer.")
+                         : hasLines && !isOpen            ? label(job.status)
+                         : hasLines                       ? tr("Send the quote and wait for approval before starting the repair.")
+                         : !job.declinedLines.isEmpty()   ? tr("Declined by the customer.")
+                                                          : tr("Add parts and labour on the Repair tab, then send the quote.");
     return titled(tr("1 · Quote"), when(job.quoteSentAt.has_value(), sentPill),
                   {note(next),
-                   Wrap{{when(offersRepairForm(settings()) && !job.approved, giveForm), when(!job.quoteSentAt, markSent),
-                         when(isAnswerable, yes), when(isDeclinable, no)}},
+                   Wrap{{when(isOpen && offersRepairForm(settings()) && !job.approved, giveForm),
+                         when(isOpen && !job.quoteSentAt, markSent), when(isAnswerable, yes), when(isDeclinable, no)}},
                    documentCard(m_jobId, JobDoc::quote, hasLines)});
 }
 

@@ -35,7 +35,7 @@ Task<> sendQuote(QWidget* page, QString jobId) {
 
 void repairWithoutQuote(QWidget* page, const QString& jobId) {
     if (!mayWrite(page)) return;
-    store().approveQuote(jobId);
+    store().setStatus(jobId, JobStatus::repairing);  // nobody asked, so the history tells of no answer
     showJobTab(page, JobTab::repair);
 }
 
@@ -102,10 +102,9 @@ View nextStepBar(QWidget* page, const Job& job) {
     next.buttons.push_back(IconButton{"chat", tr("Message customer"), [page, id = job.id] { return messageCustomer(page, id); }});
     // Each status has buttons of its own, so that a double click never takes the step after the next as well.
     return Bar{
-        Wrap{{Text{next.prompt, type::small.sized(13.5), color::dim}, Wrap{std::move(next.buttons)}.key(nameOf(job.status))},
-             12,
-             8,
-             Spread::Between},
+        Wrap{{Text{next.prompt, type::small.sized(13.5), color::dim},
+              Wrap{std::move(next.buttons), 8, 8, Spread::End}.key(nameOf(job.status)).expand()},
+             12},
         false,
         {16, 10, 16, 10}};
 }

@@ -81,6 +81,8 @@ TEST_F(NextStep, aQuoteMayBeSkippedOrDeclined) {
     open();
     click("Repair without a quote");
     EXPECT_EQ(job().status, JobStatus::repairing);
+    EXPECT_TRUE(job().approved);
+    for (const NoteEntry& note : job().notes) EXPECT_NE(note.text, "Customer said yes to the quote") << "nobody asked";
     EXPECT_TRUE(isOn("Repair"));
 
     store->addLine(id, {.description = "Display", .qty = 1, .unitPrice = 250});
