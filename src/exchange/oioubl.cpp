@@ -25,9 +25,6 @@ QString idScheme(const char* name) {
     return QStringLiteral("schemeAgencyID=\"320\" schemeID=\"urn:oioubl:id:%1\"").arg(QLatin1String(name));
 }
 
-QString digitsOf(QString text) {
-    return text.removeIf([](QChar c) { return c < u'0' || c > u'9'; });
-}
 QString withoutBlanks(QString text) {
     return text.removeIf([](QChar c) { return c.isSpace(); });
 }

@@ -5,6 +5,7 @@
 #include <iterator>
 
 #include "messaging/sms_letters.h"
+#include "util/numbers.h"
 
 namespace {
 
@@ -25,12 +26,6 @@ constexpr CallingCode callingCodes[] = {
 QString callingCode(const QString& country) {
     const auto found = std::ranges::find_if(callingCodes, [&](const CallingCode& c) { return country == c.country; });
     return found == std::end(callingCodes) ? QString() : QString(found->code);
-}
-
-QString digitsOf(const QString& text) {
-    QString digits;
-    std::ranges::copy_if(text, std::back_inserter(digits), [](QChar c) { return c >= '0' && c <= '9'; });
-    return digits;
 }
 
 /// Of several numbers in one field, "20 30 40 50, 86 11 22 33", the first is dialled.

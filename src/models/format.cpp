@@ -28,12 +28,6 @@ QString dateText(DateTime moment, bool withYear) {
     return parts.join(form.separator);
 }
 
-QString digitsOf(const QString& text) {
-    QString digits;
-    std::copy_if(text.begin(), text.end(), std::back_inserter(digits), [](QChar c) { return c >= u'0' && c <= u'9'; });
-    return digits;
-}
-
 /// Where the decimal mark stands in a number without blanks, or -1.
 qsizetype decimalMarkIn(const QString& number) {
     const qsizetype point = number.lastIndexOf(u'.'), comma = number.lastIndexOf(u',');

@@ -5,6 +5,7 @@
 #include "models/money.h"
 #include "models/record_lists.h"
 #include "store/app_store.h"
+#include "util/numbers.h"
 
 namespace {
 
@@ -164,7 +165,4 @@ QList<const Customer*> AppStore::similarCustomers(const Customer& customer) cons
     });
 }
 
-QString AppStore::phoneKey(const QString& phone) {
-    QString digits = phone;
-    return digits.removeIf([](QChar c) { return c < u'0' || c > u'9'; }).right(8);
-}
+QString AppStore::phoneKey(const QString& phone) { return digitsOf(phone).right(8); }

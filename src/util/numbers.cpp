@@ -130,3 +130,7 @@ double toReal(std::string_view text, double fallback) { return read(text, fallba
 double toReal(QStringView text, double fallback) { return read(std::string_view(text.toUtf8().trimmed()), fallback); }
 qint64 toWhole(std::string_view text, qint64 fallback) { return read(text, fallback); }
 qint64 toWhole(QStringView text, qint64 fallback) { return read(std::string_view(text.toUtf8().trimmed()), fallback); }
+
+QString digitsOf(QString text) {
+    return text.removeIf([](QChar c) { return c < u'0' || c > u'9'; });
+}

@@ -30,3 +30,6 @@ double toReal(std::string_view text, double fallback = 0);
 /// The same for a whole number: "4.2" is none.
 qint64 toWhole(QStringView text, qint64 fallback = 0);
 qint64 toWhole(std::string_view text, qint64 fallback = 0);
+
+/// What is left of a text, such as a phone number, without all but 0 to 9.
+QString digitsOf(QString text);

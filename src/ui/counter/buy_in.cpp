@@ -5,6 +5,7 @@
 #include "ui/shared/common.h"
 #include "ui/shared/record_form.h"
 #include "ui/shared/shop.h"
+#include "util/numbers.h"
 
 namespace ui {
 namespace {
@@ -15,11 +16,6 @@ QStringList buyInMethods() {
     const bool takesCredit = std::ranges::any_of(methods, [](const QString& m) { return store().isCreditMethod(m); });
     if (!takesCredit) methods << store().settings().creditMethod;
     return methods;
-}
-
-QString digitsOf(QString phone) {
-    phone.removeIf([](QChar c) { return !c.isDigit(); });
-    return phone;
 }
 
 struct BoughtIn {
