@@ -129,7 +129,7 @@ private:
         QStringList facts{m_caption, m_camera.isFrozen() ? tr("Frozen") : tr("Live"), QStringLiteral("%1 × %2").arg(size.width()).arg(size.height())};
         facts.removeAll({});
         const int wide = std::max(200, width());
-        const int height = m_place == BenchPlace::window ? std::max(160, window()->height() - 230) : wide * 9 / 16;
+        const int height = m_place == BenchPlace::window ? std::max(160, window()->height() - qRound(245 * textScale())) : wide * 9 / 16;
         const View picture = Sight{m_zoom}.name(tr("Camera{#bench}"));
         return Column{{m_compares ? View(Row{{View(picture).expand(), goodBoard().expand()}, 2, Cross::Fill}.height(height)) : View(picture).height(height),
                        oneLine(facts.join(" · "), type::small, color::dim)},

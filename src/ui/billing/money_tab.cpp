@@ -130,7 +130,7 @@ View MoneyTab::balancePanel(const Job& job) {
     const auto remind = [this] { return showMessageDialog(this, m_jobId, MessageKind::reminder); };
     const auto suggestion = [&] {
         const auto record = [this, deposit] { return recordPayment(this, m_jobId, deposit); };
-        return Wrap{{note(tr("Suggested deposit: {amount}", {{"amount", fmtMoney(*deposit)}}), color::warn).pad(0, 12, 0, 0),
+        return Wrap{{note(tr("Suggested deposit: {amount}", {{"amount", fmtMoney(*deposit)}}), color::warn),
                      OutlinedButton{tr("Record deposit"), record, "savings"}},
                     12};
     };
@@ -141,7 +141,7 @@ View MoneyTab::balancePanel(const Job& job) {
         const TextValues values{{"amount", fmtMoney(owedBack)}};
         const QString why = isCancelled ? tr("The job is cancelled: {amount} to give back.", values)
                                         : tr("Overpaid by {amount}: refund or credit the customer.", values);
-        return Wrap{{note(why, color::warn).pad(0, 12, 0, 0), giveBackButton()}, 12};
+        return Wrap{{note(why, color::warn), giveBackButton()}, 12};
     };
     const Wrap figures{{figure(tr("Total"), job.totals(settings()).gross),
                         when(isOwed(credited), [&] { return figure(tr("Credited"), credited); }),

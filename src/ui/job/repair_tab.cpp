@@ -80,7 +80,7 @@ View RepairTab::plan(const Job& job) {
                             SectionTitle{tr("Repair plan")}.pad(0, 0, 0, -8),
                             Field{.value = &m_title, .label = tr("Repair title (shown on report)")},
                             Row{{Picker<QString>{pickerLabel, m_template, fitting, choose}.expand().maxWidth(420),
-                                 OutlinedButton{tr("Add steps"), apply, "playlist_add"}.pad(0, 7, 0, 0)},
+                                 OutlinedButton{tr("Add steps"), apply, "playlist_add"}},
                                 10},
                             steps(job),
                             Field{.value = &m_newStep,

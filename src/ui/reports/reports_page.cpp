@@ -82,8 +82,9 @@ View ReportsPage::build() {
                                      .actions = {when(aiEnabled(store().settings()), ask),
                                                  OutlinedButton{tr("Spreadsheet"), exportAs(false), "table_chart"},
                                                  Button{tr("Print / PDF"), exportAs(true), "print"}},
-                                     .toolbar = true},
-                          periods(report), dimNote(periodLabel(report)), tiles(report), panels(report), ranking(),
+                                     .toolbar = true,
+                                     .lead = periods(report)},
+                          dimNote(periodLabel(report)), tiles(report), panels(report), ranking(),
                           when(store().settings().timeClock || !store().timeEntries().isEmpty(), hours), serviceReports()},
                          14}
                       .pad(pagePadding(this).left())};
@@ -116,7 +117,7 @@ View ReportsPage::tiles(const BusinessReport& report) {
         tiles.push_back(
             figureTile("redeem", tr("Owed to customers (credit and points)"), fmtMoney(now.owedToCustomers), color::moneyOut));
     tiles.push_back(figureTile("monitor_heart", tr("Average health score"), score, scoreColor(now.healthScore)));
-    return ResponsiveGrid{std::move(tiles), 200};
+    return evenTiles(std::move(tiles), qRound((isWide(this) ? 190 : 200) * textScale()));
 }
 
 /// Two beside each other where there is room, as high as the higher one.

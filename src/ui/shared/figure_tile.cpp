@@ -11,9 +11,10 @@ View figureTile(const QString& icon, const QString& label, const QString& value,
     return Panel{Row{{IconBadge{icon, ink, 36}, texts}, 12}, {14, 14, 14, 14}};
 }
 
-/// In lines of about the same length: ten tiles stand in five and five rather than in eight and two.
-View figureTiles(const QWidget* page, Views tiles) {
-    const auto columns = [least = isWide(page) ? 190 : 150, count = int(tiles.size())](int width) {
+View figureTiles(const QWidget* page, Views tiles) { return evenTiles(std::move(tiles), isWide(page) ? 190 : 150); }
+
+View evenTiles(Views tiles, int least) {
+    const auto columns = [least, count = int(tiles.size())](int width) {
         const int most = std::clamp(width / least, 1, std::max(1, count)), lines = (count + most - 1) / most;
         return lines ? (count + lines - 1) / lines : 1;
     };

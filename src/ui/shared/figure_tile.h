@@ -8,5 +8,7 @@ View figureTile(const QString& icon, const QString& label, const QString& value,
 
 /// Several of them beside each other, in as many columns as the window allows.
 View figureTiles(const QWidget* page, Views tiles);
+/// In lines of about the same length: ten tiles stand in five and five rather than in eight and two.
+View evenTiles(Views tiles, int least);
 
 }  // namespace ui

@@ -18,7 +18,7 @@ protected:
                         "cents per receipt or question. Nothing is sent until a key is entered.")),
                 Field{.value = &m_key, .label = tr("API key"), .input = Input::Password},
                 pairOf(pick(tr("Model"), &AppSettings::aiModel, models),
-                       testButton(tr("Check key"), "network_check", aiEnabled(store().settings())).pad(0, 7, 0, 0)),
+                       testButton(tr("Check key"), "network_check", aiEnabled(store().settings()))),
                 outcome(),
                 hint(tr("What is sent: the receipt you choose to read, or for questions a summary of your monthly figures, open "
                         "jobs and unpaid invoices with customer names (no phone numbers, emails or addresses). The key stays "
