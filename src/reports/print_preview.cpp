@@ -18,12 +18,24 @@
 
 namespace {
 
+/// As buttons look on the program's own pages.
+constexpr char buttonStyle[] = R"(
+    QPushButton { min-height: 40px; padding: 0 22px; border: 1px solid rgba(255, 255, 255, 10%); border-radius: 20px;
+                  background: transparent; font-weight: 600; }
+    QPushButton:hover { background: rgba(255, 255, 255, 8%); }
+    QPushButton:default { background: palette(button-text); color: palette(window); }
+    QPushButton:focus { border: 2px solid palette(highlight); }
+    QPushButton:disabled { color: rgba(255, 255, 255, 38%); }
+    QPushButton:default:disabled { background: rgba(255, 255, 255, 12%); }
+)";
+
 /// The sheets one below the other. Only those in sight are painted.
 class SheetsView : public QAbstractScrollArea {
 public:
     SheetsView(const FinishedDocument& document, QSizeF paper)
         : m_pages(document.pages), m_paper(paper), m_sheets(sheetsOf(document, paper)) {
         setAccessibleName(document.fileName);
+        setFrameShape(NoFrame);
         horizontalScrollBar()->setSingleStep(20);
         verticalScrollBar()->setSingleStep(40);
     }
@@ -40,7 +52,7 @@ protected:
     }
     void paintEvent(QPaintEvent* event) override {
         QPainter painter(viewport());
-        painter.fillRect(event->rect(), QColor(128, 130, 136));
+        painter.fillRect(event->rect(), palette().base());
         const double top = verticalScrollBar()->value(), bottom = top + viewport()->height();
         const double left = std::max<double>(gap, (viewport()->width() - m_size.width()) / 2) - horizontalScrollBar()->value();
         for (int i = int(top / step()); i < m_sheets.size() && gap + i * step() < bottom; ++i) {
@@ -92,8 +104,10 @@ PrintPreview::PrintPreview(QPrinter& printer, const FinishedDocument& document)
     resize(screen()->availableSize() * 0.8);
     auto* sheets = new SheetsView(document, paperOf(printer));
 
+    m_buttons->setStyleSheet(QLatin1String(buttonStyle));
     auto* buttons = new QHBoxLayout(m_buttons);
-    buttons->setContentsMargins({});
+    buttons->setContentsMargins(16, 11, 16, 12);
+    buttons->setSpacing(8);
     const auto addButton = [&](const QString& text, auto action) {
         auto* button = new QPushButton(text);
         button->setAutoDefault(false);
@@ -118,6 +132,8 @@ PrintPreview::PrintPreview(QPrinter& printer, const FinishedDocument& document)
     connect(new QShortcut(QKeySequence::Print, this), &QShortcut::activated, this, [this] { choosePrinter(); });
 
     auto* layout = new QVBoxLayout(this);
+    layout->setContentsMargins({});
+    layout->setSpacing(0);
     layout->addWidget(sheets, 1);
     layout->addWidget(m_buttons);
 }

@@ -6,27 +6,28 @@
 
 namespace ui {
 
-BasketPanel::BasketPanel(std::shared_ptr<Till> till) : m_till(std::move(till)) {
+BasketPanel::BasketPanel(std::shared_ptr<Till> till, bool isBeside) : m_till(std::move(till)), m_isBeside(isBeside) {
     connect(m_till.get(), &Till::changed, this, &Screen::rebuild);
     connect(m_till.get(), &Till::added, this, [this](const QString& lineId) {
-        if (isWide(this)) reveal(lineId);  // else the whole page would move under the hand
+        if (m_isBeside) reveal(lineId);  // else the whole page would move under the hand
     });
 }
 
 // ---- what it shows ---------------------------------------------------------------------------
 
 View BasketPanel::build() {
-    const bool isEmpty = m_till->isEmpty(), wide = isWide(this);
+    const bool isEmpty = m_till->isEmpty();
     const auto clearButton = [this] { return TextButton{tr("Clear"), [this] { clear(); }}; };
     const auto dim = [](const QString& text) { return Text{text, type::small, color::dim}; };
     const View lines = Column{each(m_till->lines(), [this](const Till::Line& sold) { return line(sold); }), 2};
-    const int most = wide ? QWIDGETSIZE_MAX : window()->height() / 4;
+    const int most = m_isBeside ? QWIDGETSIZE_MAX : window()->height() / 4;
     const auto sum = [this] { return Views{Divider{2}, total()}; };
     return titledPanel(tr("Sale"), when(!isEmpty, clearButton),
                        {when(isEmpty, [&] { return dim(tr("Tap a product to add it.")); }),
                         // The total stays in sight, however much is bought.
                         when(!isEmpty, [&] { return Scroll{lines}.shrink().maxHeight(most).pad(-6, 0, 0, 0); }),
-                        when(wide || !isEmpty, sum), customer(), when(wide, [this] { return part<WaysToPay>(m_till); })});
+                        when(m_isBeside || !isEmpty, sum), customer(),
+                        when(m_isBeside, [this] { return part<WaysToPay>(m_till, false); })});
 }
 
 View BasketPanel::line(const Till::Line& sold) {

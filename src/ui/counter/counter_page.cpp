@@ -10,17 +10,29 @@ namespace {
 class CounterPage : public Screen {
 protected:
     View build() override;
+    void resizeEvent(QResizeEvent* event) override;
 
 private:
+    bool hasRoomBeside() const;
     Task<> closeTheDay();
     Task<> collectRepair();
 
     const std::shared_ptr<Till> m_till = std::make_shared<Till>();
 };
 
+/// For the sale with its ways to pay, which then stays where it is while all else scrolls.
+bool CounterPage::hasRoomBeside() const {
+    return window()->width() >= 1100 * textScale() && window()->height() >= 640 * textScale();
+}
+
+void CounterPage::resizeEvent(QResizeEvent* event) {
+    Screen::resizeEvent(event);
+    if (event->size().height() != event->oldSize().height()) rebuild();
+}
+
 View CounterPage::build() {
-    const auto basket = [this] { return part<BasketPanel>(m_till); };
-    const bool wide = isWide(this);  // then the basket stays where it is while all else scrolls
+    const bool beside = hasRoomBeside();
+    const auto basket = [&] { return part<BasketPanel>(m_till, beside); };
     const int space = pagePadding(this).left();
     const Views actions{TextButton{tr("Close the day"), [this] { return closeTheDay(); }, "nights_stay"},
                         OutlinedButton{tr("Sell a gift card"), [this] { return sellGiftCard(this); }, "card_giftcard"},
@@ -29,10 +41,10 @@ View CounterPage::build() {
                                          .subtitle = tr("Sell accessories and services without a repair job"),
                                          .actions = actions,
                                          .toolbar = true},
-                              when(!wide, basket), part<ProductsPanel>(m_till), part<SalesPanel>(), part<DayReportsPanel>()},
+                              when(!beside, basket), part<ProductsPanel>(m_till), part<SalesPanel>(), part<DayReportsPanel>()},
                              16}
-                          .pad(space, space, wide ? 16 : space, space);
-    if (!wide) return Column{{Scroll{page}.expand(), part<WaysToPay>(m_till)}, 0};
+                          .pad(space, space, beside ? 16 : space, space);
+    if (!beside) return Column{{Scroll{page}.expand(), part<WaysToPay>(m_till, true)}, 0};
     return Row{{Scroll{page}.expand(3), basket().expand(2).pad(0, space, space, space)}, 0, Cross::Fill};
 }
 

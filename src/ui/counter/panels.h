@@ -34,10 +34,10 @@ private:
     ItemSearch m_search{&PriceItem::name, &PriceItem::sku, &PriceItem::supplier, &PriceItem::barcode};
 };
 
-/// What the customer buys. In a wide window the ways to pay stand below it.
+/// What the customer buys. Where it stands beside the products, it holds the ways to pay.
 class BasketPanel : public ShopScreen {
 public:
-    explicit BasketPanel(std::shared_ptr<Till> till);
+    BasketPanel(std::shared_ptr<Till> till, bool isBeside);
 
 protected:
     View build() override;
@@ -51,12 +51,13 @@ private:
     void clear();
 
     const std::shared_ptr<Till> m_till;
+    const bool m_isBeside;
 };
 
-/// A button for each way to pay. In a narrow window they are a bar, which is there while something is bought.
+/// A button for each way to pay. As a bar they are there while something is bought.
 class WaysToPay : public ShopScreen {
 public:
-    explicit WaysToPay(std::shared_ptr<Till> till);
+    WaysToPay(std::shared_ptr<Till> till, bool isBar);
 
 protected:
     View build() override;
@@ -68,6 +69,7 @@ private:
     Task<> pay(QString method);
 
     const std::shared_ptr<Till> m_till;
+    const bool m_isBar;
 };
 
 /// The counter sales of today and of the last weeks.

@@ -23,26 +23,27 @@ struct PayButton {
 
 }  // namespace
 
-WaysToPay::WaysToPay(std::shared_ptr<Till> till) : m_till(std::move(till)) {
+WaysToPay::WaysToPay(std::shared_ptr<Till> till, bool isBar) : m_till(std::move(till)), m_isBar(isBar) {
     connect(m_till.get(), &Till::changed, this, &Screen::rebuild);
     connect(m_till.get(), &Till::paymentWanted, this, [this] { focusIn("payment"); });
 }
 
 View WaysToPay::build() {
-    const bool isEmpty = m_till->isEmpty(), wide = isWide(this);
-    if (isEmpty && !wide) return {};
+    const bool isEmpty = m_till->isEmpty();
+    if (isEmpty && m_isBar) return {};
     const QStringList methods = moneyMethods();
     const auto cash = std::ranges::find_if(methods, [](const QString& method) { return store().isCashMethod(method); });
     const QString prompt = isEmpty ? tr("Add something, then tap how they pay.") : tr("Tap how they pay:");
     const View payment = Column{{when(!isEmpty && cash != methods.end(), [&] { return received(*cash); }),
-                                 when(wide && !m_till->change(),
+                                 when(!m_isBar && !m_till->change(),
                                       [&] {
                                           return Text{prompt, type::small, color::dim};
                                       }),
                                  this->methods()},
                                 12}
                              .key("payment");
-    return wide ? payment : Bar{payment, false, {16, 13, 16, 12}};
+    const int side = pagePadding(this).left();
+    return m_isBar ? Bar{payment, false, {side, 13, side, 12}} : payment;
 }
 
 View WaysToPay::received(const QString& cash) {
@@ -71,10 +72,11 @@ View WaysToPay::methods() {
     const QString total = fmtMoney(m_till->totals().gross);
     const QStringList methods = moneyMethods();
     QStringList labels;
+    const int half = (width() - gap) / 2;
     int widest = 0;
     const auto name = [&](bool withTotal) {
         labels.clear();
-        widest = 150;
+        widest = qMin(150, half);
         for (const QString& method : methods) {
             const QString amount = m_till->isEmpty() ? QString() : fmtMoney(m_till->due(method));
             const bool tells = !amount.isEmpty() && (withTotal || amount != total);
@@ -84,7 +86,7 @@ View WaysToPay::methods() {
     };
     name(true);
     // One below the other they would push out what is bought; the total stands above them.
-    if (2 * widest + gap > width()) name(false);
+    if (widest > half) name(false);
     Views buttons;
     for (qsizetype i = 0; i < methods.size(); ++i) {
         const Action choose = m_till->isEmpty() ? Action() : Action([this, method = methods[i]] { return pay(method); });

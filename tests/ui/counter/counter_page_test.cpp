@@ -132,11 +132,10 @@ TEST_F(CounterPage, afterWhateverTheHandDidAScanAddsItsArticleAndChangesNothingE
 
 TEST_F(CounterPage, keepsTheTotalInSightHoweverMuchIsBought) {
     for (int i = 0; i < 30; ++i) store->upsertItem({.id = QString::number(i), .name = QString("Item %1").arg(i), .price = 10});
-    const std::pair<QSize, const char*> rooms[] = {{{1280, 716}, "Cash  120,00 kr."}, {{1000, 716}, "Cash"}};
-    for (const auto& [size, cash] : rooms) {
+    for (const QSize size : {QSize(1280, 716), QSize(1100, 716)}) {
         open(size);
         for (int i = 0; i < 12; ++i) click(QString("Item %1").arg(i));
-        for (const char* name : {"120,00 kr.", cash, "Item 11"}) {
+        for (const char* name : {"120,00 kr.", "Cash  120,00 kr.", "Item 11"}) {
             const QList<QWidget*> all = drive::findAll(window, name);
             EXPECT_TRUE(std::ranges::any_of(all, [&](QWidget* widget) {
                 return widget->mapTo(&window, QPoint()).x() > size.width() / 2 && !widget->visibleRegion().isEmpty();
@@ -145,9 +144,12 @@ TEST_F(CounterPage, keepsTheTotalInSightHoweverMuchIsBought) {
         drive::grab(window, QString("counter_full_%1").arg(size.width()));
         click("Clear");
     }
-    open({800, 600});
-    for (int i = 0; i < 12; ++i) click(QString("Item %1").arg(i));
-    EXPECT_FALSE(drive::find(window, "Cash  120,00 kr.")->visibleRegion().isEmpty()) << "below the products";
+    for (const QSize size : {QSize(800, 600), QSize(1280, 600)}) {
+        open(size);
+        for (int i = 0; i < 12; ++i) click(QString("Item %1").arg(i));
+        EXPECT_FALSE(drive::find(window, "Cash  120,00 kr.")->visibleRegion().isEmpty()) << "below the products";
+        click("Clear");
+    }
 }
 
 TEST_F(CounterPage, choosesWithTheArrows) {
