@@ -215,7 +215,7 @@ Views MoneyTab::ownInvoice(const Job& job) {
     const auto issuing = [&] {
         return Column{{note(tr("Issuing gives the invoice the next number in your series. Numbers are never reused.")),
                        when(customer && customer->kind == CustomerKind::business, orderNumber),
-                       Button{tr("Issue invoice"), canIssue ? Action([this] { issueInvoice(); }) : Action(), "receipt_long"}},
+                       OutlinedButton{tr("Issue invoice"), canIssue ? Action([this] { issueInvoice(); }) : Action(), "receipt_long"}},
                       12};
     };
     return {when(!isIssued, issuing), when(receiptOnItsWay(job), receiptOnItsWayPill),
@@ -350,9 +350,11 @@ View MoneyTab::handOverPanel(const Job& job) {
         return note(tr("Collected {date}", {{"date", fmtDateTime(job.completedAt.value_or(job.updatedAt))}}), color::good);
     };
     const auto collect = [&] {
-        const Action open = [this] { return showCollectPage(this, m_jobId); };
+        const QString name = tr("Collect"), icon = "how_to_reg";
+        const Action open = job.status == JobStatus::cancelled ? Action() : [this] { return showCollectPage(this, m_jobId); };
+        const bool isNext = job.status == JobStatus::ready;  // the filled button is the next step, and there is one
         return Column{{note(tr("When the customer picks up the device: take payment, then hand over with a signature.")),
-                       Button{tr("Collect"), job.status == JobStatus::cancelled ? Action() : open, "how_to_reg"}},
+                       isNext ? View(Button{name, open, icon}) : View(OutlinedButton{name, open, icon})},
                       12};
     };
     return titled(
