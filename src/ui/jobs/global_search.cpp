@@ -59,7 +59,11 @@ void SearchDialog::find() {
     m_hits.clear();
     m_more = false;
     const QString query = m_query.trimmed().toLower();
-    if (query.isEmpty()) return;
+    if (query.isEmpty()) {  // whoever stands at the counter wants one of these
+        for (const Job& job : store().jobs())
+            if (job.status == JobStatus::ready && m_hits.size() < mostJobs) m_hits << Hit{Hit::job, job.id};
+        return;
+    }
 
     m_jobs.follow();
     QList<const Job*> jobs = m_jobs.find(query);
@@ -83,9 +87,9 @@ View SearchDialog::build() {
     constexpr int barRoom = 12;  // the scroll bar stands beside the rows
     const QString query = m_query.trimmed();
     const auto note = [](const QString& text) { return Text{text, type::body, color::dim}.pad(6, 2, 6, 6); };
-    const View found = query.isEmpty()    ? note(tr("Finds jobs and customers in every status, including collected ones."))
-                       : m_hits.isEmpty() ? note(tr("Nothing found for \"{query}\".", {{"query", query}}))
-                                          : Scroll{rows().pad(0, 0, barRoom, 0)}.expand();
+    const View found = !m_hits.isEmpty() ? Scroll{rows().pad(0, 0, barRoom, 0)}.expand()
+                       : query.isEmpty() ? note(tr("Finds jobs and customers in every status, including collected ones."))
+                                         : note(tr("Nothing found for \"{query}\".", {{"query", query}}));
     return Column{{Keys{Field{.value = &m_query,
                               .label = {},
                               .hint = tr("Name, phone, job number or IMEI"),

@@ -1,5 +1,7 @@
 #include "ui/settings/settings_page.h"
 
+#include <QAccessible>
+
 #include "ui/pages.h"
 #include "ui/settings/panels.h"
 
@@ -46,6 +48,23 @@ SettingsPage::SettingsPage() : m_open(settingsGroupRequest().take()) {
 void SettingsPage::open(std::optional<int> group) {
     m_open = group;
     rebuild();
+}
+
+/// Scrolls to the setting that the search found, once its group is open.
+void SettingsPage::showSetting(const QString& name) {
+    const auto isInRow = [](const QWidget* widget) {  // of the list, which names it too
+        while (widget && !dynamic_cast<const ClickableWidget*>(widget)) widget = widget->parentWidget();
+        return widget != nullptr;
+    };
+    const auto show = [this, name, isInRow] {
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
+        for (QWidget* widget : findChildren<QWidget*>()) {
+            if (!widget->isVisibleTo(this) || isInRow(widget)) continue;
+            QAccessibleInterface* shown = QAccessible::queryAccessibleInterface(widget);
+            if (shown && shown->text(QAccessible::Name).startsWith(name)) return ui::reveal(widget);
+        }
+    };
+    QMetaObject::invokeMethod(this, show, Qt::QueuedConnection);
 }
 
 View SettingsPage::build() {
@@ -100,7 +119,11 @@ View SettingsPage::row(const SettingsGroup& group, int index, const QString& sub
     const View content =
         Row{{groupIcon(group), View(texts).expand(), Icon{"chevron_right", 20, color::dim}}, 14}.pad(12, 10, 12, 10);
     const bool shown = isWide(this) && index == m_open.value_or(0);
-    return Clickable{content, [this, index] { open(index); }, group.title, 12, shown}.key(QString::number(index));
+    const auto choose = [this, index, found = m_query.trimmed().isEmpty() ? QString() : subtitle.section(" · ", 0, 0)] {
+        open(index);
+        if (!found.isEmpty()) showSetting(found);
+    };
+    return Clickable{content, choose, group.title, 12, shown}.key(QString::number(index));
 }
 
 View SettingsPage::details(const SettingsGroup& group, int index) {

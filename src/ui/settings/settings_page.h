@@ -19,6 +19,7 @@ private:
     View row(const SettingsGroup& group, int index, const QString& subtitle);
     View details(const SettingsGroup& group, int index);
     void open(std::optional<int> group);
+    void showSetting(const QString& name);
 
     std::optional<int> m_open;  ///< none: the first one in a wide window, the list in a narrow one
     TextValue m_query;

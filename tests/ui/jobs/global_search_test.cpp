@@ -31,7 +31,7 @@ TEST_F(Search, findsJobsAndCustomersAndOpensThem) {
     start(showGlobalSearch(&desk));
     drive::grab(desk, "search_start");
     search("  ");
-    EXPECT_TRUE(shows("Finds jobs and customers in every status, including collected ones."));
+    EXPECT_TRUE(shows(titleOf(ready)) && !shows(titleOf(collected))) << "what waits at the counter needs no search";
     search("Nobody ");
     EXPECT_TRUE(shows("Nothing found for \"Nobody\"."));
     for (const QString text : {"4050", "ANNA", "example.c"}) {
@@ -41,6 +41,8 @@ TEST_F(Search, findsJobsAndCustomersAndOpensThem) {
     picture("search");
     EXPECT_TRUE(shows("Anna Berg · Ready to collect · " + fmtMoney(100) + " to pay"));
     EXPECT_EQ(drive::findAll(desk, "Collect").size(), 1);
+    drive::scan(desk, "352099001761481");
+    EXPECT_TRUE(shows("Nothing found for \"352099001761481\".")) << "a scan takes the place of what was searched";
     search("50");
     EXPECT_TRUE(shows("Nothing found for \"50\"."));
     search("bo");  // a contact person leads to the customer alone

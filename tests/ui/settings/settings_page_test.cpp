@@ -44,7 +44,8 @@ TEST_F(SettingsTest, SearchShowsWhereTheMatchesAre) {
     EXPECT_FALSE(shows("Repairs"));
     type("Search settings", "quotes valid");
     click("Money");
-    EXPECT_TRUE(shows("Quotes valid for (days)"));
+    EXPECT_TRUE(drive::waitUntil([&] { return !drive::find(*page, "Quotes valid for (days)")->visibleRegion().isEmpty(); }))
+        << "it lies far down";
 }
 
 TEST_F(SettingsTest, ANarrowWindowGoesFromTheListToAGroupAndBack) {
