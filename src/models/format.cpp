@@ -93,14 +93,23 @@ QString fmtNumber(double x, int decimals) {
     return x < 0 ? "-" + text : text;
 }
 
-QString fmtMoney(double amount) {
+static QString moneyText(double amount, int decimals) {
     const AppSettings& settings = Fmt::settings();
-    const QString digits = fmtNumber(std::abs(amount), settings.currencyDecimals);
+    const QString digits = fmtNumber(std::abs(amount), decimals);
     const QString symbol = settings.currencySymbol.isEmpty() ? settings.currency : settings.currencySymbol;
     const QString sign = amount < 0 ? "-" : "";
     if (!settings.symbolBefore) return sign + digits + " " + symbol;
     const QChar last = symbol.isEmpty() ? QChar() : symbol.back().toLower();
     return sign + symbol + (last >= u'a' && last <= u'z' ? " " : "") + digits;
+}
+
+QString fmtMoney(double amount) { return moneyText(amount, Fmt::settings().currencyDecimals); }
+
+QString fmtUnitPrice(double price) {
+    const int usual = Fmt::settings().currencyDecimals;
+    for (int decimals = usual; decimals <= usual + 2; ++decimals)
+        if (std::abs(roundTo(price, decimals) - price) < 1e-9) return moneyText(price, decimals);
+    return moneyText(price, usual);  // a third, or a price less its tax
 }
 
 QString fmtNum(double x) {

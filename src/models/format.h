@@ -39,6 +39,8 @@ QString fmtHours(DateTime::Duration duration);  ///< "2:05"
 
 QString fmtNumber(double x, int decimals = 2);
 QString fmtMoney(double amount);
+/// The price of one, with the fractions of a cent that it was given: 3 × 4.995 is 14.99.
+QString fmtUnitPrice(double price);
 QString fmtNum(double x);     ///< a quantity or rate, with as few decimals as it needs
 QString fmtPercent(double x);  ///< "25%", in Danish "25 %"
 QString fmtTax(double rate);  ///< "VAT 25%"

@@ -57,7 +57,7 @@ Block counter::rule() { return Column{Space(4), Rule(), Space(4)}; }
 Block counter::line(const QString& description, double qty, double unitPrice) {
     return Column{
         bold(description),
-        pair("  " + fmtNum(qty) + " × " + fmtMoney(unitPrice), fmtMoney(qty * unitPrice)),
+        pair("  " + fmtNum(qty) + " × " + fmtUnitPrice(unitPrice), fmtMoney(qty * unitPrice)),
     };
 }
 

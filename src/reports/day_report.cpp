@@ -20,7 +20,7 @@ Block received(const CashUp& day, const AppSettings& settings) {
     QList<std::pair<QString, double>> methods(day.byMethod.begin(), day.byMethod.end());
     std::ranges::stable_sort(methods, std::greater(), [](const auto& method) { return method.second; });
     Blocks rows;
-    for (const auto& [method, amount] : methods) rows << pair(settings.methodName(method), fmtMoney(amount));
+    for (const auto& [method, amount] : methods) rows << pair(settings.methodLabel(method), fmtMoney(amount));
     return rows;
 }
 
@@ -50,6 +50,7 @@ Document report(const DocumentShop& shop, const CashUp& day) {
         rule(),
         bold(tr("Cash drawer")),
         pair(tr("Float{#money}"), fmtMoney(day.cashFloat)),
+        pair(tr("Cash taken"), fmtMoney(day.expectedCash - day.cashFloat + day.paidOut)),
         when(isOwed(day.paidOut), pair(tr("Paid out (purchases)"), fmtMoney(-day.paidOut))),
         pair(tr("Expected in drawer"), fmtMoney(day.expectedCash)),
         counted(day),

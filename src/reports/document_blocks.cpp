@@ -78,7 +78,7 @@ Block blocks::lineTable(const QList<LineItem>& lines) {
                  {2, tr("Amount"), Align::Right}});
     for (const LineItem& line : lines) {
         const QString serial = line.serial.isEmpty() ? QString() : '\n' + serialText(line.serial);
-        table.row({line.description + serial, fmtNum(line.qty), fmtMoney(line.unitPrice), fmtMoney(line.qty * line.unitPrice)});
+        table.row({line.description + serial, fmtNum(line.qty), fmtUnitPrice(line.unitPrice), fmtMoney(line.qty * line.unitPrice)});
     }
     return table;
 }

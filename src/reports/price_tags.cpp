@@ -33,7 +33,7 @@ Block barsOf(const QString& code, double height) {
 /// The price, and beside it the code by which the scanner finds the item; a long code gets a line of its own.
 Block foot(const PriceItem& item, double width, double scale) {
     constexpr double gap = 6;
-    const Text price(fmtMoney(item.price), {.size = 12 * scale, .bold = true});
+    const Text price(fmtUnitPrice(item.price), {.size = 12 * scale, .bold = true});
     const QString code = codeOf(item);
     if (code.isEmpty()) return price.atRight();
 

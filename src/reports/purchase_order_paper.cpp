@@ -18,13 +18,13 @@ Block orderTable(const QList<OrderLine>& lines) {
                  {1.8, tr("Unit cost"), Align::Right},
                  {1.8, tr("Total"), Align::Right}});
     // The supplier gets no price where the shop has none.
-    const auto cost = [](double amount) { return amount > 0 ? fmtMoney(amount) : QString(); };
+    const auto known = [](double amount, QString (*text)(double)) { return amount > 0 ? text(amount) : QString(); };
     for (const OrderLine& line : lines)
         table.row({line.description,
                    {line.sku, {.size = 8.5, .color = color::muted}},
                    QString::number(line.qty),
-                   cost(line.unitCost),
-                   cost(line.qty * line.unitCost)});
+                   known(line.unitCost, fmtUnitPrice),
+                   known(line.qty * line.unitCost, fmtMoney)});
     return table;
 }
 

@@ -118,7 +118,7 @@ Block partsAndLabour(const Job& job, const AppSettings& settings) {
         table.row({line.description,
                    {line.isPart ? tr("Part") : tr("Labour"), {.size = 8.5, .color = color::muted}},
                    fmtNum(line.qty),
-                   fmtMoney(line.unitPrice),
+                   fmtUnitPrice(line.unitPrice),
                    fmtMoney(line.qty * line.unitPrice)});
     return Column{table, Space(6), totals(job.totals(settings), settings)};
 }

@@ -91,6 +91,16 @@ TEST_F(FormatTest, Money) {
     }
 }
 
+TEST_F(FormatTest, APriceKeepsItsFractionsOfACent) {
+    shop.currencyDecimals = 2;
+    shop.currencySymbol = "kr.";
+    shop.symbolBefore = false;
+    shop.numberStyle = dotComma;
+    const std::pair<double, const char*> cases[] = {
+        {79.95, "79,95 kr."}, {4.995, "4,995 kr."}, {0.0125, "0,0125 kr."}, {-1.125, "-1,125 kr."}, {100.0 / 3, "33,33 kr."}};
+    for (const auto& [price, expected] : cases) EXPECT_EQ(fmtUnitPrice(price), expected);
+}
+
 TEST_F(FormatTest, ReadsNumbersInEveryNotation) {
     // What a shop with a decimal comma reads, and one with a decimal point.
     const std::tuple<const char*, double, double> cases[] = {

@@ -33,7 +33,7 @@ View BasketPanel::build() {
 View BasketPanel::line(const Till::Line& sold) {
     const LineItem& item = sold.item;
     const View texts = Column{{Text{item.description, type::label, color::text, 2},
-                               Text{fmtNum(item.qty) + " × " + fmtMoney(item.unitPrice), type::small, color::dim}},
+                               Text{fmtNum(item.qty) + " × " + fmtUnitPrice(item.unitPrice), type::small, color::dim}},
                               2}
                            .pad(6);
     const auto add = [this, id = sold.id](int units) { return [this, id, units] { m_till->addUnits(id, units); }; };

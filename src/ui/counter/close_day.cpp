@@ -66,7 +66,7 @@ View CloseDayDialog::received(const DayTakings& takings) {
                         [] {
                             return Text{tr("Nothing received on this day."), type::body, color::dim};
                         }),
-                   each(methods, [](const auto& method) { return figure(method.first, method.second); }), Divider{4},
+                   each(methods, [](const auto& method) { return figure(store().settings().methodLabel(method.first), method.second); }), Divider{4},
                    figure(tr("Total"), takings.total(), type::label), Text{counts.join(" · "), type::small, color::dim}},
                   6};
 }

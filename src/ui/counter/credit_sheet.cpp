@@ -237,7 +237,7 @@ View CreditSheet::lineRow(const Original& original, int line) {
     };
     const auto shelf = [&] { return Chip{tr("Back on the shelf"), choice.onShelf, shelve}; };
     return Row{{CheckBox{item.description, choice.credited, isChosen ? Handler<bool>(tick) : Handler<bool>(),
-                         fmtNum(qty) + " × " + fmtMoney(item.unitPrice)}
+                         fmtNum(qty) + " × " + fmtUnitPrice(item.unitPrice)}
                     .expand(),
                 when(original.isStock(line) && choice.credited, shelf),
                 when(isChosen && choice.credited && left > 1, steps)},

@@ -61,7 +61,7 @@ struct Wording<StockImport> {
 
     static QString icon(const PriceItem&) { return "inventory_2"; }
     static QStringList details(const PriceItem& item) {
-        return {item.sku, fmtMoney(item.price), item.stocked() ? ::tr("{count} in stock", {{"count", item.stock}}) : QString()};
+        return {item.sku, fmtUnitPrice(item.price), item.stocked() ? ::tr("{count} in stock", {{"count", item.stock}}) : QString()};
     }
 };
 

@@ -29,7 +29,7 @@ const PriceItem* trackedItem(const QString& itemId) {
     return item && item->kind == ItemKind::part && item->trackStock ? item : nullptr;
 }
 
-QString amountText(const LineItem& line) { return fmtNum(line.qty) + " × " + fmtMoney(line.unitPrice); }
+QString amountText(const LineItem& line) { return fmtNum(line.qty) + " × " + fmtUnitPrice(line.unitPrice); }
 QString sumText(const LineItem& line) { return fmtMoney(line.qty * line.unitPrice); }
 
 View totalRow(const QString& name, const QString& value, bool bold = false) {

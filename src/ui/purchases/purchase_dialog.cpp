@@ -139,7 +139,7 @@ View PurchaseDialog::content() {
 
 View PurchaseDialog::lineRow(const LineItem& line) {
     const bool linked = !line.itemId.isEmpty();
-    QString details = fmtNum(line.qty) + " × " + m_form.money(line.unitPrice);
+    QString details = fmtNum(line.qty) + " × " + (m_form.isForeign() ? m_form.money(line.unitPrice) : fmtUnitPrice(line.unitPrice));
     if (linked) {
         const PriceItem* item = store().item(line.itemId);
         details += " · " + tr("into stock: {item}", {{"item", item ? item->name : tr("deleted item")}});

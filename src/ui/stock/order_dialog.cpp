@@ -124,7 +124,7 @@ View OrderDialog::lineRow(int index) {
     const OrderLine& line = m_lines[index];
     QStringList details;
     if (!line.sku.isEmpty()) details << line.sku;
-    if (line.unitCost > 0) details << fmtMoney(line.unitCost) + " " + tr("each");
+    if (line.unitCost > 0) details << fmtUnitPrice(line.unitCost) + " " + tr("each");
     if (isDraft() && line.received > 0) details << tr("{n} received", {{"n", line.received}});
 
     const auto detailText = [&] { return oneLine(details.join(" · "), type::small, color::dim); };

@@ -79,7 +79,7 @@ View PriceItemPicker::row(const PriceItem& item) {
                                       oneLine(details.join(" · "), type::small, isOut ? color::error : color::dim)},
                                      2}
                                   .expand(),
-                              Text{fmtMoney(item.price), type::label}},
+                              Text{fmtUnitPrice(item.price), type::label}},
                              12}
                              .pad(10, 8, 10, 8);
     return Clickable{content, [this, id = item.id] { finish(id); }, item.name, 10};

@@ -81,7 +81,7 @@ PageHeader PriceListPage::header() {
             .subtitle = summary,
             .actions = std::move(actions),
             .toolbar = true,
-            .lead = Field{.value = &m_query, .label = {}, .hint = tr("Search name, SKU, supplier…"), .icon = "search"}};
+            .lead = Field{.value = &m_query, .label = {}, .hint = tr("Search name, SKU, supplier…"), .icon = "search", .input = Input::Code}};
 }
 
 Views PriceListPage::chips() {
@@ -118,7 +118,7 @@ View PriceListPage::row(const PriceItem& item) {
     const View content = Row{
         {IconBadge{mark.icon, mark.color},
          Column{{oneLine(item.name, type::label.bold()), oneLine(details.join(" · "), type::small, color::dim)}, 2}.expand(),
-         when(item.stocked(), stock), Text{fmtMoney(item.price), type::label.bold()}},
+         when(item.stocked(), stock), Text{fmtUnitPrice(item.price), type::label.bold()}},
         12};
     return Panel{content, {14, 12, 14, 12}, [this, id = item.id] { edit(id); }, item.name};
 }
