@@ -80,6 +80,19 @@ TEST_F(Hand, whatIsTypedIsNoScan) {
     EXPECT_EQ(till.pressed, (QStringList{"Cash", "Search"}));
 }
 
+TEST_F(Hand, aScannerWhoseRadioHaltsOnceLosesNothing) {
+    drive::find(till, "Search")->setFocus();
+    QTest::qWait(60);
+    for (const char sign : std::string("5701234567899")) {
+        if (sign == '3') QTest::qWait(90);
+        QTest::keyClick(till.windowHandle(), sign);
+    }
+    key(Qt::Key_Return);
+    drive::settle();
+    EXPECT_EQ(till.codes, QStringList{"5701234567899"});
+    EXPECT_EQ(till.search.text(), "");
+}
+
 TEST_F(Hand, aFieldForCodesKeepsWhatIsScannedIntoIt) {
     drive::type(till, "Serial", "352");
     drive::scan(till, "352099001761481");

@@ -1,19 +1,11 @@
 #include "models/format.h"
-#include "models/money.h"
+#include "ui/counter/parts.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/shop.h"
 
 namespace ui {
 namespace {
-
-/// Why nothing can be paid with a card; empty: it can.
-QString refusal(const GiftCard* card) {
-    if (!card) return ::tr("No gift card with this code.");
-    if (card->expiredAt(DateTime::now())) return ::tr("This gift card expired on {date}.", {{"date", fmtDate(card->expires)}});
-    if (!isOwed(card->balance)) return ::tr("This gift card has been used up.");
-    return {};
-}
 
 /// Finds a gift card by its code and takes from it what the job owes.
 class GiftCardPaymentDialog : public ScreenWith<Payment> {
@@ -41,9 +33,7 @@ private:
 View GiftCardPaymentDialog::build() {
     const GiftCard* card = m_error.isEmpty() ? store().giftCards().find(m_cardId) : nullptr;
     const auto balance = [&] {
-        return Text{
-            tr("Balance {amount}, valid until {date}", {{"amount", fmtMoney(card->balance)}, {"date", fmtDate(card->expires)}}),
-            type::body, color::good};
+        return Text{balanceText(*card), type::body, color::good};
     };
     const Button check{tr("Check{#verb}"), m_code.isBlank() ? Action() : Action([this] { look(); })};
     const Button use{tr("Use the gift card"), [this] { pay(); }};
@@ -56,14 +46,15 @@ View GiftCardPaymentDialog::build() {
                                      .autofocus = true},
                                when(card, balance)},
                               12},
-                       {TextButton{tr("Cancel"), [this] { close(); }}, card ? use : check}};
+                       {TextButton{tr("Cancel"), [this] { close(); }}, card ? View(use).key("use") : View(check)}};
 }
 
 void GiftCardPaymentDialog::look() {
     const GiftCard* card = store().giftCardByCode(m_code.text());
     m_cardId = card ? card->id : QString();
-    m_error = refusal(card);
+    m_error = giftCardRefusal(card);
     rebuild();
+    if (m_error.isEmpty()) focusIn("use");  // for the next Enter
 }
 
 void GiftCardPaymentDialog::pay() {

@@ -1,6 +1,7 @@
 #include "ui/counter/parts.h"
 
 #include "models/format.h"
+#include "models/money.h"
 #include "ui/shared/shop.h"
 #include "ui/shared/staff_lock.h"
 
@@ -13,7 +14,7 @@ View titledPanel(const QString& title, View trailing, Views content, int gap) {
 
 View methodPicker(const QString& method, const QStringList& methods, Handler<QString> onChanged) {
     Options<QString> options;
-    for (const QString& each : methods) options.emplace_back(each, store().settings().methodName(each));
+    for (const QString& each : methods) options.emplace_back(each, store().settings().methodLabel(each));
     return Picker<QString>{::tr("Paid by"), method, options, std::move(onChanged)};
 }
 
@@ -22,6 +23,17 @@ View cashDifference(double counted, double expected, const CountTexts& texts) {
     if (qAbs(difference) < 0.005) return Text{::tr(texts.right), type::small, color::dim};
     return Text{::tr(difference > 0 ? texts.over : texts.missing, {{"amount", fmtMoney(qAbs(difference))}}), type::small,
                 color::warn};
+}
+
+QString giftCardRefusal(const GiftCard* card) {
+    if (!card) return ::tr("No gift card with this code.");
+    if (card->expiredAt(DateTime::now())) return ::tr("This gift card expired on {date}.", {{"date", fmtDate(card->expires)}});
+    if (!isOwed(card->balance)) return ::tr("This gift card has been used up.");
+    return {};
+}
+
+QString balanceText(const GiftCard& card) {
+    return ::tr("Balance {amount}, valid until {date}", {{"amount", fmtMoney(card.balance)}, {"date", fmtDate(card.expires)}});
 }
 
 bool maySell(QWidget* from, const LineItem& line) {

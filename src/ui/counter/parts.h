@@ -1,6 +1,7 @@
 #pragma once
 #include "ui/kit/kit.h"
 
+struct GiftCard;  // models/sale.h
 struct LineItem;  // models/job_parts.h
 
 /// What the counter's panels and dialogs have in common.
@@ -14,6 +15,10 @@ bool maySell(QWidget* from, const LineItem& line);
 
 /// How something is paid for, by the plain names of these methods.
 View methodPicker(const QString& method, const QStringList& methods, Handler<QString> onChanged);
+
+/// Why nothing can be paid with a gift card; empty: it can.
+QString giftCardRefusal(const GiftCard* card);
+QString balanceText(const GiftCard& card);
 
 /// The texts for cash that was counted; `over` and `missing` hold {amount}.
 struct CountTexts {

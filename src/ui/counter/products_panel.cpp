@@ -30,7 +30,7 @@ ProductsPanel::ProductsPanel(std::shared_ptr<Till> till) : m_till(std::move(till
     connect(&m_query, &TextValue::changed, this, &Screen::rebuild);
     connect(m_till.get(), &Till::sold, &m_query, &TextValue::focus);  // for the next search
     onScan({.take = [this](const QString& code) { scan(code); },
-            .knows = [](const QString& code) { return store().itemByCode(code) != nullptr; },
+            .knows = [](const QString& code) { return store().itemByCode(code) || store().giftCardByCode(code); },
             .belowDialogs = true});
 }
 
@@ -84,7 +84,7 @@ View ProductsPanel::row(const PriceItem& product) {
     };
     const View content = Row{{Icon{isPart ? "inventory_2" : "build", 20, color::dim},
                               Column{{oneLine(product.name, type::label), when(product.stocked(), stock)}, 2}.expand(),
-                              Text{fmtMoney(product.price), type::label.bold()}, Icon{"add", 20, color::dim}},
+                              Text{fmtUnitPrice(product.price), type::label.bold()}, Icon{"add", 20, color::dim}},
                              12}
                              .pad(10, 8, 10, 8);
     const auto choose = [this, id = product.id] {
@@ -118,12 +118,16 @@ void ProductsPanel::add(const QString& productId) {
 /// Whatever lies over the counter or has the focus there: what was scanned is sold.
 void ProductsPanel::scan(const QString& code) {
     if (const PriceItem* product = store().itemByCode(code)) {
-        const QString told = product->name + " · " + fmtMoney(product->price);
+        const QString told = product->name + " · " + fmtUnitPrice(product->price);
         const bool isCovered = Navigator::of(this).depth() > 0;
         if (found().isEmpty()) m_query.clear();  // a code that nobody knew
         add(product->id);
         if (isCovered) snack(this, told);
         return;
+    }
+    if (const GiftCard* card = store().giftCardByCode(code)) {  // what is left on it
+        const QString refused = giftCardRefusal(card);
+        return snack(this, card->code + " · " + (refused.isEmpty() ? balanceText(*card) : refused));
     }
     m_query.setText(code);
     submit();

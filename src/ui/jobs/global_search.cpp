@@ -94,6 +94,7 @@ View SearchDialog::build() {
                               .label = {},
                               .hint = tr("Name, phone, job number or IMEI"),
                               .icon = "search",
+                              .input = Input::Code,
                               .onSubmit = [this] { open(); },
                               .autofocus = true},
                         {{Qt::Key_Down, [this] { move(1); }}, {Qt::Key_Up, [this] { move(-1); }}}}

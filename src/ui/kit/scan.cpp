@@ -10,6 +10,7 @@ namespace ui {
 namespace {
 
 constexpr quint64 scannersPace = 50;  // ms between two keys, at most
+constexpr quint64 hiccup = 250;       // a scanner's radio may halt once amid a code
 
 FieldWidget* focusedField() {
     QWidget* focus = QApplication::focusWidget();
@@ -45,10 +46,14 @@ protected:
 private:
     bool hear(const QKeyEvent& key);
     bool finish();
-    void forget() { m_code.clear(); }
+    void forget() {
+        m_code.clear();
+        m_halted = false;
+    }
 
     QString m_code;  // what came at a scanner's pace
     quint64 m_last = 0;
+    bool m_halted = false;
     bool m_scanned = false;         // the last key ended a scan
     QPointer<FieldWidget> m_field;  // into which it was typed
     FieldWidget::Content m_before;  // what was there
@@ -57,11 +62,15 @@ private:
 /// True for keys that belong to a scan alone.
 bool Scanner::hear(const QKeyEvent& key) {
     if (key.key() == Qt::Key_Shift) return false;  // for a capital letter
-    const bool fast = !key.isAutoRepeat() && key.timestamp() - m_last <= scannersPace;
-    m_last = key.timestamp();
+    const quint64 wait = key.timestamp() - m_last;
     const QString typed = key.text();
-    if (key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter || typed == "\n") {  // or with a line feed
-        if (fast && m_scanned) return true;                                            // some end with two
+    const bool isEnd = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter || typed == "\n";  // some end with a line feed
+    const bool halted = wait > scannersPace && wait <= hiccup && m_code.size() >= 3 && !isEnd && !m_halted;
+    const bool fast = !key.isAutoRepeat() && (wait <= scannersPace || halted);
+    m_last = key.timestamp();
+    m_halted = m_halted || halted;
+    if (isEnd) {
+        if (fast && m_scanned) return true;  // some end with two
         m_scanned = fast && finish();
         forget();
         return m_scanned;

@@ -173,7 +173,7 @@ View PurchasesPage::purchases() {
         return purchase ? purchaseRow(this, *purchase) : Column{};
     };
     return Views{periods(), totals(found),
-                 Field{.value = &m_query, .label = {}, .hint = tr("Search supplier, receipt no. or item"), .icon = "search"},
+                 Field{.value = &m_query, .label = {}, .hint = tr("Search supplier, receipt no. or item"), .icon = "search", .input = Input::Code},
                  found.isEmpty() ? nothingShown() : lazyRows(found, row)};
 }
 

@@ -9,6 +9,13 @@ protected:
     const std::optional<CounterSale>& onCustomerScreen() { return counterScreen().get(); }
 };
 
+TEST_F(CounterPage, aScannedGiftCardTellsWhatIsLeft) {
+    const GiftCard card = store->sellGiftCard("Card", 200);
+    open();
+    scan(card.code);
+    EXPECT_TRUE(shows(card.code + " · Balance 200,00 kr., valid until " + fmtDate(card.expires)));
+}
+
 TEST_F(CounterPage, scansWhatIsSold) {
     open();
     scan("5701234567899");

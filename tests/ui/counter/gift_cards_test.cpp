@@ -25,6 +25,7 @@ TEST_F(GiftCards, payForARepair) {
     type("Gift card code", card.code);
     click("Check");
     QWidget* use = drive::find(desk, "Use the gift card");
+    EXPECT_TRUE(use->hasFocus());
     QTest::mouseClick(use, Qt::LeftButton);
     QTest::mouseClick(use, Qt::LeftButton);
     drive::settle();
