@@ -49,10 +49,17 @@ View ReceiveDialog::build() {
     for (const auto& [line, value] : m_arrived) rows.push_back(row(line));
     const auto arrived = units();
     const bool isAny = std::ranges::any_of(arrived, [](const auto& entry) { return entry.second > 0; });
+    const bool isMore =
+        std::ranges::any_of(m_arrived, [this](const auto& entry) { return toWhole(entry.second->text()) > stillToCome(m_lines[entry.first]); });
     return DialogFrame{
         tr("What arrived?"),
         Column{{Text{tr("Change the numbers if the delivery was short. The rest stays on order."), type::body, color::dim},
-                Column{std::move(rows), 8}, Field{&m_reference, tr("Supplier invoice or delivery note no. (optional)")}},
+                Column{std::move(rows), 8},
+                when(isMore,
+                     [] {
+                         return Callout{"warning", ::tr("Only what was ordered is booked here. Add the rest as a purchase.")};
+                     }),
+                Field{&m_reference, tr("Supplier invoice or delivery note no. (optional)")}},
                14},
         {TextButton{tr("Cancel"), [this] { close(); }},
          Button{tr("Book delivery"), isAny ? Action([this] { book(); }) : Action()}}};

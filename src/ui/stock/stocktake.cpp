@@ -15,6 +15,10 @@ public:
         const int count = trimmed().toInt(&isWhole);
         return isWhole ? std::optional(count) : std::nullopt;
     }
+    /// What was counted less what was sold since, as others go on selling.
+    int stockNow(const PriceItem& item) const { return count().value_or(recorded) + item.stock - recorded; }
+
+    int recorded = 0;  // the stock when it was counted
 };
 
 /// A field whose name, for those who do not see it, is the item's.
@@ -115,7 +119,10 @@ CountValue& Stocktake::countOf(const QString& itemId) {
     std::unique_ptr<CountValue>& count = m_counts[itemId];
     if (!count) {
         count = std::make_unique<CountValue>();
-        connect(count.get(), &TextValue::changed, this, &Screen::rebuild);
+        connect(count.get(), &TextValue::changed, this, [this, itemId, counted = count.get()] {
+            if (const PriceItem* item = store().item(itemId)) counted->recorded = item->stock;
+            rebuild();
+        });
     }
     return *count;
 }
@@ -127,7 +134,7 @@ bool Stocktake::hasCounts() const {
 int Stocktake::changes() const {
     return int(std::ranges::count_if(m_counts, [](const auto& entry) {
         const PriceItem* item = store().item(entry.first);
-        return item && entry.second->count().value_or(item->stock) != item->stock;
+        return item && entry.second->stockNow(*item) != item->stock;
     }));
 }
 
@@ -157,7 +164,7 @@ void Stocktake::save() {
     if (!isOpen() || !mayWrite(this)) return;
     QList<std::pair<QString, int>> counts;
     for (const auto& [itemId, value] : m_counts)
-        if (const std::optional<int> count = value->count()) counts.emplaceBack(itemId, *count);
+        if (const PriceItem* item = store().item(itemId); item && value->count()) counts.emplaceBack(itemId, value->stockNow(*item));
     store().applyStocktake(counts);
     close();
 }

@@ -131,6 +131,8 @@ TEST_F(Orders, aDeliveryIsBookedOnce) {
     store->markOrderSent(id);
     showDesk();
     start(receive(&desk, id));
+    type(item("battery").name, "3");
+    EXPECT_TRUE(shows("Only what was ordered is booked here. Add the rest as a purchase."));
     store->receiveOrder(id, {{0, 2}}, {});
     click("Book delivery");
     EXPECT_EQ(store->purchases().size(), 1);

@@ -35,6 +35,14 @@ TEST_F(Stocktaking, byHand) {
     EXPECT_EQ(item("battery").stock, 1);
 }
 
+TEST_F(Stocktaking, whatIsSoldMeanwhileStaysSold) {
+    type("cable USB", "10");  // of 12
+    store->createSale({{.description = "cable USB", .qty = 2, .itemId = "cable"}}, "Card");
+    drive::settle();
+    click("Save 1 change");
+    EXPECT_EQ(item("cable").stock, 8);
+}
+
 TEST_F(Stocktaking, byScanner) {
     for (int i = 0; i < 3; ++i) scan("4006381333931");
     EXPECT_EQ(textAt("Battery P5"), "3");
