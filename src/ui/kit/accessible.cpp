@@ -27,7 +27,10 @@ public:
     QString text(QAccessible::Text kind) const override {
         return kind == QAccessible::Value && role() == QAccessible::ComboBox ? m_control.text() : QAccessibleWidget::text(kind);
     }
-    QStringList actionNames() const override { return QStringList{pressAction()} + QAccessibleWidget::actionNames(); }
+    QAccessible::Role role() const override { return m_control.isOnlySurface() ? QAccessible::Grouping : QAccessibleWidget::role(); }
+    QStringList actionNames() const override {
+        return (m_control.isOnlySurface() ? QStringList{} : QStringList{pressAction()}) + QAccessibleWidget::actionNames();
+    }
     void doAction(const QString& name) override {
         if (name == pressAction())
             m_control.click();

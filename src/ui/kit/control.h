@@ -17,6 +17,8 @@ public:
     void setAction(const Action& action);
     /// For what holds other controls: without an action these still work.
     void setOptionalAction(const Action& action);
+    /// Nothing to click, only a surface around others.
+    bool isOnlySurface() const { return isEnabled() && !m_action; }
 
     bool hasHeightForWidth() const override { return layout() != nullptr; }
     int heightForWidth(int width) const override { return layout() ? layout()->totalHeightForWidth(width) : -1; }

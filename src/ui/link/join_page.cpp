@@ -44,7 +44,7 @@ private:
                                                               ::tr("A backup of it is saved first.")};
                             }),
                        Field{.value = &m_code, .label = tr("6-digit code"), .onSubmit = [this] { join(); }, .maxLength = 7, .autofocus = true},
-                       Field{.value = &m_name, .label = tr("Name of this device"), .help = tr("The owner sees this name")},
+                       Field{.value = &m_name, .label = tr("Name of this device"), .help = tr("The owner sees this name"), .onSubmit = [this] { join(); }},
                        Button{tr("Join"), [this] { join(); }}.align(Qt::AlignLeft)},
                       14};
     }
