@@ -90,7 +90,7 @@ protected:
                             TextButton{tr("Cancel"), [this] { return cancel(); }},
                             when(chosen,
                                  [&] {
-                                     return Button{tr("Import"), any ? Action([this] { this->finish(m_imported); }) : Action()};
+                                     return Button{tr("Import"), any ? Action([this] { submit(); }) : Action()};
                                  })},
                            600};
     }
@@ -162,6 +162,9 @@ private:
     Flow cancel() {
         const Alive here(this);
         if (co_await mayLeave() && here) this->close();
+    }
+    void submit() {
+        if (mayWrite(this)) this->finish(m_imported);
     }
     void back() {
         m_error.clear();
@@ -264,7 +267,7 @@ Task<> runImport(QWidget* from) {
     using Words = Wording<Import>;
     const Caller page(from);
     const auto imported = co_await showDialog<ImportWizard<Import>>(page);
-    if (!imported || !page || !mayWrite(page)) co_return;
+    if (!imported || !page) co_return;
     Words::add(imported->records);
     snack(page, Words::done(int(imported->records.size()), imported->known + imported->nameless));
 }

@@ -59,6 +59,7 @@ private:
     }
 
     Flow allow() {
+        if (m_busy) co_return;  // Enter once more
         if (store().lockEnabled() && !std::exchange(m_asksPin, true)) co_return rebuild();
         if (store().lockEnabled()) {
             const Alive here(this);
@@ -101,7 +102,7 @@ JoinRequestWatcher::JoinRequestWatcher(QWidget* shell) : QObject(shell), m_shell
 void JoinRequestWatcher::look() {
     const JoinRequestPtr pending = shopLink() ? shopLink()->view().pending : nullptr;
     if (!pending || std::exchange(m_shown, pending) == pending) return;
-    guarded(m_shell, [this, pending]() -> Task<> { co_await showDialog<JoinRequestDialog>(m_shell, pending); });
+    guarded(m_shell, [&] { return showDialog<JoinRequestDialog>(m_shell, pending); });
 }
 
 }  // namespace ui

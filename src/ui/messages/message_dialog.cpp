@@ -185,12 +185,12 @@ void MessageDialog::openApp(const QString& app, const QUrl& link) {
 }
 
 void MessageDialog::sendSms(const QString& phone) {
-    if (!mayWrite(this)) return;
+    if (m_sending || !mayWrite(this)) return;  // a double click
     follow(::sendSms(store().settings(), phone, m_text.text()), "SMS", tr("SMS sent to {phone}", {{"phone", phone}}));
 }
 
 Flow MessageDialog::sendEmail(QString address) {
-    if (!store().job(m_jobId) || !mayWrite(this)) co_return;
+    if (m_sending || !store().job(m_jobId) || !mayWrite(this)) co_return;
     const Alive here(this);
     QList<EmailAttachment> attachments;
     if (m_attaches) {

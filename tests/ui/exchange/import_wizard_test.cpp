@@ -74,4 +74,19 @@ TEST_F(ImportWizard, FilesAreReadOrRefusedInTheirOwnWords) {
     EXPECT_EQ(store->items().last().price, 1.5);
 }
 
+TEST_F(ImportWizard, KeepsWhatCannotBeSavedNow) {
+    drive::show(desk);
+    drive::click(desk, "customers");
+    QGuiApplication::clipboard()->setText("Name\nAnna");
+    drive::findField(desk, "Or paste cells here")->setFocus();
+    drive::press(desk, Qt::Key_V, Qt::ControlModifier);
+    drive::click(desk, "Use pasted text");
+    const auto other = open();
+    await(other->takeOver());
+    await(store->checkLock());
+    drive::click(desk, "Import");
+    EXPECT_TRUE(drive::shows(desk, "1 to import"));
+    EXPECT_TRUE(store->customers().isEmpty());
+}
+
 }  // namespace

@@ -1,4 +1,6 @@
 #include "support/desk_fixture.h"
+#include "support/linked_pc.h"
+#include "ui/link/join_requests.h"
 #include "ui/link/link_dot.h"
 #include "ui/pages.h"
 
@@ -41,6 +43,39 @@ TEST_F(JoinPageTest, onlySixDigitsAreTried) {
     click("Join");
     EXPECT_TRUE(shows("This device can't join a shop."));
     picture("join");
+}
+
+TEST(JoinRequests, needAnOwnersPinOnceForEachTry) {
+    LinkedPc main, tablet;
+    ui::setStore(main.store.get());
+    ui::setShopLink(main.link.get());
+    await(main->setPin("Mia", "1234"));
+    main->updateSettings([](AppSettings& settings) {
+        settings.technicians = {"Mia"};
+        settings.staff["Mia"].owner = true;
+        settings.staffLock = true;
+    });
+    {
+        struct Shell : ui::Screen {
+            ui::View build() override { return ui::Column{}; }
+        } shell;
+        drive::show(shell);
+        new ui::JoinRequestWatcher(&shell);
+        const auto joining = tablet.link->join(inviteOf(main), "Tablet", [](const QString&) {});
+        ASSERT_TRUE(drive::waitUntil([&] { return drive::shows(shell, "Tablet wants to join"); }));
+        drive::click(shell, "Allow");
+        drive::type(shell, "Owner PIN", "9999");
+        QWidget* pin = drive::findField(shell, "Owner PIN");
+        for (int i = 0; i < 4; ++i) QTest::keyClick(pin, Qt::Key_Return);  // one mistake, and none to wait for
+        EXPECT_TRUE(drive::waitUntil([&] { return pin->accessibleDescription() == "Wrong PIN"; }));
+        drive::type(shell, "Owner PIN", "1234");
+        drive::press(shell, Qt::Key_Return);
+        EXPECT_TRUE(becomes([&] { return tablet.is(MemberConnection::connected); }));
+        ui::Navigator::of(&shell).closeAll();
+        drive::settle();
+    }
+    ui::setShopLink(nullptr);
+    ui::setStore(nullptr);
 }
 
 }  // namespace

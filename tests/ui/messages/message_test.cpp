@@ -66,6 +66,20 @@ TEST_F(Messages, goOutThroughTheShopsOwnAccounts) {
     EXPECT_THAT(lastNote(), HasSubstr("(email)")) << "noted although the dialog was closed meanwhile";
 }
 
+TEST_F(Messages, aHastySecondClickSendsNothingTwice) {
+    useAccounts();
+    for (const char* button : {"SMS", "Send email"}) {
+        start(showMessageDialog(&desk, jobId));
+        auto* send = qobject_cast<QAbstractButton*>(drive::find(desk, button));
+        const qsizetype notes = store->job(jobId)->notes.size();
+        send->click();
+        send->click();
+        ASSERT_TRUE(drive::waitUntil([&] { return ended; }));
+        drive::settle();
+        EXPECT_EQ(store->job(jobId)->notes.size(), notes + 1) << button;
+    }
+}
+
 TEST_F(Messages, anInvoiceWaitsForItsRealNumber) {
     struct Member : MemberClient {
         QString nextTempNumber() override { return "T-7"; }
