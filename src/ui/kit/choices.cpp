@@ -55,9 +55,12 @@ void MarkWidget::paintEvent(QPaintEvent*) {
     const double on = m_on, seen = isEnabled() ? 1 : 0.4;
     const QSize size = markSize(m_mark);
     const bool atEnd = m_mark == Mark::Switch && !text().isEmpty();
-    const QRectF box(atEnd ? width() - size.width() - 4 : 4, (height() - size.height()) / 2.0, size.width(), size.height());
+    const QRectF box(atEnd ? width() - size.width() - 3 : 4, (height() - size.height()) / 2.0, size.width(), size.height());
+    // A switch's label is in line with the texts around it, so that only the switch has room for a frame.
+    const QRectF frame = atEnd ? box.adjusted(-3, -3, 3, 3) : QRectF(rect());
+    const double round = atEnd ? 16 : 10;
 
-    if (hover > 0) drawSurface(painter, rect(), 10, faded(color::hover, hover));
+    if (hover > 0) drawSurface(painter, frame, round, faded(color::hover, hover));
     if (m_mark == Mark::Switch) {
         drawSurface(painter, box, 13, faded(blend(color::input, color::text, on), seen),
                     faded(blend(argb(0x3DFFFFFF), color::text, on), seen));
@@ -84,7 +87,7 @@ void MarkWidget::paintEvent(QPaintEvent*) {
 
     if (!text().isEmpty()) {
         const int room = textRoom(width());
-        const int x = atEnd ? 4 : int(box.right()) + gapToLabel;
+        const int x = atEnd ? 0 : int(box.right()) + gapToLabel;
         const int first = textHeight(type::body, text(), room), second = textHeight(type::small, m_subtitle, room);
         const int top = (height() - first - second) / 2;
         painter.setFont(fontOf(type::small));
@@ -94,7 +97,7 @@ void MarkWidget::paintEvent(QPaintEvent*) {
         painter.setPen(faded(color::text, seen));
         painter.drawText(QRect(x, top, room, first), Qt::TextWordWrap, text());
     }
-    if (showsFocus()) drawFocusRing(painter, rect(), 10);
+    if (showsFocus()) drawFocusRing(painter, frame, round);
 }
 
 // ---- chip ---------------------------------------------------------------------------------

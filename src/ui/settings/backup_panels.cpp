@@ -28,10 +28,10 @@ protected:
         const Text about{
             tr("The app saves a backup by itself when something has changed. The newest 7 automatic backups are "
                "kept. Backups you export yourself are never removed."),
-            type::body, color::dim};
+            type::small, color::dim};
         if (store().memberClient())
             return settingsCard(title, {about, Text{tr("In a shop network the main computer makes the automatic backups."),
-                                                    type::body, color::dim}});
+                                                    type::small, color::dim}});
         return settingsCard(title, {about,
                                     pick(tr("Back up automatically"), &AppSettings::autoBackup,
                                          {{AutoBackup::off, tr("Off")},
@@ -117,7 +117,7 @@ protected:
                         "elsewhere. "
                         "Spreadsheet export gives your accountant customers, jobs, payments and the price list as CSV "
                         "files."),
-                     type::body, color::dim},
+                     type::small, color::dim},
                 selectable(tr("Data file: {path}", {{"path", QDir::toNativeSeparators(store().dataPath())}}), type::small,
                            color::dim),
                 Wrap{{

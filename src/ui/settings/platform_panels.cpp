@@ -30,7 +30,7 @@ constexpr auto thisPlatform = "Linux";
 View aiPrivacyPanel() {
     return Panel{Text{::tr("A question sends your open jobs and unpaid invoices to Anthropic, with customer names, devices, "
                            "technician names and your shop's figures. Reading a receipt sends the receipt."),
-                      type::body, color::dim}};
+                      type::small, color::dim}};
 }
 
 View platformsPanel() {
@@ -40,7 +40,7 @@ View platformsPanel() {
                             each(platforms,
                                  [](const Platform& platform) {
                                      return Row{{Text{::tr(platform.name), type::body.semibold()}.width(100),
-                                                 Text{::tr(platform.description), type::body, color::dim}.expand()},
+                                                 Text{::tr(platform.description), type::small, color::dim}.expand()},
                                                 12,
                                                 Cross::Start};
                                  }),

@@ -97,7 +97,7 @@ protected:
                 Text{tr("With the PIN lock on, everyone picks their name and enters their PIN when the app starts, and the "
                         "owner "
                         "decides who may see reports, change prices, delete or refund."),
-                     type::body, color::dim},
+                     type::small, color::dim},
                 Switch{tr("Ask who is working (PIN lock)"), store().lockEnabled(),
                        ownersOnly([this](bool on) { on ? void(turnOn()) : turnOff(); })},
                 Switch{tr("Time clock"), store().settings().timeClock, ownersOnly([this](bool on) { setTimeClock(on); }),
