@@ -137,7 +137,8 @@ View SettingsPage::details(const SettingsGroup& group, int index) {
                             }),
                        PageHeader{.title = group.title, .subtitle = group.subtitle, .toolbar = !wide}, group.panels()},
                       16}
-                   .pad(pagePadding(this).left())};
+                   .pad(pagePadding(this).left())
+                   .maxWidth(qRound(1000 * textScale()))};  // a switch stays near its words
     return Keys{page, wide ? decltype(Keys::keys){} : decltype(Keys::keys){{Qt::Key_Escape, back}}}.key(
         QString("group-%1").arg(index));
 }
