@@ -80,10 +80,9 @@ void AppStore::spendVoucher(const QString& customerId, const Payment& payment, d
 void AppStore::recordPayment(Job& job, const Payment& payment) {
     spendVoucher(job.customerId, payment, payment.amount);
     job.payments << payment;
-    const QString amount = fmtMoney(payment.amount);
-    addSystemNote(job, payment.method.isEmpty()
-                           ? tr("Payment received: {amount}", {{"amount", amount}})
-                           : tr("Payment received: {amount} ({method})", {{"amount", amount}, {"method", payment.method}}));
+    const TextValues values{{"amount", fmtMoney(payment.amount)}, {"method", settings().methodLabel(payment.method)}};
+    addSystemNote(job, payment.method.isEmpty() ? tr("Payment received: {amount}", values)
+                                                : tr("Payment received: {amount} ({method})", values));
 }
 
 void AppStore::addPayment(const QString& jobId, Payment payment, std::optional<double> owed) {
@@ -163,7 +162,8 @@ Payment AppStore::giveBack(const QString& jobId, double amount, const QString& m
     movePoints(job.customerId, *payment.points);
     spendVoucher(job.customerId, payment, payment.amount);
     job.payments << payment;
-    const TextValues values{{"amount", fmtMoney(-payment.amount)}, {"method", method}, {"job", job.number}};
+    const TextValues values{
+        {"amount", fmtMoney(-payment.amount)}, {"method", settings().methodLabel(method)}, {"job", job.number}};
     log(tr("{amount} given back on {job}", values));
     addSystemNote(job, tr("Given back: {amount} ({method})", values));
     touch(jobId);

@@ -63,7 +63,8 @@ View GiveBackDialog::build() {
                        {cancel, Button{tr(store().isCreditMethod(m_method) ? TL_TEXT("Keep {amount} as credit")
                                                                            : TL_TEXT("Give back {amount}"),
                                           {{"amount", fmtMoney(handed)}}),
-                                       [this] { give(); }}},
+                                       [this] { give(); }}
+                                    .key("give")},
                        440};
 }
 
@@ -73,6 +74,7 @@ View GiveBackDialog::ways(const Job& job) {
                         m_method = method;
                         m_amount.setError({});
                         rebuild();
+                        focusIn("give");  // so that Enter goes on
                     }};
     };
     const Customer* customer = store().customer(job.customerId);

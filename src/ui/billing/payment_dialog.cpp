@@ -63,6 +63,7 @@ View PaymentDialog::build() {
         return Chip{settings.methodLabel(method), method == m_method, [this, method] {
                         m_method = method;
                         rebuild();
+                        focusIn("save");  // so that Enter goes on
                     }};
     };
     const auto methods = [&] {
@@ -81,7 +82,7 @@ View PaymentDialog::build() {
                                   Field{.value = &m_note, .label = tr("Note (optional)")},
                               },
                               12},
-                       {TextButton{tr("Cancel"), [this] { close(); }}, Button{tr("Save"), [this] { save(); }}},
+                       {TextButton{tr("Cancel"), [this] { close(); }}, Button{tr("Save"), [this] { save(); }}.key("save")},
                        440};
 }
 

@@ -21,10 +21,13 @@ bool Desktop::openOtherRun() {
     return door.waitForConnected(500) && door.waitForReadyRead(3000);
 }
 
-void Desktop::hideTray() {
-    m_icon.reset();
-    m_door.close();
+void Desktop::openDoor() {
+    QLocalServer::removeServer(doorName());  // of a run that was killed
+    m_door.setSocketOptions(QLocalServer::UserAccessOption);
+    m_door.listen(doorName());
 }
+
+void Desktop::hideTray() { m_icon.reset(); }
 
 Desktop::Desktop() {
     QObject::connect(&m_door, &QLocalServer::newConnection, [this] {
@@ -42,9 +45,6 @@ bool Desktop::showTray(const QString& label) {
         QObject::connect(m_icon.get(), &QSystemTrayIcon::activated, [this](QSystemTrayIcon::ActivationReason reason) {
             if (reason != QSystemTrayIcon::Context) open();
         });
-        QLocalServer::removeServer(doorName());  // of a run that was killed
-        m_door.setSocketOptions(QLocalServer::UserAccessOption);
-        m_door.listen(doorName());
     }
     auto menu = std::make_unique<QMenu>();
     menu->addAction(label)->setEnabled(false);

@@ -8,15 +8,18 @@
 
 namespace ui {
 
-/// The icon under which the main computer goes on when its window is closed.
+/// Where this run is found again: the icon under which the main computer goes on when its window is closed, and the
+/// door at which whoever starts the program anew knocks.
 class Desktop : public PlatformRuntimeHooks {
 public:
     Desktop();
     /// What its menu does.
     std::function<void()> open = [] {}, quit = [] {};
 
-    /// Whoever starts the program anew wants the window of the run in the background. False: there is none.
+    /// Whoever starts the program anew wants the window of the run that is there. False: there is none.
     static bool openOtherRun();
+    void openDoor();
+    void closeDoor() { m_door.close(); }
 
     bool showTray(const QString& label) override;
     void hideTray() override;
@@ -24,7 +27,7 @@ public:
 private:
     std::unique_ptr<QMenu> m_menu;
     std::unique_ptr<QSystemTrayIcon> m_icon;
-    QLocalServer m_door;  ///< where a further run knocks
+    QLocalServer m_door;
 };
 
 }  // namespace ui

@@ -103,6 +103,7 @@ Flow Program::start() {
         root->quit();
     };
     m_window = std::move(root);
+    m_desktop.openDoor();
     showPainted(*m_window);
     followSystem();
     // The first set-up would look as if there had never been a shop.
@@ -183,6 +184,7 @@ Task<> Program::resumeAll() {
 }
 
 void Program::finish() {
+    m_desktop.closeDoor();  // a run that starts now waits for nobody
     m_desktop.open = m_desktop.quit = [] {};
     m_window.reset();
     if (!m_store) return;

@@ -61,7 +61,11 @@ void SettingsPage::showSetting(const QString& name) {
         for (QWidget* widget : findChildren<QWidget*>()) {
             if (!widget->isVisibleTo(this) || isInRow(widget)) continue;
             QAccessibleInterface* shown = QAccessible::queryAccessibleInterface(widget);
-            if (shown && shown->text(QAccessible::Name).startsWith(name)) return ui::reveal(widget);
+            if (!shown || !shown->text(QAccessible::Name).startsWith(name)) continue;
+            const QWidget* panel = widget;
+            while (panel && !dynamic_cast<const PanelWidget*>(panel)) panel = panel->parentWidget();
+            if (panel) ui::reveal(panel);  // with what belongs to it, if there is room
+            return ui::reveal(widget);
         }
     };
     QMetaObject::invokeMethod(this, show, Qt::QueuedConnection);

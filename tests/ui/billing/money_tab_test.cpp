@@ -43,7 +43,7 @@ TEST_F(MoneyTab, aJobFromCheckInToItsCreditNote) {
     click("Record payment");
     type("Amount (DKK)", "50");
     click("Cash");
-    click("Save");
+    drive::press(desk, Qt::Key_Return);  // the way to pay is chosen last
     expectMoney(id, 107.48, 0, 50, 57.48);
 
     click("Collect");

@@ -1,10 +1,12 @@
 #include <QDir>
+#include <QThread>
 #include <QTimer>
 #include <csignal>
 
 #include "store/backup_archive.h"
 #include "store/folders.h"
 #include "support/ui_fixture.h"
+#include "ui/frame/desktop.h"
 #include "ui/frame/program.h"
 #include "ui/shared/ui_prefs.h"
 #include "util/files.h"
@@ -75,6 +77,20 @@ TEST_F(ProgramTest, beginsWhereTheUserWas) {
         EXPECT_EQ(uiPrefs().destination, Destination::devices);
         window.close();
     });
+}
+
+TEST_F(ProgramTest, startedTwiceItShowsTheWindowThatIsOpen) {
+    run([](QWidget& window) {
+        window.showMinimized();
+        bool found = false;
+        const std::unique_ptr<QThread> second(QThread::create([&] { found = Desktop::openOtherRun(); }));
+        second->start();
+        EXPECT_TRUE(drive::waitUntil([&] { return second->isFinished(); }));
+        EXPECT_TRUE(found);
+        EXPECT_FALSE(window.isMinimized());
+        window.close();
+    });
+    EXPECT_FALSE(Desktop::openOtherRun());
 }
 
 TEST_F(ProgramTest, theToolkitsOwnTextsAreInTheProgramsLanguage) {
