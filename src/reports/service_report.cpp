@@ -13,9 +13,17 @@ namespace {
 
 QColor colorOf(const HealthReport& health) {
     if (!health.score) return color::muted;
-    if (*health.score >= 85) return color::green;
-    if (*health.score >= 70) return color::accent;
-    return *health.score >= 50 ? color::orange : color::red;
+    switch (HealthScore::levelOf(*health.score)) {
+        case HealthLevel::excellent:
+            return color::green;
+        case HealthLevel::good:
+            return color::accent;
+        case HealthLevel::fair:
+            return color::orange;
+        case HealthLevel::poor:
+            break;
+    }
+    return color::red;
 }
 
 QColor colorOf(CheckStatus status) {

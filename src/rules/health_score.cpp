@@ -9,6 +9,12 @@ namespace {
 constexpr int criticalWeight = 5;
 }  // namespace
 
+HealthLevel HealthScore::levelOf(int score) {
+    if (score >= 85) return HealthLevel::excellent;
+    if (score >= 70) return HealthLevel::good;
+    return score >= 50 ? HealthLevel::fair : HealthLevel::poor;
+}
+
 HealthReport HealthScore::evaluate(const QList<CheckResult>& checks) {
     HealthReport report;
     double earned = 0, total = 0;
@@ -45,7 +51,15 @@ HealthReport HealthScore::evaluate(const QList<CheckResult>& checks) {
 QString HealthReport::grade() const {
     if (!score) return TL_TEXT("Not scored");
     if (provisional()) return TL_TEXT("Provisional");
-    if (*score >= 85) return TL_TEXT("Excellent");
-    if (*score >= 70) return TL_TEXT("Good");
-    return *score >= 50 ? TL_TEXT("Fair") : TL_TEXT("Poor");
+    switch (HealthScore::levelOf(*score)) {
+        case HealthLevel::excellent:
+            return TL_TEXT("Excellent");
+        case HealthLevel::good:
+            return TL_TEXT("Good");
+        case HealthLevel::fair:
+            return TL_TEXT("Fair");
+        case HealthLevel::poor:
+            break;
+    }
+    return TL_TEXT("Poor");
 }

@@ -16,8 +16,12 @@ struct HealthReport {
     QString grade() const;  ///< an English source text
 };
 
+enum class HealthLevel { poor, fair, good, excellent };
+
 class HealthScore {
 public:
+    /// What a score comes to; its colours go by this too.
+    static HealthLevel levelOf(int score);
     /// No device with a failed critical check scores higher.
     static constexpr int bestCriticalScore = 40;
     static HealthReport evaluate(const QList<CheckResult>& checks);

@@ -266,11 +266,4 @@ TEST(Fold, staysAsTheUserLeftItAndShowsWhatIsTrueNow) {
     EXPECT_FALSE(drive::shows(page, "second"));
 }
 
-TEST(ScoreRing, coloursByScore) {
-    const std::pair<std::optional<int>, QColor> cases[] = {{{}, color::dim},        {85, color::good}, {84, color::accentSoft},
-                                                           {70, color::accentSoft}, {69, color::warn}, {50, color::warn},
-                                                           {49, color::error}};
-    for (const auto& [score, expected] : cases) EXPECT_EQ(scoreColor(score), expected) << score.value_or(-1);
-}
-
 }  // namespace

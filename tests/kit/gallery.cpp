@@ -75,7 +75,6 @@ private:
         return card("Panels",
                     {SectionTitle{"With an action", TextButton{"Show all", nothing}}, Panel{Text{"Inside another panel"}},
                      Panel{.child = Text{"Clickable"}, .onTap = nothing, .label = "Clickable"},
-                     Wrap{{ScoreRing{92}, ScoreRing{75}, ScoreRing{55}, ScoreRing{20}, ScoreRing{{}}}, 12},
                      Row{{IconBadge{"smartphone", color::accentSoft}, IconBadge{"laptop", color::good, 36}}}});
     }
     View lists() {

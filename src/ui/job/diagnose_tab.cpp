@@ -6,6 +6,7 @@
 #include "ui/job/job_actions.h"
 #include "ui/shared/common.h"
 #include "ui/shared/customers_and_devices.h"
+#include "ui/shared/score_ring.h"
 #include "ui/shared/tinted.h"
 
 namespace ui {

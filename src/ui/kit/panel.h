@@ -99,20 +99,4 @@ struct InfoRow {
     bool operator==(const InfoRow&) const = default;
 };
 
-struct ScoreRingWidget : QWidget {
-    std::optional<int> score;
-    int size = 60;
-    ScoreRingWidget() { setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed); }
-    QSize sizeHint() const override { return {size, size}; }
-    void paintEvent(QPaintEvent*) override;
-};
-/// A health score from 0 to 100, or "–".
-struct ScoreRing {
-    std::optional<int> score;
-    int size = 60;
-    UI_ELEMENT(ScoreRingWidget)
-    bool operator==(const ScoreRing&) const = default;
-};
-QColor scoreColor(std::optional<int> score);
-
 }  // namespace ui

@@ -12,6 +12,7 @@
 #include "ui/shared/common.h"
 #include "ui/shared/figure_tile.h"
 #include "ui/shared/files.h"
+#include "ui/shared/score_ring.h"
 #include "util/files.h"
 #include "util/worker.h"
 

@@ -9,6 +9,7 @@
 #include "ui/shared/common.h"
 #include "ui/shared/main_computer.h"
 #include "ui/shared/papers.h"
+#include "ui/shared/score_ring.h"
 
 namespace ui {
 

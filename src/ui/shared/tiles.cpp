@@ -6,6 +6,7 @@
 #include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/customers_and_devices.h"
+#include "ui/shared/score_ring.h"
 #include "ui/shared/shop.h"
 
 namespace ui {

@@ -3,6 +3,7 @@
 #include "messaging/http_client.h"
 #include "store/shop_errors.h"
 #include "support/kit_driver.h"
+#include "ui/shared/score_ring.h"
 #include "util/files.h"
 
 using namespace ui;
@@ -42,6 +43,13 @@ TEST(Common, aCheckResultIsChosenAndMayBeChosenAgain) {
     EXPECT_EQ(check.status, CheckStatus::warn);
     EXPECT_EQ(check.taps, 2);
     EXPECT_TRUE(drive::isOn(check, "Warn"));
+}
+
+TEST(Common, aScoreIsColouredByItsGrade) {
+    const std::pair<std::optional<int>, QColor> cases[] = {{{}, color::dim},        {85, color::good}, {84, color::accentSoft},
+                                                           {70, color::accentSoft}, {69, color::warn}, {50, color::warn},
+                                                           {49, color::error}};
+    for (const auto& [score, expected] : cases) EXPECT_EQ(scoreColor(score), expected) << score.value_or(-1);
 }
 
 }  // namespace
