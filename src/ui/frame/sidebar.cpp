@@ -69,6 +69,11 @@ void Sidebar::paintEvent(QPaintEvent* event) {
     ShopScreen::paintEvent(event);
 }
 
+void Sidebar::resizeEvent(QResizeEvent* event) {
+    ShopScreen::resizeEvent(event);
+    if (event->size().height() != event->oldSize().height()) rebuild();
+}
+
 View Sidebar::searchField() {
     const View hint = oneLine(keyText(searchKeys[0]).replace('+', ' '), type::tiny, color::faint);
     const View line =
@@ -88,7 +93,7 @@ View Sidebar::checkInButton() {
     return Button{tr("Check in a device"),
                   [this] {
                       m_shell->closeDrawer();
-                      return startCheckIn(m_shell);
+                      return startNewJob(m_shell);
                   },
                   "add"}
         .fill()
@@ -104,7 +109,7 @@ Views Sidebar::groups() {
             if (destinationVisible(page)) rows.push_back(pageRow(page));
         for (const JobList* list : group.lists) rows.push_back(jobsRow(*list));
         if (rows.empty()) continue;
-        if (group.title) views.push_back(oneLine(tr(group.title), type::tiny, color::faint).pad(10, 9, 0, 3));
+        if (group.title) views.push_back(oneLine(tr(group.title), type::tiny, color::faint).pad(10, isLow() ? 5 : 9, 0, isLow() ? 2 : 3));
         views.push_back(std::move(rows));
     }
     return views;
@@ -158,7 +163,7 @@ View Sidebar::row(Item item) {
                             item.label, 8, item.selected}
                       .tooltip(item.tooltip),
                   item.selected ? faded(color::accent, 0.28) : color::none, 8}
-        .height(m_tall ? 44 : 32)
+        .height(m_tall ? 44 : isLow() ? 28 : 32)
         .key(item.key);
 }
 
@@ -166,7 +171,7 @@ View Sidebar::footer() {
     return Column{{
                       clockButton(false),
                       Row{{
-                              oneLine(personHere(), type::small, color::dim).expand(),
+                              oneLine(store().actor(), type::small, color::dim).expand(),
                               when(store().lockEnabled(),
                                    [&] {
                                        return IconButton{"lock", tr("Lock (switch user)"), [this] {

@@ -15,8 +15,11 @@ public:
 protected:
     View build() override;
     void paintEvent(QPaintEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
 
 private:
+    /// On a low screen its rows stand closer, so that all of them are in sight.
+    bool isLow() const { return !m_tall && window()->height() < 790; }
     struct Item;
     View searchField();
     View checkInButton();
