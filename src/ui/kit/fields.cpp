@@ -346,9 +346,9 @@ QSize FieldWidget::minimumSizeHint() const { return {72, heightForWidth(240)}; }
 
 int FieldWidget::heightForWidth(int width) const {
     int height = frame().bottom() + 1;
-    if (!note().isEmpty())
+    if (!note().isEmpty())  // it belongs to this field, not to the label below it
         height +=
-            4 + QFontMetrics(fontOf(floatType)).boundingRect(0, 0, width - 2 * insetX, 1000, Qt::TextWordWrap, note()).height();
+            8 + QFontMetrics(fontOf(floatType)).boundingRect(0, 0, width - 2 * insetX, 1000, Qt::TextWordWrap, note()).height();
     return height;
 }
 
