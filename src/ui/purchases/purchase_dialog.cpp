@@ -96,7 +96,7 @@ View PurchaseDialog::dateField() {
 View PurchaseDialog::currencyPicker() {
     const QString shops = store().settings().currency;
     const auto named = [](const QString& code, const CurrencyInfo* info) {
-        return code + " · " + (info ? info->name : QString());
+        return code + " · " + (info ? ::tr(info->name) : QString());
     };
     Options<QString> all{{QString(), named(shops, currencyInfo(shops))}};
     for (const CurrencyInfo& info : currencies())

@@ -122,8 +122,9 @@ QStringList ownNamesOf(const CountryPreset& preset) {
 
 bool isLike(const CountryPreset& preset, const QString& wanted) {
     const auto begins = [&](const QString& name) { return name.startsWith(wanted, Qt::CaseInsensitive); };
+    const CurrencyInfo* currency = currencyInfo(preset.currency);
     return ::tr(preset.country).contains(wanted, Qt::CaseInsensitive) || preset.code.compare(wanted, Qt::CaseInsensitive) == 0 ||
-           preset.currency.contains(wanted, Qt::CaseInsensitive) || begins(preset.country) ||
+           preset.currency.contains(wanted, Qt::CaseInsensitive) || (currency && begins(::tr(currency->name))) || begins(preset.country) ||
            std::ranges::any_of(ownNamesOf(preset), begins);
 }
 

@@ -134,6 +134,7 @@ TEST_F(SetupTest, countriesAreFoundByNameCodeAndCurrency) {
     EXPECT_EQ(found("ch"), (QStringList{"Switzerland", "Czech Republic"}));
     EXPECT_EQ(found("danm"), QStringList{"Denmark"});  // by its own name
     EXPECT_EQ(found("Suisse"), QStringList{"Switzerland"});
+    EXPECT_EQ(found("pound"), QStringList{"United Kingdom"});
     EXPECT_EQ(found("xyz"), QStringList());
     EXPECT_TRUE(drive::shows(page, "Not listed? Pick the closest country and adjust currency and tax in Settings."));
     drive::press(page, Qt::Key_Escape);
