@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "models/format.h"
 #include "models/record_lists.h"
 #include "reports/sale_documents.h"
@@ -27,9 +29,24 @@ Task<> printDayReport(QWidget* from, QString cashUpId) {
 View DayReportsPanel::build() {
     const QList<const CashUp*> days = newestFirst(allOf(store().cashUps()), &CashUp::at).mid(0, mostShown);
     if (days.isEmpty()) return {};
-    const auto row = [this](const CashUp* day) {
+    const auto [first, last] = std::ranges::minmax(days, {}, &CashUp::day);
+    const std::map<DateTime, double> money = store().moneyInByDay(first->day, last->day.dayAfter(1));
+    // What another PC sold alone may arrive when the day is long closed.
+    const auto isOutdated = [&](const CashUp* day, double now) {
+        return day == store().cashUpFor(day->day) && qAbs(now - day->total()) >= 0.005;
+    };
+    const auto row = [&, this](const CashUp* day) {
+        const auto taken = money.find(day->day.toLocal().startOfDay());
+        const double now = taken == money.end() ? 0 : taken->second;
         const QString title = fmtDate(day->day) + " · " + fmtMoney(day->total());
-        return Row{{Icon{"receipt_long", 20, color::dim}, Column{{oneLine(title, type::label), countOf(*day)}, 2}.expand(),
+        return Row{{Icon{"receipt_long", 20, color::dim}, Column{{oneLine(title, type::label), countOf(*day),
+                            when(isOutdated(day, now),
+                                 [&] {
+                                     return Text{tr("It is {amount} by now. Close this day again.", {{"amount", fmtMoney(now)}}), type::small,
+                                                 color::warn};
+                                 })},
+                           2}
+                        .expand(),
                     IconButton{"print", tr("Print"), [this, id = day->id] { return printDayReport(this, id); }}},
                    12}
             .key(day->id);

@@ -34,11 +34,16 @@ TEST_F(Closing, keepsTheCountUntilTheMainComputerIsBack) {
     EXPECT_EQ(printer.asked, QStringList{"Day-report_2026-03-05.pdf"});
     EXPECT_TRUE(shows("Cash short by 0,01 kr."));
 
+    // Another PC had sold alone.
+    addSale({{.description = "Cable", .qty = 1, .unitPrice = 20}});
+    drive::settle();
+    EXPECT_TRUE(shows("It is 20,00 kr. by now. Close this day again."));
     click("Close the day");
     EXPECT_TRUE(shows("Already closed at 18:00. Closing again adds a new day report."));
     click("Close and print");
     EXPECT_EQ(store->cashUps().size(), 2);
     EXPECT_TRUE(shows("Cash not counted"));
+    EXPECT_FALSE(shows("It is 20,00 kr. by now. Close this day again."));
 }
 
 TEST_F(Closing, listsTheSalesOfSixtyDays) {
