@@ -33,14 +33,14 @@ TEST_F(L10nTest, ChoosesByCount) {
 TEST_F(L10nTest, LanguageOfADocumentIsApartFromThatOfTheScreens) {
     L10n::use("da");
     L10n::ensure("de");
-    EXPECT_EQ(tr("Cancel"), "Annuller");
+    EXPECT_EQ(tr("Cancel"), "Annullér");
     EXPECT_EQ(tr("A text without translation"), "A text without translation");
     const QString german = L10n::inLanguage("de", [] {
         EXPECT_EQ(L10n::inLanguage("xx", [] { return tr("Cancel"); }), "Cancel") << "an unknown language is English";
         return tr("Cancel") + ", " + trLabel("Cash · Till 2 · Card");
     });
     EXPECT_EQ(german, "Abbrechen, Bar · Till 2 · Karte");
-    EXPECT_EQ(tr("Cancel"), "Annuller");
+    EXPECT_EQ(tr("Cancel"), "Annullér");
     EXPECT_TRUE(L10n::translations("Cash").contains("Bar"));
 }
 
@@ -58,7 +58,7 @@ TEST_F(L10nTest, WorkersSpeakTheLanguageOfTheScreens) {
     for (int i = 0; i < 20'000; ++i) EXPECT_EQ(L10n::inLanguage("de", [] { return tr("Cancel"); }), "Abbrechen");
     over = true;
     worker.join();
-    EXPECT_EQ(heard, QStringList("Annuller"));
+    EXPECT_EQ(heard, QStringList("Annullér"));
 }
 
 TEST_F(L10nTest, TheNameOfATaxIsWrittenAsAWordWithinASentence) {

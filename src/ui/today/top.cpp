@@ -31,7 +31,7 @@ View mainActions(QWidget* page, Action collect) {
     const auto tall = [](auto button) { return std::move(button).fill().minHeight(52); };
     const View collects = tall(OutlinedButton{::tr("Collect"), std::move(collect), "handshake"}).expand(compact);
     const View sells = when(destinationVisible(Destination::counter), [&] {
-        return tall(OutlinedButton{compact ? ::tr("Sell") : ::tr("Sell at the counter"),
+        return tall(OutlinedButton{compact ? ::tr("Sell") : ::tr("Sell at the counter{#button}"),
                                    [] { shellGoTo().set(Destination::counter); }, "point_of_sale"})
             .expand(compact);
     });
