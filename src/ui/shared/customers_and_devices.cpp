@@ -1,5 +1,7 @@
 #include "ui/shared/customers_and_devices.h"
 
+#include <algorithm>
+
 #include "models/format.h"
 #include "models/record_lists.h"
 #include "ui/shared/shop.h"
@@ -93,7 +95,13 @@ View osPicker(DeviceOs os, Handler<DeviceOs> onChanged) {
 }
 
 std::optional<CatalogDevice> typedModel(const TextValue& brand, const TextValue& model) {
-    return DeviceCatalog::forDevice({.brand = brand.trimmed(), .model = model.trimmed()});
+    if (auto known = DeviceCatalog::forDevice({.brand = brand.trimmed(), .model = model.trimmed()})) return known;
+    if (model.trimmed().size() < 4) return {};
+    const QList<CatalogDevice> similar = DeviceCatalog::search(brand.trimmed() + " " + model.trimmed());
+    const auto isLikeFirst = [&](const CatalogDevice& device) {
+        return device.type == similar.first().type && device.os == similar.first().os;
+    };
+    return !similar.isEmpty() && std::ranges::all_of(similar, isLikeFirst) ? std::optional(similar.first()) : std::nullopt;
 }
 
 Suggest modelSuggestions(std::function<void(const CatalogDevice&)> onChosen) {

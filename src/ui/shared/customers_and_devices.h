@@ -26,7 +26,8 @@ Device newDeviceFor(const QString& customerId);
 DeviceOs defaultOs(DeviceType type);
 View osPicker(DeviceOs os, Handler<DeviceOs> onChanged);
 
-/// What the catalogue knows of a device whose model was typed to its end, instead of chosen from the suggestions.
+/// Of which kind the catalogue knows a device whose model was typed, instead of chosen from the suggestions: the model
+/// itself, or one of several that are all alike, as for "MacBook Air".
 std::optional<CatalogDevice> typedModel(const TextValue& brand, const TextValue& model);
 /// Offers the models of the device catalogue in a field: Field{.suggest = modelSuggestions([this](CatalogDevice m) { … })}.
 Suggest modelSuggestions(std::function<void(const CatalogDevice&)> onChosen);

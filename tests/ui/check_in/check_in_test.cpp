@@ -138,6 +138,8 @@ TEST_F(CheckInTest, aModelTypedToItsEndHasItsOwnKind) {
     open();
     type("Name, phone or email", "bo");
     drive::press(counter, Qt::Key_Return);
+    type("Model", "macbook air");
+    EXPECT_TRUE(drive::isOn(counter, "Laptop")) << "they all are";
     type("Model", "Galaxy Tab S11");
     EXPECT_TRUE(drive::isOn(counter, "Tablet"));
     click("Other");
