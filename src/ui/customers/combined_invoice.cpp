@@ -61,7 +61,7 @@ View CombinedInvoiceDialog::build() {
         Column{{Text{tr("Jobs with parts or labour that are not invoiced yet. The invoice gets the next number in your series."),
                      type::small, color::dim},
                 Wrap{{choice(tr("All"), [](const Job&) { return true; }), choice(tr("Finished last month"), finishedLastMonth),
-                      choice(tr("None"), [](const Job&) { return false; })}},
+                      choice(tr("None{#jobs}"), [](const Job&) { return false; })}},
                 Scroll{Column{each(jobs, [this](const Job* job) { return row(*job); }), 0}}.maxHeight(360), Divider{0}, total},
                12},
         {TextButton{tr("Cancel"), [this] { close(); }},
