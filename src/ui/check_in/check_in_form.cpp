@@ -139,7 +139,7 @@ void CheckInForm::pickDevice(const QString& id) {
 
 /// The form begins with the kind of the last device, which a model typed to its end need not have.
 void CheckInForm::followModel() {
-    const auto known = typedModel(brand, model);
+    const auto known = typedModel(brand, model, type);
     if (!known) return;
     if (!typeChosen) type = known->type;
     if (!osChosen && type == known->type) os = known->os;

@@ -161,7 +161,7 @@ void DeviceDialog::chooseType(DeviceType type) {
 
 /// A new device begins with the kind of the last one, which a model typed to its end need not have.
 void DeviceDialog::followModel() {
-    const auto known = typedModel(m_texts[&Device::brand], m_texts[&Device::model]);
+    const auto known = typedModel(m_texts[&Device::brand], m_texts[&Device::model], m_type);
     if (!known) return;
     if (!m_choseType) m_type = known->type;
     if (!m_choseOs && m_type == known->type) m_os = known->os;

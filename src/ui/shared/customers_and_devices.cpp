@@ -94,14 +94,15 @@ View osPicker(DeviceOs os, Handler<DeviceOs> onChanged) {
     return Picker<DeviceOs>{::tr("Operating system"), os, systems, std::move(onChanged)};
 }
 
-std::optional<CatalogDevice> typedModel(const TextValue& brand, const TextValue& model) {
+std::optional<CatalogDevice> typedModel(const TextValue& brand, const TextValue& model, DeviceType now) {
     if (auto known = DeviceCatalog::forDevice({.brand = brand.trimmed(), .model = model.trimmed()})) return known;
     if (model.trimmed().size() < 4) return {};
     const QList<CatalogDevice> similar = DeviceCatalog::search(brand.trimmed() + " " + model.trimmed());
     const auto isLikeFirst = [&](const CatalogDevice& device) {
         return device.type == similar.first().type && device.os == similar.first().os;
     };
-    return !similar.isEmpty() && std::ranges::all_of(similar, isLikeFirst) ? std::optional(similar.first()) : std::nullopt;
+    if (similar.isEmpty()) return CatalogDevice{.type = now, .os = defaultOs(now)};
+    return std::ranges::all_of(similar, isLikeFirst) ? std::optional(similar.first()) : std::nullopt;
 }
 
 Suggest modelSuggestions(std::function<void(const CatalogDevice&)> onChosen) {

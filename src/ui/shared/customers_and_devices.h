@@ -27,8 +27,9 @@ DeviceOs defaultOs(DeviceType type);
 View osPicker(DeviceOs os, Handler<DeviceOs> onChanged);
 
 /// Of which kind the catalogue knows a device whose model was typed, instead of chosen from the suggestions: the model
-/// itself, or one of several that are all alike, as for "MacBook Air".
-std::optional<CatalogDevice> typedModel(const TextValue& brand, const TextValue& model);
+/// itself, or one of several that are all alike, as for "MacBook Air". One it doesn't know is of the kind chosen `now`, with
+/// that kind's usual system: a Huawei that follows an iPhone runs no iOS.
+std::optional<CatalogDevice> typedModel(const TextValue& brand, const TextValue& model, DeviceType now);
 /// Offers the models of the device catalogue in a field: Field{.suggest = modelSuggestions([this](CatalogDevice m) { … })}.
 Suggest modelSuggestions(std::function<void(const CatalogDevice&)> onChosen);
 

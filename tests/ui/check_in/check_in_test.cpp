@@ -138,6 +138,9 @@ TEST_F(CheckInTest, aModelTypedToItsEndHasItsOwnKind) {
     open();
     type("Name, phone or email", "bo");
     drive::press(counter, Qt::Key_Return);
+    EXPECT_TRUE(shows("iOS"));
+    type("Model", "Huawei P30");
+    EXPECT_TRUE(shows("Android") && !shows("iOS")) << "which the catalogue lacks";
     type("Model", "macbook air");
     EXPECT_TRUE(drive::isOn(counter, "Laptop")) << "they all are";
     type("Model", "Galaxy Tab S11");
