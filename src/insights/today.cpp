@@ -66,7 +66,7 @@ void addNeeds(TodayModel& model, const TodayJobs& jobs) {
 void addMoney(TodayModel& model, const TodayJobs& jobs) {
     const auto money = jobs.store.moneyInByDay(jobs.today.dayAfter(-20), jobs.tomorrow);
     const auto strip = [&](int firstDay) {
-        MoneyStrip values;
+        DayValues values;
         for (int i = 0; i < int(values.size()); ++i) {
             const auto day = money.find(jobs.today.dayAfter(firstDay + i));
             values[size_t(i)] = day == money.end() ? 0 : day->second;
@@ -77,7 +77,7 @@ void addMoney(TodayModel& model, const TodayJobs& jobs) {
     model.moneyInWeekBefore = strip(-20);
 }
 
-Headline moneyToday(const MoneyStrip& money, DateTime today) {
+Headline moneyToday(const DayValues& money, DateTime today) {
     Headline headline{tr("Money in today"), fmtMoney(money.back()), {}, DeltaTone::neutral, JobsTarget::reports};
     for (int ago = 1; ago < int(money.size()) && headline.delta.isEmpty(); ++ago)
         if (const double amount = money[money.size() - 1 - size_t(ago)]; isOwed(amount))
@@ -153,4 +153,18 @@ std::optional<BackupProblem> backupProblem(const AppStore& store) {
     if (store.autoBackupError()) return BackupProblem::failed;
     if (store.copyMissed()) return BackupProblem::copyMissed;
     return {};
+}
+
+DayValues repairsByDay(const AppStore& store, DateTime now, int ago) {
+    constexpr int days = int(std::tuple_size_v<DayValues>);
+    const DateTime today = now.toLocal().startOfDay();
+    std::array<DateTime, days + 1> midnights;
+    for (int i = 0; i <= days; ++i) midnights[size_t(i)] = today.dayAfter(i + 1 - days - ago);
+    DayValues counts{};
+    for (const Job& job : store.jobs()) {
+        if (job.status == JobStatus::cancelled || !job.readyAt) continue;
+        const auto end = std::ranges::upper_bound(midnights, *job.readyAt);
+        if (end != midnights.begin() && end != midnights.end()) ++counts[size_t(end - midnights.begin()) - 1];
+    }
+    return counts;
 }

@@ -73,7 +73,7 @@ struct CheckItem {
     std::variant<const Job*, const PurchaseOrder*, const TodayNote*> source;
 };
 
-using MoneyStrip = std::array<double, 14>;  ///< one value a day, oldest first
+using DayValues = std::array<double, 14>;  ///< one a day, oldest first
 
 struct TodayModel {
     std::optional<BackupProblem> backupProblem;
@@ -81,8 +81,8 @@ struct TodayModel {
     QList<Headline> headlines;
     QList<Need> needs;  ///< the first four
     int moreNeeds = 0;
-    std::optional<MoneyStrip> moneyIn;  ///< up to today; none without the right to see reports
-    std::optional<MoneyStrip> moneyInWeekBefore;
+    std::optional<DayValues> moneyIn;  ///< up to today; none without the right to see reports
+    std::optional<DayValues> moneyInWeekBefore;
     QList<Stage> stages;
     std::optional<double> daysToReady;  ///< on average this month
     int lateThisMonth = 0;
@@ -100,3 +100,5 @@ struct TodayModel {
 /// `me` is the acting person's name.
 TodayModel buildToday(const AppStore& store, const QString& me, DateTime now, TodayView view);
 std::optional<BackupProblem> backupProblem(const AppStore& store);
+/// Repairs made ready on each of the days that end `ago` days before now.
+DayValues repairsByDay(const AppStore& store, DateTime now, int ago);

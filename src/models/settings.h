@@ -20,6 +20,9 @@ struct StaffProfile {
     std::optional<TodayView> todayView;
     QString seenVersion;
 
+    /// Who can open the staff lock for everybody else.
+    bool isOwnerWithPin() const { return owner && !pinHash.isEmpty(); }
+
     TL_RECORD(StaffProfile);
 };
 

@@ -26,9 +26,8 @@ void AppStore::log(const QString& text) {
 }
 
 bool AppStore::lockEnabled() const {
-    return settings().staffLock && std::ranges::any_of(settings().staff, [](const auto& entry) {
-               return entry.second.owner && !entry.second.pinHash.isEmpty();
-           });
+    return settings().staffLock &&
+           std::ranges::any_of(settings().staff, [](const auto& entry) { return entry.second.isOwnerWithPin(); });
 }
 
 bool AppStore::isOwner() const {

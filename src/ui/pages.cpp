@@ -1,9 +1,5 @@
 #include "ui/pages.h"
 
-#include "reports/job_documents.h"
-#include "ui/setup/setup_page.h"
-#include "ui/shared/common.h"
-
 namespace ui {
 
 // ---- requests and choices that screens share ---------------------------------------------
@@ -19,7 +15,7 @@ Notifier<T>& shared() {
 
 Notifier<std::optional<Destination>>& shellGoTo() { return shared<std::optional<Destination>, struct GoTo>(); }
 Notifier<QString>& jobFilterRequest() { return shared<QString, struct JobFilter>(); }
-Notifier<std::optional<int>>& settingsGroupRequest() { return shared<std::optional<int>, struct SettingsGroup>(); }
+Notifier<std::optional<SettingsTopic>>& settingsRequest() { return shared<std::optional<SettingsTopic>, struct Settings>(); }
 Notifier<std::optional<CounterSale>>& counterScreen() { return shared<std::optional<CounterSale>, struct Counter>(); }
 Notifier<QString>& focusedJob() { return shared<QString, struct FocusedJob>(); }
 
@@ -53,12 +49,6 @@ View destinationPage(Destination destination) {
             return benchPage();
     }
     return {};
-}
-
-View setupPage() { return part<SetupPage>(); }
-
-Task<> startCheckIn(QWidget* from) {
-    if (mayWrite(from)) co_await startNewJob(from);
 }
 
 }  // namespace ui

@@ -36,8 +36,10 @@ enum class Destination {
 Notifier<std::optional<Destination>>& shellGoTo();
 /// What the Jobs page shall open with, such as "late"; it takes the request when it is shown.
 Notifier<QString>& jobFilterRequest();
-/// The group that the Settings page shall open.
-Notifier<std::optional<int>>& settingsGroupRequest();
+/// The groups of the Settings page, in its order.
+enum class SettingsTopic { shop, money, documents, team, repairs, data, advanced };
+/// The one that it shall open.
+Notifier<std::optional<SettingsTopic>>& settingsRequest();
 /// The id of the job that the user looks at; empty: none.
 Notifier<QString>& focusedJob();
 /// What the shop's customer screen shows of the sale at the counter; none when there is no sale.
@@ -92,7 +94,7 @@ View documentCard(const QString& jobId, JobDoc document, bool enabled = true, co
 /// The tabs of the job page.
 enum class JobTab { overview, checkIn, diagnose, repair, money };
 
-/// Checks a device in, then shows the new job and prints its papers.
+/// Checks a device in, then shows the new job and prints its papers. Where nothing can be saved, the user is told at once.
 /// A customer or device that is known already is chosen from the start; a booked visit gets the job.
 Task<> startNewJob(QWidget* from, QString customerId = {}, QString deviceId = {}, QString appointmentId = {});
 
@@ -120,7 +122,6 @@ void offerMessage(QWidget* from, QString jobId, MessageKind kind);
 
 // ── Pages and dialogs over the shell; each task ends when the user has left ─────────
 
-Task<> startCheckIn(QWidget* from);
 Task<> showGlobalSearch(QWidget* from);
 /// The text of a code that the camera saw; none when the user gave up. Only where Cameras (ui/shared/camera.h) has any.
 Task<std::optional<QString>> scanCode(QWidget* from, QString title = {}, QString hint = {});
@@ -128,13 +129,11 @@ Task<> showWhatsNew(QWidget* from);
 /// Where this computer joins an existing shop; possible while the shop network runs.
 Task<> openJoinPage(QWidget* from);
 bool canJoinShop();
-Task<> showCustomerPage(QWidget* from, QString customerId);
 /// The one form for a customer: a new one, or the stored one with this id. Gives the id
 /// of the customer that was saved, or chosen as the one who is a customer already.
 Task<std::optional<QString>> showCustomerDialog(QWidget* from, QString customerId = {});
 /// One of the shop's customers, or a new one.
 Task<std::optional<QString>> pickCustomer(QWidget* from, QString title = {});
-Task<> showDevicePage(QWidget* from, QString deviceId);
 /// Books a visit of this customer, or changes the one with this id.
 Task<> showAppointmentDialog(QWidget* from, QString customerId, QString appointmentId = {});
 

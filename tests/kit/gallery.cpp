@@ -162,7 +162,7 @@ TEST(Gallery, overTheWindow) {
                      .confirmLabel = "Discard",
                      .destructive = true});
     picture("kit-confirm");
-    promptText(&below, {.title = "Add a note", .label = "Note", .maxLines = 4});
+    promptText(&below, {.title = "Add a note", .label = "Note", .lines = 4});
     picture("kit-prompt");
     pickDate(&below, {.title = "Promised to the customer", .initial = QDate(2026, 3, 18)});
     picture("kit-date");

@@ -222,7 +222,7 @@ TEST_F(Over, promptTextGivesTheTextAsTyped) {
     };
     for (const Case& c :
          {Case{1, "  two words ", true, "  two words "}, Case{1, "", false, ""}, Case{4, "a\nb", false, "a\nb"}}) {
-        keep(promptText(&home, {.title = "Rename", .label = "Name", .initial = "old", .maxLines = c.lines}), &told);
+        keep(promptText(&home, {.title = "Rename", .label = "Name", .initial = "old", .lines = c.lines}), &told);
         drive::settle();
         EXPECT_EQ(focused()->accessibleName(), "Name");
         drive::type(home, "Name", {});

@@ -6,12 +6,13 @@
 /// The settings page with one of its groups open.
 class SettingsPageTest : public ScreenTest {
 protected:
-    enum Group { shop, money, documents, team, repairs, data, advanced };
+    using Group = ui::SettingsTopic;
+    using enum ui::SettingsTopic;
 
     ~SettingsPageTest() override { leave(); }
 
     void open(Group group, QSize size = {1280, 900}) {
-        ui::settingsGroupRequest().set(group);
+        ui::settingsRequest().set(group);
         if (!page) page = std::make_unique<ui::SettingsPage>();
         drive::show(*page, size);
     }

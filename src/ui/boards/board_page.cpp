@@ -464,7 +464,7 @@ void BoardPage::nextPoint(std::optional<ReadingKind> kind) {
 Flow BoardPage::addNote() {
     const Alive here(this);
     const BoardPart& part = m_board.parts[m_part];
-    const auto text = co_await promptText(this, {.title = tr("Note at {part}", {{"part", part.name}}), .label = tr("Note"), .maxLines = 4});
+    const auto text = co_await promptText(this, {.title = tr("Note at {part}", {{"part", part.name}}), .label = tr("Note"), .lines = 4});
     if (!here || !text || text->trimmed().isEmpty() || !mayWrite(this)) co_return;
     const BoardNote note{.x = part.box.x(), .y = part.box.y(), .w = part.box.width(), .h = part.box.height(), .text = text->trimmed(),
                          .side = part.side};

@@ -200,6 +200,6 @@ Task<> CustomerPage::anonymise() {
 
 }  // namespace
 
-Task<> showCustomerPage(QWidget* from, QString customerId) { co_await pushPage<CustomerPage>(from, customerId); }
+Task<> openCustomer(QWidget* from, QString customerId) { co_await pushPage<CustomerPage>(from, customerId); }
 
 }  // namespace ui

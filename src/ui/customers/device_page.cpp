@@ -123,6 +123,6 @@ Flow DevicePage::remove() {
 
 }  // namespace
 
-Task<> showDevicePage(QWidget* from, QString deviceId) { co_await pushPage<DevicePage>(from, deviceId); }
+Task<> openDevice(QWidget* from, QString deviceId) { co_await pushPage<DevicePage>(from, deviceId); }
 
 }  // namespace ui

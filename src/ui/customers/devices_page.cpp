@@ -94,7 +94,7 @@ View DevicesPage::nothingShown() {
         return noMatches("devices", tr("Try a different search or filter."), [this] { clearSearch(); });
     return EmptyState{"devices", tr("No devices yet"),
                       tr("Register phones, tablets, laptops, desktops, amplifiers, DJ gear and more."),
-                      OutlinedButton{tr("Check in a device"), [this] { return startCheckIn(this); }, "add"}};
+                      OutlinedButton{tr("Check in a device"), [this] { return startNewJob(this); }, "add"}};
 }
 
 void DevicesPage::choose(std::optional<DeviceType> type) {

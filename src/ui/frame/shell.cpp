@@ -54,7 +54,7 @@ void Shell::bindKeys() {
         shortcut(keys, [destination = destination] {
             if (destinationVisible(destination)) shellGoTo().set(destination);
         });
-    shortcut(checkInKey, [this] { return startCheckIn(this); });
+    shortcut(checkInKey, [this] { return startNewJob(this); });
     shortcut(sidebarKey, [this] { toggleSidebar(); });
     shortcut(Qt::Key_Escape, [this] { closeDrawer(); });
 }

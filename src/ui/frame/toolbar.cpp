@@ -12,11 +12,6 @@ namespace ui {
 
 // ---- above the page ------------------------------------------------------------------------
 
-QString personHere() {
-    const QString signedIn = store().signedIn();
-    return signedIn.isEmpty() ? store().settings().defaultTechnician : signedIn;
-}
-
 namespace {
 
 struct PersonWidget : Control {
@@ -83,7 +78,7 @@ View ShellToolbar::heading() {
 }
 
 View ShellToolbar::personMenu() {
-    const QString person = personHere();
+    const QString person = store().actor();
     std::vector<MenuItem> items;
     if (store().lockEnabled()) items.push_back({tr("Lock (switch user)"), [] { store().signOut(); }, "lock"});
     items.push_back({tr("Settings"), [] { shellGoTo().set(Destination::settings); }, "settings"});
@@ -92,6 +87,21 @@ View ShellToolbar::personMenu() {
 }
 
 // ---- below the page ------------------------------------------------------------------------
+
+/// Tells what went wrong with the automatic backup and what to do.
+static Task<> explainBackupProblem(QWidget* from) {
+    if (const auto error = store().autoBackupError())
+        return inform(from,
+                      {::tr("Backup failed"),
+                       friendlyError(error) + "\n\n" +
+                           ::tr("The automatic backup could not be saved. The app tries again within the hour. You can also "
+                                "export a backup yourself under Settings › Backup and data.")});
+    return inform(from, {::tr("The second copy was not made"),
+                         ::tr("The backup is saved in the Backups folder, but the folder for the second copy could not be "
+                              "reached: {folder}. Plug the disk in again, or choose another folder under Settings › Backup "
+                              "and data.",
+                              {{"folder", QDir::toNativeSeparators(backupCopyFolder())}})});
+}
 
 /// Photos are named by their job, which is where a new one belongs.
 static Task<> explainMissingFiles(QWidget* from) {
@@ -106,7 +116,7 @@ static Task<> explainMissingFiles(QWidget* from) {
 }
 
 View ShellBottomBar::build() {
-    return Bar{Row{{backupState(), Spacer{}.expand(), oneLine(personHere(), type::small.sized(12), color::dim)}, 16}.expand(),
+    return Bar{Row{{backupState(), Spacer{}.expand(), oneLine(store().actor(), type::small.sized(12), color::dim)}, 16}.expand(),
                false,
                {16, 1, 16, 0}}
         .height(28);
@@ -132,20 +142,6 @@ QString backupText(std::optional<DateTime> at, DateTime now) {
     const DateTime time = at->toLocal();
     if (sameDay(time, now)) return ::tr("Backed up today {time}", {{"time", fmtTime(time)}});
     return ::tr("Backed up {date}", {{"date", shortDay(time)}});
-}
-
-Task<> explainBackupProblem(QWidget* from) {
-    if (const auto error = store().autoBackupError())
-        return inform(from,
-                      {::tr("Backup failed"),
-                       friendlyError(error) + "\n\n" +
-                           ::tr("The automatic backup could not be saved. The app tries again within the hour. You can also "
-                                "export a backup yourself under Settings › Backup and data.")});
-    return inform(from, {::tr("The second copy was not made"),
-                         ::tr("The backup is saved in the Backups folder, but the folder for the second copy could not be "
-                              "reached: {folder}. Plug the disk in again, or choose another folder under Settings › Backup "
-                              "and data.",
-                              {{"folder", QDir::toNativeSeparators(backupCopyFolder())}})});
 }
 
 }  // namespace ui

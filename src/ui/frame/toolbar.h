@@ -29,11 +29,7 @@ private:
     View backupState();
 };
 
-/// Who works here: the signed-in person, else the one whom new jobs go to.
-QString personHere();
 /// "Backed up today 9:15".
 QString backupText(std::optional<DateTime> at, DateTime now);
-/// Tells what went wrong with the automatic backup and what to do.
-Task<> explainBackupProblem(QWidget* from);
 
 }  // namespace ui

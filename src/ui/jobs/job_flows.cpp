@@ -12,6 +12,7 @@ namespace ui {
 // ---- opening ---------------------------------------------------------------------------------
 
 Task<> startNewJob(QWidget* widget, QString customerId, QString deviceId, QString appointmentId) {
+    if (!mayWrite(widget)) co_return;
     const Caller from(widget);
     const std::optional<CheckInResult> checkedIn = co_await showCheckIn(from, customerId, deviceId, appointmentId);
     if (!checkedIn || !from) co_return;
@@ -21,8 +22,6 @@ Task<> startNewJob(QWidget* widget, QString customerId, QString deviceId, QStrin
 }
 
 Task<> openJob(QWidget* from, QString jobId, JobTab tab) { co_await pushPage<JobPage>(from, jobId, tab); }
-Task<> openCustomer(QWidget* from, QString customerId) { return showCustomerPage(from, customerId); }
-Task<> openDevice(QWidget* from, QString deviceId) { return showDevicePage(from, deviceId); }
 
 // ---- status ----------------------------------------------------------------------------------
 

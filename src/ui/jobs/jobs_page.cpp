@@ -111,7 +111,7 @@ View JobsPage::build() {
 /// Beside the search: where the window is low, each line above the list counts.
 View JobsPage::checkIn() {
     const QString name = tr("Check in a device");
-    const auto start = [this] { return startCheckIn(this); };
+    const auto start = [this] { return startNewJob(this); };
     if (window()->width() < 600 * textScale()) return IconButton{"add", name, start};
     return Button{name, start, "add"};
 }
@@ -177,7 +177,7 @@ View JobsPage::list() {
 }
 
 View JobsPage::nothingShown() {
-    const auto checkIn = [this] { return startCheckIn(this); };
+    const auto checkIn = [this] { return startNewJob(this); };
     if (store().jobs().isEmpty())
         return EmptyState{"assignment", tr("No jobs yet"), tr("Check in the first device to start a job."),
                           OutlinedButton{tr("Check in a device"), checkIn, "add"}};

@@ -141,7 +141,7 @@ protected:
         const TextQuestion& q = m_question;
         const auto submit = [this] { finish(m_text.text()); };
         return DialogFrame{q.title,
-                           Field{.value = &m_text, .label = q.label, .lines = q.maxLines, .onSubmit = submit, .autofocus = true},
+                           Field{.value = &m_text, .label = q.label, .lines = q.lines, .onSubmit = submit, .autofocus = true},
                            {TextButton{tr("Cancel"), [this] { close(); }},
                             Button{q.confirmLabel.isEmpty() ? tr("Save") : q.confirmLabel, submit}}};
     }

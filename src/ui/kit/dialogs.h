@@ -83,7 +83,7 @@ struct TextQuestion {
     QString label;
     QString confirmLabel = {};  // none: "Save"
     QString initial = {};
-    int maxLines = 1;
+    int lines = 1;
 };
 /// The text exactly as typed, or none when the dialog was dismissed.
 Task<std::optional<QString>> promptText(QWidget* from, TextQuestion question);

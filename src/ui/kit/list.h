@@ -38,7 +38,7 @@ protected:
     bool event(QEvent* event) override;
 
 private:
-    /// The live rows, from m_list.m_first on.
+    /// The live rows, from m_first on.
     class Rows final : public ViewLayout {
     public:
         explicit Rows(LazyListWidget& list) : ViewLayout(&list), m_owner(list) {}

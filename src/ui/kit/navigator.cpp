@@ -34,8 +34,6 @@ protected:
             drawGlassWorld(painter, *this);
         else if (m_place == Place::Menu)
             drawSurface(painter, rect(), 12, color::raised, color::line);
-        else if (m_place == Place::SidePanel)
-            painter.fillRect(rect(), color::surface);
         else
             drawSurface(painter, rect(), 20, color::surface, color::line);
         Ground::paintEvent(event);
@@ -92,16 +90,12 @@ public:
         const QSize room = size();
         if (place == Place::Page) return m_plate->setGeometry(rect());
         const int wished = m_plate->layout()->totalSizeHint().width();
-        const int width = place == Place::Sheet       ? qMin(room.width(), 640)
-                          : place == Place::SidePanel ? qMin(room.width(), qMax(360, wished))
-                                                      : qMin(wished, room.width() - 2 * edge);
-        const int height = place == Place::SidePanel ? room.height()
-                                                     : qMin(m_plate->layout()->totalHeightForWidth(width),
-                                                            room.height() - (place == Place::Sheet ? edge : 2 * edge));
+        const int width = place == Place::Sheet ? qMin(room.width(), 640) : qMin(wished, room.width() - 2 * edge);
+        const int height =
+            qMin(m_plate->layout()->totalHeightForWidth(width), room.height() - (place == Place::Sheet ? edge : 2 * edge));
         QPoint at((room.width() - width) / 2, (room.height() - height) / 2);
         if (place == Place::Top) at.setY(edge);
         if (place == Place::Sheet) at.setY(room.height() - height);
-        if (place == Place::SidePanel) at = {room.width() - width, 0};
         if (place == Place::Menu && m_anchor) {
             const QRect anchor(mapFromParent(m_anchor->mapTo(parentWidget(), QPoint())), m_anchor->size());
             const bool below = anchor.bottom() + 4 + height <= room.height() || anchor.top() < room.height() - anchor.bottom();
@@ -124,7 +118,7 @@ public:
         motion->setEasingCurve(QEasingCurve::OutCubic);
         motion->setStartValue(0.0);
         motion->setEndValue(1.0);
-        const QPoint from = place == Place::SidePanel ? QPoint(40, 0) : place == Place::Menu ? QPoint(0, -6) : QPoint(0, 16);
+        const QPoint from(0, place == Place::Menu ? -6 : 16);
         connect(motion, &QVariantAnimation::valueChanged, this, [this, fade, from](const QVariant& value) {
             if (!fade) return;
             m_entered = value.toDouble();

@@ -3,11 +3,11 @@
 
 #include "ui/kit/screen.h"
 
-/// Pages, dialogs, sheets, side panels and menus, all inside the window.
+/// Pages, dialogs, sheets and menus, all inside the window.
 namespace ui {
 
 /// Top is a dialog that hangs from the window's upper edge, so that it only grows downwards.
-enum class Place { Page, Dialog, Top, Sheet, SidePanel, Menu };
+enum class Place { Page, Dialog, Top, Sheet, Menu };
 
 class Layer;
 struct Message;
@@ -112,12 +112,6 @@ template <class S, class... Args>
 auto showSheet(QWidget* from, Args... args) {
     return detail::open<S>(from, Place::Sheet, std::move(args)...);
 }
-/// From the right edge of the window.
-template <class S, class... Args>
-auto showSidePanel(QWidget* from, Args... args) {
-    return detail::open<S>(from, Place::SidePanel, std::move(args)...);
-}
-
 /// The next or last widget in reading order that Tab reaches below `root`, and `then` below others.
 QWidget* nextTabStop(QWidget* root, QWidget* from, bool forward, const QList<QWidget*>& then = {});
 

@@ -42,7 +42,6 @@ inline constexpr QColor secondary = argb(0xFF26292D);
 inline constexpr QColor line = argb(0x1FFFFFFF);
 inline constexpr QColor lineStrong = argb(0x99FFFFFF);
 inline constexpr QColor hover = argb(0x08FFFFFF);
-inline constexpr QColor highlight = argb(0x0AFFFFFF);
 inline constexpr QColor scrim = argb(0x8A000000);
 }  // namespace color
 

@@ -42,7 +42,7 @@ private:
     static QStringList owners() {
         QStringList names;
         for (const auto& [name, profile] : store().settings().staff)
-            if (profile.owner && !profile.pinHash.isEmpty()) names << name;
+            if (profile.isOwnerWithPin()) names << name;
         return names;
     }
     View pin() {

@@ -15,7 +15,7 @@ struct SettingsGroup {
     std::optional<QString> found(const QString& query) const;
 };
 
-/// In the order of their numbers, by which others ask for a group.
+/// In the order of SettingsTopic.
 std::vector<SettingsGroup> settingsGroups();
 
 }  // namespace ui

@@ -45,7 +45,7 @@ private:
 
     Task<QString> askText(QString title, QString before) {
         const auto text = co_await promptText(
-            this, {.title = title, .label = tr("The customer accepts…"), .initial = before, .maxLines = 3});
+            this, {.title = title, .label = tr("The customer accepts…"), .initial = before, .lines = 3});
         co_return text.value_or(QString()).trimmed();
     }
 

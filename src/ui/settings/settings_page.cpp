@@ -38,11 +38,14 @@ PageHeader heading() {
 
 View settingsPage() { return part<SettingsPage>(); }
 
-SettingsPage::SettingsPage() : m_open(settingsGroupRequest().take()) {
+SettingsPage::SettingsPage() {
     connect(&m_query, &TextValue::changed, this, &Screen::rebuild);
-    settingsGroupRequest().onChange(this, [this] {
-        if (const std::optional<int> wanted = settingsGroupRequest().take()) open(wanted);
-    });
+    settingsRequest().onChange(this, [this] { takeRequest(); });
+    takeRequest();
+}
+
+void SettingsPage::takeRequest() {
+    if (const std::optional<SettingsTopic> wanted = settingsRequest().take()) open(int(*wanted));
 }
 
 void SettingsPage::open(std::optional<int> group) {

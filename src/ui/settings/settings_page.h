@@ -18,6 +18,7 @@ private:
     View list(const std::vector<SettingsGroup>& groups);
     View row(const SettingsGroup& group, int index, const QString& subtitle);
     View details(const SettingsGroup& group, int index);
+    void takeRequest();
     void open(std::optional<int> group);
     void showSetting(const QString& name);
 

@@ -4,14 +4,16 @@
 
 namespace ui {
 
-bool isLastOwner(const QString& person) {
-    const auto isOwnerWithPin = [](const QString& name) {
+QStringList ownersWithPin() {
+    QStringList owners = store().settings().technicians;
+    owners.removeIf([](const QString& name) {
         const StaffProfile* profile = store().profileOf(name);
-        return profile && profile->owner && !profile->pinHash.isEmpty();
-    };
-    const QStringList& team = store().settings().technicians;
-    return isOwnerWithPin(person) && std::ranges::count_if(team, isOwnerWithPin) < 2;
+        return !profile || !profile->isOwnerWithPin();
+    });
+    return owners;
 }
+
+bool isLastOwner(const QString& person) { return ownersWithPin() == QStringList{person}; }
 
 bool mayManage(const QString& person) { return store().isOwner() && store().settings().technicians.contains(person); }
 

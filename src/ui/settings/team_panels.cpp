@@ -155,22 +155,12 @@ private:
         set(&AppSettings::timeClock, on);
     }
 
-    /// Those of the team who can open the lock.
-    static QStringList owners() {
-        QStringList owners = store().settings().technicians;
-        owners.removeIf([](const QString& name) {
-            const StaffProfile* profile = store().profileOf(name);
-            return !profile || !profile->owner || profile->pinHash.isEmpty();
-        });
-        return owners;
-    }
-
     /// The lock closes last, when there is a person who can open it and a code for the day when they forget how.
     Flow turnOn() {
         const Alive here(this);
         if (!mayWrite(this)) co_return;
         if (store().settings().technicians.isEmpty()) co_return snack(this, tr("Add the technicians first."));
-        if (owners().isEmpty()) {
+        if (ownersWithPin().isEmpty()) {
             set(&AppSettings::staffLock, false);  // it must not close by itself as soon as there is an owner
             const std::optional<QString> name = co_await showDialog<OwnerQuestion>(this);
             if (!here || !name) co_return;
@@ -181,9 +171,9 @@ private:
             change([&](AppSettings& settings) { settings.staff[*name].owner = true; });
         }
         if (store().settings().recoveryHash.isEmpty()) co_await showNewRecoveryCode(this);
-        if (!here || owners().isEmpty() || store().lockEnabled() || !mayWrite(this)) co_return;
+        if (!here || ownersWithPin().isEmpty() || store().lockEnabled() || !mayWrite(this)) co_return;
         store().turnLockOn(store().settings().technicians.contains(store().signedIn()) ? store().signedIn()
-                                                                                       : owners().first());
+                                                                                       : ownersWithPin().first());
         snack(this, tr("PIN lock is on. Give each person a PIN, or they cannot sign in."));
     }
 };

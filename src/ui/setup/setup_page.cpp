@@ -35,6 +35,8 @@ View receiptPreview(const QString& business, const QStringList& header) {
 
 }  // namespace
 
+View setupPage() { return part<SetupPage>(); }
+
 SetupPage::SetupPage() {
     const AppSettings& settings = store().settings();
     const std::pair<TextValue*, QString> inputs[] = {

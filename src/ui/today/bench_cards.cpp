@@ -123,7 +123,7 @@ View myBenchCard(const Today& today) {
     if (!today.model.myBench) {
         if (!today.model.unassigned.isEmpty())
             return card({title}, {cardRow(dimText(::tr("Your bench is free. Take a job that nobody is on yet.")))});
-        const View next = OutlinedButton{::tr("Check in a device"), [page] { return startCheckIn(page); }, "add"};
+        const View next = OutlinedButton{::tr("Check in a device"), [page] { return startNewJob(page); }, "add"};
         return card({title}, {cardRow(dimText(::tr("Your bench is free."))), View(next).pad(8, 4, 8, 4)});
     }
     const BenchJob& mine = *today.model.myBench;

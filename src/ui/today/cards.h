@@ -69,6 +69,5 @@ View unassignedCard(const Today& today);
 enum class MoneySeries { money, repairs };
 /// Only for people who may see reports.
 View moneyCard(const Today& today, MoneySeries shown, Handler<MoneySeries> onChanged);
-Task<> showGoalDialog(QWidget* from);
 
 }  // namespace ui

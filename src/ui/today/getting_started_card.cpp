@@ -22,7 +22,7 @@ Task<> takeStep(QWidget* page, StartStep step) {
             shellGoTo().set(Destination::settings);
             break;
         case StartStep::device:
-            co_await startCheckIn(page);
+            co_await startNewJob(page);
             break;
         case StartStep::printed:
             if (const QString job = newestOwnJob(); !job.isEmpty())

@@ -10,51 +10,15 @@
 namespace ui {
 namespace {
 
-using Strip = MoneyStrip;
-constexpr int shownDays = int(std::tuple_size_v<Strip>);
+constexpr int shownDays = int(std::tuple_size_v<DayValues>);
 
-/// Repairs made ready on each of the days that end `ago` days ago.
-Strip repairsByDay(DateTime now, int ago) {
-    const DateTime today = now.toLocal().startOfDay();
-    std::array<DateTime, shownDays + 1> midnights;
-    for (int i = 0; i <= shownDays; ++i) midnights[size_t(i)] = today.dayAfter(i + 1 - shownDays - ago);
-    Strip counts{};
-    for (const Job& job : store().jobs()) {
-        if (job.status == JobStatus::cancelled || !job.readyAt) continue;
-        const auto end = std::ranges::upper_bound(midnights, *job.readyAt);
-        if (end != midnights.begin() && end != midnights.end()) ++counts[size_t(end - midnights.begin()) - 1];
-    }
-    return counts;
-}
-
-QList<double> listOf(const Strip& strip) { return {strip.begin(), strip.end()}; }
+QList<double> listOf(const DayValues& values) { return {values.begin(), values.end()}; }
 
 View legendEntry(View mark, const QString& text) {
     return Row{{std::move(mark), Text{text, type::small.sized(12), color::dim}}, 6};
 }
 
 // ---- the month's goal -----------------------------------------------------------------------------
-
-View goalLine(const Today& today) {
-    const double goal = store().settings().monthlyGoal;
-    const auto button = [&](const QString& label) {
-        return when(store().isOwner(), [&] { return cardButton(label, [page = today.page] { return showGoalDialog(page); }); });
-    };
-    if (goal <= 0)
-        return Row{
-            {dimText(::tr("Set a revenue goal for the month and watch the bar fill up.")).expand(), button(::tr("Set a goal"))}};
-
-    const DateTime::Parts day = today.now.toLocal().parts();
-    const double revenue = store().revenueSince(DateTime::local(day.year, day.month));
-    const double progress = qBound(0.0, revenue / goal, 1.0);
-    const TextValues share{{"pct", qRound(progress * 100)}, {"goal", fmtMoney(goal)}};
-    return Column{{
-                      Row{{Text{::tr("Monthly goal"), type::label}.expand(), button(::tr("Change"))}},
-                      ProgressBar{progress, 8, color::seed},
-                      dimText(fmtMoney(revenue) + " · " + ::tr("{pct}% of {goal}", share)),
-                  },
-                  6};
-}
 
 class GoalDialog : public Screen {
 public:
@@ -96,17 +60,36 @@ private:
     QString m_before;
 };
 
-}  // namespace
+View goalLine(const Today& today) {
+    const double goal = store().settings().monthlyGoal;
+    const auto button = [&](const QString& label) {
+        return when(store().isOwner(), [&] { return cardButton(label, [page = today.page] { return showDialog<GoalDialog>(page); }); });
+    };
+    if (goal <= 0)
+        return Row{
+            {dimText(::tr("Set a revenue goal for the month and watch the bar fill up.")).expand(), button(::tr("Set a goal"))}};
 
-Task<> showGoalDialog(QWidget* from) { co_await showDialog<GoalDialog>(from); }
+    const DateTime::Parts day = today.now.toLocal().parts();
+    const double revenue = store().revenueSince(DateTime::local(day.year, day.month));
+    const double progress = qBound(0.0, revenue / goal, 1.0);
+    const TextValues share{{"pct", qRound(progress * 100)}, {"goal", fmtMoney(goal)}};
+    return Column{{
+                      Row{{Text{::tr("Monthly goal"), type::label}.expand(), button(::tr("Change"))}},
+                      ProgressBar{progress, 8, color::seed},
+                      dimText(fmtMoney(revenue) + " · " + ::tr("{pct}% of {goal}", share)),
+                  },
+                  6};
+}
+
+}  // namespace
 
 // ---- the card -------------------------------------------------------------------------------------
 
 View moneyCard(const Today& today, MoneySeries shown, Handler<MoneySeries> onChanged) {
     if (!today.model.moneyIn) return {};
     const bool money = shown == MoneySeries::money;
-    const QList<double> values = listOf(money ? *today.model.moneyIn : repairsByDay(today.now, 0));
-    const QList<double> before = listOf(money ? *today.model.moneyInWeekBefore : repairsByDay(today.now, 7));
+    const QList<double> values = listOf(money ? *today.model.moneyIn : repairsByDay(store(), today.now, 0));
+    const QList<double> before = listOf(money ? *today.model.moneyInWeekBefore : repairsByDay(store(), today.now, 7));
     const auto text = [money](double value) { return money ? fmtMoney(value) : QString::number(qRound64(value)); };
     const auto day = [now = today.now](int index) {
         return shortDay(now.toLocal().startOfDay().dayAfter(index + 1 - shownDays));

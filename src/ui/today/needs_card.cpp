@@ -64,7 +64,7 @@ View jobRow(const Need& need, QWidget* page, int width) {
 }
 
 void showBackupSettings() {
-    settingsGroupRequest().set(5);  // Backup and data
+    settingsRequest().set(SettingsTopic::data);
     shellGoTo().set(Destination::settings);
 }
 

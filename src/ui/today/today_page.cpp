@@ -70,22 +70,11 @@ Notice backupNotice(QWidget* page) {
             when(store().can(Permission::reports), backUp)};
 }
 
-/// It comes by itself when a newer version is found.
-class UpdateLine : public Screen {
-public:
-    UpdateLine() {
-        availableUpdate().onChange(this, [this] { rebuild(); });
-    }
-    View build() override {
-        const std::optional<UpdateInfo> update = availableUpdate().get();
-        if (!update) return {};
-        const auto download = [this, url = update->url] { openLink(this, QUrl(url)); };
-        return noticeLine(
-            {"update", "update", color::accentSoft, tr("Version {version} is available", {{"version", update->version}}),
-             OutlinedButton{tr("Download"), download}},
-            width());
-    }
-};
+Notice updateNotice(QWidget* page, const UpdateInfo& update) {
+    const auto download = [page, url = update.url] { openLink(page, QUrl(url)); };
+    return {"update", "update", color::accentSoft, ::tr("Version {version} is available", {{"version", update.version}}),
+            OutlinedButton{::tr("Download"), download}};
+}
 
 }  // namespace
 
@@ -93,6 +82,7 @@ View todayPage() { return part<TodayPage>(); }
 
 TodayPage::TodayPage() {
     documentsToSend().onChange(this, [this] { rebuild(); });
+    availableUpdate().onChange(this, [this] { rebuild(); });
 }
 
 /// The cards are laid out for the width that the page has beside the sidebar.
@@ -123,7 +113,8 @@ View TodayPage::build() {
 }
 
 View TodayPage::notices(int width) {
-    Views lines{part<UpdateLine>()};
+    Views lines;
+    if (const auto& update = availableUpdate().get()) lines.push_back(noticeLine(updateNotice(this, *update), width));
     if (whatsNewDue())
         lines.push_back(noticeLine({.key = "new",
                                     .icon = "auto_awesome",

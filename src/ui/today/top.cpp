@@ -37,7 +37,7 @@ View mainActions(QWidget* page, Action collect) {
     });
     if (!compact) return Row{{sells, collects}};
     return Column{
-        {tall(Button{::tr("Check in a device"), [page] { return startCheckIn(page); }, "add"}), Row{{collects, sells}}}};
+        {tall(Button{::tr("Check in a device"), [page] { return startNewJob(page); }, "add"}), Row{{collects, sells}}}};
 }
 
 View greeting(DateTime now) {

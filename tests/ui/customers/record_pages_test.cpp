@@ -17,8 +17,8 @@ protected:
         desk.resize(1280, 800);
         drive::settle();
     }
-    void openCustomer(const QString& id) { start(showCustomerPage(&desk, id)); }
-    void openDevice(const QString& id) { start(showDevicePage(&desk, id)); }
+    void openCustomer(const QString& id) { start(ui::openCustomer(&desk, id)); }
+    void openDevice(const QString& id) { start(ui::openDevice(&desk, id)); }
     Printer printer;
 };
 

@@ -146,13 +146,13 @@ TEST_F(ProgramTest, aCheckInGoesOnAtTheNextStart) {
     run([](QWidget& window) {
         store().updateSettings([](AppSettings& settings) { settings.setupDone = true; });
         drive::settle();
-        startCheckIn(&window);
+        startNewJob(&window);
         drive::settle();
         drive::type(window, "Model", "Galaxy");
         window.close();
     });
     run([](QWidget& window) {
-        startCheckIn(&window);
+        startNewJob(&window);
         drive::settle();
         EXPECT_EQ(qobject_cast<QLineEdit*>(drive::findField(window, "Model"))->text(), "Galaxy");
         drive::click(window, "Passcode");

@@ -16,7 +16,7 @@ QStringList settingsIn(QWidget& group) {
 }
 
 TEST_F(SettingsTest, EverySettingIsFoundByItsName) {
-    for (int group = 0; group <= advanced; ++group) {
+    for (int group = 0; group <= int(advanced); ++group) {
         open(Group(group), {700, 900});
         const SettingsGroup open = settingsGroups()[size_t(group)];
         for (const QString& name : settingsIn(*page))
@@ -59,10 +59,10 @@ TEST_F(SettingsTest, ANarrowWindowGoesFromTheListToAGroupAndBack) {
     EXPECT_EQ(textOf("Search settings"), "warranty");
     EXPECT_EQ(settings().defaultWarrantyDays, 30);
 
-    settingsGroupRequest().set(data);  // asked for from elsewhere while the page is open
+    settingsRequest().set(data);  // asked for from elsewhere while the page is open
     drive::settle();
     EXPECT_TRUE(shows("Automatic backup"));
-    EXPECT_FALSE(settingsGroupRequest().get());
+    EXPECT_FALSE(settingsRequest().get());
 }
 
 TEST_F(SettingsTest, WithoutTheRightOnlyTheLanguageCanBeChanged) {

@@ -88,7 +88,7 @@ TEST_F(PanelsTest, FitASmallWindow) {
     });
     for (const Group group : {money, documents, repairs, advanced}) {
         open(group, {800, 3000});
-        drive::grab(*page, "settings_small_" + QString::number(group));
+        drive::grab(*page, "settings_small_" + QString::number(int(group)));
         for (const QWidget* widget : page->findChildren<QWidget*>())
             EXPECT_LE(widget->isVisible() ? widget->mapTo(page.get(), QPoint(widget->width(), 0)).x() : 0, 800)
                 << widget->accessibleName().toStdString();

@@ -1,6 +1,7 @@
 #include "busy_shop.h"
 #include "insights/today_prefs.h"
 #include "store/demo_data.h"
+#include "ui/frame/updates.h"
 #include "ui/today/cards.h"
 
 using namespace ui;
@@ -164,4 +165,16 @@ TEST_F(TodayTest, whatIsNewIsToldOnce) {
     store->signOut();
     drive::press(*page, Qt::Key_Escape);
     EXPECT_FALSE(shows("What's new in 2.0.0"));
+}
+
+TEST_F(TodayTest, aNewVersionIsToldAsWideAsThePageIs) {
+    availableUpdate().set(UpdateInfo{"9.0.0", "https://example.com"});  // found before the page is opened
+    for (const int width : {1280, 480}) {
+        show({width, 800});
+        const int below = topOf(highest("Download")) - topOf(highest("Version 9.0.0 is available"));
+        EXPECT_EQ(below > 15, width == 480) << below;
+    }
+    availableUpdate().set({});
+    drive::settle();
+    EXPECT_FALSE(shows("Download"));
 }
