@@ -85,6 +85,7 @@ struct BusinessReport {
     QSet<QString> sharedInvoices;  ///< the numbers of those that several jobs may have
     int receiptCount = 0;
     int earlierRefundCount = 0;  ///< sales of earlier periods that were voided in this one
+    double marginSales = 0;  ///< of used devices, with the tax within
     double marginSchemeVat = 0;
     int marginSaleCount = 0;
 
@@ -121,9 +122,10 @@ struct BusinessReport {
     double received() const;
     double purchasesNet() const { return totalOf(purchaseTaxLines).net; }
     double purchaseTax() const { return totalOf(purchaseTaxLines).tax; }
-    double result() const { return exactSum(net() - purchasesNet()); }
+    double marginSalesNet() const { return exactSum(marginSales - marginSchemeVat); }
+    double result() const { return exactSum(net() + marginSalesNet() - purchasesNet()); }
     double taxToPay() const { return exactSum(tax() + marginSchemeVat - purchaseTax()); }
-    bool hasMarginSales() const { return marginSaleCount != 0 || marginSchemeVat != 0; }
+    bool hasMarginSales() const { return marginSaleCount != 0 || marginSales != 0; }
     double partsMargin() const { return exactSum(partsNet - partsCost); }
     std::optional<double> avgTurnaroundDays() const;
     std::optional<double> medianTurnaroundDays() const;

@@ -176,6 +176,7 @@ private:
         const Totals totals = totalsOf(sale);
         if (sale.marginScheme) {
             report.marginSchemeVat += sign * m_marginVat.value(sale.id);
+            report.marginSales += sign * totals.gross;
             report.marginSaleCount += sign;
         } else {
             addTo(report.taxLines, totals, sign);
@@ -189,10 +190,12 @@ private:
             BusinessReport* report = at(note.date);
             if (!report) continue;
             const Totals totals = totalsOf(note);
-            if (sale.marginScheme)
+            if (sale.marginScheme) {
+                report->marginSales -= totals.gross;
                 report->marginSchemeVat -= m_store.payable(m_marginVat.value(sale.id) * totals.gross / totalsOf(sale).gross);
-            else
+            } else {
                 addTo(report->taxLines, totals, -1);
+            }
             report->counterGross -= totals.gross;
             addLines(*report, note.lines, totals, -1);
         }
@@ -211,7 +214,7 @@ private:
     }
 
     void finish(BusinessReport& report) const {
-        QList<double*> sums{&report.repairsGross, &report.counterGross, &report.marginSchemeVat,
+        QList<double*> sums{&report.repairsGross, &report.counterGross, &report.marginSales, &report.marginSchemeVat,
                             &report.partsNet,     &report.partsCost,    &report.labourNet};
         for (QList<TaxLine>* lines : {&report.taxLines, &report.purchaseTaxLines})
             for (TaxLine& line : *lines) sums << &line.net << &line.tax << &line.gross;

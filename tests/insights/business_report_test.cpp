@@ -39,6 +39,7 @@ TEST_F(Report, addsUpAMonth) {
     EXPECT_EQ(report.earlierRefundCount, 1);
     EXPECT_NEAR(report.marginSchemeVat, 12, kCent) << "60 more than it cost, at the rate of that day; the other came back";
     EXPECT_NEAR(report.purchasesNet(), 200 + 24, kCent);
+    EXPECT_NEAR(report.result(), report.net() + 160 - 12 - 224, kCent) << "the used device was bought, too";
     EXPECT_NEAR(report.taxToPay(), 26.89 + 20 + 12 - 4.8, kCent);
     EXPECT_EQ(report.jobsCollected, 1);
     ASSERT_EQ(report.repairs.top().size(), 1);

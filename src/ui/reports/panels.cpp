@@ -101,6 +101,7 @@ View costsPanel(const BusinessReport& report) {
     if (report.costsByCategory.isEmpty()) lines.push_back(dimNote(::tr("No purchases recorded in this period.")));
     lines.push_back(Divider{8});
     lines.push_back(amount(::tr("Sales (net)"), report.net()));
+    if (report.hasMarginSales()) lines.push_back(amount(::tr("Used devices"), report.marginSalesNet()));
     lines.push_back(amount(::tr("Purchases (net)"), exactSum(-report.purchasesNet())));
     lines.push_back(amount(::tr("Sales minus purchases"), report.result(), Look::sum));
     return panel(std::move(lines));
