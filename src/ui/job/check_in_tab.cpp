@@ -1,7 +1,5 @@
 #include "ui/job/check_in_tab.h"
 
-#include <QFile>
-
 #include "models/format.h"
 #include "reports/job_documents.h"
 #include "ui/job/job_actions.h"
@@ -12,7 +10,6 @@
 #include "ui/shared/files.h"
 #include "ui/shared/thumbnail.h"
 #include "ui/shared/tinted.h"
-#include "util/worker.h"
 
 namespace ui {
 namespace {
@@ -80,23 +77,13 @@ View CheckInTab::handedIn() {
 // ---- photos ----------------------------------------------------------------------------------------
 
 View CheckInTab::photos(const Job& job) {
-    bool complete = true;
-    const auto tile = [&](const JobPhoto& photo) {
-        const auto small = m_thumbnails.constFind(photo.file);
-        const bool known = small != m_thumbnails.constEnd();
-        complete = complete && known;
-        const View picture =
-            Stack{{Tinted{Spacer{}, color::input, 10},
-                   when(known && small->isEmpty(), [] { return Icon{"broken_image", 28, color::faint}.align(Qt::AlignCenter); }),
-                   when(known && !small->isEmpty(), [&] { return Image{.bytes = *small, .fit = Fit::Cover, .radius = 10}; })}}
-                .width(tileSide)
-                .height(tileSide);
+    const auto tile = [this](const JobPhoto& photo) {
+        const View picture = Thumbnail{store().mediaFile(photo.file)}.width(tileSide).height(tileSide);
         return Clickable{picture, [this, file = photo.file] { return showPhoto(this, m_jobId, file); },
                          tr("Photo") + ' ' + fmtDateTime(photo.at), 10}
             .key(photo.file);
     };
     const Views tiles = each(job.photos, tile);
-    if (!complete) loadThumbnails();
 
     const QString title = tr("Photos ({count})", {{"count", job.photos.size()}});
     return Panel{Column{{
@@ -109,29 +96,9 @@ View CheckInTab::photos(const Job& job) {
     }}};
 }
 
-Flow CheckInTab::loadThumbnails() {
-    if (std::exchange(m_loads, true)) co_return;
-    const Alive here(this);
-    const auto missing = [this]() -> QString {
-        const Job* job = store().job(m_jobId);
-        for (const JobPhoto& photo : job ? job->photos : QList<JobPhoto>())
-            if (!m_thumbnails.contains(photo.file)) return photo.file;
-        return {};
-    };
-    for (QString file = missing(); !file.isEmpty(); file = missing()) {
-        const QByteArray small = co_await onWorker([path = store().mediaFile(file)] {
-            QFile photo(path);
-            return photo.open(QIODevice::ReadOnly) ? thumbnailOf(photo, 3 * tileSide) : QByteArray();
-        });
-        if (!here) co_return;
-        m_thumbnails.insert(file, small);
-        rebuild();
-    }
-    m_loads = false;
-}
-
 Flow CheckInTab::addPhotos() {
     const Alive here(this);
+    const QPointer<QWidget> window(this->window());
     const QString jobId = m_jobId;  // all that were chosen are added, even when the tab is left
     if (!mayWrite(this)) co_return;
     m_addsPhotos = true;

@@ -21,7 +21,6 @@ private:
     View terms(const Job& job);
 
     Flow addPhotos();
-    Flow loadThumbnails();
     Flow sign();
     Flow changeUnlockKind(UnlockKind kind);
     Flow drawPattern();
@@ -29,8 +28,7 @@ private:
 
     const QString m_jobId;
     LiveText m_accessories, m_condition, m_code;
-    bool m_addsPhotos = false, m_loads = false;
-    QHash<QString, QByteArray> m_thumbnails;  ///< by media file; empty: it can't be shown
+    bool m_addsPhotos = false;
 };
 
 }  // namespace ui

@@ -1,3 +1,4 @@
+#include <QFile>
 #include <QGestureEvent>
 #include <QImageReader>
 #include <QKeyEvent>
@@ -32,7 +33,9 @@ public:
         grabGesture(Qt::PinchGesture);
     }
     void load(const QString& file) {
-        if (std::exchange(m_file, file) == file) return;
+        const bool exists = QFile::exists(file);  // that of another PC may come a moment later
+        if (std::exchange(m_file, file) == file && m_exists == exists) return;
+        m_exists = exists;
         m_levels.clear();
         update();
         read(file);
@@ -102,6 +105,7 @@ private:
     }
 
     QString m_file;
+    bool m_exists = false;
     QList<QImage> m_levels;  ///< none while the photo is being read
     double m_zoom = 1;
     QPointF m_shift;  ///< of the picture's middle from that of the widget

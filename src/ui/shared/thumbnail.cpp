@@ -21,7 +21,9 @@ QByteArray thumbnailOf(QIODevice& photo, int width) {
 }
 
 void ThumbnailWidget::load(const QString& file) {
-    if (std::exchange(m_file, file) == file) return;
+    const bool exists = QFile::exists(file);
+    if (std::exchange(m_file, file) == file && m_exists == exists) return;
+    m_exists = exists;
     m_picture.reset();
     read(file);
 }
@@ -43,7 +45,11 @@ void ThumbnailWidget::paintEvent(QPaintEvent*) {
     painter.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
     drawSurface(painter, rect(), radius, color::input);
     if (!m_picture) return;
-    if (m_picture->isNull()) return drawIcon(painter, rect(), "broken_image", color::faint);
+    if (m_picture->isNull()) {
+        QRectF place(0, 0, 28, 28);
+        place.moveCenter(QRectF(rect()).center());
+        return drawIcon(painter, place, "broken_image", color::faint);
+    }
     QPainterPath outline;
     outline.addRoundedRect(rect(), radius, radius);
     painter.setClipPath(outline);

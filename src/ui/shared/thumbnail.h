@@ -19,6 +19,7 @@ protected:
 private:
     Flow read(QString file);
     QString m_file;
+    bool m_exists = false;  ///< a photo of another PC may come after the record that names it
     std::optional<QImage> m_picture;  ///< none while it is being read
 };
 struct Thumbnail {

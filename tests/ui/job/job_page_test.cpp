@@ -1,6 +1,7 @@
 #include "models/format.h"
 #include "ui/job/job_fixture.h"
 #include "ui/pages.h"
+#include "ui/shared/thumbnail.h"
 
 using namespace ui;
 
@@ -178,20 +179,29 @@ TEST_F(JobPages, droppedTermsStayOnTheirJob) {
     EXPECT_TRUE(job().intakeTerms.isEmpty());
 }
 
-TEST_F(JobPages, photosAreAddedAndShownSmall) {
+TEST_F(JobPages, photosAreShownSmallAsSoonAsTheyAreThere) {
     QImage picture(1600, 1200, QImage::Format_RGB32);
     picture.fill(Qt::darkCyan);
     picture.save(path("side.png"));
+    const auto shown = [&] {
+        return std::ranges::count_if(page->findChildren<QWidget*>(), [](QWidget* widget) {
+            return dynamic_cast<ThumbnailWidget*>(widget) &&
+                   widget->grab().toImage().pixelColor(widget->rect().center()).green() > 100;
+        });
+    };
     const Chooser chooser({path("side.png"), path("side.png")});
     open(JobTab::checkIn);
     click("Add photos");
-    EXPECT_TRUE(drive::waitUntil([&] { return shows("Photos (2)"); }));
-    EXPECT_TRUE(drive::waitUntil([&] {
-        return std::ranges::count_if(page->findChildren<QWidget*>(), [](QWidget* widget) {
-                   const auto* image = dynamic_cast<ImageWidget*>(widget);
-                   return image && !image->isNull();
-               }) == 2;
-    }));
+    EXPECT_TRUE(drive::waitUntil([&] { return shows("Photos (2)") && shown() == 2; }));
+
+    // The record of another PC's photo comes before the photo.
+    store->editJob(id, [](Job& job) { job.photos << JobPhoto{.file = "later.png"}; });
+    EXPECT_TRUE(drive::waitUntil([&] { return shows("Photos (3)"); }));
+    QTest::qWait(100);
+    EXPECT_EQ(shown(), 2);
+    picture.save(store->mediaFile("later.png"));
+    store->saveQuietly();
+    EXPECT_TRUE(drive::waitUntil([&] { return shown() == 3; }));
 }
 
 }  // namespace
