@@ -151,7 +151,8 @@ double AppStore::invoiceTotal(const CombinedInvoice& invoice) const {
 
 double AppStore::invoiceBalance(const CombinedInvoice& invoice) const {
     double balance = 0;
-    for (const Job* job : liveJobsOfInvoice(invoice)) balance += job->balance(settings());
+    for (const Job* job : liveJobsOfInvoice(invoice))
+        if (const double left = job->balance(settings()); isOwed(std::abs(left))) balance += left;  // nothings don't add up
     return balance;
 }
 

@@ -152,6 +152,14 @@ TEST_F(StoreMoney, RemovingAPaymentUndoesWhatItDidElsewhere) {
     EXPECT_DOUBLE_EQ(store->customer(customerId)->points, points);
 }
 
+TEST_F(StoreMoney, WhatIsNothingOnEachJobIsNothingOnTheirInvoice) {
+    const QStringList jobs{jobFor(10.0019), jobFor(10.0019), jobFor(10.0019), jobFor(10.0019)};
+    const CombinedInvoice invoice = store->issueCombinedInvoice(customerId, jobs);
+    store->payCombined(invoice.id, paying(40.01, "Card"));
+    for (const QString& job : jobs) EXPECT_EQ(payState(job), PayState::paid);
+    EXPECT_FALSE(isOwed(store->invoiceBalance(invoice)));
+}
+
 TEST_F(StoreMoney, MoneyIsGivenBackToday) {
     store->updateSettings([](AppSettings& settings) {
         settings.cashRounding = 0.5;
