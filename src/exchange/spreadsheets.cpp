@@ -163,7 +163,7 @@ public:
                              {tr("Invoice"), [](const Row& r) { return r.job->invoiceNumber; }},
                              {tr("Customer"), [this](const Row& r) { return customer(r.job->customerId); }},
                              {tr("Amount"), [](const Row& r) { return csvNum(r.payment->amount); }},
-                             {tr("Method"), [](const Row& r) { return r.payment->method; }},
+                             {tr("Method"), [this](const Row& r) { return method(r.payment->method); }},
                              {tr("Note"), [](const Row& r) { return r.payment->note; }},
                              currency<Row>()},
                             payments);
@@ -184,7 +184,11 @@ public:
         const auto items = [](const Row& r) {
             return r.note ? joined(r.note->lines, &CreditLine::description) : joined(r.sale->lines, lineText);
         };
-        const auto rounding = [](const Row& r) { return r.note ? r.note->refundRounding : r.sale->rounding; };
+        // What is paid is the total with it, to the cent.
+        const auto rounding = [this](const Row& r) {
+            if (r.note) return -r.note->refundRounding;
+            return m_store.payable(r.sale->amountPaid()) - asPrinted(r.totals()).gross;
+        };
         const auto paid = [](const Row& r) { return r.note ? r.note->refundAmount : r.sale->amountPaid(); };
         const auto reason = [](const Row& r) {
             return r.note ? r.note->reason : r.isVoid() ? r.sale->voidReason : QString();
@@ -200,7 +204,7 @@ public:
                              {tr("Cash rounding"), [=](const Row& r) { return csvNum(r.sign * rounding(r)); }},
                              {tr("Paid"), [=](const Row& r) { return csvNum(r.sign * paid(r)); }},
                              {tr("{tax} rate %", m_tax), [](const Row& r) { return rateText(r.totals().rate); }},
-                             {tr("Payment"), [](const Row& r) { return r.note ? r.note->refundMethod : r.sale->method; }},
+                             {tr("Payment"), [this](const Row& r) { return method(r.note ? r.note->refundMethod : r.sale->method); }},
                              {tr("Customer"), [this](const Row& r) { return customer(r.sale->customerId); }},
                              {tr("Refund reason"), reason},
                              currency<Row>()},
@@ -236,7 +240,7 @@ public:
                              {tr("Total"), takenBack(&Totals::gross)},
                              {tr("{tax} rate %", m_tax), [](const Row& r) { return rateText(r.note->taxRate); }},
                              {tr("Money{#settlement}"), money},
-                             {tr("Payment"), [](const Row& r) { return r.note->refundMethod; }},
+                             {tr("Payment"), [this](const Row& r) { return method(r.note->refundMethod); }},
                              {tr("Refunded"), [](const Row& r) { return csvNum(r.note->refundAmount); }},
                              {tr("Customer credit"), [](const Row& r) { return csvNum(r.note->movedToCredit); }},
                              currency<Row>()},
@@ -305,7 +309,7 @@ public:
                                   {tr("Net ({currency})", values), local(&Totals::net)},
                                   {tr("{tax} ({currency})", values), local(&Totals::tax)},
                                   {tr("Total ({currency})", values), local(&Totals::gross)},
-                                  {tr("Paid with"), &Purchase::method},
+                                  {tr("Paid with"), [this](const Purchase& p) { return method(p.method); }},
                                   {tr("Entered by"), &Purchase::by},
                                   {tr("Notes"), &Purchase::notes}},
                                  sortedBy(allOf(m_store.purchases()), &Purchase::date));
@@ -316,6 +320,8 @@ private:
         const Customer* customer = m_store.customer(id);
         return customer ? customer->name : QString();
     }
+    /// One name for each way to pay, in whatever language it was written down.
+    QString method(const QString& written) const { return written.isEmpty() ? QString() : m_settings.methodName(written); }
     Totals asPrinted(const Totals& exact) const { return exact.rounded(m_settings.currencyDecimals); }
     template <class Row>
     Column<Row> currency() const {

@@ -74,7 +74,9 @@ Sale AppStore::sellUsedDevice(const QString& usedDeviceId, const QString& method
     const UsedDevice* stored = usedDevices().find(usedDeviceId);
     if (const Sale* made = sales().find(saleId)) return *made;
     if (!stored || !stored->inStock()) throw std::invalid_argument("This device is already sold");
-    const Sale sale = createSale({deviceLine(device(stored->deviceId), price)}, method, {}, true, {}, saleId);
+    LineItem line = deviceLine(device(stored->deviceId), price);
+    line.unitCost = stored->price;
+    const Sale sale = createSale({line}, method, {}, true, {}, saleId);
 
     UsedDevice* used = m_data.usedDevices.edit(usedDeviceId);
     used->saleId = sale.id;
