@@ -5,6 +5,7 @@
 
 #include "models/json_read.h"
 #include "util/json.h"
+#include "util/text_edit.h"
 
 namespace json = boost::json;
 
@@ -13,6 +14,11 @@ namespace {
 /// Amounts that everybody moves by steps. A list's name stands for its elements.
 constexpr std::pair<std::string_view, std::string_view> kAmounts[] = {
     {"items", "stock"}, {"customers", "credit"}, {"customers", "points"}, {"giftCards", "balance"}, {"orders.lines", "received"}};
+
+/// What people write in their own words: what each side added to it is kept.
+constexpr std::pair<std::string_view, std::string_view> kTexts[] = {
+    {"jobs", "problem"},    {"jobs", "findings"}, {"jobs", "accessories"}, {"jobs", "condition"},
+    {"customers", "notes"}, {"devices", "notes"}, {"items", "notes"},      {"orders", "notes"}};
 
 /// Fields that mean something only beside another one come from the side from which that one comes.
 std::string_view leaderOf(std::string_view where, std::string_view field) {
@@ -23,7 +29,17 @@ bool isAmount(std::string_view where, std::string_view field) {
     return std::ranges::find(kAmounts, std::pair(where, field)) != std::end(kAmounts);
 }
 
+bool isText(std::string_view where, std::string_view field) {
+    return std::ranges::find(kTexts, std::pair(where, field)) != std::end(kTexts);
+}
+
 bool same(const json::value* a, const json::value* b) { return a && b ? *a == *b : a == b; }
+
+std::optional<QString> additions(const QString& before, const QString& theirs, const QString& main) {
+    const TextEdit edit(before, theirs);
+    const bool isAddedTo = edit.removed.isEmpty() && TextEdit(before, main).removed.isEmpty();
+    return isAddedTo ? edit.madeIn(main) : std::nullopt;
+}
 
 json::value sum(const json::value& main, const json::value& theirs, const json::value& before) {
     if (main.is_int64() && theirs.is_int64() && before.is_int64())
@@ -73,6 +89,8 @@ private:
             return sum(m ? *m : zero, t ? *t : zero, b ? *b : zero);
         }
         if (same(t, m) && (!m || !m->is_array())) return m ? std::optional(*m) : std::nullopt;
+        if (hasBefore && isText(where, field))
+            if (const auto both = additions(models::s(b), models::s(t), models::s(m))) return json::value(both->toStdString());
         const auto isA = [&](json::kind kind) {
             return (t || m) && std::ranges::all_of(std::array{t, m}, [&](auto* v) { return !v || v->kind() == kind; });
         };

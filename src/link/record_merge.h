@@ -8,8 +8,8 @@ struct RecordVersion {
 };
 
 /// Joins two versions of a record that were changed apart from each other. What only one side changed is kept;
-/// amounts such as the stock add up; lists keep what each side added. Where both changed the same, the newer wins, and
-/// at the same time `main`, which is always the main computer's version.
+/// amounts such as the stock add up; lists and written texts keep what each side added. Where both changed the same, the
+/// newer wins, and at the same time `main`, which is always the main computer's version.
 ///
 /// `before` is what both come from. Null: they have nothing in common.
 QByteArray mergeRecord(const QString& collection, const QByteArray& before, const RecordVersion& theirs,

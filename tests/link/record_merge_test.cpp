@@ -23,6 +23,11 @@ const Case cases[] = {
     {"parts are out of stock as the status says", "jobs", "{'status':'intake'}", "{'status':'cancelled','stockReturned':true}",
      "{'status':'ready'}", "{'status':'ready'}"},
 
+    {"what both wrote at the end", "jobs", "{'problem':'No sound'}", "{'problem':'No sound, wet'}", "{'problem':'No sound since May'}",
+     "{'problem':'No sound, wet since May'}"},
+    {"a text that both wrote anew: the newer", "jobs", "{'problem':'Wet'}", "{'problem':'Sound'}", "{'problem':'Dust'}",
+     "{'problem':'Sound'}", true},
+
     {"a deletion", "jobs", "{'a':1}", "", "{'a':1}", ""},
     {"a deletion of what was edited", "jobs", "{'a':1}", "", "{'a':2}", "{'a':2}"},
     {"an edit of what was deleted", "jobs", "{'a':1}", "{'a':2}", "", "{'a':2}"},

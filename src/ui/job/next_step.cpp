@@ -64,8 +64,10 @@ NextStep nextStepOf(QWidget* page, const Job& job) {
     const QString amount = fmtMoney(job.totals(store().settings()).gross);
     switch (job.status) {
         case JobStatus::intake: {
-            if (!job.intakeSignature.isEmpty())
-                return {tr("Checked in and signed"), {Button{tr("Start diagnosis"), run(startDiagnosis), "play_arrow"}}};
+            const bool isSigned = !job.intakeSignature.isEmpty();
+            if (isSigned || job.byPost)  // whose customer isn't there to sign
+                return {isSigned ? tr("Checked in and signed") : tr("Received by post"),
+                        {Button{tr("Start diagnosis"), run(startDiagnosis), "play_arrow"}}};
             const auto toCheckIn = [page] { showJobTab(page, JobTab::checkIn); };
             return {tr("Finish the check-in with the customer"),
                     {Button{tr("Photos and signature"), toCheckIn, "inventory_2"},

@@ -2,28 +2,9 @@
 
 #include "ui/shared/common.h"
 #include "ui/shared/shop.h"
+#include "util/text_edit.h"
 
 namespace ui {
-namespace {
-
-/// Makes the change from `before` to `after` in another version of the text. Where the changed
-/// place is not the same there, that version stays as it is.
-QString redone(const QString& before, const QString& after, const QString& other) {
-    const qsizetype shorter = qMin(before.size(), after.size());
-    qsizetype head = 0, tail = 0;
-    while (head < shorter && before[head] == after[head]) ++head;
-    while (tail < shorter - head && before[before.size() - 1 - tail] == after[after.size() - 1 - tail]) ++tail;
-
-    const QString removed = before.sliced(head, before.size() - head - tail);
-    const QString added = after.sliced(head, after.size() - head - tail);
-    const qsizetype at = other.startsWith(before.first(head)) ? head
-                         : other.endsWith(before.last(tail))  ? other.size() - tail - removed.size()
-                                                              : -1;
-    if (at < 0 || other.mid(at, removed.size()) != removed) return other;
-    return QString(other).replace(at, removed.size(), added);
-}
-
-}  // namespace
 
 LiveText::LiveText(QWidget* page, Source source)
     : TextValue(source.read()), m_page(page), m_source(std::move(source)), m_stored(text()), m_shown(text()) {
@@ -56,7 +37,7 @@ void LiveText::take() {
     if (!mayWrite(m_page)) return showStored();
     const QString newer = m_source.read();
     if (newer != m_stored && m_source.isNumber) return showStored();
-    const QString result = newer == m_stored ? text() : redone(m_shown, text(), newer);
+    const QString result = newer == m_stored ? text() : TextEdit(m_shown, text()).madeIn(newer).value_or(newer);
     if (result != newer) guarded(m_page, [&] { m_source.write(result); });
     m_stored = m_source.read();
     show(result);

@@ -76,6 +76,14 @@ TEST_F(NextStep, isTheRightOneThroughAJobsWholeLife) {
     EXPECT_FALSE(drive::find(*page, "Change status")->isEnabled());
 }
 
+TEST_F(NextStep, whoSentADeviceByPostIsNotAskedToSign) {
+    store->editJob(id, [](Job& job) { job.byPost = true; });
+    open();
+    EXPECT_FALSE(shows("Photos and signature"));
+    click("Start diagnosis");
+    EXPECT_EQ(job().status, JobStatus::diagnosing);
+}
+
 TEST_F(NextStep, aQuoteMayBeSkippedOrDeclined) {
     store->setStatus(id, JobStatus::diagnosing);
     open();

@@ -1,0 +1,18 @@
+#include "util/text_edit.h"
+
+TextEdit::TextEdit(const QString& before, const QString& after) {
+    const qsizetype shorter = qMin(before.size(), after.size());
+    qsizetype first = 0, last = 0;
+    while (first < shorter && before[first] == after[first]) ++first;
+    while (last < shorter - first && before[before.size() - 1 - last] == after[after.size() - 1 - last]) ++last;
+    head = before.first(first);
+    removed = before.sliced(first, before.size() - first - last);
+    added = after.sliced(first, after.size() - first - last);
+    tail = before.last(last);
+}
+
+std::optional<QString> TextEdit::madeIn(const QString& other) const {
+    const qsizetype at = other.startsWith(head) ? head.size() : other.endsWith(tail) ? other.size() - tail.size() - removed.size() : -1;
+    if (at < 0 || other.mid(at, removed.size()) != removed) return {};
+    return QString(other).replace(at, removed.size(), added);
+}
