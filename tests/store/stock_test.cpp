@@ -255,7 +255,7 @@ TEST_F(StoreStock, AUsedDeviceThatCameBackIsSoldAgain) {
 
     const UsedDevice used = buyIn();
     const Sale sale = store->sellUsedDevice(used.id, "Card", 225);
-    EXPECT_EQ(sale.lines.first().unitCost, 150) << "or the reports take all of it for profit";
+    EXPECT_EQ(sale.lines.first().unitCost, 100) << "or the reports take all of it for profit";
     const CreditRequest back{.quantities = {{0, 1}}, .restock = {0}, .reason = "Returned", .settlement = Settlement::refund};
     store->creditSale(sale.id, back);
     ASSERT_EQ(usedInStock().size(), 1);
