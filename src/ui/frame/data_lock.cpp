@@ -4,7 +4,7 @@
 
 #include "models/format.h"
 #include "store/folders.h"
-#include "ui/frame/destinations.h"
+#include "ui/shared/destinations.h"
 #include "ui/shared/tinted.h"
 
 namespace ui {

@@ -14,13 +14,13 @@
 #include "ui/frame/termination.h"
 #include "ui/frame/toolkit_texts.h"
 #include "ui/frame/unreadable_data.h"
-#include "ui/frame/updates.h"
 #include "ui/kit/calendar.h"
 #include "ui/kit/date_range.h"
 #include "ui/link/network_notices.h"
 #include "ui/shared/common.h"
 #include "ui/shared/shop.h"
 #include "ui/shared/ui_prefs.h"
+#include "ui/shared/updates.h"
 
 namespace ui {
 

@@ -3,12 +3,12 @@
 #include <QTimer>
 
 #include "ui/frame/data_lock.h"
-#include "ui/frame/destinations.h"
 #include "ui/frame/drawer.h"
-#include "ui/frame/shortcuts.h"
 #include "ui/frame/sidebar.h"
 #include "ui/frame/toolbar.h"
 #include "ui/link/join_requests.h"
+#include "ui/shared/destinations.h"
+#include "ui/shared/shortcuts.h"
 #include "ui/shared/staff_lock.h"
 #include "ui/shared/ui_prefs.h"
 

@@ -1,9 +1,9 @@
 #include "ui/frame/sidebar.h"
 
-#include "ui/frame/destinations.h"
 #include "ui/frame/shell.h"
-#include "ui/frame/shortcuts.h"
 #include "ui/frame/toolbar.h"
+#include "ui/shared/destinations.h"
+#include "ui/shared/shortcuts.h"
 #include "ui/shared/tinted.h"
 
 namespace ui {
@@ -12,19 +12,14 @@ namespace ui {
 struct JobList {
     const char *label, *filter;
     QColor dot;
-    bool (*holds)(const Job& job);
-    QColor alarm = {};  // of the number while there are any
+    bool alarms = false;  // its number has the dot's colour while there are any
 };
 
 namespace {
 
-const JobList late{TL_TEXT("Late"), "late", argb(0xFFFF8A93),
-                   [](const Job& job) { return ::isOpen(job.status) && job.status != JobStatus::ready && job.isLate(); },
-                   argb(0xFFFF8A93)};
-const JobList waiting{TL_TEXT("Waiting for customer"), "approval", argb(0xFFE2C14A),
-                      [](const Job& job) { return job.status == JobStatus::awaitingApproval; }};
-const JobList ready{TL_TEXT("Ready to collect"), "ready", argb(0xFF3FD3A8),
-                    [](const Job& job) { return job.status == JobStatus::ready; }};
+const JobList late{TL_TEXT("Late"), "late", color::errorSoft, true};
+const JobList waiting{TL_TEXT("Waiting for customer"), "approval", color::notice};
+const JobList ready{TL_TEXT("Ready to collect"), "ready", color::goodSoft};
 
 struct Group {
     const char* title;  // none for the first
@@ -39,10 +34,6 @@ const Group allGroups[] = {
     {TL_TEXT("Tools"), {Destination::bench, Destination::schematics, Destination::usbVerification}},
 };
 
-int countJobs(bool (*holds)(const Job&)) {
-    const auto& jobs = store().jobs();
-    return int(std::count_if(jobs.begin(), jobs.end(), holds));
-}
 View count(int number, QColor ink = color::dim) { return oneLine(QString::number(number), type::small, ink); }
 
 }  // namespace
@@ -131,7 +122,7 @@ View Sidebar::pageRow(Destination page) {
     return row({.key = "sidebar-page-" + QString::number(int(page)),
                 .label = label,
                 .leading = Icon{iconOf(page), 19, selected ? color::accentSoft : color::dim},
-                .trailing = isJobs ? count(countJobs([](const Job& job) { return ::isOpen(job.status); }))
+                .trailing = isJobs ? count(countJobs("active"))
                                    : View(oneLine(keys, type::tiny, color::faint)),
                 .selected = selected,
                 .tooltip = keys.isEmpty() ? QString() : withKey(label, keys),
@@ -139,11 +130,11 @@ View Sidebar::pageRow(Destination page) {
 }
 
 View Sidebar::jobsRow(const JobList& list) {
-    const int jobs = countJobs(list.holds);
+    const int jobs = countJobs(list.filter);
     return row({.key = QStringLiteral("sidebar-list-") + list.filter,
                 .label = tr(list.label),
                 .leading = Tinted{Spacer{}.width(7).height(7), list.dot, 4}.width(7).height(7).pad(6, 0, 6, 0),
-                .trailing = count(jobs, jobs > 0 && list.alarm.isValid() ? list.alarm : color::dim),
+                .trailing = count(jobs, jobs > 0 && list.alarms ? list.dot : color::dim),
                 .choose = [filter = QString(list.filter)] {
                     jobFilterRequest().set(filter);
                     shellGoTo().set(Destination::jobs);

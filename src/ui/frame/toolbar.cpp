@@ -3,10 +3,10 @@
 #include "insights/today.h"
 #include "models/format.h"
 #include "store/folders.h"
-#include "ui/frame/destinations.h"
 #include "ui/frame/shell.h"
-#include "ui/frame/shortcuts.h"
 #include "ui/shared/common.h"
+#include "ui/shared/destinations.h"
+#include "ui/shared/shortcuts.h"
 
 namespace ui {
 

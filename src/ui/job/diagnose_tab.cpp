@@ -12,7 +12,6 @@
 namespace ui {
 namespace {
 
-constexpr QColor amber = argb(0xFFB09000);
 constexpr int gap = 16, cardGap = 12, summaryWidth = 340;
 
 /// How wide a panel's content is that takes the whole page.
@@ -160,7 +159,7 @@ View DiagnoseTab::summary(const Job& job, const HealthReport& health, const std:
                      .expand()},
                 16},
             Column{{Wrap{{Text{tr("{done} of {total} checked", {{"done", done}, {"total", total}}), type::small,
-                               health.provisional() ? amber : color::text},
+                               health.provisional() ? color::gold : color::text},
                           when(health.untested > 0, [&] { return TextButton{tr("Show what's left"), showRest}; })},
                          8,
                          0,
@@ -276,7 +275,7 @@ View DiagnoseTab::card(const Group& group, int width) {
 }
 
 View DiagnoseTab::row(const CheckResult& check, int width) {
-    const auto critical = [] { return Icon{"priority_high", 16, amber}.tooltip(::tr("Critical")).name(::tr("Critical")); };
+    const auto critical = [] { return Icon{"priority_high", 16, color::gold}.tooltip(::tr("Critical")).name(::tr("Critical")); };
     const View texts =
         Column{{Text{labelOf(check), type::label},
                 when(!check.detail.isEmpty(), [&] { return Text{detailOf(check), type::small.sized(12.5), color::dim}; })},

@@ -11,7 +11,7 @@ constexpr int shownAtFirst = 8;  // jobs collect many notes of the program's own
 
 View noteCard(QWidget* panel, const QString& jobId, const NoteEntry& note, qsizetype place) {
     const auto [icon, ink] = note.system     ? std::pair("bolt", color::dim)
-                             : note.internal ? std::pair("lock", argb(0xFFB09000))
+                             : note.internal ? std::pair("lock", color::gold)
                                              : std::pair("visibility", color::good);
     QStringList origin{fmtDateTime(note.at), note.author};
     if (!note.system) origin << (note.internal ? ::tr("internal") : ::tr("on report"));

@@ -13,7 +13,6 @@
 namespace ui {
 namespace {
 
-constexpr QColor lateInk = argb(0xFFFF8A93);
 
 View header(const Job& job, Action onClose) {
     const Device* device = store().device(job.deviceId);
@@ -69,7 +68,7 @@ View facts(const Job& job) {
     return ResponsiveGrid{
         .children = {fact(::tr("Technician"), job.technician),
                      fact(::tr("Promised"), job.promisedAt ? fmtDateTime(*job.promisedAt) : QString(),
-                          job.isLate() ? lateInk : color::text),
+                          job.isLate() ? color::errorSoft : color::text),
                      fact(::tr("Serial / IMEI"), device ? device->serial : QString()),
                      fact(::tr("Passcode"), job.hasUnlockSecret() ? ::tr("Passcode given") : ::tr("No passcode"))},
         .columns = [](int) { return 2; }};

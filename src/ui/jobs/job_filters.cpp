@@ -2,6 +2,7 @@
 
 #include "insights/today_jobs.h"
 #include "models/money.h"
+#include "ui/pages.h"
 #include "ui/shared/shop.h"
 
 namespace ui {
@@ -69,6 +70,14 @@ JobsRequest readJobsRequest(const QString& text) {
         return {.selection = JobSelection{tr(selection->label), selection->holds}};
     const QString stage = QStringLiteral("stage:");
     return {.selection = text.startsWith(stage) ? stageNamed(text.mid(stage.size())) : std::nullopt};
+}
+
+int countJobs(const QString& filter) {
+    const JobsRequest asked = readJobsRequest(filter);
+    const auto holds = [&](const Job& job) {
+        return asked.filter ? passes(job, *asked.filter) : asked.selection && asked.selection->holds(job);
+    };
+    return int(std::ranges::count_if(store().jobs(), holds));
 }
 
 }  // namespace ui

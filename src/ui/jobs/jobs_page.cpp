@@ -2,13 +2,13 @@
 
 #include <QTimer>
 
-#include "ui/frame/shortcuts.h"
 #include "ui/jobs/document_card.h"
 #include "ui/jobs/job_board.h"
 #include "ui/jobs/job_details.h"
 #include "ui/jobs/job_schedule.h"
 #include "ui/pages.h"
 #include "ui/shared/camera.h"
+#include "ui/shared/shortcuts.h"
 #include "ui/shared/tiles.h"
 #include "ui/shared/ui_prefs.h"
 

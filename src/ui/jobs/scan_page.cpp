@@ -78,7 +78,7 @@ View ScanPage::sight() {
         painter.drawImage(area, seen);
     };
     const auto paintFrame = [](QPainter& painter, QSizeF size) {
-        painter.setPen(QPen(argb(0xFFB09000), 3));
+        painter.setPen(QPen(color::gold, 3));
         painter.drawRoundedRect(QRectF({}, size).adjusted(1.5, 1.5, -1.5, -1.5), 18, 18);
     };
     return Stack{{Canvas{.size = {1, 1}, .paint = paintSeen},

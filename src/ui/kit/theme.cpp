@@ -1,5 +1,5 @@
-#include "ui/kit/contrast.h"
 #include "ui/kit/theme.h"
+#include "ui/kit/contrast.h"
 
 #include <QApplication>
 #include <QFontDatabase>

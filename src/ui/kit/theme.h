@@ -26,11 +26,16 @@ inline constexpr QColor accentSoft = argb(0xFF8C90FF);
 inline constexpr QColor seed = argb(0xFF494FDF);
 inline constexpr QColor selection = argb(0x8C494FDF);
 inline constexpr QColor focus = argb(0xFF8C90FF);
+inline constexpr QColor gold = argb(0xFFB09000);
 // Meanings.
 inline constexpr QColor good = argb(0xFF00A87E);
 inline constexpr QColor warn = argb(0xFFEC7E00);
 inline constexpr QColor notice = argb(0xFFE2C14A);
 inline constexpr QColor error = argb(0xFFFF6B76);
+// The same for texts and small marks, which need more light.
+inline constexpr QColor goodSoft = argb(0xFF3FD3A8);
+inline constexpr QColor warnSoft = argb(0xFFFFA94D);
+inline constexpr QColor errorSoft = argb(0xFFFF8A93);
 inline constexpr QColor destructive = argb(0xFFD0313F);
 // Surfaces, from the back to the front.
 inline constexpr QColor background = argb(0xFF0A0A0A);

@@ -24,9 +24,14 @@ public:
 
 protected:
     View build() override {
-        return PageFrame{.title = tr("Join my shop"),
-                         .body = Panel{Column{{m_joining ? waiting() : form(), when(!m_error.isEmpty(), [this] { return Text{m_error, type::body, color::error}; })}, 16}},
-                         .bodyWidth = 560};
+        return PageFrame{
+            .title = tr("Join my shop"),
+            .body = Panel{Column{{m_joining ? waiting() : form(), when(!m_error.isEmpty(),
+                                                                       [this] {
+                                                                           return Text{m_error, type::body, color::error};
+                                                                       })},
+                                 16}},
+            .bodyWidth = 560};
     }
     Task<bool> mayLeave() override {
         cancel();
@@ -36,24 +41,36 @@ protected:
 private:
     View form() {
         const bool replaces = holdsRecords(store().data());
-        return Column{{Text{tr("Work on your shop's data on this device too, over your own Wi-Fi.")},
-                       Text{tr("On the main computer, open Settings, then Shop network, and tap Add a device."), type::small, color::dim},
-                       when(replaces,
-                            [] {
-                                return Callout{"warning", ::tr("This device's own data will be replaced by your shop's.") + "\n" +
-                                                              ::tr("A backup of it is saved first.")};
-                            }),
-                       Field{.value = &m_code, .label = tr("6-digit code"), .onSubmit = [this] { join(); }, .maxLength = 7, .autofocus = true},
-                       Field{.value = &m_name, .label = tr("Name of this device"), .help = tr("The owner sees this name"), .onSubmit = [this] { join(); }},
-                       Button{tr("Join"), [this] { join(); }}.align(Qt::AlignLeft)},
-                      14};
+        return Column{
+            {Text{tr("Work on your shop's data on this device too, over your own Wi-Fi.")},
+             Text{tr("On the main computer, open Settings, then Shop network, and tap Add a device."), type::small, color::dim},
+             when(replaces,
+                  [] {
+                      return Callout{"warning", ::tr("This device's own data will be replaced by your shop's.") + "\n" +
+                                                    ::tr("A backup of it is saved first.")};
+                  }),
+             Field{.value = &m_code,
+                   .label = tr("6-digit code"),
+                   .onSubmit = [this] { join(); },
+                   .maxLength = 7,
+                   .autofocus = true},
+             Field{.value = &m_name,
+                   .label = tr("Name of this device"),
+                   .help = tr("The owner sees this name"),
+                   .onSubmit = [this] { join(); }},
+             Button{tr("Join"), [this] { join(); }}.align(Qt::AlignLeft)},
+            14};
     }
     View waiting() {
-        const auto centred = [](const QString& text, Type type, QColor ink = color::text) { return Text{text, type, ink, 0, Qt::AlignHCenter}; };
+        const auto centred = [](const QString& text, Type type, QColor ink = color::text) {
+            return Text{text, type, ink, 0, Qt::AlignHCenter};
+        };
         return Column{{ProgressRing{{}, 32}.align(Qt::AlignHCenter), centred(tr("Waiting for the owner…"), type::section),
                        centred(tr("The main computer shows who wants to join. The owner taps Allow."), type::small, color::dim),
                        when(!m_digits.isEmpty(),
-                            [&] { return centred(tr("Show this to the owner: {digits}", {{"digits", m_digits}}), type::title); }),
+                            [&] {
+                                return centred(tr("Show this to the owner: {digits}", {{"digits", m_digits}}), type::title);
+                            }),
                        OutlinedButton{tr("Cancel"), [this] { cancel(); }}.align(Qt::AlignHCenter)},
                       14};
     }

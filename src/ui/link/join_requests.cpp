@@ -25,11 +25,15 @@ protected:
         const QString name = deviceName();
         return DialogFrame{
             tr("{name} wants to join", {{"name", name}}),
-            Column{{when(!m_request->platform.isEmpty(), [this] { return Text{platformName(m_request->platform), type::small, color::dim}; }),
+            Column{{when(!m_request->platform.isEmpty(),
+                         [this] {
+                             return Text{platformName(m_request->platform), type::small, color::dim};
+                         }),
                     Text{tr("Allow it only if it is one of your shop's devices. It gets all of the shop's data.")},
                     when(!m_request->digits.isEmpty(),
                          [&] {
-                             return Text{tr("Check that {name} shows {digits}", {{"name", name}, {"digits", m_request->digits}}), type::section.sized(20)};
+                             return Text{tr("Check that {name} shows {digits}", {{"name", name}, {"digits", m_request->digits}}),
+                                         type::section.sized(20)};
                          }),
                     when(m_asksPin, [this] { return pin(); })},
                    12},
@@ -54,8 +58,14 @@ private:
                             m_pin.focus();
                         }};
         };
-        const View who = names.size() < 2 ? View(Text{tr("Owner: {name}", {{"name", m_owner}}), type::label}) : View(Wrap{each(names, chip)});
-        return Column{{who, Field{.value = &m_pin, .label = tr("Owner PIN"), .input = Input::Password, .onSubmit = [this] { allow(); }, .autofocus = true}}, 10};
+        const View who =
+            names.size() < 2 ? View(Text{tr("Owner: {name}", {{"name", m_owner}}), type::label}) : View(Wrap{each(names, chip)});
+        return Column{{who, Field{.value = &m_pin,
+                                  .label = tr("Owner PIN"),
+                                  .input = Input::Password,
+                                  .onSubmit = [this] { allow(); },
+                                  .autofocus = true}},
+                      10};
     }
 
     Flow allow() {

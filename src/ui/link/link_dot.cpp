@@ -7,31 +7,31 @@
 namespace ui {
 namespace {
 
-constexpr QColor green = argb(0xFF3FD3A8), amber = argb(0xFFE2C14A), red = argb(0xFFFF8A93);
-
 LinkDot memberDot(const LinkView& view) {
     const QString network = tr("Shop network");
     switch (view.connection.value_or(MemberConnection::offline)) {
         case MemberConnection::connected:
-            return {green, tr("Connected"), tr("Connected")};
+            return {color::goodSoft, tr("Connected"), tr("Connected")};
         case MemberConnection::mainOff:
-            return {red, tr("Main computer is off"), tr("Main computer is off")};
+            return {color::errorSoft, tr("Main computer is off"), tr("Main computer is off")};
         case MemberConnection::removed:
-            return {red, tr("This device was removed from the shop."), network};
+            return {color::errorSoft, tr("This device was removed from the shop."), network};
         case MemberConnection::tooOld:
-            return {red, tr("Update the app to connect"), network};
+            return {color::errorSoft, tr("Update the app to connect"), network};
         case MemberConnection::otherMain:
-            return {red, tr("Another main computer answered for this shop. Ask the owner."), network};
+            return {color::errorSoft, tr("Another main computer answered for this shop. Ask the owner."), network};
         case MemberConnection::mainBlocked:
-            return {amber, tr("The main computer can't save right now. Changes wait on this device."), network};
+            return {color::notice, tr("The main computer can't save right now. Changes wait on this device."), network};
         case MemberConnection::clockWrong:
-            return {red, tr("The time on this device is wrong. Set the correct date and time."), network};
+            return {color::errorSoft, tr("The time on this device is wrong. Set the correct date and time."), network};
         case MemberConnection::mainTooOld:
-            return {red, tr("Update the app on the main computer to connect. Changes wait on this device."), network};
+            return {color::errorSoft, tr("Update the app on the main computer to connect. Changes wait on this device."),
+                    network};
         case MemberConnection::offline:
             break;
     }
-    return {amber, trn(view.waiting, "Working offline · 1 change waiting", "Working offline · {n} changes waiting"), tr("Working offline")};
+    return {color::notice, trn(view.waiting, "Working offline · 1 change waiting", "Working offline · {n} changes waiting"),
+            tr("Working offline")};
 }
 
 /// What the dot means, line by line, and the one thing that can be done about it.
@@ -43,14 +43,19 @@ protected:
         const bool isMain = view.role == LinkRole::main, isMember = view.role == LinkRole::member;
         const bool works = (isMain && !view.mainBlocked) || view.connection == MemberConnection::connected;
         const bool removed = view.connection == MemberConnection::removed;
-        const auto line = [](const char* icon, const QString& text) { return Row{{Icon{icon, 18, color::dim}, Text{text}.expand()}, 10, Cross::Start}; };
+        const auto line = [](const char* icon, const QString& text) {
+            return Row{{Icon{icon, 18, color::dim}, Text{text}.expand()}, 10, Cross::Start};
+        };
         Views lines;
-        if (isMember && !view.mainName.isEmpty()) lines.push_back(line("dns", tr("Main computer: {name}", {{"name", view.mainName}})));
+        if (isMember && !view.mainName.isEmpty())
+            lines.push_back(line("dns", tr("Main computer: {name}", {{"name", view.mainName}})));
         if (isMain) lines.push_back(line("dns", tr("This is the main computer.")));
         if (!removed && view.role != LinkRole::solo)
-            lines.push_back(works ? line("check_circle", tr("Everything works."))
-                                  : line("info", tr("Everything works except refunds, credit notes, invoices paid later and the cash-up.")));
-        if (isMember && view.waiting > 0) lines.push_back(line("schedule", trn(view.waiting, "1 change waiting", "{n} changes waiting")));
+            lines.push_back(
+                works ? line("check_circle", tr("Everything works."))
+                      : line("info", tr("Everything works except refunds, credit notes, invoices paid later and the cash-up.")));
+        if (isMember && view.waiting > 0)
+            lines.push_back(line("schedule", trn(view.waiting, "1 change waiting", "{n} changes waiting")));
         if (isMember && !works && !removed)
             lines.push_back(line("sync", tr("Changes go to the main computer by themselves when it is back.")));
         const auto join = [this, page = window()] {
@@ -58,7 +63,10 @@ protected:
             return openJoinPage(page);
         };
         return Column{{Row{{dotView(dot.color, 12), Text{dot.text, type::section}.expand()}, 10}, std::move(lines),
-                       when(removed && view.role == LinkRole::solo, [&] { return Button{tr("Join my shop"), join}; })},
+                       when(removed && view.role == LinkRole::solo,
+                            [&] {
+                                return Button{tr("Join my shop"), join};
+                            })},
                       14}
             .pad(24);
     }
@@ -74,7 +82,9 @@ protected:
         if (!dot) return {};
         const View face = m_labelled ? View(Row{{dotView(dot->color, 8), Text{dot->label, type::small}}, 8}.pad(12, 6, 12, 6))
                                      : View(dotView(dot->color, 12).pad(16));
-        return Clickable{.child = face, .onClick = [this] { return showSheet<LinkSheet>(this); }, .label = dot->text, .radius = 22}.tooltip(dot->text);
+        return Clickable{
+            .child = face, .onClick = [this] { return showSheet<LinkSheet>(this); }, .label = dot->text, .radius = 22}
+            .tooltip(dot->text);
     }
 
 private:
@@ -88,9 +98,13 @@ std::optional<LinkDot> linkDot(const LinkView& view) {
     if (view.role == LinkRole::member || (view.role == LinkRole::solo && removed)) return memberDot(view);
     if (view.role == LinkRole::solo) return {};
     if (view.mainBlocked)
-        return LinkDot{red, tr("The data can't be saved on this computer right now. The other devices wait until it can."), tr("Shop network")};
-    if (view.otherMain) return LinkDot{red, tr("Another main computer answered for this shop. Ask the owner."), tr("Shop network")};
-    return LinkDot{green, trn(view.devices, "1 device connected", "{n} devices connected"), trn(view.devices, "1 device", "{n} devices")};
+        return LinkDot{color::errorSoft,
+                       tr("The data can't be saved on this computer right now. The other devices wait until it can."),
+                       tr("Shop network")};
+    if (view.otherMain)
+        return LinkDot{color::errorSoft, tr("Another main computer answered for this shop. Ask the owner."), tr("Shop network")};
+    return LinkDot{color::goodSoft, trn(view.devices, "1 device connected", "{n} devices connected"),
+                   trn(view.devices, "1 device", "{n} devices")};
 }
 
 View dotView(const QColor& color, int size) {

@@ -29,8 +29,8 @@ protected:
     View build() override {
         const LinkView& view = linkView();
         const bool joined = view.inviteUsed, spent = view.inviteSpent;
-        const View shown = joined               ? gone("check_circle", color::good, tr("The device has joined. Each code is for one device."))
-                           : spent              ? gone("block", color::error, tr("This code was used too many times. Make a new one."))
+        const View shown = joined  ? gone("check_circle", color::good, tr("The device has joined. Each code is for one device."))
+                           : spent ? gone("block", color::error, tr("This code was used too many times. Make a new one."))
                            : !m_life.isActive() ? gone("block", color::error, tr("This code no longer works. Make a new one."))
                                                 : code();
         return DialogFrame{tr("Add a device"), shown, {Button{tr("Done"), [this] { close(); }}}, 380};
@@ -40,16 +40,19 @@ private:
     View code() {
         const QString digits = m_invite.code.size() == 6 ? m_invite.code.left(3) + ' ' + m_invite.code.mid(3) : m_invite.code;
         const int size = std::clamp(window()->width() - 140, 120, 220);
-        return Column{{QrView{m_invite.toQr(), size}.name(tr("Code to join the shop")).align(Qt::AlignHCenter),
-                       Text{digits, type::headline.sized(34).bold(), color::text, 1, Qt::AlignHCenter},
-                       Text{tr("Valid for {n} minutes", {{"n", int(inviteLife.count())}}), type::small, color::dim, 0, Qt::AlignHCenter},
-                       Text{tr("On the new device, open Join my shop and type the 6 digits."), type::body, color::text, 0, Qt::AlignHCenter}},
-                      12};
+        return Column{
+            {QrView{m_invite.toQr(), size}.name(tr("Code to join the shop")).align(Qt::AlignHCenter),
+             Text{digits, type::headline.sized(34).bold(), color::text, 1, Qt::AlignHCenter},
+             Text{tr("Valid for {n} minutes", {{"n", int(inviteLife.count())}}), type::small, color::dim, 0, Qt::AlignHCenter},
+             Text{tr("On the new device, open Join my shop and type the 6 digits."), type::body, color::text, 0,
+                  Qt::AlignHCenter}},
+            12};
     }
     View gone(const QString& icon, const QColor& ink, const QString& text) {
-        return Column{{Icon{icon, 40, ink}.align(Qt::AlignHCenter), Text{text, type::label, color::text, 0, Qt::AlignHCenter},
-                       OutlinedButton{tr("Make a new code"), m_busy ? Action() : Action([this] { renew(); })}.align(Qt::AlignHCenter)},
-                      14};
+        return Column{
+            {Icon{icon, 40, ink}.align(Qt::AlignHCenter), Text{text, type::label, color::text, 0, Qt::AlignHCenter},
+             OutlinedButton{tr("Make a new code"), m_busy ? Action() : Action([this] { renew(); })}.align(Qt::AlignHCenter)},
+            14};
     }
     Flow renew() {
         const Alive here(this);
@@ -80,8 +83,9 @@ Flow addDevice(Screen* page) {
     ShopLink* link = shopLink();
     if (!link || !mayWrite(page)) co_return;
     store().requireOwner();
-    const Question question{.title = ::tr("Add a device"),
-                            .message = ::tr("This computer becomes the main computer for your shop. Other devices will use its data.")};
+    const Question question{
+        .title = ::tr("Add a device"),
+        .message = ::tr("This computer becomes the main computer for your shop. Other devices will use its data.")};
     if (link->view().role == LinkRole::solo && (!co_await confirm(page, question) || !here)) co_return;
     std::optional<JoinInvite> invite;
     try {
@@ -110,13 +114,14 @@ protected:
                         Column{{Text{screen.first, type::label}, selectable(address, type::small, color::dim)}, 4}.expand()},
                        16};
         };
-        return DialogFrame{tr("Screens for customers"),
-                           Column{{each(screens, row),
-                                   Text{tr("Keep these addresses inside the shop. Anyone with one can see the screen or send a check-in."), type::small,
-                                        color::dim}},
-                                  16},
-                           {Button{tr("Close"), [this] { close(); }}},
-                           520};
+        return DialogFrame{
+            tr("Screens for customers"),
+            Column{{each(screens, row),
+                    Text{tr("Keep these addresses inside the shop. Anyone with one can see the screen or send a check-in."),
+                         type::small, color::dim}},
+                   16},
+            {Button{tr("Close"), [this] { close(); }}},
+            520};
     }
 
 private:
@@ -128,7 +133,8 @@ Flow showAddresses(Screen* page) {
     const QStringList addresses = ownAddresses();
     if (!host || addresses.isEmpty() || !host->port()) co_return snack(page, ::tr("The shop network is not running yet."));
     const QString token = store().ensureDisplayToken();
-    co_await showDialog<AddressesDialog>(page, QStringLiteral("http://%1:%2/d/%3").arg(addresses.first()).arg(host->port()).arg(token));
+    co_await showDialog<AddressesDialog>(page,
+                                         QStringLiteral("http://%1:%2/d/%3").arg(addresses.first()).arg(host->port()).arg(token));
 }
 
 // ---- the card in the settings ----------------------------------------------------------------------------
@@ -141,21 +147,32 @@ protected:
         const auto dot = linkDot(view);
         const bool isMain = view.role == LinkRole::main, isMember = view.role == LinkRole::member;
         const View status = dot ? View(Row{{dotView(dot->color, 10), Text{dot->text, type::label}.expand()}, 8}) : View();
-        const QString about = isMember ? tr("This device works on the shop's data from the main computer.")
-                              : isMain ? tr("This is the main computer. It keeps the shop's records and gives out the numbers. Keep it on while "
-                                            "the shop is open.")
-                                       : tr("Let your other computers, tablets and phones work on the same data, over your own Wi-Fi. No internet "
-                                            "needed.");
-        return settingsCard(tr("Shop network"),
-                            {status, when(isMember && !view.mainName.isEmpty(), [&] { return InfoRow{tr("Main computer"), view.mainName}; }), hint(about),
-                             when(!isMember, [&] { return buttons(view); }), when(isMain, [&] { return mainPart(); })},
-                            when(isMain, [] { return Pill{::tr("Main computer"), color::good}; }));
+        const QString about =
+            isMember ? tr("This device works on the shop's data from the main computer.")
+            : isMain ? tr("This is the main computer. It keeps the shop's records and gives out the numbers. Keep it on while "
+                          "the shop is open.")
+                     : tr("Let your other computers, tablets and phones work on the same data, over your own Wi-Fi. No internet "
+                          "needed.");
+        return settingsCard(
+            tr("Shop network"),
+            {status,
+             when(isMember && !view.mainName.isEmpty(),
+                  [&] {
+                      return InfoRow{tr("Main computer"), view.mainName};
+                  }),
+             hint(about), when(!isMember, [&] { return buttons(view); }), when(isMain, [&] { return mainPart(); })},
+            when(isMain, [] {
+                return Pill{::tr("Main computer"), color::good};
+            }));
     }
 
 private:
     View buttons(const LinkView& view) {
         return Wrap{{Button{tr("Add a device"), [this] { addDevice(this); }, "add"},
-                     when(view.role == LinkRole::solo, [this] { return OutlinedButton{tr("Join my shop"), [this] { return openJoinPage(this); }}; })},
+                     when(view.role == LinkRole::solo,
+                          [this] {
+                              return OutlinedButton{tr("Join my shop"), [this] { return openJoinPage(this); }};
+                          })},
                     10};
     }
     View mainPart() {
@@ -166,10 +183,14 @@ private:
         return Column{{Switch{tr("Start with the computer"), store().settings().startWithComputer, start,
                               tr("Opens Tinkerloft when the computer starts, so the other devices can connect.")},
                        Text{tr("Devices"), type::label}.pad(0, 8, 0, 0),
-                       when(devices.isEmpty(), [] { return Text{::tr("No devices yet."), type::small, color::dim}; }),
+                       when(devices.isEmpty(),
+                            [] {
+                                return Text{::tr("No devices yet."), type::small, color::dim};
+                            }),
                        each(devices, [this](const DeviceEntry& device) { return deviceRow(device); }),
                        Text{tr("Screens for customers"), type::label}.pad(0, 8, 0, 0),
-                       Text{tr("Open these in the browser of any screen or tablet on the shop Wi-Fi: the pickup board, the counter screen and self "
+                       Text{tr("Open these in the browser of any screen or tablet on the shop Wi-Fi: the pickup board, the "
+                               "counter screen and self "
                                "check-in. Nothing to install."),
                             type::small, color::dim},
                        OutlinedButton{tr("Show the addresses"), [this] { showAddresses(this); }, "tv"}.align(Qt::AlignLeft)},
@@ -179,7 +200,8 @@ private:
         const QString name = device.name.isEmpty() ? tr("Device") : device.name;
         QStringList facts;
         if (!device.platform.isEmpty()) facts << platformName(device.platform);
-        facts << (device.lastSeen ? tr("Last seen {when}", {{"when", fmtDateTime(device.lastSeen->toLocal())}}) : tr("Not connected yet"));
+        facts << (device.lastSeen ? tr("Last seen {when}", {{"when", fmtDateTime(device.lastSeen->toLocal())}})
+                                  : tr("Not connected yet"));
         const bool isPhone = device.platform == "android" || device.platform == "ios";
         return Row{{Icon{isPhone ? "smartphone" : "computer", 22, color::dim},
                     Column{{Text{name, type::label}, Text{facts.join(" · "), type::small, color::dim}}, 2}.expand(),
@@ -190,10 +212,11 @@ private:
     Flow remove(QString id, QString name) {
         const Alive here(this);
         store().requireOwner();
-        const Question question{.title = tr("Remove {name}?", {{"name", name}}),
-                                .message = tr("It can no longer see or change the shop's data. Its copy is cleared the next time it connects."),
-                                .confirmLabel = tr("Remove"),
-                                .destructive = true};
+        const Question question{
+            .title = tr("Remove {name}?", {{"name", name}}),
+            .message = tr("It can no longer see or change the shop's data. Its copy is cleared the next time it connects."),
+            .confirmLabel = tr("Remove"),
+            .destructive = true};
         if (co_await confirm(this, question) && here && link()) link()->removeDevice(id);
     }
 };

@@ -11,8 +11,10 @@ namespace {
 QImage codeOf(const QString& data) {
     try {
         constexpr int medium = 4;  // so much damage can be mended
-        const ZXing::BitMatrix matrix =
-            ZXing::MultiFormatWriter(ZXing::BarcodeFormat::QRCode).setMargin(0).setEccLevel(medium).encode(data.toStdWString(), 0, 0);
+        const ZXing::BitMatrix matrix = ZXing::MultiFormatWriter(ZXing::BarcodeFormat::QRCode)
+                                            .setMargin(0)
+                                            .setEccLevel(medium)
+                                            .encode(data.toStdWString(), 0, 0);
         QImage code(matrix.width(), matrix.height(), QImage::Format_RGB32);
         for (int y = 0; y < matrix.height(); ++y)
             for (int x = 0; x < matrix.width(); ++x) code.setPixel(x, y, matrix.get(x, y) ? 0xFF0A0A0A : 0xFFFFFFFF);

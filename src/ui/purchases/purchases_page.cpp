@@ -146,7 +146,7 @@ View purchaseRow(QWidget* page, const Purchase& purchase) {
     if (stocked > 0) details << trn(double(stocked), "1 item into stock", "{n} items into stock");
     if (!purchase.method.isEmpty()) details << settings.methodName(purchase.method);
 
-    const QColor ink = purchase.category == ExpenseCategory::stock ? color::accentSoft : argb(0xFFB09000);
+    const QColor ink = purchase.category == ExpenseCategory::stock ? color::accentSoft : color::gold;
     const auto foreign = [&] {
         return Text{purchase.currency + ' ' + fmtNumber(purchase.totals().gross), type::small, color::dim, 1, Qt::AlignRight};
     };

@@ -7,7 +7,7 @@ namespace ui {
 
 namespace color {
 inline constexpr QColor moneyIn = good;
-inline constexpr QColor moneyOut = argb(0xFFB09000);  // and tax
+inline constexpr QColor moneyOut = color::gold;  // and tax
 inline constexpr QColor sales = accentSoft;
 }  // namespace color
 

@@ -1,8 +1,8 @@
 #pragma once
 #include <QTimer>
 
+#include "insights/report_figures.h"
 #include "ui/kit/date_range.h"
-#include "ui/reports/figures.h"
 #include "ui/shared/shop.h"
 
 namespace ui {

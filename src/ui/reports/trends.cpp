@@ -3,8 +3,8 @@
 #include "ui/reports/charts.h"
 #include "ui/reports/panels.h"
 #include "ui/reports/reports_page.h"
-#include "ui/settings/removable_chip.h"
 #include "ui/shared/common.h"
+#include "ui/shared/removable_chip.h"
 
 namespace ui {
 namespace {

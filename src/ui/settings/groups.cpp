@@ -1,7 +1,6 @@
 #include "ui/settings/groups.h"
 
 #include "ui/settings/panels.h"
-#include "ui/settings/platform_panels.h"
 #include "ui/shared/shop.h"
 
 namespace ui {
@@ -142,7 +141,7 @@ std::vector<SettingsGroup> settingsGroups() {
         {"description", argb(0xFF8C90FF), ::tr("Documents and messages"),
          ::tr("Terms, warranty, check-in terms and customer messages"), translated(documentWords), documentPanels},
         {"group", argb(0xFFEC7E00), ::tr("Team"), ::tr("People, roles and PINs"), translated(teamWords), teamPanels},
-        {"build", argb(0xFFB09000), ::tr("Repairs"), ::tr("Margins, deposits, call-out fees and warnings"),
+        {"build", color::gold, ::tr("Repairs"), ::tr("Margins, deposits, call-out fees and warnings"),
          translated(repairWords), repairPanels},
         {"backup", argb(0xFF4F55F1), ::tr("Backup and data"), ::tr("Backup, restore, export and import"),
          translated(dataWords), dataPanels},

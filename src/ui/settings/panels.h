@@ -37,7 +37,9 @@ View autoBackupPanel();
 View dataPanel();
 
 // Advanced
+View aiPrivacyPanel();
 View aiPanel();
+View platformsPanel();  ///< what a check of a device can find out, by the system that the program runs on
 View aboutPanel();
 
 }  // namespace ui

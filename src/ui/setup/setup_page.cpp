@@ -1,11 +1,11 @@
 #include "ui/setup/setup_page.h"
 
-#include "store/demo_data.h"
 #include "models/format.h"
-#include "ui/shared/common.h"
+#include "store/demo_data.h"
 #include "ui/pages.h"
-#include "ui/setup/logo_picker.h"
-#include "ui/setup/paper_card.h"
+#include "ui/shared/common.h"
+#include "ui/shared/logo_picker.h"
+#include "ui/shared/paper_card.h"
 
 namespace ui {
 namespace {

@@ -1,6 +1,6 @@
 #pragma once
 #include "models/regions.h"
-#include "ui/setup/country_picker.h"
+#include "ui/shared/country_picker.h"
 #include "ui/shared/shop.h"
 
 namespace ui {

@@ -87,13 +87,13 @@ struct StageColors {
 const StageColors& stageColors(JobStatus status) {
     static const QHash<JobStatus, StageColors> table{
         {JobStatus::intake, {argb(0xFF8D969E), argb(0xFFC7CBD1)}},
-        {JobStatus::diagnosing, {argb(0xFFFFA94D), argb(0xFFFFC285)}},
-        {JobStatus::awaitingApproval, {argb(0xFFE2C14A), argb(0xFFEBD27A)}},
+        {JobStatus::diagnosing, {color::warnSoft, argb(0xFFFFC285)}},
+        {JobStatus::awaitingApproval, {color::notice, argb(0xFFEBD27A)}},
         {JobStatus::repairing, {argb(0xFF6A70FF), argb(0xFFC9CBFF)}},
         {JobStatus::testing, {argb(0xFF6A70FF), argb(0xFFC9CBFF)}},
-        {JobStatus::ready, {argb(0xFF3FD3A8), argb(0xFF7BE3C4)}},
+        {JobStatus::ready, {color::goodSoft, argb(0xFF7BE3C4)}},
         {JobStatus::collected, {color::dim, color::dim}},
-        {JobStatus::cancelled, {argb(0xFFFF8A93), argb(0xFFFFB0B7)}},
+        {JobStatus::cancelled, {color::errorSoft, argb(0xFFFFB0B7)}},
     };
     return *table.constFind(status);
 }

@@ -1,6 +1,6 @@
 #pragma once
-#include "rules/device_catalogue.h"
 #include "models/customer.h"
+#include "rules/device_catalogue.h"
 #include "ui/kit/kit.h"
 
 /// How screens show, find and suggest customers and devices.

@@ -3,10 +3,10 @@
 #include <QFileDialog>
 #include <QFileInfo>
 
-#include "util/worker.h"
 #include "reports/report_service.h"
 #include "ui/shared/common.h"
 #include "util/files.h"
+#include "util/worker.h"
 
 namespace ui {
 

@@ -14,7 +14,6 @@ namespace {
 
 constexpr int badgeSize = 40;
 constexpr QColor openWork = color::warn;
-constexpr QColor amber = argb(0xFFB09000);
 
 /// What the three kinds of tile have in common.
 struct TileFrame {
@@ -60,7 +59,7 @@ QString dueText(const Job& job) {
 
 View avatar(const Customer& customer) {
     const bool business = customer.kind == CustomerKind::business;
-    const QColor ink = business ? amber : color::accentSoft;
+    const QColor ink = business ? color::gold : color::accentSoft;
     const View disc = Canvas{{badgeSize, badgeSize}, [ink](QPainter& painter, QSizeF size) {
                                  drawSurface(painter, {{}, size}, size.width() / 2, faded(ink, 0.14));
                              }};

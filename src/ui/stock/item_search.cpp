@@ -34,7 +34,7 @@ QStringList ItemSearch::find(const QString& query, const std::function<bool(cons
 }
 
 ItemMark markOf(ItemKind kind) {
-    return kind == ItemKind::part ? ItemMark{"memory", color::accentSoft} : ItemMark{"handyman", argb(0xFFB09000)};
+    return kind == ItemKind::part ? ItemMark{"memory", color::accentSoft} : ItemMark{"handyman", color::gold};
 }
 
 }  // namespace ui

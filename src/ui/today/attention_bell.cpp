@@ -32,7 +32,7 @@ QList<Matter> matters() {
          jobs("unpaid")},
         {"inventory_2", color::warn, low, ::trn(double(low), "1 item is low on stock", "{n} items are low on stock"),
          [] { shellGoTo().set(Destination::priceList); }},
-        {"hourglass_empty", argb(0xFFB09000), quotes,
+        {"hourglass_empty", color::gold, quotes,
          ::trn(double(quotes), "1 quote is waiting for the customer", "{n} quotes are waiting for the customer"),
          jobs("approval")},
     };

@@ -80,7 +80,7 @@ View queueRow(const BenchJob& entry, const Today& today) {
         Column{{oneLine(entry.device, type::label),
                 when(!entry.title.isEmpty(), [&] { return oneLine(entry.title.section('\n', 0, 0), type::small); }),
                 when(bool(job.promisedAt),
-                     [&] { return oneLine(promiseOf(job, today.now), type::small, late ? color::alarm : color::dim); })},
+                     [&] { return oneLine(promiseOf(job, today.now), type::small, late ? color::errorSoft : color::dim); })},
                2};
     const View row = Row{{View(texts).expand(), actionButton(entry, today.page)}, 12};
     return cardRow(
@@ -128,7 +128,7 @@ View myBenchCard(const Today& today) {
     }
     const BenchJob& mine = *today.model.myBench;
     const Job& job = *mine.job;
-    const QColor ink = job.isLate(today.now) ? color::alarm : color::dim;
+    const QColor ink = job.isLate(today.now) ? color::errorSoft : color::dim;
     Views facts{Pill{label(job.status), stageColor(job.status), stageTextColor(job.status)},
                 Text{job.number, type::small, color::dim}, Text{promiseOf(job, today.now), type::small, ink}};
     Views work{Text{mine.device, type::title, color::text, 2}, Text{mine.title, type::body, color::text, 3},
@@ -148,7 +148,7 @@ View unassignedCard(const Today& today) {
     const QList<BenchJob>& jobs = today.model.unassigned;
     if (jobs.isEmpty())
         return card({::tr("Nobody on it yet")}, {cardRow(dimText(::tr("No job waits for somebody to take it.")))});
-    return card({::tr("Nobody on it yet"), Pill{QString::number(jobs.size()), color::warning}}, queue(jobs, today, "onthego"));
+    return card({::tr("Nobody on it yet"), Pill{QString::number(jobs.size()), color::warnSoft}}, queue(jobs, today, "onthego"));
 }
 
 }  // namespace ui

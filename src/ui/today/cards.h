@@ -13,12 +13,6 @@ struct Today {
 
 // ---- what the cards have in common (card_parts.cpp) --------------------------------------
 
-namespace color {
-inline constexpr QColor alarm = argb(0xFFFF8A93);
-inline constexpr QColor warning = argb(0xFFFFA94D);
-inline constexpr QColor done = argb(0xFF3FD3A8);
-}  // namespace color
-
 struct Heading {
     QString title;
     View info = {};

@@ -61,7 +61,7 @@ Task<> removeNote(QWidget* widget, TodayNote note) {
 /// Notes are ticked off here; all else is done where it happens.
 View marks(const CheckItem& item, QWidget* page) {
     const QString icon = item.done ? "check_circle" : "radio_button_unchecked";
-    const QColor ink = item.done ? color::done : color::dim;
+    const QColor ink = item.done ? color::goodSoft : color::dim;
     const auto* note = std::get_if<const TodayNote*>(&item.source);
     if (!note) return Icon{icon, 22, ink}.pad(9, 9, 9, 9);
     const auto toggle = [page, id = (*note)->id] {
@@ -106,7 +106,7 @@ View checklistCard(const Today& today) {
     if (items.isEmpty()) return card({::tr("Today"), {}, add}, {cardRow(dimText(::tr("Nothing planned for today")))});
     const TextValues counts{{"done", qlonglong(done)}, {"total", qlonglong(items.size())}};
     const View progress = Row{{dimText(::tr("{done} of {total} done", counts)),
-                               ProgressBar{double(done) / double(items.size()), 6, color::done}.expand()},
+                               ProgressBar{double(done) / double(items.size()), 6, color::goodSoft}.expand()},
                               12};
     return card({::tr("Today"), {}, add},
                 {cardRow(progress), each(items, [&](const CheckItem& item) { return itemRow(item, today.page, timeWidth); })});

@@ -12,11 +12,11 @@ struct KindLook {
 KindLook lookOf(NeedKind kind) {
     switch (kind) {
         case NeedKind::late:
-            return {TL_TEXT("Late"), color::alarm};
+            return {TL_TEXT("Late"), color::errorSoft};
         case NeedKind::readyLong:
-            return {TL_TEXT("Ready a long time"), color::warning};
+            return {TL_TEXT("Ready a long time"), color::warnSoft};
         case NeedKind::quoteExpired:
-            return {TL_TEXT("Quote expired"), color::warning};
+            return {TL_TEXT("Quote expired"), color::warnSoft};
         case NeedKind::unpaid:
             return {TL_TEXT("Unpaid"), color::notice};
     }
@@ -70,7 +70,7 @@ void showBackupSettings() {
 
 View backupRow(BackupProblem problem, int width) {
     const bool failed = problem == BackupProblem::failed;
-    const QColor accent = failed ? color::alarm : color::warning;
+    const QColor accent = failed ? color::errorSoft : color::warnSoft;
     const bool mayMend = store().can(Permission::prices);  // others see only a part of the settings
     const QString title = failed ? ::tr("The automatic backup failed") : ::tr("The second copy of the backup was not made");
     const QString advice = !mayMend ? ::tr("Tell the owner. Only the owner can open the backup settings.")
@@ -88,7 +88,7 @@ View backupRow(BackupProblem problem, int width) {
 View needsCard(const Today& today, int width) {
     const TodayModel& model = today.model;
     if (model.needs.isEmpty() && !model.backupProblem)
-        return Panel{Row{{Icon{"check_circle_outline", 20, color::done}, Text{::tr("Nothing urgent.")}.expand()}, 12},
+        return Panel{Row{{Icon{"check_circle_outline", 20, color::goodSoft}, Text{::tr("Nothing urgent.")}.expand()}, 12},
                      {cardSide, 14, cardSide, 14}};
 
     const int inner = width - 2 * cardSide;

@@ -137,7 +137,7 @@ View readyCard(const Today& today, int width) {
     while (int(views.size()) < columns) views.push_back(Spacer{});  // a few tiles are no wider than many
 
     const qsizetype more = tiles.size() - shown;
-    const View count = when(more == 0 && shown > 0, [&] { return Pill{QString::number(shown), color::done}; });
+    const View count = when(more == 0 && shown > 0, [&] { return Pill{QString::number(shown), color::goodSoft}; });
     const View grid = ResponsiveGrid{.children = std::move(views), .spacing = gap, .columns = [columns](int) { return columns; }};
     return card({::tr("Ready to collect"), count, moreInJobs(more, "ready")}, {View(grid).pad(8, 4, 8, 4)});
 }

@@ -48,7 +48,7 @@ View stagesCard(const Today& today) {
     }
     const View figures = Row{{figure(daysText(model.daysToReady), ::tr("Check-in to ready, this month")).expand(),
                               figure(QString::number(model.lateThisMonth), ::tr("Late repairs this month"),
-                                     model.lateThisMonth > 0 ? color::alarm : color::text)
+                                     model.lateThisMonth > 0 ? color::errorSoft : color::text)
                                   .expand()},
                              12,
                              Cross::Start};

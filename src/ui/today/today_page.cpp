@@ -5,11 +5,11 @@
 
 #include "insights/today_prefs.h"
 #include "models/format.h"
-#include "ui/frame/updates.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/documents_to_send.h"
 #include "ui/shared/links.h"
+#include "ui/shared/updates.h"
 #include "ui/today/whats_new.h"
 
 namespace ui {
@@ -54,7 +54,7 @@ Task<> removeSamples(QWidget* widget) {
 }
 
 Notice sampleNotice(QWidget* page) {
-    return {"samples", "science", argb(0xFFB09000),
+    return {"samples", "science", color::gold,
             ::tr("You are looking at sample data. Remove it when you are ready to start."),
             OutlinedButton{::tr("Remove sample data"), [page] { return removeSamples(page); }}};
 }

@@ -1,8 +1,8 @@
 #include "insights/today_prefs.h"
 #include "models/format.h"
-#include "ui/frame/destinations.h"
-#include "ui/frame/shortcuts.h"
+#include "ui/shared/destinations.h"
 #include "ui/shared/fitted_text.h"
+#include "ui/shared/shortcuts.h"
 #include "ui/today/cards.h"
 
 namespace ui {
@@ -67,9 +67,9 @@ namespace {
 QColor inkOf(DeltaTone tone) {
     switch (tone) {
         case DeltaTone::good:
-            return color::done;
+            return color::goodSoft;
         case DeltaTone::bad:
-            return color::alarm;
+            return color::errorSoft;
         case DeltaTone::warn:
             return color::text;
         case DeltaTone::neutral:
@@ -101,7 +101,7 @@ void show(JobsTarget target) {
 
 View headlineChip(const Headline& headline, bool stacked) {
     const bool alarms = headline.tone == DeltaTone::bad && headline.value != "0";
-    const View value = FittedText{headline.value, Type{20, QFont::DemiBold, -0.3}, alarms ? color::alarm : color::text};
+    const View value = FittedText{headline.value, Type{20, QFont::DemiBold, -0.3}, alarms ? color::errorSoft : color::text};
     const View label = Text{headline.label, type::small.sized(13.5), color::dim, stacked ? 4 : 2};
     const Type face = type::small.sized(12.5);
     const View delta = when(!headline.delta.isEmpty(), [&] {

@@ -22,7 +22,7 @@ View jobRow(const Job& job, const Today& today) {
     const Device* device = store().device(job.deviceId);
     const QString name = customer ? customer->name : ::tr("Unknown customer");
     const QString what = (device ? device->title() : ::tr("Device")) + " · " + fmtMoney(job.totals(settings).gross);
-    const QColor ink = job.quoteExpired(settings, today.now) ? color::warning : color::dim;
+    const QColor ink = job.quoteExpired(settings, today.now) ? color::warnSoft : color::dim;
     const auto approve = [page = today.page, id = job.id] { return approveQuoteFlow(page, id); };
     const View row =
         Column{{
@@ -47,7 +47,7 @@ View waitingCard(const Today& today) {
         return Pill{QString::number(jobs.size()), stageColor(JobStatus::awaitingApproval)};
     });
     const View dueLine = Row{
-        {Icon{"schedule", 18, due > 0 ? color::alarm : color::dim},
+        {Icon{"schedule", 18, due > 0 ? color::errorSoft : color::dim},
          Text{::tr("Due today or late: {n}", {{"n", due}}), type::small.sized(13.5)}.expand(), when(due > 0, [] {
              return Icon{"chevron_right", 20, color::dim};
          })}}.minHeight(28);

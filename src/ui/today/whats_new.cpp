@@ -1,9 +1,9 @@
 #include "ui/today/whats_new.h"
 
 #include "insights/today_prefs.h"
-#include "ui/frame/updates.h"
 #include "ui/pages.h"
 #include "ui/shared/shop.h"
+#include "ui/shared/updates.h"
 #include "ui/today/cards.h"
 
 namespace ui {
@@ -28,7 +28,7 @@ protected:
     View build() override {
         const auto note = [](const char* text) {
             return Row{
-                {Icon{"check_circle_outline", 16, color::done}.pad(0, 2, 0, 0), Text{tr(text)}.expand()}, 10, Cross::Start};
+                {Icon{"check_circle_outline", 16, color::goodSoft}.pad(0, 2, 0, 0), Text{tr(text)}.expand()}, 10, Cross::Start};
         };
         return DialogFrame{tr("What's new in {version}", {{"version", ownVersion()}}),
                            Column{{each(releaseNotes, note)}, 10},

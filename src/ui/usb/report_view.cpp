@@ -59,9 +59,8 @@ View lineOf(const ReportRow& row, const EditRow& onEdit) {
 }  // namespace
 
 View reportView(const DeviceReport& report, const EditRow& onEdit) {
-    constexpr QColor gold = argb(0xFFB09000);
     const auto section = [&](const ReportSection& section) {
-        return Column{{Text{trLabel(section.title).toUpper(), type::tiny.bold(), gold}.pad(0, 16, 0, 6),
+        return Column{{Text{trLabel(section.title).toUpper(), type::tiny.bold(), color::gold}.pad(0, 16, 0, 6),
                        each(section.rows, [&](const ReportRow& row) { return lineOf(row, onEdit); })},
                       0}
             .key(section.title);

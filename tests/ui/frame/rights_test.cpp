@@ -1,9 +1,9 @@
 #include "support/sample_records.h"
 #include "support/ui_fixture.h"
-#include "ui/frame/destinations.h"
 #include "ui/frame/root.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
+#include "ui/shared/destinations.h"
 #include "ui/shared/ui_prefs.h"
 
 using namespace ui;

@@ -4,11 +4,11 @@
 #include "store/folders.h"
 #include "support/ui_fixture.h"
 #include "ui/frame/data_lock.h"
-#include "ui/frame/destinations.h"
 #include "ui/frame/root.h"
 #include "ui/frame/sidebar.h"
 #include "ui/frame/toolbar.h"
 #include "ui/shared/common.h"
+#include "ui/shared/destinations.h"
 #include "ui/shared/ui_prefs.h"
 #include "util/files.h"
 

@@ -2,8 +2,8 @@
 
 #include "insights/message_templates.h"
 #include "panels_fixture.h"
-#include "ui/frame/updates.h"
 #include "ui/settings/panels/license_page.h"
+#include "ui/shared/updates.h"
 
 namespace {
 

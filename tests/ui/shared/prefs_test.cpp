@@ -2,7 +2,7 @@
 #include "support/await.h"
 #include "support/kit_driver.h"
 #include "ui/shared/ui_prefs.h"
-#include "ui/frame/updates.h"
+#include "ui/shared/updates.h"
 #include "util/files.h"
 
 using namespace ui;

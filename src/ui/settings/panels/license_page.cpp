@@ -2,7 +2,7 @@
 
 #include <QFile>
 
-#include "ui/frame/updates.h"
+#include "ui/shared/updates.h"
 
 namespace ui {
 namespace {

@@ -1,4 +1,4 @@
-#include "ui/frame/destinations.h"
+#include "ui/shared/destinations.h"
 
 #include "ui/shared/shop.h"
 #include "ui/shared/ui_prefs.h"

@@ -1,4 +1,4 @@
-#include "ui/settings/team.h"
+#include "ui/settings/panels/team.h"
 #include "ui/shared/common.h"
 #include "ui/shared/staff_lock.h"
 

@@ -1,4 +1,4 @@
-#include "ui/frame/shortcuts.h"
+#include "ui/shared/shortcuts.h"
 
 namespace ui {
 

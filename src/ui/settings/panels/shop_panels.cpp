@@ -1,7 +1,7 @@
 #include "insights/today_prefs.h"
 #include "ui/settings/inputs.h"
 #include "ui/settings/panels.h"
-#include "ui/setup/logo_picker.h"
+#include "ui/shared/logo_picker.h"
 
 namespace ui {
 namespace {

@@ -1,4 +1,4 @@
-#include "ui/reports/figures.h"
+#include "insights/report_figures.h"
 
 #include "rules/health_score.h"
 #include "store/app_store.h"

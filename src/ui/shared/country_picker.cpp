@@ -1,4 +1,4 @@
-#include "ui/setup/country_picker.h"
+#include "ui/shared/country_picker.h"
 
 #include <QFontMetrics>
 #include <QLocale>

@@ -1,4 +1,4 @@
-#include "ui/setup/logo_picker.h"
+#include "ui/shared/logo_picker.h"
 
 #include <QBuffer>
 #include <QFile>
@@ -6,7 +6,7 @@
 
 #include "ui/shared/common.h"
 #include "ui/shared/files.h"
-#include "ui/setup/paper_card.h"
+#include "ui/shared/paper_card.h"
 
 namespace ui {
 namespace {

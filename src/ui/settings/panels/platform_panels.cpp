@@ -1,6 +1,5 @@
-#include "ui/settings/platform_panels.h"
-
 #include "ui/settings/inputs.h"
+#include "ui/settings/panels.h"
 
 namespace ui {
 namespace {

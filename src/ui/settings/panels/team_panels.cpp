@@ -1,7 +1,7 @@
 #include "ui/settings/panels.h"
-#include "ui/settings/removable_chip.h"
-#include "ui/settings/team.h"
+#include "ui/settings/panels/team.h"
 #include "ui/shared/common.h"
+#include "ui/shared/removable_chip.h"
 #include "ui/shared/staff_lock.h"
 
 namespace ui {

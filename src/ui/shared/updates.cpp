@@ -1,4 +1,4 @@
-#include "ui/frame/updates.h"
+#include "ui/shared/updates.h"
 
 #include <QUrl>
 #include <array>

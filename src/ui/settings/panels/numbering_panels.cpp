@@ -1,8 +1,8 @@
 #include "models/format.h"
 #include "ui/settings/inputs.h"
 #include "ui/settings/panels.h"
-#include "ui/settings/removable_chip.h"
 #include "ui/shared/common.h"
+#include "ui/shared/removable_chip.h"
 
 namespace ui {
 namespace {
