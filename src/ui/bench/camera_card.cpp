@@ -179,6 +179,7 @@ private:
     Flow draw(QString file) {
         if (m_draws || !mayWrite(this)) co_return;
         const Alive here(this);
+        const QPointer<QWidget> window(this->window());
         const QString jobId = m_bench->jobId;
         QString caption = m_bench->caption();
         QImage picture = m_camera.picture();
@@ -204,10 +205,10 @@ private:
         } catch (...) {
             said = friendlyError(std::current_exception());
         }
+        if (!said.isEmpty()) snack(window, said);
         if (!here) co_return;
         m_draws = false;
         rebuild();
-        if (!said.isEmpty()) snack(this, said);
     }
 
     const QPointer<Bench> m_bench;  // in a window of its own the card may outlive it for a moment

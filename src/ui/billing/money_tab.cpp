@@ -167,7 +167,7 @@ View MoneyTab::quotePanel(const Job& job) {
     const auto sentPill = [&] { return Pill{tr("Sent {date}", {{"date", fmtDate(*job.quoteSentAt)}}), color::accentSoft}; };
     const auto giveForm = [&] {
         return OutlinedButton{job.formIssuedAt ? tr("Give 30-day quote again") : tr("Give as 30-day quote"),
-                              ifLines([this]() -> Task<> { co_await giveRepairForm(this, m_jobId); }), "euro"};
+                              ifLines([this] { return giveRepairForm(this, m_jobId); }), "euro"};
     };
     const auto markSent = [&] { return OutlinedButton{tr("Mark as sent"), ifLines([this] { return markQuoteSent(); }), "send"}; };
     const auto yes = [&] { return Button{tr("Customer said yes"), [this] { return approveQuoteFlow(this, m_jobId); }, "check"}; };
@@ -250,7 +250,7 @@ View MoneyTab::creditNotesPanel(const Job& job) {
     const bool isCreditable =
         !job.invoiceNumber.isEmpty() && job.status != JobStatus::cancelled && isOwed(store().creditableAmount(job));
     if (!isCreditable && job.creditNotes.isEmpty()) return {};
-    const auto issue = [this]() -> Task<> { co_await showCreditNoteSheet(this, {.jobId = m_jobId}); };
+    const auto issue = [this] { return showCreditNoteSheet(this, {.jobId = m_jobId}); };
     const auto explanation = [] {
         return note(tr("Correct or reverse the invoice with a credit note. The invoice itself never changes."));
     };

@@ -77,6 +77,7 @@ private:
     void show(const QRectF& area, BoardSide side);
     void stepPad(int by);
     void nextPoint(std::optional<ReadingKind> kind = {});
+    Flow toggleSchematic();
     Flow addNote();
     void removeNote(const BoardNote& note);
     void mirror();
@@ -173,18 +174,6 @@ View BoardPage::toolbar() {
         });
     };
     const bool hasSchematic = canShowPdf() && !pdfManualsFor(device()).isEmpty();
-    const auto showSchematic = [this]() -> Flow {
-        const Alive here(this);
-        const QList<const ManualEntry*> all = pdfManualsFor(device());
-        if (!m_schematic && !all.isEmpty()) {
-            const auto read = co_await readManual(this, all.first()->id);
-            if (!here || !read || m_schematic) co_return;  // or a second click was quicker
-            m_schematic = startReading(read->bytes);
-        }
-        m_showsSchematic = !m_showsSchematic;
-        rebuild();
-        takeKeys();
-    };
     return Wrap{{Segmented<bool>{m_look.lens().fromBelow, sides, toSide},
                  IconButton{"zoom_in", tr("Zoom in"), tool([this] { m_look.zoom(1.4); })},
                  IconButton{"zoom_out", tr("Zoom out"), tool([this] { m_look.zoom(1 / 1.4); })},
@@ -194,9 +183,22 @@ View BoardPage::toolbar() {
                  Chip{tr("Bench"), m_measures, toggle(m_measures)},
                  Chip{tr("Lines to all pads"), m_lines, toggle(m_lines)},
                  when(!m_good.isEmpty(), [&] { return Chip{tr("Good values"), m_showsGood, toggle(m_showsGood)}; }),
-                 when(hasSchematic, [&] { return Chip{tr("Schematic"), m_showsSchematic, showSchematic}; })},
+                 when(hasSchematic, [&] { return Chip{tr("Schematic"), m_showsSchematic, [this] { toggleSchematic(); }}; })},
                 6, 4}
         .pad(10, 4, 10, 6);
+}
+
+Flow BoardPage::toggleSchematic() {
+    const Alive here(this);
+    const QList<const ManualEntry*> all = pdfManualsFor(device());
+    if (!m_schematic && !all.isEmpty()) {
+        const auto read = co_await readManual(this, all.first()->id);
+        if (!here || !read || m_schematic) co_return;  // or a second click was quicker
+        m_schematic = startReading(read->bytes);
+    }
+    m_showsSchematic = !m_showsSchematic;
+    rebuild();
+    takeKeys();
 }
 
 // ---- beside it -----------------------------------------------------------------------------------

@@ -197,6 +197,8 @@ void DeviceDialog::save() {
     if (!check() || !mayWrite(this)) return;
     const Device* stored = store().device(m_shown.id);
     if (!stored && !m_isNew) return snack(this, tr("This device was deleted."));
+    const bool hasNewOwner = m_isNew || m_customerId != stored->customerId;
+    if (hasNewOwner && !store().customer(m_customerId)) return snack(this, tr("This customer was deleted."));
     const Device device = edited(stored ? *stored : m_shown);
     store().upsertDevice(device);
     finish(device.id);

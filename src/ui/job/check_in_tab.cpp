@@ -106,7 +106,7 @@ Flow CheckInTab::addPhotos() {
     try {
         for (const PickedPhoto& photo : co_await pickPhotos(this)) co_await store().addPhoto(jobId, photo.bytes, photo.extension);
     } catch (...) {
-        if (here) snack(this, photoErrorMessage(std::current_exception()));
+        snack(window, photoErrorMessage(std::current_exception()));
     }
     if (!here) co_return;
     m_addsPhotos = false;
@@ -131,6 +131,7 @@ View CheckInTab::signature(const Job& job) {
 
 Flow CheckInTab::sign() {
     const Alive here(this);
+    const QPointer<QWidget> window(this->window());
     if (!mayWrite(this)) co_return;
     const QByteArray png = co_await captureSignature(
         this, tr("I confirm the device details, condition and accessories above and accept the repair terms."),
@@ -139,8 +140,7 @@ Flow CheckInTab::sign() {
     try {
         co_await store().setSignature(m_jobId, png, false);
     } catch (...) {
-        const QString error = friendlyError(std::current_exception());
-        if (here) snack(this, tr("Could not save signature: {error}", {{"error", error}}));
+        snack(window, tr("Could not save signature: {error}", {{"error", friendlyError(std::current_exception())}}));
     }
 }
 

@@ -397,6 +397,8 @@ Flow DiagnoseTab::copySpecs() {
 
 Flow DiagnoseTab::scan() {
     const Alive here(this);
+    const Caller page(this);
+    const QString jobId = m_jobId;  // it counts, and is told, also when the tab is left
     const Job* job = store().job(m_jobId);
     const Device* device = job ? store().device(job->deviceId) : nullptr;
     const QString platform = DiagnosticsEngine::platform();
@@ -418,18 +420,18 @@ Flow DiagnoseTab::scan() {
     QString outcome;
     try {
         const ScanResult result = co_await DiagnosticsEngine::scanThisDevice();
-        store().applyScan(m_jobId, result);
-        const Job* scanned = store().job(m_jobId);
+        store().applyScan(jobId, result);
+        const Job* scanned = store().job(jobId);
         const auto score = scanned ? HealthScore::evaluate(scanned->checks).score : std::nullopt;
         outcome = trn(double(result.checks.size()), "Scan complete: {n} check · health {score}", "Scan complete: {n} checks · health {score}",
                       {{"score", score ? QString::number(*score) : tr("n/a")}});
     } catch (...) {
         outcome = tr("Scan failed: {error}", {{"error", friendlyError(std::current_exception())}});
     }
+    snack(page, outcome);
     if (!here) co_return;
     m_scanning = false;
     rebuild();
-    snack(this, outcome);
 }
 
 void DiagnoseTab::record(const CheckResult& test, const std::vector<std::function<bool(const CheckResult&)>>& suits) {

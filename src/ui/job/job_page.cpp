@@ -68,7 +68,9 @@ Task<> cancelJob(QWidget* widget, QString jobId) {
         co_return;
     job = store().job(jobId);
     if (!job || !mayWrite(page)) co_return;
-    if (!job->invoiceNumber.isEmpty()) co_return refuse(*job);  // issued while the question was open
+    // While the question was open, somebody may have billed the job or handed it over.
+    if (!job->invoiceNumber.isEmpty()) co_return refuse(*job);
+    if (!isOpen(job->status)) throw ChangedMeanwhile();
     store().setStatus(jobId, JobStatus::cancelled);
     const bool paid = isOwed(store().job(jobId)->owedBack(store().settings()));
     if (paid && store().can(Permission::refunds)) co_await giveMoneyBack(page, jobId);

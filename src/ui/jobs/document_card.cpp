@@ -85,6 +85,7 @@ View DocumentCard::build() {
 /// One way out at a time: the buttons wait until it has ended.
 Flow DocumentCard::run(Way way) {
     const Alive here(this);
+    const Caller page(this);
     m_busy = true;
     rebuild();
     try {
@@ -93,7 +94,7 @@ Flow DocumentCard::run(Way way) {
         if (m_document == JobDoc::invoice) job = co_await jobWithRealInvoice(this, m_jobId);
         if (job && here) co_await (this->*way)(m_document.finish(store(), *job));
     } catch (...) {
-        if (here) snack(this, documentError(std::current_exception()));
+        snack(page, documentError(std::current_exception()));
     }
     if (!here) co_return;
     m_busy = false;

@@ -1,4 +1,3 @@
-
 #include "insights/job_warnings.h"
 #include "models/format.h"
 #include "ui/check_in/check_in_page.h"
@@ -33,6 +32,12 @@ Question moveBackQuestion(const Job& job, JobStatus target) {
             .confirmLabel = ::tr("Move back")};
 }
 
+/// Before an answer counts: somebody else may have moved the job while the question was open.
+void requireStatus(const QString& jobId, JobStatus shown) {
+    const Job* job = store().job(jobId);
+    if (!job || job->status != shown) throw ChangedMeanwhile();
+}
+
 /// Whether the step stands for a repair that the customer has not agreed to yet. Nobody needs to
 /// agree when a job is called off, or when a device that is ready to collect is handed back.
 bool needsApproval(const Job& job, JobStatus target) {
@@ -56,13 +61,15 @@ Task<> changeStatusFlow(QWidget* widget, QString jobId, JobStatus target) {
     const Job* job = store().job(jobId);
     if (!job || job->status == target) co_return;
 
-    const bool goesBack = step(target) < step(job->status);
+    const JobStatus shown = job->status;
+    const bool goesBack = step(target) < step(shown);
     const bool needsYes = needsApproval(*job, target);
     const Question yes = quoteQuestion(*job);
     if (goesBack && (!co_await confirm(from, moveBackQuestion(*job, target)) || !from)) co_return;
     if (needsYes && !co_await confirm(from, yes)) co_return;
 
     if (!mayWrite(from)) co_return;
+    requireStatus(jobId, shown);
     if (needsYes) store().approveQuote(jobId);
     if (needsYes && step(target) == step(JobStatus::repairing)) co_return;
     store().setStatus(jobId, target);
@@ -122,8 +129,13 @@ Task<std::optional<bool>> askAboutDecline(QWidget* from) {
 
 Task<> declineQuoteFlow(QWidget* widget, QString jobId) {
     const Caller from(widget);
+    const Job* job = store().job(jobId);
+    if (!job) co_return;
+    const JobStatus shown = job->status;
     const std::optional<bool> chargesFee = co_await askAboutDecline(from);
-    if (chargesFee && mayWrite(from)) store().declineQuote(jobId, *chargesFee);
+    if (!chargesFee || !mayWrite(from)) co_return;
+    requireStatus(jobId, shown);
+    store().declineQuote(jobId, *chargesFee);
 }
 
 // ---- pickup ----------------------------------------------------------------------------------
@@ -132,9 +144,9 @@ Task<> pickPickupTime(QWidget* widget, QString jobId) {
     const Caller from(widget);
     const Job* job = store().job(jobId);
     if (!job) co_return;
-    const DateTime nextHour = DateTime::now().toLocal();
+    const DateTime now = DateTime::now().toLocal();
     const QTime proposed = job->pickupAt ? QTime(job->pickupAt->toLocal().hour(), job->pickupAt->toLocal().minute())
-                                         : QTime(qMin(nextHour.hour() + 1, 23), 0);
+                                         : QTime(qMin(now.hour() + 1, 23), 0);
     const std::optional<QTime> picked = co_await pickTime(from, {.title = ::tr("Customer comes at…"), .initial = proposed});
     if (!picked || !mayWrite(from)) co_return;
     const DateTime::Parts today = DateTime::now().toLocal().parts();

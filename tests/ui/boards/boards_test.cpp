@@ -32,6 +32,17 @@ protected:
         file.write(bytes);
     }
     QString path(const QString& name) { return files.filePath(name); }
+    static QByteArray schematic() {
+        QBuffer pdf;
+        pdf.open(QIODevice::WriteOnly);
+        QPdfWriter writer(&pdf);
+        QPainter painter(&writer);
+        painter.drawText(1000, 1000, "PP_VDD main rail");
+        writer.newPage();
+        painter.drawText(1000, 1000, "Second page");
+        painter.end();
+        return pdf.data();
+    }
 
     class Library : public ui::Screen {
         ui::View build() override { return ui::schematicsPage(); }
@@ -81,6 +92,16 @@ TEST_F(BoardsTest, aRailIsFollowedAndComparedWithAGoodBoard) {
     EXPECT_TRUE(waitFor("Keep in the library"));
 }
 
+TEST_F(BoardsTest, theSchematicStandsBesideTheBoard) {
+    await(store->addManualFile(schematic(), "pdf", "Fairwind", "Pocket 5", "Schematic"));
+    chooser.paths = {path("board.brd")};
+    showDesk();
+    start(ui::pickAndOpenBoard(&desk, "phone", job));
+    ASSERT_TRUE(waitFor("Board"));
+    click("Schematic");
+    EXPECT_TRUE(waitFor("Search the text"));
+}
+
 TEST(Look, keepsInSightWhatMattersWhenTheWindowShrinks) {
     ui::Look look;
     look.bounds = {0, 0, 2000, 1000};
@@ -106,16 +127,7 @@ TEST_F(BoardsTest, aBrokenBoardIsToldAndNothingOpens) {
 }
 
 TEST_F(BoardsTest, theLibraryFindsWhatWasKept) {
-    QBuffer pdf;
-    pdf.open(QIODevice::WriteOnly);
-    {
-        QPdfWriter writer(&pdf);
-        QPainter painter(&writer);
-        painter.drawText(1000, 1000, "PP_VDD main rail");
-        writer.newPage();
-        painter.drawText(1000, 1000, "Second page");
-    }
-    write("schematic.pdf", pdf.data());
+    write("schematic.pdf", schematic());
     chooser.paths = {path("schematic.pdf")};
     drive::show(library);
     drive::click(library, "Add file");

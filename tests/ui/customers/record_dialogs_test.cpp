@@ -168,6 +168,15 @@ TEST_F(RecordDialogs, aTypedNameIsNoChoiceWhereTheOwnerIsGone) {
     EXPECT_EQ(noteAt("Customer"), "Choose a customer");
 }
 
+TEST_F(RecordDialogs, noDeviceIsRegisteredForADeletedCustomer) {
+    start(showNewDeviceDialog(&desk, "anna"));
+    type("Brand", "Sony");
+    store->deleteCustomer("anna");  // on another computer
+    click("Save");
+    EXPECT_TRUE(shows("This customer was deleted."));
+    EXPECT_TRUE(store->devices().isEmpty());
+}
+
 TEST_F(RecordDialogs, aNewCustomerIsAddedFromTheDevice) {
     start(showNewDeviceDialog(&desk));
     click("New customer");

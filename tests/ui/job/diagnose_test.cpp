@@ -1,5 +1,6 @@
 #include "ui/job/diagnose_tab.h"
 
+#include "diagnostics/diagnostics_engine.h"
 #include "models/format.h"
 #include "ui/job/job_fixture.h"
 
@@ -88,6 +89,14 @@ TEST_F(Diagnose, deviceInformationComesFromTheRecordBeforeTheScan) {
     device.osVersion = "10";
     EXPECT_EQ(rows(&device).mid(2, 2), QStringList({"Operating system=Windows 10", "Serial number / IMEI=MINE"}));
     EXPECT_EQ(rows(nullptr), QStringList({"Processor=i5", received, "Memory=–"}));
+}
+
+TEST_F(Diagnose, aScanCountsAlsoWhenItsTabIsLeft) {
+    open(JobTab::diagnose);
+    click("Scan this " + DiagnosticsEngine::platform() + " device");
+    click("Run scan");
+    click("Repair");
+    ASSERT_TRUE(drive::waitUntil([&] { return job().scannedAt.has_value(); }));
 }
 
 }  // namespace

@@ -83,6 +83,14 @@ TEST_F(JobPages, onlyWhatTheBooksDontNeedIsCancelledOrDeleted) {
     EXPECT_FALSE(store->job(id));
 }
 
+TEST_F(JobPages, aJobThatWasHandedOverMeanwhileIsNotCancelled) {
+    open();
+    choose("More", "Cancel job");
+    store->handOver(id);  // on another computer
+    click("Cancel job");
+    EXPECT_EQ(job().status, JobStatus::collected);
+}
+
 // ---- overview ------------------------------------------------------------------------------------
 
 TEST_F(JobPages, notesAreWrittenDeletedAndBroughtBack) {
@@ -202,6 +210,20 @@ TEST_F(JobPages, photosAreShownSmallAsSoonAsTheyAreThere) {
     picture.save(store->mediaFile("later.png"));
     store->saveQuietly();
     EXPECT_TRUE(drive::waitUntil([&] { return shown() == 3; }));
+}
+
+TEST_F(JobPages, aPhotoThatCannotBeKeptIsToldOnEveryTab) {
+    QImage(1600, 1200, QImage::Format_RGB32).save(path("side.png"));
+    QDir(store->mediaDir()).removeRecursively();
+    QFile inTheWay(store->mediaDir());
+    ASSERT_TRUE(inTheWay.open(QIODevice::WriteOnly));
+    const Chooser chooser({path("side.png")});
+    open(JobTab::checkIn);
+    click("Add photos");
+    click("Repair");
+    EXPECT_TRUE(drive::waitUntil([&] {
+        return shows("Could not add photo: The file could not be read or saved. Check that the folder exists and is not read-only.");
+    }));
 }
 
 }  // namespace

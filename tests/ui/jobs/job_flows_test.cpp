@@ -60,6 +60,21 @@ TEST_F(JobFlows, aStatusChangesWithTheQuestionsOfItsStep) {
     EXPECT_EQ(statusOf(id), intake);
 }
 
+TEST_F(JobFlows, anAnswerMovesNoJobThatWasMovedMeanwhile) {
+    using enum JobStatus;
+    const struct {
+        JobStatus from, to;
+        QString answer;
+    } cases[] = {{awaitingApproval, repairing, "Yes, start the repair"}, {repairing, diagnosing, "Move back"}};
+    for (const auto& c : cases) {
+        const QString id = addJob(c.from, true);
+        start(changeStatusFlow(&desk, id, c.to));
+        store->setStatus(id, collected);  // on another computer
+        click(c.answer);
+        EXPECT_EQ(statusOf(id), collected);
+    }
+}
+
 TEST_F(JobFlows, theAnswerToAQuoteIsRecorded) {
     store->updateSettings([](AppSettings& s) {
         s.depositAbove = 100;
