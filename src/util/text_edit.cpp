@@ -12,7 +12,10 @@ TextEdit::TextEdit(const QString& before, const QString& after) {
 }
 
 std::optional<QString> TextEdit::madeIn(const QString& other) const {
-    const qsizetype at = other.startsWith(head) ? head.size() : other.endsWith(tail) ? other.size() - tail.size() - removed.size() : -1;
+    qsizetype at = other.startsWith(head) ? head.size() : other.endsWith(tail) ? other.size() - tail.size() - removed.size() : -1;
     if (at < 0 || other.mid(at, removed.size()) != removed) return {};
+    // What somebody else goes on writing is not cut amid a word.
+    if (tail.isEmpty() && !added.isEmpty() && !added.front().isLetterOrNumber())
+        while (at < other.size() && other[at].isLetterOrNumber()) ++at;
     return QString(other).replace(at, removed.size(), added);
 }

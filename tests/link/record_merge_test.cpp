@@ -25,6 +25,8 @@ const Case cases[] = {
 
     {"what both wrote at the end", "jobs", "{'problem':'No sound'}", "{'problem':'No sound, wet'}", "{'problem':'No sound since May'}",
      "{'problem':'No sound, wet since May'}"},
+    {"a word that one goes on writing", "jobs", "{'problem':'No so'}", "{'problem':'No so, wet'}", "{'problem':'No sound'}",
+     "{'problem':'No sound, wet'}"},
     {"a text that both wrote anew: the newer", "jobs", "{'problem':'Wet'}", "{'problem':'Sound'}", "{'problem':'Dust'}",
      "{'problem':'Sound'}", true},
 
