@@ -103,8 +103,9 @@ QCoro::Task<QString> AppStore::keepAll(QString folder, QString name) {
     co_await exportBackup(unfinished, {.record = false, .secrets = true, .force = true});
     if (!here) co_return {};
     co_return co_await onWorker([=] {
-        removeLeftovers(folder);
-        return moveToFreeName(unfinished, stem);
+        const QString finished = moveToFreeName(unfinished, stem);
+        removeLeftovers(folder);  // only now: on a disk whose clock is behind, this one looked old
+        return finished;
     });
 }
 
