@@ -87,6 +87,8 @@ View benchPanel(const QString& jobId);
 View hoursPanel(DateTime from, DateTime to);  ///< the staff's hours of a period
 View usedDevicesView();                       ///< bought in to be sold again; on the purchases page
 View ordersView();                            ///< to suppliers, with what is low on stock; on the purchases page
+/// Everything about a job's money: quote, invoice, payments, credit notes and hand-over. It scrolls by itself.
+View moneyTab(const QString& jobId);
 View documentCard(const QString& jobId, JobDoc document, bool enabled = true, const QString& note = {});
 
 // ── The one way in which any screen starts a job, opens a record and moves a job on ─────
@@ -150,6 +152,7 @@ Task<> previewCombinedInvoice(QWidget* from, QString invoiceId, bool share = fal
 Task<std::optional<LineItem>> showLineItemDialog(QWidget* from, bool pricesIncludeTax, std::optional<LineItem> existing = {});
 Task<> showCalloutDialog(QWidget* from, QString jobId);
 Task<> showPhoto(QWidget* from, QString jobId, QString file);
+Task<> printJobLabel(QWidget* from, QString jobId);
 
 // Money
 Task<> payWithGiftCard(QWidget* from, QString jobId);
@@ -167,6 +170,9 @@ Task<> printSaleReceipt(QWidget* from, QString saleId);
 // Stock and data
 /// An item of the price list, those for this kind of device first; its id, or none.
 Task<std::optional<QString>> pickPriceItem(QWidget* from, std::optional<DeviceType> deviceType);
+/// Edits this item of the price list, or makes a new one; gives the id of what was saved.
+/// Who opens it asks for the right to change prices.
+Task<std::optional<QString>> showPriceItemDialog(QWidget* from, QString itemId = {});
 Task<> importCustomers(QWidget* from);
 Task<> importStock(QWidget* from);
 

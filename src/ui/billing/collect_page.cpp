@@ -4,10 +4,10 @@
 #include "models/money.h"
 #include "reports/job_documents.h"
 #include "reports/report_service.h"
-#include "ui/pads/signature_pad.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/main_computer.h"
+#include "ui/shared/signature_pad.h"
 #include "ui/shared/tinted.h"
 #include "util/numbers.h"
 

@@ -5,11 +5,12 @@
 #include "ui/check_in/check_in_draft.h"
 #include "ui/check_in/save_check_in.h"
 #include "ui/check_in/sections.h"
+#include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/ending.h"
 #include "ui/shared/main_computer.h"
-#include "ui/pads/signature_pad.h"
 #include "ui/shared/shop.h"
+#include "ui/shared/signature_pad.h"
 
 namespace ui {
 
@@ -205,6 +206,18 @@ Task<> printCheckIn(QWidget* from, QString jobId) {
                 snack(origin, tr("{document} could not be printed.", {{"document", tr(document.title())}}) + " " + reason);
         }
     }
+}
+
+// ---- from the check-in to the job -------------------------------------------------------------------
+
+Task<> startNewJob(QWidget* widget, QString customerId, QString deviceId, QString appointmentId) {
+    if (!mayWrite(widget)) co_return;
+    const Caller from(widget);
+    const std::optional<CheckInResult> checkedIn = co_await showCheckIn(from, customerId, deviceId, appointmentId);
+    if (!checkedIn || !from) co_return;
+    const Task<> page = openJob(from, checkedIn->jobId);  // stays open while its papers are printed
+    if (checkedIn->print) co_await printCheckIn(from, checkedIn->jobId);
+    co_await page;
 }
 
 }  // namespace ui

@@ -1,5 +1,5 @@
 #include "ui/check_in/sections.h"
-#include "ui/pads/pattern_pad.h"
+#include "ui/shared/pattern_pad.h"
 
 namespace ui {
 namespace {

@@ -1,10 +1,10 @@
 #include "models/format.h"
 #include "ui/counter/parts.h"
 #include "ui/counter/used_devices.h"
-#include "ui/pads/signature_pad.h"
 #include "ui/shared/common.h"
 #include "ui/shared/record_form.h"
 #include "ui/shared/shop.h"
+#include "ui/shared/signature_pad.h"
 #include "util/numbers.h"
 
 namespace ui {

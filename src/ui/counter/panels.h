@@ -2,8 +2,8 @@
 #include <memory>
 
 #include "ui/counter/till.h"
+#include "ui/shared/item_search.h"
 #include "ui/shared/shop.h"
-#include "ui/stock/item_search.h"
 
 /// The panels of the counter page. Each rebuilds by itself, so that a keystroke in one costs the others nothing.
 namespace ui {

@@ -6,7 +6,6 @@
 #include "ui/kit/keys.h"
 #include "ui/pages.h"
 #include "ui/shared/staff_lock.h"
-#include "ui/stock/price_item_dialog.h"
 
 namespace ui {
 namespace {

@@ -3,11 +3,11 @@
 #include "models/format.h"
 #include "reports/job_documents.h"
 #include "ui/job/job_actions.h"
-#include "ui/pads/pattern_pad.h"
-#include "ui/pads/signature_pad.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/files.h"
+#include "ui/shared/pattern_pad.h"
+#include "ui/shared/signature_pad.h"
 #include "ui/shared/thumbnail.h"
 #include "ui/shared/tinted.h"
 

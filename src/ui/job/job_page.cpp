@@ -3,7 +3,6 @@
 #include <QTimer>
 
 #include "models/money.h"
-#include "ui/billing/billing.h"
 #include "ui/job/check_in_tab.h"
 #include "ui/job/diagnose_tab.h"
 #include "ui/job/job_actions.h"
@@ -168,5 +167,7 @@ View JobPage::build() {
                    tabs, tab().expand(), nextStepBar(this, *job).key("next step")},
                   0};
 }
+
+Task<> openJob(QWidget* from, QString jobId, JobTab tab) { co_await pushPage<JobPage>(from, jobId, tab); }
 
 }  // namespace ui

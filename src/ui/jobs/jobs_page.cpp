@@ -2,7 +2,6 @@
 
 #include <QTimer>
 
-#include "ui/jobs/document_card.h"
 #include "ui/jobs/job_board.h"
 #include "ui/jobs/job_details.h"
 #include "ui/jobs/job_schedule.h"

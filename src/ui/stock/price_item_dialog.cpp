@@ -1,6 +1,5 @@
-#include "ui/stock/price_item_dialog.h"
-
 #include "models/stock.h"
+#include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/record_form.h"
 #include "ui/shared/shop.h"

@@ -1,8 +1,7 @@
 #include "models/format.h"
 #include "ui/pages.h"
+#include "ui/shared/item_search.h"
 #include "ui/shared/shop.h"
-#include "ui/stock/item_search.h"
-#include "ui/stock/price_item_dialog.h"
 
 namespace ui {
 namespace {

@@ -1,11 +1,10 @@
 #include "models/format.h"
 #include "reports/sale_documents.h"
 #include "ui/pages.h"
+#include "ui/shared/item_search.h"
 #include "ui/shared/papers.h"
 #include "ui/shared/shop.h"
 #include "ui/shared/staff_lock.h"
-#include "ui/stock/item_search.h"
-#include "ui/stock/price_item_dialog.h"
 #include "ui/stock/stocktake.h"
 
 namespace ui {

@@ -1,9 +1,9 @@
 #include "ui/stock/stocktake.h"
 
 #include "ui/shared/common.h"
+#include "ui/shared/item_search.h"
 #include "ui/shared/record_form.h"
 #include "ui/shared/shop.h"
-#include "ui/stock/item_search.h"
 
 namespace ui {
 namespace {

@@ -1,5 +1,5 @@
 #include "stock_fixture.h"
-#include "ui/stock/price_item_dialog.h"
+#include "ui/pages.h"
 
 using namespace ui;
 

@@ -1,4 +1,4 @@
-#include "ui/stock/item_search.h"
+#include "ui/shared/item_search.h"
 
 #include "ui/shared/shop.h"
 

@@ -1,5 +1,3 @@
-#include "ui/jobs/document_card.h"
-
 #include <QDir>
 
 #include "reports/job_documents.h"

@@ -1,26 +1,10 @@
 #include "insights/job_warnings.h"
 #include "models/format.h"
-#include "ui/check_in/check_in_page.h"
-#include "ui/job/job_page.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/shop.h"
 
 namespace ui {
-
-// ---- opening ---------------------------------------------------------------------------------
-
-Task<> startNewJob(QWidget* widget, QString customerId, QString deviceId, QString appointmentId) {
-    if (!mayWrite(widget)) co_return;
-    const Caller from(widget);
-    const std::optional<CheckInResult> checkedIn = co_await showCheckIn(from, customerId, deviceId, appointmentId);
-    if (!checkedIn || !from) co_return;
-    const Task<> page = openJob(from, checkedIn->jobId);  // stays open while its papers are printed
-    if (checkedIn->print) co_await printCheckIn(from, checkedIn->jobId);
-    co_await page;
-}
-
-Task<> openJob(QWidget* from, QString jobId, JobTab tab) { co_await pushPage<JobPage>(from, jobId, tab); }
 
 // ---- status ----------------------------------------------------------------------------------
 

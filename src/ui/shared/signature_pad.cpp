@@ -1,4 +1,4 @@
-#include "ui/pads/signature_pad.h"
+#include "ui/shared/signature_pad.h"
 
 #include <QBuffer>
 #include <QMouseEvent>

@@ -1,4 +1,4 @@
-#include "ui/pads/pattern_pad.h"
+#include "ui/shared/pattern_pad.h"
 
 #include <QApplication>
 #include <QMouseEvent>

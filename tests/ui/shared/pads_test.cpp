@@ -2,8 +2,8 @@
 #include <QScrollBar>
 
 #include "support/check_in_fixture.h"
-#include "ui/pads/pattern_pad.h"
-#include "ui/pads/signature_pad.h"
+#include "ui/shared/pattern_pad.h"
+#include "ui/shared/signature_pad.h"
 
 using namespace ui;
 
