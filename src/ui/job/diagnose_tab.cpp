@@ -4,6 +4,7 @@
 #include "diagnostics/scan_texts.h"
 #include "l10n/sentence.h"
 #include "ui/job/job_actions.h"
+#include "ui/job/status_toggle.h"
 #include "ui/shared/common.h"
 #include "ui/shared/customers_and_devices.h"
 #include "ui/shared/score_ring.h"

@@ -27,11 +27,4 @@ QString initialsOf(const QString& name);
 QColor stageColor(JobStatus status);
 QColor stageTextColor(JobStatus status);
 
-/// The result of a check, chosen from pass, warn, fail and not tested.
-struct StatusToggle {
-    CheckStatus status = CheckStatus::notTested;
-    Handler<CheckStatus> onChanged;
-    UI_ELEMENT(WrapWidget)
-};
-
 }  // namespace ui

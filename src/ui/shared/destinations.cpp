@@ -13,6 +13,7 @@ struct Entry {
     std::optional<Permission> needs = {};
 };
 
+// In the order of Destination.
 const Entry entries[] = {
     {Destination::today, TL_TEXT("Today"), "today"},
     {Destination::customers, TL_TEXT("Customers"), "people"},
@@ -31,15 +32,6 @@ const Entry entries[] = {
 const Entry& entryOf(Destination destination) { return entries[int(destination)]; }
 
 }  // namespace
-
-const QList<Destination>& allDestinations() {
-    static const QList<Destination> all = [] {
-        QList<Destination> list;
-        for (const Entry& entry : entries) list << entry.destination;
-        return list;
-    }();
-    return all;
-}
 
 QString labelOf(Destination destination) { return tr(entryOf(destination).label); }
 QString iconOf(Destination destination) { return entryOf(destination).icon; }

@@ -3,8 +3,6 @@
 
 namespace ui {
 
-/// All of them, in their own order.
-const QList<Destination>& allDestinations();
 QString labelOf(Destination destination);
 QString iconOf(Destination destination);
 /// Whether the person who works here may see it.

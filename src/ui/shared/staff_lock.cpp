@@ -61,7 +61,7 @@ private:
 };
 
 /// Only its button closes it: the code is never shown again.
-class RecoveryCodeDialog : public Screen {
+class RecoveryCodeDialog : public ScreenWith<bool> {
 public:
     explicit RecoveryCodeDialog(QString code) : m_code(std::move(code)) {}
 
@@ -76,7 +76,7 @@ protected:
                        selectable(m_code, Type{24, QFont::Bold, 2}),
                    },
                    16},
-            {Button{tr("I wrote it down"), [this] { close(); }}}};
+            {Button{tr("I wrote it down"), [this] { finish(true); }}}};
     }
     Task<bool> mayLeave() override { co_return false; }
 
@@ -110,7 +110,10 @@ Task<> showNewRecoveryCode(QWidget* from) {
     if (!mayWrite(from)) co_return;  // the code on the paper would open nothing
     const QPointer<QWidget> here(from);
     const QString code = co_await store().createRecoveryCode();
-    if (here) co_await showDialog<RecoveryCodeDialog>(from, code);
+    if (code.isEmpty()) co_return;  // the program ends
+    const bool isNoted = here && co_await showDialog<RecoveryCodeDialog>(from, code);
+    // A code that nobody saw opens nothing, but would keep the owner from being asked for one.
+    if (!isNoted) store().updateSettings([](AppSettings& settings) { settings.recoveryHash.clear(); });
 }
 
 Task<> showActivityLog(QWidget* from) { co_await showDialog<ActivityLogDialog>(from); }

@@ -125,6 +125,17 @@ TEST_F(LockTest, theRecoveryCodeIsShownUntilItIsWrittenDown) {
     EXPECT_FALSE(drive::shows(screen, "Your recovery code"));
 }
 
+TEST_F(LockTest, aRecoveryCodeThatNobodySawIsForgotten) {
+    await(store->signIn("Ada", "1111"));
+    auto screen = std::make_unique<LockScreen>();
+    drive::show(*screen);
+    guarded(screen.get(), [&] { return showNewRecoveryCode(screen.get()); });
+    screen.reset();  // before the code is made
+    ASSERT_TRUE(drive::waitUntil([&] { return store->activity().last().text == "Recovery code created"; }));
+    drive::settle();
+    EXPECT_EQ(store->settings().recoveryHash, QString());
+}
+
 TEST_F(LockTest, theActivityLogShowsTheNewestFirst) {
     for (int i = 1; i <= 700; ++i) store->log("Line " + QString::number(i));
     LockScreen screen;

@@ -67,7 +67,8 @@ TEST_F(ShellTest, everyDestinationIsReachedByMouseAndByKeyboardAtEveryWidth) {
     for (const Layout layout : {Layout{1280, nullptr}, {1000, "Show sidebar"}, {700, "More"}}) {
         SCOPED_TRACE(layout.width);
         show(layout.width);
-        for (const Destination destination : allDestinations()) {
+        for (int page = 0; page <= int(Destination::schematics); ++page) {
+            const auto destination = Destination(page);
             SCOPED_TRACE(labelOf(destination).toStdString());
             if (layout.opener) drive::click(*window, layout.opener);
             drive::click(*visible<Sidebar>(), sidebarLabel(destination));
@@ -75,7 +76,8 @@ TEST_F(ShellTest, everyDestinationIsReachedByMouseAndByKeyboardAtEveryWidth) {
             EXPECT_TRUE(drive::shows(*window, labelOf(destination)));
             EXPECT_EQ(visible<Sidebar>() != nullptr, !layout.opener);  // it makes way again
         }
-        for (const Destination destination : allDestinations()) {
+        for (int page = 0; page <= int(Destination::schematics); ++page) {
+            const auto destination = Destination(page);
             SCOPED_TRACE(labelOf(destination).toStdString());
             if (layout.opener) {
                 drive::tabTo(*window, layout.opener);

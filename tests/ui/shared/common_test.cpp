@@ -21,30 +21,6 @@ TEST(Common, errorsAreWordedForPeople) {
     EXPECT_EQ(friendlyError(std::make_exception_ptr(5)), "Something went wrong. Try again.");
 }
 
-class Check : public Screen {
-public:
-    CheckStatus status = CheckStatus::info;
-    int taps = 0;
-    View build() override {
-        return Column{{StatusToggle{status, [this](CheckStatus chosen) {
-                                        status = chosen;
-                                        ++taps;
-                                        rebuild();
-                                    }}}};
-    }
-};
-
-TEST(Common, aCheckResultIsChosenAndMayBeChosenAgain) {
-    Check check;
-    drive::show(check, {500, 200});
-    for (const char* name : {"Pass", "Warn", "Fail", "N/T"}) EXPECT_FALSE(drive::isOn(check, name));
-    drive::click(check, "Warn");
-    drive::click(check, "Warn");
-    EXPECT_EQ(check.status, CheckStatus::warn);
-    EXPECT_EQ(check.taps, 2);
-    EXPECT_TRUE(drive::isOn(check, "Warn"));
-}
-
 TEST(Common, aScoreIsColouredByItsGrade) {
     const std::pair<std::optional<int>, QColor> cases[] = {{{}, color::dim},        {85, color::good}, {84, color::accentSoft},
                                                            {70, color::accentSoft}, {69, color::warn}, {50, color::warn},
