@@ -8,8 +8,7 @@
 namespace ui {
 namespace {
 
-bool beforeReady(const Job& job) { return step(job.status) < step(JobStatus::ready); }
-bool isLate(const Job& job) { return beforeReady(job) && job.isLate(); }
+bool isLate(const Job& job) { return isOnTheGo(job) && job.isLate(); }
 bool isMine(const Job& job) { return job.technician == store().actor(); }
 
 bool needsAttention(const Job& job) {
@@ -34,7 +33,7 @@ const Filter filters[] = {
     {TL_TEXT("Waiting for customer"), [](const Job& job) { return job.status == JobStatus::awaitingApproval; }},
     {TL_TEXT("Ready to collect"), [](const Job& job) { return job.status == JobStatus::ready; }},
     {TL_TEXT("Unpaid"), isUnpaid},
-    {TL_TEXT("Closed"), [](const Job& job) { return !isOpen(job.status); }},
+    {TL_TEXT("Closed{#jobs}"), [](const Job& job) { return !isOpen(job.status); }},
     {TL_TEXT("All"), [](const Job&) { return true; }},
 };
 
@@ -58,8 +57,8 @@ JobsRequest readJobsRequest(const QString& text) {
                                                     {"approval", JobFilter::approval}, {"unpaid", JobFilter::unpaid},
                                                     {"all", JobFilter::all},           {"attention", JobFilter::attention}};
     static const QHash<QString, Filter> bySelection{
-        {"onthego", {TL_TEXT("Jobs on the go"), beforeReady}},
-        {"mine", {TL_TEXT("My jobs"), [](const Job& job) { return beforeReady(job) && isMine(job); }}},
+        {"onthego", {TL_TEXT("Jobs on the go"), isOnTheGo}},
+        {"mine", {TL_TEXT("My jobs"), [](const Job& job) { return isOnTheGo(job) && isMine(job); }}},
         {"late", {TL_TEXT("Late"), isLate}},
         {"late:mine", {TL_TEXT("My late"), [](const Job& job) { return isLate(job) && isMine(job); }}}};
     static const QHash<QString, JobsView> byView{{"schedule", JobsView::schedule}, {"board", JobsView::board}};

@@ -120,18 +120,26 @@ QStringList ownNamesOf(const CountryPreset& preset) {
     return names;
 }
 
+/// Small letters without accents: "mexico" finds "México".
+QString plainLetters(const QString& text) {
+    return text.normalized(QString::NormalizationForm_D).toLower().removeIf([](QChar c) { return c.isMark(); });
+}
+
+/// `wanted` is in plain letters.
 bool isLike(const CountryPreset& preset, const QString& wanted) {
-    const auto begins = [&](const QString& name) { return name.startsWith(wanted, Qt::CaseInsensitive); };
+    const auto begins = [&](const QString& name) { return plainLetters(name).startsWith(wanted); };
     const CurrencyInfo* currency = currencyInfo(preset.currency);
-    return ::tr(preset.country).contains(wanted, Qt::CaseInsensitive) || preset.code.compare(wanted, Qt::CaseInsensitive) == 0 ||
-           preset.currency.contains(wanted, Qt::CaseInsensitive) || (currency && begins(::tr(currency->name))) || begins(preset.country) ||
+    return plainLetters(::tr(preset.country)).contains(wanted) || preset.code.compare(wanted, Qt::CaseInsensitive) == 0 ||
+           preset.currency.contains(wanted, Qt::CaseInsensitive) || begins(preset.country) ||
+           (currency && std::ranges::any_of(::tr(currency->name).split(u' '), begins)) ||  // "krona" of the Swedish krona
            std::ranges::any_of(ownNamesOf(preset), begins);
 }
 
 QList<const CountryPreset*> countriesLike(const QString& query) {
+    const QString wanted = plainLetters(query.trimmed());
     QList<const CountryPreset*> found;
     for (const CountryPreset& preset : countryPresets())
-        if (isLike(preset, query.trimmed())) found << &preset;
+        if (isLike(preset, wanted)) found << &preset;
     std::ranges::sort(found, [](const CountryPreset* a, const CountryPreset* b) {
         return QString::localeAwareCompare(::tr(a->country), ::tr(b->country)) < 0;
     });

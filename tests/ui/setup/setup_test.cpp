@@ -130,11 +130,13 @@ TEST_F(SetupTest, countriesAreFoundByNameCodeAndCurrency) {
     };
     EXPECT_EQ(found("").size(), countryPresets().size());
     EXPECT_EQ(found(" SEK "), QStringList{"Sweden"});
-    EXPECT_EQ(found("de"), (QStringList{"Germany", "Denmark", "Sweden"}));
+    EXPECT_EQ(found("de"), (QStringList{"Germany", "Denmark", "North Macedonia", "Sweden"}));
     EXPECT_EQ(found("ch"), (QStringList{"Switzerland", "Czech Republic"}));
     EXPECT_EQ(found("danm"), QStringList{"Denmark"});  // by its own name
     EXPECT_EQ(found("Suisse"), QStringList{"Switzerland"});
+    EXPECT_EQ(found("espana"), QStringList{"Spain"});  // accents need not be typed
     EXPECT_EQ(found("pound"), QStringList{"United Kingdom"});
+    EXPECT_EQ(found("krona"), (QStringList{"Iceland", "Sweden"}));
     EXPECT_EQ(found("xyz"), QStringList());
     EXPECT_TRUE(drive::shows(page, "Not listed? Pick the closest country and adjust currency and tax in Settings."));
     drive::press(page, Qt::Key_Escape);
