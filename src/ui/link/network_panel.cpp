@@ -106,12 +106,18 @@ public:
 
 protected:
     View build() override {
-        const std::pair<QString, QString> screens[] = {
-            {tr("Pickup board"), "/board"}, {tr("Counter screen"), "/screen"}, {tr("Self check-in"), "/checkin"}};
-        const auto row = [this](const std::pair<QString, QString>& screen) {
-            const QString address = m_base + screen.second;
-            return Row{{QrView{address, 110}.name(screen.first),
-                        Column{{Text{screen.first, type::label}, selectable(address, type::small, color::dim)}, 4}.expand()},
+        const struct {
+            QString title, page, note;
+        } screens[] = {{tr("Pickup board"), "/board"},
+                       {tr("Counter screen"), "/screen", tr("Shows what is being sold on this computer, not on the others.")},
+                       {tr("Self check-in"), "/checkin"}};
+        const auto row = [this](const auto& screen) {
+            const QString address = m_base + screen.page;
+            return Row{{QrView{address, 110}.name(screen.title),
+                        Column{{Text{screen.title, type::label}, selectable(address, type::small, color::dim),
+                                when(!screen.note.isEmpty(), [&] { return Text{screen.note, type::small, color::dim}; })},
+                               4}
+                            .expand()},
                        16};
         };
         return DialogFrame{
