@@ -25,7 +25,9 @@ struct Wording<CustomerImport> {
             "Save your customer list from Excel, Numbers, Google Sheets or your old system as CSV or XLSX, or copy the "
             "cells and paste them below. Customers already in the app are skipped.");
     }
-    static QString hint() { return "Name;Email;Phone\nAnna Berg;anna@example.com;20 30 40 50"; }
+    static QString hint() {
+        return QStringList{::tr("Name"), ::tr("Email"), ::tr("Phone")}.join(u';') + "\nAnna Berg;anna@example.com;20 30 40 50";
+    }
     static QString heading() { return ::tr("Match each column to a customer field"); }
     static QString nameMissing() { return ::tr("Choose which column holds the name or company."); }
     static QString done(int count, int skipped) {
@@ -48,7 +50,10 @@ struct Wording<StockImport> {
             "Save your stock or price list from Excel, Numbers, Google Sheets or your old system as CSV or XLSX, or copy "
             "the cells and paste them below. Items already in the price list are skipped, never overwritten.");
     }
-    static QString hint() { return "Name;SKU;Price;In stock\nUSB-C charging port;P-1001;249;4"; }
+    static QString hint() {
+        return QStringList{::tr("Name"), ::tr("SKU"), ::tr("Price"), ::tr("In stock")}.join(u';') + '\n' + ::tr("Battery") +
+               ";P-1001;249;4";
+    }
     static QString heading() { return ::tr("Match each column to a price list field"); }
     static QString nameMissing() { return ::tr("Choose which column holds the name."); }
     static QString done(int count, int skipped) {
@@ -61,7 +66,8 @@ struct Wording<StockImport> {
 
     static QString icon(const PriceItem&) { return "inventory_2"; }
     static QStringList details(const PriceItem& item) {
-        return {item.sku, fmtUnitPrice(item.price), item.stocked() ? ::tr("{count} in stock", {{"count", item.stock}}) : QString()};
+        return {item.sku, fmtUnitPrice(item.price),
+                item.stocked() ? ::tr("{count} in stock", {{"count", item.stock}}) : QString()};
     }
 };
 
