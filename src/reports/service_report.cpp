@@ -117,8 +117,8 @@ Block repair(const Job& job) {
 
 Block partsAndLabour(const Job& job, const AppSettings& settings) {
     if (job.lineItems.isEmpty()) return {};
-    Table table({{5.5, tr("Description")},
-                 {1.2, tr("Type")},
+    Table table({{5.1, tr("Description")},
+                 {1.6, tr("Type")},
                  {1, tr("Qty"), Align::Right},
                  {2, tr("Unit price"), Align::Right},
                  {2, tr("Amount"), Align::Right}});
