@@ -309,6 +309,10 @@ QStringList problems(const Bill& bill, const Customer* customer, const AppSettin
 
 }  // namespace
 
+bool takesOioubl(const Customer* customer, const AppSettings& settings) {
+    return customer && customer->kind == CustomerKind::business && settings.countryCode == "DK";
+}
+
 QStringList oioublProblems(const Job& job, const Customer* customer, const AppSettings& settings) {
     QStringList found;
     if (job.invoiceNumber.isEmpty()) found << tr("Issue the invoice first.");

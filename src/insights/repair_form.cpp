@@ -101,6 +101,14 @@ QStringList RepairFormData::missing() const {
     return labels;
 }
 
+bool offersRepairForm(const AppSettings& settings) {
+    static const QStringList countries = QStringLiteral(
+                                             "AT BE BG HR CY CZ DK EE FI FR DE GR HU IE IT LV LT LU MT NL PL PT RO SK "
+                                             "SI ES SE IS LI NO")
+                                             .split(' ');
+    return countries.contains(settings.countryCode);
+}
+
 int formValidity(int days) {
     constexpr int century = 36500;
     return std::clamp(days, MinFormValidity, century);

@@ -5,11 +5,7 @@
 #include "l10n/l10n.h"
 #include "models/record_lists.h"
 
-namespace {
-
-bool beforeReady(const Job& job) { return job.status < JobStatus::ready; }
-
-}  // namespace
+bool isOnTheGo(const Job& job) { return job.status < JobStatus::ready; }
 
 TodayJobs::TodayJobs(const AppStore& store, const QString& me, DateTime now)
     : store(store), me(me), now(now), today(now.toLocal().startOfDay()), tomorrow(today.dayAfter(1)) {
@@ -23,7 +19,7 @@ TodayJobs::TodayJobs(const AppStore& store, const QString& me, DateTime now)
     for (const Job& job : store.jobs()) {
         if (isOpen(job.status)) {
             ++stages[size_t(step(job.status))];
-            if (beforeReady(job)) onTheGo << &job;
+            if (isOnTheGo(job)) onTheGo << &job;
             if (job.status == JobStatus::ready) ready << &job;
             if (job.status == JobStatus::awaitingApproval) {
                 awaitingAnswer << &job;
@@ -52,7 +48,7 @@ TodayJobs::TodayJobs(const AppStore& store, const QString& me, DateTime now)
     overdue = sortedBy(overdue, [](const Job& job) { return *job.dueDate(); });
 }
 
-bool TodayJobs::isLate(const Job& job) const { return beforeReady(job) && job.isLate(now); }
+bool TodayJobs::isLate(const Job& job) const { return isOnTheGo(job) && job.isLate(now); }
 
 QString TodayJobs::customerName(const Job& job) const {
     const Customer* customer = store.customer(job.customerId);

@@ -29,6 +29,7 @@ struct TodayJobs {
     QString deviceTitle(const Job& job) const;
 };
 
+bool isOnTheGo(const Job& job);  ///< not ready yet
 constexpr int LongWait = 30;  ///< days after which a ready job counts as forgotten
 
 // The lists of the model (today_lists.cpp).

@@ -91,7 +91,7 @@ CashUp AppStore::closeDay(DateTime day, std::optional<double> countedCash, const
     cashUp.byMethod = taken.byMethod;
     cashUp.cashFloat = settings().cashFloat;
     cashUp.paidOut = taken.paidOut;
-    cashUp.expectedCash = taken.cash + cashUp.cashFloat - taken.paidOut;
+    cashUp.expectedCash = taken.expectedCash(cashUp.cashFloat);
     cashUp.countedCash = countedCash;
     cashUp.salesCount = int(taken.sales.size());
     cashUp.paymentsCount = taken.paymentsCount;

@@ -84,4 +84,5 @@ struct DayTakings {
     int refundsCount = 0;
 
     double total() const;
+    double expectedCash(double cashFloat) const { return cashFloat + cash - paidOut; }  ///< in the drawer
 };

@@ -147,7 +147,8 @@ Task<> showCollectPage(QWidget* from, QString jobId);
 /// Takes a payment for a job, or for the combined invoice that it is on; the amount is only proposed.
 Task<> recordPayment(QWidget* from, QString jobId, std::optional<double> amount = {});
 Task<> recordInvoicePayment(QWidget* from, QString invoiceId);
-Task<> previewCombinedInvoice(QWidget* from, QString invoiceId, bool share = false);
+Task<> printCombinedInvoice(QWidget* from, QString invoiceId);
+Task<> shareCombinedInvoice(QWidget* from, QString invoiceId);
 /// A new part or labour line, or the edited copy of `existing`; none when dismissed.
 Task<std::optional<LineItem>> showLineItemDialog(QWidget* from, bool pricesIncludeTax, std::optional<LineItem> existing = {});
 Task<> showCalloutDialog(QWidget* from, QString jobId);

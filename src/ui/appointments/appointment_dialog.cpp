@@ -75,21 +75,18 @@ Picker<QString> AppointmentDialog::devicePicker() {
 
 Flow AppointmentDialog::chooseDay() {
     const Alive here(this);
-    const DateTime::Parts at = m_visit.at.toLocal().parts(), today = DateTime::now().parts();
-    const auto day = co_await pickDate(
-        this,
-        {.initial = {at.year, at.month, at.day}, .first = {today.year, today.month, today.day}, .last = {today.year + 2, 1, 1}});
+    const QDate today = dayOf(DateTime::now());
+    const auto day = co_await pickDate(this, {.initial = dayOf(m_visit.at), .first = today, .last = {today.year() + 2, 1, 1}});
     if (!day || !here) co_return;
-    m_visit.at = DateTime::local(day->year(), day->month(), day->day(), m_visit.at.toLocal().hour(), m_visit.at.minute());
+    m_visit.at = momentOf(*day, timeOf(m_visit.at));
     rebuild();
 }
 
 Flow AppointmentDialog::chooseTime() {
     const Alive here(this);
-    const DateTime::Parts at = m_visit.at.toLocal().parts();
-    const auto time = co_await pickTime(this, {.initial = {at.hour, at.minute}});
+    const auto time = co_await pickTime(this, {.initial = timeOf(m_visit.at)});
     if (!time || !here) co_return;
-    m_visit.at = DateTime::local(at.year, at.month, at.day, time->hour(), time->minute());
+    m_visit.at = momentOf(dayOf(m_visit.at), *time);
     rebuild();
 }
 
@@ -120,8 +117,7 @@ void AppointmentDialog::save() {
 
 /// Tomorrow at ten.
 Appointment newAppointment(const QString& customerId) {
-    const DateTime::Parts day = DateTime::now().dayAfter(1).parts();
-    return {.customerId = customerId, .at = DateTime::local(day.year, day.month, day.day, 10)};
+    return {.customerId = customerId, .at = momentOf(dayOf(DateTime::now().dayAfter(1)), {10, 0})};
 }
 
 }  // namespace

@@ -113,6 +113,10 @@ QString Bench::name() const {
     return parts.join(" · ");
 }
 
+QString fileNameNow(const QString& kind) {
+    return kind + '-' + DateTime::now().toLocal().toIso().left(19).replace(':', '-');
+}
+
 // ---- pictures ------------------------------------------------------------------------------------------
 
 Task<QString> keepPicture(QByteArray picture, QString extension, QString jobId, QString caption) {
@@ -120,8 +124,7 @@ Task<QString> keepPicture(QByteArray picture, QString extension, QString jobId, 
         co_await store().addPhoto(jobId, picture, extension, caption.isEmpty() ? ::tr("Snapshot") : caption);
         co_return ::tr("Picture saved to the job's photos");
     }
-    // Two pictures of one second get two names.
-    const QString name = "bench-" + DateTime::now().toLocal().toIso().left(19).replace(':', '-');
+    const QString name = fileNameNow("bench");  // two pictures of one second get two
     const QDir reports(ReportService::reportsDir());
     QString file = name + '.' + extension;
     for (int again = 2; reports.exists(file); ++again) file = QStringLiteral("%1-%2.%3").arg(name).arg(again).arg(extension);
@@ -159,6 +162,12 @@ BenchKeysWidget::BenchKeysWidget() {
     setFocusPolicy(Qt::StrongFocus);
     setAccessibleName(::tr("Bench"));
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) { watch(now); });
+}
+
+BenchKeysWidget* BenchKeysWidget::within(const QWidget* page) {
+    for (QWidget* widget : page->findChildren<QWidget*>())
+        if (auto* keys = dynamic_cast<BenchKeysWidget*>(widget)) return keys;
+    return nullptr;
 }
 
 /// What was clicked gives the keyboard back once it has done its work.

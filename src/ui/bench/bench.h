@@ -34,6 +34,8 @@ private:
     mutable std::optional<QList<GoodNet>> m_points;  ///< until the store changes
 };
 
+/// "bench-2026-12-31T09-05-00"
+QString fileNameNow(const QString& kind);
 /// Keeps a picture among the job's photos, or without a job in the reports folder; tells where.
 Task<QString> keepPicture(QByteArray picture, QString extension, QString jobId, QString caption);
 /// Keeps what the camera shows now.
@@ -63,6 +65,7 @@ ChangeNotifier& benchNotifier();
 class BenchKeysWidget : public QWidget {
 public:
     BenchKeysWidget();
+    static BenchKeysWidget* within(const QWidget* page);  ///< nullptr before that is built
     /// Enter keeps the reading, digits are typed into the meter; false: the key means nothing here.
     bool take(const QKeyEvent& key);
     /// Puts the keyboard back to the bench, also from a field.

@@ -19,12 +19,10 @@ public:
         m_bench.meter.setTarget(target);
         // Whoever searched for the point wants to measure it now.
         const QWidget* focused = window()->focusWidget();
-        if (moved && (!focused || focused->testAttribute(Qt::WA_InputMethodEnabled))) QTimer::singleShot(0, this, [this] { keys()->takeFocus(); });
-    }
-    BenchKeysWidget* keys() const {
-        for (QWidget* widget : findChildren<QWidget*>())
-            if (auto* keys = dynamic_cast<BenchKeysWidget*>(widget)) return keys;
-        return nullptr;
+        if (!moved || (focused && !focused->testAttribute(Qt::WA_InputMethodEnabled))) return;
+        QTimer::singleShot(0, this, [this] {
+            if (auto* keys = BenchKeysWidget::within(this)) keys->takeFocus();
+        });
     }
 
 protected:
@@ -65,9 +63,8 @@ View benchBeside(const QString& jobId, const QString& deviceId, const QString& t
 }
 
 bool benchTakesKey(QWidget* page, const QKeyEvent& key) {
-    for (QWidget* widget : page->findChildren<QWidget*>())
-        if (auto* bench = dynamic_cast<BesideWidget*>(widget)) return bench->keys() && bench->keys()->take(key);
-    return false;
+    BenchKeysWidget* keys = BenchKeysWidget::within(page);
+    return keys && keys->take(key);
 }
 
 }  // namespace ui

@@ -15,8 +15,7 @@ public:
     explicit BenchWorkspace(QString jobId) : m_bench(std::move(jobId)) {
         connect(&benchNotifier(), &ChangeNotifier::changed, this, &Screen::rebuild);
         QTimer::singleShot(0, this, [this] {
-            for (QWidget* widget : findChildren<QWidget*>())
-                if (auto* keys = dynamic_cast<BenchKeysWidget*>(widget)) keys->takeFocus();
+            if (auto* keys = BenchKeysWidget::within(this)) keys->takeFocus();
         });
     }
 
@@ -52,7 +51,7 @@ protected:
         const TodayJobs all(store(), store().actor(), DateTime::now());
         const QList<BenchJob> mine = myQueue(all);
         const int space = pagePadding(this).left();
-        const auto back = [this] { return OutlinedButton{tr("All jobs"), [this] { show({}); }, "arrow_back"}; };
+        const auto back = [this] { return OutlinedButton{tr("All jobs"), [this] { choose({}); }, "arrow_back"}; };
         const View header = PageHeader{.title = tr("Bench"),
                                        .subtitle = job ? job->number + " · " + all.deviceTitle(*job) : QString(),
                                        .actions = job ? Views{OutlinedButton{tr("Open job"), [this] { return openJob(this, m_jobId); }, "assignment"}, back()} : Views(),
@@ -68,7 +67,7 @@ private:
         if (mine.isEmpty())
             return EmptyState{"handyman", tr("Your bench is free."), tr("Take a job on the Today page, or open the bench from a job's Repair tab.")};
         return Column{each(mine, [this](const BenchJob& entry) {
-                          return JobTile{.job = *entry.job, .namesCustomer = true, .onTap = [this, id = entry.job->id] { show(id); }}.key(entry.job->id);
+                          return JobTile{.job = *entry.job, .namesCustomer = true, .onTap = [this, id = entry.job->id] { choose(id); }}.key(entry.job->id);
                       }),
                       8};
     }
@@ -76,13 +75,13 @@ private:
         return Column{each(mine, [this](const BenchJob& entry) {
                           const QString id = entry.job->id;
                           return ListTile{.title = entry.device, .subtitle = entry.job->number + " · " + entry.title.section('\n', 0, 0),
-                                          .onClick = [this, id] { show(id == m_jobId ? QString() : id); }, .marked = id == m_jobId}
+                                          .onClick = [this, id] { choose(id == m_jobId ? QString() : id); }, .marked = id == m_jobId}
                               .key(id);
                       }),
                       4}
             .pad(12, 16, 0, 16);
     }
-    void show(const QString& jobId) {
+    void choose(const QString& jobId) {
         m_jobId = jobId;
         focusedJob().set(jobId);
         rebuild();

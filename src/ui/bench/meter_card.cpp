@@ -254,7 +254,7 @@ private:
         const QString id = m_meter.meterId();
         m_meter.release();
         co_await showMeterTest(this, id);
-        if (here) m_meter.startLast();
+        if (here && m_bench) m_meter.startLast();
     }
 
     const QPointer<Bench> m_bench;  // in a window of its own the card may outlive it for a moment

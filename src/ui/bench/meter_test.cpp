@@ -68,8 +68,7 @@ private:
         const Alive here(this);
         QString text = m_id + '\n';
         for (const Line& line : m_lines) text += line.time + '\t' + line.bytes + '\t' + line.understood + '\n';
-        const QString name = "meter-" + DateTime::now().toLocal().toIso().left(19).replace(':', '-') + ".txt";
-        const QString path = co_await ReportService::saveBytes(text.toUtf8(), name);
+        const QString path = co_await ReportService::saveBytes(text.toUtf8(), fileNameNow("meter") + ".txt");
         if (here) snack(this, tr("Saved to {path}", {{"path", QDir::toNativeSeparators(path)}}));
     }
 

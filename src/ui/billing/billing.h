@@ -1,8 +1,8 @@
 #pragma once
 #include "ui/kit/kit.h"
 
-struct AppSettings;
 struct Job;
+struct RepairFormData;  // insights/repair_form.h
 
 /// What the parts of a job's bill use of each other. Other areas reach it through ui/pages.h.
 namespace ui {
@@ -13,8 +13,9 @@ View repairFormPanel(const QString& jobId);
 /// Gives the job's quote to the customer as that form, which binds the shop, after asking for
 /// what it still lacks; false when it was not given.
 Task<bool> giveRepairForm(QWidget* from, QString jobId);
-/// Only shops in the EU and the EEA give it.
-bool offersRepairForm(const AppSettings& settings);
+/// The form as the job fills it now, and how its open fields are told.
+RepairFormData repairFormOf(const Job& job);
+QString fillInText(const QStringList& fields);
 
 // Danish businesses get their invoices and credit notes as files for an e-invoicing service too.
 // A combined invoice is none of a single job, and so has no such file.

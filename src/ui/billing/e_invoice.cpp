@@ -33,17 +33,12 @@ Task<> deliver(QWidget* from, QString fileName, QStringList problems, QString xm
     co_await deliverFiles({path});
 }
 
-bool isDanishBusiness(const Job& job) {
-    const Customer* customer = store().customer(job.customerId);
-    return customer && customer->kind == CustomerKind::business && store().settings().countryCode == "DK";
-}
-
 }  // namespace
 
 bool offersEInvoice(const Job& job) {
-    return isDanishBusiness(job) && !job.invoiceNumber.isEmpty() && !store().combinedInvoiceOf(job);
+    return offersECreditNotes(job) && !job.invoiceNumber.isEmpty() && !store().combinedInvoiceOf(job);
 }
-bool offersECreditNotes(const Job& job) { return isDanishBusiness(job); }
+bool offersECreditNotes(const Job& job) { return takesOioubl(store().customer(job.customerId), store().settings()); }
 
 Task<> exportInvoice(QWidget* from, QString jobId) {
     const Caller page(from);

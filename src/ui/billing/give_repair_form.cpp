@@ -9,14 +9,15 @@
 #include "util/numbers.h"
 
 namespace ui {
-namespace {
 
-RepairFormData formOf(const Job& job) {
+RepairFormData repairFormOf(const Job& job) {
     const Customer* customer = store().customer(job.customerId);
     return repairFormData(job, store().settings(), customer ? customer->name : QString(), store().device(job.deviceId));
 }
 
-QString fillIn(const QStringList& fields) { return ::tr("Fill in before issuing: {fields}", {{"fields", fields.join(", ")}}); }
+QString fillInText(const QStringList& fields) { return ::tr("Fill in before issuing: {fields}", {{"fields", fields.join(", ")}}); }
+
+namespace {
 
 /// Asks for what only the technician can tell; what else the form lacks is named.
 class OpenFieldsDialog : public ScreenWith<bool> {
@@ -62,7 +63,7 @@ View OpenFieldsDialog::build() {
     };
     const auto elsewhere = [this] {
         return Column{
-            {Text{fillIn(m_elsewhere), type::body.bold()},
+            {Text{fillInText(m_elsewhere), type::body.bold()},
              Text{tr("Shop details are under Settings, Your shop. The device is on the job."), type::small, color::dim}},
             4};
     };
@@ -97,19 +98,19 @@ Task<bool> giveRepairForm(QWidget* widget, QString jobId) {
     const Caller from(widget);
     if (!store().job(jobId) || !mayWrite(from)) co_return false;
     store().editJob(jobId, prefillRepairForm);
-    if (const RepairFormData form = formOf(*store().job(jobId)); !form.missing().isEmpty()) {
+    if (const RepairFormData form = repairFormOf(*store().job(jobId)); !form.missing().isEmpty()) {
         const std::optional<bool> filled = co_await showDialog<OpenFieldsDialog>(from, jobId, form);
         const Job* job = store().job(jobId);
         if (!filled.value_or(false) || !from || !job) co_return false;
-        if (const QStringList missing = formOf(*job).missing(); !missing.isEmpty()) {
-            snack(from, fillIn(missing));
+        if (const QStringList missing = repairFormOf(*job).missing(); !missing.isEmpty()) {
+            snack(from, fillInText(missing));
             co_return false;
         }
     }
 
     store().editJob(jobId, [](Job& job) { job.formIssuedAt = DateTime::now(); });
     store().addNote(jobId, ::tr("30-day quote given as the European Repair Information Form, valid until {date}",
-                                {{"date", fmtDate(formOf(*store().job(jobId)).validUntil)}}));
+                                {{"date", fmtDate(repairFormOf(*store().job(jobId)).validUntil)}}));
     if (!store().job(jobId)->quoteSentAt) store().markQuoteSent(jobId);
     try {
         co_await ReportService::preview(store(), JobDoc(JobDoc::repairForm).finish(store(), *store().job(jobId)));

@@ -1,6 +1,7 @@
 #include <cmath>
 
 #include "insights/job_warnings.h"
+#include "insights/repair_form.h"
 #include "models/format.h"
 #include "models/money.h"
 #include "reports/job_documents.h"
@@ -224,15 +225,14 @@ Views MoneyTab::ownInvoice(const Job& job) {
 }
 
 Views MoneyTab::sharedInvoice(const CombinedInvoice& invoice) {
-    const auto open = [&](bool share) {
-        return [this, id = invoice.id, share] { return previewCombinedInvoice(this, id, share); };
-    };
+    const auto print = [this, id = invoice.id] { return printCombinedInvoice(this, id); };
+    const auto share = [this, id = invoice.id] { return shareCombinedInvoice(this, id); };
     return {note(tr("Billed on combined invoice {number} with {count} jobs: {total}, {balance} due.",
                     {{"number", invoice.number},
                      {"count", invoice.jobIds.size()},
                      {"total", fmtMoney(store().invoiceTotal(invoice))},
                      {"balance", fmtMoney(qMax(0.0, store().invoiceBalance(invoice)))}})),
-            Wrap{{Button{tr("Preview / print"), open(false), "print"}, OutlinedButton{tr("Share"), open(true), "share"}}}};
+            Wrap{{Button{tr("Preview / print"), print, "print"}, OutlinedButton{tr("Share"), share, "share"}}}};
 }
 
 Flow MoneyTab::issueInvoice() {

@@ -93,14 +93,10 @@ QString PaymentDialog::proposal() const {
 
 Flow PaymentDialog::changeDate() {
     const Alive here(this);
-    const auto dateOf = [](DateTime moment) {
-        const DateTime::Parts day = moment.toLocal().parts();
-        return QDate(day.year, day.month, day.day);
-    };
     const std::optional<QDate> picked = co_await pickDate(
-        this, {.title = tr("Change date"), .initial = dateOf(m_day), .last = dateOf(DateTime::now().dayAfter(1))});
+        this, {.title = tr("Change date"), .initial = dayOf(m_day), .last = dayOf(DateTime::now().dayAfter(1))});
     if (!picked || !here) co_return;
-    m_day = DateTime::local(picked->year(), picked->month(), picked->day());
+    m_day = momentOf(*picked);
     rebuild();
 }
 
@@ -129,9 +125,8 @@ void PaymentDialog::save() {
 
 void PaymentDialog::record(double amount) {
     if (!m_bill.balance()) throw ChangedMeanwhile();
-    const DateTime::Parts day = m_day.toLocal().parts(), now = DateTime::now().toLocal().parts();
     m_bill.record({.id = m_paymentId,
-                   .at = DateTime::local(day.year, day.month, day.day, now.hour, now.minute),
+                   .at = momentOf(dayOf(m_day), timeOf(DateTime::now())),
                    .amount = amount,
                    .method = m_method,
                    .note = m_note.trimmed()},

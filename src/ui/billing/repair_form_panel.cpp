@@ -67,16 +67,13 @@ private:
 View RepairFormPanel::build() {
     const Job* job = store().job(m_jobId);
     if (!job) return {};
-    const Customer* customer = store().customer(job->customerId);
-    const RepairFormData form =
-        repairFormData(*job, store().settings(), customer ? customer->name : QString(), store().device(job->deviceId));
+    const RepairFormData form = repairFormOf(*job);
     const QStringList missing = form.missing();
     const QString from = fmtDate(form.issued), until = fmtDate(form.validUntil);
 
     const auto givenPill = [&] { return Pill{tr("Given {date}", {{"date", from}}), color::good}; };
     const auto warning = [&] {
-        return Text{tr("Fill in before issuing: {fields}", {{"fields", missing.join(", ")}}), type::small.bold(),
-                    color::warn};
+        return Text{fillInText(missing), type::small.bold(), color::warn};
     };
     return Column{
         {SectionTitle{tr("Repair information form (EU)"), when(job->formIssuedAt.has_value(), givenPill)},
@@ -150,13 +147,5 @@ void RepairFormPanel::markGiven() {
 }  // namespace
 
 View repairFormPanel(const QString& jobId) { return part<RepairFormPanel>(jobId).key("form " + jobId); }
-
-bool offersRepairForm(const AppSettings& settings) {
-    static const QStringList countries = QStringLiteral(
-                                             "AT BE BG HR CY CZ DK EE FI FR DE GR HU IE IT LV LT LU MT NL PL PT RO SK "
-                                             "SI ES SE IS LI NO")
-                                             .split(' ');
-    return countries.contains(settings.countryCode);
-}
 
 }  // namespace ui

@@ -73,7 +73,7 @@ View CloseDayDialog::received(const DayTakings& takings) {
 
 View CloseDayDialog::drawer(const DayTakings& takings) {
     const AppSettings& settings = store().settings();
-    const double expected = settings.cashFloat + takings.cash - takings.paidOut;
+    const double expected = takings.expectedCash(settings.cashFloat);
     const View result =
         m_counted.isBlank()
             ? View(Text{tr("Leave empty if you do not count cash"), type::small, color::dim})
@@ -94,15 +94,11 @@ View CloseDayDialog::drawer(const DayTakings& takings) {
 
 Flow CloseDayDialog::chooseDay() {
     const Alive here(this);
-    const auto dateOf = [](DateTime moment) {
-        const DateTime::Parts day = moment.toLocal().parts();
-        return QDate(day.year, day.month, day.day);
-    };
     const std::optional<QDate> picked = co_await pickDate(
         this,
-        {.title = tr("Other day"), .initial = dateOf(m_day), .first = QDate(2000, 1, 1), .last = dateOf(DateTime::now())});
+        {.title = tr("Other day"), .initial = dayOf(m_day), .last = dayOf(DateTime::now())});
     if (!picked || !here) co_return;
-    m_day = DateTime::local(picked->year(), picked->month(), picked->day());
+    m_day = momentOf(*picked);
     rebuild();
 }
 

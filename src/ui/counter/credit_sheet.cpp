@@ -56,7 +56,7 @@ QString methodOf(const Credited& of) {
     const Job* job = store().job(of.jobId);
     QString last;
     for (const Payment& payment : job ? job->payments : QList<Payment>())
-        if (!store().isVoucherMethod(payment.method)) last = payment.method;
+        if (payment.amount > 0 && !store().isVoucherMethod(payment.method)) last = payment.method;
     return last;
 }
 

@@ -113,7 +113,7 @@ Task<> showCombinedInvoiceDialog(QWidget* widget, QString customerId) {
         co_await inform(page, {.title = ::tr("Not on this invoice"),
                                .message = ::tr("These jobs were billed, cancelled or emptied meanwhile: {jobs}.",
                                                {{"jobs", issued->leftOut.join(", ")}})});
-    if (page) co_await previewCombinedInvoice(page, issued->invoiceId);
+    if (page) co_await printCombinedInvoice(page, issued->invoiceId);
 }
 
 View combinedInvoiceRow(QWidget* page, const CombinedInvoice& invoice) {
@@ -125,17 +125,17 @@ View combinedInvoiceRow(QWidget* page, const CombinedInvoice& invoice) {
         fmtDate(invoice.date) + " · " + ::trn(double(invoice.jobIds.size()), "1 job", "{n} jobs") + " · " + state;
     const QString title = invoice.number + " · " + fmtMoney(store().invoiceTotal(invoice));
 
-    const auto preview = [page, id = invoice.id] { return previewCombinedInvoice(page, id); };
+    const auto print = [page, id = invoice.id] { return printCombinedInvoice(page, id); };
     std::vector<MenuItem> menu{
-        {::tr("Preview / print"), preview, "print"},
-        {::tr("Share"), [page, id = invoice.id] { return previewCombinedInvoice(page, id, true); }, "share"}};
+        {::tr("Preview / print"), print, "print"},
+        {::tr("Share"), [page, id = invoice.id] { return shareCombinedInvoice(page, id); }, "share"}};
     if (!paid)
         menu.push_back({::tr("Record payment"), [page, id = invoice.id] { return recordInvoicePayment(page, id); }, "payments"});
 
     const View texts =
         Column{{oneLine(title, type::label), Text{details, type::small, overdue ? color::error : color::dim}}, 2}.expand();
     const View icon = Icon{"receipt_long", 22, paid ? color::good : overdue ? color::error : color::warn};
-    return Row{{Clickable{Row{{icon, texts}, 14}.pad(12, 10, 12, 10), preview, title}.expand(),
+    return Row{{Clickable{Row{{icon, texts}, 14}.pad(12, 10, 12, 10), print, title}.expand(),
                 MenuButton{std::move(menu), ::tr("More")}},
                0}
         .key(invoice.id);

@@ -128,13 +128,10 @@ Task<> pickPickupTime(QWidget* widget, QString jobId) {
     const Caller from(widget);
     const Job* job = store().job(jobId);
     if (!job) co_return;
-    const DateTime now = DateTime::now().toLocal();
-    const QTime proposed = job->pickupAt ? QTime(job->pickupAt->toLocal().hour(), job->pickupAt->toLocal().minute())
-                                         : QTime(qMin(now.hour() + 1, 23), 0);
+    const QTime nextHour(qMin(timeOf(DateTime::now()).hour() + 1, 23), 0);
+    const QTime proposed = job->pickupAt ? timeOf(*job->pickupAt) : nextHour;
     const std::optional<QTime> picked = co_await pickTime(from, {.title = ::tr("Customer comes at…"), .initial = proposed});
-    if (!picked || !mayWrite(from)) co_return;
-    const DateTime::Parts today = DateTime::now().toLocal().parts();
-    store().setPickup(jobId, DateTime::local(today.year, today.month, today.day, picked->hour(), picked->minute()));
+    if (picked && mayWrite(from)) store().setPickup(jobId, momentOf(dayOf(DateTime::now()), *picked));
 }
 
 // ---- parts and labour ------------------------------------------------------------------------

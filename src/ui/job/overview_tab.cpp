@@ -101,14 +101,13 @@ Flow pickPromisedDate(QWidget* widget, QString jobId) {
     const Caller page(widget);
     const Job* job = store().job(jobId);
     if (!job) co_return;
-    const DateTime::Parts now = DateTime::now().toLocal().parts();
-    const DateTime::Parts initial = job->promisedAt.value_or(DateTime::now()).toLocal().parts();
+    const int year = DateTime::now().toLocal().year();
     const std::optional<QDate> day = co_await pickDate(page, {.title = ::tr("Promised to the customer"),
-                                                              .initial = {initial.year, initial.month, initial.day},
-                                                              .first = {now.year - 1, 1, 1},
-                                                              .last = {now.year + 2, 1, 1}});
+                                                              .initial = dayOf(job->promisedAt.value_or(DateTime::now())),
+                                                              .first = {year - 1, 1, 1},
+                                                              .last = {year + 2, 1, 1}});
     if (!day || !mayWrite(page)) co_return;
-    const DateTime promised = DateTime::local(day->year(), day->month(), day->day(), 17);
+    const DateTime promised = momentOf(*day, {17, 0});
     store().editJob(jobId, [&](Job& stored) { stored.promisedAt = promised; });
     store().addNote(jobId, ::tr("Promised for {date}", {{"date", fmtDate(promised)}}));
 }

@@ -8,6 +8,21 @@
 #include "ui/kit/dialogs.h"
 
 namespace ui {
+
+QDate dayOf(DateTime moment) {
+    const DateTime::Parts at = moment.toLocal().parts();
+    return {at.year, at.month, at.day};
+}
+
+QTime timeOf(DateTime moment) {
+    const DateTime::Parts at = moment.toLocal().parts();
+    return {at.hour, at.minute};
+}
+
+DateTime momentOf(QDate day, QTime time) {
+    return DateTime::local(day.year(), day.month(), day.day(), time.hour(), time.minute());
+}
+
 namespace {
 
 Qt::DayOfWeek firstDay = Qt::Monday;

@@ -3,12 +3,18 @@
 #include <QTime>
 
 #include "ui/kit/action.h"
+#include "util/date_time.h"
 
 /// Dialogs that ask for a day or a time.
 namespace ui {
 
 /// How weeks are shown from now on.
 void setFirstDayOfWeek(Qt::DayOfWeek day);
+
+// What calendar and clock show of a moment in local time, and the moment that they name.
+QDate dayOf(DateTime moment);
+QTime timeOf(DateTime moment);  // to the minute
+DateTime momentOf(QDate day, QTime time = QTime(0, 0));
 
 struct DateQuestion {
     QString title;

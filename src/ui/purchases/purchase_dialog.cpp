@@ -196,14 +196,10 @@ View PurchaseDialog::duplicateWarning() {
 
 Flow PurchaseDialog::pickDay() {
     const Alive here(this);
-    const auto dayOf = [](DateTime moment) {
-        const DateTime::Parts day = moment.toLocal().parts();
-        return QDate(day.year, day.month, day.day);
-    };
     const std::optional<QDate> day =
         co_await pickDate(this, {.title = tr("Date"), .initial = dayOf(m_form.date), .last = dayOf(DateTime::now() + days(366))});
     if (!day || !here) co_return;
-    if (*day != dayOf(m_form.date)) m_form.date = DateTime::local(day->year(), day->month(), day->day());
+    if (*day != dayOf(m_form.date)) m_form.date = momentOf(*day);
     rebuild();
 }
 

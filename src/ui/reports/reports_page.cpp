@@ -37,13 +37,9 @@ void ReportsPage::takeChange() {
 
 // ---- the period ------------------------------------------------------------------------------
 
-namespace {
-DateTime midnightOf(QDate day) { return DateTime::local(day.year(), day.month(), day.day()); }
-}  // namespace
-
 Period ReportsPage::period() const {
     if (m_period != ReportPeriod::custom || !m_days) return periodOf(m_period, DateTime::now());
-    return {midnightOf(m_days->first), midnightOf(m_days->last).dayAfter(1)};
+    return {momentOf(m_days->first), momentOf(m_days->last).dayAfter(1)};
 }
 
 View ReportsPage::periods(const BusinessReport& report) {
@@ -56,11 +52,11 @@ View ReportsPage::periods(const BusinessReport& report) {
 
 Flow ReportsPage::pickDays() {
     const Alive here(this);
-    const DateTime::Parts now = DateTime::now().toLocal().parts();
-    const DateRange thisMonth{QDate(now.year, now.month, 1), QDate(now.year, now.month, now.day)};
+    const QDate today = dayOf(DateTime::now());
+    const DateRange thisMonth{QDate(today.year(), today.month(), 1), today};
     const DateRangeQuestion question{.title = tr("Choose the days"),
                                      .initial = m_days.value_or(thisMonth),
-                                     .limits = {QDate(2000, 1, 1), QDate(now.year + 1, 12, 31)}};
+                                     .limits = {QDate(2000, 1, 1), QDate(today.year() + 1, 12, 31)}};
     const std::optional<DateRange> days = co_await pickDateRange(this, question);
     if (!days || !here) co_return;
     m_days = days;
@@ -136,6 +132,7 @@ View ReportsPage::panels(const BusinessReport& report) {
 
 Flow ReportsPage::exportReport(BusinessReport report, bool asPdf) {
     const Alive here(this);
+    const Caller page(this);       // what came of it is told also when another page is open by then
     if (m_isExporting) co_return;  // a double click
     choose(m_isExporting, true);
     try {
@@ -145,13 +142,11 @@ Flow ReportsPage::exportReport(BusinessReport report, bool asPdf) {
             const QString path = QDir(ReportService::exportsDir()).filePath(reportFileName(report) + ".csv");
             const QByteArray csv = businessReportCsv(report, store().settings()).toUtf8();
             co_await onWorker([path, csv] { writeFile(path, csv); });
-            if (here) {
-                snack(this, tr("Saved {path}", {{"path", QDir::toNativeSeparators(path)}}));
-                co_await deliverFiles({path});
-            }
+            if (here) snack(page, tr("Saved {path}", {{"path", QDir::toNativeSeparators(path)}}));
+            co_await deliverFiles({path});
         }
     } catch (...) {
-        if (here) snack(this, tr("Export failed: {error}", {{"error", friendlyError(std::current_exception())}}));
+        if (here) snack(page, tr("Export failed: {error}", {{"error", friendlyError(std::current_exception())}}));
     }
     if (here) choose(m_isExporting, false);
 }

@@ -12,12 +12,11 @@ namespace {
 /// A day and then a time, to the minute; none when either was dismissed.
 Task<std::optional<DateTime>> pickMoment(Screen* from, DateTime now) {
     const Alive here(from);
-    const DateTime::Parts at = now.toLocal().parts();
-    const auto day = co_await pickDate(from, {.initial = {at.year, at.month, at.day}, .first = {2020, 1, 1}});
+    const auto day = co_await pickDate(from, {.initial = dayOf(now), .first = {2020, 1, 1}});
     if (!day || !here) co_return {};
-    const auto time = co_await pickTime(from, {.initial = {at.hour, at.minute}});
+    const auto time = co_await pickTime(from, {.initial = timeOf(now)});
     if (!time) co_return {};
-    co_return DateTime::local(day->year(), day->month(), day->day(), time->hour(), time->minute());
+    co_return momentOf(*day, *time);
 }
 
 class TimeEntryDialog : public Screen {

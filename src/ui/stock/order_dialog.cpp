@@ -220,12 +220,11 @@ Flow OrderDialog::addItem() {
 Flow OrderDialog::pickExpected() {
     const Alive here(this);
     const int year = DateTime::now().year();
-    const DateTime::Parts initial = order().expectedAt.value_or(DateTime::now()).toLocal().parts();
     const std::optional<QDate> day = co_await pickDate(this, {.title = tr("Expected delivery"),
-                                                              .initial = {initial.year, initial.month, initial.day},
+                                                              .initial = dayOf(order().expectedAt.value_or(DateTime::now())),
                                                               .first = {year - 1, 1, 1},
                                                               .last = {year + 2, 1, 1}});
-    if (day && here) setExpected(DateTime::local(day->year(), day->month(), day->day(), 10));
+    if (day && here) setExpected(momentOf(*day, {10, 0}));
 }
 
 void OrderDialog::setExpected(std::optional<DateTime> day) {

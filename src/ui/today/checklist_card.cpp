@@ -26,10 +26,7 @@ protected:
     Task<bool> mayLeave() override { return mayDiscard(this, !m_text.isBlank()); }
 
 private:
-    DateTime at() const {
-        const DateTime::Parts day = DateTime::now().toLocal().parts();
-        return DateTime::local(day.year, day.month, day.day, m_time.hour(), m_time.minute());
-    }
+    DateTime at() const { return momentOf(dayOf(DateTime::now()), m_time); }
     Task<> changeTime() {
         const Alive here(this);
         const auto picked = co_await pickTime(this, {.title = tr("Time"), .initial = m_time});

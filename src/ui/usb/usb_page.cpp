@@ -229,7 +229,6 @@ Flow UsbPage::addToJob() {
     Device device{.customerId = *customerId, .type = report->type, .notes = report->capacity};
     for (const Device* known : store().devicesOf(*customerId))
         if (!report->serial.isEmpty() && known->serial == report->serial) device = *known;  // the oldest counts
-    if (device.id.isEmpty()) device.id = newId();
     store().upsertDevice(device);
     store().applyProfileToDevice(device.id, report->profile());
     const QString jobId = store().createJob(*customerId, device.id, tr("USB verification report")).id;
