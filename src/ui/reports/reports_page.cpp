@@ -142,11 +142,11 @@ Flow ReportsPage::exportReport(BusinessReport report, bool asPdf) {
             const QString path = QDir(ReportService::exportsDir()).filePath(reportFileName(report) + ".csv");
             const QByteArray csv = businessReportCsv(report, store().settings()).toUtf8();
             co_await onWorker([path, csv] { writeFile(path, csv); });
-            if (here) snack(page, tr("Saved {path}", {{"path", QDir::toNativeSeparators(path)}}));
+            snack(page, tr("Saved {path}", {{"path", QDir::toNativeSeparators(path)}}));
             co_await deliverFiles({path});
         }
     } catch (...) {
-        if (here) snack(page, tr("Export failed: {error}", {{"error", friendlyError(std::current_exception())}}));
+        snack(page, tr("Export failed: {error}", {{"error", friendlyError(std::current_exception())}}));
     }
     if (here) choose(m_isExporting, false);
 }

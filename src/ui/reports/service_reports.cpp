@@ -49,6 +49,7 @@ View ReportsPage::reportRow(const QString& jobId) {
 
 Flow ReportsPage::giveOut(QString jobId, bool prints) {
     const Alive here(this);
+    const Caller page(this);
     if (m_isGivingOut) co_return;  // a double click
     choose(m_isGivingOut, true);
     try {
@@ -61,7 +62,7 @@ Flow ReportsPage::giveOut(QString jobId, bool prints) {
                 co_await shareDocument(this, document);
         }
     } catch (...) {
-        if (here) snack(this, tr("Report failed: {error}", {{"error", friendlyError(std::current_exception())}}));
+        snack(page, tr("Report failed: {error}", {{"error", friendlyError(std::current_exception())}}));
     }
     if (here) choose(m_isGivingOut, false);
 }

@@ -91,6 +91,30 @@ TEST_F(ReportsPageTest, theReportLeavesAsASpreadsheetAndOnPaper) {
     QDir(ReportService::exportsDir()).removeRecursively();
 }
 
+TEST_F(ReportsPageTest, anExportIsToldThoughThePageWasLeft) {
+    struct Window : ui::Screen {
+        bool isLeft = false;
+        ui::View build() override { return isLeft ? ui::View(ui::Column{}) : ui::reportsPage(); }
+    } window;
+    QDir(ReportService::exportsDir()).removeRecursively();
+    for (const char* told : {"Saved ", "Export failed: "}) {
+        window.isLeft = false;
+        window.rebuild();
+        drive::show(window);
+        qobject_cast<QAbstractButton*>(drive::find(window, "Spreadsheet"))->click();
+        window.isLeft = true;
+        window.rebuild();
+        EXPECT_TRUE(drive::waitUntil([&] {
+            return std::ranges::any_of(window.findChildren<QWidget*>(),
+                                       [&](const QWidget* text) { return text->accessibleName().startsWith(told); });
+        })) << told;
+        const QString file = exports().value(0);
+        QFile::remove(QDir(ReportService::exportsDir()).filePath(file));
+        QDir(ReportService::exportsDir()).mkdir(file);  // in the way of the next one
+    }
+    QDir(ReportService::exportsDir()).removeRecursively();
+}
+
 TEST_F(ReportsPageTest, viewsAreSavedByNameAndAppliedAgain) {
     open();
     const auto saveAs = [&](const QString& name) {

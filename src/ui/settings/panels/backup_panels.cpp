@@ -176,6 +176,7 @@ private:
 
     Flow exportSheets() {
         const Alive here(this);
+        const Caller page(this);  // who goes on working on another page hears of it too
         setExporting(true);
         QStringList files;
         QString error;
@@ -184,11 +185,10 @@ private:
         } catch (...) {
             error = friendlyError(std::current_exception());
         }
-        if (!here) co_return;
-        setExporting(false);
-        if (!error.isEmpty()) co_return snack(this, tr("Export failed: {error}", {{"error", error}}));
+        if (here) setExporting(false);
+        if (!error.isEmpty()) co_return snack(page, tr("Export failed: {error}", {{"error", error}}));
         const QString folder = QDir::toNativeSeparators(QFileInfo(files.value(0)).path());
-        snack(this, trn(double(files.size()), "Saved 1 spreadsheet file in {path}", "Saved {n} spreadsheet files in {path}",
+        snack(page, trn(double(files.size()), "Saved 1 spreadsheet file in {path}", "Saved {n} spreadsheet files in {path}",
                         {{"path", folder}}));
         co_await deliverFiles(files);
     }
@@ -207,7 +207,7 @@ private:
                                  "used yourself stays."),
                    .confirmLabel = tr("Remove"),
                    .destructive = true});
-        if (!here || !sure) co_return;
+        if (!here || !sure || !mayWrite(this)) co_return;
         store().removeDemoData();
         snack(this, tr("Sample data removed"));
     }
