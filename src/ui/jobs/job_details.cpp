@@ -86,12 +86,20 @@ View bill(const Job& job) {
         4};
 }
 
+/// Whether the text names this number itself: "2026-0012" is only a part of "INV-2026-0012".
+bool names(const QString& text, const QString& number) {
+    const auto goesOn = [&](qsizetype at) { return at >= 0 && at < text.size() && (text[at].isLetterOrNumber() || text[at] == u'-'); };
+    for (qsizetype at = text.indexOf(number); at >= 0; at = text.indexOf(number, at + 1))
+        if (!goesOn(at - 1) && !goesOn(at + number.size())) return true;
+    return false;
+}
+
 /// What happened to the job last, as the shop's log tells it.
 View latest(const Job& job) {
     Views entries;
     const Records<ActivityEntry>& log = store().activity();
     for (auto entry = log.rbegin(); entry != log.rend() && entries.size() < 2; ++entry)
-        if (entry->text.contains(job.number))
+        if (names(entry->text, job.number))
             entries.push_back(Text{fmtTime(entry->at) + ", " + entry->user + ": " + entry->text, type::small, color::dim, 2});
     if (entries.empty()) return {};
     return Column{{Text{::tr("Latest"), type::section}, std::move(entries)}, 4};

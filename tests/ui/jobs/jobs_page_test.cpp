@@ -148,12 +148,15 @@ TEST_F(Jobs, aSearchFindsJobsByAllThatPeopleKnowOfThem) {
 
 TEST_F(Jobs, aJobIsFoundOpenedAndMovedOnByKeyboard) {
     const QString other = add(), id = add(JobStatus::repairing, "fixit");
+    store->log("Invoice F-" + store->job(id)->number + " issued");  // it has nothing to do with this job
     open();
     drive::tabTo(*page, search);
     QTest::keyClicks(page->focusWidget(), "fixit");
     press(Qt::Key_Return);  // before the list is rebuilt
     EXPECT_EQ(focusedJob().get(), id);
     EXPECT_TRUE(shows("Job details"));
+    EXPECT_FALSE(drive::findAll(*page, "Latest").isEmpty());
+    for (const QWidget* text : page->findChildren<QWidget*>()) EXPECT_FALSE(text->accessibleName().contains("Invoice F-"));
     drive::grab(*page, "jobs_details");
 
     press(Qt::Key_R, Qt::ControlModifier);
