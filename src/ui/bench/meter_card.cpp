@@ -245,7 +245,10 @@ private:
         if (!mayWrite(this)) return;
         store().removeReading(m_bench->jobId, reading);
         const QString line = (reading.where() + ' ' + reading.display()).trimmed();
-        snack(this, {tr("Removed {line}", {{"line", line}}), tr("Undo"), [jobId = m_bench->jobId, reading] { store().addReading(jobId, reading); }});
+        const auto undo = [jobId = m_bench->jobId, reading, window = QPointer(window())] {
+            if (mayWrite(window)) store().addReading(jobId, reading);
+        };
+        snack(this, {tr("Removed {line}", {{"line", line}}), tr("Undo"), undo});
     }
 
     /// Only one can talk to the meter.

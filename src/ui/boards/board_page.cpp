@@ -476,9 +476,10 @@ Flow BoardPage::addNote() {
 void BoardPage::removeNote(const BoardNote& note) {
     if (!mayWrite(this)) return;
     store().editJob(m_whom.jobId, [&](Job& job) { job.boardNotes.removeIf([&](const BoardNote& other) { return other.id == note.id; }); });
-    snack(this, {tr("Note removed"), tr("Undo"), [jobId = m_whom.jobId, note] {
-                     store().editJob(jobId, [&](Job& job) { job.boardNotes << note; });
-                 }});
+    const auto undo = [jobId = m_whom.jobId, note, window = QPointer(window())] {
+        if (mayWrite(window)) store().editJob(jobId, [&](Job& job) { job.boardNotes << note; });
+    };
+    snack(this, {tr("Note removed"), tr("Undo"), undo});
 }
 
 void BoardPage::mirror() {

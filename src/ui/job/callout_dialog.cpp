@@ -20,7 +20,12 @@ protected:
 private:
     static const AppSettings& settings() { return store().settings(); }
     double distance() const { return qMax(0.0, parseNum(m_distance.text())); }
-    double total() const { return (m_fee ? settings().calloutFee : 0) + distance() * settings().mileageRate; }
+    /// As the job counts tax.
+    double priced(double price) const {
+        const Job* job = store().job(m_jobId);
+        return job ? store().priceForJob(*job, price) : price;
+    }
+    double total() const { return (m_fee ? priced(settings().calloutFee) : 0) + distance() * priced(settings().mileageRate); }
     void add();
 
     const QString m_jobId;
@@ -38,7 +43,7 @@ View CalloutDialog::build() {
 
     const QString unit = settings().miles ? tr("mi") : tr("km");
     const auto feeBox = [this] {
-        return CheckBox{tr("Call-out fee ({amount})", {{"amount", fmtMoney(settings().calloutFee)}}), m_fee, [this](bool on) {
+        return CheckBox{tr("Call-out fee ({amount})", {{"amount", fmtMoney(priced(settings().calloutFee))}}), m_fee, [this](bool on) {
                             m_fee = on;
                             rebuild();
                         }};
@@ -47,7 +52,7 @@ View CalloutDialog::build() {
         return Field{.value = &m_distance,
                      .label = tr("Distance there and back ({unit})", {{"unit", unit}}),
                      .input = Input::Number,
-                     .help = tr("{rate} per {unit}", {{"rate", fmtMoney(settings().mileageRate)}, {"unit", unit}}),
+                     .help = tr("{rate} per {unit}", {{"rate", fmtMoney(priced(settings().mileageRate))}, {"unit", unit}}),
                      .onSubmit = [this] { add(); },
                      .autofocus = true};
     };

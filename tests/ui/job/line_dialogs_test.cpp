@@ -73,6 +73,13 @@ TEST_F(JobDialogs, aCalloutBecomesLines) {
     EXPECT_FALSE(drive::find(desk, "Add")->isEnabled());
     type("Distance there and back (km)", "12.5");
     EXPECT_TRUE(shows("Adds " + fmtMoney(10) + " as labour lines."));
+    store->updateSettings([](AppSettings& s) { s.pricesIncludeTax = true; });
+    store->editJob(jobId, [](Job& job) {
+        job.pricesIncludeTax = false;
+        job.taxRate = 25;
+    });
+    drive::settle();
+    EXPECT_TRUE(shows("Adds " + fmtMoney(8) + " as labour lines.")) << "this job's prices are without tax";
     store->updateSettings([](AppSettings& s) { s.calloutFee = 40; });
     drive::settle();
     picture("callout");
