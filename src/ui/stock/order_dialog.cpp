@@ -160,7 +160,7 @@ View OrderDialog::quantity(int index) {
 View OrderDialog::expected() {
     const std::optional<DateTime> day = order().expectedAt;
     const QString text = day ? tr("Expected delivery: {date}", {{"date", fmtDate(*day)}}) : tr("Expected delivery: not set");
-    const auto clear = [this] { return TextButton{tr("Clear"), [this] { setExpected({}); }}; };
+    const auto clear = [this] { return TextButton{tr("Clear{#date}"), [this] { setExpected({}); }}; };
     return Row{{Text{text}.expand(), TextButton{tr("Set date"), [this] { pickExpected(); }, "event"},
                 when(day.has_value(), clear)}};
 }
