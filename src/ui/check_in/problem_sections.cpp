@@ -1,5 +1,5 @@
 #include "ui/check_in/sections.h"
-#include "ui/shared/technicians.h"
+#include "ui/shared/options.h"
 
 /// What is wrong with the device, and what was handed in with it.
 namespace ui {

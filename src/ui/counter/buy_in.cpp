@@ -2,6 +2,7 @@
 #include "ui/counter/parts.h"
 #include "ui/counter/used_devices.h"
 #include "ui/shared/common.h"
+#include "ui/shared/options.h"
 #include "ui/shared/record_form.h"
 #include "ui/shared/shop.h"
 #include "ui/shared/signature_pad.h"
@@ -88,9 +89,7 @@ View BuyInDialog::build() {
 }
 
 View BuyInDialog::typePicker() {
-    Options<DeviceType> types;
-    for (const DeviceType type : valuesOf<DeviceType>()) types.emplace_back(type, label(type));
-    return Picker<DeviceType>{tr("Type"), m_type, types, [this](DeviceType type) {
+    return Picker<DeviceType>{tr("Type"), m_type, optionsOf<DeviceType>(), [this](DeviceType type) {
                                   m_type = type;
                                   rebuild();
                               }};

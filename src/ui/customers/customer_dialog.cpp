@@ -2,6 +2,7 @@
 
 #include "ui/shared/common.h"
 #include "ui/shared/customers_and_devices.h"
+#include "ui/shared/options.h"
 #include "ui/shared/record_form.h"
 #include "ui/shared/shop.h"
 
@@ -95,8 +96,7 @@ View CustomerDialog::businessFields() {
 
 View CustomerDialog::languagePicker() {
     const QString shopLanguage = languageOf(store().settings().documentLanguageFor(nullptr)).nativeName;
-    Options<QString> languages{{QString(), tr("Shop default ({language})", {{"language", shopLanguage}})}};
-    for (const Language& language : appLanguages()) languages.emplace_back(language.code, language.nativeName);
+    const auto languages = languageOptions(tr("Shop default ({language})", {{"language", shopLanguage}}));
     return Picker<QString>{tr("Language"), m_language, languages, [this](const QString& code) {
                                m_language = code;
                                rebuild();

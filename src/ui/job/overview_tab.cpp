@@ -8,8 +8,8 @@
 #include "ui/job/notes_panel.h"
 #include "ui/shared/common.h"
 #include "ui/shared/customers_and_devices.h"
+#include "ui/shared/options.h"
 #include "ui/shared/score_ring.h"
-#include "ui/shared/technicians.h"
 
 namespace ui {
 namespace {

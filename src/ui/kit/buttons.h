@@ -7,6 +7,7 @@ namespace ui {
 enum class ButtonLook { Filled, Outlined, Text, Icon, Round };
 
 class ButtonWidget : public Control {
+    Q_OBJECT
 public:
     void show(ButtonLook look, const QString& label, const QString& icon, bool destructive, QColor ink = color::text);
     /// What a dialog is there for. What cannot be undone is no such thing.
@@ -52,6 +53,7 @@ struct IconButton {
 };
 
 class ClickableWidget : public Control {
+    Q_OBJECT
 public:
     StackLayout box{this};
     int radius = 12;

@@ -34,7 +34,6 @@ QLocale dateLocale() {
     return country == QLocale::AnyTerritory ? language : QLocale(language.language(), country);
 }
 
-
 /// One day of the month, as a round button.
 struct DayWidget : Control {
     bool chosen = false, within = false, today = false;
@@ -161,7 +160,8 @@ private:
 
     View cell(QDate day) {
         if (monthOf(day) != m_month) return Spacer{}.width(DayWidget::cell().width()).height(DayWidget::cell().height());
-        const auto choose = [this, day] { m_isBegun&& day >= m_chosen.first ? end(day) : begin(day); };
+        const bool ends = m_isBegun && day >= m_chosen.first;
+        const auto choose = [this, day, ends] { ends ? end(day) : begin(day); };
         return Day{day, day == m_chosen.first || day == m_chosen.last, day > m_chosen.first && day < m_chosen.last,
                    day == within(day) ? Action(choose) : Action()};
     }

@@ -319,7 +319,7 @@ Task<bool> Navigator::mayLeave(QPointer<Layer> layer) {
         reportError(layer.data(), std::current_exception());
     }
     if (layer) layer->asking = false;
-    co_return layer&& leaves;
+    co_return leaves && !layer.isNull();
 }
 
 Flow Navigator::back() {

@@ -48,6 +48,7 @@ private:
 };
 
 class ScrollWidget : public QScrollArea {
+    Q_OBJECT
 public:
     ScrollWidget();
     void show(const View& child, Qt::Orientation direction, int covered = 0);

@@ -7,6 +7,7 @@
 #include "ui/pages.h"
 #include "ui/purchases/line_dialog.h"
 #include "ui/shared/common.h"
+#include "ui/shared/options.h"
 #include "ui/shared/staff_lock.h"
 
 namespace ui {
@@ -57,8 +58,6 @@ View PurchaseDialog::build() {
 
 View PurchaseDialog::facts() {
     const TextValues tax{{"tax", store().settings().taxLabel()}};
-    Options<ExpenseCategory> categories;
-    for (const ExpenseCategory category : valuesOf<ExpenseCategory>()) categories.emplace_back(category, label(category));
     const auto choose = [this](ExpenseCategory category) {
         m_form.category = category;
         rebuild();
@@ -68,7 +67,7 @@ View PurchaseDialog::facts() {
         rebuild();
     };
     return Column{{dialogs::two(supplierField(), Field{&m_form.texts[&Purchase::reference], tr("Receipt or invoice no.")}),
-                   dialogs::two(dateField(), Picker<ExpenseCategory>{tr("Category"), m_form.category, categories, choose}),
+                   dialogs::two(dateField(), Picker<ExpenseCategory>{tr("Category"), m_form.category, optionsOf<ExpenseCategory>(), choose}),
                    dialogs::two(currencyPicker(), rateField()),
                    dialogs::two(Field{.value = &m_form.taxRate,
                                       .label = tr("{tax} rate %", tax),

@@ -5,6 +5,7 @@
 #include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/logo_picker.h"
+#include "ui/shared/options.h"
 #include "ui/shared/paper_card.h"
 
 namespace ui {
@@ -82,10 +83,7 @@ View SetupPage::requiredInputs() {
     const auto errorOf = [this](const TextValue& input) { return m_tried && input.isBlank() ? tr("Required") : QString(); };
     const QString countryCode = m_country ? m_country->code : QString();
 
-    Options<QString> languages{
-        {{}, tr("Automatic ({language})", {{"language", languageOf(languageForCountry(countryCode)).nativeName}})}};
-    for (const Language& language : appLanguages()) languages.push_back({language.code, language.nativeName});
-
+    const QString usual = languageOf(languageForCountry(countryCode)).nativeName;
     return Views{
         Field{.value = &m_business,
               .label = tr("Business name"),
@@ -108,7 +106,7 @@ View SetupPage::requiredInputs() {
                  return Panel{Row{{Icon{"payments", 20, color::accentSoft}, Text{formatsOf(*m_country)}.expand()}, 12},
                               {14, 12, 14, 12}};
              }),
-        Picker<QString>{tr("App language"), m_language, languages,
+        Picker<QString>{tr("App language"), m_language, languageOptions(tr("Automatic ({language})", {{"language", usual}})),
                         [this](const QString& code) {
                             m_language = code;
                             rebuild();

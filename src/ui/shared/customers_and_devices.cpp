@@ -4,6 +4,7 @@
 
 #include "models/format.h"
 #include "models/record_lists.h"
+#include "ui/shared/options.h"
 #include "ui/shared/shop.h"
 
 namespace ui {
@@ -89,9 +90,7 @@ DeviceOs defaultOs(DeviceType type) {
 }
 
 View osPicker(DeviceOs os, Handler<DeviceOs> onChanged) {
-    Options<DeviceOs> systems;
-    for (const DeviceOs each : valuesOf<DeviceOs>()) systems.emplace_back(each, label(each));
-    return Picker<DeviceOs>{::tr("Operating system"), os, systems, std::move(onChanged)};
+    return Picker<DeviceOs>{::tr("Operating system"), os, optionsOf<DeviceOs>(), std::move(onChanged)};
 }
 
 std::optional<CatalogDevice> typedModel(const TextValue& brand, const TextValue& model, DeviceType now) {

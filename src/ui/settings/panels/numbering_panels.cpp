@@ -2,6 +2,7 @@
 #include "ui/settings/inputs.h"
 #include "ui/settings/panels.h"
 #include "ui/shared/common.h"
+#include "ui/shared/options.h"
 #include "ui/shared/removable_chip.h"
 
 namespace ui {
@@ -15,8 +16,6 @@ class InvoicesPanel : public SettingsPanel {
 protected:
     View build() override {
         const AppSettings& settings = store().settings();
-        Options<LabelSize> sizes;
-        for (const LabelSize size : valuesOf<LabelSize>()) sizes.push_back({size, label(size)});
         const QString next = store().formatNumber(NumberKind::invoice, settings.nextInvoiceNumber, DateTime::now());
         return settingsCard(
             tr("Invoices, payments and labels"),
@@ -24,7 +23,7 @@ protected:
                 pairOf(Field{&m_prefix, tr("Invoice number prefix")},
                        Field{.value = &m_terms, .label = tr("Payment terms (days)"), .input = Input::Number}),
                 pairOf(Field{.value = &m_quoteDays, .label = tr("Quotes valid for (days)"), .input = Input::Number},
-                       pick(tr("Label size"), &AppSettings::labelSize, sizes)),
+                       pick(tr("Label size"), &AppSettings::labelSize, optionsOf<LabelSize>())),
                 Field{.value = &m_details,
                       .label = tr("Payment details on invoices (bank account, IBAN, mobile payment…)"),
                       .lines = 3},

@@ -4,6 +4,7 @@
 #include "rules/payment_details.h"
 #include "ui/settings/inputs.h"
 #include "ui/settings/panels.h"
+#include "ui/shared/options.h"
 
 namespace ui {
 namespace {
@@ -54,8 +55,6 @@ protected:
         const AppSettings& settings = store().settings();
         const TextValues currency{{"currency", settings.currency}};
         const QString next = store().formatNumber(NumberKind::receipt, settings.nextReceiptNumber, DateTime::now());
-        Options<ReceiptFormat> papers;
-        for (const ReceiptFormat paper : valuesOf<ReceiptFormat>()) papers.push_back({paper, label(paper)});
         Options<QString> methods;
         for (const QString& method : settings.paymentMethods) methods.push_back({method, method});
         return settingsCard(
@@ -64,7 +63,7 @@ protected:
                 pairOf(Field{.value = &m_prefix,
                              .label = tr("Receipt number prefix"),
                              .help = tr("Next: {number}", {{"number", next}})},
-                       pick(tr("Receipt paper"), &AppSettings::receiptFormat, papers)),
+                       pick(tr("Receipt paper"), &AppSettings::receiptFormat, optionsOf<ReceiptFormat>())),
                 pairOf(pick(tr("Cash payment method"), &AppSettings::cashMethod, methods),
                        Field{.value = &m_float,
                              .label = tr("Float in the drawer ({currency})", currency),

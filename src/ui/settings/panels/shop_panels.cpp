@@ -2,6 +2,7 @@
 #include "ui/settings/inputs.h"
 #include "ui/settings/panels.h"
 #include "ui/shared/logo_picker.h"
+#include "ui/shared/options.h"
 
 namespace ui {
 namespace {
@@ -52,18 +53,11 @@ protected:
             tr("Language"),
             {
                 pairOf(pick(tr("App language"), &AppSettings::language,
-                            languages(tr("Automatic ({language})", {{"language", usual.nativeName}}))),
-                       pick(tr("Documents and messages"), &AppSettings::documentLanguage, languages(tr("Same as the app")))),
+                            languageOptions(tr("Automatic ({language})", {{"language", usual.nativeName}}))),
+                       pick(tr("Documents and messages"), &AppSettings::documentLanguage, languageOptions(tr("Same as the app")))),
                 hint(tr(
                     "Used for receipts, quotes, invoices, reports and messages. A customer can have their own language.")),
             });
-    }
-
-private:
-    static Options<QString> languages(const QString& automatic) {
-        Options<QString> options{{{}, automatic}};
-        for (const Language& language : appLanguages()) options.push_back({language.code, language.nativeName});
-        return options;
     }
 };
 
