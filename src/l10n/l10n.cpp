@@ -44,8 +44,16 @@ QString textOf(const QVariant& value) {
 
 bool isWordCharacter(QChar c) { return c == u'_' || c.isLetterOrNumber(); }
 
+/// "19 zile" and "101 zile", but "20 de zile": the Romanian table has the "de" wherever a number may need it.
+bool standsWithoutDe(const QString& number) {
+    bool isWhole = false;
+    const int n = number.toInt(&isWhole);
+    return isWhole && (n == 0 || (n % 100 > 0 && n % 100 < 20));
+}
+
 /// Fills each {name} that has a value; of two values with one name the later counts.
 QString filled(const QString& text, const TextValues& values) {
+    const bool isRomanian = L10n::active() == "ro";
     QString result;
     qsizetype done = 0;
     for (qsizetype open = text.indexOf(u'{'); open >= 0; open = text.indexOf(u'{', open + 1)) {
@@ -57,8 +65,11 @@ QString filled(const QString& text, const TextValues& values) {
         result += QStringView(text).mid(done, open - done);
         // "Moms 25 %", but "inkl. moms": the name of a tax is filled in wherever it stands.
         const bool isWithinText = name == u"tax" && !result.isEmpty();
-        result += isWithinText ? inSentence(textOf(value->second)) : textOf(value->second);
+        const QString said = textOf(value->second);
+        result += isWithinText ? inSentence(said) : said;
         done = close + 1;
+        const QString de = " de ";
+        if (isRomanian && QStringView(text).mid(done).startsWith(de) && standsWithoutDe(said)) done += de.size() - 1;
     }
     return result += QStringView(text).mid(done);
 }

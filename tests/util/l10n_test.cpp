@@ -74,6 +74,14 @@ TEST_F(L10nTest, TheNameOfATaxIsWrittenAsAWordWithinASentence) {
     }
 }
 
+TEST_F(L10nTest, RomanianCountsFromTwentyOnWithDe) {
+    L10n::use("ro");
+    const std::pair<int, const char*> cases[] = {{0, "0 zile"},      {1, "1 zi"},       {19, "19 zile"},      {20, "20 de zile"},
+                                                 {90, "90 de zile"}, {101, "101 zile"}, {120, "120 de zile"}, {200, "200 de zile"}};
+    for (const auto& [count, expected] : cases) EXPECT_EQ(trn(count, "1 day", "{n} days"), expected);
+    EXPECT_EQ(tr("{amount} to pay", {{"amount", "15 lei"}}), "15 lei de plată");
+}
+
 TEST_F(L10nTest, TellsListenersOfEachChange) {
     QStringList heard;
     auto listener = L10n::onChange([&] { heard << L10n::language(); });
