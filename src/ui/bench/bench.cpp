@@ -55,13 +55,18 @@ ChangeNotifier& benchNotifier() {
     return *notifier;
 }
 
-Bench::Bench(QString job) : jobId(std::move(job)), deviceId(deviceOf(jobId)), id(newKey()), meter(store(), jobId, deviceId, false) {
+Bench::Bench(QString job)
+    : jobId(std::move(job)), deviceId(deviceOf(jobId)), id(newKey()), meter(store(), jobId, deviceId, false) {
     meter.onNext = [this] { nextPoint(); };
     begin();
 }
 
 Bench::Bench(QString job, QString device, QString board)
-    : jobId(std::move(job)), deviceId(std::move(device)), boardTitle(std::move(board)), id(newKey()), meter(store(), jobId, deviceId, true) {
+    : jobId(std::move(job)),
+      deviceId(std::move(device)),
+      boardTitle(std::move(board)),
+      id(newKey()),
+      meter(store(), jobId, deviceId, true) {
     begin();
 }
 
@@ -113,9 +118,7 @@ QString Bench::name() const {
     return parts.join(" · ");
 }
 
-QString fileNameNow(const QString& kind) {
-    return kind + '-' + DateTime::now().toLocal().toIso().left(19).replace(':', '-');
-}
+QString fileNameNow(const QString& kind) { return kind + '-' + DateTime::now().toLocal().toIso().left(19).replace(':', '-'); }
 
 // ---- pictures ------------------------------------------------------------------------------------------
 

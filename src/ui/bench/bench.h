@@ -20,8 +20,8 @@ public:
     /// What was measured on boards of this model that work: the points to go through.
     const QList<GoodNet>& points() const;
     bool allMeasured() const { return m_allMeasured; }
-    QString caption() const;   ///< of a picture taken now: "U2 · PP3V3"
-    QString name() const;      ///< "R-1023 · Fairwind Pocket 5"
+    QString caption() const;  ///< of a picture taken now: "U2 · PP3V3"
+    QString name() const;     ///< "R-1023 · Fairwind Pocket 5"
 
     const QString jobId, deviceId, boardTitle;
     const QString id;  ///< of its own, as a key

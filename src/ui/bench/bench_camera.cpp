@@ -94,7 +94,8 @@ void BenchCamera::toggleFreeze() {
 
 QString cameraProblem(const QString& reason) {
     const auto says = [&](std::initializer_list<const char*> words) {
-        return std::ranges::any_of(words, [&](const char* word) { return reason.contains(QLatin1String(word), Qt::CaseInsensitive); });
+        return std::ranges::any_of(words,
+                                   [&](const char* word) { return reason.contains(QLatin1String(word), Qt::CaseInsensitive); });
     };
     if (says({"denied", "restricted", "permission"}))
         return ::tr("The camera is not available. Allow camera access for Tinkerloft in system settings.");

@@ -24,8 +24,11 @@ protected:
         const auto tool = [this](BenchTool tool) { return Panel{benchTool(&m_bench, tool, BenchPlace::job)}; };
         const View papers = when(!m_bench.deviceId.isEmpty(), [this] { return manualsPanel(m_bench.deviceId, m_bench.jobId); });
         const bool wide = width() >= besideEachOther * textScale();
-        const View tools = wide ? View(Row{{tool(BenchTool::meter).expand(), Column{{tool(BenchTool::camera), papers}, 14}.expand()}, 14, Cross::Start})
-                                : View(Column{{tool(BenchTool::meter), tool(BenchTool::camera), papers}, 14});
+        const View tools =
+            wide ? View(Row{{tool(BenchTool::meter).expand(), Column{{tool(BenchTool::camera), papers}, 14}.expand()},
+                            14,
+                            Cross::Start})
+                 : View(Column{{tool(BenchTool::meter), tool(BenchTool::camera), papers}, 14});
         return BenchKeys{tools, &m_bench, [this] { photograph(this, &m_bench); }};
     }
     /// Its width decides where the tools stand, and follows from more than the window's.
@@ -52,10 +55,13 @@ protected:
         const QList<BenchJob> mine = myQueue(all);
         const int space = pagePadding(this).left();
         const auto back = [this] { return OutlinedButton{tr("All jobs"), [this] { choose({}); }, "arrow_back"}; };
-        const View header = PageHeader{.title = tr("Bench"),
-                                       .subtitle = job ? job->number + " · " + all.deviceTitle(*job) : QString(),
-                                       .actions = job ? Views{OutlinedButton{tr("Open job"), [this] { return openJob(this, m_jobId); }, "assignment"}, back()} : Views(),
-                                       .toolbar = true};
+        const View header = PageHeader{
+            .title = tr("Bench"),
+            .subtitle = job ? job->number + " · " + all.deviceTitle(*job) : QString(),
+            .actions =
+                job ? Views{OutlinedButton{tr("Open job"), [this] { return openJob(this, m_jobId); }, "assignment"}, back()}
+                    : Views(),
+            .toolbar = true};
         if (!job) return Scroll{Column{{header, overview(mine)}, 14}.pad(space)};
         const bool hasRail = width() >= 1000 * textScale() && mine.size() > 1;
         const View bench = Scroll{Column{{header, workspace(m_jobId)}, 14}.pad(space)}.expand();
@@ -65,19 +71,26 @@ protected:
 private:
     View overview(const QList<BenchJob>& mine) {
         if (mine.isEmpty())
-            return EmptyState{"handyman", tr("Your bench is free."), tr("Take a job on the Today page, or open the bench from a job's Repair tab.")};
-        return Column{each(mine, [this](const BenchJob& entry) {
-                          return JobTile{.job = *entry.job, .namesCustomer = true, .onTap = [this, id = entry.job->id] { choose(id); }}.key(entry.job->id);
-                      }),
+            return EmptyState{"handyman", tr("Your bench is free."),
+                              tr("Take a job on the Today page, or open the bench from a job's Repair tab.")};
+        return Column{each(mine,
+                           [this](const BenchJob& entry) {
+                               return JobTile{
+                                   .job = *entry.job, .namesCustomer = true, .onTap = [this, id = entry.job->id] { choose(id); }}
+                                   .key(entry.job->id);
+                           }),
                       8};
     }
     View rail(const QList<BenchJob>& mine) {
-        return Column{each(mine, [this](const BenchJob& entry) {
-                          const QString id = entry.job->id;
-                          return ListTile{.title = entry.device, .subtitle = entry.job->number + " · " + entry.title.section('\n', 0, 0),
-                                          .onClick = [this, id] { choose(id == m_jobId ? QString() : id); }, .marked = id == m_jobId}
-                              .key(id);
-                      }),
+        return Column{each(mine,
+                           [this](const BenchJob& entry) {
+                               const QString id = entry.job->id;
+                               return ListTile{.title = entry.device,
+                                               .subtitle = entry.job->number + " · " + entry.title.section('\n', 0, 0),
+                                               .onClick = [this, id] { choose(id == m_jobId ? QString() : id); },
+                                               .marked = id == m_jobId}
+                                   .key(id);
+                           }),
                       4}
             .pad(12, 16, 0, 16);
     }

@@ -32,9 +32,11 @@ protected:
         painter.fillRect(rect(), Qt::black);
         const QImage& picture = BenchCamera::get().picture();
         if (picture.isNull()) return;
-        const QSizeF shown = m_zoom ? QSizeF(picture.size()) * m_zoom / devicePixelRatioF() : QSizeF(picture.size()).scaled(size(), Qt::KeepAspectRatio);
+        const QSizeF shown = m_zoom ? QSizeF(picture.size()) * m_zoom / devicePixelRatioF()
+                                    : QSizeF(picture.size()).scaled(size(), Qt::KeepAspectRatio);
         const QSizeF spare = (shown - QSizeF(size())).expandedTo({0, 0}) / 2;
-        m_shift = {std::clamp(m_shift.x(), -spare.width(), spare.width()), std::clamp(m_shift.y(), -spare.height(), spare.height())};
+        m_shift = {std::clamp(m_shift.x(), -spare.width(), spare.width()),
+                   std::clamp(m_shift.y(), -spare.height(), spare.height())};
         QRectF area({}, shown);
         area.moveCenter(QRectF(rect()).center() + m_shift);
         painter.setRenderHint(QPainter::SmoothPixmapTransform, m_zoom < 2);
@@ -83,7 +85,9 @@ protected:
         m_caption = m_bench->caption();
         const auto own = [] { return TextButton{::tr("Own window"), [] { openWindow(BenchTool::camera); }, "open_in_new"}; };
         const View title = when(m_place == BenchPlace::job, [&] { return SectionTitle{nameOf(BenchTool::camera), own()}; });
-        return Column{{title, m_camera.picture().isNull() ? nothingSeen() : View(live()), when(m_place == BenchPlace::job, [this] { return photos(); })}, 10};
+        return Column{{title, m_camera.picture().isNull() ? nothingSeen() : View(live()),
+                       when(m_place == BenchPlace::job, [this] { return photos(); })},
+                      10};
     }
 
 private:
@@ -92,7 +96,9 @@ private:
     View nothingSeen() {
         const QString problem = m_camera.problem();
         return Column{{Icon{problem.isEmpty() ? "photo_camera" : "videocam_off", 36, color::faint}.align(Qt::AlignHCenter),
-                       Text{.text = problem.isEmpty() ? tr("Looking for the camera…") : problem, .color = color::dim, .textAlign = Qt::AlignHCenter}},
+                       Text{.text = problem.isEmpty() ? tr("Looking for the camera…") : problem,
+                            .color = color::dim,
+                            .textAlign = Qt::AlignHCenter}},
                       10,
                       Cross::Fill,
                       Spread::Center}
@@ -102,7 +108,11 @@ private:
     Views live() {
         Options<QString> cameras;
         for (const QString& name : m_camera.names()) cameras.emplace_back(name, name);
-        const auto picker = [&] { return Picker<QString>{tr("Camera{#bench}"), m_camera.name(), cameras, [this](const QString& name) { m_camera.choose(name); }}.expand(); };
+        const auto picker = [&] {
+            return Picker<QString>{tr("Camera{#bench}"), m_camera.name(), cameras,
+                                   [this](const QString& name) { m_camera.choose(name); }}
+                .expand();
+        };
         const auto zoomTo = [this](int zoom) {
             m_zoom = zoom;
             rebuild();
@@ -115,34 +125,46 @@ private:
         const Action draws = m_draws ? Action() : Action([this] { draw({}); });
         return {Wrap{{when(cameras.size() > 1, picker), Segmented<int>{m_zoom, zooms, zoomTo},
                       Chip{tr("Compare with a good board"), m_compares, compare}},
-                     10, 8},
+                     10,
+                     8},
                 sight(),
                 Wrap{{Button{job() ? tr("Snapshot") : tr("Save picture…"), [this] { photograph(this, m_bench); }, "photo_camera"},
-                      OutlinedButton{m_camera.isFrozen() ? tr("Live picture") : tr("Freeze"), [this] { m_camera.toggleFreeze(); }, m_camera.isFrozen() ? "play_arrow" : "pause"},
+                      OutlinedButton{m_camera.isFrozen() ? tr("Live picture") : tr("Freeze"), [this] { m_camera.toggleFreeze(); },
+                                     m_camera.isFrozen() ? "play_arrow" : "pause"},
                       when(bool(job()), [&] { return OutlinedButton{tr("Draw on it"), draws, "draw"}; })},
-                     8, 8},
-                when(m_place != BenchPlace::beside, [] { return Text{::tr("Space takes a snapshot"), type::small, color::dim}; })};
+                     8,
+                     8},
+                when(m_place != BenchPlace::beside, [] {
+                    return Text{::tr("Space takes a snapshot"), type::small, color::dim};
+                })};
     }
 
     View sight() {
         const QSize size = m_camera.picture().size();
-        QStringList facts{m_caption, m_camera.isFrozen() ? tr("Frozen") : tr("Live"), QStringLiteral("%1 × %2").arg(size.width()).arg(size.height())};
+        QStringList facts{m_caption, m_camera.isFrozen() ? tr("Frozen") : tr("Live"),
+                          QStringLiteral("%1 × %2").arg(size.width()).arg(size.height())};
         facts.removeAll({});
         const int wide = std::max(200, width());
-        const int height = m_place == BenchPlace::window ? std::max(160, window()->height() - qRound(245 * textScale())) : wide * 9 / 16;
+        const int height =
+            m_place == BenchPlace::window ? std::max(160, window()->height() - qRound(245 * textScale())) : wide * 9 / 16;
         const View picture = Sight{m_zoom}.name(tr("Camera{#bench}"));
-        return Column{{m_compares ? View(Row{{View(picture).expand(), goodBoard().expand()}, 2, Cross::Fill}.height(height)) : View(picture).height(height),
+        return Column{{m_compares ? View(Row{{View(picture).expand(), goodBoard().expand()}, 2, Cross::Fill}.height(height))
+                                  : View(picture).height(height),
                        oneLine(facts.join(" · "), type::small, color::dim)},
                       4};
     }
     View goodBoard() {
         const Device* device = store().device(m_bench->deviceId);
         if (const auto good = device ? goodBoardPhoto(store(), *device) : std::nullopt)
-            return Stack{{Image{.file = store().mediaFile(good->photo.file)}, Pill{tr("Good board"), color::good}.align(Qt::AlignTop | Qt::AlignLeft).pad(8)}};
-        const QString hint = tr("To add one, open the menu of a photo on the Bench and choose \"Keep as the good board picture\".");
+            return Stack{{Image{.file = store().mediaFile(good->photo.file)},
+                          Pill{tr("Good board"), color::good}.align(Qt::AlignTop | Qt::AlignLeft).pad(8)}};
+        const QString hint =
+            tr("To add one, open the menu of a photo on the Bench and choose \"Keep as the good board picture\".");
         return Column{{Text{.text = tr("No good board picture for this model yet"), .textAlign = Qt::AlignHCenter},
                        Text{.text = hint, .type = type::small, .color = color::dim, .textAlign = Qt::AlignHCenter}},
-                      6, Cross::Fill, Spread::Center}
+                      6,
+                      Cross::Fill,
+                      Spread::Center}
             .pad(12);
     }
 
@@ -162,15 +184,20 @@ private:
         const auto keep = [=, this] {
             if (mayWrite(this)) keepGoodBoardPhoto(store(), jobId, file, !photo.goodBoard);
         };
-        const View menu = MenuButton{{{tr("Draw on it"), [this, file] { draw(file); }, "draw"},
-                                      {photo.goodBoard ? tr("No longer the good board picture") : tr("Keep as the good board picture"), keep, "verified"}},
-                                     tr("More")};
+        const View menu = MenuButton{
+            {{tr("Draw on it"), [this, file] { draw(file); }, "draw"},
+             {photo.goodBoard ? tr("No longer the good board picture") : tr("Keep as the good board picture"), keep, "verified"}},
+            tr("More")};
         const View picture = Stack{{Thumbnail{store().mediaFile(file)}, when(photo.goodBoard, [] {
                                         return Pill{::tr("Good board"), color::good}.align(Qt::AlignTop | Qt::AlignLeft).pad(6);
                                     })}};
-        return Column{{Clickable{View(picture).height(84), [this, jobId, file] { return showPhoto(this, jobId, file); }, name},
-                       Row{{Column{{oneLine(name, type::small.semibold()), oneLine(fmtDateTime(photo.at), type::small, color::dim)}, 0}.expand(), menu}, 2}},
-                      4}
+        return Column{
+            {Clickable{View(picture).height(84), [this, jobId, file] { return showPhoto(this, jobId, file); }, name},
+             Row{{Column{{oneLine(name, type::small.semibold()), oneLine(fmtDateTime(photo.at), type::small, color::dim)}, 0}
+                      .expand(),
+                  menu},
+                 2}},
+            4}
             .width(160)
             .key(file);
     }
@@ -199,7 +226,8 @@ private:
                     co_await store().addPhoto(jobId, plain, "jpg", caption);
                 }
                 const QByteArray drawn = co_await onWorker([picture, marks = *marks] { return drawnOn(picture, marks); });
-                co_await store().addPhoto(jobId, drawn, "png", caption.isEmpty() ? tr("Drawing") : tr("{caption}, drawn on", {{"caption", caption}}));
+                co_await store().addPhoto(jobId, drawn, "png",
+                                          caption.isEmpty() ? tr("Drawing") : tr("{caption}, drawn on", {{"caption", caption}}));
                 said = tr("Drawing saved next to the original picture");
             }
         } catch (...) {

@@ -107,7 +107,11 @@ protected:
         const Action undone = m_marks.isEmpty() ? Action() : Action([this] { undo(); });
         const Action done = m_marks.isEmpty() ? Action() : Action([this] { finish(m_marks); });
         return PageFrame{.title = tr("Draw on it"),
-                         .body = Canvas{.size = {600, 400}, .paint = paint, .onPress = press, .onMove = move, .onRelease = [this](QPointF at) { release(at); }}
+                         .body = Canvas{.size = {600, 400},
+                                        .paint = paint,
+                                        .onPress = press,
+                                        .onMove = move,
+                                        .onRelease = [this](QPointF at) { release(at); }}
                                      .name(tr("Picture")),
                          .actions = {TextButton{tr("Undo"), undone, "undo"}, Button{tr("Save"), done, "check"}},
                          .leaveIcon = "close",
@@ -124,7 +128,8 @@ protected:
 
 private:
     QPointF part(QPointF at) const {
-        return {std::clamp((at.x() - m_area.x()) / m_area.width(), 0.0, 1.0), std::clamp((at.y() - m_area.y()) / m_area.height(), 0.0, 1.0)};
+        return {std::clamp((at.x() - m_area.x()) / m_area.width(), 0.0, 1.0),
+                std::clamp((at.y() - m_area.y()) / m_area.height(), 0.0, 1.0)};
     }
     void undo() {
         if (!m_marks.isEmpty()) m_marks.removeLast();
@@ -136,7 +141,8 @@ private:
         mark.to = part(at);
         if (QLineF(mark.from, mark.to).length() <= 0.02) {
             const Alive here(this);
-            const auto text = co_await promptText(this, {.title = tr("Text on the picture"), .label = tr("Text"), .confirmLabel = tr("Add")});
+            const auto text =
+                co_await promptText(this, {.title = tr("Text on the picture"), .label = tr("Text"), .confirmLabel = tr("Add")});
             if (!here) co_return;
             rebuild();
             if (!text || text->trimmed().isEmpty()) co_return;
@@ -154,6 +160,8 @@ private:
 
 }  // namespace
 
-Task<std::optional<QList<Markup>>> showMarkup(QWidget* from, QImage picture) { co_return co_await pushPage<MarkupPage>(from, picture); }
+Task<std::optional<QList<Markup>>> showMarkup(QWidget* from, QImage picture) {
+    co_return co_await pushPage<MarkupPage>(from, picture);
+}
 
 }  // namespace ui

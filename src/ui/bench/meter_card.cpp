@@ -38,7 +38,10 @@ void paintFigures(QPainter& painter, QSizeF size, const QString& value, const QS
 
 QColor colorOf(MeterLink link, bool failed) {
     if (failed) return color::warn;
-    return link == MeterLink::connected ? color::good : link == MeterLink::connecting ? color::notice : link == MeterLink::lost ? color::warn : color::faint;
+    return link == MeterLink::connected    ? color::good
+           : link == MeterLink::connecting ? color::notice
+           : link == MeterLink::lost       ? color::warn
+                                           : color::faint;
 }
 QString textOf(MeterLink link) {
     return link == MeterLink::connected    ? ::tr("Connected")
@@ -57,7 +60,8 @@ public:
             rebuild();
         });
         if (m_place == BenchPlace::job)
-            connect(&m_point, &TextValue::changed, this, [this](const QString& net) { m_meter.setTarget({.net = net.trimmed()}); });
+            connect(&m_point, &TextValue::changed, this,
+                    [this](const QString& net) { m_meter.setTarget({.net = net.trimmed()}); });
     }
 
 protected:
@@ -72,11 +76,14 @@ protected:
                         comparison().key("good"),
                         point().key("point"),  // whoever types there stays there, whatever comes above it
                         when(m_bench->allMeasured() && m_meter.target().net.isEmpty(),
-                             [] { return Callout{"check_circle", ::tr("All points are measured."), color::good}.key("all"); }),
+                             [] {
+                                 return Callout{"check_circle", ::tr("All points are measured."), color::good}.key("all");
+                             }),
                         keep().key("keep"),
                         when(m_meter.isManual(), [this] { return View(keypad()); }),
                         lastSaved().key("saved"),
-                        Switch{tr("This board works: keep its readings as good"), m_meter.goodBoard(), [this](bool on) { m_meter.setGoodBoard(on); }},
+                        Switch{tr("This board works: keep its readings as good"), m_meter.goodBoard(),
+                               [this](bool on) { m_meter.setGoodBoard(on); }},
                         when(m_place != BenchPlace::beside, [this] { return savedReadings(); }),
                         when(works, [this] { return chooser().pad(0, 6, 0, 0).key("choice"); }),
                         TextButton{tr("Test my meter"), [this] { return test(); }, "search"}.align(Qt::AlignLeft)};
@@ -88,7 +95,9 @@ private:
     const Device* device() const { return store().device(m_bench->deviceId); }
 
     View title() {
-        return SectionTitle{nameOf(BenchTool::meter), TextButton{tr("Own window"), [] { openWindow(BenchTool::meter); }, "open_in_new"}}.pad(0, 0, 0, -8);
+        return SectionTitle{nameOf(BenchTool::meter),
+                            TextButton{tr("Own window"), [] { openWindow(BenchTool::meter); }, "open_in_new"}}
+            .pad(0, 0, 0, -8);
     }
     View chooser() {
         Options<QString> meters;
@@ -96,9 +105,8 @@ private:
         const QString problem = m_meter.problem(), link = problem.isEmpty() ? textOf(m_meter.link()) : tr("Not connected");
         const QString chosen = m_meter.meterId();
         const View dot = Icon{"circle", 12, colorOf(m_meter.link(), !problem.isEmpty())}.tooltip(link).name(link);
-        return Column{{Row{{Picker<QString>{nameOf(BenchTool::meter),
-                                            chosen.isEmpty() ? std::nullopt : std::optional(chosen), meters,
-                                            [this](const QString& id) { m_meter.choose(id); }}
+        return Column{{Row{{Picker<QString>{nameOf(BenchTool::meter), chosen.isEmpty() ? std::nullopt : std::optional(chosen),
+                                            meters, [this](const QString& id) { m_meter.choose(id); }}
                                 .expand(),
                             dot},
                            10},
@@ -113,7 +121,8 @@ private:
             return Chip{unit, m_meter.manualUnit() == unit, [this, unit] { m_meter.setManualUnit(unit); }};
         };
         const QStringList units = ManualMeter::unitsOf(m_meter.manualMode());
-        const auto modes = {MeterMode::dcVolts, MeterMode::acVolts, MeterMode::ohms, MeterMode::diode, MeterMode::continuity, MeterMode::capacitance};
+        const auto modes = {MeterMode::dcVolts, MeterMode::acVolts,    MeterMode::ohms,
+                            MeterMode::diode,   MeterMode::continuity, MeterMode::capacitance};
         return {Wrap{each(modes, modeChip), 6, 6}, when(units.size() > 1, [&] { return Wrap{each(units, unitChip), 6, 6}; })};
     }
 
@@ -128,11 +137,17 @@ private:
         if (!m_meter.isManual() && latest && latest->rel) facts << "REL";
         facts.removeAll({});
         const int full = window()->height() < 700 ? 100 : 150;  // what is done with the value shall be in sight
-        const int height = m_place == BenchPlace::job ? full : m_place == BenchPlace::beside ? 64 : std::max(90, this->height() / 3);
+        const int height = m_place == BenchPlace::job      ? full
+                           : m_place == BenchPlace::beside ? 64
+                                                           : std::max(90, this->height() / 3);
         const auto paint = [=](QPainter& painter, QSizeF size) { paintFigures(painter, size, value, unit, ink); };
         const QStringList told = QStringList{(value + ' ' + unit).trimmed()} + facts + QStringList{readingLabel(m_meter.state())};
-        const View figures = Canvas{{100, height}, paint, value + unit + ink.name(QColor::HexArgb) + QString::number(textScale())}.height(height);
-        return Tinted{Column{{figures, Text{facts.isEmpty() ? QStringLiteral(" ") : facts.join(" · "), type::small, color::dim, 1, Qt::AlignHCenter}}, 2}.pad(12, 8, 12, 8),
+        const View figures =
+            Canvas{{100, height}, paint, value + unit + ink.name(QColor::HexArgb) + QString::number(textScale())}.height(height);
+        return Tinted{Column{{figures, Text{facts.isEmpty() ? QStringLiteral(" ") : facts.join(" · "), type::small, color::dim, 1,
+                                            Qt::AlignHCenter}},
+                             2}
+                          .pad(12, 8, 12, 8),
                       color::bar, 14, ready ? color::good : color::line}
             .name(told.join(", "));
     }
@@ -143,8 +158,8 @@ private:
         const ReadingState state = m_meter.state();
         QString said;
         if (good && kind)
-            said = trn(good->count, "Good board reads {value} here, from 1 working board.", "Good board reads {value} here, from {n} working boards.",
-                       {{"value", withUnit(*kind, good->median)}});
+            said = trn(good->count, "Good board reads {value} here, from 1 working board.",
+                       "Good board reads {value} here, from {n} working boards.", {{"value", withUnit(*kind, good->median)}});
         else if (kind && device() && !m_meter.target().net.isEmpty())
             said = tr("No known-good value yet");
         if (said.isEmpty()) return {};
@@ -153,24 +168,34 @@ private:
 
     /// Only the job's own bench has room for its words.
     View besideOther(const QString& label, const QString& icon, Action act) const {
-        return m_place == BenchPlace::job ? View(TextButton{label, std::move(act), icon}) : View(IconButton{icon, label, std::move(act)});
+        return m_place == BenchPlace::job ? View(TextButton{label, std::move(act), icon})
+                                          : View(IconButton{icon, label, std::move(act)});
     }
     View point() {
         const QString where = m_meter.target().where();
-        const View next = when(!m_bench->points().isEmpty(), [this] {
-            return besideOther(tr("Next point"), "arrow_forward", [this] { m_meter.next(); });
-        });
+        const View next = when(!m_bench->points().isEmpty(),
+                               [this] { return besideOther(tr("Next point"), "arrow_forward", [this] { m_meter.next(); }); });
         if (m_place == BenchPlace::job)
-            return Row{{Field{.value = &m_point, .label = tr("Point"), .onSubmit = [this] { leaveField(); }, .suggest = [this](const QString& text) { return find(text); }}.expand(),
+            return Row{{Field{.value = &m_point,
+                              .label = tr("Point"),
+                              .onSubmit = [this] { leaveField(); },
+                              .suggest = [this](const QString& text) { return find(text); }}
+                            .expand(),
                         next},
                        10};
-        return Row{{oneLine(where.isEmpty() ? tr("No point selected") : where, type::section, where.isEmpty() ? color::dim : color::text).expand(), next}, 10};
+        return Row{
+            {oneLine(where.isEmpty() ? tr("No point selected") : where, type::section, where.isEmpty() ? color::dim : color::text)
+                 .expand(),
+             next},
+            10};
     }
     std::vector<Suggestion> find(const QString& text) {
         std::vector<Suggestion> found;
         for (const GoodNet& point : m_bench->points())
             if (point.net.contains(text.trimmed(), Qt::CaseInsensitive) && found.size() < 8)
-                found.push_back({.title = point.net, .subtitle = withUnit(point.kind, point.good.median), .onChosen = [this, net = point.net] {
+                found.push_back({.title = point.net,
+                                 .subtitle = withUnit(point.kind, point.good.median),
+                                 .onChosen = [this, net = point.net] {
                                      m_point.setText(net);
                                      leaveField();
                                  }});
@@ -185,12 +210,20 @@ private:
     View keep() {
         const QString blocked = m_meter.blocked();
         const QString save = m_meter.goodBoard() ? tr("Save as a good board reading") : tr("Save reading");
-        const View type = when(!m_meter.isManual(), [this] { return besideOther(tr("Type it in"), "dialpad", [this] { m_meter.choose("manual"); }); });
-        return Row{{Button{blocked.isEmpty() ? save : blocked, blocked.isEmpty() ? Action([this] { m_bench->save(this); }) : Action(), "save"}.expand(), type}, 8};
+        const View type = when(!m_meter.isManual(),
+                               [this] { return besideOther(tr("Type it in"), "dialpad", [this] { m_meter.choose("manual"); }); });
+        return Row{{Button{blocked.isEmpty() ? save : blocked,
+                           blocked.isEmpty() ? Action([this] { m_bench->save(this); }) : Action(), "save"}
+                        .expand(),
+                    type},
+                   8};
     }
     View keypad() {
-        const auto key = [this](const QString& sign) { return View(OutlinedButton{sign, [this, sign] { m_meter.typeKey(sign); }}.fill()).key(sign); };
-        const QStringList signs{"7", "8", "9", QStringLiteral("⌫"), "4", "5", "6", QStringLiteral("−"), "1", "2", "3", ",", "0", "."};
+        const auto key = [this](const QString& sign) {
+            return View(OutlinedButton{sign, [this, sign] { m_meter.typeKey(sign); }}.fill()).key(sign);
+        };
+        const QStringList signs{"7", "8", "9", QStringLiteral("⌫"), "4", "5", "6", QStringLiteral("−"), "1", "2", "3",
+                                ",", "0", "."};
         return ResponsiveGrid{.children = each(signs, key), .spacing = 6, .columns = [](int) { return 4; }};
     }
 
@@ -200,9 +233,11 @@ private:
         const auto good = saved->expected.isEmpty() ? std::nullopt : readingNumber(saved->expected, saved->kind);
         const ReadingState state = readingState(saved->value, good, saved->kind);
         const QString where = saved->where();
-        QString said = tr("Saved {value} on {where}", {{"value", saved->display()}, {"where", where.isEmpty() ? tr("the job") : where}});
+        QString said =
+            tr("Saved {value} on {where}", {{"value", saved->display()}, {"where", where.isEmpty() ? tr("the job") : where}});
         if (good) said += " · " + tr("good: {value}", {{"value", withUnit(saved->kind, *good)}});
-        return Row{{Icon{state == ReadingState::attention || state == ReadingState::problem ? "warning" : "check_circle", 18, readingColor(state)},
+        return Row{{Icon{state == ReadingState::attention || state == ReadingState::problem ? "warning" : "check_circle", 18,
+                         readingColor(state)},
                     Text{said, type::small}.expand()},
                    8};
     }
@@ -230,12 +265,15 @@ private:
         const auto mark = [this, reading] {
             if (mayWrite(this)) store().markGood(m_bench->jobId, reading, !reading.goodBoard);
         };
-        return Row{{Column{{oneLine(where.isEmpty() ? label(reading.kind) : where, type::label), oneLine(facts.join(" · "), type::small, color::dim),
+        return Row{{Column{{oneLine(where.isEmpty() ? label(reading.kind) : where, type::label),
+                            oneLine(facts.join(" · "), type::small, color::dim),
                             when(reading.goodBoard, [] { return Pill{::tr("Good board"), color::good}; })},
                            2}
                         .expand(),
                     Text{reading.display(), type::label}, Pill{readingLabel(state), readingColor(state)},
-                    MenuButton{{{reading.goodBoard ? tr("Measured on a good board (tap to undo)") : tr("Mark as measured on a good board"), mark, "verified"},
+                    MenuButton{{{reading.goodBoard ? tr("Measured on a good board (tap to undo)")
+                                                   : tr("Mark as measured on a good board"),
+                                 mark, "verified"},
                                 {tr("Delete"), [this, reading] { remove(reading); }, "delete", true}},
                                tr("More")}},
                    10}

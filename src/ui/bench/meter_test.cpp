@@ -21,19 +21,28 @@ protected:
         const QString problem = m_source->problem();
         const bool isThere = m_source->link() == MeterLink::connected;
         const auto row = [](const Line& line) {
-            return Column{{Text{line.bytes, type::small, color::dim}, Text{line.understood.isEmpty() ? ::tr("Not understood") : line.understood, type::label,
-                                                                          line.understood.isEmpty() ? color::warn : color::text}},
+            return Column{{Text{line.bytes, type::small, color::dim},
+                           Text{line.understood.isEmpty() ? ::tr("Not understood") : line.understood, type::label,
+                                line.understood.isEmpty() ? color::warn : color::text}},
                           2}
                 .key(QString::number(line.number));
         };
         return PageFrame{
             .title = tr("Test my meter"),
-            .body = Column{{Picker<QString>{tr("Meter"), m_id, m_meters, [this](const QString& id) { listen(id); }},
-                            Callout{isThere ? "check_circle" : "info", isThere ? tr("Connected") : problem.isEmpty() ? tr("Connecting…") : problem,
-                                    isThere ? color::good : color::notice},
-                            when(m_lines.isEmpty(), [] { return Text{::tr("Nothing has come from the meter yet."), type::body, color::dim}; }),
-                            each(QList<Line>(m_lines.rbegin(), m_lines.rbegin() + std::min<qsizetype>(m_lines.size(), shownLines)), row)},
-                           12},
+            .body =
+                Column{{Picker<QString>{tr("Meter"), m_id, m_meters, [this](const QString& id) { listen(id); }},
+                        Callout{isThere ? "check_circle" : "info",
+                                isThere             ? tr("Connected")
+                                : problem.isEmpty() ? tr("Connecting…")
+                                                    : problem,
+                                isThere ? color::good : color::notice},
+                        when(m_lines.isEmpty(),
+                             [] {
+                                 return Text{::tr("Nothing has come from the meter yet."), type::body, color::dim};
+                             }),
+                        each(QList<Line>(m_lines.rbegin(), m_lines.rbegin() + std::min<qsizetype>(m_lines.size(), shownLines)),
+                             row)},
+                       12},
             .actions = {Button{tr("Save"), m_lines.isEmpty() ? Action() : Action([this] { return keep(); }), "save"}}};
     }
 
@@ -56,7 +65,8 @@ private:
         });
         connect(m_source.get(), &MeterSource::reading, this, [this](const MeterReading& reading) {
             if (m_lines.isEmpty()) return;
-            QStringList facts{m_lines.last().understood, reading.display(), label(reading.mode), reading.hold ? "HOLD" : "", reading.rel ? "REL" : ""};
+            QStringList facts{m_lines.last().understood, reading.display(), label(reading.mode), reading.hold ? "HOLD" : "",
+                              reading.rel ? "REL" : ""};
             facts.removeAll({});
             m_lines.last().understood = facts.join(" · ");
         });

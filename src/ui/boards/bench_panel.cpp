@@ -23,12 +23,21 @@ protected:
         facts << trn(double(job->readings.size()), "1 reading", "{n} readings");
 
         const QString deviceId = device->id;
-        const auto open = [this, deviceId](const QString& id) { return [=, this] { return openManual(this, id, deviceId, m_jobId); }; };
+        const auto open = [this, deviceId](const QString& id) {
+            return [=, this] { return openManual(this, id, deviceId, m_jobId); };
+        };
         const Views buttons{
-            when(!schematics.isEmpty(), [&] { return OutlinedButton{tr("Schematic"), open(schematics.first()->id), "picture_as_pdf"}; }),
-            when(!hasBoard, [&] { return OutlinedButton{tr("Open bench"), [this] { return showBench(this, m_jobId); }, "handyman"}; }),
+            when(!schematics.isEmpty(),
+                 [&] {
+                     return OutlinedButton{tr("Schematic"), open(schematics.first()->id), "picture_as_pdf"};
+                 }),
+            when(!hasBoard,
+                 [&] {
+                     return OutlinedButton{tr("Open bench"), [this] { return showBench(this, m_jobId); }, "handyman"};
+                 }),
             hasBoard ? Button{tr("Open bench"), open((*board)->id), "developer_board"}
-                     : Button{tr("Open a board file"), [this, deviceId] { return pickAndOpenBoard(this, deviceId, m_jobId); }, "developer_board"}};
+                     : Button{tr("Open a board file"), [this, deviceId] { return pickAndOpenBoard(this, deviceId, m_jobId); },
+                              "developer_board"}};
         const View texts = Column{{SectionTitle{tr("Bench")}, Text{facts.join(" · "), type::small, color::dim, 2}}, 4};
         if (window()->width() >= 900 * textScale()) return Panel{Row{{View(texts).expand(), Row{buttons, 8}}, 16}};
         return Panel{Column{{texts, Wrap{buttons, 8}}, 10}};

@@ -22,7 +22,11 @@ constexpr int panelBesideFrom = 660, schematicBesideFrom = 1000, panelWidth = 33
 class BoardPage : public ShopScreen {
 public:
     BoardPage(std::shared_ptr<const BoardMap> map, QString mark, OpenedFile file, OpenedFor whom)
-        : m_map(std::move(map)), m_board(m_map->board()), m_mark(std::move(mark)), m_file(std::move(file)), m_whom(std::move(whom)) {
+        : m_map(std::move(map)),
+          m_board(m_map->board()),
+          m_mark(std::move(mark)),
+          m_file(std::move(file)),
+          m_whom(std::move(whom)) {
         m_look.bounds = m_board.bounds;
         if (uiPrefs().mirroredBoards.contains(m_mark)) m_look.mirror();
         shortcut(QKeySequence("Ctrl+F"), [this] { m_search.focusAll(); });
@@ -128,8 +132,9 @@ void BoardPage::refreshScene() {
             scene.marks.insert(net, {judged(reading), reading.display()});
         }
     }
-    m_painter = std::make_shared<const LensPainter>(
-        [scene = std::move(scene)](const BoardLens& lens, QSize size, double ratio) { return paintBoard(scene, lens, size, ratio); });
+    m_painter = std::make_shared<const LensPainter>([scene = std::move(scene)](const BoardLens& lens, QSize size, double ratio) {
+        return paintBoard(scene, lens, size, ratio);
+    });
 }
 
 /// The colour of a reading beside what boards that work show there.
@@ -147,7 +152,8 @@ View BoardPage::build() {
     View canvas = LensCanvas{&m_look, m_painter, [this](QPointF at) { pick(at); }}.name(tr("Board{#circuit}")).key("board");
     if (m_showsSchematic && m_schematic)
         canvas = RowOrColumn{width >= schematicBesideFrom, {std::move(canvas).expand(), schematicView(m_schematic).expand()}, 2};
-    const View side = wide ? panel().width(int(panelWidth * textScale())) : panel().height(std::max(200, window()->height() * 2 / 5));
+    const View side =
+        wide ? panel().width(int(panelWidth * textScale())) : panel().height(std::max(200, window()->height() * 2 / 5));
     const View content = RowOrColumn{wide, {std::move(canvas).expand(), side}, 0};
     return PageFrame{.title = m_file.title,
                      .body = Column{{toolbar(), View(content).expand()}, 0},
@@ -180,11 +186,11 @@ View BoardPage::toolbar() {
                  IconButton{"fit_screen", tr("Show all"), tool([this] { m_look.fit(); })},
                  IconButton{"rotate_right", tr("Turn"), tool([this] { m_look.turn(); })},
                  IconButton{"flip", tr("Mirror: for files that show the board the wrong way round"), tool([this] { mirror(); })},
-                 Chip{tr("Bench"), m_measures, toggle(m_measures)},
-                 Chip{tr("Lines to all pads"), m_lines, toggle(m_lines)},
+                 Chip{tr("Bench"), m_measures, toggle(m_measures)}, Chip{tr("Lines to all pads"), m_lines, toggle(m_lines)},
                  when(!m_good.isEmpty(), [&] { return Chip{tr("Good values"), m_showsGood, toggle(m_showsGood)}; }),
                  when(hasSchematic, [&] { return Chip{tr("Schematic"), m_showsSchematic, [this] { toggleSchematic(); }}; })},
-                6, 4}
+                6,
+                4}
         .pad(10, 4, 10, 6);
 }
 
@@ -204,24 +210,25 @@ Flow BoardPage::toggleSchematic() {
 // ---- beside it -----------------------------------------------------------------------------------
 
 View BoardPage::panel() {
-    return Column{{Field{.value = &m_search,
-                         .label = tr("Part, pin or net"),
-                         .icon = "search",
-                         .suggest = [this](const QString& text) { return find(text); }}
-                       .pad(12, 8, 12, 0),
-                   Scroll{Column{{when(m_measures, [this] { return bench(); }), selection(), toMeasure(), notes()}, 12}.pad(12)}.expand()},
-                  6};
+    return Column{
+        {Field{.value = &m_search,
+               .label = tr("Part, pin or net"),
+               .icon = "search",
+               .suggest = [this](const QString& text) { return find(text); }}
+             .pad(12, 8, 12, 0),
+         Scroll{Column{{when(m_measures, [this] { return bench(); }), selection(), toMeasure(), notes()}, 12}.pad(12)}.expand()},
+        6};
 }
 
 View BoardPage::bench() {
     const QString pin = m_pin < 0 ? QString() : m_board.pinName(m_board.pins[m_pin]);
     const BenchTarget target{m_board.netName(m_net), m_part < 0 ? QString() : m_board.parts[m_part].name, pin};
-    return benchBeside(m_whom.jobId, m_whom.deviceId, m_file.title, target, [this](std::optional<ReadingKind> kind) { nextPoint(kind); });
+    return benchBeside(m_whom.jobId, m_whom.deviceId, m_file.title, target,
+                       [this](std::optional<ReadingKind> kind) { nextPoint(kind); });
 }
 
 View BoardPage::selection() {
-    if (m_net < 0 && m_part < 0)
-        return Text{tr("Click a pin to light up its net, or search for it."), type::small, color::dim};
+    if (m_net < 0 && m_part < 0) return Text{tr("Click a pin to light up its net, or search for it."), type::small, color::dim};
     Views rows;
     if (m_part >= 0) {
         const BoardPart& part = m_board.parts[m_part];
@@ -250,14 +257,16 @@ View BoardPage::comparison(const QString& net) {
     const auto row = [&](ReadingKind kind, const QString& value, const std::optional<KnownGood>& good) {
         const auto median = good ? std::optional(good->median) : std::nullopt;
         const QColor ink = value.isEmpty() ? color::dim : readingColor(readingState(value, median, kind));
-        rows.push_back(Row{{Text{label(kind), type::small, color::dim}.expand(2),
-                            Text{value.isEmpty() ? QStringLiteral("–") : value + ' ' + unit(kind), type::small.semibold(), ink}.expand(2),
-                            Text{median ? withUnit(kind, *median) : QStringLiteral("–"), type::small, color::good}.expand(2)},
-                           6});
+        rows.push_back(
+            Row{{Text{label(kind), type::small, color::dim}.expand(2),
+                 Text{value.isEmpty() ? QStringLiteral("–") : value + ' ' + unit(kind), type::small.semibold(), ink}.expand(2),
+                 Text{median ? withUnit(kind, *median) : QStringLiteral("–"), type::small, color::good}.expand(2)},
+                6});
     };
-    for (const ReadingKind kind : {ReadingKind::diode, ReadingKind::voltage, ReadingKind::resistance, ReadingKind::capacitance,
-                                   ReadingKind::acVoltage}) {
-        const auto found = std::ranges::find_if(m_good, [&](const GoodNet& good) { return good.net == net && good.kind == kind; });
+    for (const ReadingKind kind :
+         {ReadingKind::diode, ReadingKind::voltage, ReadingKind::resistance, ReadingKind::capacitance, ReadingKind::acVoltage}) {
+        const auto found =
+            std::ranges::find_if(m_good, [&](const GoodNet& good) { return good.net == net && good.kind == kind; });
         const std::optional<KnownGood> good = found == m_good.end() ? std::nullopt : std::optional(found->good);
         const QString value = measured[kind];
         if (good || !value.isEmpty()) row(kind, value, good);
@@ -305,20 +314,20 @@ View BoardPage::toMeasure() {
         if (job())
             for (const BoardReading& reading : job()->readings)
                 if (reading.net == good.net && reading.kind == good.kind) measured = judged(reading);
-        rows.push_back(Clickable{.child = Row{{Icon{measured ? "check_circle" : "radio_button_unchecked", 16,
-                                                    measured.value_or(color::faint)},
-                                               oneLine(good.net, type::small).expand(),
-                                               Text{withUnit(good.kind, good.good.median), type::small, color::dim}},
-                                              8}
-                                              .pad(6, 5, 6, 5),
-                                 .onClick =
-                                     [this, net] {
-                                         selectNet(net);
-                                         takeKeys();
-                                     },
-                                 .label = good.net,
-                                 .radius = 8,
-                                 .marked = net == m_net}
+        rows.push_back(Clickable{
+            .child = Row{{Icon{measured ? "check_circle" : "radio_button_unchecked", 16, measured.value_or(color::faint)},
+                          oneLine(good.net, type::small).expand(),
+                          Text{withUnit(good.kind, good.good.median), type::small, color::dim}},
+                         8}
+                         .pad(6, 5, 6, 5),
+            .onClick =
+                [this, net] {
+                    selectNet(net);
+                    takeKeys();
+                },
+            .label = good.net,
+            .radius = 8,
+            .marked = net == m_net}
                            .key(good.net + label(good.kind)));
     }
     if (rows.empty()) return {};
@@ -332,7 +341,10 @@ View BoardPage::notes() {
     Views rows;
     for (const BoardNote& note : job()->boardNotes)
         rows.push_back(Row{{Clickable{.child = Text{note.text, type::small}.pad(6, 5, 6, 5),
-                                      .onClick = [this, note] { show({note.x, note.y, note.w, note.h}, note.side); },
+                                      .onClick =
+                                          [this, note] {
+                                              show({note.x, note.y, note.w, note.h}, note.side);
+                                          },
                                       .label = note.text,
                                       .radius = 8}
                                 .expand(),
@@ -383,7 +395,8 @@ std::vector<Suggestion> BoardPage::find(const QString& text) {
             const auto at = m_board.nets[net].indexOf(wanted, 0, Qt::CaseInsensitive);
             if (at < 0 || (at == 0) != atStart) continue;
             const auto count = m_board.pinsOfNet(net).size();
-            found.push_back({m_board.nets[net], trn(double(count), "1 pad", "{n} pads"), "timeline", choose(&BoardPage::selectNet, net)});
+            found.push_back(
+                {m_board.nets[net], trn(double(count), "1 pad", "{n} pads"), "timeline", choose(&BoardPage::selectNet, net)});
         }
     return found;
 }
@@ -458,7 +471,8 @@ void BoardPage::nextPoint(std::optional<ReadingKind> kind) {
     QList<GoodNet> points = m_good;
     points.removeIf([this](const GoodNet& point) { return netOf(point.net) < 0; });
     if (const auto next = nextToMeasure(points, m_board.netName(m_net), job(), kind)) return selectNet(netOf(next->net));
-    snack(this, points.isEmpty() ? tr("Nothing was measured on a good board of this model yet.") : tr("All points are measured."));
+    snack(this,
+          points.isEmpty() ? tr("Nothing was measured on a good board of this model yet.") : tr("All points are measured."));
 }
 
 // ---- notes and the file ----------------------------------------------------------------------------
@@ -466,16 +480,22 @@ void BoardPage::nextPoint(std::optional<ReadingKind> kind) {
 Flow BoardPage::addNote() {
     const Alive here(this);
     const BoardPart& part = m_board.parts[m_part];
-    const auto text = co_await promptText(this, {.title = tr("Note at {part}", {{"part", part.name}}), .label = tr("Note"), .lines = 4});
+    const auto text =
+        co_await promptText(this, {.title = tr("Note at {part}", {{"part", part.name}}), .label = tr("Note"), .lines = 4});
     if (!here || !text || text->trimmed().isEmpty() || !mayWrite(this)) co_return;
-    const BoardNote note{.x = part.box.x(), .y = part.box.y(), .w = part.box.width(), .h = part.box.height(), .text = text->trimmed(),
+    const BoardNote note{.x = part.box.x(),
+                         .y = part.box.y(),
+                         .w = part.box.width(),
+                         .h = part.box.height(),
+                         .text = text->trimmed(),
                          .side = part.side};
     store().editJob(m_whom.jobId, [&](Job& job) { job.boardNotes << note; });
 }
 
 void BoardPage::removeNote(const BoardNote& note) {
     if (!mayWrite(this)) return;
-    store().editJob(m_whom.jobId, [&](Job& job) { job.boardNotes.removeIf([&](const BoardNote& other) { return other.id == note.id; }); });
+    store().editJob(m_whom.jobId,
+                    [&](Job& job) { job.boardNotes.removeIf([&](const BoardNote& other) { return other.id == note.id; }); });
     const auto undo = [jobId = m_whom.jobId, note, window = QPointer(window())] {
         if (mayWrite(window)) store().editJob(jobId, [&](Job& job) { job.boardNotes << note; });
     };

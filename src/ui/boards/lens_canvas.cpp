@@ -75,7 +75,9 @@ void Look::goTo(const QRectF& area) {
     // At an edge, more of it is seen rather than what lies beyond.
     constexpr double margin = 60;
     const QSizeF half = (there.turns % 2 ? m_view.transposed() : m_view) / 2 / there.scale - QSizeF(margin, margin) / there.scale;
-    const auto within = [](double wished, double from, double to) { return from < to ? std::clamp(wished, from, to) : (from + to) / 2; };
+    const auto within = [](double wished, double from, double to) {
+        return from < to ? std::clamp(wished, from, to) : (from + to) / 2;
+    };
     there.center = {within(there.center.x(), bounds.left() + half.width(), bounds.right() - half.width()),
                     within(there.center.y(), bounds.top() + half.height(), bounds.bottom() - half.height())};
     setLens(there);

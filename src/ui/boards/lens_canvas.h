@@ -14,7 +14,7 @@ public:
     void setLens(const BoardLens& lens);
     /// The size of the widget that shows it. What was all in sight stays so, and so does the place that matters.
     void setView(QSizeF view);
-    void fit();                 ///< all of it
+    void fit();  ///< all of it
     void zoom(double factor);
     void turnOver();  ///< to the other side; what is in the middle stays there
     void turn();      ///< by a quarter
@@ -81,7 +81,7 @@ struct LensCanvas {
     Look* look;
     std::shared_ptr<const LensPainter> painter;  // another one: what it shows has changed
     Handler<QPointF> onPick = {};                // a click, on this point
-    Handler<QRectF> onMark = {};                 // with it a drag marks, from its top left corner to the other one, and moves nothing
+    Handler<QRectF> onMark = {};  // with it a drag marks, from its top left corner to the other one, and moves nothing
     UI_ELEMENT(LensCanvasWidget)
 };
 

@@ -60,7 +60,8 @@ Task<> openManual(QWidget* from, QString manualId, QString deviceId, QString job
 Task<> pickAndOpenBoard(QWidget* from, QString deviceId, QString jobId) {
     const Caller caller(from);
     const auto picked = co_await pickFile(from, boardFiles());
-    if (picked && caller) co_await openBoard(caller, {QFileInfo(picked->name).completeBaseName(), picked->name, picked->bytes}, {deviceId, jobId});
+    if (picked && caller)
+        co_await openBoard(caller, {QFileInfo(picked->name).completeBaseName(), picked->name, picked->bytes}, {deviceId, jobId});
 }
 
 namespace {
@@ -116,15 +117,15 @@ public:
 
 protected:
     View build() override {
-        return DialogFrame{m_file ? tr("Add a file") : tr("Add a link"),
-                           Column{{when(!m_file, [this] { return Field{.value = &m_url, .label = tr("Web address")}; }),
-                                   Field{.value = &m_title, .label = tr("Title")},
-                                   ResponsiveGrid{{Field{&m_brand, tr("Brand")}, Field{&m_model, tr("Model")}}, 200},
-                                   Text{tr("Without a model it serves every device of the brand; without a brand, every device."),
-                                        type::small, color::dim}},
-                                  12},
-                           {TextButton{tr("Cancel"), [this] { close(); }},
-                            Button{tr("Add"), m_saving ? Action() : Action([this] { add(); })}}};
+        return DialogFrame{
+            m_file ? tr("Add a file") : tr("Add a link"),
+            Column{{when(!m_file, [this] { return Field{.value = &m_url, .label = tr("Web address")}; }),
+                    Field{.value = &m_title, .label = tr("Title")},
+                    ResponsiveGrid{{Field{&m_brand, tr("Brand")}, Field{&m_model, tr("Model")}}, 200},
+                    Text{tr("Without a model it serves every device of the brand; without a brand, every device."), type::small,
+                         color::dim}},
+                   12},
+            {TextButton{tr("Cancel"), [this] { close(); }}, Button{tr("Add"), m_saving ? Action() : Action([this] { add(); })}}};
     }
 
 private:
@@ -141,7 +142,8 @@ private:
         rebuild();
         try {
             const QString ending = QFileInfo(m_file->name).suffix().toLower();
-            co_await store().addManualFile(m_file->bytes, ending.isEmpty() ? "pdf" : ending, m_brand.text(), m_model.text(), title);
+            co_await store().addManualFile(m_file->bytes, ending.isEmpty() ? "pdf" : ending, m_brand.text(), m_model.text(),
+                                           title);
             if (here) close();
         } catch (...) {
             reportError(here ? this : nullptr, std::current_exception());
@@ -183,13 +185,16 @@ Flow removeManual(Screen* page, QString manualId) {
 }
 
 View manualRow(Screen* page, const ManualEntry& entry, const QString& deviceId, const QString& jobId) {
-    const QString about = entry.isLink() ? QUrl(entry.url).host() : entry.scope().isEmpty() ? ::tr("Every device") : entry.scope();
+    const QString about = entry.isLink()            ? QUrl(entry.url).host()
+                          : entry.scope().isEmpty() ? ::tr("Every device")
+                                                    : entry.scope();
     const auto open = [page, id = entry.id, deviceId, jobId] { return openManual(page, id, deviceId, jobId); };
-    return ListTile{.title = entry.title,
-                    .subtitle = about,
-                    .leading = IconBadge{iconOf(entry), color::accentSoft, 36},
-                    .trailing = IconButton{"delete", ::tr("Delete"), [page, id = entry.id] { removeManual(page, id); }, color::dim},
-                    .onClick = open}
+    return ListTile{
+        .title = entry.title,
+        .subtitle = about,
+        .leading = IconBadge{iconOf(entry), color::accentSoft, 36},
+        .trailing = IconButton{"delete", ::tr("Delete"), [page, id = entry.id] { removeManual(page, id); }, color::dim},
+        .onClick = open}
         .key(entry.id);
 }
 
@@ -218,10 +223,18 @@ protected:
                               2}},
              each(stored, row),
              when(stored.isEmpty(),
-                  [] { return Text{::tr("Nothing kept for this model yet. What you add serves every device of it."), type::small, color::dim}; }),
-             TextButton{tr("Open a board file"), [this] { return pickAndOpenBoard(this, m_deviceId, m_jobId); }, "developer_board"}
+                  [] {
+                      return Text{::tr("Nothing kept for this model yet. What you add serves every device of it."), type::small,
+                                  color::dim};
+                  }),
+             TextButton{tr("Open a board file"), [this] { return pickAndOpenBoard(this, m_deviceId, m_jobId); },
+                        "developer_board"}
                  .align(Qt::AlignLeft),
-             Fold{.title = tr("Find more on the web"), .content = [source, sources = manualSourcesFor(*device)] { return View(Column{each(sources, source), 2}); }}},
+             Fold{.title = tr("Find more on the web"),
+                  .content =
+                      [source, sources = manualSourcesFor(*device)] {
+                          return View(Column{each(sources, source), 2});
+                      }}},
             6}};
     }
 
@@ -253,30 +266,38 @@ protected:
                         }};
         };
         const auto none = [&]() -> View {
-            if (!store().manuals().isEmpty()) return EmptyState{"search_off", tr("Nothing found"), tr("Try another word or kind.")};
-            return EmptyState{"developer_board", tr("No board files or manuals yet"),
-                              tr("Keep board files, schematics, manuals and links here. They are offered on each device of their model.")};
+            if (!store().manuals().isEmpty())
+                return EmptyState{"search_off", tr("Nothing found"), tr("Try another word or kind.")};
+            return EmptyState{
+                "developer_board", tr("No board files or manuals yet"),
+                tr("Keep board files, schematics, manuals and links here. They are offered on each device of their model.")};
         };
-        return Scroll{Column{{PageHeader{.title = tr("Schematics"),
-                                         .actions = {OutlinedButton{tr("Open a board file"), [this] { return pickAndOpenBoard(this, {}, {}); }, "folder_open"},
-                                                     OutlinedButton{tr("Add link"), [this] { return addLink(this); }, "add_link"},
-                                                     Button{tr("Add file"), [this] { return addFile(this); }, "upload_file"}},
-                                         .toolbar = true,
-                                         .lead = Field{.value = &m_search, .label = {}, .hint = tr("Search by device or title"), .icon = "search", .autofocus = true}},
-                              Wrap{each(kinds, chip)},
-                              when(found.isEmpty(), none),
-                              lazyRows(found,
-                                       [this](const ManualEntry& entry) {
-                                           return Panel{manualRow(this, entry, {}, {}), {4, 2, 4, 2}}.key(entry.id);
-                                       })},
-                             14}
-                          .pad(pagePadding(this).left())};
+        return Scroll{
+            Column{{PageHeader{.title = tr("Schematics"),
+                               .actions = {OutlinedButton{tr("Open a board file"),
+                                                          [this] { return pickAndOpenBoard(this, {}, {}); }, "folder_open"},
+                                           OutlinedButton{tr("Add link"), [this] { return addLink(this); }, "add_link"},
+                                           Button{tr("Add file"), [this] { return addFile(this); }, "upload_file"}},
+                               .toolbar = true,
+                               .lead = Field{.value = &m_search,
+                                             .label = {},
+                                             .hint = tr("Search by device or title"),
+                                             .icon = "search",
+                                             .autofocus = true}},
+                    Wrap{each(kinds, chip)}, when(found.isEmpty(), none),
+                    lazyRows(found,
+                             [this](const ManualEntry& entry) {
+                                 return Panel{manualRow(this, entry, {}, {}), {4, 2, 4, 2}}.key(entry.id);
+                             })},
+                   14}
+                .pad(pagePadding(this).left())};
     }
 
 private:
     bool fits(const ManualEntry& entry) const {
         const bool board = isBoardFile(entry.file);
-        if (m_shown != Shown::all && m_shown != (entry.isLink() ? Shown::links : board ? Shown::boards : Shown::papers)) return false;
+        if (m_shown != Shown::all && m_shown != (entry.isLink() ? Shown::links : board ? Shown::boards : Shown::papers))
+            return false;
         const QString text = ManualEntry::norm(entry.scope() + ' ' + entry.title + ' ' + entry.url);
         const QStringList words = ManualEntry::norm(m_search.text()).split(' ', Qt::SkipEmptyParts);
         return std::ranges::all_of(words, [&](const QString& word) { return text.contains(word); });
@@ -289,7 +310,9 @@ private:
 }  // namespace
 
 View keepButton(const OpenedFile& file, const QString& deviceId) { return part<KeepButton>(file, deviceId); }
-View manualsPanel(const QString& deviceId, const QString& jobId) { return part<ManualsPanel>(deviceId, jobId).key(deviceId + jobId); }
+View manualsPanel(const QString& deviceId, const QString& jobId) {
+    return part<ManualsPanel>(deviceId, jobId).key(deviceId + jobId);
+}
 View schematicsPage() { return part<SchematicsPage>(); }
 
 }  // namespace ui

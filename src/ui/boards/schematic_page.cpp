@@ -141,8 +141,11 @@ protected:
                                  .width(230),
                              Chip{tr("Select text"), m_selects, select},
                              when(!m_markedText.isEmpty(),
-                                  [this] { return IconButton{"content_copy", tr("Copy"), [this] { copy(); }}; })},
-                            6, 4}
+                                  [this] {
+                                      return IconButton{"content_copy", tr("Copy"), [this] { copy(); }};
+                                  })},
+                            6,
+                            4}
                            .pad(10, 4, 10, 6),
                        canvas().expand()},
                       0};
@@ -220,7 +223,9 @@ private:
 
 class SchematicPage : public Screen {
 public:
-    SchematicPage(OpenedFile file, QString deviceId) : m_file(std::move(file)), m_deviceId(std::move(deviceId)) { focusIn("sheet"); }
+    SchematicPage(OpenedFile file, QString deviceId) : m_file(std::move(file)), m_deviceId(std::move(deviceId)) {
+        focusIn("sheet");
+    }
 
 protected:
     View build() override {
@@ -242,7 +247,9 @@ bool canShowPdf() { return true; }
 std::shared_ptr<PdfReading> startReading(const QByteArray& pdf) { return std::make_shared<PdfReading>(pdf); }
 View schematicView(const std::shared_ptr<PdfReading>& reading) { return part<SchematicView>(reading); }
 
-Task<> openSchematic(QWidget* from, OpenedFile file, OpenedFor whom) { co_await pushPage<SchematicPage>(from, file, whom.deviceId); }
+Task<> openSchematic(QWidget* from, OpenedFile file, OpenedFor whom) {
+    co_await pushPage<SchematicPage>(from, file, whom.deviceId);
+}
 
 #else  // the system's own program shows it
 

@@ -11,7 +11,9 @@ namespace ui {
 View ProbePage::build() {
     const auto dim = [](const QString& text) { return Text{text, type::small, color::dim}; };
     const auto answered = [&] {
-        const auto isAnswer = [](const auto& entry) { return entry.second == ProbeOutcome::ok || entry.second == ProbeOutcome::stopped; };
+        const auto isAnswer = [](const auto& entry) {
+            return entry.second == ProbeOutcome::ok || entry.second == ProbeOutcome::stopped;
+        };
         return dim(tr("{done} of {total} commands answered. The ones without an answer are noted in the file.",
                       {{"done", int(std::ranges::count_if(m_outcomes, isAnswer))}, {"total", m_commands.size()}}));
     };
@@ -20,15 +22,22 @@ View ProbePage::build() {
     return PageFrame{
         .title = tr("Probe this phone"),
         .body = Column{
-            {dim(tr("Reads the diagnostic information the phone gives about itself and saves it as one zip file. Send the file to {email}, "
-                    "so this model can be supported better. Serial numbers, IMEI, network addresses, Wi-Fi network names, e-mail addresses, "
+            {dim(tr("Reads the diagnostic information the phone gives about itself and saves it as one zip file. Send the file "
+                    "to {email}, "
+                    "so this model can be supported better. Serial numbers, IMEI, network addresses, Wi-Fi network names, e-mail "
+                    "addresses, "
                     "phone numbers, account names and the name of the phone are replaced by X before the file is saved.",
                     {{"email", supportAddress()}})),
-             dim(tr("Nothing on the phone is changed, and no photos, messages or app data are read. The log part of the file may still "
+             dim(tr("Nothing on the phone is changed, and no photos, messages or app data are read. The log part of the file may "
+                    "still "
                     "contain the names of apps on the phone and other text they wrote to the log.")),
              Text{m_device.name + " · " + m_device.os, type::label}, buttons(),
-             when(m_result && m_savedPath.isEmpty(), [&] { return dim(tr("Save the file first.")); }), when(m_result.has_value(), answered),
-             when(!m_savedPath.isEmpty(), [&] { return selectable(tr("Saved to {path}", {{"path", QDir::toNativeSeparators(m_savedPath)}}), type::small); }),
+             when(m_result && m_savedPath.isEmpty(), [&] { return dim(tr("Save the file first.")); }),
+             when(m_result.has_value(), answered),
+             when(!m_savedPath.isEmpty(),
+                  [&] {
+                      return selectable(tr("Saved to {path}", {{"path", QDir::toNativeSeparators(m_savedPath)}}), type::small);
+                  }),
              Column{commands, 0}},
             12}};
 }
@@ -52,7 +61,10 @@ View ProbePage::command(int index) const {
     const auto look = [&]() -> Look {
         const auto outcome = m_outcomes.find(index);
         if (outcome == m_outcomes.end())
-            return {"radio_button_unchecked", color::dim, m_current == index ? tr("Reading…") : m_running ? tr("Waiting") : QString()};
+            return {"radio_button_unchecked", color::dim,
+                    m_current == index ? tr("Reading…")
+                    : m_running        ? tr("Waiting")
+                                       : QString()};
         switch (outcome->second) {
             case ProbeOutcome::ok:
                 return {"check_circle", color::good, tr("Done")};
@@ -66,9 +78,11 @@ View ProbePage::command(int index) const {
         return {"error_outline", color::warn, tr("Tool not found")};
     }();
     const View icon = m_current == index ? View(ProgressRing{.size = 18}) : View(Icon{look.icon, 18, look.color});
-    return Column{{Divider{0},
-                   Row{{icon, oneLine(asked.fileName.chopped(4), type::small).expand(), Text{look.text, type::small, color::dim}}, 10}.pad(0, 7, 0, 7)},
-                  0}
+    return Column{
+        {Divider{0},
+         Row{{icon, oneLine(asked.fileName.chopped(4), type::small).expand(), Text{look.text, type::small, color::dim}}, 10}.pad(
+             0, 7, 0, 7)},
+        0}
         .key(asked.fileName);
 }
 
@@ -100,7 +114,8 @@ Flow ProbePage::start() {
 Flow ProbePage::save() {
     const Alive here(this);
     try {
-        const QString path = co_await onWorker([result = *m_result, folder = ReportService::exportsDir()] { return result.writeZip(folder); });
+        const QString path =
+            co_await onWorker([result = *m_result, folder = ReportService::exportsDir()] { return result.writeZip(folder); });
         if (!here) co_return;
         m_savedPath = path;
         rebuild();

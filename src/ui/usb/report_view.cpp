@@ -23,12 +23,14 @@ View batteryRing(std::optional<int> health) {
         const QString caption = ::tr("Battery").toUpper();
         QFont small = fontOf(type::tiny.sized(8.5 / textScale()));
         // The ring is narrow there, and some languages need more letters.
-        if (const double wide = QFontMetricsF(small).horizontalAdvance(caption); wide > 54) small.setPixelSize(int(small.pixelSize() * 54 / wide));
+        if (const double wide = QFontMetricsF(small).horizontalAdvance(caption); wide > 54)
+            small.setPixelSize(int(small.pixelSize() * 54 / wide));
         painter.setFont(small);
         painter.setPen(color::dim);
         painter.drawText(ring.adjusted(0, 26, 0, 0), Qt::AlignCenter, caption);
     };
-    return Canvas{.size = {86, 86}, .paint = paint, .state = figure}.width(86).height(86).name(::tr("Battery health") + ' ' + figure);
+    return Canvas{.size = {86, 86}, .paint = paint, .state = figure}.width(86).height(86).name(::tr("Battery health") + ' ' +
+                                                                                               figure);
 }
 
 View header(const DeviceReport& report) {

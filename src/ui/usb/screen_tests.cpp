@@ -110,7 +110,11 @@ public:
 protected:
     View build() override {
         const TestColor& shown = testColors[m_index];
-        const QString caption = QString("%1  ·  %2/%3  ·  %4").arg(tr(shown.name)).arg(m_index + 1).arg(std::size(testColors)).arg(tr("tap for next"));
+        const QString caption = QString("%1  ·  %2/%3  ·  %4")
+                                    .arg(tr(shown.name))
+                                    .arg(m_index + 1)
+                                    .arg(std::size(testColors))
+                                    .arg(tr("tap for next"));
         const auto paint = [shown, caption](QPainter& painter, QSizeF size) {
             painter.fillRect(QRectF({}, size), shown.color);
             const bool isLight = shown.color == QColor(Qt::white) || shown.color == QColor(Qt::green);

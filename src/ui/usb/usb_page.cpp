@@ -35,9 +35,12 @@ public:
 protected:
     View build() override {
         const auto choice = [this](const PartFinding& finding) {
-            return ListTile{.title = tr(finding.text), .leading = Icon{"circle", 14, finding.color}, .onClick = [this, finding] { finish(finding); }};
+            return ListTile{.title = tr(finding.text), .leading = Icon{"circle", 14, finding.color}, .onClick = [this, finding] {
+                                finish(finding);
+                            }};
         };
-        return DialogFrame{trLabel(m_part), Column{each(partFindings, choice), 0}, {TextButton{tr("Cancel"), [this] { close(); }}}, 360};
+        return DialogFrame{
+            trLabel(m_part), Column{each(partFindings, choice), 0}, {TextButton{tr("Cancel"), [this] { close(); }}}, 360};
     }
 
 private:
@@ -71,10 +74,10 @@ private:
 
     QTimer m_timer;
     QList<UsbDevice> m_devices;
-    QString m_error;          ///< which tool is missing
-    bool m_looking = false;   ///< the tools are asked what is plugged in
+    QString m_error;            ///< which tool is missing
+    bool m_looking = false;     ///< the tools are asked what is plugged in
     bool m_refreshing = false;  ///< and the user waits for it
-    QString m_reading;        ///< the id of the phone that is read
+    QString m_reading;          ///< the id of the phone that is read
     bool m_probing = false;
     std::shared_ptr<DeviceReport> m_report;
 };
@@ -82,8 +85,9 @@ private:
 // ---- what it shows -------------------------------------------------------------------------
 
 View UsbPage::build() {
-    const QString help = tr("Plug in a phone with a data cable.\n• iPhone / iPad: unlock it and tap \"Trust This Computer\".\n"
-                            "• Android: turn on Developer options › USB debugging, then allow this computer.");
+    const QString help =
+        tr("Plug in a phone with a data cable.\n• iPhone / iPad: unlock it and tap \"Trust This Computer\".\n"
+           "• Android: turn on Developer options › USB debugging, then allow this computer.");
     const auto report = [&] {
         const auto make = [this] { return paper(); };
         return Views{reportView(*m_report, [this](const ReportRow& row) { editPart(row); }),
@@ -93,22 +97,25 @@ View UsbPage::build() {
                            OutlinedButton{tr("Create a job from this report"), [this] { addToJob(); }, "build"}},
                           10}};
     };
-    return Scroll{Column{{PageHeader{.title = tr("USB verification"),
-                                     .subtitle = tr("iPhone, iPad and Android · battery health, cycles, identity and activation"),
-                                     .actions = {OutlinedButton{tr("Refresh"), m_refreshing ? Action() : Action([this] { refresh(); }), "refresh"}},
-                                     .toolbar = true},
-                          when(!m_error.isEmpty(), [&] { return Panel{Row{{Icon{"warning", 22, color::warn}, Text{m_error}.expand()}, 12}}; }),
-                          Panel{Column{{SectionTitle{tr("Connected devices"), when(m_refreshing, [] { return ProgressRing{.size = 18}; })},
-                                        when(m_devices.isEmpty(), [&] { return Text{help, type::body, color::dim}; }),
-                                        each(m_devices, [this](const UsbDevice& device) { return phone(device); })},
-                                       14}},
-                          when(m_report != nullptr, report)},
-                         16}
+    return Scroll{Column{
+        {PageHeader{
+             .title = tr("USB verification"),
+             .subtitle = tr("iPhone, iPad and Android · battery health, cycles, identity and activation"),
+             .actions = {OutlinedButton{tr("Refresh"), m_refreshing ? Action() : Action([this] { refresh(); }), "refresh"}},
+             .toolbar = true},
+         when(!m_error.isEmpty(), [&] { return Panel{Row{{Icon{"warning", 22, color::warn}, Text{m_error}.expand()}, 12}}; }),
+         Panel{Column{{SectionTitle{tr("Connected devices"), when(m_refreshing, [] { return ProgressRing{.size = 18}; })},
+                       when(m_devices.isEmpty(), [&] { return Text{help, type::body, color::dim}; }),
+                       each(m_devices, [this](const UsbDevice& device) { return phone(device); })},
+                      14}},
+         when(m_report != nullptr, report)},
+        16}
                       .pad(pagePadding(this).left())};
 }
 
 View UsbPage::phone(const UsbDevice& device) {
-    const bool isReady = device.state == "ready", mustPair = device.state == "pair", isRead = !device.id.isEmpty() && device.id == m_reading;
+    const bool isReady = device.state == "ready", mustPair = device.state == "pair",
+               isRead = !device.id.isEmpty() && device.id == m_reading;
     const bool mayRead = m_reading.isEmpty() && (isReady || mustPair);
     const auto controls = [&] {
         const Action readIt = [this, device] { read(device); }, probeIt = [this, device] { probe(device); };
@@ -116,18 +123,24 @@ View UsbPage::phone(const UsbDevice& device) {
         const Action mayProbe = m_reading.isEmpty() ? probeIt : Action();
         const bool roomy = window()->width() >= 700;
         return Wrap{{when(isRead, [] { return ProgressRing{.size = 18}; }),
-                     OutlinedButton{isRead ? tr("Reading…") : mustPair ? tr("Pair and read") : tr("Read device"), mayRead ? readIt : Action(),
-                                    mustPair ? "link" : "checklist"},
+                     OutlinedButton{isRead     ? tr("Reading…")
+                                    : mustPair ? tr("Pair and read")
+                                               : tr("Read device"),
+                                    mayRead ? readIt : Action(), mustPair ? "link" : "checklist"},
                      when(isReady && roomy, [&] { return OutlinedButton{probeLabel, mayProbe, "search"}; }),
                      when(isReady && !roomy, [&] { return IconButton{"search", probeLabel, mayProbe}; })},
                     10};
     };
     const QColor ink = isReady ? color::good : color::warn;
-    const Text state = device.hint.isEmpty() ? Text{device.os + " · " + device.id, type::small, color::dim} : Text{device.hint, type::small, color::warn};
-    const View names = Row{{IconBadge{device.os == "iOS" ? "phone_iphone" : "phone_android", ink}, Column{{Text{device.name, type::label}, state}, 2}.expand()}, 12};
+    const Text state = device.hint.isEmpty() ? Text{device.os + " · " + device.id, type::small, color::dim}
+                                             : Text{device.hint, type::small, color::warn};
+    const View names = Row{{IconBadge{device.os == "iOS" ? "phone_iphone" : "phone_android", ink},
+                            Column{{Text{device.name, type::label}, state}, 2}.expand()},
+                           12};
     const View buttons = when(!device.id.isEmpty(), controls);
     // Below it, the buttons stand under the words.
-    const View line = isWide(this) ? View(Row{{View(names).expand(), buttons}, 12}) : View(Column{{names, View(buttons).pad(52, 0, 0, 0)}, 8});
+    const View line =
+        isWide(this) ? View(Row{{View(names).expand(), buttons}, 12}) : View(Column{{names, View(buttons).pad(52, 0, 0, 0)}, 8});
     return View(line).key(device.os + device.id);
 }
 
