@@ -9,6 +9,7 @@
 #include "messaging/message_links.h"
 #include "messaging/sms.h"
 #include "reports/job_documents.h"
+#include "store/shop_errors.h"
 #include "ui/shared/common.h"
 #include "ui/shared/customers_and_devices.h"
 #include "ui/shared/main_computer.h"
@@ -57,7 +58,9 @@ private:
     void copy();
     void openApp(const QString& app, const QUrl& link);
     void sendSms(const QString& phone);
-    Flow sendEmail(QString address);
+    void sendEmail(const QString& address);
+    static Task<> email(QWidget* window, QString jobId, std::optional<JobDoc> attached, QString address, QString subject,
+                        QString text);
     Flow follow(Task<> sending, QString channel, QString success);
     void finishAs(const QString& channel, const QString& success = {});
 
@@ -189,26 +192,25 @@ void MessageDialog::sendSms(const QString& phone) {
     follow(::sendSms(store().settings(), phone, m_text.text()), "SMS", tr("SMS sent to {phone}", {{"phone", phone}}));
 }
 
-Flow MessageDialog::sendEmail(QString address) {
-    if (m_sending || !store().job(m_jobId) || !mayWrite(this)) co_return;
-    const Alive here(this);
+void MessageDialog::sendEmail(const QString& address) {
+    const Job* job = store().job(m_jobId);
+    if (m_sending || !job || !mayWrite(this)) return;
+    const std::optional<JobDoc> attached = m_attaches ? std::optional(document(*job)) : std::nullopt;
+    follow(email(window(), m_jobId, attached, address, subject(), m_text.text()), tr("email"),
+           tr("Email sent to {email}", {{"email", address}}));
+}
+
+/// It goes out even if the dialog is closed while the invoice still waits for its number.
+Task<> MessageDialog::email(QWidget* window, QString jobId, std::optional<JobDoc> attached, QString address, QString subject,
+                            QString text) {
     QList<EmailAttachment> attachments;
-    if (m_attaches) {
-        std::optional<Job> job = *store().job(m_jobId);
-        const JobDoc paper = document(*job);
-        m_sending = true;
-        rebuild();
-        if (paper == JobDoc::invoice) job = co_await jobWithRealInvoice(this, m_jobId);
-        if (!here) co_return;
-        if (!job) {  // the user was told
-            m_sending = false;
-            co_return rebuild();
-        }
-        const FinishedDocument finished = paper.finish(store(), *job);
+    if (attached) {
+        const std::optional<Job> job = co_await jobWithRealInvoice(window, jobId, true);
+        if (!job) throw ShopError(receiptOnItsWayText());
+        const FinishedDocument finished = attached->finish(store(), *job);
         attachments << EmailAttachment{finished.fileName, finished.pdf()};
     }
-    follow(sendShopEmail(store().settings(), m_text.text(), subject(), address, attachments), tr("email"),
-           tr("Email sent to {email}", {{"email", address}}));
+    co_await sendShopEmail(store().settings(), text, subject, address, attachments);
 }
 
 /// The message is on its way: it is noted on the job and reported even if the dialog is closed meanwhile.

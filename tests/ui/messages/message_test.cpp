@@ -97,6 +97,8 @@ TEST_F(Messages, anInvoiceWaitsForItsRealNumber) {
     member.reachable = true;
     click("Send email");
     EXPECT_TRUE(waitFor("Numbering…"));
+    drive::press(desk, Qt::Key_Escape);  // what was sent is sent, whatever is closed meanwhile
+    EXPECT_TRUE(ended);
     store->editJob(jobId, [](Job& job) { job.invoiceNumber = "F-2026-0012"; });
     EXPECT_TRUE(waitFor("Email sent to anna@example.com"));
     EXPECT_THAT(mail.message.toStdString(), HasSubstr("Invoice_F-2026-0012.pdf"));
