@@ -11,7 +11,6 @@
 #include "reports/job_documents.h"
 #include "store/shop_errors.h"
 #include "ui/shared/common.h"
-#include "ui/shared/customers_and_devices.h"
 #include "ui/shared/main_computer.h"
 #include "ui/shared/record_form.h"
 #include "ui/shared/shop.h"

@@ -1,5 +1,4 @@
 #include "insights/shop_assistant.h"
-#include "messaging/ai_client.h"
 #include "ui/reports/panels.h"
 #include "ui/reports/reports_page.h"
 #include "ui/shared/common.h"

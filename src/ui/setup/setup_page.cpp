@@ -4,6 +4,7 @@
 #include "store/demo_data.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
+#include "ui/shared/country_picker.h"
 #include "ui/shared/logo_picker.h"
 #include "ui/shared/options.h"
 #include "ui/shared/paper_card.h"

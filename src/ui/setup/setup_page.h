@@ -1,6 +1,5 @@
 #pragma once
 #include "models/regions.h"
-#include "ui/shared/country_picker.h"
 #include "ui/shared/shop.h"
 
 namespace ui {

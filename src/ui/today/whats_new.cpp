@@ -4,7 +4,6 @@
 #include "ui/pages.h"
 #include "ui/shared/shop.h"
 #include "ui/shared/updates.h"
-#include "ui/today/cards.h"
 
 namespace ui {
 namespace {

@@ -1,6 +1,5 @@
 #include "ui/settings/inputs.h"
 #include "ui/settings/panels.h"
-#include "ui/shared/common.h"
 
 namespace ui {
 namespace {

@@ -2,7 +2,6 @@
 #include "models/regions.h"
 #include "ui/settings/inputs.h"
 #include "ui/settings/panels.h"
-#include "ui/shared/common.h"
 #include "ui/shared/country_picker.h"
 #include "ui/shared/tinted.h"
 
