@@ -58,7 +58,8 @@ CreditNote draftCredit(const AppSettings& settings, const CreditRequest& request
         // The whole rest as displayed credits the exact rest, or a fraction of a cent would keep the invoice open.
         const double rest = left - note.totals().gross;
         const bool wholeRest = isAllOf(rest, request.amount, settings.currencyDecimals);
-        addLine(tr("Goodwill: {reason}", {{"reason", note.reason}}), wholeRest ? rest : round2(request.amount));
+        const bool saysIt = note.reason == tr("Goodwill");
+        addLine(saysIt ? note.reason : tr("Goodwill: {reason}", {{"reason", note.reason}}), wholeRest ? rest : round2(request.amount));
     }
     if (const double earlier = note.totals().gross - left; request.rest && isOwed(earlier))
         addLine(tr("Credited earlier"), -earlier);

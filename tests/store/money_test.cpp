@@ -468,6 +468,16 @@ TEST_F(StoreMoney, AGoodwillCreditIsTheAmountThatWasTyped) {
     }
 }
 
+TEST_F(StoreMoney, AGoodwillLineNamesItsReasonOnce) {
+    const QString job = jobFor(100);
+    store->issueInvoice(job);
+    for (const auto& [reason, line] : {std::pair{"Goodwill", "Goodwill"}, std::pair{"Late", "Goodwill: Late"}}) {
+        CreditRequest request = crediting(10, Settlement::none);
+        request.reason = reason;
+        EXPECT_EQ(store->creditJob(job, request).lines.last().description, line);
+    }
+}
+
 TEST_F(StoreMoney, RefusedCreditsChangeNothing) {
     const QString job = jobFor(120);
     store->addLine(job, {.description = "Discount", .qty = 1, .unitPrice = -20});
