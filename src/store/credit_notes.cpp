@@ -58,8 +58,8 @@ CreditNote draftCredit(const AppSettings& settings, const CreditRequest& request
         // The whole rest as displayed credits the exact rest, or a fraction of a cent would keep the invoice open.
         const double rest = left - note.totals().gross;
         const bool wholeRest = isAllOf(rest, request.amount, settings.currencyDecimals);
-        const bool saysIt = note.reason == tr("Goodwill");
-        addLine(saysIt ? note.reason : tr("Goodwill: {reason}", {{"reason", note.reason}}), wholeRest ? rest : round2(request.amount));
+        const QString line = note.reason == tr("Goodwill") ? note.reason : tr("Goodwill: {reason}", {{"reason", note.reason}});
+        addLine(line, wholeRest ? rest : round2(request.amount));
     }
     if (const double earlier = note.totals().gross - left; request.rest && isOwed(earlier))
         addLine(tr("Credited earlier"), -earlier);
