@@ -326,9 +326,10 @@ void DiagnoseTab::passRemaining() {
         });
     };
     if (keys.isEmpty() || !turn(this, CheckStatus::notTested, CheckStatus::pass)) return;
-    undoSnack(this,
+    offerUndo(this,
               trn(double(keys.size()), "{n} check marked as {status}", "{n} checks marked as {status}",
                   {{"status", label(CheckStatus::pass)}}),
+              [id = m_jobId] { return store().job(id) != nullptr; },
               [turn, window = QPointer(window())] { turn(window, CheckStatus::pass, CheckStatus::notTested); });
 }
 

@@ -38,8 +38,8 @@ bool changeJob(QWidget* from, const QString& jobId, const std::function<void(Job
     return true;
 }
 
-void undoSnack(QWidget* from, const QString& text, Action undo) {
-    snack(from, {.text = text, .actionLabel = tr("Undo"), .action = std::move(undo), .stays = true});
+void offerUndo(QWidget* from, const QString& text, const std::function<bool()>& canUndo, Action undo) {
+    offerWhile(canUndo, from, {.text = text, .actionLabel = tr("Undo"), .action = std::move(undo)});
 }
 
 }  // namespace ui

@@ -15,9 +15,9 @@ Task<> messageCustomer(QWidget* from, QString jobId);
 /// Changes the stored job. While nothing can be saved the user is told instead, and the answer is false.
 bool changeJob(QWidget* from, const QString& jobId, const std::function<void(Job&)>& edit);
 
-/// Tells what was removed, and offers to take it back for as long as the message stays.
-/// `undo` may run when the page has gone: it names records by their ids.
-void undoSnack(QWidget* from, const QString& text, Action undo);
+/// Tells what was removed, and offers to take it back while `canUndo`.
+/// Both may run when the page has gone: they name records by their ids.
+void offerUndo(QWidget* from, const QString& text, const std::function<bool()>& canUndo, Action undo);
 
 // Notes, checks and steps have no id. They are found by what was shown, at the place where it was shown.
 
@@ -44,9 +44,11 @@ void removeEntry(QWidget* from, const QString& jobId, QList<T> Job::*list, const
     if (at < 0) return;
     const qsizetype alike = (job->*list).count(entry);
     if (!changeJob(from, jobId, [&](Job& stored) { (stored.*list).removeAt(at); })) return;
-    undoSnack(from, text, [=, window = QPointer(from->window())] {
+    const auto isMissing = [=] {
         const Job* now = store().job(jobId);
-        if (!now || (now->*list).count(entry) >= alike) return;  // it came back some other way
+        return now && (now->*list).count(entry) < alike;
+    };
+    offerUndo(from, text, isMissing, [=, window = QPointer(from->window())] {
         changeJob(window, jobId, [&](Job& stored) { (stored.*list).insert(qMin(at, (stored.*list).size()), entry); });
     });
 }

@@ -204,9 +204,12 @@ void PartsPanel::removeLine(const LineItem& line) {
     const Job* job = store().job(m_jobId);
     const int place = job ? int(job->lineItems.indexOf(line)) : -1;
     if (place < 0 || !mayWrite(this) || !store().removeLine(m_jobId, line)) return;
-    undoSnack(this, tr("Removed {line}", {{"line", line.description}}), [=, id = m_jobId, window = QPointer(window())] {
-        if (!mayWrite(window) || store().restoreLine(id, line, place)) return;
-        if (const Job* frozen = store().job(id)) snack(window, frozenLinesText(*frozen));
+    const auto takesLines = [id = m_jobId] {
+        const Job* now = store().job(id);
+        return now && !now->linesFrozen();
+    };
+    offerUndo(this, tr("Removed {line}", {{"line", line.description}}), takesLines, [=, id = m_jobId, window = QPointer(window())] {
+        if (mayWrite(window)) store().restoreLine(id, line, place);
     });
 }
 

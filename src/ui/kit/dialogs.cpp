@@ -249,8 +249,8 @@ void TextMenuButton::update(ButtonWidget& w) const {
 // ---- short messages ------------------------------------------------------------------------
 
 void snack(QWidget* from, const QString& text) { snack(from, Message{text}); }
-void snack(QWidget* from, Message message) {
-    if (from) Navigator::of(from).snack(message, from);
+QWidget* snack(QWidget* from, Message message) {
+    return from ? Navigator::of(from).snack(message, from) : nullptr;
 }
 
 }  // namespace ui

@@ -106,7 +106,8 @@ struct Message {
     bool isPublic = false;  // seen even where nothing else may open (Navigator::setGate)
 };
 void snack(QWidget* from, const QString& text);
-void snack(QWidget* from, Message message);
+/// Gives the message that is shown, to close() it early; nullptr when none is.
+QWidget* snack(QWidget* from, Message message);
 
 struct MenuItem {
     QString label;

@@ -384,8 +384,7 @@ void Navigator::closeAll() {
 
 void Navigator::closeSnack() {
     if (!m_snack) return;
-    m_snack->hide();
-    m_snack->deleteLater();
+    m_snack->close();
     m_snack.clear();
     makeRoom();
 }

@@ -51,7 +51,7 @@ public:
     /// How many pages, dialogs and menus are open.
     int depth() const { return int(m_layers.size()); }
 
-    void snack(const Message& message, const QWidget* from);
+    QWidget* snack(const Message& message, const QWidget* from);
     void closeSnack();
     /// The top screen that takes a scanned code; none below a page that doesn't.
     Screen* takerOf(const QString& code) const;

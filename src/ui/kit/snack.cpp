@@ -20,17 +20,14 @@ struct SnackBar : QWidget {
         box.setGap(12);
         setAccessibleName(message.text);
         setProperty("role", int(QAccessible::AlertMessage));
-        const auto close = [this] {
-            hide();
-            deleteLater();
-        };
-        const auto act = [this, close, action = message.action] {
+        setAttribute(Qt::WA_DeleteOnClose);
+        const auto act = [this, action = message.action] {
             close();
             action(parentWidget());
         };
         box.show(Views{Text{message.text, type::body.medium(), color::onLight}.expand().minHeight(28),
                        when(!message.actionLabel.isEmpty(), [&] { return SnackAction{message.actionLabel, act}; }),
-                       when(message.stays, [&] { return SnackAction{::tr("Close"), close, "close"}; })});
+                       when(message.stays, [&] { return SnackAction{::tr("Close"), [this] { close(); }, "close"}; })});
         place();
         window->installEventFilter(this);
     }
@@ -103,10 +100,10 @@ ErrorText& friendlyText() {
 
 }  // namespace
 
-void Navigator::snack(const Message& message, const QWidget* from) {
-    if (!message.isPublic && !mayOpen(from)) return;
+QWidget* Navigator::snack(const Message& message, const QWidget* from) {
+    if (!message.isPublic && !mayOpen(from)) return nullptr;
     closeSnack();
-    if (message.text.isEmpty()) return;
+    if (message.text.isEmpty()) return nullptr;
     m_snack = new SnackBar(m_window, message);
     // What can be pressed belongs to what is open now; a mere text is seen on whatever opens next.
     const bool canBePressed = message.stays || !message.actionLabel.isEmpty();
@@ -117,11 +114,8 @@ void Navigator::snack(const Message& message, const QWidget* from) {
     m_snack->raise();
     QAccessibleEvent told(m_snack, QAccessible::Alert);
     QAccessible::updateAccessibility(&told);
-    if (message.stays) return;
-    QTimer::singleShot(message.seconds * 1000, m_snack, [bar = m_snack] {
-        bar->hide();
-        bar->deleteLater();
-    });
+    if (!message.stays) QTimer::singleShot(message.seconds * 1000, m_snack, &QWidget::close);
+    return m_snack;
 }
 
 void setFriendlyError(ErrorText text) { friendlyText() = std::move(text); }

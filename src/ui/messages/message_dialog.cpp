@@ -236,15 +236,20 @@ Flow MessageDialog::follow(Task<> sending, QString channel, QString success) {
 
 // ---- notices ---------------------------------------------------------------------------------
 
-/// The offer comes with what went wrong before it, so that neither hides the other.
-void offer(QWidget* window, const QString& jobId, MessageKind kind, const QString& trouble) {
+/// The message suits the job while it is `at` this status. The offer comes with what went wrong before it, so that
+/// neither hides the other.
+void offer(QWidget* window, const QString& jobId, JobStatus at, MessageKind kind, const QString& trouble) {
+    const auto holds = [=] {
+        const Job* job = store().job(jobId);
+        return job && job->status == at;
+    };
     const Customer* customer = customerOf(store().job(jobId));
     if (!customer || (customer->phone.trimmed().isEmpty() && customer->email.trimmed().isEmpty())) return;
     const QString question = ::tr("{message}: tell {customer}?", {{"message", label(kind)}, {"customer", customer->name}});
-    snack(window, {.text = trouble.isEmpty() ? question : trouble + "\n" + question,
-                   .actionLabel = ::tr("Message"),
-                   .action = [window, jobId, kind] { return showMessageDialog(window, jobId, kind); },
-                   .stays = true});
+    offerWhile(holds, window,
+               {.text = trouble.isEmpty() ? question : trouble + "\n" + question,
+                .actionLabel = ::tr("Message"),
+                .action = [window, jobId, kind] { return showMessageDialog(window, jobId, kind); }});
 }
 
 }  // namespace
@@ -253,11 +258,15 @@ Task<> showMessageDialog(QWidget* from, QString jobId, MessageKind kind) {
     co_await showDialog<MessageDialog>(from, jobId, kind);
 }
 
-void offerMessage(QWidget* from, QString jobId, MessageKind kind) { offer(from->window(), jobId, kind, {}); }
+void offerMessage(QWidget* from, QString jobId, MessageKind kind) {
+    if (const Job* job = store().job(jobId)) offer(from->window(), jobId, job->status, kind, {});
+}
 
 Task<> tellCustomer(QWidget* from, QString jobId, MessageKind kind) {
     const QPointer<QWidget> window = from->window();
     const Job* job = store().job(jobId);
+    if (!job) co_return;
+    const JobStatus status = job->status;
     const Customer* customer = customerOf(job);
     QString trouble;
     if (customer && !customer->phone.trimmed().isEmpty() && sendsAutomatically(store().settings(), kind)) {
@@ -271,7 +280,7 @@ Task<> tellCustomer(QWidget* from, QString jobId, MessageKind kind) {
             trouble = friendlyError(std::current_exception());
         }
     }
-    if (window) offer(window, jobId, kind, trouble);
+    if (window) offer(window, jobId, status, kind, trouble);
 }
 
 }  // namespace ui

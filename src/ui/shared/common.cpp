@@ -54,6 +54,15 @@ bool mayWrite(QWidget* from) {
     }
 }
 
+void offerWhile(const std::function<bool()>& holds, QWidget* from, Message offer) {
+    offer.stays = true;
+    QWidget* shown = holds() ? snack(from, std::move(offer)) : nullptr;
+    if (!shown) return;
+    store().onChange(shown, [shown, holds] {
+        if (!holds()) shown->close();
+    });
+}
+
 QStringList moneyMethods() {
     QStringList methods = store().settings().paymentMethods;
     methods.removeIf([](const QString& method) { return store().isVoucherMethod(method); });

@@ -17,6 +17,9 @@ QString documentError(const std::exception_ptr& error);
 /// input: if (!mayWrite(this)) co_return; stands before the store operations of every save button.
 bool mayWrite(QWidget* from);
 
+/// An offer about a record stays until it is used, closed or replaced, or until it no longer holds, whoever changed that.
+void offerWhile(const std::function<bool()>& holds, QWidget* from, Message offer);
+
 /// The ways in which the shop takes money. Store credit and gift cards are paid with on their own way.
 QStringList moneyMethods();
 

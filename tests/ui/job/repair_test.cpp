@@ -89,8 +89,8 @@ TEST_F(Repair, aRemovedLineComesBackWithItsStock) {
 
     clickNth("Remove", 0);
     const QString number = store->issueInvoice(id);
-    click("Undo");
-    EXPECT_EQ(stock(), 3) << "an issued invoice gets no more lines";
+    drive::settle();
+    EXPECT_FALSE(shows("Undo")) << "an issued invoice gets no more lines";
     EXPECT_TRUE(shows("Invoice " + number + " is issued. Lines and tax are locked; a credit note changes them."));
     EXPECT_FALSE(shows("Add"));
 }

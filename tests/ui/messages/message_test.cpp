@@ -191,6 +191,13 @@ TEST_F(Messages, anEventTellsTheCustomerOrOffersTo) {
     click("Close");
     EXPECT_FALSE(shows("Message"));
 
+    start(tellCustomer(&desk, jobId, MessageKind::ready));
+    ASSERT_TRUE(waitFor("Message"));
+    store->addNote(jobId, "Charged");
+    EXPECT_TRUE(shows("Message"));
+    store->setStatus(jobId, JobStatus::collected);  // also when another PC did it
+    EXPECT_FALSE(shows("Message"));
+
     store->upsertCustomer({.id = "anna", .name = "Anna Berg"});
     start(tellCustomer(&desk, jobId, MessageKind::ready));
     EXPECT_FALSE(shows("Message"));
