@@ -9,6 +9,7 @@
 #include "reports/sale_documents.h"
 #include "store/app_store.h"
 #include "util/files.h"
+#include "util/joined.h"
 #include "util/numbers.h"
 
 using namespace page;
@@ -58,10 +59,7 @@ QList<BilledJob> billedJobs(const AppStore& store, const CombinedInvoice& invoic
 }
 
 QString headingOf(const Job& job, const Device* device) {
-    QStringList parts{job.number};
-    if (device) parts << device->title() << serialText(device->serial);
-    parts.removeAll({});
-    return parts.join(" · ");
+    return joined({job.number, device ? device->title() : QString(), device ? serialText(device->serial) : QString()});
 }
 
 Block jobSection(const BilledJob& billed, const Device* device) {

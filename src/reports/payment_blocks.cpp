@@ -9,6 +9,7 @@
 #include "reports/document_blocks.h"
 #include "reports/page/picture.h"
 #include "rules/payment_details.h"
+#include "util/joined.h"
 #include "util/numbers.h"
 
 using namespace page;
@@ -17,11 +18,6 @@ namespace {
 
 Block paymentRow(const QString& text, double amount) {
     return Box({.padding = {0, 0, Table::Style().padding.right(), 2}}, Row{Text(text).stretch(), Text(fmtMoney(amount))}.gap(6));
-}
-
-QString joined(QStringList parts) {
-    parts.removeAll({});
-    return parts.join("  ·  ");
 }
 
 /// The shop's accounts, a line each.
@@ -58,7 +54,7 @@ Block blocks::paymentsReceived(const QList<Payment>& payments, const AppSettings
     Blocks rows;
     for (const Payment& payment : payments) {
         const QString method = payment.method.isEmpty() ? QString() : settings.methodName(payment.method);
-        rows << paymentRow(joined({fmtDate(payment.at), method, payment.note}), payment.amount);
+        rows << paymentRow(joined({fmtDate(payment.at), method, payment.note}, "  ·  "), payment.amount);
         if (isOwed(std::abs(payment.rounding))) rows << paymentRow("  " + tr("Rounding"), payment.rounding);
     }
     return section(tr("Payments received"), when(!rows.isEmpty(), rows));
@@ -68,7 +64,7 @@ Block blocks::credited(const QList<CreditNote>& notes, const QString& invoiceNum
     Blocks rows;
     for (const CreditNote& note : notes) {
         if (note.originalNumber != invoiceNumber) continue;
-        rows << paymentRow(joined({fmtDate(note.date), note.number, note.reason}), -note.totals().gross);
+        rows << paymentRow(joined({fmtDate(note.date), note.number, note.reason}, "  ·  "), -note.totals().gross);
         const QString refund = tr("Refunded by {method}", {{"method", settings.methodName(note.refundMethod)}});
         if (note.refundAmount != 0) rows << paymentRow("  " + refund, note.refundAmount);
         if (isOwed(std::abs(note.refundRounding))) rows << paymentRow("  " + tr("Rounding"), note.refundRounding);

@@ -8,6 +8,7 @@
 #include "reports/report_service.h"
 #include "store/app_store.h"
 #include "util/files.h"
+#include "util/joined.h"
 
 using namespace page;
 
@@ -37,10 +38,9 @@ Block batteryBadge(std::optional<int> health) {
 }
 
 Block head(const DeviceReport& report) {
-    QStringList facts{report.osVersion, report.capacity, blocks::serialText(report.serial)};
-    facts.removeAll(QString());
+    const QString facts = joined({report.osVersion, report.capacity, blocks::serialText(report.serial)}, "  ·  ");
     return Row{Column{Text(report.model, {.size = 18, .bold = true}), Space(2),
-                      Text(facts.join("  ·  "), {.size = 9, .color = color::muted}), Space(6), verdict(report)}
+                      Text(facts, {.size = 9, .color = color::muted}), Space(6), verdict(report)}
                    .stretch(),
                batteryBadge(report.batteryHealth)}
         .gap(12)

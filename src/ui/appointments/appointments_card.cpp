@@ -2,6 +2,7 @@
 #include "ui/appointments/appointment_flows.h"
 #include "ui/pages.h"
 #include "ui/shared/shop.h"
+#include "util/joined.h"
 
 namespace ui {
 namespace {
@@ -61,18 +62,16 @@ View visitMenu(QWidget* page, const Appointment& visit) {
 View appointmentRow(QWidget* page, const Appointment& visit, bool namesCustomer, bool showsDate) {
     const Customer* customer = namesCustomer ? store().customer(visit.customerId) : nullptr;
     const Device* device = store().device(visit.deviceId);
-    QStringList title{customer ? customer->name : QString(), device ? device->title() : QString()};
-    title.removeAll({});
-    QStringList details{visit.reason, ::tr("{n} min", {{"n", visit.minutes}}), visit.remindedAt ? ::tr("reminded") : QString()};
-    details.removeAll({});
+    const QString title = joined({customer ? customer->name : QString(), device ? device->title() : QString()});
+    const QString length = ::tr("{n} min", {{"n", visit.minutes}}), reminded = visit.remindedAt ? ::tr("reminded") : QString();
 
     const QString time = fmtTime(visit.at);
     const bool hasJob = !visit.jobId.isEmpty();
     return Row{
         {
             Text{showsDate ? fmtDate(visit.at) + '\n' + time : time, type::small.bold()}.width(qRound(82 * textScale())),
-            Column{{when(!title.isEmpty(), [&] { return oneLine(title.join(" · "), type::label); }),
-                    oneLine(details.join(" · "), type::small, color::dim)},
+            Column{{when(!title.isEmpty(), [&] { return oneLine(title, type::label); }),
+                    oneLine(joined({visit.reason, length, reminded}), type::small, color::dim)},
                    2}
                 .pad(8, 0, 0, 0)
                 .expand(),

@@ -8,6 +8,7 @@
 #include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/shop.h"
+#include "util/joined.h"
 #include "util/worker.h"
 
 namespace ui {
@@ -105,17 +106,14 @@ void Bench::save(QWidget* from) {
 }
 
 QString Bench::caption() const {
-    QStringList parts{meter.target().part, meter.target().net};
-    parts.removeAll({});
-    return parts.isEmpty() ? boardTitle : parts.join(" · ");
+    const QString point = joined({meter.target().part, meter.target().net});
+    return point.isEmpty() ? boardTitle : point;
 }
 
 QString Bench::name() const {
     const Job* job = store().job(jobId);
     const Device* device = store().device(deviceId);
-    QStringList parts{job ? job->number : QString(), device ? device->title() : QString()};
-    parts.removeAll({});
-    return parts.join(" · ");
+    return joined({job ? job->number : QString(), device ? device->title() : QString()});
 }
 
 QString fileNameNow(const QString& kind) { return kind + '-' + DateTime::now().toLocal().toIso().left(19).replace(':', '-'); }

@@ -8,6 +8,7 @@
 #include "ui/shared/common.h"
 #include "ui/shared/shop.h"
 #include "ui/shared/thumbnail.h"
+#include "util/joined.h"
 #include "util/worker.h"
 
 namespace ui {
@@ -141,16 +142,14 @@ private:
 
     View sight() {
         const QSize size = m_camera.picture().size();
-        QStringList facts{m_caption, m_camera.isFrozen() ? tr("Frozen") : tr("Live"),
-                          QStringLiteral("%1 × %2").arg(size.width()).arg(size.height())};
-        facts.removeAll({});
+        const QString pixels = QStringLiteral("%1 × %2").arg(size.width()).arg(size.height());
         const int wide = std::max(200, width());
         const int height =
             m_place == BenchPlace::window ? std::max(160, window()->height() - qRound(245 * textScale())) : wide * 9 / 16;
         const View picture = Sight{m_zoom}.name(tr("Camera{#bench}"));
         return Column{{m_compares ? View(Row{{View(picture).expand(), goodBoard().expand()}, 2, Cross::Fill}.height(height))
                                   : View(picture).height(height),
-                       oneLine(facts.join(" · "), type::small, color::dim)},
+                       oneLine(joined({m_caption, m_camera.isFrozen() ? tr("Frozen") : tr("Live"), pixels}), type::small, color::dim)},
                       4};
     }
     View goodBoard() {

@@ -2,6 +2,7 @@
 #include "ui/bench/bench.h"
 #include "ui/shared/common.h"
 #include "ui/shared/shop.h"
+#include "util/joined.h"
 
 namespace ui {
 namespace {
@@ -65,10 +66,9 @@ private:
         });
         connect(m_source.get(), &MeterSource::reading, this, [this](const MeterReading& reading) {
             if (m_lines.isEmpty()) return;
-            QStringList facts{m_lines.last().understood, reading.display(), label(reading.mode), reading.hold ? "HOLD" : "",
-                              reading.rel ? "REL" : ""};
-            facts.removeAll({});
-            m_lines.last().understood = facts.join(" · ");
+            QString& understood = m_lines.last().understood;
+            understood = joined(
+                {understood, reading.display(), label(reading.mode), reading.hold ? "HOLD" : "", reading.rel ? "REL" : ""});
         });
         m_source->start();
         rebuild();

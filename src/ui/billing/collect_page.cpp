@@ -9,6 +9,7 @@
 #include "ui/shared/main_computer.h"
 #include "ui/shared/signature_pad.h"
 #include "ui/shared/tinted.h"
+#include "util/joined.h"
 #include "util/numbers.h"
 
 namespace ui {
@@ -122,8 +123,6 @@ View CollectPage::build() {
     const Bill bill = billOf(*job);
     const Customer* customer = store().customer(job->customerId);
     const Device* device = store().device(job->deviceId);
-    QStringList whose{customer ? customer->name : QString(), device ? device->title() : QString()};
-    whose.removeAll({});
 
     const auto pickup = [&] {
         return TextButton{job->pickupAt ? tr("Comes at {time}", {{"time", fmtTime(*job->pickupAt)}}) : tr("Customer comes at…"),
@@ -138,7 +137,7 @@ View CollectPage::build() {
         .actions = {when(!job->byPost, pickup)},
         .bottom = bottomBar(*job, bill),
         .bodyWidth = 1100,
-        .subtitle = whose.join(" · "),
+        .subtitle = joined({customer ? customer->name : QString(), device ? device->title() : QString()}),
     };
 }
 

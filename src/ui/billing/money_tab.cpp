@@ -12,6 +12,7 @@
 #include "ui/shared/main_computer.h"
 #include "ui/shared/staff_lock.h"
 #include "ui/shared/tinted.h"
+#include "util/joined.h"
 
 namespace ui {
 namespace {
@@ -51,11 +52,6 @@ View entry(const QString& amount, const QString& details, Views actions) {
 /// Whether more was rounded than the digits that an amount is shown without.
 bool isRounded(double rounding) {
     return qAbs(rounding) > 0.5 * std::pow(10, -store().settings().currencyDecimals) + MoneyTolerance;
-}
-
-QString joined(QStringList parts) {
-    parts.removeAll({});
-    return parts.join(" · ");
 }
 
 class MoneyTab : public ShopScreen {

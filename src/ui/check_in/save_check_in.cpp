@@ -2,6 +2,7 @@
 
 #include "ui/shared/common.h"
 #include "ui/shared/shop.h"
+#include "util/joined.h"
 
 namespace ui {
 namespace {
@@ -29,9 +30,7 @@ Device describedDevice(const CheckInForm& form) {
 }
 
 QString listed(QStringList chips, const TextValue& more) {
-    chips << more.trimmed();
-    chips.removeAll({});
-    return chips.join(", ");
+    return joined(chips << more.trimmed(), ", ");
 }
 
 void describeJob(Job& job, const CheckInForm& form, bool isSigned) {

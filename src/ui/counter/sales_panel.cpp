@@ -5,16 +5,12 @@
 #include "ui/counter/parts.h"
 #include "ui/pages.h"
 #include "ui/shared/main_computer.h"
+#include "util/joined.h"
 
 namespace ui {
 namespace {
 
 constexpr int earlierDays = 60, mostEarlier = 150;
-
-QString joined(QStringList parts, const QString& by) {
-    parts.removeAll({});
-    return parts.join(by);
-}
 
 QString summaryOf(const Sale& sale) {
     if (sale.voidedAt) {
@@ -29,7 +25,7 @@ QString summaryOf(const Sale& sale) {
                                  ? QString()
                                  : ::tr("Refunded {amount} ({numbers})",
                                         {{"amount", fmtMoney(sale.credited())}, {"numbers", credits.join(", ")}});
-    return joined({joined(items, ", "), method, refunded}, " · ");
+    return joined({joined(items, ", "), method, refunded});
 }
 
 MenuButton menuOf(QWidget* page, const Sale& sale) {

@@ -7,6 +7,7 @@
 #include "ui/shared/common.h"
 #include "ui/shared/main_computer.h"
 #include "ui/shared/staff_lock.h"
+#include "util/joined.h"
 
 namespace ui {
 namespace {
@@ -71,14 +72,12 @@ View CombinedInvoiceDialog::build() {
 
 View CombinedInvoiceDialog::row(const Job& job) {
     const Device* device = store().device(job.deviceId);
-    QStringList details{label(job.status), job.repairTitle, fmtMoney(grossOf(job))};
-    details.removeAll({});
     const auto tick = [this, id = job.id, number = job.number](bool on) {
         on ? void(m_chosen.insert(id, number)) : void(m_chosen.remove(id));
         rebuild();
     };
     return CheckBox{job.number + " · " + (device ? device->title() : QString()), m_chosen.contains(job.id), tick,
-                    details.join(" · ")}
+                    joined({label(job.status), job.repairTitle, fmtMoney(grossOf(job))})}
         .key(job.id);
 }
 

@@ -7,6 +7,7 @@
 #include "ui/shared/files.h"
 #include "ui/shared/shop.h"
 #include "ui/shared/staff_lock.h"
+#include "util/joined.h"
 
 namespace ui {
 namespace {
@@ -249,10 +250,8 @@ private:
         const int count = int(m_imported.records.size());
         for (int i = 0; i < std::min(count, PreviewRows); ++i) {
             const Record& record = m_imported.records[i];
-            QStringList details = Words::details(record);
-            details.removeAll({});
             rows.push_back(Row{{Icon{Words::icon(record), 18, color::dim},
-                                Column{{oneLine(record.name), oneLine(details.join(" · "), type::small, color::dim)}}.expand()},
+                                Column{{oneLine(record.name), oneLine(joined(Words::details(record)), type::small, color::dim)}}.expand()},
                                12});
         }
         if (count > PreviewRows)

@@ -3,6 +3,7 @@
 #include "models/format.h"
 #include "ui/job/job_actions.h"
 #include "ui/shared/common.h"
+#include "util/joined.h"
 
 namespace ui {
 namespace {
@@ -13,13 +14,11 @@ View noteCard(QWidget* panel, const QString& jobId, const NoteEntry& note, qsize
     const auto [icon, ink] = note.system     ? std::pair("bolt", color::dim)
                              : note.internal ? std::pair("lock", color::gold)
                                              : std::pair("visibility", color::good);
-    QStringList origin{fmtDateTime(note.at), note.author};
-    if (!note.system) origin << (note.internal ? ::tr("internal") : ::tr("on report"));
-    origin.removeAll({});
+    const QString reader = note.system ? QString() : note.internal ? ::tr("internal") : ::tr("on report");
     const auto remove = [=] { removeEntry(panel, jobId, &Job::notes, note, place, ::tr("Note deleted")); };
     return Panel{.child = Row{{Icon{icon, 18, ink}.pad(0, 1, 0, 0),
                                Column{{selectable(note.text, type::body, note.system ? color::dim : color::text),
-                                       Text{origin.join(" · "), type::small.sized(11.5), color::dim}},
+                                       Text{joined({fmtDateTime(note.at), note.author, reader}), type::small.sized(11.5), color::dim}},
                                       2}
                                    .expand(),
                                when(!note.system, [&] { return IconButton{"close", ::tr("Delete note"), remove, color::dim}; })},

@@ -5,6 +5,7 @@
 #include "ui/shared/common.h"
 #include "ui/shared/customers_and_devices.h"
 #include "ui/shared/shop.h"
+#include "util/joined.h"
 
 namespace ui {
 namespace {
@@ -130,12 +131,10 @@ View SearchDialog::jobRow(const Job& job, bool marked) {
     const Customer* customer = store().customer(job.customerId);
     const double due = job.balance(store().settings());
     const bool owes = ::isOpen(job.status) && isOwed(due);
-    QStringList summary{customer ? customer->name : QString(), label(job.status),
-                        owes ? tr("{amount} to pay", {{"amount", fmtMoney(due)}}) : QString()};
-    summary.removeAll({});
+    const QString owed = owes ? tr("{amount} to pay", {{"amount", fmtMoney(due)}}) : QString();
     const auto collect = [&] { return OutlinedButton{tr("Collect"), [this, id = job.id] { finish({Hit::collect, id}); }}; };
     return ListTile{.title = job.number + " · " + (device ? device->title() : QString()),
-                    .subtitle = summary.join(" · "),
+                    .subtitle = joined({customer ? customer->name : QString(), label(job.status), owed}),
                     .leading = IconBadge{iconOf(device ? device->type : DeviceType::other), stageColor(job.status), 36},
                     .trailing = when(job.status == JobStatus::ready, collect),
                     .onClick =

@@ -6,6 +6,7 @@
 #include "ui/shared/common.h"
 #include "ui/shared/shop.h"
 #include "ui/shared/tinted.h"
+#include "util/joined.h"
 
 namespace ui {
 namespace {
@@ -41,14 +42,13 @@ View row(QWidget* page, const QString& id) {
     const Device* device = store().device(job->deviceId);
     const Customer* customer = store().customer(job->customerId);
     const QString title = job->number + "  ·  " + (device ? device->title() : QString());
-    QStringList people{customer ? customer->name : QString(), job->technician};
-    people.removeAll({});
+    const QString people = joined({customer ? customer->name : QString(), job->technician});
     return Panel{
         .child =
             Row{{oneLine(job->promisedAt ? fmtDate(*job->promisedAt) : "–", type::label,
                          job->isLate() ? color::error : color::text)
                      .width(qRound(84 * textScale())),
-                 Column{{oneLine(title, type::label.bold()), oneLine(people.join(" · "), type::small, color::dim)}, 2}.expand(),
+                 Column{{oneLine(title, type::label.bold()), oneLine(people, type::small, color::dim)}, 2}.expand(),
                  Pill{label(job->status), stageColor(job->status), stageTextColor(job->status)}},
                 14},
         .padding = {16, 12, 16, 12},

@@ -6,6 +6,7 @@
 #include "models/record_lists.h"
 #include "ui/shared/options.h"
 #include "ui/shared/shop.h"
+#include "util/joined.h"
 
 namespace ui {
 
@@ -34,11 +35,7 @@ View kindChoice(CustomerKind kind, Handler<CustomerKind> onChanged) {
     return Segmented<CustomerKind>{kind, kinds, std::move(onChanged), icons};
 }
 
-QString contactLine(const Customer& customer) {
-    QStringList parts{customer.phone, customer.email};
-    parts.removeAll({});
-    return parts.join(" · ");
-}
+QString contactLine(const Customer& customer) { return joined({customer.phone, customer.email}); }
 
 View customerRow(const Customer& customer, View trailing, Action onClick) {
     return ListTile{.title = customer.name,

@@ -8,6 +8,7 @@
 #include "ui/shared/customers_and_devices.h"
 #include "ui/shared/score_ring.h"
 #include "ui/shared/shop.h"
+#include "util/joined.h"
 
 namespace ui {
 namespace {
@@ -25,10 +26,9 @@ struct TileFrame {
     bool selected = false;
 
     void showIn(StackWidget& w) const {
-        QStringList told = summary;
-        told.removeAll({});
+        const QString told = joined(summary);
         const View texts = Column{{oneLine(title, type::label.bold()),
-                                   when(!told.isEmpty(), [&] { return oneLine(told.join(" · "), type::small, color::dim); })},
+                                   when(!told.isEmpty(), [&] { return oneLine(told, type::small, color::dim); })},
                                   2}
                                .expand();
         const View row = Row{{leading, texts, Row{trailing, 10}}, 14};

@@ -3,6 +3,7 @@
 #include "ui/shared/common.h"
 #include "ui/shared/staff_lock.h"
 #include "ui/today/cards.h"
+#include "util/joined.h"
 
 namespace ui {
 
@@ -22,10 +23,6 @@ Task<> makeJob(QWidget* page, QString checkInId) {
 }
 
 View checkInRow(const SelfCheckIn& checkIn, QWidget* page, bool narrow) {
-    const auto joined = [](QStringList parts) {
-        parts.removeAll({});
-        return parts.join(" · ");
-    };
     const auto dismiss = [page, id = checkIn.id] {
         if (mayWrite(page)) store().dismissSelfCheckIn(id);
     };

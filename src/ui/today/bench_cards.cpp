@@ -2,6 +2,7 @@
 #include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/today/cards.h"
+#include "util/joined.h"
 
 namespace ui {
 namespace {
@@ -66,11 +67,7 @@ QString promiseOf(const Job& job, DateTime now) {
                                          : ::tr("Promised {date}", {{"date", fmtDate(*job.promisedAt)}});
 }
 
-QString whatOf(const BenchJob& entry) {
-    QStringList parts{entry.device, entry.title.section('\n', 0, 0)};
-    parts.removeAll({});
-    return parts.join(" · ");
-}
+QString whatOf(const BenchJob& entry) { return joined({entry.device, entry.title.section('\n', 0, 0)}); }
 
 /// A job that waits for its turn, with the action at its end.
 View queueRow(const BenchJob& entry, const Today& today) {

@@ -1,4 +1,5 @@
 #include "ui/usb/report_view.h"
+#include "util/joined.h"
 
 namespace ui {
 namespace {
@@ -34,11 +35,10 @@ View batteryRing(std::optional<int> health) {
 }
 
 View header(const DeviceReport& report) {
-    QStringList facts{report.osVersion, report.capacity,
-                      report.serial.isEmpty() ? QString() : ::tr("S/N {serial}", {{"serial", report.serial}})};
-    facts.removeAll(QString());
+    const QString serial = report.serial.isEmpty() ? QString() : ::tr("S/N {serial}", {{"serial", report.serial}});
+    const QString facts = joined({report.osVersion, report.capacity, serial});
     const QColor ink = colorOf(report.worst());
-    return Row{{Column{{Text{report.model, type::title.bold()}, selectable(facts.join(" · "), type::small, color::dim),
+    return Row{{Column{{Text{report.model, type::title.bold()}, selectable(facts, type::small, color::dim),
                         Pill{report.verdict(), ink}.align(Qt::AlignLeft)},
                        6}
                     .expand(),
