@@ -125,7 +125,7 @@ View OverviewTab::details(const Job& job) {
                     Text{job.promisedAt ? fmtDate(*job.promisedAt) : tr("No date"), type::small,
                          job.isLate() ? color::error : color::text},
                     TextButton{tr("Set date"), [this] { pickPromisedDate(this, m_jobId); }},
-                    when(job.promisedAt.has_value(), [&] { return IconButton{"close", tr("Clear"), clearPromise, color::dim}; })},
+                    when(job.promisedAt.has_value(), [&] { return IconButton{"close", tr("Clear{#date}"), clearPromise, color::dim}; })},
                    infoGap};
     };
     return Panel{Column{{
