@@ -32,7 +32,6 @@ QList<const ManualEntry*> pdfManualsFor(const Device* device);
 bool isPdf(const QString& fileName);
 
 FileGroup boardFiles();
-FileGroup schematicFiles();
 
 /// A PDF that somebody reads, with the page and the place on it.
 struct PdfReading;

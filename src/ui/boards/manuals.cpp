@@ -13,7 +13,6 @@ namespace ui {
 
 bool isPdf(const QString& fileName) { return fileName.endsWith(QLatin1String(".pdf"), Qt::CaseInsensitive); }
 FileGroup boardFiles() { return {::tr("Board file"), boardFileExtensions()}; }
-FileGroup schematicFiles() { return {::tr("Schematic (PDF)"), {"pdf"}}; }
 
 // ---- the shop's stored documents ---------------------------------------------------------------
 

@@ -15,10 +15,11 @@ View noteCard(QWidget* panel, const QString& jobId, const NoteEntry& note, qsize
                              : note.internal ? std::pair("lock", color::gold)
                                              : std::pair("visibility", color::good);
     const QString reader = note.system ? QString() : note.internal ? ::tr("internal") : ::tr("on report");
+    const QString origin = joined({fmtDateTime(note.at), note.author, reader});
     const auto remove = [=] { removeEntry(panel, jobId, &Job::notes, note, place, ::tr("Note deleted")); };
     return Panel{.child = Row{{Icon{icon, 18, ink}.pad(0, 1, 0, 0),
                                Column{{selectable(note.text, type::body, note.system ? color::dim : color::text),
-                                       Text{joined({fmtDateTime(note.at), note.author, reader}), type::small.sized(11.5), color::dim}},
+                                       Text{origin, type::small.sized(11.5), color::dim}},
                                       2}
                                    .expand(),
                                when(!note.system, [&] { return IconButton{"close", ::tr("Delete note"), remove, color::dim}; })},
