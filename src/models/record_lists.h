@@ -1,5 +1,6 @@
 #pragma once
 #include <QList>
+#include <QSet>
 #include <algorithm>
 #include <functional>
 #include <utility>
@@ -14,6 +15,17 @@ QList<const T*> recordsWhere(const Records<T>& records, Wanted wanted) {
     for (const T& record : records)
         if (std::invoke(wanted, record)) found << &record;
     return found;
+}
+
+/// Removes those of `added` that are still as they were added and may go.
+template <class T, class MayGo>
+void removeUnchanged(Records<T>& records, const QList<T>& added, MayGo mayGo) {
+    QSet<QString> gone;
+    for (const T& record : added) {
+        const T* stored = records.find(record.id);
+        if (stored && *stored == record && mayGo(record)) gone << record.id;
+    }
+    records.removeIf([&](const T& record) { return gone.contains(record.id); });
 }
 
 template <class T>

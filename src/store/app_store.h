@@ -247,6 +247,7 @@ public:
     void upsertCustomer(Customer customer);  ///< throws ChangedMeanwhile when the customer was anonymised since
     void upsertDevice(const Device& device);
     void addCustomers(const QList<Customer>& customers);
+    void undoImport(const QList<Customer>& imported);  ///< leaves those that were edited or that a record names
     bool deleteCustomer(QString customerId);  ///< with devices and jobs; false when the books need them
     void anonymiseCustomer(const QString& customerId);
     bool deleteDevice(const QString& deviceId);  ///< with its jobs; false when the books need them
@@ -324,6 +325,7 @@ public:
     /// `shown` is the item as its dialog first showed it: stock and cost that changed since then are kept.
     void upsertItem(PriceItem item, const std::optional<PriceItem>& shown = {});
     void addPriceItems(const QList<PriceItem>& items);
+    void undoImport(const QList<PriceItem>& imported);  ///< leaves those that changed since
     void deleteItem(const QString& itemId);
     void applyStocktake(const QList<std::pair<QString, int>>& counts);  ///< counted units by item id
     const PriceItem* itemByCode(const QString& code) const;             ///< barcode, else SKU; nullptr: none

@@ -54,6 +54,21 @@ void AppStore::addCustomers(const QList<Customer>& customers) {
     changed();
 }
 
+void AppStore::undoImport(const QList<Customer>& imported) {
+    QSet<QString> named;
+    const auto note = [&](const auto& records) {
+        for (const auto& record : records) named << record.customerId;
+    };
+    note(devices());
+    note(jobs());
+    note(sales());
+    note(appointments());
+    note(invoices());
+    for (const UsedDevice& used : usedDevices()) named << used.sellerId;
+    removeUnchanged(m_data.customers, imported, [&](const Customer& customer) { return !named.contains(customer.id); });
+    changed();
+}
+
 bool AppStore::deleteCustomer(QString customerId) {
     const Customer* customer = this->customer(customerId);
     if (!customer || isOwed(customer->credit)) return false;

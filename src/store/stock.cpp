@@ -50,6 +50,12 @@ void AppStore::addPriceItems(const QList<PriceItem>& items) {
     changed();
 }
 
+void AppStore::undoImport(const QList<PriceItem>& imported) {
+    require(Permission::prices);
+    removeUnchanged(m_data.items, imported, [](const PriceItem&) { return true; });
+    changed();
+}
+
 void AppStore::deleteItem(const QString& itemId) {
     require(Permission::prices);
     const PriceItem* item = this->item(itemId);

@@ -45,6 +45,18 @@ TEST_F(StoreCustomers, DeletingTakesDevicesAndJobsUnlessTheBooksNeedThem) {
     EXPECT_EQ(store->jobs().size(), 1);
 }
 
+TEST_F(StoreCustomers, AnUndoneImportLeavesWhatIsInUseByThen) {
+    const QList<Customer> imported{{.name = "Ben"}, {.name = "Cleo"}, {.name = "Dan"}};
+    store->addCustomers(imported);
+    store->addAppointment(DateTime::now().dayAfter(1), imported[0].id, {}, 30, "");
+    Customer cleo = imported[1];
+    cleo.phone = "1";
+    store->upsertCustomer(cleo);
+    store->undoImport(imported);
+    ASSERT_EQ(store->customers().size(), 3);
+    EXPECT_FALSE(store->customer(imported[2].id));
+}
+
 TEST_F(StoreCustomers, NothingPersonalIsLeftOfAnAnonymisedCustomer) {
     store->addSelfCheckIn({.name = "Anna Berg", .phone = "12345678", .email = "anna@example.com"});
     const QString id = store->confirmSelfCheckIn(store->selfCheckIns().at(0).id).id;

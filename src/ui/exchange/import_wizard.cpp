@@ -274,7 +274,12 @@ Task<> runImport(QWidget* from) {
     const auto imported = co_await showDialog<ImportWizard<Import>>(page);
     if (!imported || !page) co_return;
     Words::add(imported->records);
-    snack(page, Words::done(int(imported->records.size()), imported->known + imported->nameless));
+    offerWhile([id = imported->records.first().id] { return Words::existing().contains(id); }, page,
+               {.text = Words::done(int(imported->records.size()), imported->known + imported->nameless),
+                .actionLabel = ::tr("Undo"),
+                .action = [page, records = imported->records] {
+                    if (page && mayWrite(page)) store().undoImport(records);
+                }});
 }
 
 }  // namespace

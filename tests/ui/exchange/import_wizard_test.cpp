@@ -52,6 +52,9 @@ TEST_F(ImportWizard, CustomersArePastedMatchedAndStored) {
     EXPECT_TRUE(drive::shows(desk, "Imported 1 customer, skipped 2 already in the app."));
     ASSERT_EQ(store->customers().size(), 2);
     EXPECT_EQ(store->customers().last().address, "Aarhus");
+    drive::click(desk, "Undo");
+    ASSERT_EQ(store->customers().size(), 1);
+    EXPECT_EQ(store->customers().last().name, "Bo");
 }
 
 TEST_F(ImportWizard, FilesAreReadOrRefusedInTheirOwnWords) {
