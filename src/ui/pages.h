@@ -8,6 +8,7 @@ class JobDoc;        // reports/job_documents.h
 struct Appointment;  // models/appointment.h
 struct BenchTarget;  // bench/bench_meter.h
 struct Job;          // models/job.h
+class ShopLink;      // link/shop_link.h
 
 /// How one area of the program reaches the screens of another. Each area defines its own
 /// entries in its folder.
@@ -84,6 +85,7 @@ View appointmentRow(QWidget* page, const Appointment& visit, bool namesCustomer,
 View manualsPanel(const QString& deviceId, const QString& jobId = {});
 /// The way from a job to its board, its schematic and the bench.
 View benchPanel(const QString& jobId);
+View networkPanel();                          ///< the shop's computers; on the settings page
 View hoursPanel(DateTime from, DateTime to);  ///< the staff's hours of a period
 View usedDevicesView();                       ///< bought in to be sold again; on the purchases page
 View ordersView();                            ///< to suppliers, with what is low on stock; on the purchases page
@@ -194,5 +196,11 @@ Task<> backupNow(QWidget* from);
 /// Whether every zone answered to a touch; none when the test was left.
 Task<std::optional<bool>> showTouchTest(QWidget* from);
 Task<> showColorTest(QWidget* from);  ///< the user judges it afterwards
+
+// The shop network
+/// Shows the owner who wants to join the shop, for as long as the shell is there.
+void watchJoinRequests(QWidget* shell);
+/// From now on the screens learn what the network has for them, and the counter screen what is rung up here.
+void followNetwork(ShopLink* link);
 
 }  // namespace ui

@@ -16,7 +16,7 @@
 #include "ui/frame/unreadable_data.h"
 #include "ui/kit/calendar.h"
 #include "ui/kit/date_range.h"
-#include "ui/link/network_notices.h"
+#include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/shop.h"
 #include "ui/shared/ui_prefs.h"

@@ -6,7 +6,6 @@
 #include "ui/frame/drawer.h"
 #include "ui/frame/sidebar.h"
 #include "ui/frame/toolbar.h"
-#include "ui/link/join_requests.h"
 #include "ui/shared/destinations.h"
 #include "ui/shared/shortcuts.h"
 #include "ui/shared/staff_lock.h"
@@ -15,7 +14,7 @@
 namespace ui {
 
 Shell::Shell() {
-    new JoinRequestWatcher(this);
+    watchJoinRequests(this);
     uiPrefs().onChange(this, [this] { rebuild(); });
     shellGoTo().take();  // what was asked for while no shell was there
     shellGoTo().onChange(this, [this] {

@@ -1,6 +1,5 @@
-#include "ui/link/join_requests.h"
-
 #include "ui/link/link_dot.h"
+#include "ui/pages.h"
 
 namespace ui {
 namespace {
@@ -100,7 +99,17 @@ private:
     bool m_asksPin = false, m_busy = false, m_answered = false;
 };
 
-}  // namespace
+/// Asks about each device as long as the shell is there.
+class JoinRequestWatcher : public QObject {
+public:
+    explicit JoinRequestWatcher(QWidget* shell);
+
+private:
+    void look();
+
+    QWidget* const m_shell;
+    std::shared_ptr<const JoinRequest> m_shown;
+};
 
 JoinRequestWatcher::JoinRequestWatcher(QWidget* shell) : QObject(shell), m_shell(shell) {
     if (!shopLink()) return;
@@ -114,5 +123,9 @@ void JoinRequestWatcher::look() {
     if (!pending || std::exchange(m_shown, pending) == pending) return;
     guarded(m_shell, [&] { return showDialog<JoinRequestDialog>(m_shell, pending); });
 }
+
+}  // namespace
+
+void watchJoinRequests(QWidget* shell) { new JoinRequestWatcher(shell); }
 
 }  // namespace ui

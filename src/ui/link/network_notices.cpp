@@ -1,5 +1,3 @@
-#include "ui/link/network_notices.h"
-
 #include "link/customer_screens.h"
 #include "link/shop_link.h"
 #include "ui/pages.h"

@@ -3,9 +3,8 @@
 #include "ui/link/link_dot.h"
 #include "ui/link/qr_view.h"
 #include "ui/pages.h"
-#include "ui/settings/inputs.h"
-#include "ui/settings/panels.h"
 #include "ui/shared/common.h"
+#include "ui/shared/settings_card.h"
 
 namespace ui {
 namespace {

@@ -1,5 +1,6 @@
 #include "ui/settings/groups.h"
 
+#include "ui/pages.h"
 #include "ui/settings/panels.h"
 #include "ui/shared/shop.h"
 

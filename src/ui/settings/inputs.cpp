@@ -69,13 +69,7 @@ bool SettingsPanel::change(const std::function<void(AppSettings&)>& edit) {
     return true;
 }
 
-View settingsCard(const QString& title, Views content, View trailing) {
-    return Panel{Column{{SectionTitle{title, std::move(trailing)}.pad(0, 0, 0, -10), std::move(content)}, 12}};
-}
-
 View settingsRows(Views rows) { return Column{std::move(rows), 0}; }
-
-Text hint(const QString& text) { return {text, type::small, color::dim}; }
 
 View pairOf(View first, View second) {
     constexpr int gap = 12, sideBySideFrom = 520;

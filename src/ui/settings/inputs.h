@@ -1,5 +1,6 @@
 #pragma once
 #include "ui/shared/live_text.h"
+#include "ui/shared/settings_card.h"
 #include "ui/shared/shop.h"
 
 /// What the panels of the settings page are made of. None has a save button.
@@ -46,12 +47,8 @@ protected:
     }
 };
 
-/// A panel under its title; `trailing` stands at the title's right end.
-View settingsCard(const QString& title, Views content, View trailing = {});
 /// List tiles as wide as the fields around them, so that their focus frame is whole.
 View settingsRows(Views rows);
-/// What explains a setting.
-Text hint(const QString& text);
 /// Two fields side by side from a width of 520 on, else below each other.
 View pairOf(View first, View second);
 

@@ -9,7 +9,6 @@ namespace ui {
 View businessPanel();
 View languagePanel();
 View displayPanel();
-View networkPanel();  ///< of the shop's computers; ui/link
 
 // Money
 View regionPanel();

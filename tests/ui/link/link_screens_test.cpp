@@ -1,6 +1,5 @@
 #include "support/desk_fixture.h"
 #include "support/linked_pc.h"
-#include "ui/link/join_requests.h"
 #include "ui/link/link_dot.h"
 #include "ui/pages.h"
 
@@ -60,7 +59,7 @@ TEST(JoinRequests, needAnOwnersPinOnceForEachTry) {
             ui::View build() override { return ui::Column{}; }
         } shell;
         drive::show(shell);
-        new ui::JoinRequestWatcher(&shell);
+        ui::watchJoinRequests(&shell);
         const auto joining = tablet.link->join(inviteOf(main), "Tablet", [](const QString&) {});
         ASSERT_TRUE(drive::waitUntil([&] { return drive::shows(shell, "Tablet wants to join"); }));
         drive::click(shell, "Allow");

@@ -1,0 +1,12 @@
+#pragma once
+#include "ui/kit/kit.h"
+
+/// How the panels of the settings page look.
+namespace ui {
+
+/// A panel under its title; `trailing` stands at the title's right end.
+View settingsCard(const QString& title, Views content, View trailing = {});
+/// What explains a setting.
+Text hint(const QString& text);
+
+}  // namespace ui
