@@ -299,6 +299,30 @@ TEST_F(Over, whatOpensLaterLiesOverAnOffer) {
     Navigator::of(&home).closeAll();
 }
 
+TEST_F(Over, aMessageMovesAndCoversNothingBesideItsArea) {
+    class TwoColumns : public Screen {
+        View build() override {
+            return Row{{MessageArea{Scroll{Button{"Product", [] {}}}}.expand(),
+                        Column{{Spacer{}.expand(), Button{"Pay", [] {}}}}.expand()},
+                       0,
+                       Cross::Fill};
+        }
+    };
+    Navigator::of(&home).show(new TwoColumns, Place::Page, &home);
+    drive::settle();
+    const auto areaOf = [&](const char* name) {
+        const QWidget* widget = drive::find(home, name);
+        return QRect(widget->mapTo(&home, QPoint()), widget->size());
+    };
+    const QRect before = areaOf("Pay");
+    const QString told = QString("A long message. ").repeated(5);
+    snack(&home, told);
+    drive::settle();
+    EXPECT_EQ(areaOf("Pay"), before);
+    EXPECT_FALSE(areaOf(qPrintable(told)).intersects(before));
+    Navigator::of(&home).closeAll();
+}
+
 TEST_F(Over, picksADayWithinTheRange) {
     keep(pickDate(&home, {.initial = QDate(2026, 3, 30), .first = QDate(2026, 1, 1), .last = QDate(2026, 4, 2)}), &told);
     drive::settle();

@@ -45,7 +45,7 @@ View CounterPage::build() {
                              16}
                           .pad(space, space, beside ? 16 : space, space);
     if (!beside) return Column{{Scroll{page}.expand(), part<WaysToPay>(m_till, true)}, 0};
-    return Row{{Scroll{page}.expand(3), basket().expand(2).pad(0, space, space, space)}, 0, Cross::Fill};
+    return Row{{MessageArea{Scroll{page}}.expand(3), basket().expand(2).pad(0, space, space, space)}, 0, Cross::Fill};
 }
 
 Task<> CounterPage::closeTheDay() {

@@ -14,6 +14,7 @@ void Bar::update(BarWidget& w) const {
     w.box.setContentsMargins(space);
     w.box.show(child);
 }
+void MessageArea::update(MessageAreaWidget& w) const { w.box.show(child); }
 void BarWidget::paintEvent(QPaintEvent*) {
     QPainter painter(this);
     painter.fillRect(rect(), atTop ? color::bar : argb(0xCC0F1113));

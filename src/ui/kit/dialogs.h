@@ -45,6 +45,13 @@ struct Bar {
     UI_ELEMENT(BarWidget)
 };
 
+struct MessageAreaWidget : StackWidget {};
+/// Where short messages stand on a page of which another part must not move under the hand.
+struct MessageArea {
+    View child;
+    UI_ELEMENT(MessageAreaWidget)
+};
+
 /// Enter means the main button, wherever the focus is, unless what has it takes Enter itself.
 class DialogWidget : public ColumnWidget {
 public:

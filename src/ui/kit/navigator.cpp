@@ -411,20 +411,28 @@ QRect Navigator::room() const {
 }
 
 namespace {
-/// The uppermost of a page's strips at the bottom of the window.
-const QWidget* bottomBarOf(const QWidget& page) {
+/// What is seen of a kind on the page itself, not on those above it.
+template <class T>
+QList<T*> partsOf(const QWidget& page) {
     const auto isOver = [&](const QWidget* widget) {
         while (widget != &page && !dynamic_cast<const Layer*>(widget)) widget = widget->parentWidget();
         return widget != &page;
     };
-    const auto topOf = [&](const QWidget* bar) { return bar->mapTo(page.window(), QPoint()).y(); };
-    const QWidget* found = nullptr;
-    for (const QWidget* widget : page.findChildren<QWidget*>()) {
-        const auto* bar = dynamic_cast<const BarWidget*>(widget);
-        if (!bar || bar->atTop || !bar->isVisible() || isOver(bar) || topOf(bar) < page.window()->height() / 2) continue;
-        if (!found || topOf(bar) < topOf(found)) found = bar;
-    }
+    QList<T*> found;
+    for (QWidget* widget : page.findChildren<QWidget*>())
+        if (auto* part = dynamic_cast<T*>(widget); part && part->isVisible() && !isOver(part)) found << part;
     return found;
+}
+
+QRect areaOf(const QWidget& widget) { return {widget.mapTo(widget.window(), QPoint()), widget.size()}; }
+
+/// The uppermost of a page's strips at the bottom of the window.
+const QWidget* bottomBarOf(const QWidget& page) {
+    const auto topOf = [](const QWidget* bar) { return areaOf(*bar).top(); };
+    QList<BarWidget*> bars = partsOf<BarWidget>(page);
+    bars.removeIf([&](const BarWidget* bar) { return bar->atTop || topOf(bar) < page.window()->height() / 2; });
+    const auto first = std::ranges::min_element(bars, {}, topOf);
+    return first == bars.end() ? nullptr : *first;
 }
 
 /// The layout in which a bar stands below the page's content.
@@ -435,14 +443,21 @@ QLayout* columnAround(const QWidget& bar) {
 }
 }  // namespace
 
-int Navigator::floor() const {
-    constexpr int space = 8;
-    return snackIsOnTop() ? m_snack->y() - space : m_window->height();
+constexpr int snackSpace = 8;
+
+int Navigator::floor() const { return snackIsOnTop() ? m_snack->y() - snackSpace : m_window->height(); }
+
+/// At the bottom of the area.
+void Navigator::placeSnack(const QRect& area) {
+    const QLayout* box = m_snack->layout();
+    const int width = qMin(area.width() - 32, qBound(280, box->totalSizeHint().width(), 560));
+    const int height = box->totalHeightForWidth(width);
+    m_snack->setGeometry(area.x() + (area.width() - width) / 2, area.y() + area.height() - height - snackSpace, width, height);
 }
 
-/// The page below a message gives it the place above its bottom bar, so that nothing there is covered.
+/// The page below a message gives it a place of its own, so that nothing there is covered: in its MessageArea, else above
+/// its bottom bar.
 void Navigator::makeRoom() {
-    constexpr int space = 8;
     const auto reserve = [](QLayout* layout, int px) {
         if (auto* column = dynamic_cast<BoxLayout*>(layout))
             column->setRoomAboveLast(px);
@@ -454,14 +469,21 @@ void Navigator::makeRoom() {
         QWidget* page = m_window;
         for (size_t i = 0; i < qMin(m_belowSnack, m_layers.size()); ++i)
             if (m_layers[i]->place == Place::Page) page = m_layers[i]->plate();
-        const QWidget* bar = bottomBarOf(*page);
-        roomy = bar ? columnAround(*bar) : page->layout();
-        const int floor = bar ? bar->mapTo(m_window, QPoint()).y() : m_window->height();
-        m_snack->move(m_snack->x(), floor - m_snack->height() - space);
+        QRect area = m_window->rect();
+        if (const QList<MessageAreaWidget*> own = partsOf<MessageAreaWidget>(*page); !own.isEmpty()) {
+            roomy = own.first()->layout();
+            area = areaOf(*own.first());
+        } else if (const QWidget* bar = bottomBarOf(*page)) {
+            roomy = columnAround(*bar);
+            area.setHeight(areaOf(*bar).top());
+        } else {
+            roomy = page->layout();
+        }
+        placeSnack(area);
     }
     if (m_roomy && m_roomy != roomy) reserve(m_roomy, 0);
     m_roomy = roomy;
-    reserve(roomy, m_snack ? m_snack->height() + 2 * space : 0);
+    reserve(roomy, m_snack ? m_snack->height() + 2 * snackSpace : 0);
     for (Layer* layer : m_layers)
         if (layer->place != Place::Page) layer->placePlate();
 }

@@ -75,6 +75,7 @@ private:
     bool snackIsOnTop() const { return m_snack && m_belowSnack >= m_layers.size(); }
     void comeBack();
     void makeRoom();
+    void placeSnack(const QRect& area);
     void useRoom();
 
     QWidget* m_window;

@@ -28,22 +28,10 @@ struct SnackBar : QWidget {
         box.show(Views{Text{message.text, type::body.medium(), color::onLight}.expand().minHeight(28),
                        when(!message.actionLabel.isEmpty(), [&] { return SnackAction{message.actionLabel, act}; }),
                        when(message.stays, [&] { return SnackAction{::tr("Close"), [this] { close(); }, "close"}; })});
-        place();
-        window->installEventFilter(this);
     }
 
-    bool eventFilter(QObject* watched, QEvent* event) override {
-        if (event->type() == QEvent::Resize) place();
-        return QWidget::eventFilter(watched, event);
-    }
     bool focusNextPrevChild(bool next) override {
         return Navigator::of(this).moveFocus(next) || QWidget::focusNextPrevChild(next);
-    }
-    /// The navigator says at which height.
-    void place() {
-        const QSize room = parentWidget()->size();
-        const int width = qMin(room.width() - 32, qMax(280, qMin(560, box.totalSizeHint().width())));
-        setGeometry((room.width() - width) / 2, y(), width, box.totalHeightForWidth(width));
     }
     void paintEvent(QPaintEvent*) override {
         QPainter painter(this);
