@@ -35,7 +35,6 @@ View CounterPage::build() {
     const auto basket = [&] { return part<BasketPanel>(m_till, beside); };
     const int space = pagePadding(this).left();
     const Views actions{TextButton{tr("Close the day"), [this] { return closeTheDay(); }, "nights_stay"},
-                        OutlinedButton{tr("Sell a gift card"), [this] { return sellGiftCard(this); }, "card_giftcard"},
                         Button{tr("Collect a repair"), [this] { return collectRepair(); }, "how_to_reg"}};
     const View page = Column{{PageHeader{.title = tr("Counter"),
                                          .subtitle = tr("Sell accessories and services without a repair job"),

@@ -1,6 +1,7 @@
 #include <QLineEdit>
 
 #include "models/format.h"
+#include "ui/counter/counter.h"
 #include "ui/counter/panels.h"
 #include "ui/counter/parts.h"
 #include "ui/kit/keys.h"
@@ -46,7 +47,10 @@ View ProductsPanel::build() {
     const Action toList = products.isEmpty() ? Action() : Action([this] { move(0); });
     const Action toPayment = m_till->isEmpty() ? Action() : Action([this] { emit m_till->paymentWanted(); });
     return titledPanel(
-        tr("Products and services"), TextButton{tr("Custom item"), [this] { addCustomItem(); }, "add"},
+        tr("Products and services"),
+        Row{{TextButton{tr("Gift card"), [this] { return sellGiftCard(this); }, "card_giftcard"}.name(tr("Sell a gift card")),
+             TextButton{tr("Custom item"), [this] { addCustomItem(); }, "add"}},
+            0},
         {Keys{Field{.value = &m_query,
                     .label = {},
                     .hint = tr("Search name or SKU"),
