@@ -72,7 +72,7 @@ QImage PdfKit::shopLogo(const DocumentShop& shop) {
 Block PdfKit::header(const DocumentShop& shop, const QString& title, const QString& kind) {
     const AppSettings& settings = shop.settings;
     const QString location = settings.location();
-    const Block place = Column{Space(1), Text(location, {.size = 7.5, .color = color::light, .maxLines = 1})};
+    const Block place = Column{Space(1), Text(location, {.size = 7.5, .color = color::light, .maxLines = 2})};
     const Block names = Column{shopName(settings), when(!location.isEmpty(), place)};
     const Block document = Column{
         Text(kind.toUpper(), {.size = 7.5, .color = color::light, .spacing = 1.5, .align = Align::Right}),

@@ -201,7 +201,8 @@ public:
     /// Status, lines, payments and files have operations of their own.
     void editJob(const QString& jobId, const std::function<void(Job&)>& edit);
     void setStatus(const QString& jobId, JobStatus status);
-    void takeJob(const QString& jobId);  ///< assigns it to who is working here
+    void forgetUnlock(const QString& jobId);  ///< the customer's code and pattern
+    void takeJob(const QString& jobId);       ///< assigns it to who is working here
     void setPickup(const QString& jobId, std::optional<DateTime> at);
     void markByPost(const QString& jobId, const QString& returnAddress, const QString& inboundTracking);
     bool deleteJob(QString jobId);            ///< false when the books need it
@@ -360,6 +361,7 @@ public:
                            double askingPrice, double price, const QString& id = newId());
     Sale sellUsedDevice(const QString& usedDeviceId, const QString& method, double price, const QString& saleId = newId());
     QCoro::Task<> setUsedSignature(QString usedDeviceId, QByteArray png);  ///< the seller's
+    QList<const UsedDevice*> usedInStock() const;
 
     // ── Appointments and notes ──────────────────────────────────────────────────────
     Appointment addAppointment(DateTime at, const QString& customerId, const QString& deviceId, int minutes,

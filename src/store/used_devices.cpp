@@ -3,6 +3,7 @@
 #include "l10n/l10n.h"
 #include "models/format.h"
 #include "models/money.h"
+#include "models/record_lists.h"
 #include "store/app_store.h"
 #include "util/numbers.h"
 
@@ -96,3 +97,5 @@ QCoro::Task<> AppStore::setUsedSignature(QString usedDeviceId, QByteArray png) {
     signature = file;
     changed();
 }
+
+QList<const UsedDevice*> AppStore::usedInStock() const { return recordsWhere(usedDevices(), &UsedDevice::inStock); }

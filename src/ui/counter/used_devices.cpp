@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "ui/counter/used_devices.h"
 
 #include "models/format.h"
@@ -24,16 +26,13 @@ private:
 };
 
 View UsedDevicesView::build() {
-    QList<UsedDevice> inStock, sold;
+    QList<const UsedDevice*> inStock = store().usedInStock(), sold;
+    std::ranges::reverse(inStock);
     const Records<UsedDevice>& all = store().usedDevices();
-    for (int i = all.size() - 1; i >= 0; --i) {
-        if (all.at(i).inStock())
-            inStock << all.at(i);
-        else if (sold.size() < mostSold)
-            sold << all.at(i);
-    }
-    const auto rows = [this](const QList<UsedDevice>& devices) {
-        return each(devices, [this](const UsedDevice& used) { return row(used); });
+    for (int i = all.size() - 1; i >= 0 && sold.size() < mostSold; --i)
+        if (!all.at(i).inStock()) sold << &all.at(i);
+    const auto rows = [this](const QList<const UsedDevice*>& devices) {
+        return each(devices, [this](const UsedDevice* used) { return row(*used); });
     };
     const auto dim = [](const QString& text) { return Text{text, type::small, color::dim}; };
     const auto soldPanel = [&] { return titledPanel(tr("Sold"), {}, {rows(sold)}, 6); };
