@@ -271,9 +271,10 @@ QString addressOf(const QStringList& cells, const QList<CustomerImport::Field>& 
 QString phonesOf(const Row<CustomerImport::Field>& row) {
     static const QRegularExpression between("\\s*(\\b(phone|mobile|tel|telefon|mobil)\\.?:|:::)\\s*",
                                             QRegularExpression::CaseInsensitiveOption);
+    static const QRegularExpression mobileLast("\\A(.+)(\\bmobile?\\.?:.*)\\z", QRegularExpression::CaseInsensitiveOption);
     QStringList numbers, keys;
-    for (const QString& cell : row.all(CustomerImport::Field::mobile) + row.all(CustomerImport::Field::phone))
-        for (const QString& number : cell.split(between, Qt::SkipEmptyParts))
+    for (QString cell : row.all(CustomerImport::Field::mobile) + row.all(CustomerImport::Field::phone))
+        for (const QString& number : cell.replace(mobileLast, "\\2 ::: \\1").split(between, Qt::SkipEmptyParts))
             if (const QString key = contactKey(number); !keys.contains(key)) {
                 keys << key;
                 numbers << number.trimmed();
@@ -340,7 +341,8 @@ Imported<Customer> CustomerImport::build(const Table& table, bool header, const 
     // A "+" or "-" makes another mail address, but not another phone number.
     QSet<QString> known;
     const auto keysOf = [](const Customer& customer) {
-        QStringList keys{contactKey(customer.name) + '|' + contactKey(customer.phone)};
+        QStringList keys;
+        for (const QString& number : customer.phone.split(',')) keys << contactKey(customer.name) + '|' + contactKey(number);
         if (!customer.email.isEmpty()) keys << withoutBlanks(customer.email);
         return keys;
     };

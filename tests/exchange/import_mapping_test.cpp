@@ -74,7 +74,7 @@ TEST(ImportMapping, MakesCustomersThatTheShopLacks) {
     Records<Customer> existing;
     existing.append({.name = "Bo Lund", .email = "bo+shop@example.com", .phone = "+45 2030-4050"});
     const Table table{{"Company", "Name", "No.", "Mail", "Phone", "Mobile"},
-                      {"Acme", "Jane", "123", "", "1", "2"},
+                      {"Acme", "Jane", "123", "", "Phone: 1 Mobile: 2"},
                       {"", "Bo", "", "BO+Shop@example.com "},
                       {"", "bo lund", "", "", "(45) 20304050"},
                       {"", "Bo", "", "boshop@example.com"},
@@ -84,7 +84,7 @@ TEST(ImportMapping, MakesCustomersThatTheShopLacks) {
     ASSERT_EQ(result.records.size(), 2);
     EXPECT_EQ(result.records[0].kind, CustomerKind::business);
     EXPECT_EQ(result.records[0].contactPerson, "Jane");
-    EXPECT_EQ(result.records[0].phone, "1, 2");
+    EXPECT_EQ(result.records[0].phone, "2, 1");  // messages go to the first
     EXPECT_EQ(result.records[1].email, "boshop@example.com");  // without the "+", another address
     EXPECT_EQ(result.known, 3);
     EXPECT_EQ(result.nameless, 1);
