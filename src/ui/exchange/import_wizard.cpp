@@ -274,12 +274,13 @@ Task<> runImport(QWidget* from) {
     const auto imported = co_await showDialog<ImportWizard<Import>>(page);
     if (!imported || !page) co_return;
     Words::add(imported->records);
-    offerWhile([id = imported->records.first().id] { return Words::existing().contains(id); }, page,
-               {.text = Words::done(int(imported->records.size()), imported->known + imported->nameless),
-                .actionLabel = ::tr("Undo"),
-                .action = [page, records = imported->records] {
-                    if (page && mayWrite(page)) store().undoImport(records);
-                }});
+    snack(page, {.text = Words::done(int(imported->records.size()), imported->known + imported->nameless),
+                 .actionLabel = ::tr("Undo"),
+                 .action =
+                     [window = QPointer(static_cast<Screen*>(page)->window()), records = imported->records] {
+                         if (mayWrite(window)) store().undoImport(records);
+                     },
+                 .seconds = 30});
 }
 
 }  // namespace

@@ -64,6 +64,11 @@ protected:
                        settings.pricesIncludeTax
                            ? tr("You enter final prices; the report shows the {tax} contained in them.", tax)
                            : tr("You enter prices before tax; {tax} is added on top.", tax)),
+                when(!store().items().isEmpty(),
+                     [] {
+                         return hint(
+                             tr("Switching this leaves the figures in your price list as they are. Check them afterwards."));
+                     }),
                 pairOf(pick(tr("Number format"), &AppSettings::numberStyle, examples<NumberStyle>()),
                        pick(tr("Date format"), &AppSettings::dateStyle, examples<DateStyle>())),
                 toggle(tr("24-hour clock"), &AppSettings::clock24),
