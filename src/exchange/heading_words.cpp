@@ -3,6 +3,8 @@
 #include <QHash>
 #include <QRegularExpression>
 
+#include "util/plain_letters.h"
+
 namespace {
 
 struct Words {
@@ -119,19 +121,8 @@ const Lexicon& lexicon() {
     return all;
 }
 
-/// Small letters without accents; "å" stays apart from "a".
-QString folded(const QString& text) {
-    QString result;
-    for (const QChar c : text.toLower()) {
-        static const QHash<QChar, QString> others{{u'å', "aa"}, {u'ø', "o"}, {u'æ', "ae"},
-                                                  {u'ß', "ss"}, {u'ł', "l"}, {u'đ', "d"}};
-        if (const auto other = others.find(c); other != others.end())
-            result += *other;
-        else
-            result += c.decomposition().isEmpty() ? c : c.decomposition().front();
-    }
-    return result;
-}
+/// "å" stays apart from "a".
+QString folded(const QString& text) { return plainLetters(text.toLower().replace(u'å', "aa")); }
 
 /// Takes a compound such as "kundennummer" apart, from its end. Words may be joined by "s", "n" or "e".
 bool takeApart(const QString& word, QStringList& parts) {

@@ -5,9 +5,10 @@
 #include <numeric>
 
 #include "models/records.h"
+#include "util/plain_letters.h"
 
 /// Finds records by what their texts contain, at every keystroke and however many there are.
-/// It keeps the texts in lower case, and makes anew only those of records that changed since: it
+/// It keeps the texts in plain letters, and makes anew only those of records that changed since: it
 /// holds a copy of the list, and a record that a copy holds is never changed in place.
 template <class T>
 class RecordSearch {
@@ -22,7 +23,7 @@ public:
         m_texts.resize(size_t(records.size()));
         for (int i = 0; i < records.size(); ++i) {
             if (i < before && &records.at(i) == &m_records.at(i)) continue;
-            m_texts[size_t(i)] = m_textsOf(records.at(i)).join(u'\n').toLower();  // nobody types a line end
+            m_texts[size_t(i)] = plainLetters(m_textsOf(records.at(i)).join(u'\n'));  // nobody types a line end
             changed = true;
         }
         if (changed) m_records = records;
@@ -30,7 +31,7 @@ public:
     }
 
     const Records<T>& records() const { return m_records; }
-    /// Whether a text of the i-th record contains `query`, which is in lower case.
+    /// Whether a text of the i-th record contains `query`, which is in plain letters.
     bool matches(int i, const QString& query) const { return m_texts[size_t(i)].contains(query); }
 
 private:

@@ -49,7 +49,7 @@ void CustomersPage::takeChange() {
 }
 
 QStringList CustomersPage::find() const {
-    const QString query = m_query.trimmed().toLower();
+    const QString query = plainLetters(m_query.trimmed());
     QStringList found;
     for (const int place : m_byName) {
         const Customer& customer = m_search.records().at(place);

@@ -51,7 +51,7 @@ void DevicesPage::takeChange() {
 }
 
 QStringList DevicesPage::find() const {
-    const QString query = m_query.trimmed().toLower();
+    const QString query = plainLetters(m_query.trimmed());
     QSet<QString> owners;
     for (int i = 0; i < m_owners.records().size() && !query.isEmpty(); ++i)
         if (m_owners.matches(i, query)) owners << m_owners.records().at(i).id;

@@ -59,7 +59,7 @@ private:
 void SearchDialog::find() {
     m_hits.clear();
     m_more = false;
-    const QString query = m_query.trimmed().toLower();
+    const QString query = plainLetters(m_query.trimmed());
     if (query.isEmpty()) {  // whoever stands at the counter wants one of these
         for (const Job& job : store().jobs())
             if (job.status == JobStatus::ready && m_hits.size() < mostJobs) m_hits << Hit{Hit::job, job.id};

@@ -33,7 +33,7 @@ bool JobSearch::follow() {
 }
 
 QList<const Job*> JobSearch::find(const QString& typed) const {
-    const QString query = typed.trimmed().toLower();
+    const QString query = plainLetters(typed.trimmed());
     if (query.isEmpty()) return m_byUpdated;
 
     const bool isPhone = phoneMatches(query, query);  // with enough digits for one

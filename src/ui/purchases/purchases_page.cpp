@@ -51,7 +51,7 @@ void PurchasesPage::takeChange() {
 }
 
 QStringList PurchasesPage::find() const {
-    const QString query = m_query.trimmed().toLower();
+    const QString query = plainLetters(m_query.trimmed());
     const std::optional<Period> period = m_period ? std::optional(periodOf(*m_period, DateTime::now())) : std::nullopt;
     QStringList found;
     for (const int place : m_newestFirst) {

@@ -3,6 +3,7 @@
 #include "ui/pages.h"
 #include "ui/settings/panels.h"
 #include "ui/shared/shop.h"
+#include "util/plain_letters.h"
 
 namespace ui {
 namespace {
@@ -152,9 +153,11 @@ std::vector<SettingsGroup> settingsGroups() {
 }
 
 std::optional<QString> SettingsGroup::found(const QString& query) const {
-    const QStringList matches = words.filter(query, Qt::CaseInsensitive);
+    const auto holds = [wanted = plainLetters(query)](const QString& text) { return plainLetters(text).contains(wanted); };
+    QStringList matches;
+    std::ranges::copy_if(words, std::back_inserter(matches), holds);
     if (!matches.isEmpty()) return matches.first(std::min<qsizetype>(3, matches.size())).join(" · ");
-    if (title.contains(query, Qt::CaseInsensitive) || subtitle.contains(query, Qt::CaseInsensitive)) return subtitle;
+    if (holds(title) || holds(subtitle)) return subtitle;
     return {};
 }
 

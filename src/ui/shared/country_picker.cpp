@@ -4,6 +4,7 @@
 #include <QLocale>
 #include <algorithm>
 
+#include "util/plain_letters.h"
 
 namespace ui {
 
@@ -117,11 +118,6 @@ QStringList ownNamesOf(const CountryPreset& preset) {
          QLocale::matchingLocales(QLocale::AnyLanguage, QLocale::AnyScript, QLocale::codeToTerritory(preset.code)))
         names << locale.nativeTerritoryName();
     return names;
-}
-
-/// Small letters without accents: "mexico" finds "México".
-QString plainLetters(const QString& text) {
-    return text.normalized(QString::NormalizationForm_D).toLower().removeIf([](QChar c) { return c.isMark(); });
 }
 
 /// `wanted` is in plain letters.

@@ -7,6 +7,7 @@
 #include "ui/shared/options.h"
 #include "ui/shared/shop.h"
 #include "util/joined.h"
+#include "util/plain_letters.h"
 
 namespace ui {
 
@@ -47,9 +48,9 @@ View customerRow(const Customer& customer, View trailing, Action onClick) {
 }
 
 QList<const Customer*> matchCustomers(const QString& query, int limit) {
-    const QString wanted = query.trimmed().toLower();
+    const QString wanted = plainLetters(query.trimmed());
     if (wanted.isEmpty()) return {};
-    const auto holds = [&](const QString& text) { return text.toLower().contains(wanted); };
+    const auto holds = [&](const QString& text) { return plainLetters(text).contains(wanted); };
     const auto matches = [&](const Customer& customer) {
         return holds(customer.name) || holds(customer.email) || holds(customer.contactPerson) ||
                phoneMatches(customer.phone, wanted);

@@ -24,7 +24,7 @@ void ItemSearch::follow() {
 
 QStringList ItemSearch::find(const QString& query, const std::function<bool(const PriceItem&)>& wanted) {
     follow();
-    const QString text = query.trimmed().toLower();
+    const QString text = plainLetters(query.trimmed());
     QStringList found;
     for (const int place : m_order) {
         const PriceItem& item = m_search.records().at(place);

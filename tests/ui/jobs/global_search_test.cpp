@@ -34,7 +34,7 @@ TEST_F(Search, findsJobsAndCustomersAndOpensThem) {
     EXPECT_TRUE(shows(titleOf(ready)) && !shows(titleOf(collected))) << "what waits at the counter needs no search";
     search("Nobody ");
     EXPECT_TRUE(shows("Nothing found for \"Nobody\"."));
-    for (const QString text : {"4050", "ANNA", "example.c"}) {
+    for (const QString text : {"4050", "ANNA", "ännå", "example.c"}) {
         search(text);
         EXPECT_TRUE(shows(titleOf(ready)) && shows(titleOf(collected)) && shows("Anna Berg")) << text.toStdString();
     }
