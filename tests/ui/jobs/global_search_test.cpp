@@ -11,7 +11,7 @@ protected:
     Search() {
         store->upsertCustomer({.id = "anna", .name = "Anna Berg", .email = "anna@example.com", .phone = "+45 20 30 40 50"});
         store->upsertCustomer(
-            {.id = "fixit", .kind = CustomerKind::business, .name = "Fixit ApS", .contactPerson = "Bo", .registrationNo = "DK77"});
+            {.id = "fixit", .kind = CustomerKind::business, .name = "Fixit ApS", .contactPerson = "Bø", .registrationNo = "DK77"});
         store->upsertDevice({.id = "phone", .customerId = "anna", .brand = "Apple", .model = "iPhone 15", .serial = "SER-42"});
         showDesk();
     }
@@ -34,7 +34,7 @@ TEST_F(Search, findsJobsAndCustomersAndOpensThem) {
     EXPECT_TRUE(shows(titleOf(ready)) && !shows(titleOf(collected))) << "what waits at the counter needs no search";
     search("Nobody ");
     EXPECT_TRUE(shows("Nothing found for \"Nobody\"."));
-    for (const QString text : {"4050", "ANNA", "ännå", "example.c"}) {
+    for (const QString text : {"4050", "ANNA", "example.c"}) {
         search(text);
         EXPECT_TRUE(shows(titleOf(ready)) && shows(titleOf(collected)) && shows("Anna Berg")) << text.toStdString();
     }
