@@ -301,6 +301,34 @@ TEST(Focus, comesBackNearToWhatIsGoneAndTheKeysWorkOn) {
     EXPECT_EQ(page.searches, 2) << "also from within a text field";
 }
 
+/// A button that is disabled while its work runs.
+class Worker : public Screen {
+public:
+    View build() override {
+        return Column{{Button{"Send", busy ? Action() : Action([this] { setBusy(true); })}, Button{"Delete", [] {}}}};
+    }
+    void setBusy(bool on) {
+        busy = on;
+        rebuild();
+        drive::settle();
+    }
+    bool busy = false;
+};
+
+TEST(Focus, comesBackToTheButtonWhoseWorkIsDone) {
+    Worker page;
+    drive::show(page);
+    QWidget* send = drive::find(page, "Send");
+    for (const bool goesOn : {false, true}) {
+        send->setFocus();
+        drive::press(page, Qt::Key_Return);
+        ASSERT_FALSE(send->isEnabled());
+        if (goesOn) drive::press(page, Qt::Key_Tab);
+        page.setBusy(false);
+        EXPECT_EQ(page.focusWidget() == send, !goesOn);
+    }
+}
+
 TEST(Message, coversNothingThatOneNeeds) {
     Shrinking page;
     drive::show(page, {600, 500});

@@ -19,7 +19,16 @@ Control::Control() {
 
 void Control::setAction(const Action& action) {
     m_action = action;
+    InputHabit& habit = InputHabit::get();
+    const bool pauses = !action && isEnabled() && window()->focusWidget() == this;
     setEnabled(bool(action));
+    if (pauses) {
+        habit.paused = this;
+        habit.substitute = window()->focusWidget();
+    } else if (action && habit.paused == this) {
+        habit.paused = nullptr;
+        if (window()->focusWidget() == habit.substitute) setFocus();
+    }
 }
 
 void Control::setOptionalAction(const Action& action) {

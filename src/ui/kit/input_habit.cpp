@@ -23,12 +23,14 @@ InputHabit::InputHabit() { qApp->installEventFilter(this); }
 bool InputHabit::eventFilter(QObject* watched, QEvent* event) {
     if (event->type() == QEvent::KeyPress) {
         keyboard = true;
+        paused = nullptr;
         return watched->isWindowType() && answersTooSoon(*static_cast<QKeyEvent*>(event));
     }
     if (event->type() != QEvent::MouseButtonPress && event->type() != QEvent::MouseButtonDblClick) return false;
     auto* widget = qobject_cast<QWidget*>(watched);
     if (!widget || !event->spontaneous()) return false;  // it goes on to the parents of where it fell
     keyboard = false;
+    paused = nullptr;
     const auto& press = *static_cast<QMouseEvent*>(event);
     if (press.button() == Qt::BackButton) {
         Navigator::of(widget).back();

@@ -16,6 +16,9 @@ class InputHabit : public QObject {
 public:
     static InputHabit& get();
     bool keyboard = false;
+    /// A control that had the focus and is disabled, mostly while its own work runs, and what has the
+    /// focus instead. It gets it back unless the user went on: Enter would start its neighbour.
+    QPointer<QWidget> paused, substitute;
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
