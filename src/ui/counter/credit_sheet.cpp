@@ -346,7 +346,10 @@ Task<std::optional<CreditNote>> showCreditNoteSheet(QWidget* from, Credited of) 
         note = co_await showDialog<CreditSheet>(from, of);
     else
         note = co_await showSheet<CreditSheet>(from, of);
-    if (note && page) tellIssued(static_cast<Screen*>(page)->window(), of, *note);
+    if (!note || !page) co_return note;
+    const QPointer<QWidget> window = static_cast<Screen*>(page)->window();  // hears of the money even if the page is left
+    if (const auto numbered = co_await creditNoteWithRealNumber(page, of.jobId, of.saleId, note->id)) note = numbered;
+    if (window) tellIssued(window, of, *note);
     co_return note;
 }
 
