@@ -125,7 +125,7 @@ View CheckInTab::signature(const Job& job) {
     return Panel{Column{{
         SectionTitle{tr("Customer signature")}.pad(0, 0, 0, -8),
         isSigned ? View(shown()) : hint(tr("Let the customer confirm the details and accept your terms on screen.")),
-        Button{isSigned ? tr("Sign again") : tr("Sign now"), [this] { sign(); }, "draw"}.pad(0, 4, 0, 0),
+        OutlinedButton{isSigned ? tr("Sign again") : tr("Sign now"), [this] { sign(); }, "draw"}.pad(0, 4, 0, 0),
     }}};
 }
 

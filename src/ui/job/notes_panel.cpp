@@ -62,7 +62,7 @@ View NotesPanel::build() {
                   .maxLines = 4},
             Wrap{{Chip{m_internal ? tr("Internal only") : tr("Show on customer report"), !m_internal, turn,
                        m_internal ? "lock" : "visibility"},
-                  Button{tr("Add note"), [this] { add(); }, "send"}},
+                  OutlinedButton{tr("Add note"), [this] { add(); }, "send"}},
                  8,
                  8,
                  Spread::Between},
