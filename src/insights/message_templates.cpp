@@ -51,9 +51,9 @@ struct Subject {
     const Customer* customer;
     const Device* device;
     const AppSettings& settings;
+    double balance;
 
     QString invoiceNumber() const { return job.invoiceNumber.isEmpty() ? job.number : job.invoiceNumber; }
-    double balance() const { return job.balance(settings); }
 };
 
 QString firstName(const Customer* customer) { return customer ? customer->firstName() : QString(); }
@@ -72,7 +72,7 @@ QString dueDate(const Subject& about) {
     return due ? fmtDate(*due) : QString();
 }
 
-QString paymentLink(const Subject& about) { return paymentLinkFor(about.settings, about.invoiceNumber(), about.balance()); }
+QString paymentLink(const Subject& about) { return paymentLinkFor(about.settings, about.invoiceNumber(), about.balance); }
 
 /// Every way to pay that the shop has set up.
 QString paymentDetails(const Subject& about) {
@@ -107,7 +107,7 @@ constexpr Placeholder placeholders[] = {
     {"job", TL_TEXT("Job number"), [](const Subject& about) { return about.job.number; }},
     {"repair", TL_TEXT("Proposed repair"), repair},
     {"total", TL_TEXT("Job total"), [](const Subject& about) { return fmtMoney(about.job.totals(about.settings).gross); }},
-    {"balance", TL_TEXT("Amount still to pay"), [](const Subject& about) { return fmtMoney(qMax(0.0, about.balance())); }},
+    {"balance", TL_TEXT("Amount still to pay"), [](const Subject& about) { return fmtMoney(qMax(0.0, about.balance)); }},
     {"invoice", TL_TEXT("Invoice number"), [](const Subject& about) { return about.invoiceNumber(); }},
     {"due_date", TL_TEXT("Invoice due date"), dueDate},
     {"payment_details", TL_TEXT("How to pay (from Settings)"), paymentDetails},
@@ -207,7 +207,10 @@ OrderedMap<QString> messagePlaceholders() {
 }
 
 QString fillMessage(const QString& text, const Job& job, const AppStore& store) {
-    const Subject about{job, store.customer(job.customerId), store.device(job.deviceId), store.settings()};
+    // A text that names the invoice asks for all of it, also for what its other jobs cost.
+    const CombinedInvoice* shared = text.contains("{invoice}") ? store.combinedInvoiceOf(job) : nullptr;
+    const Subject about{job, store.customer(job.customerId), store.device(job.deviceId), store.settings(),
+                        shared ? store.invoiceBalance(*shared) : job.balance(store.settings())};
     return tidied(withValues(withoutIdleSentences(about.device ? text : namingDeviceOnce(text), about), about));
 }
 

@@ -123,6 +123,19 @@ TEST_F(MessageTemplates, NameEveryWayToPay) {
               "Pay online: https://pay.example/TL-1/10.00 Mobile payment: 12345. IBAN DK50 0040 0440 1162 43.");
 }
 
+TEST_F(MessageTemplates, AskForTheWholeInvoiceThatTheyName) {
+    QStringList jobs;
+    for (const double price : {10, 20}) {
+        jobs << store->createJob("c", "d", "Broken").id;
+        store->addLine(jobs.last(), {.description = "Screen", .qty = 1, .unitPrice = price});
+    }
+    store->issueCombinedInvoice("c", jobs);
+    const Job& second = *store->job(jobs.last());
+    const QString both = fmtMoney(second.totals(store->settings()).gross * 1.5);
+    EXPECT_EQ(fillMessage("{invoice}: {balance}", second, *store), second.invoiceNumber + ": " + both);
+    EXPECT_EQ(fillMessage("{job}: {balance}", second, *store), second.number + ": " + fmtMoney(second.balance(store->settings())));
+}
+
 TEST_F(MessageTemplates, RemindOfAnAppointment) {
     Appointment appointment;
     appointment.customerId = "c";
