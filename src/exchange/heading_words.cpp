@@ -35,8 +35,8 @@ constexpr Words vocabulary[] = {
     {Meaning::phone, "phone telephone telefon telefoon telefono telefonu tel tlf"},
     {Meaning::mobile, "mobile mobil mobiel movil cell cellphone cellulare portable handy mob whats komorkowy komorka"},
     {Meaning::address,
-     "address adresse adress adres adresa direccion indirizzo anschrift domicilio street strasse straat rue calle strada ulica "
-     "gade vej gate vag gata via postfach"},
+     "address addr adresse adress adres adresa direccion indirizzo anschrift domicilio street strasse straat rue calle strada "
+     "ulica gade vej gate vag gata via postfach"},
     {Meaning::building, "house building haus hus huis civico budynku lokalu domu mieszkania"},
     {Meaning::city,
      "city town by ort stad stadt wohnort plaats woonplaats ville comune citta ciudad poblacion localidad miejscowosc miasto "
