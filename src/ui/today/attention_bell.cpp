@@ -1,3 +1,5 @@
+#include <QSet>
+
 #include "ui/pages.h"
 #include "ui/shared/tinted.h"
 #include "ui/today/cards.h"
@@ -17,13 +19,14 @@ struct Matter {
 QList<Matter> matters() {
     const DateTime now = DateTime::now(), today = now.toLocal().startOfDay();
     const AppSettings& settings = store().settings();
-    qsizetype late = 0, overdue = 0, quotes = 0;
+    qsizetype late = 0, quotes = 0;
+    QSet<QString> unpaid;  // one invoice may be for several jobs
     for (const Job& job : store().jobs()) {
         if (job.promisedAt && *job.promisedAt < today && job.isLate(now)) ++late;
         if (job.status == JobStatus::awaitingApproval) ++quotes;
-        if (job.status != JobStatus::cancelled && job.isOverdue(settings, now)) ++overdue;
+        if (job.status != JobStatus::cancelled && job.isOverdue(settings, now)) unpaid << job.invoiceNumber;
     }
-    const qsizetype low = store().lowStock().size();
+    const qsizetype overdue = unpaid.size(), low = store().lowStock().size();
     const auto jobs = [](const char* filter) { return [filter] { showJobs(filter); }; };
     QList<Matter> all{
         {"event_busy", color::error, late,

@@ -168,6 +168,14 @@ TEST_F(TodayTest, theBellCountsWhatWaitsForSomebody) {
     drive::press(bar, Qt::Key_Escape);
 
     const DateTime now = DateTime::now();
+    const auto billed = [&](Job& job) {
+        job.invoiceNumber = "INV-1";
+        job.invoiceDate = now - days(60);
+    };
+    const QStringList onOneInvoice{add(JobStatus::collected, billed, false, 100), add(JobStatus::collected, billed, false, 100)};
+    drive::settle();
+    EXPECT_TRUE(drive::shows(bar, "1"));
+    for (const QString& id : onOneInvoice) store->editJob(id, [](Job& job) { job.status = JobStatus::cancelled; });
     for (int i = 0; i < 60; ++i) add(JobStatus::ready, [&](Job& job) { job.promisedAt = now - days(1); });
     add(JobStatus::repairing, [&](Job& job) { job.promisedAt = now - hours(6); });  // today: not yet
     for (int i = 0; i < 39; ++i) add(JobStatus::awaitingApproval);
