@@ -35,10 +35,20 @@ bool isText(std::string_view where, std::string_view field) {
 
 bool same(const json::value* a, const json::value* b) { return a && b ? *a == *b : a == b; }
 
+/// Whether all of the text is still there, in its order.
+bool keeps(const QString& text, const QString& before) {
+    auto next = before.begin();
+    for (const QChar c : text)
+        if (next != before.end() && *next == c) ++next;
+    return next == before.end();
+}
+
+/// One side may have written at several places, if the other wrote at one.
 std::optional<QString> additions(const QString& before, const QString& theirs, const QString& main) {
-    const TextEdit edit(before, theirs);
-    const bool isAddedTo = edit.removed.isEmpty() && TextEdit(before, main).removed.isEmpty();
-    return isAddedTo ? edit.madeIn(main) : std::nullopt;
+    if (!keeps(theirs, before) || !keeps(main, before)) return {};
+    const TextEdit edit(before, theirs), other(before, main);
+    if (edit.removed.isEmpty()) return edit.madeIn(main);
+    return other.removed.isEmpty() ? other.madeIn(theirs) : std::nullopt;
 }
 
 json::value sum(const json::value& main, const json::value& theirs, const json::value& before) {

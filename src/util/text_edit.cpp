@@ -11,8 +11,18 @@ TextEdit::TextEdit(const QString& before, const QString& after) {
     tail = before.last(last);
 }
 
+/// -1: nowhere.
+qsizetype TextEdit::placeIn(const QString& other) const {
+    if (other.startsWith(head)) return head.size();
+    if (!tail.isEmpty() && other.endsWith(tail)) return other.size() - tail.size() - removed.size();
+    // Both sides of it were changed too: it goes on after the same words.
+    for (qsizetype letters = qMin<qsizetype>(head.size(), 12); letters >= 3; --letters)
+        if (const qsizetype found = other.lastIndexOf(head.last(letters)); found >= 0) return found + letters;
+    return tail.isEmpty() ? other.size() - removed.size() : -1;
+}
+
 std::optional<QString> TextEdit::madeIn(const QString& other) const {
-    qsizetype at = other.startsWith(head) ? head.size() : other.endsWith(tail) ? other.size() - tail.size() - removed.size() : -1;
+    qsizetype at = placeIn(other);
     if (at < 0 || other.mid(at, removed.size()) != removed) return {};
     // What somebody else goes on writing is not cut amid a word.
     if (tail.isEmpty() && !added.isEmpty() && !added.front().isLetterOrNumber())

@@ -10,4 +10,7 @@ struct TextEdit {
     std::optional<QString> madeIn(const QString& other) const;
 
     QString head, removed, added, tail;
+
+private:
+    qsizetype placeIn(const QString& other) const;
 };

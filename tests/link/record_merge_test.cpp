@@ -27,6 +27,9 @@ const Case cases[] = {
      "{'problem':'No sound, wet since May'}"},
     {"a word that one goes on writing", "jobs", "{'problem':'No so'}", "{'problem':'No so, wet'}", "{'problem':'No sound'}",
      "{'problem':'No sound, wet'}"},
+    {"a word that one goes on writing while another writes around it", "jobs", "{'problem':'Strap, urg'}",
+     "{'problem':'Strap, urgent (called)'}", "{'problem':'Strap in red, urg [ordered]'}",
+     "{'problem':'Strap in red, urgent (called) [ordered]'}"},
     {"a text that both wrote anew: the newer", "jobs", "{'problem':'Wet'}", "{'problem':'Sound'}", "{'problem':'Dust'}",
      "{'problem':'Sound'}", true},
 
