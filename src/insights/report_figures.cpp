@@ -1,5 +1,7 @@
 #include "insights/report_figures.h"
 
+#include <QSet>
+
 #include "rules/health_score.h"
 #include "store/app_store.h"
 
@@ -23,7 +25,9 @@ std::optional<int> averageScore(const AppStore& store) {
 }
 
 ShopStanding standingOf(const AppStore& store) {
-    ShopStanding standing{.unpaidInvoices = int(store.unpaidJobs().size()),
+    QSet<QString> invoices;  // one may be for several jobs
+    for (const Job* job : store.unpaidJobs()) invoices << job->invoiceNumber;
+    ShopStanding standing{.unpaidInvoices = int(invoices.size()),
                           .outstanding = store.outstanding(),
                           .owedToCustomers = store.owedToCustomers(),
                           .healthScore = averageScore(store)};

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "insights/breakdown.h"
+#include "insights/report_figures.h"
 #include "models/format.h"
 #include "store/takings.h"
 #include "support/busy_month.h"
@@ -138,6 +139,17 @@ TEST(BusinessReport, turnaroundsHaveAMeanAndAMiddle) {
     EXPECT_EQ(report.avgTurnaroundDays(), 4.5);
     EXPECT_EQ(report.medianTurnaroundDays(), 3.5);
     EXPECT_EQ(fmtDays(3.5), "3,5 days");
+}
+
+TEST_F(Report, countsAnInvoiceForSeveralJobsOnce) {
+    const int before = Figures(*store).standing().unpaidInvoices;
+    QStringList jobs;
+    for (int i = 0; i < 2; ++i) {
+        jobs << store->createJob("c", "d", "Broken").id;
+        store->addLine(jobs.last(), {.description = "Screen", .qty = 1, .unitPrice = 10});
+    }
+    store->issueCombinedInvoice("c", jobs);
+    EXPECT_EQ(Figures(*store).standing().unpaidInvoices, before + 1);
 }
 
 }  // namespace
