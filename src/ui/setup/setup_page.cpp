@@ -1,5 +1,7 @@
 #include "ui/setup/setup_page.h"
 
+#include <QFile>
+
 #include "models/format.h"
 #include "store/demo_data.h"
 #include "ui/pages.h"
@@ -24,6 +26,8 @@ View receiptPreview(const QString& business, const QStringList& header) {
     return paperCard(
         Column{{
                    Text{::tr("PREVIEW"), Type{10, QFont::DemiBold, 1.5}, color::dimOnPaper},
+                   when(QFile::exists(store().logo()),
+                        [] { return Image{.file = store().logo()}.key(store().logo()).width(120).height(40).align(Qt::AlignLeft); }),
                    Text{business.isEmpty() ? ::tr("Your business name") : business, type::section.bold(), color::onPaper}.pad(
                        0, 6, 0, 0),
                    each(header, [](const QString& line) { return Text{line, type::small, color::dimOnPaper}; }),
