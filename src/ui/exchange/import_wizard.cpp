@@ -103,7 +103,7 @@ protected:
     }
 
     Task<bool> mayLeave() override {
-        if (m_table.isEmpty() && m_pasted.isBlank()) co_return true;
+        if (m_imported.records.isEmpty() && m_pasted.isBlank()) co_return true;
         co_return co_await confirm(this, {.title = tr("Discard what you typed?"),
                                           .message = tr("Nothing has been imported yet."),
                                           .confirmLabel = tr("Discard"),
