@@ -40,7 +40,6 @@ Shell::Shell() {
 // ---- moving around -------------------------------------------------------------------------
 
 void Shell::go(Destination destination) {
-    m_scope.setTitle({});  // until the new page gives its own
     uiPrefs().destination = destination;
     if (Navigator::of(this).depth() == 0) setFocus();  // not in the sidebar: the page takes it
     closeDrawer();
@@ -80,6 +79,9 @@ void Shell::resizeEvent(QResizeEvent* event) {
 
 /// The page has the same place in every layout, so that it survives a change of the window's width.
 View Shell::build() {
+    // The new page gives its own. Until now the old one was there and may have given its title once more.
+    const Destination page = currentDestination();
+    if (std::exchange(m_titled, page) != page) m_scope.setTitle({});
     const bool wide = isWide(this);
     const int breadth = qRound((wide ? 240 : 260) * textScale());  // its labels are as long in large type
     m_scope.setActive(wide);

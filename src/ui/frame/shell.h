@@ -30,6 +30,7 @@ private:
     void askForRecoveryCode();
 
     ToolbarScope m_scope{this};
+    std::optional<Destination> m_titled;  // whose title it holds
     bool m_drawerOpen = false;  // the sidebar lies over the page
     bool m_recoveryAsked = false;
     QString m_toldError;

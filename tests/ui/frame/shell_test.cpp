@@ -128,6 +128,16 @@ TEST_F(ShellTest, theSidebarGlidesInAndOut) {
     setAnimated(false);
 }
 
+TEST_F(ShellTest, thePageThatOneLeavesDoesNotNameTheNext) {
+    show();
+    shellGoTo().set(Destination::customers);
+    drive::settle();
+    shellGoTo().set(Destination::today);
+    ToolbarScope::maybeOf(visible<Sidebar>())->setTitle(PageTitle{"Left"});  // its last change arrives late
+    drive::settle();
+    EXPECT_FALSE(drive::shows(*window, "Left"));
+}
+
 TEST_F(ShellTest, thePageStaysWhileTheWindowChangesItsWidth) {
     show();
     const QPointer<QWidget> before = visible<PageArea>();
