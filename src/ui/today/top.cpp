@@ -108,8 +108,8 @@ View headlineChip(const Headline& headline, bool stacked) {
         return oneLine(headline.delta, headline.tone == DeltaTone::warn ? face.semibold() : face, inkOf(headline.tone));
     });
     const View top = stacked ? View(Column{{value, label}, 0}) : Row{{value, View(label).expand()}, 12};
-    return Panel{.child = Column{{top, delta}, 2, Cross::Fill, Spread::Center},
-                 .padding = {16, 8, 16, 8},
+    return Panel{.child = Column{{top, delta}, 2, Cross::Fill, stacked ? Spread::Start : Spread::Center},
+                 .padding = {16, 10, 16, 10},
                  .onTap = [target = headline.target] { show(target); },
                  .label = headline.label}
         .key(headline.label);
