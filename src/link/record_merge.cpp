@@ -46,6 +46,7 @@ bool keeps(const QString& text, const QString& before) {
 /// One side may have written at several places, if the other wrote at one.
 std::optional<QString> additions(const QString& before, const QString& theirs, const QString& main) {
     if (!keeps(theirs, before) || !keeps(main, before)) return {};
+    if (before.isEmpty() && !theirs.isEmpty() && !main.isEmpty()) return main + ", " + theirs;
     const TextEdit edit(before, theirs), other(before, main);
     if (edit.removed.isEmpty()) return edit.madeIn(main);
     return other.removed.isEmpty() ? other.madeIn(theirs) : std::nullopt;

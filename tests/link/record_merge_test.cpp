@@ -30,6 +30,8 @@ const Case cases[] = {
     {"a word that one goes on writing while another writes around it", "jobs", "{'problem':'Strap, urg'}",
      "{'problem':'Strap, urgent (called)'}", "{'problem':'Strap in red, urg [ordered]'}",
      "{'problem':'Strap in red, urgent (called) [ordered]'}"},
+    {"what both wrote into an empty text", "jobs", "{'findings':''}", "{'findings':'Wet'}", "{'findings':'Cracked'}",
+     "{'findings':'Cracked, Wet'}"},
     {"a text that both wrote anew: the newer", "jobs", "{'problem':'Wet'}", "{'problem':'Sound'}", "{'problem':'Dust'}",
      "{'problem':'Sound'}", true},
 
