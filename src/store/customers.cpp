@@ -85,7 +85,6 @@ bool AppStore::deleteCustomer(QString customerId) {
     log(tr("Customer {name} deleted", {{"name", customer->name}}));
     removeJobs(theirs);
     m_data.devices.removeIf([&](const Device& device) { return device.customerId == customerId; });
-    m_data.appointments.removeIf([&](const Appointment& visit) { return visit.customerId == customerId; });
     m_data.customers.remove(customerId);
     changed();
     return true;

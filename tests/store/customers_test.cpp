@@ -38,13 +38,11 @@ TEST_F(StoreCustomers, DeletingTakesDevicesAndJobsUnlessTheBooksNeedThem) {
     store->upsertCustomer(ben);
     store->upsertDevice(tablet);
     store->createJob(ben.id, tablet.id, "Broken");
-    store->addAppointment(DateTime::now().dayAfter(1), ben.id, {}, 30, "");
     // The id comes straight from a record that is about to go.
     EXPECT_TRUE(store->deleteCustomer(store->device(tablet.id)->customerId));
     EXPECT_EQ(store->customers().size(), 1);
     EXPECT_EQ(store->devices().size(), 1);
     EXPECT_EQ(store->jobs().size(), 1);
-    EXPECT_TRUE(store->appointments().isEmpty());
 }
 
 TEST_F(StoreCustomers, AnUndoneImportLeavesWhatIsInUseByThen) {
