@@ -13,10 +13,12 @@ TodayPrefs& TodayPrefs::current(const AppStore& store) {
     static std::optional<TodayPrefs> prefs;
     if (!prefs || session != store.session()) {
         session = store.session();
-        prefs = TodayPrefs(prefsPath(store.folder(), "today", store.deviceId()));
+        prefs = TodayPrefs(fileFor(store.folder(), store.deviceId()));
     }
     return *prefs;
 }
+
+QString TodayPrefs::fileFor(const QString& folder, const QString& deviceId) { return prefsPath(folder, "today", deviceId); }
 
 TodayPrefs::TodayPrefs(const QString& file) : m_file(file) {
     const boost::json::object prefs = readPrefs(file);

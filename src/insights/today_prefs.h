@@ -11,6 +11,7 @@ struct AppSettings;
 class TodayPrefs {
 public:
     static TodayPrefs& current(const AppStore& store);
+    static QString fileFor(const QString& folder, const QString& deviceId);
 
     std::optional<TodayView> view;  ///< none until someone chose
     QString seenVersion;            ///< whose release notes were last seen here

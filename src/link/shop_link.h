@@ -52,6 +52,7 @@ public:
     QList<DeviceEntry> devices() const;              ///< members, in the order in which they joined; none on a member
     MainHost* host() const { return m_host.get(); }  ///< nullptr while this PC serves nobody
 
+    const QStringList& receiptsToSend() const { return m_view.toSend; }
     void markSent(const QString& number);
 
     // ── With the program ────────────────────────────────────────────────────────────

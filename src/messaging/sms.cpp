@@ -14,7 +14,7 @@ QByteArray formField(const char* name, const QString& value) {
     return QByteArray(name) + '=' + QUrl::toPercentEncoding(value).replace("%20", "+");
 }
 
-HttpRequest twilioRequest(const AppSettings& settings, const QString& digits, const QString& text) {
+SmsRequest twilioRequest(const AppSettings& settings, const QString& digits, const QString& text) {
     const QString account = settings.smsAccount.trimmed();
     const QByteArray login = (account + ':' + settings.smsKey.trimmed()).toUtf8().toBase64();
     return {.method = "POST",
@@ -30,7 +30,7 @@ boost::json::value phoneNumber(const QString& digits) {
     return whole ? boost::json::value(number) : boost::json::value(digits.toStdString());
 }
 
-HttpRequest gatewayApiRequest(const AppSettings& settings, const QString& digits, const QString& text) {
+SmsRequest gatewayApiRequest(const AppSettings& settings, const QString& digits, const QString& text) {
     const QString host = settings.smsProvider == "gatewayapi-eu" ? "gatewayapi.eu" : "gatewayapi.com";
     boost::json::object message;
     if (const QString sender = settings.smsSender.trimmed(); !sender.isEmpty()) message["sender"] = sender.toStdString();
@@ -48,7 +48,7 @@ QString errorIn(const HttpAnswer& answer) {
     return message.isEmpty() ? QString::number(answer.status) : message;
 }
 
-QCoro::Task<HttpAnswer> answerTo(HttpRequest request) {
+QCoro::Task<HttpAnswer> answerTo(SmsRequest request) {
     try {
         co_return co_await httpClient().send(request);
     } catch (const HttpError& error) {
@@ -61,7 +61,7 @@ QCoro::Task<HttpAnswer> answerTo(HttpRequest request) {
 
 }  // namespace
 
-HttpRequest smsRequest(const AppSettings& settings, const QString& number, const QString& text) {
+SmsRequest smsRequest(const AppSettings& settings, const QString& number, const QString& text) {
     const QString digits = internationalDigits(number, settings.countryCode);
     const QString letters = smsLetters(text);
     return settings.smsProvider == "twilio" ? twilioRequest(settings, digits, letters)

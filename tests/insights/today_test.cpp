@@ -4,7 +4,6 @@
 
 #include "insights/today_prefs.h"
 #include "support/store_fixture.h"
-#include "util/prefs_file.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -199,7 +198,7 @@ TEST_F(Today, EveryPcRemembersItsView) {
     restart();
     EXPECT_EQ(resolveTodayView(*store), TodayView::counter);
 
-    const QString file = prefsPath(store->folder(), "today", store->deviceId());
+    const QString file = TodayPrefs::fileFor(store->folder(), store->deviceId());
     for (const char* damaged : {"{\"view\":\"Counter\"}", "[", "[]"}) {
         QFile prefs(file);
         ASSERT_TRUE(prefs.open(QIODevice::WriteOnly));

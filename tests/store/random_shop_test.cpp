@@ -1,5 +1,4 @@
 #include "models/money.h"
-#include "models/record_lists.h"
 #include "store/takings.h"
 #include "support/chance.h"
 #include "support/store_fixture.h"
@@ -251,7 +250,7 @@ void RandomShop::buyStock() {
     const bool isNew = purchase.id != shown.id || shown.id == "none";
     if (isNew) purchase.id = newId();
     if (!isNew && maybe(30)) {
-        const QList<const UsedDevice*> inStock = recordsWhere(store->usedDevices(), &UsedDevice::inStock);
+        const QList<const UsedDevice*> inStock = store->usedInStock();
         const auto bought = std::ranges::find(inStock, purchase.id, &UsedDevice::purchaseId);
         const UsedDevice undone = bought == inStock.end() ? UsedDevice() : **bought;
         store->deletePurchase(purchase.id);

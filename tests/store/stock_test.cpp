@@ -1,6 +1,5 @@
 #include <gmock/gmock.h>
 
-#include "models/record_lists.h"
 #include "support/store_fixture.h"
 
 using testing::ElementsAre;
@@ -17,7 +16,6 @@ protected:
     QString newJob() { return store->createJob({}, {}, "Broken").id; }
     const Job& job(const QString& id) const { return *store->job(id); }
     int stock() const { return store->item(part.id)->stock; }
-    QList<const UsedDevice*> usedInStock() const { return recordsWhere(store->usedDevices(), &UsedDevice::inStock); }
     LineItem fitted(double qty) const { return {.description = part.name, .qty = qty, .unitPrice = 10, .itemId = part.id}; }
     Purchase purchase(double qty) const {
         Purchase purchase;
@@ -238,7 +236,7 @@ TEST_F(StoreStock, UsedDevicesAreBoughtAndSoldOnce) {
     EXPECT_THROW(store->sellUsedDevice(id, "Card", 150), std::invalid_argument);
     EXPECT_EQ(store->sales().size(), 1);
     EXPECT_EQ(store->usedDevices().at(0).soldPrice, 150);
-    EXPECT_TRUE(usedInStock().isEmpty());
+    EXPECT_TRUE(store->usedInStock().isEmpty());
 
     store->createSale({fitted(10)}, credit, seller.id);
     EXPECT_EQ(store->customer(seller.id)->credit, 0);
@@ -258,13 +256,13 @@ TEST_F(StoreStock, AUsedDeviceThatCameBackIsSoldAgain) {
     EXPECT_EQ(sale.lines.first().unitCost, 100) << "or the reports take all of it for profit";
     const CreditRequest back{.quantities = {{0, 1}}, .restock = {0}, .reason = "Returned", .settlement = Settlement::refund};
     store->creditSale(sale.id, back);
-    ASSERT_EQ(usedInStock().size(), 1);
+    ASSERT_EQ(store->usedInStock().size(), 1);
     EXPECT_FALSE(store->usedDevices().find(used.id)->inStock()) << "the tax on that sale's margin stays in its month";
-    store->sellUsedDevice(usedInStock().first()->id, "Card", 200);
-    EXPECT_TRUE(usedInStock().isEmpty());
+    store->sellUsedDevice(store->usedInStock().first()->id, "Card", 200);
+    EXPECT_TRUE(store->usedInStock().isEmpty());
 
     store->deletePurchase(buyIn().purchaseId);
-    EXPECT_TRUE(usedInStock().isEmpty());
+    EXPECT_TRUE(store->usedInStock().isEmpty());
     EXPECT_DOUBLE_EQ(store->customer(seller.id)->credit, 100);
 }
 

@@ -6,7 +6,7 @@
 namespace ui {
 
 void followNetwork(ShopLink* link) {
-    const auto tell = [link] { documentsToSend().set(link->view().toSend); };
+    const auto tell = [link] { documentsToSend().set(link->receiptsToSend()); };
     link->onChange(link, tell);
     tell();
     counterScreen().onChange(link, [] {
