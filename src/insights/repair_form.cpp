@@ -7,15 +7,9 @@
 #include "models/format.h"
 #include "models/job.h"
 #include "models/settings.h"
+#include "util/joined.h"
 
 namespace {
-
-/// The texts without the blank ones.
-QString joined(QStringList texts, const QString& separator) {
-    for (QString& text : texts) text = text.trimmed();
-    texts.removeAll({});
-    return texts.join(separator);
-}
 
 QString withTax(double amount, double rate) {
     return tr("{amount} (incl. {tax})", {{"amount", fmtMoney(amount)}, {"tax", fmtTax(rate)}});

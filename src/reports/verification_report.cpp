@@ -7,7 +7,6 @@
 #include "reports/papers.h"
 #include "reports/report_service.h"
 #include "store/app_store.h"
-#include "util/files.h"
 #include "util/joined.h"
 
 using namespace page;

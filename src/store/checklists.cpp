@@ -6,14 +6,13 @@
 #include "rules/checklists.h"
 #include "rules/health_score.h"
 #include "store/app_store.h"
+#include "util/joined.h"
 
 namespace {
 
 QString hardwareOf(const OrderedMap<QString>& profile) {
-    QStringList parts{profile.value("cpu").trimmed()};
-    if (const QString ram = profile.value("ram").trimmed(); !ram.isEmpty()) parts << ram + " RAM";
-    parts.removeAll({});
-    return parts.join(", ");
+    const QString ram = profile.value("ram").trimmed();
+    return joined({profile.value("cpu"), ram.isEmpty() ? QString() : ram + " RAM"}, ", ");
 }
 
 }  // namespace

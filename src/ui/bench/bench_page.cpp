@@ -13,6 +13,7 @@ constexpr int besideEachOther = 820, railWidth = 250;
 class BenchWorkspace : public ShopScreen {
 public:
     explicit BenchWorkspace(QString jobId) : m_bench(std::move(jobId)) {
+        followSize(Qt::Horizontal);
         connect(&benchNotifier(), &ChangeNotifier::changed, this, &Screen::rebuild);
         QTimer::singleShot(0, this, [this] {
             if (auto* keys = BenchKeysWidget::within(this)) keys->takeFocus();
@@ -30,11 +31,6 @@ protected:
                             Cross::Start})
                  : View(Column{{tool(BenchTool::meter), tool(BenchTool::camera), papers}, 14});
         return BenchKeys{tools, &m_bench, [this] { photograph(this, &m_bench); }};
-    }
-    /// Its width decides where the tools stand, and follows from more than the window's.
-    void resizeEvent(QResizeEvent* event) override {
-        ShopScreen::resizeEvent(event);
-        if (event->size().width() != event->oldSize().width()) rebuild();
     }
 
 private:

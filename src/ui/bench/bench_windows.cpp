@@ -13,6 +13,7 @@ QByteArray& placeOf(BenchTool tool) { return tool == BenchTool::meter ? uiPrefs(
 class BenchWindow : public Screen {
 public:
     explicit BenchWindow(BenchTool tool) : m_tool(tool) {
+        followSize(Qt::Horizontal | Qt::Vertical);
         setAttribute(Qt::WA_DeleteOnClose);
         setAttribute(Qt::WA_QuitOnClose, false);
         setMinimumSize(320, 300);
@@ -30,11 +31,6 @@ protected:
         const View onTop = Switch{tr("Stay above other windows"), uiPrefs().benchOnTop, [this](bool on) { stayOnTop(on); }};
         const Action snapshot = m_tool == BenchTool::camera ? Action([this] { photograph(this, Bench::active()); }) : Action();
         return BenchKeys{Scroll{Column{{tool, onTop}, 12}.pad(16)}, bench, snapshot}.key(bench->id);
-    }
-    /// Its controls grow with it.
-    void resizeEvent(QResizeEvent* event) override {
-        Screen::resizeEvent(event);
-        rebuild();
     }
     void closeEvent(QCloseEvent*) override {
         placeOf(m_tool) = saveGeometry();

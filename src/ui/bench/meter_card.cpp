@@ -1,5 +1,4 @@
 #include "models/format.h"
-#include "models/reading_value.h"
 #include "ui/bench/bench.h"
 #include "ui/shared/common.h"
 #include "ui/shared/readings.h"

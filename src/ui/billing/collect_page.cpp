@@ -326,7 +326,7 @@ Flow CollectPage::finish() {
     const QString jobId = m_jobId, collected = tr("{number} collected", {{"number", job->number}});
     try {
         co_await handOver();
-        const QString trouble = co_await givePaper(collected);
+        const QString trouble = m_prints ? co_await givePaper(collected) : QString();
         if (here) close();
         if (!window) co_return;
         if (trouble.isEmpty() && !store().settings().reviewUrl.trimmed().isEmpty())
@@ -372,7 +372,7 @@ Task<> CollectPage::handOver() {
         store().handOver(m_jobId, payment);
 }
 
-/// What to say when the paper did not come out; empty: it did, or the customer wants none.
+/// What to say when the paper did not come out; empty: it did.
 Task<QString> CollectPage::givePaper(QString collected) {
     const Job* job = store().job(m_jobId);
     const JobDoc paper = job->invoiceNumber.isEmpty() ? JobDoc::report : JobDoc::invoice;
@@ -380,7 +380,7 @@ Task<QString> CollectPage::givePaper(QString collected) {
         const std::optional<Job> numbered =
             paper == JobDoc::invoice ? co_await jobWithRealInvoice(this, m_jobId, true) : std::optional(*job);
         if (!numbered) co_return receiptOnItsWayText();
-        if (m_prints) co_await ReportService::preview(store(), paper.finish(store(), *numbered));
+        co_await ReportService::preview(store(), paper.finish(store(), *numbered));
         if (paper == JobDoc::invoice) tickOff(numbered->invoiceNumber);
         co_return QString();
     } catch (...) {

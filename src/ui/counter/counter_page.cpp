@@ -8,9 +8,11 @@ namespace {
 
 /// The shop's point of sale. Its panels share the sale in progress, which ends when the page is left.
 class CounterPage : public Screen {
+public:
+    CounterPage() { followSize(Qt::Vertical); }
+
 protected:
     View build() override;
-    void resizeEvent(QResizeEvent* event) override;
 
 private:
     bool hasRoomBeside() const;
@@ -23,11 +25,6 @@ private:
 /// For the sale with its ways to pay, which then stays where it is while all else scrolls.
 bool CounterPage::hasRoomBeside() const {
     return window()->width() >= 1100 * textScale() && window()->height() >= 640 * textScale();
-}
-
-void CounterPage::resizeEvent(QResizeEvent* event) {
-    Screen::resizeEvent(event);
-    if (event->size().height() != event->oldSize().height()) rebuild();
 }
 
 View CounterPage::build() {

@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "models/format.h"
+#include "models/money.h"
 #include "models/record_lists.h"
 #include "reports/sale_documents.h"
 #include "ui/counter/counter.h"
@@ -33,7 +34,7 @@ View DayReportsPanel::build() {
     const std::map<DateTime, double> money = store().moneyInByDay(first->day, last->day.dayAfter(1));
     // What another PC sold alone may arrive when the day is long closed.
     const auto isOutdated = [&](const CashUp* day, double now) {
-        return day == store().cashUpFor(day->day) && qAbs(now - day->total()) >= 0.005;
+        return day == store().cashUpFor(day->day) && !sameMoney(now, day->total());
     };
     const auto row = [&, this](const CashUp* day) {
         const auto taken = money.find(day->day.toLocal().startOfDay());

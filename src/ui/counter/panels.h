@@ -61,7 +61,6 @@ public:
 
 protected:
     View build() override;
-    void resizeEvent(QResizeEvent* event) override;
 
 private:
     View received(const QString& cash);

@@ -10,8 +10,7 @@ Task<> printSaleReceipt(QWidget* from, QString saleId) {
     const Caller page(from);
     const std::optional<Sale> sale = co_await saleWithRealNumber(from, saleId);
     if (!sale || !page) co_return;
-    co_await printPaper(page, [sale] { return saleReceipt(store(), *sale); });
-    tickOff(sale->number);
+    if (co_await printPaper(page, [sale] { return saleReceipt(store(), *sale); })) tickOff(sale->number);
 }
 
 Task<> shareSaleReceipt(QWidget* from, QString saleId) {

@@ -24,6 +24,7 @@ struct PayButton {
 }  // namespace
 
 WaysToPay::WaysToPay(std::shared_ptr<Till> till, bool isBar) : m_till(std::move(till)), m_isBar(isBar) {
+    followSize(Qt::Horizontal);
     connect(m_till.get(), &Till::changed, this, &Screen::rebuild);
     connect(m_till.get(), &Till::paymentWanted, this, [this] { focusIn("payment"); });
 }
@@ -57,11 +58,6 @@ View WaysToPay::received(const QString& cash) {
                          .input = Input::Number,
                          .onSubmit = [this, cash] { return pay(cash); }},
                    when(change.has_value(), back)}};
-}
-
-void WaysToPay::resizeEvent(QResizeEvent* event) {
-    ShopScreen::resizeEvent(event);
-    if (event->size().width() != event->oldSize().width()) rebuild();
 }
 
 View WaysToPay::methods() {

@@ -9,6 +9,10 @@ constexpr Type keyFace = ui::type::title.sized(20);
 
 int secondsLeft(DateTime::Duration wait) { return int(std::chrono::duration_cast<std::chrono::seconds>(wait).count()) + 1; }
 
+QString tooManyTries() {
+    return ::tr("Too many tries. Wait {seconds} s and try again.", {{"seconds", secondsLeft(store().recoveryWait())}});
+}
+
 /// Those with a PIN, in the shop's order.
 QStringList peopleWithPin() {
     QStringList people;
@@ -72,9 +76,40 @@ struct Key {
     UI_MODIFIERS
 };
 
+/// Turns the lock off for whoever has the recovery code. A wrong one stays, to be corrected.
+class RecoveryDialog : public Screen {
+protected:
+    View build() override {
+        const auto submit = [this] { unlock(); };
+        return DialogFrame{tr("Forgot your PIN?"),
+                           Field{.value = &m_code, .label = tr("Recovery code"), .autofocus = true},
+                           {TextButton{tr("Cancel"), [this] { close(); }}, Button{tr("Unlock"), submit}}};
+    }
+
+private:
+    Flow unlock() {
+        if (m_code.isBlank()) co_return close();
+        if (std::exchange(m_busy, true)) co_return;
+        const Alive here(this);
+        const bool right = co_await store().checkRecoveryCode(m_code.text());
+        if (!here) co_return;
+        m_busy = false;
+        if (!right)
+            co_return m_code.setError(store().recoveryWait() > DateTime::Duration::zero() ? tooManyTries()
+                                                                                          : tr("That code is not right."));
+        store().log(tr("PIN lock turned off from the lock screen"));
+        store().updateSettings([](AppSettings& settings) { settings.staffLock = false; });
+        close();
+    }
+
+    TextValue m_code;
+    bool m_busy = false;  // the code is being checked
+};
+
 }  // namespace
 
 LockScreen::LockScreen() {
+    followSize(Qt::Vertical);
     if (const QStringList people = peopleWithPin(); people.size() == 1) m_person = people.first();
 }
 
@@ -84,7 +119,10 @@ View LockScreen::build() {
     return Scroll{Column{{
                              Spacer{}.expand(),
                              BrandMark{}.align(Qt::AlignHCenter),
-                             when(!shop.isEmpty(), [&] { return Text{shop, ui::type::body, color::dim, 0, Qt::AlignHCenter}; }),
+                             when(!shop.isEmpty(),
+                                  [&] {
+                                      return Text{shop, ui::type::body, color::dim, 0, Qt::AlignHCenter};
+                                  }),
                              Text{tr("Who is working?"), ui::type::title, color::text, 0, Qt::AlignHCenter}.pad(0, 12, 0, 0),
                              people(),
                              when(chosen,
@@ -100,10 +138,10 @@ View LockScreen::build() {
                              TextButton{tr("Forgot your PIN?"), [this] { forgotPin(); }}.align(Qt::AlignHCenter),
                              Spacer{}.expand(),
                          },
-                         14}
+                         isLow() ? 8 : 14}
                       .maxWidth(420)
                       .align(Qt::AlignHCenter)
-                      .pad(24)};
+                      .pad(isLow() ? 12 : 24)};
 }
 
 View LockScreen::people() {
@@ -144,7 +182,7 @@ View LockScreen::keypad() {
                        .paper = color::accentSoft,
                        .border = color::none,
                        .ink = color::onLight});
-    return ResponsiveGrid{std::move(keys), 80, 10}.width(270).align(Qt::AlignHCenter);
+    return ResponsiveGrid{std::move(keys), 80, isLow() ? 6 : 10}.width(270).align(Qt::AlignHCenter);
 }
 
 // ---- typing a PIN ----------------------------------------------------------------------------
@@ -201,22 +239,9 @@ Flow LockScreen::submit() {
 
 // ---- without a PIN -----------------------------------------------------------------------------
 
-Flow LockScreen::forgotPin() {
-    const Alive here(this);
-    if (const auto wait = store().recoveryWait(); wait > wait.zero()) {
-        snack(this, tr("Too many tries. Wait {seconds} s and try again.", {{"seconds", secondsLeft(wait)}}));
-        co_return;
-    }
-    const auto code =
-        co_await promptText(this, {.title = tr("Forgot your PIN?"), .label = tr("Recovery code"), .confirmLabel = tr("Unlock")});
-    if (!here || !code || code->trimmed().isEmpty()) co_return;
-    const bool right = co_await store().checkRecoveryCode(*code);
-    if (right) {
-        store().log(tr("PIN lock turned off from the lock screen"));
-        store().updateSettings([](AppSettings& settings) { settings.staffLock = false; });
-    } else if (here) {
-        snack(this, tr("That code is not right."));
-    }
+void LockScreen::forgotPin() {
+    if (store().recoveryWait() > DateTime::Duration::zero()) return snack(this, tooManyTries());
+    guarded(this, [this] { return showDialog<RecoveryDialog>(this); });
 }
 
 }  // namespace ui

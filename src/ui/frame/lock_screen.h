@@ -22,7 +22,8 @@ private:
     void type(QChar digit);
     void erase();
     Flow submit();
-    Flow forgotPin();
+    void forgotPin();
+    bool isLow() const { return window()->height() < 700 * textScale(); }
 
     QString m_person, m_pin, m_message;
     bool m_busy = false;  // a PIN is being checked

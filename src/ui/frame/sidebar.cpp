@@ -60,11 +60,6 @@ void Sidebar::paintEvent(QPaintEvent* event) {
     ShopScreen::paintEvent(event);
 }
 
-void Sidebar::resizeEvent(QResizeEvent* event) {
-    ShopScreen::resizeEvent(event);
-    if (event->size().height() != event->oldSize().height()) rebuild();
-}
-
 View Sidebar::searchField() {
     const View hint = oneLine(keyText(searchKeys[0]).replace('+', ' '), type::tiny, color::faint);
     const View line =

@@ -10,12 +10,11 @@ class Shell;
 class Sidebar : public ShopScreen {
 public:
     /// As the narrow layout's drawer it has taller rows and tells who works here.
-    Sidebar(Shell* shell, bool tall) : m_shell(shell), m_tall(tall) {}
+    Sidebar(Shell* shell, bool tall) : m_shell(shell), m_tall(tall) { followSize(Qt::Vertical); }
 
 protected:
     View build() override;
     void paintEvent(QPaintEvent* event) override;
-    void resizeEvent(QResizeEvent* event) override;
 
 private:
     /// On a low screen its rows stand closer, so that all of them are in sight.

@@ -1,7 +1,6 @@
 #include "diagnostics/scan_texts.h"
 #include "models/format.h"
 #include "ui/job/diagnose_tab.h"
-#include "ui/shared/customers_and_devices.h"
 
 namespace ui {
 QList<std::pair<QString, QString>> deviceInformation(const Job& job, const Device* device) {

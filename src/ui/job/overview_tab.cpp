@@ -10,6 +10,7 @@
 #include "ui/shared/customers_and_devices.h"
 #include "ui/shared/options.h"
 #include "ui/shared/score_ring.h"
+#include "util/joined.h"
 
 namespace ui {
 namespace {
@@ -68,10 +69,9 @@ View healthPanel(QWidget* tab, const Job& job) {
                  .label = ::tr("Diagnose")};
 }
 
-View recordRow(const QString& icon, const QString& title, QStringList details, Action open) {
-    details.removeAll({});
+View recordRow(const QString& icon, const QString& title, const QStringList& details, Action open) {
     return ListTile{.title = title,
-                    .subtitle = details.join(" · "),
+                    .subtitle = joined(details),
                     .leading = IconBadge{icon, color::accentSoft},
                     .trailing = when(bool(open), [] { return Icon{"chevron_right", 20, color::dim}; }),
                     .onClick = std::move(open)};

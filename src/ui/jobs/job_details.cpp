@@ -13,7 +13,6 @@
 namespace ui {
 namespace {
 
-
 View header(const Job& job, Action onClose) {
     const Device* device = store().device(job.deviceId);
     const Customer* customer = store().customer(job.customerId);

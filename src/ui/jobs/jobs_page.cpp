@@ -57,6 +57,7 @@ struct Rows {
 }  // namespace
 
 JobsPage::JobsPage() : m_search(searchedTexts, searchedOfCustomer) {
+    followSize(Qt::Vertical);  // the board is as high as the window allows
     connect(&m_query, &TextValue::changed, this, &Screen::rebuild);
     uiPrefs().onChange(this, [this] { rebuild(); });
     apply(readJobsRequest(jobFilterRequest().take()));
@@ -188,12 +189,6 @@ View JobsPage::nothingShown() {
     return EmptyState{"assignment", tr("Nothing here"), tr("No jobs match this filter."), when(!isAll, [this] {
                           return OutlinedButton{tr("Show all jobs"), [this] { choose(JobFilter::all); }};
                       })};
-}
-
-/// The board's height follows the window's.
-void JobsPage::resizeEvent(QResizeEvent* event) {
-    ShopScreen::resizeEvent(event);
-    if (m_view == JobsView::board && event->size().height() != event->oldSize().height()) rebuild();
 }
 
 // ---- requests and filters ------------------------------------------------------------------------

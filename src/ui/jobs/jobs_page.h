@@ -13,7 +13,6 @@ public:
 
 protected:
     View build() override;
-    void resizeEvent(QResizeEvent* event) override;
 
 private:
     View checkIn();

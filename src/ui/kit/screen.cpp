@@ -91,7 +91,11 @@ bool Screen::scrollByKey(const QKeyEvent& key) {
 /// The layout for wide and narrow windows is chosen while building.
 void Screen::resizeEvent(QResizeEvent* event) {
     Ground::resizeEvent(event);
-    if (m_built && m_windowWidth != window()->width()) rebuild();
+    const QSize before = event->oldSize(), now = event->size();
+    const bool matters = m_windowWidth != window()->width() ||
+                         (m_followed.testFlag(Qt::Horizontal) && now.width() != before.width()) ||
+                         (m_followed.testFlag(Qt::Vertical) && now.height() != before.height());
+    if (m_built && matters) rebuild();
 }
 
 void Screen::paintEvent(QPaintEvent* event) {

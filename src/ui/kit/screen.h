@@ -46,6 +46,8 @@ protected:
     virtual View build() = 0;
     /// Asked before Escape, the back button or a click outside closes the screen.
     virtual Task<bool> mayLeave() { return yes(); }
+    /// For a build() that asks for the screen's own width or height, or for the window's height.
+    void followSize(Qt::Orientations directions) { m_followed = directions; }
     /// Runs while the focus is in this screen.
     void shortcut(const QKeySequence& keys, Action action);
     /// Scanned codes come here, wherever the focus is.
@@ -68,6 +70,7 @@ private:
     std::vector<std::pair<QKeySequence, Action>> m_shortcuts;
     Scans m_scans;
     std::function<void(std::any)> m_onLeave;
+    Qt::Orientations m_followed;
     int m_windowWidth = 0;
     bool m_due = false, m_built = false, m_left = false;
     friend class Navigator;

@@ -14,6 +14,7 @@
 #include "ui/shared/main_computer.h"
 #include "ui/shared/record_form.h"
 #include "ui/shared/shop.h"
+#include "util/joined.h"
 
 namespace ui {
 namespace {
@@ -84,10 +85,8 @@ QString MessageDialog::textOf(MessageKind kind) const {
 
 QString MessageDialog::subject() const {
     const Job* job = store().job(m_jobId);
-    QStringList parts{m_kind == MessageKind::custom ? tr("Your repair") : label(m_kind), job ? job->number : QString(),
-                      store().settings().businessName};
-    parts.removeAll({});
-    return parts.join(" · ");
+    return joined({m_kind == MessageKind::custom ? tr("Your repair") : label(m_kind), job ? job->number : QString(),
+                   store().settings().businessName});
 }
 
 JobDoc MessageDialog::document(const Job& job) const {
@@ -98,8 +97,7 @@ JobDoc MessageDialog::document(const Job& job) const {
 View MessageDialog::build() {
     const Shown now = shown();
     const auto chip = [this](MessageKind kind) { return Chip{label(kind), kind == m_kind, [this, kind] { pick(kind); }}; };
-    QStringList contact{now.phone, now.email};
-    contact.removeAll({});
+    const QString contact = joined({now.phone, now.email});
     const auto attachBox = [&] {
         return CheckBox{tr("Attach {document} as PDF", {{"document", tr(document(*now.job).title())}}), m_attaches,
                         [this](bool on) {
@@ -114,7 +112,7 @@ View MessageDialog::build() {
                    Field{.value = &m_text, .label = tr("Message"), .lines = 4, .maxLines = 10},
                    Text{contact.isEmpty() ? tr("This customer has no phone number or email yet. Copy the message, or add them to "
                                                "the customer.")
-                                          : contact.join(" · "),
+                                          : contact,
                         type::small, color::dim},
                    when(store().settings().emailReady() && !now.email.isEmpty(), attachBox),
                },

@@ -6,13 +6,15 @@
 
 namespace ui {
 
-Task<> printPaper(QWidget* from, std::function<FinishedDocument()> make) {
+Task<bool> printPaper(QWidget* from, std::function<FinishedDocument()> make) {
     const Caller page(from);
     try {
         co_await ReportService::preview(store(), make());
+        co_return true;
     } catch (...) {
         if (page) snack(page, documentError(std::current_exception()));
     }
+    co_return false;
 }
 
 Task<> sharePaper(QWidget* from, std::function<FinishedDocument()> make) {

@@ -4,8 +4,8 @@
 
 namespace ui {
 
-/// Makes a document and lets the user print it, or share it. If that fails, they are told.
-Task<> printPaper(QWidget* from, std::function<FinishedDocument()> make);
+/// Makes a document and lets the user print it, or share it. If that fails, they are told, and printing gives false.
+Task<bool> printPaper(QWidget* from, std::function<FinishedDocument()> make);
 Task<> sharePaper(QWidget* from, std::function<FinishedDocument()> make);
 
 /// Gives a document to the mail program. Where none takes files, the user is told to attach it. Throws what failed.

@@ -4,6 +4,7 @@
 #include "ui/shared/main_computer.h"
 #include "ui/shared/papers.h"
 #include "ui/today/cards.h"
+#include "util/joined.h"
 
 namespace ui {
 namespace {
@@ -28,10 +29,9 @@ View documentRow(QWidget* page, const QString& number) {
     const bool isInvoice = job != jobs.end(), isSale = !isInvoice && sale != sales.end();
 
     const Customer* customer = store().customer(isInvoice ? job->customerId : isSale ? sale->customerId : QString());
-    QStringList reached;
+    QString reached;
     if (customer)
-        reached << customer->name << (customer->email.trimmed().isEmpty() ? customer->phone : customer->email).trimmed();
-    reached.removeAll({});
+        reached = joined({customer->name, (customer->email.trimmed().isEmpty() ? customer->phone : customer->email).trimmed()});
 
     const QString title =
         isInvoice ? ::tr("Invoice {number}", {{"number", number}}) : ::tr("Receipt {number}", {{"number", number}});
@@ -40,7 +40,7 @@ View documentRow(QWidget* page, const QString& number) {
     if (isSale) button = cardButton(::tr("Print receipt"), [page, id = sale->id] { return printSaleReceipt(page, id); });
     return cardRow(Row{{Icon{isInvoice ? "description" : "receipt_long", 22, color::accentSoft},
                         Column{{oneLine(title, type::label),
-                                when(!reached.isEmpty(), [&] { return oneLine(reached.join(" · "), type::small, color::dim); })},
+                                when(!reached.isEmpty(), [&] { return oneLine(reached, type::small, color::dim); })},
                                2}
                             .expand(),
                         button,

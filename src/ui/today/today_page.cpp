@@ -81,14 +81,9 @@ Notice updateNotice(QWidget* page, const UpdateInfo& update) {
 View todayPage() { return part<TodayPage>(); }
 
 TodayPage::TodayPage() {
+    followSize(Qt::Horizontal);  // the cards are laid out for what the sidebar leaves
     documentsToSend().onChange(this, [this] { rebuild(); });
     availableUpdate().onChange(this, [this] { rebuild(); });
-}
-
-/// The cards are laid out for the width that the page has beside the sidebar.
-void TodayPage::resizeEvent(QResizeEvent* event) {
-    ShopScreen::resizeEvent(event);
-    if (event->size().width() != event->oldSize().width()) rebuild();
 }
 
 View TodayPage::build() {

@@ -11,7 +11,6 @@ public:
 
 protected:
     View build() override;
-    void resizeEvent(QResizeEvent* event) override;
 
 private:
     View notices(int width);

@@ -3,7 +3,6 @@
 #include "support/test_cameras.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
-#include "ui/shared/ui_prefs.h"
 
 namespace {
 

@@ -111,6 +111,20 @@ TEST_F(CollectPage, whoeverGotTheInvoiceWaitsForNone) {
     documentsToSend().set({});
 }
 
+TEST_F(CollectPage, whoeverWantsNoPaperWaitsForNoNumber) {
+    const QString id = addJob(80);
+    store->editJob(id, [](Job& job) { job.invoiceNumber = "T-7"; });
+    Member member;
+    store->setMemberClient(&member);
+    collect(id);
+    click("Card");
+    click("Print the invoice");
+    click("Paid 100,00 kr.: hand over");
+    ASSERT_TRUE(waitUntilCollected(id));
+    EXPECT_TRUE(shows(job(id).number + " collected"));
+    store->setMemberClient(nullptr);
+}
+
 TEST_F(CollectPage, handsADeviceOverOnce) {
     const QString id = addJob(80);
     collect(id);

@@ -80,13 +80,20 @@ TEST_F(LockTest, theRecoveryCodeTurnsTheLockOff) {
     store->signOut();
     LockScreen screen;
     drive::show(screen);
+    screen.resize(800, 600);
+    drive::settle();
+    drive::grab(screen, "lock_low");
+    const QWidget* forgot = drive::find(screen, "Forgot your PIN?");
+    EXPECT_EQ(forgot->visibleRegion().boundingRect(), forgot->rect()) << "without scrolling";
+    drive::click(screen, "Forgot your PIN?");
     const auto answer = [&](const QString& text) {
-        drive::click(screen, "Forgot your PIN?");
         drive::type(screen, "Recovery code", text);
         drive::press(screen, Qt::Key_Return);
     };
     answer("AAAA-BBBB-CCCC");
-    EXPECT_TRUE(drive::waitUntil([&] { return drive::shows(screen, "That code is not right."); }));
+    QWidget* field = drive::findField(screen, "Recovery code");
+    EXPECT_TRUE(drive::waitUntil([&] { return field->accessibleDescription() == "That code is not right."; }));
+    EXPECT_EQ(qobject_cast<QLineEdit*>(field)->text(), "AAAA-BBBB-CCCC") << "to be corrected";
     answer(code.toLower());
     EXPECT_TRUE(drive::waitUntil([&] { return !store->locked(); }));
     EXPECT_EQ(store->activity().last().text, "PIN lock turned off from the lock screen");

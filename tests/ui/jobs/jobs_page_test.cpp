@@ -4,7 +4,6 @@
 #include "support/check_in_fixture.h"
 #include "ui/jobs/job_details.h"
 #include "ui/pages.h"
-#include "ui/shared/ui_prefs.h"
 
 using namespace ui;
 
