@@ -11,3 +11,24 @@ target_sources(tinkerloft PRIVATE ${CMAKE_BINARY_DIR}/tinkerloft.rc ${icon})
 set_target_properties(tinkerloft PROPERTIES WIN32_EXECUTABLE ON)
 # From within a library the linker would drop them.
 target_link_libraries(tinkerloft PRIVATE tl_resources)
+
+# Windows' "N" editions lack these libraries, which only cameras need. They are loaded when they are first
+# called; ui/shared/camera.cpp asks before whether they are there.
+if(MINGW)
+  foreach(library IN ITEMS MF MFPlat MFReadWrite EVR)
+    string(TOLOWER ${library} name)
+    find_library(${library}_LIBRARY ${name} REQUIRED)
+    execute_process(COMMAND ${CMAKE_NM} --defined-only --extern-only ${${library}_LIBRARY}
+      OUTPUT_VARIABLE symbols ERROR_QUIET COMMAND_ERROR_IS_FATAL ANY)
+    string(REGEX MATCHALL " T [^\n]+" functions "${symbols}")
+    list(TRANSFORM functions REPLACE " T " "")
+    list(JOIN functions "\n" functions)
+    file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/${name}.def CONTENT "LIBRARY ${library}.dll\nEXPORTS\n${functions}\n" @ONLY)
+    set(late ${CMAKE_BINARY_DIR}/lib${name}_late.a)
+    execute_process(COMMAND x86_64-w64-mingw32-dlltool --input-def ${CMAKE_BINARY_DIR}/${name}.def --output-delaylib ${late}
+      COMMAND_ERROR_IS_FATAL ANY)
+    # Before all others: the linker takes a function from where it is named first.
+    target_link_options(tinkerloft PRIVATE ${late})
+  endforeach()
+  target_link_libraries(tinkerloft PRIVATE delayimp)
+endif()

@@ -2,6 +2,7 @@
 
 #include <QCamera>
 #include <QDir>
+#include <QLibrary>
 #include <QMediaCaptureSession>
 #include <QMediaDevices>
 #include <QVideoFrame>
@@ -9,6 +10,17 @@
 
 namespace ui {
 namespace {
+
+/// Windows' "N" editions come without what cameras need, and end a program that calls it all the same.
+bool systemCanFilm() {
+#ifdef Q_OS_WIN
+    static const bool can =
+        QLibrary("mf").load() && QLibrary("mfplat").load() && QLibrary("mfreadwrite").load() && QLibrary("evr").load();
+    return can;
+#else
+    return true;
+#endif
+}
 
 QCameraDevice cameraCalled(const QString& name) {
     for (const QCameraDevice& device : QMediaDevices::videoInputs())
@@ -57,15 +69,23 @@ public:
         // The first look through the multimedia library takes more than a second.
         return !QDir("/dev").entryList({"video*"}, QDir::System).isEmpty();
 #else
-        return !QMediaDevices::videoInputs().isEmpty();
+        return systemCanFilm() && !QMediaDevices::videoInputs().isEmpty();
 #endif
     }
     QStringList names() override {
         QStringList names;
+        if (!systemCanFilm()) return names;
         for (const QCameraDevice& device : QMediaDevices::videoInputs()) names << device.description();
         return names;
     }
-    std::unique_ptr<Camera> open(const QString& name) override { return std::make_unique<SystemCamera>(name); }
+    std::unique_ptr<Camera> open(const QString& name) override {
+        if (systemCanFilm()) return std::make_unique<SystemCamera>(name);
+        auto none = std::make_unique<Camera>();
+        QMetaObject::invokeMethod(
+            none.get(), [camera = none.get()] { emit camera->failed("Windows' media features are missing"); },
+            Qt::QueuedConnection);
+        return none;
+    }
 };
 
 Cameras* replacement = nullptr;
