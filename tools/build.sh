@@ -7,12 +7,18 @@ install_packages() { # further lists...
     missing=$(comm -23 <(sort <<< "$wanted") <(dpkg-query -W -f '${db:Status-Status} ${Package}\n' 2>/dev/null | sed -n 's/^installed //p' | sort -u))
     [ -z "$missing" ] && return
     echo "Installing:" $missing
-    local as_root=""
-    [ "$(id -u)" = 0 ] || as_root="sudo"
+    local as_root=()
+    if [ "$(id -u)" != 0 ]; then
+        as_root=(sudo)
+        sudo -v || { echo "Only an administrator can install packages. Ask one to run: apt-get install" $missing >&2; return 1; }
+    fi
     # The package lists of a fresh machine may be missing or old.
-    $as_root apt-get update -qq
+    "${as_root[@]}" apt-get update -qq || true
     # shellcheck disable=SC2086
-    $as_root env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends $missing > /dev/null
+    "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends $missing > /dev/null && return
+    echo "Not all packages could be installed. Tinkerloft is built on Debian 12 (bookworm) with an internet connection; this is" \
+        "$(. /etc/os-release && echo "$PRETTY_NAME")." >&2
+    return 1
 }
 
 build() { build_preset release "$@"; }
