@@ -3,6 +3,6 @@
 set -euo pipefail
 here=$(dirname "$(dirname "$(realpath "$0")")")/build/windows
 export WINEPREFIX=${WINEPREFIX:-$here/wine} HOME=$here/home
-export WINEDEBUG=${WINEDEBUG:--all} WINEDLLOVERRIDES="mscoree,mshtml,winedbg.exe="
+export WINEDEBUG=${WINEDEBUG:--all} WINEDLLOVERRIDES="${WINEDLLOVERRIDES:+$WINEDLLOVERRIDES;}mscoree,mshtml,winedbg.exe="
 mkdir -p "$HOME"
 exec wine "$@"
