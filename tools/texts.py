@@ -7,7 +7,7 @@
     tools/texts.py check            tells of each table what it lacks, what is wrong and what nobody uses
 
 Found are the texts in quotes in calls of tr, trn and trLabel and in TL_TEXT(...).
-`check` fails only for what is wrong: a placeholder that the English text hasn't, or lacks.
+`check` fails when a text lacks its translation, and for a placeholder that the English text hasn't, or lacks.
 """
 import json
 import re
@@ -121,9 +121,11 @@ def check():
         unused = set(table) - set(texts)
         wrong = wrong_in(table)
         print(f"{path.stem}: {len(texts) - len(lacking)} of {len(texts)} texts, {len(unused)} unused, {len(wrong)} wrong")
+        for text in lacking:
+            print(f"  no translation: {text!r}")
         for text in wrong:
             print(f"  placeholders differ: {text!r}")
-        failed = failed or bool(wrong)
+        failed = failed or bool(lacking or wrong)
     sys.exit(failed)
 
 

@@ -46,6 +46,60 @@ QJsonObject item(const PriceItem& i) {
             {"notes", i.notes}};
 }
 
+template <typename Import>
+QStringList imported(const char* file, const QByteArray& list, const QStringList& fields) {
+    QStringList records;
+    for (const auto& record : recordsIn<Import>(await(readTable(file, list)))) {
+        QJsonObject all;
+        if constexpr (std::is_same_v<Import, CustomerImport>)
+            all = customer(record);
+        else
+            all = item(record);
+        QStringList values;
+        for (const QString& field : fields) values << all[field].toVariant().toString();
+        records << values.join("|");
+    }
+    return records;
+}
+
+/// Small lists as other programs write them: their encodings, separators, headings and numbers.
+TEST(ImportedLists, GiveTheShopsRecords) {
+    AppSettings settings;
+    settings.pricesIncludeTax = true;
+    settings.taxRate = 25;
+    const Fmt::Scope scope(settings);
+
+    const QStringList person{"name", "contactPerson", "phone", "email", "address"};
+    EXPECT_EQ(imported<CustomerImport>(
+                  "kunden.csv",
+                  "\xEF\xBB\xBF"
+                  "Kunden-Nr.;Anrede;Nachname;Vorname;Organisation;Straße;Hausnummer;PLZ;Ort;Telefon;Telefax;E-Mail\r\n"
+                  "7;Herr;Groß;Jörn;;Am Wall;3b;28195;Bremen;0421 5550;0421 5559;j@post.example\r\n"
+                  "8;Firma;;;Funk & Sohn;Hafen;1;26721;Emden;04921 77;;\r\n",
+                  person),
+              (QStringList{"Jörn Groß||0421 5550|j@post.example|Am Wall 3b, 28195 Bremen",
+                           "Funk & Sohn||04921 77||Hafen 1, 26721 Emden"}));
+    EXPECT_EQ(imported<CustomerImport>("relaties.csv",
+                                       "naam bedrijf,achternaam,voornaam,straat,postcode,plaats,tel,email\n"
+                                       "Fix Zuid,Smit,Eva,\"Dorp 1, hs\",5611 AA,Breda,+31 40 12,eva@zuid.example\n",
+                                       person),
+              QStringList{"Fix Zuid|Eva Smit|+31 40 12|eva@zuid.example|Dorp 1, hs, 5611 AA Breda"});
+
+    const QStringList article{"kind", "name", "sku", "barcode", "price", "cost", "stock"};
+    EXPECT_EQ(imported<StockImport>(
+                  "varer.csv",
+                  "sep=;\r\nVarenr.;Varenavn;Stregkode;Type;Kostpris;Salgspris ekskl. moms;Salgspris inkl. moms;Lager\r\n"
+                  "S1;Sk\346rm 6,1\";5700000000017;Vare;412,00;800,00;1.000,00;3\r\n"
+                  "T2;Montering;;Ydelse;0,00;320,00;400,00;\r\n",
+                  article),
+              (QStringList{"part|Skærm 6,1\"|S1|5700000000017|1000|412|3", "service|Montering|T2||400|0|0"}));
+    EXPECT_EQ(imported<StockImport>("articles.csv",
+                                    "R\351f\351rence;D\351signation;Prix achat HT;PV HT;Stock\n"
+                                    "B-9;Batterie;12,50;20,00;1 204\n",
+                                    article),
+              QStringList{"part|Batterie|B-9||25|12.5|1204"});
+}
+
 /// Lists of some forty programs lie beside the checkout, with what a right import gives.
 TEST(ImportSamples, AllComeOutRight) {
     const QDir folder(TEST_FILES "/../../../shared/imports");
