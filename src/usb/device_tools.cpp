@@ -19,7 +19,9 @@ QString fileOf(const QString& name) {
 }  // namespace
 
 ToolMissingException::ToolMissingException(const QString& tool)
-    : ShopError(tr("{tool} was not found. Reinstall Tinkerloft.", {{"tool", tool}})), tool(tool) {}
+    : ShopError(tr("{tool} was not found. Install it, or put it into the folder {folder}.",
+                   {{"tool", tool}, {"folder", QDir::toNativeSeparators(DeviceTools::dirs().first())}})),
+      tool(tool) {}
 
 QStringList DeviceTools::dirs() {
     const QDir own(QCoreApplication::applicationDirPath());

@@ -6,6 +6,7 @@
 #include "support/stand_in_tools.h"
 #include "support/ui_fixture.h"
 #include "ui/shared/common.h"
+#include "usb/device_tools.h"
 
 using namespace ui;
 
@@ -92,7 +93,7 @@ TEST_F(UsbPageTest, whatAPhoneDidNotTellBeforeItWasPulledOutIsNoReport) {
 TEST_F(UsbPageTest, aMissingToolIsNamed) {
     QFile::remove(tools.folder.filePath("adb"));
     drive::show(page);
-    EXPECT_TRUE(waitFor("adb was not found. Reinstall Tinkerloft."));
+    EXPECT_TRUE(waitFor("adb was not found. Install it, or put it into the folder " + DeviceTools::dirs().first() + "."));
     EXPECT_TRUE(drive::shows(page, "Anna's iPhone"));
 }
 #endif

@@ -45,6 +45,7 @@ const std::vector<ThirdPartyLicense>& thirdPartyLicenses() {
         {"Android Debug Bridge", "Apache License 2.0", {apache, "licenses/adb"}},
         {"Boost.JSON", "Boost Software License 1.0", {"assets/licenses/BSL-1.0.txt"}},
         {"curl", "curl License", {"licenses/libcurl4"}},
+        {"HIDAPI", "BSD 3-Clause License", {"licenses/libhidapi-hidraw0"}},
         {"Inter", "SIL Open Font License 1.1", {"licenses/fonts-inter"}},
         {"libimobiledevice, libplist, libusbmuxd",
          "GNU Lesser General Public License 2.1",
