@@ -283,6 +283,7 @@ void Navigator::remove(Layer* layer) {
         layer->hide();
         layer->deleteLater();
         m_layers.erase(above - 1);
+        bringUpToDate();
         makeRoom();
         return;
     }
@@ -290,6 +291,7 @@ void Navigator::remove(Layer* layer) {
     m_layers.pop_back();
     layer->hide();
     layer->deleteLater();
+    if (layer->place == Place::Page) bringUpToDate();
     if (layer->place == Place::Page && !m_closesAll) comeBack();
     makeRoom();
     if (focus.restore()) return;
@@ -297,6 +299,22 @@ void Navigator::remove(Layer* layer) {
         m_window->setFocus(Qt::PopupFocusReason);  // its keys work on
     else
         m_layers.back()->focusFirst();
+}
+
+bool Navigator::covers(const QWidget* widget) const {
+    if (m_strip && (m_strip == widget || m_strip->isAncestorOf(widget))) return false;
+    for (auto layer = m_layers.rbegin(); layer != m_layers.rend() && !(*layer)->isAncestorOf(widget); ++layer)
+        if ((*layer)->place == Place::Page) return true;
+    return false;
+}
+
+/// What waited below a page is built before it is seen, and before the focus looks for its place there.
+void Navigator::bringUpToDate() {
+    QList<QPointer<Screen>> screens;
+    for (QWidget* widget : m_window->findChildren<QWidget*>())
+        if (auto* screen = dynamic_cast<Screen*>(widget); screen && screen->m_isOutdated && !covers(screen)) screens << screen;
+    for (const QPointer<Screen>& screen : screens)
+        if (screen) m_closesAll ? screen->rebuild() : screen->buildNow();
 }
 
 /// What lay below a page comes in like a page, with all that the page changed.

@@ -53,6 +53,8 @@ public:
 
     QWidget* snack(const Message& message, const QWidget* from);
     void closeSnack();
+    /// Whether a page lies over the widget, of which nothing is seen then.
+    bool covers(const QWidget* widget) const;
     /// The top screen that takes a scanned code; none below a page that doesn't.
     Screen* takerOf(const QString& code) const;
     /// Gives the widget the focus, or, while something lies over it, once that is closed.
@@ -73,6 +75,7 @@ private:
     void remove(Layer* layer);
     void keepOrder();
     bool snackIsOnTop() const { return m_snack && m_belowSnack >= m_layers.size(); }
+    void bringUpToDate();
     void comeBack();
     void makeRoom();
     void placeSnack(const QRect& area);

@@ -19,8 +19,15 @@ void Screen::rebuild() {
         Qt::QueuedConnection);
 }
 
+void Screen::rebuildWhenSeen() {
+    if (isVisible() && Navigator::of(this).covers(this))
+        m_isOutdated = true;
+    else
+        rebuild();
+}
+
 void Screen::buildNow() {
-    m_due = false;
+    m_due = m_isOutdated = false;
     m_built = true;
     m_windowWidth = window()->width();
     guarded(this, [this] { m_box.show(build()); });

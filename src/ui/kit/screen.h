@@ -18,6 +18,8 @@ public:
 
     /// Builds in the next turn of the event loop, once for many calls.
     void rebuild();
+    /// The same for what changed elsewhere: while a page hides the screen, it waits until that is left.
+    void rebuildWhenSeen();
     /// Scrolls the view with this key into sight.
     void reveal(const QString& key);
     /// The same, and gives the focus to the first control in it.
@@ -72,7 +74,7 @@ private:
     std::function<void(std::any)> m_onLeave;
     Qt::Orientations m_followed;
     int m_windowWidth = 0;
-    bool m_due = false, m_built = false, m_left = false;
+    bool m_due = false, m_built = false, m_left = false, m_isOutdated = false;
     friend class Navigator;
     friend class Caller;
 };

@@ -16,13 +16,13 @@ void setStore(AppStore* store);
 ShopLink* shopLink();
 void setShopLink(ShopLink* link);
 
-/// A screen that shows shop data: it rebuilds after every change of the store.
+/// A screen that shows shop data: it rebuilds after every change of the store, once it is seen.
 /// It keeps ids of records, never records: any of them may have gone since.
 template <class Base = Screen>
 class ShopScreenOf : public Base {
 public:
     ShopScreenOf() {
-        store().onChange(this, [this] { this->rebuild(); });
+        store().onChange(this, [this] { this->rebuildWhenSeen(); });
     }
 };
 using ShopScreen = ShopScreenOf<>;
