@@ -80,17 +80,39 @@ TEST_F(Hand, whatIsTypedIsNoScan) {
     EXPECT_EQ(till.pressed, (QStringList{"Cash", "Search"}));
 }
 
-TEST_F(Hand, aScannerWhoseRadioHaltsOnceLosesNothing) {
-    drive::find(till, "Search")->setFocus();
-    QTest::qWait(60);
-    for (const char sign : std::string("5701234567899")) {
-        if (sign == '3') QTest::qWait(90);
-        QTest::keyClick(till.windowHandle(), sign);
-    }
-    key(Qt::Key_Return);
-    drive::settle();
-    EXPECT_EQ(till.codes, QStringList{"5701234567899"});
-    EXPECT_EQ(till.search.text(), "");
+/// How a scanner types: ms between two keys, a halt amid the code and one before its Enter.
+struct Pace {
+    int key, halt, pause;
+};
+constexpr Pace paces[]{{0, 0, 0}, {1, 0, 150}, {10, 0, 70}, {40, 0, 150}, {10, 90, 0}, {10, 90, 150}};
+
+TEST_F(Hand, everyScannerIsKnownByItsPace) {
+    const QString code = "5701233567899";
+    quint64 time = 1'000'000'000;
+    const auto press = [&](int wait, int key, const QString& text, bool repeats = false) {
+        for (const auto type : {QEvent::KeyPress, QEvent::KeyRelease}) {
+            QKeyEvent event(type, key, {}, text, repeats);
+            event.setTimestamp(type == QEvent::KeyPress ? time += wait : time);
+            QCoreApplication::sendEvent(till.windowHandle(), &event);
+        }
+    };
+    for (const char* place : {"Search", "Cash", "Remove"})
+        for (const Pace& pace : paces) {
+            till.codes.clear();
+            drive::find(till, place)->setFocus();
+            time += 10'000;
+            for (int i = 0; i < code.size(); ++i) {
+                // A double digit that comes so fast is told as a key held down.
+                const bool repeats = pace.key <= 1 && i && code[i] == code[i - 1];
+                press(i == 8 && pace.halt ? pace.halt : pace.key, code[i].unicode(), code[i], repeats);
+            }
+            press(pace.pause, Qt::Key_Return, "\r");
+            drive::settle();
+            EXPECT_EQ(till.codes, QStringList{code})
+                << place << ", " << pace.key << " ms a key, " << pace.halt << " amid, " << pace.pause << " before Enter";
+        }
+    EXPECT_EQ(till.search.text() + till.cash.text(), "");
+    EXPECT_EQ(till.pressed, QStringList());
 }
 
 TEST_F(Hand, aFieldForCodesKeepsWhatIsScannedIntoIt) {
@@ -129,6 +151,40 @@ class Page : public Screen {
         return PageFrame{.title = "Page", .body = Button{"Pay", [] { FAIL() << "a scan pays nothing"; }}};
     }
 };
+
+/// Takes no codes.
+class PriceForm : public Screen {
+    View build() override {
+        return DialogFrame{"Price",
+                           Column{{Field{.value = &price, .label = "Price", .input = Input::Number, .maxLength = 5},
+                                   Field{.value = &name, .label = "Name"}}},
+                           {Button{"Save", [this] { ++saved; }}}};
+    }
+
+public:
+    TextValue price{"40.00"}, name;
+    int saved = 0;
+};
+
+TEST_F(Hand, aCodeIsNoNumberAndConfirmsNothing) {
+    Navigator::of(&till).show(new Page, Place::Page, &till);
+    auto* form = new PriceForm;
+    Navigator::of(&till).show(form, Place::Dialog, &till);
+    drive::settle();
+    for (const char* code : {"5701234567899", "TL-0040", "SP-1"}) {
+        drive::find(till, "Price")->setFocus();
+        drive::scan(till, code);
+        EXPECT_EQ(form->price.text(), "40.00") << code;
+    }
+    drive::find(till, "Name")->setFocus();
+    drive::scan(till, "5701234567899");
+    EXPECT_EQ(form->name.text(), "5701234567899") << "a text may be scanned";
+    EXPECT_EQ(form->saved, 0);
+    drive::type(till, "Price", "39.9");
+    pause();
+    key(Qt::Key_Return);
+    EXPECT_EQ(form->saved, 1);
+}
 
 TEST_F(Hand, aPageThatTakesNoCodesKeepsThemFromWhatLiesBelow) {
     confirm(&till, {.title = "Sure?"});

@@ -28,6 +28,7 @@ Root::Root() {
     m_languageListener = L10n::onChange([this] { translate(); });
     store().onChange(this, [this] { followStore(); });
     Navigator::of(this).setGate([this](const QWidget* from) { return mayAppear(from); });
+    setKnownCodes([](const QString& code) { return store().itemByCode(code) || store().giftCardByCode(code); });
     qApp->installEventFilter(this);
     followStore();
 }

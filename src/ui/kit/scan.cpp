@@ -10,7 +10,7 @@ namespace ui {
 namespace {
 
 constexpr quint64 scannersPace = 50;  // ms between two keys, at most
-constexpr quint64 hiccup = 250;       // a scanner's radio may halt once amid a code
+constexpr quint64 hiccup = 250;       // a scanner's radio may halt once amid a code, and again before Enter
 
 FieldWidget* focusedField() {
     QWidget* focus = QApplication::focusWidget();
@@ -33,6 +33,16 @@ FieldWidget* codeFieldOf(const Screen& form) {
     return only;
 }
 
+/// Shift, Caps Lock and their like type nothing by themselves.
+bool isModifier(const QKeyEvent& key) { return key.key() >= Qt::Key_Shift && key.key() <= Qt::Key_ScrollLock; }
+
+std::function<bool(const QString&)> isKnown;
+
+bool looksLikeNumber(const QString& typed) {
+    const bool hasLetters = std::ranges::any_of(typed, [](QChar sign) { return sign.isLetter(); });
+    return !hasLetters && !looksLikeCode(typed) && !(isKnown && isKnown(typed));
+}
+
 class Scanner : public QObject {
 public:
     Scanner() : QObject(qApp) { qApp->installEventFilter(this); }
@@ -45,7 +55,9 @@ protected:
 
 private:
     bool hear(const QKeyEvent& key);
+    bool isHeld(const QKeyEvent& key, quint64 wait);
     bool finish();
+    bool keepOrDrop(const QString& code);
     void forget() {
         m_code.clear();
         m_halted = false;
@@ -54,6 +66,7 @@ private:
     QString m_code;  // what came at a scanner's pace
     quint64 m_last = 0;
     bool m_halted = false;
+    bool m_held = false;            // the last key came from a finger that stays down
     bool m_scanned = false;         // the last key ended a scan
     QPointer<FieldWidget> m_field;  // into which it was typed
     FieldWidget::Content m_before;  // what was there
@@ -61,12 +74,15 @@ private:
 
 /// True for keys that belong to a scan alone.
 bool Scanner::hear(const QKeyEvent& key) {
-    if (key.key() == Qt::Key_Shift) return false;  // for a capital letter
     const quint64 wait = key.timestamp() - m_last;
+    if (isModifier(key)) {
+        if (wait <= scannersPace) m_last = key.timestamp();  // a slow scanner takes its time for a capital letter
+        return false;
+    }
     const QString typed = key.text();
     const bool isEnd = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter || typed == "\n";  // some end with a line feed
-    const bool halted = wait > scannersPace && wait <= hiccup && m_code.size() >= 3 && !isEnd && !m_halted;
-    const bool fast = !key.isAutoRepeat() && (wait <= scannersPace || halted);
+    const bool halted = wait > scannersPace && wait <= hiccup && m_code.size() >= 3 && (isEnd || !m_halted);
+    const bool fast = !isHeld(key, wait) && (wait <= scannersPace || halted);
     m_last = key.timestamp();
     m_halted = m_halted || halted;
     if (isEnd) {
@@ -87,6 +103,12 @@ bool Scanner::hear(const QKeyEvent& key) {
     return m_code.size() > 1 && key.key() == Qt::Key_Space && !m_field;  // which would press a button
 }
 
+/// A scanner's double digit is told as a repeated key too, but no held key repeats that soon.
+bool Scanner::isHeld(const QKeyEvent& key, quint64 wait) {
+    m_held = key.isAutoRepeat() && (m_held || wait > scannersPace);
+    return m_held;
+}
+
 bool Scanner::finish() {
     const QString code = m_code.trimmed();
     if (code.size() < 3) return false;
@@ -103,10 +125,22 @@ bool Scanner::finish() {
         field->putBack({code, 0, int(code.size())});
         return true;
     }
-    if (!taker) return !m_field && looksLikeCode(code);  // a scan presses no button
+    if (!taker) return keepOrDrop(code);
     if (m_field) m_field->putBack(m_before);
     taker->takeScan(code);
     return true;
+}
+
+/// Nobody takes the code. It is no number, and it neither presses a button nor confirms a form; a text may hold it, and a
+/// field with an Enter of its own, such as a search, goes on with it.
+bool Scanner::keepOrDrop(const QString& code) {
+    if (!m_field) return !focusedField();  // unless its first letter opened a search
+    if (m_field->takesAmount()) {
+        if (looksLikeNumber(code)) return false;
+        m_field->putBack(m_before);
+        return true;
+    }
+    return looksLikeCode(code) && !m_field->submits() && qobject_cast<QLineEdit*>(m_field->editor());
 }
 
 }  // namespace
@@ -123,6 +157,8 @@ bool looksLikeCode(const QString& text) {
     }
     return digits >= 8 || (digits && letters && text.size() >= 6);
 }
+
+void setKnownCodes(std::function<bool(const QString&)> knows) { isKnown = std::move(knows); }
 
 bool handScan(QWidget* window, const QString& code) {
     Screen* taker = window ? Navigator::of(window).takerOf(code) : nullptr;

@@ -16,6 +16,9 @@ struct Scans {
 /// Long enough, and made as codes are, that nobody typed it as a name or an amount.
 bool looksLikeCode(const QString& text);
 
+/// Tells a scanned code that looks like any number, such as an article's "10400", from an amount that was typed.
+void setKnownCodes(std::function<bool(const QString&)> knows);
+
 /// Gives the code to the top screen of the window that takes it; false when there is none.
 bool handScan(QWidget* window, const QString& code);
 
