@@ -74,7 +74,8 @@ private:
 
     /// At first a whole sheet is seen, though none larger than twice its size.
     void measure() {
-        const QSizeF room = QSizeF(viewport()->size()) - QSizeF(2 * gap, 2 * gap);
+        // Not the viewport's own size, which the scroll bars change in turn.
+        const QSizeF room = QSizeF(maximumViewportSize()) - QSizeF(2 * gap, 2 * gap);
         const QSizeF whole = m_paper.scaled(room.expandedTo({1, 1}), Qt::KeepAspectRatio);
         const QSizeF largest = m_paper * 2 * logicalDpiX() / 72;
         const double before = verticalScrollBar()->maximum() ? verticalScrollBar()->value() / step() : 0;

@@ -276,6 +276,7 @@ struct SegmentWidget : Control {
     QString icon;
     bool chosen = false;
     int iconRoom() const { return icon.isEmpty() || isTall() ? 0 : 22; }
+    bool isSettled() const override { return chosen; }
     /// A tab with its icon above the label.
     bool isTall() const { return look == Strip::Tabs && !icon.isEmpty(); }
     QFont face() const { return fontOf(look == Strip::Segments || isTall() ? type::label.sized(13) : type::label); }

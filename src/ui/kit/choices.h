@@ -17,6 +17,7 @@ public:
     QSize minimumSizeHint() const override;
 
 protected:
+    bool isSettled() const override { return m_mark != Mark::Radio || property("on").toBool(); }
     void paintEvent(QPaintEvent*) override;
 
 private:
@@ -53,6 +54,7 @@ public:
     QSize minimumSizeHint() const override;
 
 protected:
+    bool isSettled() const override { return m_selected; }
     void paintEvent(QPaintEvent*) override;
 
 private:

@@ -46,7 +46,7 @@ struct Bar {
 };
 
 struct MessageAreaWidget : StackWidget {};
-/// Where short messages stand on a page of which another part must not move under the hand.
+/// Where short messages lie on a page of which another part must stay free.
 struct MessageArea {
     View child;
     UI_ELEMENT(MessageAreaWidget)
@@ -57,12 +57,10 @@ class DialogWidget : public ColumnWidget {
 public:
     /// The field that one fills first, or the main button. A red question begins with its way out.
     QWidget* firstStop();
+    ButtonWidget* mainButton() const;
 
 protected:
     void keyPressEvent(QKeyEvent* event) override;
-
-private:
-    ButtonWidget* mainButton() const;
 };
 /// What a dialog shows: a title, its content (which scrolls when the window is
 /// low) and its buttons, the main one last.
