@@ -1,4 +1,6 @@
 #include <QAccessible>
+#include <QClipboard>
+#include <QLineEdit>
 
 #include "support/kit_driver.h"
 
@@ -131,11 +133,32 @@ TEST_F(Elements, choicesWorkByMouseAndKeyboard) {
     EXPECT_FALSE(drive::shows(form, "Blank"));
 }
 
+TEST(Paste, keepsWhatAFieldCanHold) {
+    struct Case {
+        Input input;
+        const char *pasted, *kept;
+    };
+    for (const Case& c : {Case{Input::Number, "129,90 €", "129,90"}, Case{Input::Number, "Rs.500", "500"},
+                          Case{Input::Number, "\u22125 kr.", "-5"}, Case{Input::Number, "free", "7"},
+                          Case{Input::Text, "Anna\r\nBerg\n", "Anna Berg"}, Case{Input::Text, "\n", "7"}}) {
+        TextValue value("7");
+        FieldWidget field;
+        Field{.value = &value, .label = "Field", .input = c.input}.update(field);
+        auto* line = qobject_cast<QLineEdit*>(field.editor());
+        QApplication::clipboard()->setText(c.pasted);
+        line->selectAll();
+        line->paste();
+        EXPECT_EQ(value.text(), c.kept) << c.pasted;
+        EXPECT_EQ(line->text(), c.kept) << c.pasted;
+    }
+}
 TEST_F(Elements, aSuggestionIsTakenByKeyOrClick) {
     drive::type(form, "Town", "Aa");
     EXPECT_FALSE(drive::shows(form, "Berlin"));
-    drive::press(form, Qt::Key_Down);
     drive::press(form, Qt::Key_Return);
+    EXPECT_EQ(form.town.text(), "Aa") << "nobody chose";
+    drive::type(form, "Town", "Aa");
+    for (const Qt::Key key : {Qt::Key_Down, Qt::Key_Down, Qt::Key_Return}) drive::press(form, key);
     EXPECT_EQ(form.town.text(), "Aalen");
     EXPECT_FALSE(drive::shows(form, "Aachen"));
 

@@ -3,7 +3,7 @@
 #include <QAbstractTextDocumentLayout>
 #include <QFocusEvent>
 #include <QFontMetrics>
-#include <QRegularExpressionValidator>
+#include <QRegularExpression>
 #include <QScrollBar>
 #include <QTimer>
 
@@ -144,12 +144,6 @@ void FieldWidget::show(const Field& field) {
                                                               {Input::Email, Qt::ImhEmailCharactersOnly},
                                                               {Input::Password, Qt::ImhHiddenText | Qt::ImhSensitiveData}};
         m_line->setInputMethodHints(hints.value(field.input));
-        if (field.input == Input::Number && !m_line->validator()) {
-            static const QRegularExpression number(QStringLiteral("[-+\\d.,'\\s\\x{A0}]*"));
-            m_line->setValidator(new QRegularExpressionValidator(number, m_line));
-        } else if (field.input != Input::Number) {
-            m_line->setValidator(nullptr);
-        }
     } else {
         m_area->setReadOnly(field.readOnly);
     }
@@ -259,7 +253,24 @@ void FieldWidget::showStart() {
     if (m_line && !m_line->hasFocus()) m_line->setCursorPosition(0);
 }
 
-void FieldWidget::typed(const QString& text) {
+namespace {
+/// What of a pasted text fits into a number: "129,90 kr." is 129,90.
+QString numberIn(QString text) {
+    static const QRegularExpression others(QStringLiteral("\\p{L}+\\.?|[^-+\\d.,'\\s\\x{A0}]"));
+    text.replace(QChar(0x2212), u'-');
+    return text.contains(others) ? text.remove(others).trimmed() : text;
+}
+
+QString onOneLine(QString text) {
+    static const QRegularExpression breaks(QStringLiteral("\\s*[\\r\\n\\x{2028}\\x{2029}]\\s*"));
+    return text.contains(breaks) ? text.replace(breaks, QStringLiteral(" ")).trimmed() : text;
+}
+}  // namespace
+
+void FieldWidget::typed(const QString& entered) {
+    QString text = m_area ? entered : takesAmount() ? numberIn(entered) : onOneLine(entered);
+    if (text.isEmpty() && !entered.isEmpty() && m_value) text = m_value->text();  // nothing that was pasted fits
+    takeText(text);
     refreshLabel();
     if (m_value && m_value->text() == text) return;
     if (m_value) m_value->setText(text);
@@ -290,6 +301,10 @@ void FieldWidget::refreshLabel() {
 
 namespace {
 bool isEnter(const QKeyEvent& key) { return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter; }
+bool isSign(const QKeyEvent& key) {
+    const bool commands = key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
+    return !commands && key.text().size() == 1 && key.text()[0].isPrint();
+}
 }  // namespace
 
 /// An Enter that has a meaning here is none for the dialog around the field.
@@ -301,6 +316,7 @@ bool FieldWidget::eventFilter(QObject* watched, QEvent* event) {
     if (event->type() == QEvent::KeyPress) {
         const auto& pressed = *static_cast<QKeyEvent*>(event);
         const bool submits = m_area && m_field.lines == 1 && isEnter(pressed) && !(pressed.modifiers() & Qt::ShiftModifier);
+        if (m_line && takesAmount() && isSign(pressed) && numberIn(pressed.text()).isEmpty()) return true;
         if (submits) m_field.onSubmit(this);
         // Some systems cut off the line with Ctrl+K, which is the program's search.
         if (submits || pressed.keyCombination() == (Qt::CTRL | Qt::Key_K)) return event->ignore(), true;

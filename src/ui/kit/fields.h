@@ -123,7 +123,7 @@ private:
     void bind(TextValue* value);
     void takeText(const QString& text);
     void showStart();
-    void typed(const QString& text);
+    void typed(const QString& entered);
     void offerSuggestions();
     void arrange();
     void refreshLabel();

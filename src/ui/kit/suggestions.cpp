@@ -26,9 +26,17 @@ SuggestionList::SuggestionList(FieldWidget& field, QWidget& editor) : QWidget(fi
 
 void SuggestionList::offer(std::vector<Suggestion> offers) {
     m_offers = std::move(offers);
-    m_marked = 0;
+    m_marked = typedOffer();
     setVisible(!m_offers.empty());
     if (!m_offers.empty()) refresh();
+}
+
+/// The one that was typed out, if there is only one of that name.
+std::optional<size_t> SuggestionList::typedOffer() const {
+    const QString typed = m_field.content().text.trimmed();
+    const auto isTyped = [&](const Suggestion& offer) { return offer.title.compare(typed, Qt::CaseInsensitive) == 0; };
+    if (std::ranges::count_if(m_offers, isTyped) != 1) return {};
+    return size_t(std::ranges::find_if(m_offers, isTyped) - m_offers.begin());
 }
 
 void SuggestionList::refresh() {
@@ -80,14 +88,20 @@ bool SuggestionList::takeKey(int key) {
     switch (key) {
         case Qt::Key_Down:
         case Qt::Key_Up:
-            m_marked = (m_marked + (key == Qt::Key_Down ? 1 : count - 1)) % count;
+            if (key == Qt::Key_Down)
+                m_marked = m_marked ? (*m_marked + 1) % count : 0;
+            else
+                m_marked = (m_marked.value_or(0) + count - 1) % count;
             refresh();
-            if (QWidget* row = findChildren<ClickableWidget*>().value(qsizetype(m_marked))) reveal(row);
+            if (QWidget* row = findChildren<ClickableWidget*>().value(qsizetype(*m_marked))) reveal(row);
             return true;
         case Qt::Key_Return:
         case Qt::Key_Enter:
-            choose(m_marked);
-            return true;
+            if (m_marked)
+                choose(*m_marked);
+            else
+                hide();
+            return m_marked || !m_field.submits();
         case Qt::Key_Escape:
             hide();
             return true;

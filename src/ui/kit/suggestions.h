@@ -3,8 +3,8 @@
 
 namespace ui {
 
-/// The list below a field with what it suggests. The focus stays in the field:
-/// the arrows mark a row, Enter takes it and Escape closes the list.
+/// The list below a field with what it suggests. The focus stays in the field: the arrows mark a row, Enter takes it and
+/// Escape closes the list. Without a mark Enter keeps what was typed, and confirms no form around the field.
 class SuggestionList : public QWidget {
 public:
     SuggestionList(FieldWidget& field, QWidget& editor);
@@ -20,10 +20,11 @@ private:
     void place();
     bool takeKey(int key);
     void choose(size_t index);
+    std::optional<size_t> typedOffer() const;
 
     FieldWidget& m_field;
     std::vector<Suggestion> m_offers;
-    size_t m_marked = 0;
+    std::optional<size_t> m_marked;
     StackLayout m_box{this};
 };
 
