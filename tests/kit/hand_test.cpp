@@ -241,22 +241,78 @@ TEST(HastyHand, answersNothingThatCameMeanwhile) {
     EXPECT_EQ(screen.answer, true);
 }
 
+/// Clicks as fast as a hand can, always at the same place: press, double click, press …
+void clickFast(QWidget& screen, const char* name, int times) {
+    static quint64 time = 1'000'000;
+    const QWidget* first = drive::find(screen, name);
+    const QPointF at = first->mapTo(&screen, first->rect().center());
+    time += 10'000;
+    for (int i = 0; i < times; ++i) {
+        for (const auto type : {i % 2 ? QEvent::MouseButtonDblClick : QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
+            const auto buttons = type == QEvent::MouseButtonRelease ? Qt::NoButton : Qt::LeftButton;
+            QMouseEvent event(type, at, screen.mapToGlobal(at), Qt::LeftButton, buttons, {});
+            event.setTimestamp(time);
+            QSpontaneKeyEvent::setSpontaneous(&event);
+            qApp->notify(screen.windowHandle(), &event);
+        }
+        time += 150;
+        drive::settle();
+    }
+}
+
 TEST(HastyHand, clicksThriceOnWhatItSawAtFirst) {
     Asking screen;
     drive::show(screen, {600, 500});
-    QWidget* button = drive::find(screen, "Send quote");
-    const QPointF at = button->rect().center();
-    quint64 time = 1'000'000;
-    for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonDblClick, QEvent::MouseButtonPress}) {
-        QMouseEvent press(type, at, button->mapToGlobal(at), Qt::LeftButton, Qt::LeftButton, {});
-        QMouseEvent release(QEvent::MouseButtonRelease, at, button->mapToGlobal(at), Qt::LeftButton, {}, {});
-        press.setTimestamp(time += 150);
-        QSpontaneKeyEvent::setSpontaneous(&press);
-        qApp->notify(button, &press);
-        qApp->notify(button, &release);
-        drive::settle();
-    }
+    clickFast(screen, "Send quote", 3);
     EXPECT_EQ(screen.step, 1);
+}
+
+/// Lines without keys, each with a bin.
+class Lines : public Screen {
+public:
+    View build() override {
+        Views rows;
+        for (int i = 0; i < lines.size(); ++i) rows.push_back(Row{{Text{lines[i]}.expand(), IconButton{"delete", "Remove", [this, i] {
+                                                                       lines.removeAt(i);
+                                                                       rebuild();
+                                                                   }}}});
+        return Column{std::move(rows)};
+    }
+    QStringList lines{"One", "Two", "Three", "Four"};
+};
+
+TEST(HastyHand, removesOneLineWithADoubleClick) {
+    Lines screen;
+    drive::show(screen, {600, 500});
+    clickFast(screen, "Remove", 2);
+    EXPECT_EQ(screen.lines.size(), 3);
+    clickFast(screen, "Remove", 1);
+    EXPECT_EQ(screen.lines.size(), 2) << "a click of its own counts";
+    drive::find(screen, "Remove")->setFocus();
+    QTest::qWait(QApplication::doubleClickInterval() + 50);
+    for (int i = 0; i < 2; ++i) drive::settle(), QTest::keyClick(screen.windowHandle(), Qt::Key_Return);
+    drive::settle();
+    EXPECT_EQ(screen.lines.size(), 1);
+}
+
+class NamePage : public Screen {
+    View build() override {
+        return PageFrame{.title = "New", .body = Field{.value = nullptr, .label = "Name", .autofocus = true}};
+    }
+};
+class Opener : public Screen {
+    View build() override {
+        return Column{{Button{"New", [this] { Navigator::of(this).show(new NamePage, Place::Page, this); }}}};
+    }
+};
+
+TEST(HastyHand, leavesThePageThatOpensItsCursor) {
+    Opener screen;
+    drive::show(screen, {600, 500});
+    clickFast(screen, "New", 2);
+    ASSERT_TRUE(screen.focusWidget());
+    EXPECT_EQ(screen.focusWidget()->accessibleName(), "Name");
+    Navigator::of(&screen).closeAll();
 }
 
 TEST_F(Hand, aGroupIsOneStopForTab) {
@@ -318,6 +374,46 @@ TEST_F(Hand, enterDoesWhatADialogIsThereFor) {
     }
 }
 
+class ChoiceDialog : public Screen {
+public:
+    explicit ChoiceDialog(int* saved) : m_saved(saved) {}
+    View build() override {
+        const auto turn = [this](bool now) {
+            on = now;
+            rebuild();
+        };
+        return DialogFrame{"Choices",
+                           Panel{Column{{Switch{"Header", on, turn}, Chip{"Private", true, [] { FAIL() << "it is chosen already"; }},
+                                         Field{nullptr, "Name"}}}},
+                           {Button{"Save", [this] { ++*m_saved; }}}};
+    }
+    bool on = true;
+
+private:
+    int* m_saved;
+};
+
+TEST_F(Hand, enterTurnsNoSwitchInADialogAndTheArrowsStayInTheirField) {
+    int saved = 0;
+    auto* dialog = new ChoiceDialog(&saved);
+    Navigator::of(&till).show(dialog, Place::Dialog, &till);
+    drive::settle();
+    for (const char* place : {"Header", "Private", "Name"}) {
+        drive::find(till, place)->setFocus();
+        pause();
+        key(Qt::Key_Return);
+        drive::settle();
+    }
+    EXPECT_EQ(saved, 3);
+    EXPECT_TRUE(dialog->on);
+    key(Qt::Key_Down);  // the card around the field is no row
+    EXPECT_EQ(focused(), "Name");
+    drive::find(till, "Header")->setFocus();
+    key(Qt::Key_Space);
+    drive::settle();
+    EXPECT_FALSE(dialog->on);
+}
+
 // ---- the focus after a dialog, and what a message covers ---------------------------------------
 
 /// Its button goes away while the question is open.
@@ -340,6 +436,11 @@ public:
     int searches = 0;
 };
 
+QRect areaOf(QWidget& in, const char* name) {
+    const QWidget* widget = drive::find(in, name);
+    return {widget->mapTo(&in, QPoint()), widget->size()};
+}
+
 TEST(Focus, comesBackNearToWhatIsGoneAndTheKeysWorkOn) {
     Shrinking page;
     drive::show(page);
@@ -355,6 +456,31 @@ TEST(Focus, comesBackNearToWhatIsGoneAndTheKeysWorkOn) {
         QTest::keyClick(page.windowHandle(), Qt::Key_K, Qt::ControlModifier);
     }
     EXPECT_EQ(page.searches, 2) << "also from within a text field";
+}
+
+/// All that it shows goes while the question is open.
+class Step : public Screen {
+public:
+    View build() override {
+        return PageFrame{.title = "Page",
+                         .body = when(!done, [] { return Button{"Opener", [] {}}; }),
+                         .bottom = Row{{TextButton{"Print", [] {}}, Button{"Next", [] {}}}}};
+    }
+    bool done = false;
+};
+
+TEST_F(Hand, theFocusGoesOnAtThePagesMainButtonNotOnItsWayBack) {
+    auto* page = new Step;
+    Navigator::of(&till).show(page, Place::Page, &till);
+    drive::settle();
+    drive::find(till, "Opener")->setFocus();
+    confirm(page, {.title = "Sure?"});
+    drive::settle();
+    page->done = true;
+    page->rebuild();
+    drive::settle();
+    drive::press(till, Qt::Key_Escape);
+    EXPECT_EQ(focused(), "Next");
 }
 
 /// A button that is disabled while its work runs.
@@ -383,6 +509,20 @@ TEST(Focus, comesBackToTheButtonWhoseWorkIsDone) {
         page.setBusy(false);
         EXPECT_EQ(page.focusWidget() == send, !goesOn);
     }
+}
+
+TEST(Message, movesNoDialogAndLeavesItsButtonsFree) {
+    Shrinking page;
+    drive::show(page, {800, 600});
+    promptText(&page, {.title = "Note", .label = "Note", .lines = 30});
+    drive::settle();
+    const QRect before = areaOf(page, "Save");
+    snack(&page, "Copied");
+    drive::settle();
+    drive::grab(page, "message_over_dialog");
+    EXPECT_EQ(areaOf(page, "Save"), before);
+    EXPECT_FALSE(areaOf(page, "Copied").intersects(before));
+    Navigator::of(&page).closeAll();
 }
 
 TEST(Message, coversNothingThatOneNeeds) {

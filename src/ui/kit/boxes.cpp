@@ -79,10 +79,6 @@ void BoxLayout::setDirection(Qt::Orientation direction) {
     if (std::exchange(m_direction, direction) != direction) invalidate();
 }
 
-void BoxLayout::setRoomAboveLast(int px) {
-    if (std::exchange(m_aboveLast, px) != px) invalidate();
-}
-
 int BoxLayout::solid() const {
     return int(std::count_if(places().begin(), places().end(), [](const Slot& slot) { return !slot.isHollow(); }));
 }
@@ -173,14 +169,13 @@ std::pair<int, int> BoxLayout::lineOf(const std::vector<int>& widths) const {
 
 void BoxLayout::arrange(const QRect& area) const {
     const bool row = m_direction == Qt::Horizontal;
-    const int space = (row ? area.width() : area.height()) - m_aboveLast;
+    const int space = row ? area.width() : area.height();
     const std::vector<int> lengths = row ? widthsWithin(space) : heightsWithin(area.width(), space);
     const auto [start, extra] = spreadOut(m_spread, space - total(lengths) - gaps(), solid());
     const auto [middle, needed] = row ? lineOf(lengths) : std::pair(0, 0);
     int at = start;
     for (size_t i = 0; i < lengths.size(); ++i) {
         const Slot& slot = places()[i];
-        if (i + 1 == lengths.size()) at += m_aboveLast;
         const Cross cross = crossOf(slot.place().align, m_direction, m_cross);
         if (row) {
             const int height = cross == Cross::Fill ? area.height() : qMin(slot.heightFor(lengths[i]), area.height());

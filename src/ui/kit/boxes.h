@@ -15,8 +15,6 @@ public:
     BoxLayout(QWidget* parent, Qt::Orientation direction) : ViewLayout(parent), m_direction(direction) {}
     void setSpread(Spread spread, Cross cross);
     void setDirection(Qt::Orientation direction);
-    /// Keeps a column free above its last view, for what floats there.
-    void setRoomAboveLast(int px);
 
 protected:
     QSize natural() const override;
@@ -36,7 +34,6 @@ private:
     Qt::Orientation m_direction;
     Spread m_spread = Spread::Start;
     Cross m_cross = Cross::Fill;
-    int m_aboveLast = 0;
 };
 
 /// Fills lines from left to right and goes on below.

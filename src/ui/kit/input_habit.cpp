@@ -27,6 +27,7 @@ bool InputHabit::eventFilter(QObject* watched, QEvent* event) {
         return watched->isWindowType() && answersTooSoon(*static_cast<QKeyEvent*>(event));
     }
     if (event->type() != QEvent::MouseButtonPress && event->type() != QEvent::MouseButtonDblClick) return false;
+    if (watched->isWindowType()) m_focus = QApplication::focusWidget();
     auto* widget = qobject_cast<QWidget*>(watched);
     if (!widget || !event->spontaneous()) return false;  // it goes on to the parents of where it fell
     keyboard = false;
@@ -36,7 +37,23 @@ bool InputHabit::eventFilter(QObject* watched, QEvent* event) {
         Navigator::of(widget).back();
         return true;
     }
-    return answersTooSoon(press, widget);
+    const QPointer<QWidget> focus = std::exchange(m_focus, nullptr);
+    if (!answersTooSoon(press, widget)) return false;
+    if (focus) focus->setFocus(Qt::OtherFocusReason);  // the press has moved it already
+    return true;
+}
+
+void InputHabit::handedOn(const QWidget& heir, const QWidget& leaving) {
+    for (Target* pressed : {&m_clicked, &m_entered}) {
+        QWidget* const widget = pressed->widget;
+        if (!widget || (widget != &heir && !heir.isAncestorOf(widget))) continue;
+        const auto isLike = [&](const QWidget* other) {
+            return dynamic_cast<const Control*>(other) && other->accessibleName() == pressed->name;
+        };
+        if (!isLike(&leaving) && std::ranges::none_of(leaving.findChildren<QWidget*>(), isLike)) continue;
+        if (auto* button = qobject_cast<QAbstractButton*>(widget)) button->setDown(false);
+        *pressed = Target();
+    }
 }
 
 bool InputHabit::answersTooSoon(const QMouseEvent& press, QWidget* pressed) {

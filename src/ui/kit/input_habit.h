@@ -19,6 +19,9 @@ public:
     /// A control that had the focus and is disabled, mostly while its own work runs, and what has the
     /// focus instead. It gets it back unless the user went on: Enter would start its neighbour.
     QPointer<QWidget> paused, substitute;
+    /// Views without keys hand their widgets on when one of them leaves. What was pressed in `heir` means another record
+    /// now if `leaving` held its like: the second half of a double click on a row's bin would remove the next row too.
+    void handedOn(const QWidget& heir, const QWidget& leaving);
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
@@ -40,6 +43,7 @@ private:
     bool answersTooSoon(const QKeyEvent& key);
 
     Target m_clicked, m_entered;
+    QPointer<QWidget> m_focus;  // before the press that the window tells of just now
     quint64 m_clickedAt = 0, m_keyAt = 0;  // ms, as the system tells when the hand moved
     QPoint m_clickedPlace;
     int m_key = 0;

@@ -44,6 +44,10 @@ private:
     Place m_place;
 };
 
+namespace {
+QWidget* goOnWithin(QWidget& place);
+}
+
 /// Where the focus was: the control, or what is left of the place around it.
 class FocusPlace {
 public:
@@ -57,8 +61,9 @@ public:
     bool restore() const {
         for (const QPointer<QWidget>& place : m_places) {
             if (!place || !place->isVisible() || !place->isEnabled()) continue;
-            QWidget* stop = place == m_places.first() ? nullptr : nextTabStop(place, nullptr, true);
-            (stop ? stop : place.data())->setFocus(Qt::PopupFocusReason);
+            QWidget* const stop = place == m_places.first() ? place.data() : goOnWithin(*place);
+            if (!stop) continue;
+            stop->setFocus(Qt::PopupFocusReason);
             return true;
         }
         return false;
@@ -103,9 +108,7 @@ public:
             if (anchor.center().x() > room.width() / 2) at.setX(anchor.right() - width + 1);
             at = {qBound(8, at.x(), qMax(8, room.width() - width - 8)), qBound(8, at.y(), qMax(8, room.height() - height - 8))};
         }
-        const int floor = m_navigator.floor() - y();  // a message hides none of the dialog's buttons
-        const int top = qMax(qMin(at.y(), floor - height), qMin(at.y(), edge));
-        m_plate->setGeometry(QRect(QPoint(at.x(), top) + m_offset, QSize(width, qMin(height, floor - top))));
+        m_plate->setGeometry(QRect(at + m_offset, QSize(width, height)));
     }
 
     void enter() {
@@ -222,6 +225,27 @@ void collectTabStops(QWidget* widget, const QWidget* from, QList<QWidget*>& stop
     }
     endGroup();
 }
+
+const BarWidget* barAround(const QWidget* widget) {
+    while (widget && !dynamic_cast<const BarWidget*>(widget)) widget = widget->parentWidget();
+    return static_cast<const BarWidget*>(widget);
+}
+
+/// Where one goes on when what had the focus is gone: at the place's main button, else at its first control. Nobody means
+/// a page's way back with the next Enter.
+QWidget* goOnWithin(QWidget& place) {
+    QList<QWidget*> stops;
+    collectTabStops(&place, nullptr, stops);
+    stops.removeIf([](const QWidget* stop) {
+        const BarWidget* bar = barAround(stop);
+        return bar && bar->atTop;
+    });
+    QWidget* main = nullptr;
+    for (QWidget* stop : stops)
+        if (const auto* button = dynamic_cast<ButtonWidget*>(stop); button && button->isMain() && (!main || barAround(stop)))
+            main = stop;
+    return main ? main : stops.value(0);
+}
 }  // namespace
 
 QWidget* nextTabStop(QWidget* root, QWidget* from, bool forward, const QList<QWidget*>& then) {
@@ -266,8 +290,8 @@ Answer Navigator::show(Screen* screen, Place place, QWidget* from) {
     m_layers.push_back(layer);
     layer->show();
     if (!screen->isOpen()) return answer;  // it had nothing to show
-    makeRoom();
     layer->placePlate();
+    placeSnack();
     keepOrder();
     layer->focusFirst();
     layer->enter();
@@ -284,7 +308,7 @@ void Navigator::remove(Layer* layer) {
         layer->deleteLater();
         m_layers.erase(above - 1);
         bringUpToDate();
-        makeRoom();
+        placeSnack();
         return;
     }
     if (!m_closesAll) layer->depart();
@@ -293,7 +317,7 @@ void Navigator::remove(Layer* layer) {
     layer->deleteLater();
     if (layer->place == Place::Page) bringUpToDate();
     if (layer->place == Place::Page && !m_closesAll) comeBack();
-    makeRoom();
+    placeSnack();
     if (focus.restore()) return;
     if (m_layers.empty())
         m_window->setFocus(Qt::PopupFocusReason);  // its keys work on
@@ -311,7 +335,7 @@ bool Navigator::covers(const QWidget* widget) const {
 /// What waited below a page is built before it is seen, and before the focus looks for its place there.
 void Navigator::bringUpToDate() {
     QList<QPointer<Screen>> screens;
-    for (QWidget* widget : m_window->findChildren<QWidget*>())
+    for (QWidget* widget : m_window->findChildren<QWidget*>() << m_window)
         if (auto* screen = dynamic_cast<Screen*>(widget); screen && screen->m_isOutdated && !covers(screen)) screens << screen;
     for (const QPointer<Screen>& screen : screens)
         if (screen) m_closesAll ? screen->rebuild() : screen->buildNow();
@@ -404,7 +428,6 @@ void Navigator::closeSnack() {
     if (!m_snack) return;
     m_snack->close();
     m_snack.clear();
-    makeRoom();
 }
 
 void Navigator::keepOrder() {
@@ -452,58 +475,31 @@ const QWidget* bottomBarOf(const QWidget& page) {
     const auto first = std::ranges::min_element(bars, {}, topOf);
     return first == bars.end() ? nullptr : *first;
 }
-
-/// The layout in which a bar stands below the page's content.
-QLayout* columnAround(const QWidget& bar) {
-    QWidget* up = bar.parentWidget();
-    while (up && !(dynamic_cast<BoxLayout*>(up->layout()) && up->layout()->count() > 1)) up = up->parentWidget();
-    return up ? up->layout() : nullptr;
-}
 }  // namespace
 
-constexpr int snackSpace = 8;
+/// A message lies over what is there and moves nothing: at the bottom of the page's MessageArea, else above its bottom bar.
+/// Where it would hide a dialog's buttons, it lies at the top.
+void Navigator::placeSnack() {
+    if (!m_snack) return;
+    QWidget *page = m_window, *dialog = nullptr;
+    for (size_t i = 0; i < qMin(m_belowSnack, m_layers.size()); ++i) {
+        const bool isPage = m_layers[i]->place == Place::Page;
+        dialog = isPage ? nullptr : m_layers[i]->plate();
+        if (isPage) page = m_layers[i]->plate();
+    }
+    QRect area = m_window->rect();
+    if (const QList<MessageAreaWidget*> own = partsOf<MessageAreaWidget>(*page); !own.isEmpty())
+        area = areaOf(*own.first());
+    else if (const QWidget* bar = bottomBarOf(*page))
+        area.setHeight(areaOf(*bar).top());
 
-int Navigator::floor() const { return snackIsOnTop() ? m_snack->y() - snackSpace : m_window->height(); }
-
-/// At the bottom of the area.
-void Navigator::placeSnack(const QRect& area) {
+    constexpr int space = 8;
     const QLayout* box = m_snack->layout();
     const int width = qMin(area.width() - 32, qBound(280, box->totalSizeHint().width(), 560));
     const int height = box->totalHeightForWidth(width);
-    m_snack->setGeometry(area.x() + (area.width() - width) / 2, area.y() + area.height() - height - snackSpace, width, height);
-}
-
-/// The page below a message gives it a place of its own, so that nothing there is covered: in its MessageArea, else above
-/// its bottom bar.
-void Navigator::makeRoom() {
-    const auto reserve = [](QLayout* layout, int px) {
-        if (auto* column = dynamic_cast<BoxLayout*>(layout))
-            column->setRoomAboveLast(px);
-        else if (layout)
-            layout->setContentsMargins(0, 0, 0, px);
-    };
-    QLayout* roomy = nullptr;
-    if (m_snack) {
-        QWidget* page = m_window;
-        for (size_t i = 0; i < qMin(m_belowSnack, m_layers.size()); ++i)
-            if (m_layers[i]->place == Place::Page) page = m_layers[i]->plate();
-        QRect area = m_window->rect();
-        if (const QList<MessageAreaWidget*> own = partsOf<MessageAreaWidget>(*page); !own.isEmpty()) {
-            roomy = own.first()->layout();
-            area = areaOf(*own.first());
-        } else if (const QWidget* bar = bottomBarOf(*page)) {
-            roomy = columnAround(*bar);
-            area.setHeight(areaOf(*bar).top());
-        } else {
-            roomy = page->layout();
-        }
-        placeSnack(area);
-    }
-    if (m_roomy && m_roomy != roomy) reserve(m_roomy, 0);
-    m_roomy = roomy;
-    reserve(roomy, m_snack ? m_snack->height() + 2 * snackSpace : 0);
-    for (Layer* layer : m_layers)
-        if (layer->place != Place::Page) layer->placePlate();
+    QRect place(area.x() + (area.width() - width) / 2, area.y() + area.height() - height - space, width, height);
+    if (dialog && areaOf(*dialog).intersects(place)) place.moveTop(room().top() + space);
+    m_snack->setGeometry(place);
 }
 
 void Navigator::useRoom() {
@@ -515,7 +511,7 @@ bool Navigator::eventFilter(QObject* watched, QEvent* event) {
     if (isResized) useRoom();
     // A bar may come, go or grow below a message, which moves once all stand anew.
     if (m_snack && (isResized || (watched == m_window && event->type() == QEvent::LayoutRequest)))
-        QMetaObject::invokeMethod(this, &Navigator::makeRoom, Qt::QueuedConnection);
+        QMetaObject::invokeMethod(this, &Navigator::placeSnack, Qt::QueuedConnection);
     if (watched == m_window && event->type() == QEvent::ChildAdded) keepOrder();  // the window's content may be replaced
     // Without any focus the keys still belong to what lies on top.
     if (watched == m_window && event->type() == QEvent::KeyPress && !m_layers.empty() && !m_window->focusWidget())

@@ -64,7 +64,6 @@ public:
     /// What this strip at the top of the window says concerns every page: all that opens leaves it in sight and in reach.
     void keepInSight(QWidget* strip);
     QRect room() const;  ///< of the window, for pages and dialogs
-    int floor() const;   ///< in the window: below it a message lies over the top dialog
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
@@ -77,8 +76,7 @@ private:
     bool snackIsOnTop() const { return m_snack && m_belowSnack >= m_layers.size(); }
     void bringUpToDate();
     void comeBack();
-    void makeRoom();
-    void placeSnack(const QRect& area);
+    void placeSnack();
     void useRoom();
 
     QWidget* m_window;
@@ -88,7 +86,6 @@ private:
     bool m_closesAll = false;  // at once, without motion
     QPointer<QWidget> m_snack;
     size_t m_belowSnack = 0;  // how many layers the message lies upon; those opened later lie upon it
-    QPointer<QLayout> m_roomy;  // that keeps a place free for the message
 };
 
 namespace detail {

@@ -96,8 +96,7 @@ QWidget* Navigator::snack(const Message& message, const QWidget* from) {
     // What can be pressed belongs to what is open now; a mere text is seen on whatever opens next.
     const bool canBePressed = message.stays || !message.actionLabel.isEmpty();
     m_belowSnack = canBePressed ? m_layers.size() : std::numeric_limits<size_t>::max();
-    connect(m_snack, &QObject::destroyed, this, &Navigator::makeRoom, Qt::QueuedConnection);
-    makeRoom();
+    placeSnack();
     m_snack->show();
     m_snack->raise();
     QAccessibleEvent told(m_snack, QAccessible::Alert);

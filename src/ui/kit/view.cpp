@@ -3,6 +3,7 @@
 #include <QWidgetItem>
 #include <algorithm>
 
+#include "ui/kit/input_habit.h"
 #include "ui/kit/navigator.h"
 
 namespace ui {
@@ -166,6 +167,10 @@ void ViewLayout::show(const Views& views) {
         changed = true;
         QWidget* widget = live[i].widget();
         passFocusOn(*widget, i);
+        for (const Slot& slot : m_slots)
+            if (slot.view.m_key.isEmpty() && live[i].view.m_key.isEmpty() &&
+                slot.view.m_content->kind() == live[i].view.m_content->kind())
+                InputHabit::get().handedOn(*slot.widget(), *widget);
         widget->hide();
         widget->deleteLater();
     }
