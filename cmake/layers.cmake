@@ -14,7 +14,8 @@ target_compile_definitions(tl_options INTERFACE QT_NO_FOREACH TL_VERSION="${PROJ
 option(TL_BENCH "Build the benchmarks" OFF)
 option(TL_SANITIZE "Build with the address and undefined-behaviour sanitizers" OFF)
 if(TL_SANITIZE)
-  add_compile_options(-fsanitize=address,undefined -fno-omit-frame-pointer)
+  # What is undefined ends the program, or nobody would see it among a test's other lines.
+  add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer)
   add_link_options(-fsanitize=address,undefined)
 endif()
 
