@@ -26,18 +26,30 @@ public:
             m_texts[size_t(i)] = plainLetters(m_textsOf(records.at(i)).join(u'\n'));  // nobody types a line end
             changed = true;
         }
-        if (changed) m_records = records;
-        return changed;
+        if (!changed) return false;
+        m_records = records;
+        m_hits.assign(m_texts.size(), true);
+        m_query.clear();
+        return true;
     }
 
     const Records<T>& records() const { return m_records; }
-    /// Whether a text of the i-th record contains `query`, which is in plain letters.
-    bool matches(int i, const QString& query) const { return m_texts[size_t(i)].contains(query); }
+    /// Searches for what is typed, in plain letters. One more letter looks only through the last hits.
+    void lookFor(const QString& query) {
+        if (query == m_query) return;
+        const bool isMore = query.contains(m_query);
+        for (size_t i = 0; i < m_texts.size(); ++i) m_hits[i] = (m_hits[i] || !isMore) && m_texts[i].contains(query);
+        m_query = query;
+    }
+    /// Whether a text of the i-th record contains what was looked for.
+    bool matches(int i) const { return m_hits[size_t(i)]; }
 
 private:
     const Texts m_textsOf;
     Records<T> m_records;
     std::vector<QString> m_texts;
+    QString m_query;           // of the hits
+    std::vector<char> m_hits;  // by record
 };
 
 /// The places of the records by a key: the order in which a page lists them.

@@ -17,8 +17,10 @@ class CustomersPage : public Screen {
 public:
     CustomersPage() : m_search(searchedTexts) {
         connect(&m_query, &TextValue::changed, this, &Screen::rebuild);
-        store().onChange(this, [this] { takeChange(); });
-        takeChange();
+        store().onChange(this, [this] {
+            m_hasChanged = true;
+            rebuildWhenSeen();
+        });
     }
 
 protected:
@@ -26,7 +28,7 @@ protected:
 
 private:
     void takeChange();
-    QStringList find() const;
+    QStringList find();
     Views chips();
     View nothingShown();
     void choose(std::optional<CustomerKind> kind);
@@ -39,27 +41,29 @@ private:
     RecordSearch<Customer> m_search;
     std::vector<int> m_byName;
     QHash<QString, CustomerWork> m_work;
+    bool m_hasChanged = true;  // what is kept of the shop's records
 };
 
 void CustomersPage::takeChange() {
     if (m_search.follow(store().customers()))
         m_byName = placesBy(m_search.records(), [](const Customer& customer) { return customer.name.toLower(); });
     m_work = workByCustomer();
-    rebuild();
 }
 
-QStringList CustomersPage::find() const {
+QStringList CustomersPage::find() {
     const QString query = plainLetters(m_query.trimmed());
+    m_search.lookFor(query);
     QStringList found;
     for (const int place : m_byName) {
         const Customer& customer = m_search.records().at(place);
         if (m_kind && customer.kind != *m_kind) continue;
-        if (m_search.matches(place, query) || phoneMatches(customer.phone, query)) found << customer.id;
+        if (m_search.matches(place) || phoneMatches(customer.phone, query)) found << customer.id;
     }
     return found;
 }
 
 View CustomersPage::build() {
+    if (std::exchange(m_hasChanged, false)) takeChange();
     const QString count = trn(store().customers().size(), "1 private or business customer", "{n} private and business customers");
     const auto import = [this] { return importCustomers(this); };
     const auto row = [this](const QString& id) -> View {

@@ -18,8 +18,10 @@ class DevicesPage : public Screen {
 public:
     DevicesPage() : m_search(searchedTexts), m_owners(searchedOfOwner) {
         connect(&m_query, &TextValue::changed, this, &Screen::rebuild);
-        store().onChange(this, [this] { takeChange(); });
-        takeChange();
+        store().onChange(this, [this] {
+            m_hasChanged = true;
+            rebuildWhenSeen();
+        });
     }
 
 protected:
@@ -27,7 +29,7 @@ protected:
 
 private:
     void takeChange();
-    QStringList find() const;
+    QStringList find();
     Views chips();
     View nothingShown();
     void choose(std::optional<DeviceType> type);
@@ -41,30 +43,33 @@ private:
     RecordSearch<Customer> m_owners;
     std::vector<int> m_newestFirst;
     QHash<QString, DeviceWork> m_work;
+    bool m_hasChanged = true;  // what is kept of the shop's records
 };
 
 void DevicesPage::takeChange() {
     m_owners.follow(store().customers());
     if (m_search.follow(store().devices())) m_newestFirst = placesBy(m_search.records(), &Device::createdAt, std::greater<>());
     m_work = workByDevice();
-    rebuild();
 }
 
-QStringList DevicesPage::find() const {
+QStringList DevicesPage::find() {
     const QString query = plainLetters(m_query.trimmed());
+    m_search.lookFor(query);
+    m_owners.lookFor(query);
     QSet<QString> owners;
     for (int i = 0; i < m_owners.records().size() && !query.isEmpty(); ++i)
-        if (m_owners.matches(i, query)) owners << m_owners.records().at(i).id;
+        if (m_owners.matches(i)) owners << m_owners.records().at(i).id;
     QStringList found;
     for (const int place : m_newestFirst) {
         const Device& device = m_search.records().at(place);
         if (m_type && device.type != *m_type) continue;
-        if (m_search.matches(place, query) || owners.contains(device.customerId)) found << device.id;
+        if (m_search.matches(place) || owners.contains(device.customerId)) found << device.id;
     }
     return found;
 }
 
 View DevicesPage::build() {
+    if (std::exchange(m_hasChanged, false)) takeChange();
     const QString count = trn(store().devices().size(), "1 registered device or asset", "{n} registered devices and assets");
     const auto row = [this](const QString& id) -> View {
         const Device* device = store().device(id);

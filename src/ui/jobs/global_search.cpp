@@ -73,11 +73,12 @@ void SearchDialog::find() {
     for (const Job* job : jobs.first(qMin(jobs.size(), mostJobs))) m_hits << Hit{Hit::job, job->id};
 
     m_customers.follow(store().customers());
+    m_customers.lookFor(query);
     const Records<Customer>& customers = m_customers.records();
     const bool isPhone = phoneMatches(query, query);  // with enough digits for one
     qsizetype found = 0;
     for (int i = 0; i < customers.size() && found <= mostCustomers; ++i) {
-        if (!m_customers.matches(i, query) && !(isPhone && phoneMatches(customers.at(i).phone, query))) continue;
+        if (!m_customers.matches(i) && !(isPhone && phoneMatches(customers.at(i).phone, query))) continue;
         if (++found <= mostCustomers) m_hits << Hit{Hit::customer, customers.at(i).id};
     }
     m_more = m_more || found > mostCustomers;

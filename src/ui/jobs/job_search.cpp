@@ -1,7 +1,5 @@
 #include "ui/jobs/job_search.h"
 
-#include <numeric>
-
 #include "models/format.h"
 #include "ui/shared/shop.h"
 
@@ -14,8 +12,21 @@ JobSearch::JobSearch(RecordSearch<Job>::Texts job, RecordSearch<Customer>::Texts
     follow();
 }
 
+namespace {
+template <class T>
+QHash<QString, int> placesById(const Records<T>& records) {
+    QHash<QString, int> places;
+    places.reserve(records.size());
+    for (int i = 0; i < records.size(); ++i) places.insert(records.at(i).id, i);
+    return places;
+}
+}  // namespace
+
 bool JobSearch::follow() {
     const bool people = m_customers.follow(store().customers()), things = m_devices.follow(store().devices());
+    if (people) m_customerPlaces = placesById(m_customers.records());
+    if (things) m_devicePlaces = placesById(m_devices.records());
+    findOwners(people || things);
     if (!m_jobs.follow(store().jobs())) return people || things;
 
     const Records<Job>& jobs = m_jobs.records();
@@ -32,24 +43,34 @@ bool JobSearch::follow() {
     return true;
 }
 
-QList<const Job*> JobSearch::find(const QString& typed) const {
+/// Of jobs that changed since the last time, or of all.
+void JobSearch::findOwners(bool moved) {
+    const Records<Job>&jobs = store().jobs(), &before = m_jobs.records();
+    m_owners.resize(size_t(jobs.size()));
+    for (int i = 0; i < jobs.size(); ++i)
+        if (const Job& job = jobs.at(i); moved || i >= before.size() || &job != &before.at(i))
+            m_owners[size_t(i)] = {m_customerPlaces.value(job.customerId, -1), m_devicePlaces.value(job.deviceId, -1)};
+}
+
+QList<const Job*> JobSearch::find(const QString& typed) {
     const QString query = plainLetters(typed.trimmed());
     if (query.isEmpty()) return m_byUpdated;
+    m_jobs.lookFor(query);
+    m_customers.lookFor(query);
+    m_devices.lookFor(query);
 
     const bool isPhone = phoneMatches(query, query);  // with enough digits for one
-    QSet<QString> customers, devices;
-    for (int i = 0; i < m_customers.records().size(); ++i) {
-        const Customer& customer = m_customers.records().at(i);
-        if (m_customers.matches(i, query) || (isPhone && phoneMatches(customer.phone, query))) customers << customer.id;
-    }
-    for (int i = 0; i < m_devices.records().size(); ++i)
-        if (m_devices.matches(i, query)) devices << m_devices.records().at(i).id;
+    const Records<Customer>& people = m_customers.records();
+    std::vector<char> customers(size_t(people.size()));
+    for (int i = 0; i < people.size(); ++i)
+        customers[size_t(i)] = m_customers.matches(i) || (isPhone && phoneMatches(people.at(i).phone, query));
 
     QList<const Job*> found;
     for (int i = 0; i < m_byUpdated.size(); ++i) {
-        const Job* job = m_byUpdated[i];
-        if (m_jobs.matches(m_places[i], query) || customers.contains(job->customerId) || devices.contains(job->deviceId))
-            found << job;
+        const auto [customer, device] = m_owners[size_t(m_places[i])];
+        if (m_jobs.matches(m_places[i]) || (customer >= 0 && customers[size_t(customer)]) ||
+            (device >= 0 && m_devices.matches(device)))
+            found << m_byUpdated[i];
     }
     return found;
 }

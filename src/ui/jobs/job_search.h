@@ -1,6 +1,4 @@
 #pragma once
-#include <QSet>
-
 #include "models/customer.h"
 #include "models/job.h"
 #include "models/record_search.h"
@@ -17,12 +15,20 @@ public:
     /// Takes over what changed in the shop; false when nothing did.
     bool follow();
     const QList<const Job*>& all() const { return m_byUpdated; }  ///< last changed first
-    QList<const Job*> find(const QString& typed) const;           ///< in the same order; all of them for a blank text
+    QList<const Job*> find(const QString& typed);                 ///< in the same order; all of them for a blank text
 
 private:
+    /// Where a job's customer and device stand in the shop's lists; -1: nowhere.
+    struct Owners {
+        int customer, device;
+    };
+    void findOwners(bool moved);
+
     RecordSearch<Job> m_jobs;
     RecordSearch<Customer> m_customers;
     RecordSearch<Device> m_devices;
+    QHash<QString, int> m_customerPlaces, m_devicePlaces;
+    std::vector<Owners> m_owners;  ///< by the job's place
     QList<const Job*> m_byUpdated;
     QList<int> m_places;  ///< of these jobs in the shop's list
 };

@@ -16,25 +16,22 @@ QStringList searchedTexts(const Purchase& purchase) {
     return texts;
 }
 
-class PurchasesPage : public Screen {
+class PurchasesPage : public ShopScreen {
 public:
     PurchasesPage() : m_search(searchedTexts) {
         connect(&m_query, &TextValue::changed, this, &Screen::rebuild);
-        store().onChange(this, [this] { takeChange(); });
-        takeChange();
     }
 
 protected:
     View build() override;
 
 private:
-    void takeChange();
     View segments();
     View purchases();
     View periods();
     View totals(const QStringList& ids);
     View nothingShown();
-    QStringList find() const;
+    QStringList find();
 
     Segment m_segment = Segment::purchases;
     std::optional<ReportPeriod> m_period = ReportPeriod::thisMonth;  // none: all
@@ -44,20 +41,16 @@ private:
     std::vector<int> m_newestFirst;
 };
 
-void PurchasesPage::takeChange() {
+QStringList PurchasesPage::find() {
     const auto age = [](const Purchase& purchase) { return std::pair(purchase.date, purchase.createdAt); };
     if (m_search.follow(store().purchases())) m_newestFirst = placesBy(m_search.records(), age, std::greater<>());
-    rebuild();
-}
-
-QStringList PurchasesPage::find() const {
-    const QString query = plainLetters(m_query.trimmed());
+    m_search.lookFor(plainLetters(m_query.trimmed()));
     const std::optional<Period> period = m_period ? std::optional(periodOf(*m_period, DateTime::now())) : std::nullopt;
     QStringList found;
     for (const int place : m_newestFirst) {
         const Purchase& purchase = m_search.records().at(place);
         if (period && (purchase.date < period->from || purchase.date >= period->to)) continue;
-        if (m_search.matches(place, query)) found << purchase.id;
+        if (m_search.matches(place)) found << purchase.id;
     }
     return found;
 }

@@ -24,11 +24,11 @@ void ItemSearch::follow() {
 
 QStringList ItemSearch::find(const QString& query, const std::function<bool(const PriceItem&)>& wanted) {
     follow();
-    const QString text = plainLetters(query.trimmed());
+    m_search.lookFor(plainLetters(query.trimmed()));
     QStringList found;
     for (const int place : m_order) {
         const PriceItem& item = m_search.records().at(place);
-        if (wanted(item) && m_search.matches(place, text)) found << item.id;
+        if (wanted(item) && m_search.matches(place)) found << item.id;
     }
     return found;
 }

@@ -7,18 +7,12 @@
 namespace ui {
 namespace {
 
-class OrdersView : public Screen {
-public:
-    OrdersView() {
-        store().onChange(this, [this] { takeChange(); });
-        takeChange();
-    }
-
+class OrdersView : public ShopScreen {
 protected:
     View build() override;
 
 private:
-    void takeChange();
+    void takeOrders();
     View section(const QString& title, const QStringList& ids);
     View row(const PurchaseOrder& order);
     Flow orderLowItems();
@@ -29,16 +23,16 @@ private:
     int m_low = 0;  // how many items are to be ordered
 };
 
-void OrdersView::takeChange() {
+void OrdersView::takeOrders() {
     m_open.clear();
     m_done.clear();
     for (const PurchaseOrder* order : store().ordersByDate()) (::isOpen(order->status) ? m_open : m_done) << order->id;
     m_low = int(
         std::ranges::count_if(store().lowStock(), [](const PriceItem* item) { return store().suggestedQty(*item) > 0; }));
-    rebuild();
 }
 
 View OrdersView::build() {
+    takeOrders();
     const OutlinedButton low{
         m_low == 0 ? tr("Nothing is low on stock") : trn(m_low, "Order 1 low item", "Order {n} low items"),
         m_low == 0 ? Action() : Action([this] { orderLowItems(); }), "inventory_2"};

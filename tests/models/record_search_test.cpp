@@ -1,0 +1,33 @@
+#include "models/record_search.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct Named {
+    QString id, name;
+};
+
+TEST(RecordSearch, findsTheSameHoweverItWasTyped) {
+    Records<Named> people;
+    for (const char* name : {"Anna Berg", "Bo Lund", "Øjvind Bergmann", "Anders"}) people.append({name, name});
+    RecordSearch<Named> search([](const Named& person) { return QStringList{person.name}; });
+    search.follow(people);
+    const auto found = [&](const char* typed) {
+        search.lookFor(typed);
+        QStringList names;
+        for (int i = 0; i < people.size(); ++i)
+            if (search.matches(i)) names << people.at(i).id;
+        return names.join(", ").toStdString();
+    };
+    EXPECT_EQ(found("b"), "Anna Berg, Bo Lund, Øjvind Bergmann");
+    EXPECT_EQ(found("be"), "Anna Berg, Øjvind Bergmann");
+    EXPECT_EQ(found("a be"), "Anna Berg");
+    EXPECT_EQ(found("an"), "Anna Berg, Øjvind Bergmann, Anders") << "another text looks through all again";
+    people.edit("Bo Lund")->name = "Ann";
+    search.follow(people);
+    EXPECT_EQ(found("an"), "Anna Berg, Bo Lund, Øjvind Bergmann, Anders");
+    EXPECT_EQ(found(""), "Anna Berg, Bo Lund, Øjvind Bergmann, Anders");
+}
+
+}  // namespace
