@@ -35,6 +35,8 @@ public:
     explicit OrderDialog(PurchaseOrder order) : m_shown(std::move(order)), m_isNew(!stored()) {
         restart(m_shown);
         store().onChange(this, [this] { followLines(); });
+        onScan({.take = [this](const QString& code) { scan(code); },
+                .knows = [](const QString& code) { return store().itemByCode(code) != nullptr; }});
     }
 
 protected:
@@ -50,6 +52,7 @@ private:
     View people();
     View lineRow(int index);
     View quantity(int index);
+    QString keyOf(int index) const { return m_lines[index].itemId + QString::number(index); }
     View expected();
     Views buttons();
 
@@ -57,6 +60,8 @@ private:
     void followLines();
     void setQty(int index, int qty);
     Flow addItem();
+    void addOne(const PriceItem& item);
+    void scan(const QString& code);
     Flow pickExpected();
     void setExpected(std::optional<DateTime> day);
 
@@ -113,11 +118,15 @@ View OrderDialog::build() {
 
 View OrderDialog::people() {
     TextValue& email = (*m_texts)[&PurchaseOrder::supplierEmail];
-    return dialogs::two(Field{&(*m_texts)[&PurchaseOrder::supplier], tr("Supplier")}.enabled(isDraft()),
-                        Field{.value = &email,
-                              .label = tr("Supplier email (optional)"),
-                              .input = Input::Email,
-                              .onChanged = [&email](const QString&) { email.setError({}); }});
+    // An order without items has nothing to close with yet: Enter goes on to them.
+    const Action toItems = isDraft() && m_lines.isEmpty() ? Action([this] { addItem(); }) : Action();
+    return dialogs::two(
+        Field{.value = &(*m_texts)[&PurchaseOrder::supplier], .label = tr("Supplier"), .onSubmit = toItems}.enabled(isDraft()),
+        Field{.value = &email,
+              .label = tr("Supplier email (optional)"),
+              .input = Input::Email,
+              .onChanged = [&email](const QString&) { email.setError({}); },
+              .onSubmit = toItems});
 }
 
 View OrderDialog::lineRow(int index) {
@@ -137,7 +146,7 @@ View OrderDialog::lineRow(int index) {
                               type::small});
     return Row{{Column{{oneLine(line.description, type::label), when(!details.isEmpty(), detailText)}, 2}.expand(), amount},
                12}
-        .key(line.itemId + QString::number(index));
+        .key(keyOf(index));
 }
 
 /// It counts once it is a number; a field that is left without one shows the last that was.
@@ -206,15 +215,27 @@ Flow OrderDialog::addItem() {
     const Alive here(this);
     const std::optional<QString> itemId = co_await pickPriceItem(this, {});
     const PriceItem* item = itemId ? store().item(*itemId) : nullptr;
-    if (!here || !item || !isDraft()) co_return;
-    const auto line = std::ranges::find(m_lines, item->id, &OrderLine::itemId);
-    if (line != m_lines.end())
-        ++line->qty;
+    if (here && item) addOne(*item);
+}
+
+void OrderDialog::addOne(const PriceItem& item) {
+    if (!isDraft() || m_isSending) return;
+    const qsizetype index = std::ranges::find(m_lines, item.id, &OrderLine::itemId) - m_lines.begin();
+    if (index < m_lines.size())
+        ++m_lines[index].qty;
     else
-        m_lines << OrderLine{.itemId = item->id, .description = item->name, .sku = item->sku, .unitCost = item->cost};
+        m_lines << OrderLine{.itemId = item.id, .description = item.name, .sku = item.sku, .unitCost = item.cost};
+    if (const auto typed = m_quantities.find(int(index)); typed != m_quantities.end())
+        typed->second.setText(QString::number(m_lines[index].qty));
     TextValue& supplier = (*m_texts)[&PurchaseOrder::supplier];
-    if (supplier.isBlank() && !item->supplier.isEmpty()) supplier.setText(item->supplier);
+    if (supplier.isBlank() && !item.supplier.isEmpty()) supplier.setText(item.supplier);
     rebuild();
+    reveal(keyOf(int(index)));
+}
+
+void OrderDialog::scan(const QString& code) {
+    const PriceItem* item = store().itemByCode(code);
+    item ? addOne(*item) : snack(this, code + ": " + tr("No matches."));
 }
 
 Flow OrderDialog::pickExpected() {

@@ -10,7 +10,11 @@ int stillToCome(const OrderLine& line) { return line.qty - line.received; }
 
 class ReceiveDialog : public ScreenWith<bool> {
 public:
-    explicit ReceiveDialog(PurchaseOrder order) : m_orderId(order.id) { show(order.lines); }
+    explicit ReceiveDialog(PurchaseOrder order) : m_orderId(order.id) {
+        show(order.lines);
+        onScan({.take = [this](const QString& code) { scan(code); },
+                .knows = [](const QString& code) { return store().itemByCode(code) != nullptr; }});
+    }
 
 protected:
     View build() override;
@@ -19,6 +23,7 @@ private:
     void show(const QList<OrderLine>& lines);
     View row(int line);
     std::map<int, int> units() const;
+    void scan(const QString& code);
     void book();
 
     const QString m_orderId;
@@ -82,6 +87,13 @@ std::map<int, int> ReceiveDialog::units() const {
     for (const auto& [line, value] : m_arrived)
         units[line] = int(std::clamp<qint64>(toWhole(value->text()), 0, stillToCome(m_lines[line])));
     return units;
+}
+
+/// Goes to the article's line, where the number is checked or typed.
+void ReceiveDialog::scan(const QString& code) {
+    const PriceItem* item = store().itemByCode(code);
+    const auto found = std::ranges::find_if(m_arrived, [&](const auto& entry) { return item && m_lines[entry.first].itemId == item->id; });
+    found == m_arrived.end() ? snack(this, code + ": " + tr("No matches.")) : found->second->focusAll();
 }
 
 void ReceiveDialog::book() {

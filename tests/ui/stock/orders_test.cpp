@@ -102,6 +102,36 @@ TEST_F(Orders, areDraftedFromThePriceList) {
     EXPECT_EQ(order().lines.first().unitCost, 12.345);
 }
 
+TEST_F(Orders, takeScansAsTheStocktakeDoes) {
+    open(store->newOrder());
+    type("Supplier", "Partsline");
+    drive::press(desk, Qt::Key_Return);
+    ASSERT_TRUE(shows("Add from price list") && !ended) << "an order without items goes on to them";
+    click("Battery P5");
+    drive::findField(desk, "Quantity")->setFocus();
+    drive::scan(desk, "4006381333931");
+    EXPECT_EQ(quantity().text(), "2");
+    drive::scan(desk, "5701234567899");
+    EXPECT_TRUE(shows("5701234567899: No matches."));
+    click("Close");
+    ASSERT_EQ(store->orders().size(), 1);
+    EXPECT_EQ(order().lines.size(), 1);
+    EXPECT_EQ(order().lines[0].qty, 2);
+
+    PurchaseOrder both = order();
+    both.lines.prepend({.itemId = "cable", .description = "cable USB", .qty = 3});
+    store->saveOrder(both);
+    store->markOrderSent(both.id);
+    start(receive(&desk, both.id));
+    drive::scan(desk, "4006381333931");
+    EXPECT_EQ(desk.focusWidget()->accessibleName(), "Battery P5");
+    EXPECT_TRUE(store->purchases().isEmpty());
+    type("Battery P5", "1");
+    drive::press(desk, Qt::Key_Return);
+    EXPECT_EQ(item("battery").stock, 2);
+    EXPECT_EQ(item("cable").stock, 15);
+}
+
 TEST_F(Orders, keepWhatChangedElsewhere) {
     open(draft());
     click("More");
