@@ -83,6 +83,12 @@ std::optional<CheckInForm::Problem> CheckInForm::validate() {
     return {};
 }
 
+void CheckInForm::goOn() {
+    const auto missing = validate();
+    TextValue* const next = missing ? missing->field : &problem;
+    next ? next->focus() : emit wantsFocusIn(missing->section);
+}
+
 // ---- what the user does -----------------------------------------------------------------------
 
 void CheckInForm::change(const std::function<void()>& edit) {
@@ -98,10 +104,7 @@ void CheckInForm::pickCustomer(const QString& id) {
         newDevice = store().devicesOf(id).isEmpty();
         error.clear();
     });
-    if (newDevice)
-        model.focus();
-    else
-        emit wantsFocusIn(deviceSectionKey);
+    goOn();
 }
 
 void CheckInForm::dropCustomer() {

@@ -69,6 +69,8 @@ public:
         TextValue* field = nullptr;  ///< where to mend it
     };
     std::optional<Problem> validate();
+    /// Puts the cursor where the user goes on: to what is missing, else to what is wrong with the device.
+    void goOn();
 
     // What the user does. Each ends with `changed`.
     void change(const std::function<void()>& edit);

@@ -54,6 +54,7 @@ CheckInPage::CheckInPage(const QString& customerId, const QString& deviceId, con
         rebuild();
         m_draft.saveSoon();
     });
+    m_form.goOn();
 }
 
 // ---- what it shows --------------------------------------------------------------------------

@@ -13,6 +13,7 @@ public:
     explicit GiftCardPaymentDialog(QString jobId) : m_jobId(std::move(jobId)) {
         connect(&m_code, &TextValue::changed, this, [this] {
             m_cardId.clear();
+            m_error.clear();
             rebuild();
         });
     }

@@ -28,6 +28,7 @@ struct ProductRow {
 
 ProductsPanel::ProductsPanel(std::shared_ptr<Till> till) : m_till(std::move(till)) {
     connect(&m_query, &TextValue::changed, this, &Screen::rebuild);
+    connect(m_till.get(), &Till::changed, this, &Screen::rebuild);
     connect(m_till.get(), &Till::sold, &m_query, &TextValue::focus);  // for the next search
     onScan({.take = [this](const QString& code) { scan(code); },
             .knows = [](const QString& code) { return store().itemByCode(code) || store().giftCardByCode(code); },

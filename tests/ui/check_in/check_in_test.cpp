@@ -244,6 +244,7 @@ TEST_F(CheckInTest, theProgramIsKilledWhileOneTypes) {
         EXPECT_EQ(qobject_cast<QLineEdit*>(drive::findField(reopened, "Model"))->text(), "Galaxy");
         EXPECT_TRUE(drive::isOn(reopened, "Case"));
         EXPECT_FALSE(drive::isOn(reopened, "Passcode"));
+        EXPECT_EQ(reopened.focusWidget()->accessibleName(), "In the customer's words") << "the first that is missing";
         drive::grab(reopened, "check_in_continued");
         drive::click(reopened, "Start fresh");
         EXPECT_TRUE(drive::shows(reopened, "Name, phone or email"));
@@ -263,6 +264,7 @@ TEST_F(CheckInTest, aDraftLastsADayAndEndsWithItsCheckIn) {
     const Customer known = addCustomer("Bo");
     open({}, known.id);
     EXPECT_EQ(textOf("Model"), "");
+    EXPECT_EQ(focused(), "Model");
     click("Cancel");
     EXPECT_FALSE(store->settings().checkInDraft.isEmpty()) << "another check-in took it along";
 

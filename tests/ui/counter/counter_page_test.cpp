@@ -159,6 +159,19 @@ TEST_F(CounterPage, keepsTheTotalInSightHoweverMuchIsBought) {
     }
 }
 
+TEST_F(CounterPage, tabLeadsFromTheSearchToWhatComesNext) {
+    open();
+    const auto next = [&] {
+        drive::findField(window, "Search name or SKU")->setFocus();
+        drive::press(window, Qt::Key_Tab);
+        return window.focusWidget()->accessibleName();
+    };
+    click("Cleaning");
+    EXPECT_EQ(next(), "Cash received (optional)");
+    click("Clear");
+    EXPECT_EQ(next(), "Products and services");
+}
+
 TEST_F(CounterPage, choosesWithTheArrows) {
     open();
     drive::press(window, Qt::Key_Down);  // from the search field to the first part

@@ -17,6 +17,7 @@ TEST_F(GiftCards, payForARepair) {
     drive::press(desk, Qt::Key_Return);
     EXPECT_TRUE(noteAt("Gift card code") == "No gift card with this code.");
     type("Gift card code", QString(card.code).remove('-').toLower());
+    EXPECT_EQ(noteAt("Gift card code"), "") << "that was another code";
     drive::press(desk, Qt::Key_Return);
     EXPECT_TRUE(shows("Balance 200,00 kr., valid until " + fmtDate(card.expires)));
     picture("gift_card_payment");
