@@ -87,6 +87,24 @@ TEST_F(Over, aPageStaysOnTopWhileTheWindowChanges) {
     EXPECT_EQ(told, "7");
 }
 
+TEST_F(Over, aCoveredPageWaitsWithWhatChangedElsewhere) {
+    const auto page = pushPage<AskPage>(&home, true);
+    drive::settle();
+    home.changed = true;
+    home.rebuildWhenSeen();
+    drive::settle();
+    const auto isBuilt = [&] {
+        return std::ranges::any_of(home.findChildren<QWidget*>(), [](QWidget* widget) { return widget->accessibleName() == "Third"; });
+    };
+    EXPECT_FALSE(isBuilt());
+    const auto dialog = confirm(&home, {.title = "Sure?"});
+    drive::settle();
+    drive::press(home, Qt::Key_Escape);
+    EXPECT_FALSE(isBuilt()) << "a page is still open";
+    drive::press(home, Qt::Key_Escape);
+    EXPECT_TRUE(isBuilt());
+}
+
 TEST_F(Over, theFocusGoesOnFromAButtonThatWasUsedUp) {
     Navigator::of(&home).show(new OncePage, Place::Page, &home);
     drive::settle();

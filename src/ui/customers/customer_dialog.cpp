@@ -40,7 +40,9 @@ public:
 
 protected:
     View build() override;
-    Task<bool> mayLeave() override { return mayDiscard(this, m_texts.typed()); }
+    Task<bool> mayLeave() override {
+        return mayDiscard(this, m_texts.typed() || m_kind != m_shown.kind || m_language != m_shown.language);
+    }
 
 private:
     View businessFields();
