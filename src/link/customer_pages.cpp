@@ -1,6 +1,7 @@
 #include "link/customer_pages.h"
 
 #include "l10n/l10n.h"
+#include "util/ids.h"
 
 namespace {
 
@@ -140,9 +141,11 @@ QString checkInPage(const AppSettings& settings, const QString& error, const Che
             e(tr("I accept the terms for repairs.")) + "</label>",
         "<button>" + e(tr("Send")) + "</button>",
     };
+    // An impatient second tap sends the same id again.
+    const QString id = "<input type=\"hidden\" name=\"id\" value=\"" + e(form.value("id", newId())) + "\">";
     const QString box = error.isEmpty() ? QString() : "<div class=\"error\" role=\"alert\">" + e(error) + "</div>";
     return frame(settings, tr("Check in your device"),
-                 "<main><form method=\"post\" action=\"checkin\" accept-charset=\"utf-8\">" + box + fields.join(QString()) + "</form></main>");
+                 "<main><form method=\"post\" action=\"checkin\" accept-charset=\"utf-8\" autocomplete=\"off\">" + id + box + fields.join(QString()) + "</form></main>");
 }
 
 QString thanksPage(const AppSettings& settings) {

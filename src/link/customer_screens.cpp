@@ -69,8 +69,18 @@ CheckInForm formIn(const QByteArray& body) {
     return form;
 }
 
+/// The same form once more, from somebody who was impatient or went back.
+bool isKnown(const AppStore& store, SelfCheckIn entry) {
+    const SelfCheckIn* known = store.selfCheckIns().find(entry.id);
+    if (!known) return false;
+    entry.at = known->at;
+    entry.jobId = known->jobId;
+    entry.dismissed = known->dismissed;
+    return entry == *known;
+}
+
 /// Stores what a customer typed; gives what is wrong with it, translated, when it cannot be taken.
-QString acceptSelfCheckIn(AppStore& store, const CheckInForm& form) {
+QCoro::Task<QString> acceptSelfCheckIn(AppStore& store, CheckInForm form) {
     const auto field = [&](const char* name, int most) { return form.value(name).trimmed().left(most); };
     SelfCheckIn entry{.name = field("name", 200),
                       .phone = field("phone", 40),
@@ -79,19 +89,24 @@ QString acceptSelfCheckIn(AppStore& store, const CheckInForm& form) {
                       .brand = field("brand", 200),
                       .model = field("model", 200),
                       .problem = field("problem", 2000)};
-    if (entry.name.isEmpty()) return tr("Please write your name.");
-    if (entry.phone.isEmpty() && entry.email.isEmpty()) return tr("Please give a phone number or an email.");
-    if (entry.problem.isEmpty()) return tr("Please tell us what is wrong.");
-    if (form.value("terms") != "yes") return tr("Please accept the terms.");
+    if (entry.name.isEmpty()) co_return tr("Please write your name.");
+    if (entry.phone.isEmpty() && entry.email.isEmpty()) co_return tr("Please give a phone number or an email.");
+    if (entry.problem.isEmpty()) co_return tr("Please tell us what is wrong.");
+    if (form.value("terms") != "yes") co_return tr("Please accept the terms.");
     for (const DeviceType type : valuesOf<DeviceType>())
         if (nameOf(type) == form.value("type")) entry.type = type;
+    if (const QString id = field("id", 40); !id.isEmpty()) entry.id = id;
+    bool saved = false;
     try {
-        store.addSelfCheckIn(entry);
-        return {};
+        if (!isKnown(store, entry)) {
+            if (store.selfCheckIns().contains(entry.id)) entry.id = newId();
+            store.addSelfCheckIn(entry);
+        }
+        saved = co_await store.flush();
     } catch (const ShopError& error) {
         qWarning("customer screens: %s", error.what());
-        return tr("We could not save this. Please tell us at the counter.");
     }
+    co_return saved ? QString() : tr("We could not save this. Please tell us at the counter.");
 }
 
 }  // namespace
@@ -112,6 +127,7 @@ QCoro::Task<WebAnswer> answerCustomerScreen(AppStore& store, WebRequest request)
     if (wanted != "checkin") co_return WebAnswer(unknown);
     if (request.method != "POST") co_return page(checkInPage(store.settings()));
     const CheckInForm form = formIn(request.body);
-    const QString error = acceptSelfCheckIn(store, form);
-    co_return page(error.isEmpty() ? thanksPage(store.settings()) : checkInPage(store.settings(), error, form));
+    const AppSettings settings = store.settings();  // the store may be gone when the entry is saved
+    const QString error = co_await acceptSelfCheckIn(store, form);
+    co_return page(error.isEmpty() ? thanksPage(settings) : checkInPage(settings, error, form));
 }

@@ -83,10 +83,11 @@ bool holdsRecords(const ShopData& data) {
     return any;
 }
 
-QCoro::Task<> keepBefore(AppStore& store, QString what) {
+QCoro::Task<QString> keepBefore(AppStore& store, QString what) {
     const QString time = QDateTime::currentDateTime().toString("yyyy-MM-dd_HHmmss");
     const QString path = QDir(store.folder()).filePath("tinkerloft-before-" + what + "-" + time + ".zip");
-    return store.exportBackup(path, {.record = false, .secrets = true, .force = true});
+    co_await store.exportBackup(path, {.record = false, .secrets = true, .force = true});
+    co_return QString(path);
 }
 
 QCoro::Task<LinkState> joinShop(AppStore& store, LinkState state, JoinInvite invite, QString deviceName,

@@ -24,5 +24,5 @@ QCoro::Task<LinkState> joinShop(AppStore& store, LinkState state, JoinInvite inv
 /// Whether this PC has records that joining a shop would replace.
 bool holdsRecords(const ShopData& data);
 
-/// Keeps everything in a backup beside the data, before it is replaced: "tinkerloft-before-" + `what` + the time.
-QCoro::Task<> keepBefore(AppStore& store, QString what);
+/// Keeps everything in a backup beside the data, before it is replaced: "tinkerloft-before-" + `what` + the time. Gives its path.
+QCoro::Task<QString> keepBefore(AppStore& store, QString what);

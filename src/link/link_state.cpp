@@ -65,7 +65,8 @@ LinkState LinkState::fromJson(const json::object& o) {
                     .mainAddresses = models::texts(o.if_contains("mainAddresses")),
                     .mainPort = models::i(o.if_contains("mainPort")),
                     .mainFingerprint = models::s(o.if_contains("mainFingerprint")),
-                    .tempCounter = models::i(o.if_contains("tempCounter"))};
+                    .tempCounter = models::i(o.if_contains("tempCounter")),
+                    .removalBackup = models::s(o.if_contains("removalBackup"))};
     if (state.deviceId.isEmpty()) state.deviceId = newId();
     if (const json::value* keys = o.if_contains("keys"); keys && keys->is_object()) state.keys = keys->get_object();
     eachEntry(o.if_contains("devices"), [&](const QString& id, const json::value& device) {
@@ -103,6 +104,7 @@ QByteArray LinkState::toJson() const {
     for (const auto& [id, key] : removedKeys) out.key(id).value(std::string_view(key.toBase64()));
     out.endObject();
     out.key("tempCounter").value(tempCounter);
+    if (!removalBackup.isEmpty()) out.key("removalBackup").value(removalBackup);
     out.endObject();
     return out.take();
 }

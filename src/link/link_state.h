@@ -42,6 +42,9 @@ struct LinkState {
     QString mainFingerprint;
     int tempCounter = 0;  ///< of the last temporary number; save before the number is used
 
+    /// What was on this PC when the owner took it out of the shop. Empty again once it has a shop.
+    QString removalBackup;
+
     /// Reads the folder's file. Without one, this PC is on its own under a new id. A file that cannot be read is first
     /// copied aside; throws FileError when not even that is possible, and nothing may then replace it.
     static LinkState load(const QString& folder);

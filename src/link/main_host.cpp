@@ -38,10 +38,11 @@ MainHost::MainHost(AppStore& store, LinkState& state)
 
     m_server.accept("/join", [this](std::shared_ptr<Wire> wire) { m_desk.serve(wire, [this, wire] { m_server.keep(*wire); }); });
     m_server.accept("/link", [this](std::shared_ptr<Wire> wire) { serve(wire); });
-    m_server.serve("/media/", kMostMediaBytes, [this](WebRequest request) {
-        const auto keyOf = [this](const QString& id) { return m_state.devices.value(id).key; };
-        return answerMediaRequest(m_store.mediaDir(), keyOf, std::move(request));
-    });
+    const MediaKeys keyOf = [this](const QString& id) { return m_state.devices.value(id).key; };
+    m_server.serve(
+        "/media/", kMostMediaBytes,
+        [this, keyOf](WebRequest request) { return answerMediaRequest(m_store.mediaDir(), keyOf, std::move(request)); },
+        [keyOf](const WebRequest& head) { return maySendMedia(keyOf, head); });
     m_server.serve("/d/", kMostFormBytes,
                    [this](WebRequest request) { return answerCustomerScreen(m_store, std::move(request)); });
 }

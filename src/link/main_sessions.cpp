@@ -65,6 +65,7 @@ QCoro::Task<MainHost::SessionPtr> MainHost::greet(std::shared_ptr<Wire> wire) {
         session->say("tooOld");
         co_return {};
     }
+    if (hello->text("wantsProof") == "true") session->say("proof");
     if (!co_await welcome(session, hello->number("lastSeq"))) co_return {};
     co_return SessionPtr(session);
 }

@@ -36,18 +36,26 @@ std::optional<QByteArray> contentOf(const QString& path) {
 
 }  // namespace
 
-QCoro::Task<WebAnswer> answerMediaRequest(QString mediaDir, std::function<QByteArray(const QString&)> keyOf, WebRequest request) {
+static QString nameIn(const WebRequest& request) {
+    return QString::fromUtf8(QByteArray::fromPercentEncoding(request.path.mid(kPrefix.size())));
+}
+
+bool maySendMedia(const MediaKeys& keyOf, const WebRequest& head) {
+    bool isTime = false;
+    const qint64 time = head.headers.value("x-tl-time").toLongLong(&isTime);
+    const qint64 now = nowInMillis() / 1000, mostOff = kMostClockError.count();
+    return isSafeMediaName(nameIn(head)) && !keyOf(QString::fromUtf8(head.headers.value("x-tl-device"))).isEmpty() && isTime &&
+           time >= now - mostOff && time <= now + mostOff;
+}
+
+QCoro::Task<WebAnswer> answerMediaRequest(QString mediaDir, MediaKeys keyOf, WebRequest request) {
     const bool brings = request.method == "PUT";
     if (!brings && request.method != "GET") co_return {.status = 405};
+    if (!maySendMedia(keyOf, request)) co_return {.status = 403};  // it may have been removed since the head came
 
-    const QString name = QString::fromUtf8(QByteArray::fromPercentEncoding(request.path.mid(kPrefix.size())));
+    const QString name = nameIn(request);
     const QByteArray key = keyOf(QString::fromUtf8(request.headers.value("x-tl-device")));
-    bool isTime = false;
-    const qint64 time = request.headers.value("x-tl-time").toLongLong(&isTime);
-    const qint64 now = nowInMillis() / 1000, mostOff = kMostClockError.count();
-    if (!isSafeMediaName(name) || key.isEmpty() || !isTime || time < now - mostOff || time > now + mostOff)
-        co_return {.status = 403};
-
+    const qint64 time = request.headers.value("x-tl-time").toLongLong();
     co_return co_await onWorker([=, path = QDir(mediaDir).filePath(name)]() -> WebAnswer {
         try {
             const QByteArray plain = brings ? openBytes(key, request.body) : QByteArray();
@@ -105,7 +113,7 @@ QCoro::Task<MediaClient::Outcome> MediaClient::upload(QString path, MediaSource 
     if (sealed.size() > kMostMediaBytes) co_return Outcome::refused;
     if (!here) co_return Outcome::unreachable;
     const auto answer = co_await send("PUT", path, hash, sealed, to);
-    if (!answer || answer->status == 503) co_return Outcome::unreachable;
+    if (!answer) co_return Outcome::unreachable;
     if (answer->status == 200 || answer->status == 409) co_return Outcome::done;
     qWarning("shop link: upload of %s refused (%d)", qUtf8Printable(QFileInfo(path).fileName()), answer->status);
     co_return Outcome::refused;

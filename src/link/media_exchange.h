@@ -10,9 +10,14 @@
 /// A sealed file is a little larger than the file itself.
 constexpr qint64 kMostMediaBytes = 64 * 1024 * 1024 + 28;
 
-/// Answers a member that fetches a photo, signature or other file of the shop's records, or brings one. `keyOf` gives the
-/// key of a member by its id, or none. No file is ever replaced.
-QCoro::Task<WebAnswer> answerMediaRequest(QString mediaDir, std::function<QByteArray(const QString&)> keyOf, WebRequest request);
+/// Gives the key of a member by its id, or none.
+using MediaKeys = std::function<QByteArray(const QString&)>;
+
+/// Answers a member that fetches a photo, signature or other file of the shop's records, or brings one. No file is ever
+/// replaced.
+QCoro::Task<WebAnswer> answerMediaRequest(QString mediaDir, MediaKeys keyOf, WebRequest request);
+/// Whether the head alone is that of a member's request, so that its body is worth reading.
+bool maySendMedia(const MediaKeys& keyOf, const WebRequest& head);
 
 /// Where a member finds the main computer's files, and how it shows who it is.
 struct MediaSource {

@@ -119,7 +119,6 @@ QCoro::Task<MemberLink::End> MemberLink::talk(QString address, int port, CancelP
     const QPointer<MemberLink> here(this);
     const auto wire = co_await Wire::connectTo(address, port, "/link", kConnectWithin, cancel);
     if (!here || !wire) co_return End::failed;
-    wire->trust();
     wire->send(writeMessage([&](JsonWriter& json) { json.key("deviceId").value(m_state.deviceId); }));
     const auto link = std::make_shared<SealedWire>(wire, m_state.deviceKey, SealedWire::End::member);
     const QString nonce = QString::fromLatin1(randomBytes(16).toBase64());
@@ -131,15 +130,22 @@ QCoro::Task<MemberLink::End> MemberLink::talk(QString address, int port, CancelP
         json.key("lastSeq").value(m_sync.lastSeq());
         json.key("t").value(mainNow());
         json.key("nonce").value(nonce);
+        json.key("wantsProof").value(true);
     });
 
+    // Anybody may have answered our search: only one who has our key may send more than a few kilobytes.
     auto answer = co_await link->next(kWelcomeWithin);
+    if (answer && answer->text("type") == "proof" && answer->text("nonce") == nonce) {
+        wire->trust();
+        answer = co_await link->next(kWelcomeWithin);
+    }
     if (!here || !answer) co_return End::failed;
     if (answer->text("type") == "removed") {
         co_await leave();
         co_return End::rest;
     }
     if (const auto refused = refusal(*answer, nonce)) co_return End(*refused);
+    wire->trust();
     const bool taken = co_await takeWelcome(std::move(*answer));
     if (!here || !taken || !wire->isOpen()) co_return End::failed;
 
@@ -234,14 +240,21 @@ void MemberLink::take(const Message& message) {
 QCoro::Task<> MemberLink::leave() {
     const QPointer<MemberLink> here(this);
     try {
-        co_await keepBefore(m_store, "removal");
+        const ShopData kept = m_store.data();
+        QString backup = co_await keepBefore(m_store, "removal");
+        if (here && !editsBetween(kept, m_store.data()).isEmpty())  // somebody worked on meanwhile
+            backup = co_await keepBefore(m_store, "removal");
         if (!here) co_return;
         m_sync.leave();
         m_store.resetAll();
+        m_store.resetAll();  // the pages that were open wrote down their drafts as they closed
         const bool erased = co_await m_store.flush();
         if (!here) co_return;
         if (!erased) throw std::runtime_error("the records could not be erased");
-        m_state = {.deviceId = m_state.deviceId, .removedKeys = m_state.removedKeys, .tempCounter = m_state.tempCounter};
+        m_state = {.deviceId = m_state.deviceId,
+                   .removedKeys = m_state.removedKeys,
+                   .tempCounter = m_state.tempCounter,
+                   .removalBackup = backup};
         m_state.save(m_store.folder());
         m_store.setMemberClient(nullptr);
     } catch (const std::exception& error) {

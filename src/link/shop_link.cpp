@@ -93,7 +93,7 @@ QCoro::Task<> ShopLink::join(JoinInvite invite, QString deviceName, std::functio
     const Turn turn(m_steps);
     co_await turn.before();
     if (cancel->isCancelled()) throw JoinError(JoinError::cancelled);
-    if (m_state.role != LinkRole::solo) throw std::invalid_argument("This device is already in a shop");
+    if (m_state.role != LinkRole::solo) throw ShopError(::tr("This device is already in a shop."));
     m_store.requireWritable();
 
     invite = co_await located(std::move(invite), cancel);
@@ -188,7 +188,7 @@ void ShopLink::refresh() {
 
 LinkView ShopLink::look() const {
     const bool isMember = m_state.role == LinkRole::member;
-    LinkView view{.role = m_state.role, .mainName = m_state.mainName};
+    LinkView view{.role = m_state.role, .mainName = m_state.mainName, .removalBackup = m_state.removalBackup};
     if (m_member) {
         view.connection = m_member->connection();
         view.otherMain = view.connection == MemberConnection::otherMain;

@@ -18,6 +18,7 @@ struct LinkView {
     bool mainBlocked = false;  ///< this main computer cannot save, so its members wait
     bool inviteSpent = false;  ///< by wrong codes or failed attempts
     bool inviteUsed = false;   ///< a device joined with it
+    QString removalBackup;     ///< what was on this PC when it was removed from its shop
 
     bool operator==(const LinkView&) const = default;
 };

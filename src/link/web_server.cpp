@@ -74,8 +74,7 @@ private:
         if (!m_route) return refuse(404);
         if (!isNumber || m_missing < 0 || m_request.headers.contains("transfer-encoding")) return refuse(411);
         if (m_missing > m_route->mostBytes) return refuse(413);
-        if (!m_server->reserve(m_missing)) return refuse(503);
-        m_reserved = m_missing;
+        if (m_route->admits && !m_route->admits(m_request)) return refuse(403);
         if (m_request.headers.value("expect").toLower() == "100-continue") m_socket->write("HTTP/1.1 100 Continue\r\n\r\n");
         m_stage = Stage::body;
         m_patience.start(kProgressWithin);
@@ -115,6 +114,8 @@ private:
         m_request.body += bytes;
         progress(bytes.size());
         m_missing -= bytes.size();
+        if (!m_server->reserve(bytes.size())) return refuse(503);
+        m_reserved += bytes.size();
         if (m_missing > 0) return;
         m_stage = Stage::done;
         m_patience.stop();
@@ -188,8 +189,8 @@ WebServer::~WebServer() {
         if (auto* connection = dynamic_cast<WebConnection*>(child)) delete connection;
 }
 
-void WebServer::serve(const QByteArray& prefix, qint64 mostBytes, Answer answer) {
-    m_routes.push_back({prefix, mostBytes, std::move(answer)});
+void WebServer::serve(const QByteArray& prefix, qint64 mostBytes, Answer answer, Admits admits) {
+    m_routes.push_back({prefix, mostBytes, std::move(answer), std::move(admits)});
 }
 
 void WebServer::accept(const QString& path, std::function<void(std::shared_ptr<Wire>)> take) {

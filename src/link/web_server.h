@@ -16,12 +16,14 @@
 class WebServer : public QTcpServer {
 public:
     using Answer = std::function<QCoro::Task<WebAnswer>(WebRequest)>;
+    using Admits = std::function<bool(const WebRequest& head)>;
 
     WebServer();
     ~WebServer() override;
 
-    /// Answers every path that begins so. A request with a larger body is refused before it is read.
-    void serve(const QByteArray& prefix, qint64 mostBytes, Answer answer);
+    /// Answers every path that begins so. A request with a larger body, or whose head isn't admitted, is refused before it
+    /// is read.
+    void serve(const QByteArray& prefix, qint64 mostBytes, Answer answer, Admits admits = {});
     /// Hands over each WebSocket that is opened at this path. It counts as a stranger's until keep().
     void accept(const QString& path, std::function<void(std::shared_ptr<Wire>)> take);
     void keep(const Wire& wire);
@@ -35,10 +37,11 @@ private:
         QByteArray prefix;
         qint64 mostBytes;
         Answer answer;
+        Admits admits;
     };
     void forget(QTcpSocket* stranger);
     const Route* routeOf(const QByteArray& path) const;
-    /// Room for the body of a request, or not now. Given back when the connection goes.
+    /// Room for more of a body that came, or not now. Given back when the connection goes.
     bool reserve(qint64 bytes);
 
     std::vector<Route> m_routes;

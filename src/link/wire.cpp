@@ -38,6 +38,7 @@ void limitTexts(QWebSocket& socket, quint64 most) {
 Wire::Wire(QWebSocket* socket) : m_socket(socket), m_mostWaiting(kStrangersWaiting) {
     m_socket->setParent(nullptr);
     limitTexts(*m_socket, kStrangersText);
+    m_socket->setReadBufferSize(2 * kStrangersText);  // what is no text yet counts too
     connect(m_socket, &QWebSocket::textMessageReceived, this, &Wire::receive);
     connect(m_socket, &QWebSocket::stateChanged, this, [this](QAbstractSocket::SocketState state) {
         if (state == QAbstractSocket::UnconnectedState) ended();  // also when nobody answered
@@ -109,6 +110,7 @@ void Wire::send(const QByteArray& text) {
 
 void Wire::trust() {
     limitTexts(*m_socket, kMostText);
+    m_socket->setReadBufferSize(0);
     m_mostWaiting = kMostWaiting;
 }
 

@@ -49,6 +49,11 @@ TEST_F(CustomerScreensTest, aCustomerChecksInOrGetsTheFormBackAsItWas) {
     EXPECT_EQ(entry.name + "|" + entry.problem + "|" + nameOf(entry.type), "Anna <b>|Won't start|laptop");
     EXPECT_TRUE(ask("checkin", "name=%FF&problem=x&terms=yes&phone=1").body.contains("Please write your name."));
 
+    // An impatient second tap; and the next customer, whose browser kept the old page.
+    for (const QByteArray& name : {"Ben", "Ben", "Cara"})
+        EXPECT_TRUE(ask("checkin", "id=form1&phone=1&problem=x&terms=yes&name=" + name).body.contains("Thank you!"));
+    EXPECT_EQ(store->selfCheckIns().size(), 3);
+
     // What cannot be kept is not thanked for.
     const auto other = open();
     await(other->takeOver());

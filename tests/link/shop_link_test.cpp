@@ -87,7 +87,13 @@ TEST(ShopLinkTest, ARemovedPcKeepsNothingButABackup) {
     EXPECT_TRUE(becomes([&] { return member.is(MemberConnection::removed); }));
     EXPECT_TRUE(member->jobs().isEmpty());
     EXPECT_FALSE(member->memberClient());
+    EXPECT_TRUE(QFile::exists(member.link->view().removalBackup));
     EXPECT_THAT(QDir(member.folder.path()).entryList({"tinkerloft-before-removal-*.zip"}), SizeIs(1));
+
+    // Whoever starts it next is told, too.
+    member.stop();
+    member.start();
+    EXPECT_TRUE(QFile::exists(member.link->view().removalBackup));
 
     // It may come back, and gets everything again.
     pair(main, member);
@@ -246,6 +252,40 @@ TEST(ShopLinkTest, AStrangerAtTheMainComputersAddressCannotEraseAPc) {
     EXPECT_TRUE(member.is(MemberConnection::mainOff));
     EXPECT_EQ(member->jobs().size(), 1);
     EXPECT_EQ(member.link->view().role, LinkRole::member);
+}
+
+// Whoever answers a member's search could otherwise fill its memory.
+TEST(ShopLinkTest, AMemberTakesLittleFromOneWhoHasNotProvedToBeTheMainComputer) {
+    LinkedPc main, member;
+    pair(main, member);
+    const int port = inviteOf(main).port;
+    main.stop();
+    std::shared_ptr<Wire> visitor;
+    WebServer server;
+    server.accept("/link", [&](std::shared_ptr<Wire> wire) {
+        visitor = wire;
+        wire->send(QByteArray(100'000, 'x'));
+    });
+    ASSERT_TRUE(server.listen(QHostAddress::LocalHost, quint16(port)));
+    EXPECT_TRUE(becomes([&] { return visitor && !visitor->isOpen(); }));
+    EXPECT_EQ(visitor->socket()->closeCode(), QWebSocketProtocol::CloseCodeTooMuchData);
+}
+
+TEST(ShopLinkTest, UploadsThatAreOnlyAnnouncedHoldUpNobody) {
+    LinkedPc main, member;
+    const Job job = checkIn(main, "Anna", "Screen");
+    pair(main, member);
+    const QByteArray device = main.link->devices().constFirst().id.toUtf8();
+    std::deque<QTcpSocket> idlers(4);
+    for (QTcpSocket& idler : idlers) {
+        idler.connectToHost(QHostAddress::LocalHost, quint16(main.link->host()->port()));
+        idler.write("PUT /media/a.jpg HTTP/1.1\r\nContent-Length: 67108864\r\nx-tl-device: " + device + "\r\nx-tl-time: " +
+                    QByteArray::number(DateTime::now().micros() / 1'000'000) + "\r\n\r\nx");
+        EXPECT_TRUE(becomes([&] { return idler.state() == QTcpSocket::ConnectedState && !idler.bytesToWrite(); }));
+    }
+    await(member->addPhoto(job.id, "a photo", "jpg"));
+    EXPECT_TRUE(becomes([&] { return main->job(job.id)->photos.size() == 1; }));
+    EXPECT_TRUE(QFile::exists(main->mediaFile(main->job(job.id)->photos.first().file)));
 }
 
 /// A main computer that welcomes a member and then says what nobody understands.

@@ -24,6 +24,7 @@ struct WebServerTest : testing::Test {
             asked = request;
             co_return {.type = "text/plain", .body = request.body.toUpper()};
         });
+        server.serve("/files", 100, {}, [](const WebRequest& head) { return head.headers.contains("x-own"); });
         server.accept("/link", [this](std::shared_ptr<Wire> wire) { wires << wire; });
         server.listen(QHostAddress::LocalHost);
     }
@@ -40,6 +41,7 @@ TEST_F(WebServerTest, AnswersOrRefuses) {
         {"POST /form HTTP/1.1\r\nContent-Length: -1\r\n\r\n", "411"},
         {"POST /form HTTP/1.1\r\nTransfer-Encoding: chunked\r\n\r\n5\r\nabcde\r\n0\r\n\r\n", "411"},
         {"POST /form HTTP/1.1\r\nContent-Length: 1\r\nContent-Length: 5\r\n\r\nabcde", "400"},
+        {"PUT /files HTTP/1.1\r\nContent-Length: 50\r\n\r\n", "403"},  // before any of it came
         {"GET /other HTTP/1.1\r\n\r\n", "404"},
         {"GET /link HTTP/1.1\r\n\r\n", "404"},
         {"GET /form HTTP/1.1\r\nUpgrade: websocket\r\n\r\n", "404"},

@@ -3,10 +3,10 @@
 
     ninja -C build/release shop_pc && tests/network/shop_in_namespaces.py build/release/tests/shop_pc
 
-With --large, times are taken in a shop of 20,000 jobs instead. With --storm, everybody sells for a minute
-while cables and power fail.
+With --large, times are taken in a shop of 20,000 jobs instead. With --storm MINUTES, everybody sells while cables
+and power fail, and folders are put back from older copies.
 """
-import os, random, shutil, subprocess, sys, tempfile, time
+import collections, os, random, shutil, subprocess, sys, tempfile, time
 
 NETWORK = f"tl{os.getpid() % 10000}"
 
@@ -49,6 +49,18 @@ class Pc:
     def cut_power(self):
         self.process.kill()
         self.process.wait()
+
+    def copy_folder(self):
+        """As a disk image or a file backup does, while the program works."""
+        shutil.rmtree(self.folder + ".copy", ignore_errors=True)
+        assert self("save") == "saved"
+        shutil.copytree(self.folder, self.folder + ".copy", ignore=shutil.ignore_patterns("*.lock"))
+
+    def restore_folder(self):
+        self.cut_power()
+        shutil.rmtree(self.folder)
+        shutil.copytree(self.folder + ".copy", self.folder)
+        self.start()
 
     def plug(self, on):
         run(f"ip link set {self.cable} {'up' if on else 'down'}")
@@ -98,46 +110,60 @@ def large_shop(pcs):
         until("a note is on the bench", lambda: bench(f"has job7 {text}") == "1")
 
 
-def storm(pcs):
-    main = pcs[0]
-    stock = 10_000
+def storm(pcs, minutes):
+    """What was lost with an older copy is lost, but all agree, stock fits the sales, and no number comes twice."""
+    main, stock = pcs[0], 100_000
     item, job = main(f"item {stock}"), main("job Screen")
     for member in pcs[1:]:
         pair(main, member)
-    assert all(pc("save") == "saved" for pc in pcs), "else a PC may sell what it doesn't have any more"
+    until("all hold the same records", lambda: len({pc("records") for pc in pcs}) == 1)
+    for pc in pcs:
+        pc.copy_folder()
     seed = int(time.time())
     print("seed", seed)
-    chance = random.Random(seed)
-    sales, notes, unplugged, end = 0, 0, set(), time.time() + 60
+    chance, end = random.Random(seed), time.time() + 60 * minutes
+    while time.time() < end:
+        squall(pcs, chance, item, job)
+        settle(pcs, item, stock)
+
+
+def squall(pcs, chance, item, job):
+    """A minute of bad luck."""
+    done, unplugged, end = collections.Counter(), set(), time.time() + 60
     while time.time() < end:
         pc = chance.choice(pcs)
-        what = chance.random()
-        if what < 0.6:
+        what = chance.choices(["sell", "note", "cable", "power", "copy", "restore", "wait"], [60, 20, 10, 5, 2, 1, 5])[0]
+        done[what] += 1
+        if what == "sell":
             pc(f"sell {item} 1")
-            assert pc("save") == "saved"
-            sales += 1
-        elif what < 0.8:
-            pc(f"note {job} note{notes}")
-            assert pc("save") == "saved"
-            notes += 1
-        elif what < 0.9:
+        elif what == "note":
+            pc(f"note {job} {time.time()}")
+        elif what == "cable":
             pc.plug(pc in unplugged)
             unplugged ^= {pc}
-        elif what < 0.95:
+        elif what == "power":
             pc.cut_power()
             pc.start()
+        elif what == "copy":
+            pc.copy_folder()
+        elif what == "restore":
+            print("          restoring", pc.name)
+            pc.restore_folder()
         else:
             time.sleep(chance.random())
     for pc in unplugged:
         pc.plug(True)
-    print(sales, "sales and", notes, "notes")
-    until("everybody is back", lambda: main.state()["devices"] == 2, 120)
+    print(time.strftime("%H:%M:%S"), dict(done))
+
+
+def settle(pcs, item, stock):
+    until("everybody is back", lambda: pcs[0].state()["devices"] == 2, 120)
     until("nothing waits", lambda: not any(pc.state()["waiting"] for pc in pcs))
     until("all hold the same records", lambda: len({pc("records") for pc in pcs}) == 1)
-    assert [pc(f"stock {item}") for pc in pcs] == [str(stock - sales)] * 3, [pc(f"stock {item}") for pc in pcs]
-    assert [pc("numbers") for pc in pcs] == [f"{sales} {sales}"] * 3, [pc("numbers") for pc in pcs]
-    assert all(main(f"has {job} note{i}") == "1" for i in range(notes)), "every note"
-    print("All well.")
+    for pc in pcs:
+        sales, numbers = map(int, pc("numbers").split())
+        assert sales == numbers, f"{sales} sales with {numbers} numbers"
+        assert int(pc(f"stock {item}")) == stock - sales, f"{sales} sales, {pc(f'stock {item}')} of {stock} left"
 
 
 def shop(pcs):
@@ -190,7 +216,10 @@ if __name__ == "__main__":
     run(f"ip link set {NETWORK} up")
     try:
         pcs = [Pc(number, os.path.abspath(sys.argv[1]), folder) for number in (1, 2, 3)]
-        {"--large": large_shop, "--storm": storm}.get(sys.argv[-1], shop)(pcs)
+        if "--storm" in sys.argv:
+            storm(pcs, float(sys.argv[-1]))
+        else:
+            (large_shop if "--large" in sys.argv else shop)(pcs)
     finally:
         for number in (1, 2, 3):
             name = f"{NETWORK}-{number}"
