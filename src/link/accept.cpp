@@ -1,6 +1,6 @@
 #include "l10n/l10n.h"
+#include "link/amount_corrections.h"
 #include "link/main_sync.h"
-#include "link/moved_amounts.h"
 #include "link/record_merge.h"
 #include "models/json_read.h"
 #include "util/json.h"
@@ -65,39 +65,102 @@ void replaceTexts(json::value& value, const std::function<QString(const QString&
 
 }  // namespace
 
-/// The real numbers for one member's temporary ones.
+namespace {
+
+/// Who has which number. Invoices, receipts and credit notes stand in the same books; the jobs on a combined invoice
+/// share its number.
+class NumbersInUse {
+public:
+    explicit NumbersInUse(const ShopData& data) {
+        const auto addAll = [&](NumberKind kind, const auto& records, const QString& owner) {
+            for (const auto& record : records) add(kind, record.number, owner);
+        };
+        for (const CombinedInvoice& invoice : data.invoices) {
+            add(NumberKind::invoice, invoice.number, invoice.id);
+            m_combined << invoice.number;
+        }
+        for (const PurchaseOrder& order : data.orders) add(NumberKind::order, order.number, order.id);
+        for (const Sale& sale : data.sales) {
+            add(NumberKind::receipt, sale.number, sale.id);
+            addAll(NumberKind::creditNote, sale.creditNotes, sale.id);
+        }
+        for (const Job& job : data.jobs) {
+            add(NumberKind::job, job.number, job.id);
+            if (!m_combined.contains(job.invoiceNumber)) add(NumberKind::invoice, job.invoiceNumber, job.id);
+            addAll(NumberKind::creditNote, job.creditNotes, job.id);
+            for (const CreditedInvoice& credited : job.creditedInvoices)
+                if (!m_combined.contains(credited.number)) add(NumberKind::invoice, credited.number, job.id);
+        }
+    }
+    bool isAnothers(NumberKind kind, const QString& number, const QString& owner) const {
+        const auto found = m_owners.constFind({booksOf(kind), number});
+        return found != m_owners.constEnd() && *found != owner;
+    }
+
+private:
+    static NumberKind booksOf(NumberKind kind) {
+        return kind == NumberKind::job || kind == NumberKind::order ? kind : NumberKind::invoice;
+    }
+    void add(NumberKind kind, const QString& number, const QString& owner) {
+        if (!number.isEmpty()) m_owners.insert({booksOf(kind), number}, owner);
+    }
+
+    QMap<std::pair<NumberKind, QString>, QString> m_owners;
+    QSet<QString> m_combined;
+};
+
+}  // namespace
+
+/// The numbers of what one member sent: real ones for its temporary ones, and new ones for those that other documents
+/// have by now. That happens when an older copy of some PC's folder was put back.
 class MainSync::Numbering {
 public:
     Numbering(AppStore& store, const NumberMap& known, const QString& device)
         : m_store(store), m_known(known), m_device(device) {}
 
-    /// Gives each document that has none yet its number, the oldest first.
+    /// Gives each document that has none of its own yet its number, the oldest first.
     void giveOut(const QList<RecordEdit>& records) {
         struct Place {
             DateTime date;
             NumberKind kind;
-            QString temporary;
+            QString number, owner;
         };
         QList<Place> places;
         for (const RecordEdit& record : records) {
-            if (!mentionsOne(record.now)) continue;
-            eachNumbered(record.key.collection, objectFrom(record.now), [&](const json::object& part, const NumberPlace& place) {
+            if (record.now.isNull()) continue;
+            const json::object document = objectFrom(record.now);
+            eachNumbered(record.key.collection, document, [&](const json::object& part, const NumberPlace& place) {
                 const QString number = models::s(part.if_contains(place.number));
-                if (isTemporary(number))
-                    places << Place{models::dt(part.if_contains(place.date)).value_or(DateTime::now()), place.kind, number};
+                const bool isNew = !number.isEmpty() && !record.before.contains('"' + number.toUtf8() + '"');
+                if (!isNew) return;
+                const QString shared = place.kind == NumberKind::invoice ? models::s(document.if_contains("combinedInvoiceId")) : "";
+                places << Place{models::dt(part.if_contains(place.date)).value_or(DateTime::now()), place.kind, number,
+                                shared.isEmpty() ? record.key.id : shared};
             });
         }
+        if (places.isEmpty()) return;
         std::ranges::stable_sort(places, {}, &Place::date);
-        for (const Place& place : places)
-            if (real(place.temporary).isEmpty()) given[place.temporary] = m_store.issueNumber(place.kind, place.date);
+        const NumbersInUse inUse(m_store.data());
+        for (const Place& place : places) {
+            const bool isTemp = isTemporary(place.number);
+            QMap<QString, QString>& numbers = isTemp ? given : renumbered[place.owner];
+            const QString number = numbers.value(place.number, isTemp ? real(place.number) : place.number);
+            if (number.isEmpty() || inUse.isAnothers(place.kind, number, place.owner))
+                numbers[place.number] = m_store.issueNumber(place.kind, place.date);
+        }
     }
 
     /// The record with real numbers, wherever it mentions them.
     QByteArray apply(const RecordKey& key, const QByteArray& text) {
-        if (!mentionsOne(text)) return text;
+        const bool isRenumbered = !text.isNull() && std::ranges::any_of(renumbered, [](const auto& numbers) { return !numbers.isEmpty(); });
+        if (!mentionsOne(text) && !isRenumbered) return text;
         json::value record = objectFrom(text);
         const QString number = models::s(record.get_object().if_contains("number"));
+        const QMap<QString, QString> own = renumbered.value(key.id),
+                                     shared = renumbered.value(models::s(record.get_object().if_contains("combinedInvoiceId")));
         replaceTexts(record, [&](const QString& value) {
+            if (own.contains(value)) return own[value];
+            if (shared.contains(value)) return shared[value];
             return withRealNumbers(value, m_device, [&](const QString& temporary) {
                 const QString found = real(temporary);
                 if (!found.isEmpty()) mentioned[temporary] = found;
@@ -105,12 +168,13 @@ public:
             });
         });
         const bool keepsFormer = key.collection == "jobs" || key.collection == "sales";
-        if (keepsFormer && isTemporary(number) && models::s(record.get_object().if_contains("formerNumber")).isEmpty())
+        if (keepsFormer && (isTemporary(number) || own.contains(number)) && models::s(record.get_object().if_contains("formerNumber")).isEmpty())
             record.get_object()["formerNumber"] = number.toStdString();
         return jsonText(record);
     }
 
     QMap<QString, QString> given, mentioned;
+    QHash<QString, QMap<QString, QString>> renumbered;  ///< by the document
 
 private:
     static bool mentionsOne(const QByteArray& text) { return text.contains("T-"); }
@@ -118,8 +182,8 @@ private:
         return withRealNumbers(number, m_device, [](const QString&) { return QString("real"); }) == "real";
     }
     QString real(const QString& temporary) const {
-        const QString known = m_known.find(m_device, temporary);
-        return known.isEmpty() ? given.value(temporary) : known;
+        const QString now = given.value(temporary);
+        return now.isEmpty() ? m_known.find(m_device, temporary) : now;
     }
 
     AppStore& m_store;
@@ -181,7 +245,7 @@ QList<RecordChange> newestOf(const QList<RecordChange>& changes) {
 }  // namespace
 
 /// Merges a change with what this PC has; none when nobody can read it.
-std::optional<RecordEdit> MainSync::merge(const RecordChange& change, RecordTexts& texts, MovedAmounts& amounts) const {
+std::optional<RecordEdit> MainSync::merge(const RecordChange& change, RecordTexts& texts, AmountCorrections& amounts) const {
     const QString& list = change.key.collection;
     const QByteArray theirs = ownForm(change.key, change.json);
     if (!change.json.isNull() && (theirs.isNull() || !isWhole(list, objectFrom(change.json)))) return {};
@@ -191,16 +255,16 @@ std::optional<RecordEdit> MainSync::merge(const RecordChange& change, RecordText
     QByteArray current = texts.find(change.key);
     if (current.isNull() && !theirs.isNull() && theirs != before) {
         // Deleted here, but edited there: it comes back with all that others had added.
-        current = m_journal.lastVersion(change.key);
+        current = m_deleted.value(change.key, m_journal.lastVersion(change.key));
         if (!current.isNull()) amounts.restored(list, current);
     }
     // A clock that once ran ahead must not win for ever.
     const DateTime present = DateTime::now();
     const RecordChange* latest = m_journal.latest(change.key);
-    QByteArray merged = mergeRecord(list, before, {theirs, std::min(change.at, present)},
-                                    {current, latest ? std::min(latest->at, present) : DateTime()});
+    const RecordVersion version{theirs, std::min(change.at, present), ownForm(change.key, change.last)};
+    QByteArray merged = mergeRecord(list, before, version, {current, latest ? std::min(latest->at, present) : DateTime()});
     if (change.key == settingsKey && m_store.lockEnabled()) merged = allowedSettings(m_store.settings(), merged, change.person);
-    amounts.merged(list, before, theirs, current, merged);
+    amounts.merged(list, {before}, version, current, merged);
     return RecordEdit{change.key, current, merged};
 }
 
@@ -210,7 +274,7 @@ Acceptance MainSync::accept(const QString& device, const QString& deviceName, co
 
     QList<RecordEdit> merged;
     QList<Taken> taken;
-    MovedAmounts amounts(m_store);
+    AmountCorrections amounts(m_store);
     RecordTexts texts(m_store.data());
     for (const RecordChange& change : newestOf(changes)) {
         if (!isSynced(change.key) || wasTaken(device, change)) continue;
@@ -238,19 +302,26 @@ Acceptance MainSync::accept(const QString& device, const QString& deviceName, co
         record.now = numbering.apply(record.key, record.now);
         if (!record.now.isNull()) record.key = keyOf(record.key.collection, record.now);
     }
+    const ShopData before = m_store.data();
     m_store.editRecords([&](ShopData& data) {
         const AppSettings own = data.settings;
         putRecords(data, merged);
-        amounts.correct(data);
         for (auto counter : numberCounters) data.settings.*counter = own.*counter;
     });
+    m_store.move(amounts.amounts());
+    settleArrivals(m_store, before);
     m_taken << taken;
-    result.toSend = sendable(m_store.data(), merged, numbering.given.values());
-    for (auto number = numbering.given.begin(); number != numbering.given.end(); ++number)
+    QMultiMap<QString, QString> numbered(numbering.given);
+    for (const auto& numbers : std::as_const(numbering.renumbered)) numbered.unite(QMultiMap(numbers));
+    result.toSend = sendable(m_store.data(), merged, numbered.values());
+    for (auto number = numbered.begin(); number != numbered.end(); ++number)
         m_store.log(tr("{temp} numbered {number}", {{"temp", number.key()}, {"number", number.value()}}));
     if (!result.refused.isEmpty())
         m_store.log(trn(result.refused.size(), "A change from {name} could not be read and was skipped",
                         "{n} changes from {name} could not be read and were skipped", {{"name", deviceName}}));
     m_store.changed();
+    RecordTexts now(m_store.data());
+    for (const RecordChange& change : changes)
+        if (change.last != change.before && now.find(change.key).isNull()) m_deleted[change.key] = ownForm(change.key, change.last);
     return result;
 }

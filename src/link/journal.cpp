@@ -20,7 +20,7 @@ void Journal::index(qsizetype from) {
 QList<RecordChange> Journal::add(QList<RecordChange> changes) {
     for (RecordChange& change : changes) {
         change.seq = m_next++;
-        change.before = {};  // the entries before it tell
+        change.before = change.last = {};  // the entries before it tell
     }
     const qsizetype from = m_entries.size();
     m_entries << changes;
@@ -33,7 +33,7 @@ QList<RecordChange> Journal::since(qint64 seq) const {
     return m_entries.mid(first - m_entries.begin());
 }
 
-bool Journal::reaches(qint64 seq) const { return seq > 0 && seq >= oldestSeq() - 1 && seq <= lastSeq(); }
+bool Journal::reaches(qint64 seq) const { return seq > 0 && std::ranges::binary_search(m_entries, seq, {}, &RecordChange::seq); }
 
 const RecordChange* Journal::latest(const RecordKey& key) const {
     const auto found = m_byRecord.constFind(key);

@@ -20,8 +20,8 @@ public:
     const QList<RecordChange>& entries() const { return m_entries; }
     QList<RecordChange> since(qint64 seq) const;
     qint64 lastSeq() const { return m_entries.isEmpty() ? 0 : m_entries.last().seq; }
-    qint64 oldestSeq() const { return m_entries.isEmpty() ? 0 : m_entries.first().seq; }
-    /// Whether `since(seq)` brings a member up to date that knows everything up to there. Else it needs a full copy.
+    /// Whether `since(seq)` brings a member up to date that knows everything up to there. Else it needs a full copy: the
+    /// entry was dropped long ago, or was lost with what came before it when an older copy of the folder was put back.
     bool reaches(qint64 seq) const;
 
     const RecordChange* latest(const RecordKey& key) const;  ///< nullptr: none

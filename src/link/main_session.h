@@ -17,5 +17,6 @@ struct MainHost::Session {
     const std::shared_ptr<Wire> wire;
     SealedWire link;
     const QString device, name;
-    QString nonce;  ///< of its greeting, until it was answered
+    QString nonce;           ///< of its greeting, until it was answered
+    QList<qint64> numbers;  ///< the next ones of each series, as it knows them
 };

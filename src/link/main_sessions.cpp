@@ -66,6 +66,8 @@ QCoro::Task<MainHost::SessionPtr> MainHost::greet(std::shared_ptr<Wire> wire) {
         co_return {};
     }
     if (hello->text("wantsProof") == "true") session->say("proof");
+    if (const auto* numbers = hello->find("numbers"); numbers && numbers->is_array())
+        for (const auto& number : numbers->get_array()) session->numbers << models::whole(&number);
     if (!co_await welcome(session, hello->number("lastSeq"))) co_return {};
     co_return SessionPtr(session);
 }
@@ -94,6 +96,7 @@ QCoro::Task<bool> MainHost::welcome(SessionPtr session, qint64 lastSeq) {
 
     QByteArray all;
     const bool needsAll = !m_journal->reaches(lastSeq);
+    if (needsAll && lastSeq > 0) m_sync->raiseNumbers(session->numbers);
     if (needsAll) {
         const ShopData records = m_sync->published();
         all = co_await onWorker([&records] {

@@ -28,7 +28,9 @@ MainSync::MainSync(AppStore& store, Journal& journal, NumberMap& numbers, const 
       m_numbers(numbers),
       m_deviceId(deviceId),
       m_loads(store.loads()),
-      m_published(std::move(published)) {
+      m_published(std::move(published)),
+      m_seen(store.data()) {
+    store.onChange(&m_context, [this] { noteDeletions(); });
     if (const QByteArray saved = store.data().link; !saved.isEmpty()) {
         const json::value state = parseJson(std::string_view(saved));
         for (const json::object* o : models::maps(state.as_object().if_contains("taken")))
@@ -69,6 +71,14 @@ QByteArray MainSync::stateToSave() const {
     return out.take();
 }
 
+/// Somebody may edit a record and delete it at once. What the edit moved must be known should the record come back.
+void MainSync::noteDeletions() {
+    const ShopData& data = m_store.data();
+    for (const RecordEdit& edit : editsBetween(m_seen, data))
+        if (edit.now.isNull()) m_deleted[edit.key] = edit.before;
+    follow(m_seen, changedLists(m_seen, data));
+}
+
 MainSync::Found MainSync::find(DateTime at) {
     if (dataMissing()) return {};
     const ShopData& data = m_store.data();
@@ -77,8 +87,12 @@ MainSync::Found MainSync::find(DateTime at) {
     const auto add = [&](const RecordKey& key, const QByteArray& text, DateTime when, const QString& person,
                          const QString& device) {
         const RecordChange* latest = m_journal.latest(key);
-        found.changes << RecordChange{
+        RecordChange change{
             .key = key, .json = text, .base = latest ? latest->seq : 0, .at = when, .person = person, .device = device};
+        if (text.isNull() && latest && !latest->json.isNull())
+            if (change.json = m_deleted.value(key, latest->json); change.json != latest->json) found.changes << change;
+        change.json = text;
+        found.changes << change;
     };
     // A member knows its change again in what it gets back, even when that changed nothing here.
     QSet<RecordKey> taken;
@@ -96,8 +110,17 @@ QList<RecordChange> MainSync::publish(const Found& found) {
     // What the file has by now needs to be remembered no longer.
     if (m_journal.savedSeq() == m_journal.lastSeq())
         m_taken.removeIf([&](const Taken& taken) { return m_journal.has(taken.device, taken.key, taken.at); });
+    for (const RecordChange& change : found.changes)
+        if (change.json.isNull()) m_deleted.remove(change.key);
     follow(m_published, found.lists);
     return m_journal.add(found.changes);
+}
+
+void MainSync::raiseNumbers(const QList<qint64>& next) {
+    AppSettings raised = m_store.settings();
+    for (qsizetype i = 0; i < std::min<qsizetype>(next.size(), std::size(numberCounters)); ++i)
+        raised.*numberCounters[i] = std::max(raised.*numberCounters[i], next[i]);
+    if (raised != m_store.settings()) m_store.updateSettings([&](AppSettings& settings) { settings = raised; });
 }
 
 bool MainSync::wasTaken(const QString& device, const RecordChange& change) const {

@@ -4,7 +4,7 @@
 #include "link/shop_records.h"
 #include "store/app_store.h"
 
-class MovedAmounts;  // link/moved_amounts.h
+class AmountCorrections;  // link/amount_corrections.h
 
 /// What came of a member's changes.
 struct Acceptance {
@@ -55,6 +55,10 @@ public:
     /// the member then hears mainBlocked and sends all of it again. Save `toSend` before the flush.
     Acceptance accept(const QString& device, const QString& deviceName, const QList<RecordChange>& changes);
 
+    /// A member knows entries that the journal lacks: an older copy of the folder may have been put back here. Numbers that
+    /// were given out since are on paper, and `next` are the next ones of each series as that member knows them.
+    void raiseNumbers(const QList<qint64>& next);
+
 private:
     struct Taken {  ///< a member's change that is in the store, but not in the journal yet
         RecordKey key;
@@ -64,8 +68,9 @@ private:
 
     // Taking changes in (link/accept.cpp).
     class Numbering;
-    std::optional<RecordEdit> merge(const RecordChange& change, RecordTexts& texts, MovedAmounts& amounts) const;
+    std::optional<RecordEdit> merge(const RecordChange& change, RecordTexts& texts, AmountCorrections& amounts) const;
 
+    void noteDeletions();
     bool wasTaken(const QString& device, const RecordChange& change) const;
     QByteArray stateToSave() const;
 
@@ -76,4 +81,7 @@ private:
     const int m_loads;
     ShopData m_published;
     QList<Taken> m_taken;
+    ShopData m_seen;                          ///< the store's records when deletions were last noted
+    QHash<RecordKey, QByteArray> m_deleted;  ///< what deleted records were just before, until the journal has it
+    QObject m_context;
 };

@@ -25,10 +25,14 @@ MemberLink::MemberLink(AppStore& store, LinkState& state) : m_store(store), m_st
         if (!m_looking.isActive()) m_looking.start(kLookAfter);
     });
     m_minute.callOnTimeout(this, [this] {
-        m_wanted += std::exchange(m_notThereYet, {});
-        fetchMedia();
-        bringMedia(m_refused.values());
-        push();
+        if (!m_notThereYet.isEmpty()) {
+            const QStringList named = mediaIn(m_store.data());
+            for (const QString& name : std::exchange(m_notThereYet, {}))
+                if (named.contains(name)) m_wanted << name;
+        }
+        watch(fetchMedia());
+        watch(bringMedia(m_refused.values()));
+        watch(push());
     });
     m_waiting = m_sync.waiting();
     store.setMemberClient(this);
@@ -128,6 +132,10 @@ QCoro::Task<MemberLink::End> MemberLink::talk(QString address, int port, CancelP
         json.key("shopId").value(m_state.shopId);
         json.key("deviceId").value(m_state.deviceId);
         json.key("lastSeq").value(m_sync.lastSeq());
+        json.key("numbers");
+        json.beginArray();
+        for (auto counter : numberCounters) json.value(m_store.settings().*counter);
+        json.endArray();
         json.key("t").value(mainNow());
         json.key("nonce").value(nonce);
         json.key("wantsProof").value(true);
@@ -157,9 +165,9 @@ QCoro::Task<MemberLink::End> MemberLink::talk(QString address, int port, CancelP
     saveState();
     set(MemberConnection::connected);
     if (!m_sentOffline.isEmpty()) tellSent(std::exchange(m_sentOffline, {}));
-    push();
+    watch(push());
     m_wanted = m_sync.missingMedia();
-    fetchMedia();
+    watch(fetchMedia());
 
     while (auto message = co_await link->next()) {
         if (!here) co_return End::rest;
@@ -208,7 +216,8 @@ QCoro::Task<bool> MemberLink::takeWelcome(Message welcome) {
         if (const auto* changes = welcome.find("changes")) m_sync.resume(changesFrom(*changes), seq);
         co_return true;
     }
-    if (m_sync.waiting() > 0) {
+    const bool knowsMore = m_sync.lastSeq() > 0 && lacksRecordsOf(*welcome.records, m_store.data());
+    if (m_sync.waiting() > 0 || knowsMore) {
         try {
             co_await keepBefore(m_store, "full-copy");
         } catch (const std::exception& error) {
@@ -270,17 +279,20 @@ QCoro::Task<> MemberLink::leave() {
 void MemberLink::storeChanged() {
     if (m_state.role != LinkRole::member) return;
     if (const int waiting = m_sync.waiting(); std::exchange(m_waiting, waiting) != waiting) emit changed();
-    push();
+    watch(push());
 }
 
 /// Sends all edits that the main computer does not have, once it has the files that they name.
 QCoro::Task<> MemberLink::push() {
     const QPointer<MemberLink> here(this);
     if (std::exchange(m_pushing, true)) co_return;
+    const auto over = qScopeGuard([&] {
+        if (here) m_pushing = false;
+    });
     while (m_link) {
         QStringList files;
         for (const RecordChange& change : m_sync.toPush())
-            for (const QString& name : MemberSync::mediaOf(change))
+            for (const QString& name : m_sync.newMediaOf(change))
                 if (!m_brought.contains(name) && !m_refused.contains(name)) files << name;
         if (files.isEmpty()) {
             if (const QList<RecordChange> changes = m_sync.push(); !changes.isEmpty())
@@ -294,7 +306,6 @@ QCoro::Task<> MemberLink::push() {
         if (!here) co_return;
         if (!reached) break;  // the next change or minute tries again
     }
-    m_pushing = false;
 }
 
 void MemberLink::markSent(const QString& number) {
@@ -340,15 +351,19 @@ void MemberLink::wantMediaOf(const QList<RecordChange>& changes) {
     for (const RecordChange& change : changes)
         for (const QString& name : MemberSync::mediaOf(change))
             if (!m_wanted.contains(name) && !QFile::exists(m_store.mediaFile(name))) m_wanted << name;
-    fetchMedia();
+    watch(fetchMedia());
 }
 
 QCoro::Task<> MemberLink::fetchMedia() {
     const QPointer<MemberLink> here(this);
     if (std::exchange(m_fetching, true)) co_return;
+    const auto over = qScopeGuard([&] {
+        if (here) m_fetching = false;
+    });
     bool any = false;
     while (m_link && !m_wanted.isEmpty()) {
         const QString name = m_wanted.takeFirst();
+        const auto lastChange = m_store.savedAt();
         auto outcome = MediaClient::Outcome::refused;
         try {
             outcome = co_await m_media.fetch(m_store.mediaFile(name), mediaSource());
@@ -359,12 +374,12 @@ QCoro::Task<> MemberLink::fetchMedia() {
         if (outcome == MediaClient::Outcome::done) {
             any = true;
             m_brought << name;
+            if (m_store.savedAt() != lastChange && !mediaIn(m_store.data()).contains(name)) m_store.deleteMedia({name});
         } else {
             m_notThereYet << name;
             if (outcome == MediaClient::Outcome::unreachable) m_notThereYet += std::exchange(m_wanted, {});
         }
     }
-    m_fetching = false;
     if (any) m_store.changed(false);  // the screens can show them now
 }
 

@@ -1,7 +1,7 @@
 #include "link/member_sync.h"
 
 #include "l10n/l10n.h"
-#include "link/moved_amounts.h"
+#include "link/amount_corrections.h"
 #include "models/json_read.h"
 #include "util/json.h"
 #include "util/json_writer.h"
@@ -20,6 +20,8 @@ RecordChange changeIn(const json::object& object, const char* key) {
 MemberSync::MemberSync(AppStore& store, const QString& deviceId) : m_store(store), m_deviceId(deviceId) {
     start();
     store.setLinkState([this] { return stateToSave(); });
+    // At once: somebody may edit a record and then delete it, and both have moved amounts.
+    store.onChange(m_listener.get(), [this] { findEdits(); });
     if (m_lastEdit > DateTime::now()) store.saveQuietly();  // with a slow clock, only the disk tells one start from the next
 }
 
@@ -41,13 +43,16 @@ void MemberSync::start() {
     if (const json::value* seq = state.if_contains("seq"); seq && seq->is_int64()) m_lastSeq = seq->get_int64();
     for (const json::object* o : models::maps(state.if_contains("open"))) {
         const RecordChange own = changeIn(*o, "own");
-        Open& open = *m_open.insert(own.key, {.confirmed = own.before, .own = {own.json, own.at}, .person = own.person});
+        Open& open = *m_open.insert(own.key, {.confirmed = own.before,
+                                              .own = {own.json, own.at, own.last},
+                                              .person = own.person,
+                                              .isGone = o->contains("isGone")});
         if (const json::value* saved = o->if_contains("saved"))
-            for (const RecordChange& change : changesFrom(*saved)) open.saved << RecordVersion{change.json, change.at};
+            for (const RecordChange& change : changesFrom(*saved)) open.saved << RecordVersion{change.json, change.at, change.last};
         open.saved << open.own;
         if (o->contains("sent")) {
-            const RecordChange sent = changeIn(*o, "sent");
-            open.sent = Sent{{sent.json, sent.at}, sent.before, changeIn(*o, "expected").json};
+            const RecordChange sent = changeIn(*o, "sent"), expected = changeIn(*o, "expected");
+            open.sent = Sent{{sent.json, sent.at, sent.last}, sent.before, {expected.json, sent.at, expected.last}};
         }
     }
 }
@@ -63,7 +68,12 @@ QByteArray MemberSync::stateToSave() {
     out.beginArray();
     for (auto i = m_open.constBegin(); i != m_open.constEnd(); ++i) {
         const auto change = [&](const RecordVersion& version, const QByteArray& before = {}) {
-            return RecordChange{.key = i.key(), .json = version.json, .before = before, .at = version.at, .person = i->person};
+            return RecordChange{.key = i.key(),
+                                .json = version.json,
+                                .before = before,
+                                .last = version.last,
+                                .at = version.at,
+                                .person = i->person};
         };
         QList<RecordChange> saved;
         for (const RecordVersion& version : i->saved)
@@ -72,9 +82,10 @@ QByteArray MemberSync::stateToSave() {
         toJson(out.key("own"), change(i->own, i->confirmed));
         if (i->sent) {
             toJson(out.key("sent"), change(*i->sent, i->sent->before));
-            toJson(out.key("expected"), change({i->sent->expected, i->sent->at}));
+            toJson(out.key("expected"), change(i->sent->expected));
         }
         if (!saved.isEmpty()) write(out.key("saved"), saved);
+        if (i->isGone) out.key("isGone").value(true);
         out.endObject();
     }
     out.endArray();
@@ -90,7 +101,7 @@ void MemberSync::findEdits() {
         m_lastEdit = std::max(now, m_lastEdit + std::chrono::microseconds(1));
         const auto known = m_open.find(edit.key);
         Open& open = known != m_open.end() ? *known : *m_open.insert(edit.key, {.confirmed = edit.before});
-        open.own = {edit.now, m_lastEdit};
+        open.own = {edit.now, m_lastEdit, edit.now.isNull() ? edit.before : QByteArray()};
         open.person = m_store.actor();
         open.refused = false;
     }
@@ -110,6 +121,7 @@ QList<RecordChange> MemberSync::toPush() {
             changes << RecordChange{.key = i.key(),
                                     .json = i->own.json,
                                     .before = i->confirmed,
+                                    .last = i->own.last,
                                     .base = m_lastSeq,
                                     .at = i->own.at,
                                     .person = i->person,
@@ -121,7 +133,7 @@ QList<RecordChange> MemberSync::toPush() {
 QList<RecordChange> MemberSync::push() {
     const QList<RecordChange> changes = toPush();
     for (const RecordChange& change : changes)
-        m_open[change.key].sent = Sent{{change.json, change.at}, change.before, change.json};
+        m_open[change.key].sent = Sent{m_open[change.key].own, change.before, m_open[change.key].own};
     m_underway |= !changes.isEmpty();
     return changes;
 }
@@ -129,18 +141,19 @@ QList<RecordChange> MemberSync::push() {
 /// What the main computer sent, on its way into the store.
 class MemberSync::Arrivals {
 public:
-    explicit Arrivals(MemberSync& sync) : m_sync(sync), m_amounts(sync.m_store) {}
+    explicit Arrivals(MemberSync& sync) : m_sync(sync), m_corrections(sync.m_store) {}
 
     /// A record's new version, in the middle of a session.
     void take(const RecordKey& key, const Answer& answer) {
         const auto open = m_sync.m_open.find(key);
         if (open == m_sync.m_open.end()) return put(key, answer.json);
         if (answer.has(open->own)) return finish(open, answer);
-        QByteArray before = open->confirmed;
+        RecordVersion before{open->confirmed};
         if (open->sent && !answer.has(*open->sent)) {
-            const QByteArray expected = merge(key, before, {open->sent->expected, open->sent->at}, {answer.json, answer.at});
-            moveOwn(open, open->sent->expected, expected, answer.at);
-            open->sent->expected = expected;
+            RecordVersion& expected = open->sent->expected;
+            const QByteArray merged = merge(key, before.json, expected, {answer.json, answer.at});
+            moveOwn(open, expected, merged, answer.at);
+            expected = {merged, expected.at, merged.isNull() ? expected.last : QByteArray()};
         } else {
             if (open->sent) before = open->sent->expected;
             moveOwn(open, before, answer.json, answer.at);
@@ -154,15 +167,15 @@ public:
         const auto open = m_sync.m_open.find(key);
         if (open == m_sync.m_open.end()) return put(key, answer.json);
         if (answer.has(open->own)) return finish(open, answer);
-        QByteArray before = open->confirmed;
+        RecordVersion before{open->confirmed};
         const auto known =
             std::find_if(open->saved.crbegin(), open->saved.crend(), [&](const auto& saved) { return answer.has(saved); });
         if (known != open->saved.crend())
-            before = known->json;
+            before = *known;
         else if (open->sent && answer.has(*open->sent))
             before = open->sent->expected;
         else if (open->sent)
-            m_amounts.merged(key.collection, open->sent->before, open->sent->json, open->confirmed, open->sent->expected);
+            m_corrections.merged(key.collection, {open->sent->before}, *open->sent, open->confirmed, open->sent->expected.json);
         moveOwn(open, before, answer.json, answer.at);
         open->sent.reset();
         open->saved.clear();
@@ -175,7 +188,7 @@ public:
     }
 
     void keepOrder() { m_moved.clear(); }
-    bool isEmpty() const { return m_inOrder.isEmpty() && m_amounts.isEmpty(); }
+    bool isEmpty() const { return m_inOrder.isEmpty() && m_corrections.amounts().isEmpty(); }
 
     /// Into the store; `all` takes the place of its records first.
     void apply(const ShopData* all = nullptr) {
@@ -185,11 +198,13 @@ public:
             edits << RecordEdit{key, {}, m_arrived[key]};
         }
         AppStore& store = m_sync.m_store;
+        const ShopData before = store.data();
         if (all) store.apply(*all);
         store.editRecords([&](ShopData& data) { putRecords(data, edits); });
         follow(m_sync.m_seen, changedLists(m_sync.m_seen, store.data()));
-        // An edit of this PC, which the others are to hear of.
-        if (!m_amounts.isEmpty()) store.editRecords([&](ShopData& data) { m_amounts.correct(data); });
+        // Edits of this PC, which the others are to hear of.
+        store.move(m_corrections.amounts());
+        settleArrivals(store, before);
         store.changed();
     }
 
@@ -213,18 +228,20 @@ private:
     }
 
     /// Puts what was edited since `before` onto the main computer's version.
-    void moveOwn(OpenRecord open, const QByteArray& before, const QByteArray& main, DateTime at) {
-        const QByteArray merged = merge(open.key(), before, open->own, {main, at});
-        if (!main.isNull() || merged.isNull()) m_amounts.merged(open.key().collection, before, open->own.json, main, merged);
+    void moveOwn(OpenRecord open, const RecordVersion& before, const QByteArray& main, DateTime at) {
+        const QByteArray merged = merge(open.key(), before.json, open->own, {main, at});
+        if (!main.isNull() || merged.isNull()) m_corrections.merged(open.key().collection, before, open->own, main, merged);
         if (open->own.json != merged) put(open.key(), merged);
         open->own.json = merged;
+        if (!merged.isNull()) open->own.last.clear();
     }
 
     /// A deleted record that was edited here comes back with the next push. Until then it keeps what that was made on, and the
     /// main computer sees to the amounts.
-    void confirm(OpenRecord open, const QByteArray& before, const QByteArray& main) {
+    void confirm(OpenRecord open, const RecordVersion& before, const QByteArray& main) {
         moveNew(open, main);
-        open->confirmed = main.isNull() && !open->own.json.isNull() ? before : main;
+        open->isGone = main.isNull() && !open->own.json.isNull();
+        open->confirmed = open->isGone ? before.json : main;
     }
 
     static QByteArray merge(const RecordKey& key, const QByteArray& before, const RecordVersion& ours,
@@ -234,7 +251,7 @@ private:
     }
 
     MemberSync& m_sync;
-    MovedAmounts m_amounts;
+    AmountCorrections m_corrections;
     QHash<RecordKey, QByteArray> m_arrived;
     QList<RecordKey> m_inOrder;
     QSet<RecordKey> m_moved;
@@ -341,6 +358,14 @@ QStringList MemberSync::mediaOf(const RecordChange& change) {
     return mediaIn(data);
 }
 
+QStringList MemberSync::newMediaOf(const RecordChange& change) const {
+    QStringList names = mediaOf(change);
+    if (const auto open = m_open.constFind(change.key); open == m_open.constEnd() || open->isGone) return names;
+    const QStringList known = mediaOf({.key = change.key, .json = change.before});
+    names.removeIf([&](const QString& name) { return known.contains(name); });
+    return names;
+}
+
 QStringList MemberSync::missingMedia() const {
     QStringList missing = mediaIn(m_store.data());
     missing.removeIf([&](const QString& name) { return QFile::exists(m_store.mediaFile(name)); });
@@ -348,5 +373,6 @@ QStringList MemberSync::missingMedia() const {
 }
 
 void MemberSync::leave() {
+    m_listener.reset();
     m_store.setLinkState([] { return QByteArray(); });
 }

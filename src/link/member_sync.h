@@ -41,13 +41,15 @@ public:
 
     QStringList missingMedia() const;
     static QStringList mediaOf(const RecordChange& change);
+    /// Those that the main computer does not have yet, as its own version of the record doesn't name them.
+    QStringList newMediaOf(const RecordChange& change) const;
 
     void leave();  ///< this PC is no member any more
 
 private:
     struct Sent : RecordVersion {
-        QByteArray before;    ///< what it was made on
-        QByteArray expected;  ///< what the main computer will make of it, as far as we know
+        QByteArray before;       ///< what it was made on
+        RecordVersion expected;  ///< what the main computer will make of it, as far as we know
     };
     /// A record with edits that the main computer has not confirmed.
     struct Open {
@@ -57,6 +59,7 @@ private:
         RecordVersion own;           ///< the store's
         QString person;
         bool refused = false;  ///< rests until it is edited again
+        bool isGone = false;   ///< the main computer deleted it, and its media files
     };
     struct Answer {
         QByteArray json;
@@ -78,4 +81,5 @@ private:
     ShopData m_seen;  ///< the store's records when edits were last looked for
     QHash<RecordKey, Open> m_open;
     bool m_underway = false;  ///< a push waits for its answer
+    std::unique_ptr<QObject> m_listener = std::make_unique<QObject>();
 };

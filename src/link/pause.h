@@ -1,5 +1,6 @@
 #pragma once
 #include <QCoroFuture>
+#include <QCoroTask>
 #include <QPromise>
 #include <QTimer>
 #include <chrono>
@@ -36,6 +37,16 @@ private:
     QTimer m_timer;
     std::optional<QPromise<void>> m_over;
 };
+
+/// For a task that nobody waits for: what it throws is at least logged.
+template <class T>
+QCoro::Task<> watch(QCoro::Task<T> task) {
+    try {
+        co_await std::move(task);
+    } catch (const std::exception& error) {
+        qWarning("shop link: %s", error.what());
+    }
+}
 
 /// What someone may give up on. All that waits for it ends at once, and finds it cancelled.
 class Cancellation : public ChangeNotifier {

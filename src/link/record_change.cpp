@@ -21,14 +21,17 @@ qint64 numberIn(const json::value* value) {
 }  // namespace
 
 RecordChange RecordChange::fromJson(const json::object& o) {
-    return {.key = {models::s(o.if_contains("col")), models::s(o.if_contains("id"))},
+    RecordChange change{.key = {models::s(o.if_contains("col")), models::s(o.if_contains("id"))},
             .json = textOf(o.if_contains("json")),
             .before = textOf(o.if_contains("before")),
+            .last = textOf(o.if_contains("last")),
             .base = numberIn(o.if_contains("base")),
             .at = models::dt(o.if_contains("at")).value_or(DateTime::now()),
             .person = models::s(o.if_contains("person")),
             .device = models::s(o.if_contains("device")),
             .seq = numberIn(o.if_contains("seq"))};
+    if (change.json.isNull() && change.last.isNull()) change.last = change.before;
+    return change;
 }
 
 void toJson(JsonWriter& out, const RecordChange& change) {
@@ -37,6 +40,7 @@ void toJson(JsonWriter& out, const RecordChange& change) {
     out.key("id").value(change.key.id);
     out.key("json").raw(change.json.isNull() ? "null" : std::string_view(change.json));
     if (!change.before.isNull()) out.key("before").raw(std::string_view(change.before));
+    if (!change.last.isNull() && change.last != change.before) out.key("last").raw(std::string_view(change.last));
     out.key("base").value(change.base);
     out.key("at").value(change.at);
     out.key("person").value(change.person);

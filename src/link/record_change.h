@@ -22,6 +22,7 @@ struct RecordChange {
     RecordKey key;
     QByteArray json;    ///< the whole record after the change
     QByteArray before;  ///< what it was made on, as the main computer last confirmed it; only from members
+    QByteArray last;    ///< of a deleted record: what it was just before; only from members
     qint64 base = 0;    ///< the journal's number of that version, where `before` is unknown
     DateTime at;
     QString person;

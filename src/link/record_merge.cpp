@@ -20,6 +20,18 @@ constexpr std::pair<std::string_view, std::string_view> kTexts[] = {
     {"jobs", "problem"},    {"jobs", "findings"}, {"jobs", "accessories"}, {"jobs", "condition"},
     {"customers", "notes"}, {"devices", "notes"}, {"items", "notes"},      {"orders", "notes"}};
 
+/// Whoever came first to the main computer has it: one customer's self check-in becomes one job.
+bool isClaim(std::string_view where, std::string_view field) { return where == "selfCheckIns" && field == "jobId"; }
+
+/// What anonymising a customer clears.
+constexpr std::string_view kPersonal[] = {"name",    "contactPerson", "email",          "phone",
+                                          "address", "notes",         "registrationNo", "ean"};
+
+bool isAnonymised(const json::object& customer) {
+    const json::value* mark = customer.if_contains("anonymised");
+    return mark && mark->is_bool() && mark->get_bool();
+}
+
 /// Fields that mean something only beside another one come from the side from which that one comes.
 std::string_view leaderOf(std::string_view where, std::string_view field) {
     return where == "jobs" && field == "stockReturned" ? "status" : field;
@@ -95,6 +107,7 @@ private:
             const json::value* changed = same(t, b) ? m : t;
             return changed ? std::optional(*changed) : std::nullopt;
         }
+        if (isClaim(where, field)) return m ? std::optional(*m) : std::nullopt;
         if (hasBefore && isAmount(where, field)) {
             static const json::value zero = 0;
             return sum(m ? *m : zero, t ? *t : zero, b ? *b : zero);
@@ -202,12 +215,24 @@ private:
 QByteArray mergeRecord(const QString& collection, const QByteArray& before, const RecordVersion& theirs,
                        const RecordVersion& main) {
     if (main.json == before) return theirs.json;
-    if (theirs.json == before || theirs.json.isNull()) return main.json;
+    if (theirs.json == before) return main.json;
     if (main.json.isNull()) return theirs.json;
+    if (theirs.json.isNull())
+        return theirs.last.isNull() ? main.json : mergeRecord(collection, before, {theirs.last, theirs.at}, main);
     const auto parse = [](const QByteArray& text) { return parseJson(std::string_view(text)); };
     const json::value b = before.isNull() ? json::value() : parse(before), t = parse(theirs.json), m = parse(main.json);
     if (!t.is_object() || !m.is_object()) return main.json;
     const json::object* origin = b.is_object() ? &b.get_object() : nullptr;
     const Merge merge(theirs.at > main.at);
-    return jsonText(merge.objects(collection.toStdString(), origin, t.get_object(), m.get_object()));
+    json::object merged = merge.objects(collection.toStdString(), origin, t.get_object(), m.get_object());
+    if (collection == "customers" && (isAnonymised(t.get_object()) || isAnonymised(m.get_object()))) {
+        const json::object& anonymous = isAnonymised(m.get_object()) ? m.get_object() : t.get_object();
+        for (const std::string_view field : kPersonal)
+            if (const json::value* value = anonymous.if_contains(field))
+                merged[field] = *value;
+            else
+                merged.erase(field);
+        merged["anonymised"] = true;
+    }
+    return jsonText(merged);
 }

@@ -1,8 +1,9 @@
 #include "link/shop_records.h"
 
-#include <QCryptographicHash>
 #include <unordered_set>
 
+#include "l10n/l10n.h"
+#include "store/app_store.h"
 #include "store/media_name.h"
 #include "util/json.h"
 #include "util/json_writer.h"
@@ -26,13 +27,13 @@ QByteArray textOf(const T& record) {
     return out.take();
 }
 
-/// Records without an id go by what they say.
+/// Lines of the log have no id. What they say may change: a customer's name goes when the customer is anonymised.
 template <class T>
 QString idOf(const T& record) {
     if constexpr (hasId<T>)
         return record.id;
     else
-        return QString::fromLatin1(QCryptographicHash::hash(textOf(record), QCryptographicHash::Sha256).first(8).toHex());
+        return record.at.toIso() + " " + record.user;
 }
 
 template <class T>
@@ -69,33 +70,30 @@ void withBoth(A& a, B& b, Visit visit) {
     });
 }
 
-/// How many records both lists begin with: mostly all, or all but the last ones.
+/// Where two lists differ. Mostly they share all records before and behind a few.
+struct Difference {
+    int from, endOfA, endOfB;
+    bool isNone() const { return from == endOfA && from == endOfB; }
+};
 template <class T>
-int sharedBeginning(const Records<T>& a, const Records<T>& b) {
-    const int most = std::min(a.size(), b.size());
-    int shared = 0;
-    while (shared < most && &a.at(shared) == &b.at(shared)) ++shared;
-    return shared;
-}
-
-template <class T>
-bool isShared(const Records<T>& a, const Records<T>& b) {
-    return a.size() == b.size() && sharedBeginning(a, b) == a.size();
+Difference difference(const Records<T>& a, const Records<T>& b) {
+    Difference d{0, a.size(), b.size()};
+    while (d.from < std::min(d.endOfA, d.endOfB) && &a.at(d.from) == &b.at(d.from)) ++d.from;
+    while (std::min(d.endOfA, d.endOfB) > d.from && &a.at(d.endOfA - 1) == &b.at(d.endOfB - 1)) --d.endOfA, --d.endOfB;
+    return d;
 }
 
 template <class T>
 QList<RecordEdit> editsOf(const QString& collection, const Records<T>& before, const Records<T>& now) {
-    if (isShared(before, now)) return {};
-    const int start = sharedBeginning(before, now);
-
+    const auto [start, end, endOfNow] = difference(before, now);
     std::unordered_set<const T*> shared;
-    for (int i = start; i < before.size(); ++i) shared.insert(&before.at(i));
+    for (int i = start; i < end; ++i) shared.insert(&before.at(i));
     QList<const T*> fresh;
-    for (int i = start; i < now.size(); ++i)
+    for (int i = start; i < endOfNow; ++i)
         if (!shared.erase(&now.at(i))) fresh << &now.at(i);
 
     QHash<QString, const T*> old;
-    for (int i = start; i < before.size(); ++i)
+    for (int i = start; i < end; ++i)
         if (shared.contains(&before.at(i))) old.insert(idOf(before.at(i)), &before.at(i));
 
     QList<RecordEdit> edits;
@@ -105,10 +103,19 @@ QList<RecordEdit> editsOf(const QString& collection, const Records<T>& before, c
         if (previous && *previous == *record) continue;
         edits << RecordEdit{{collection, id}, previous ? textOf(*previous) : QByteArray(), textOf(*record)};
     }
-    for (int i = start; i < before.size() && !old.isEmpty(); ++i)
+    for (int i = start; i < end && !old.isEmpty(); ++i)
         if (shared.contains(&before.at(i)))
             if (const QString id = idOf(before.at(i)); old.remove(id)) edits << RecordEdit{{collection, id}, textOf(before.at(i)), {}};
     return edits;
+}
+
+template <class T>
+QStringList mediaOf(const T& record) {
+    if constexpr (std::is_same_v<T, Job>) return record.mediaFiles();
+    if constexpr (std::is_same_v<T, Purchase>) return {record.photo};
+    if constexpr (std::is_same_v<T, ManualEntry>) return {record.file};
+    if constexpr (std::is_same_v<T, UsedDevice>) return {record.signature};
+    return {};
 }
 
 template <class T>
@@ -126,7 +133,12 @@ void putInto(Records<T>& list, const QList<const RecordEdit*>& edits) {
         } else {  // a line of the log takes its place in time
             int at = list.size();
             while (at > 0 && list.at(at - 1).at > record->at) --at;
-            if (at == 0 || list.at(at - 1) != *record) list.insert(at, std::move(*record));
+            int same = at - 1;
+            while (same >= 0 && list.at(same).at == record->at && idOf(list.at(same)) != edit->key.id) --same;
+            if (same >= 0 && list.at(same).at == record->at)
+                list.editAt(same) = std::move(*record);
+            else
+                list.insert(at, std::move(*record));
         }
     }
 }
@@ -197,7 +209,7 @@ ListChanges changedLists(const ShopData& copy, const ShopData& data) {
     ListChanges changes;
     changes.lists.settings = data.settings;
     withBoth(copy, data, [&](const char* name, const auto& old, const auto& list) {
-        if (isShared(old, list)) return;
+        if (difference(old, list).isNone()) return;
         changes.names << name;
         withBoth(changes.lists, data, [&](const char* other, auto& changed, const auto&) {
             if constexpr (std::is_same_v<decltype(changed), std::remove_cvref_t<decltype(list)>&>)
@@ -256,13 +268,69 @@ ShopData readSnapshot(const json::object& snapshot) {
     return data;
 }
 
+bool lacksRecordsOf(const ShopData& copy, const ShopData& ours) {
+    bool lacks = false;
+    withBoth(copy, ours, [&](const char*, const auto& list, const auto& own) {
+        QSet<QString> ids;
+        for (const auto& record : list) ids << idOf(record);
+        for (const auto& record : own) {
+            if constexpr (!hasId<std::remove_cvref_t<decltype(record)>>)
+                if (!list.isEmpty() && record.at < list.at(0).at) continue;
+            lacks |= !ids.contains(idOf(record));
+        }
+    });
+    return lacks;
+}
+
 QStringList mediaIn(const ShopData& data) {
     QStringList names{data.settings.logoFile};
-    for (const Job& job : data.jobs) names << job.mediaFiles();
-    for (const Purchase& purchase : data.purchases) names << purchase.photo;
-    for (const ManualEntry& manual : data.manuals) names << manual.file;
-    for (const UsedDevice& device : data.usedDevices) names << device.signature;
+    ShopData::eachList(data, [&](const char*, const auto& list) {
+        for (const auto& record : list) names << mediaOf(record);
+    });
     names.removeDuplicates();
     names.removeIf([](const QString& name) { return !isSafeMediaName(name); });
     return names;
+}
+
+/// Two people made a job of one self check-in. The later one reads of it where they work on.
+static void tellOfSecondJobs(AppStore& store, const ShopData& before) {
+    const Difference changed = difference(before.selfCheckIns, store.selfCheckIns());
+    for (int i = changed.from; i < changed.endOfA; ++i) {
+        const SelfCheckIn& known = before.selfCheckIns.at(i);
+        const SelfCheckIn* now = store.selfCheckIns().find(known.id);
+        const Job* first = now && now->jobId != known.jobId ? store.job(now->jobId) : nullptr;
+        if (!first || !store.job(known.jobId)) continue;
+        const QString text = tr("Another PC made job {job} of the same self check-in.", {{"job", first->number}});
+        store.editRecords([&](ShopData& data) {
+            Job& second = *data.jobs.edit(known.jobId);
+            second.notes << NoteEntry{.author = second.technician, .text = text, .system = true};
+        });
+        store.log(text);
+    }
+}
+
+void settleArrivals(AppStore& store, const ShopData& before) {
+    const ShopData& now = store.data();
+    const auto [from, end, endOfNow] = difference(before.customers, now.customers);
+    QList<const Customer*> forgotten;
+    for (int i = from; i < endOfNow; ++i)
+        if (const Customer& customer = now.customers.at(i); customer.anonymised)
+            if (const Customer* known = before.customers.find(customer.id); known && !known->anonymised) forgotten << known;
+    for (const Customer* known : forgotten) store.forgetPerson(known->id, {known->name, known->contactPerson});
+    tellOfSecondJobs(store, before);
+
+    QStringList media{before.settings.logoFile}, kept{now.settings.logoFile};
+    withBoth(before, now, [&](const char*, const auto& old, const auto& list) {
+        const Difference d = difference(old, list);
+        for (int i = d.from; i < d.endOfA; ++i) media << mediaOf(old.at(i));
+        for (int i = d.from; i < d.endOfB; ++i) kept << mediaOf(list.at(i));
+    });
+    const auto leaveOut = [&](const QStringList& names) {
+        const QSet<QString> all(names.begin(), names.end());
+        media.removeIf([&](const QString& name) { return all.contains(name); });
+    };
+    media.removeAll(QString());
+    leaveOut(kept);
+    if (!media.isEmpty()) leaveOut(mediaIn(now));  // this asks every record
+    store.deleteMedia(media);
 }

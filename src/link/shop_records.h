@@ -4,6 +4,8 @@
 #include "link/record_change.h"
 #include "models/data_file.h"
 
+class AppStore;
+
 // The shop's records as the shop network sees them: each has a key and one JSON text, which two PCs write alike.
 // The settings count as one more record. An unfinished check-in belongs to its PC: it is no part of their text and
 // stays as it is when they arrive.
@@ -46,7 +48,14 @@ void follow(ShopData& copy, const ListChanges& changes);
 /// Puts each record in the place of the one with its key, or behind the others; null removes. Only `now` counts.
 void putRecords(ShopData& data, const QList<RecordEdit>& edits);
 
+/// Whether `ours` has anything that the copy lacks. Old lines of the log end everywhere.
+bool lacksRecordsOf(const ShopData& copy, const ShopData& ours);
+
 QStringList mediaIn(const ShopData& data);  ///< the media files that records name
+
+/// What follows when changes of other PCs came into the store, which held `before`: files that nothing names any more go,
+/// and so does what is written here of customers who were anonymised there.
+void settleArrivals(AppStore& store, const ShopData& before);
 
 void keepOwnSettings(const AppSettings& own, AppSettings& arrived);
 

@@ -18,8 +18,10 @@ constexpr size_t kStrangersWaiting = 4;
 constexpr quint64 kMostText = 512 * 1024 * 1024;
 constexpr size_t kMostWaiting = 1000;
 
-constexpr auto kBeat = 10s;
-constexpr int kMostSilentBeats = 3;
+// A pulled cable is noticed after the third beat; on a slow line the pieces of a large text arrive in time for it.
+constexpr auto kBeat = 4s;
+constexpr int kMostSilentBeats = 2;
+constexpr quint64 kPiece = 64 * 1024;
 
 constexpr qsizetype kLarge = 256 * 1024;  // above this a message is packed, and worked on elsewhere
 
@@ -39,6 +41,7 @@ Wire::Wire(QWebSocket* socket) : m_socket(socket), m_mostWaiting(kStrangersWaiti
     m_socket->setParent(nullptr);
     limitTexts(*m_socket, kStrangersText);
     m_socket->setReadBufferSize(2 * kStrangersText);  // what is no text yet counts too
+    m_socket->setOutgoingFrameSize(kPiece);
     connect(m_socket, &QWebSocket::textMessageReceived, this, &Wire::receive);
     connect(m_socket, &QWebSocket::stateChanged, this, [this](QAbstractSocket::SocketState state) {
         if (state == QAbstractSocket::UnconnectedState) ended();  // also when nobody answered

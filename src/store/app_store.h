@@ -15,6 +15,7 @@
 #include "store/data_folder.h"
 #include "store/folder_lock.h"
 #include "store/member_client.h"
+#include "store/moved_amounts.h"
 #include "store/shop_errors.h"
 #include "util/change_notifier.h"
 
@@ -146,6 +147,8 @@ public:
     QString logo() const;                          ///< the file for documents; empty: none
     QCoro::Task<> setLogo(QByteArray bytes, QString extension, double aspect);
     void removeLogo();
+    /// Deletes these files once the save that no longer names them is on the disk.
+    void deleteMedia(const QStringList& names);
     QCoro::Task<QString> saveReceiptFile(QByteArray bytes, QString extension);
     QString ensureDisplayToken();  ///< under which the customer screens are reached
 
@@ -251,6 +254,9 @@ public:
     void undoImport(const QList<Customer>& imported);  ///< leaves those that were edited or that a record names
     bool deleteCustomer(QString customerId);  ///< with devices and jobs; false when the books need them
     void anonymiseCustomer(const QString& customerId);
+    /// Clears what is known of an anonymised customer beside their own record, and these names wherever they are written.
+    /// The shop network does so with what a PC wrote before it heard of it; it ends with changed(), too.
+    void forgetPerson(const QString& customerId, const QStringList& names);
     bool deleteDevice(const QString& deviceId);  ///< with its jobs; false when the books need them
     QList<const Customer*> customersSorted() const;
     QList<const Device*> devicesOf(const QString& customerId) const;  ///< newest first, like the next two
@@ -378,6 +384,14 @@ public:
     void toggleTodayNote(const QString& noteId);
     void removeTodayNote(const QString& noteId);
 
+    // ── What documents move (store/moved_amounts.h) ─────────────────────────────────
+    MovedAmounts movedBy(const Job& job) const;
+    MovedAmounts movedBy(const Sale& sale) const;
+    MovedAmounts movedBy(const Purchase& purchase) const;
+    MovedAmounts movedBy(const UsedDevice& used) const;
+    MovedAmounts leftBy(const Job& job) const;  ///< after its deletion: parts of a finished repair have left with the device
+    void move(const MovedAmounts& amounts);     ///< doesn't call changed()
+
     // ── Takings ─────────────────────────────────────────────────────────────────────
     DayTakings takings(DateTime day) const;
     std::map<DateTime, double> moneyInByDay(DateTime from, DateTime to) const;  ///< by midnight; only days with money
@@ -439,8 +453,6 @@ private:
     void addSystemNote(Job& job, const QString& text);            ///< a translated event in the job's log
     /// Stores bytes as a new media file and returns its name, for a record to keep. Throws ShopError.
     QCoro::Task<QString> saveMedia(QByteArray bytes, QString kind, QString extension);
-    /// Deletes these files once the save that no longer names them is on the disk.
-    void deleteMedia(const QStringList& names);
     /// The record that is to name a new media file. When it went while the file was written, the file goes too.
     template <class T>
     T& keeperOf(const QString& file, Records<T>& records, const QString& id) {
@@ -449,12 +461,6 @@ private:
         throw std::invalid_argument("The record was deleted meanwhile");
     }
 
-    // Stock; none of these calls changed(). A line moves its quantity in whole units.
-    void adjustStock(const QString& itemId, double delta);  ///< only of parts whose stock is tracked
-    void takeStock(Job& job);                               ///< what the job's lines use, once
-    void returnStock(Job& job);
-    void moveStock(const Job& job, int direction);
-    void purchaseStock(const Purchase& purchase, int direction);
     void recordPurchase(Purchase purchase);
     void undoBuyIn(const QString& purchaseId);  ///< of a used device that is still in stock
 
@@ -477,13 +483,7 @@ private:
     static bool isHandedOver(const Job& job, const std::optional<Payment>& payment);
     void checkHandOver(const Job& job, const std::optional<Payment>& payment) const;
     void recordPayment(Job& job, const Payment& payment);
-    /// Takes the amount from the store credit or the gift card that the payment names; a negative one gives it back.
-    void spendVoucher(const QString& customerId, const Payment& payment, double amount);
     void requireFunds(const QString& customerId, const QString& method, const QString& note, double amount) const;
-    void moveCredit(const QString& customerId, double amount);
-    void movePoints(const QString& customerId, double points);
-    template <class Document>  // a job or sale, before and after it got the note
-    void restock(const CreditNote& note, const Document& before, const Document& after);
 
     // Loading and saving (store/saving.cpp).
     struct Save;

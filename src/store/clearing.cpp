@@ -35,11 +35,10 @@ void AppStore::removeDemoData() {
     const auto isSample = [&](const auto& record) { return samples.contains(record.id); };
 
     for (const Sale& sale : sales())
-        if (isSample(sale) && !sale.voidedAt)
-            for (int i = 0; i < sale.lines.size(); ++i) adjustStock(sale.lines[i].itemId, sale.qtyOut(i));
+        if (isSample(sale)) move(-movedBy(sale));
     for (const Purchase& purchase : purchases()) {
         if (!isSample(purchase)) continue;
-        purchaseStock(purchase, -1);
+        move(-movedBy(purchase));
         deleteMedia({purchase.photo});
     }
     m_data.sales.removeIf(isSample);

@@ -123,15 +123,6 @@ double AppStore::creditableAmount(const Job& job) const {
     return job.invoiceNumber.isEmpty() ? 0 : job.totals(settings()).gross - job.creditedOnCurrentInvoice();
 }
 
-template <class Document>
-void AppStore::restock(const CreditNote& note, const Document& before, const Document& after) {
-    // Two halves of one part are one unit: what counts is how many units are out before and after.
-    for (const CreditLine& line : note.lines)
-        if (line.restock)
-            adjustStock(line.itemId,
-                        double(roundHalfAway(before.qtyOut(*line.source)) - roundHalfAway(after.qtyOut(*line.source))));
-}
-
 CreditNote AppStore::creditJob(const QString& jobId, const CreditRequest& request) {
     requireMain();
     const Job* stored = this->job(jobId);
@@ -147,12 +138,11 @@ CreditNote AppStore::creditJob(const QString& jobId, const CreditRequest& reques
     const QString paidBy = stored->payments.isEmpty() ? QString() : stored->payments.last().method;
     settle(*this, note, request, stored->customerId, paidBy, back, stored->received());
 
-    const Job before = *stored;
+    const MovedAmounts before = movedBy(*stored);
     Job& job = *m_data.jobs.edit(jobId);
     numberCredit(*this, note, job.invoiceNumber, job.invoiceDate);
     job.creditNotes << note;
-    moveCredit(job.customerId, note.movedToCredit);
-    restock(note, before, job);
+    move(movedBy(job) - before);
     if (!isOwed(creditableAmount(job))) withdrawInvoice(job, note);
     log(tr("Credit note {number} issued for {job}", {{"number", note.number}, {"job", job.number}}));
     addSystemNote(job, tr("Credit note {number}: {amount} ({reason})",
@@ -178,14 +168,14 @@ CreditNote AppStore::creditSale(const QString& saleId, const CreditRequest& requ
     CreditNote note = draftCredit(settings(), request, std::move(lines), totals, totals.gross - stored->credited());
     settle(*this, note, request, stored->customerId, stored->method, note.totals().gross, payable(stored->received()));
 
-    const Sale before = *stored;
+    const double qtyBefore = stored->lines.isEmpty() ? 0 : stored->qtyOut(0);
+    const MovedAmounts before = movedBy(*stored);
     Sale& sale = *m_data.sales.edit(saleId);
     numberCredit(*this, note, sale.number, sale.at);
     sale.creditNotes << note;
     log(tr("Credit note {number} issued for {job}", {{"number", note.number}, {"job", sale.number}}));
-    moveCredit(sale.customerId, note.movedToCredit);
-    restock(note, before, sale);
-    if (isUsed && before.qtyOut(0) > QtyTolerance && sale.qtyOut(0) <= QtyTolerance) {
+    move(movedBy(sale) - before);
+    if (isUsed && qtyBefore > QtyTolerance && sale.qtyOut(0) <= QtyTolerance) {
         // The sale keeps its record: tax on its margin was due, and goes back with the credit note.
         UsedDevice back = *used;
         back.id = newId();

@@ -104,7 +104,14 @@ void AppStore::anonymiseCustomer(const QString& customerId) {
         customer->ean.clear();
     }
     customer->anonymised = true;
+    forgetPerson(customerId, names);
+    log(tr("Customer anonymised"));
+    changed();
+}
 
+void AppStore::forgetPerson(const QString& customerId, const QStringList& names) {
+    const Customer* customer = this->customer(customerId);
+    if (!customer) return;
     const auto theirs = belongsTo(*this, customerId);
     QSet<QString> jobIds;
     for (const Job* stored : recordsWhere(jobs(), theirs)) {
@@ -124,8 +131,6 @@ void AppStore::anonymiseCustomer(const QString& customerId) {
         checkIn.email.clear();
     }
     for (const QString& name : names) forgetName(name, customer->name);
-    log(tr("Customer anonymised"));
-    changed();
 }
 
 /// In the texts of the log and of booked visits. A customer may have the name of somebody who works here.

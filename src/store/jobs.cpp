@@ -50,10 +50,10 @@ void AppStore::editJob(const QString& jobId, const std::function<void(Job&)>& ed
 void AppStore::setStatus(const QString& jobId, JobStatus status) {
     Job* job = m_data.jobs.edit(jobId);
     if (!job || job->status == status) return;
-    if (status == JobStatus::cancelled) returnStock(*job);
-    if (job->status == JobStatus::cancelled) takeStock(*job);
-
+    const MovedAmounts before = movedBy(*job);
     job->status = status;
+    job->stockReturned = status == JobStatus::cancelled;
+    move(movedBy(*job) - before);
     log(tr("{job}: status changed to {status}", {{"job", job->number}, {"status", label(status)}}));
     if (status == JobStatus::collected) job->completedAt = DateTime::now();
     if (status == JobStatus::ready) job->readyAt = DateTime::now();
@@ -119,8 +119,7 @@ bool AppStore::deleteJob(QString jobId) {
 
 void AppStore::removeJobs(const std::function<bool(const Job&)>& gone) {
     for (const Job* job : recordsWhere(jobs(), gone)) {
-        // Parts of a finished repair have left with the device.
-        if (job->status < JobStatus::ready && !job->stockReturned) moveStock(*job, 1);
+        move(leftBy(*job) - movedBy(*job));
         deleteMedia(job->mediaFiles());
     }
     m_data.jobs.removeIf(gone);

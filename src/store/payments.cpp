@@ -62,24 +62,10 @@ void AppStore::requireOwed(double now, double shown) {
     if (isOwed(shown - now)) throw ChangedMeanwhile();
 }
 
-void AppStore::moveCredit(const QString& customerId, double amount) {
-    if (Customer* customer = m_data.customers.edit(customerId)) customer->credit = round2(customer->credit + amount);
-}
-
-void AppStore::spendVoucher(const QString& customerId, const Payment& payment, double amount) {
-    if (isCreditMethod(payment.method)) {
-        moveCredit(customerId, -amount);
-    } else if (isGiftCardMethod(payment.method)) {
-        if (const GiftCard* card = giftCardByCode(payment.note)) {
-            GiftCard* paying = m_data.giftCards.edit(card->id);
-            paying->balance = round2(paying->balance - amount);
-        }
-    }
-}
-
 void AppStore::recordPayment(Job& job, const Payment& payment) {
-    spendVoucher(job.customerId, payment, payment.amount);
+    const MovedAmounts before = movedBy(job);
     job.payments << payment;
+    move(movedBy(job) - before);
     const TextValues values{{"amount", fmtMoney(payment.amount)}, {"method", settings().methodLabel(payment.method)}};
     addSystemNote(job, payment.method.isEmpty() ? tr("Payment received: {amount}", values)
                                                 : tr("Payment received: {amount} ({method})", values));
@@ -95,7 +81,6 @@ void AppStore::addPayment(const QString& jobId, Payment payment, std::optional<d
     requireFunds(job->customerId, payment.method, payment.note, payment.amount);
     if (payment.rounding == 0) payment.rounding = settlingRounding(job->balance(settings()), payment.method, payment.amount);
     payment.points = isVoucherMethod(payment.method) ? 0 : pointsFor(payment.amount);
-    movePoints(job->customerId, *payment.points);
     recordPayment(*job, payment);
     log(tr("Payment of {amount} recorded on {job}", {{"amount", fmtMoney(payment.amount)}, {"job", job->number}}));
     touch(jobId);
@@ -115,9 +100,9 @@ void AppStore::removePayment(const QString& jobId, const QString& paymentId) {
     requireOpenDay(payment);
     // Taking back what was given back takes it from where it went.
     if (payment.amount < 0) requireFunds(job->customerId, payment.method, payment.note, -payment.amount);
-    spendVoucher(job->customerId, payment, -payment.amount);
-    movePoints(job->customerId, -payment.points.value_or(0));
+    const MovedAmounts before = movedBy(*job);
     job->payments.erase(found);
+    move(movedBy(*job) - before);
     const QString amount = fmtMoney(payment.amount);
     log(tr("Payment of {amount} removed from {job}", {{"amount", amount}, {"job", job->number}}));
     addSystemNote(*job, tr("Payment of {amount} removed", {{"amount", amount}}));
@@ -159,9 +144,9 @@ Payment AppStore::giveBack(const QString& jobId, double amount, const QString& m
         payment.points = -points * back / money;
     }
     Job& job = *m_data.jobs.edit(jobId);
-    movePoints(job.customerId, *payment.points);
-    spendVoucher(job.customerId, payment, payment.amount);
+    const MovedAmounts before = movedBy(job);
     job.payments << payment;
+    move(movedBy(job) - before);
     const TextValues values{
         {"amount", fmtMoney(-payment.amount)}, {"method", settings().methodLabel(method)}, {"job", job.number}};
     log(tr("{amount} given back on {job}", values));

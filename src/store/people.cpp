@@ -21,7 +21,14 @@ DateTime::Duration waitAfterRecovery(int failures) { return seconds(30) * std::m
 QString AppStore::actor() const { return m_signedIn.isEmpty() ? settings().defaultTechnician : m_signedIn; }
 
 void AppStore::log(const QString& text) {
-    m_data.activity.append({.user = actor(), .text = text});
+    // A line is known by its time, also on other PCs: no two may have the same.
+    DateTime at = DateTime::now();
+    for (int i = activity().size() - 1; i >= 0 && activity().at(i).at >= at; --i)
+        if (activity().at(i).at == at) {
+            at = at + std::chrono::microseconds(1);
+            i = activity().size();
+        }
+    m_data.activity.append({.at = at, .user = actor(), .text = text});
     while (m_data.activity.size() > kActivityLines) m_data.activity.removeAt(0);
 }
 

@@ -27,21 +27,16 @@ int stillToCome(const OrderLine& line) { return std::max(0, line.qty - line.rece
 
 }  // namespace
 
-void AppStore::purchaseStock(const Purchase& purchase, int direction) {
-    for (const LineItem& line : purchase.lines) {
-        adjustStock(line.itemId, direction * line.qty);
-        const double cost = direction > 0 ? unitCost(purchase, line) : 0;
-        if (cost > 0 && item(line.itemId)) m_data.items.edit(line.itemId)->cost = round2(cost);
-    }
-}
-
 void AppStore::recordPurchase(Purchase purchase) {
     if (const Purchase* before = purchases().find(purchase.id)) {
-        purchaseStock(*before, -1);
+        move(-movedBy(*before));
         if (before->photo != purchase.photo) deleteMedia({before->photo});
         m_data.purchases.remove(purchase.id);
     }
-    purchaseStock(purchase, 1);
+    move(movedBy(purchase));
+    for (const LineItem& line : purchase.lines)
+        if (const double cost = unitCost(purchase, line); cost > 0 && item(line.itemId))
+            m_data.items.edit(line.itemId)->cost = round2(cost);
     m_data.purchases.append(purchase);
     log(tr("Purchase from {supplier} saved: {amount}", supplierAndAmount(purchase)));
 }
@@ -61,7 +56,7 @@ void AppStore::deletePurchase(const QString& purchaseId) {
     if (!purchase) return;
     require(Permission::delete_);
     undoBuyIn(purchaseId);
-    purchaseStock(*purchase, -1);
+    move(-movedBy(*purchase));
     deleteMedia({purchase->photo});
     log(tr("Purchase from {supplier} deleted: {amount}", supplierAndAmount(*purchase)));
     m_data.purchases.remove(purchaseId);

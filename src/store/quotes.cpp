@@ -39,8 +39,9 @@ bool AppStore::addLine(const QString& jobId, LineItem line) {
 bool AppStore::restoreLine(const QString& jobId, LineItem line, int index) {
     Job* job = jobOpenForLines(jobId);
     if (!job) return false;
+    const MovedAmounts before = movedBy(*job);
     job->lineItems.insert(std::clamp<qsizetype>(index, 0, job->lineItems.size()), line);
-    adjustStock(line.itemId, -line.qty);
+    move(movedBy(*job) - before);
     touch(jobId);
     return true;
 }
@@ -51,18 +52,19 @@ bool AppStore::changeLine(const QString& jobId, LineItem before, LineItem after)
     if (at < 0) return false;
     const bool isCheaper = after.itemId != before.itemId || after.unitPrice < before.unitPrice;
     if (isCheaper && isDiscount(*job, after)) require(Permission::discounts);
+    const MovedAmounts moved = movedBy(*job);
     job->lineItems[at] = after;
-    // Back and out again rather than by the difference: fractions must not add up to units.
-    adjustStock(before.itemId, before.qty);
-    adjustStock(after.itemId, -after.qty);
+    move(movedBy(*job) - moved);
     touch(jobId);
     return true;
 }
 
 bool AppStore::removeLine(const QString& jobId, LineItem line) {
     Job* job = jobOpenForLines(jobId);
-    if (!job || !job->lineItems.removeOne(line)) return false;
-    adjustStock(line.itemId, line.qty);
+    if (!job) return false;
+    const MovedAmounts before = movedBy(*job);
+    if (!job->lineItems.removeOne(line)) return false;
+    move(movedBy(*job) - before);
     touch(jobId);
     return true;
 }
@@ -117,10 +119,11 @@ void AppStore::declineQuote(const QString& jobId, bool chargeFee) {
     Job* job = jobOpenForLines(jobId);
     if (!job || !isOpen(job->status)) return;
     job->approved = false;
-    moveStock(*job, 1);
+    const MovedAmounts before = movedBy(*job);
     job->declinedLines << std::exchange(job->lineItems, {});
     if (chargeFee && settings().diagnosisFee > 0)
         job->lineItems << serviceLine(tr("Diagnosis fee"), 1, priceForJob(*job, settings().diagnosisFee));
+    move(movedBy(*job) - before);
     addSystemNote(*job, tr("Customer said no to the quote"));
     if (job->status == JobStatus::ready)
         touch(jobId);

@@ -34,23 +34,17 @@ Sale AppStore::createSale(const QList<LineItem>& lines, const QString& method, c
     requireFunds(customerId, method, {}, paid);
 
     sale.number = issueNumber(NumberKind::receipt);
-    if (isCreditMethod(method)) moveCredit(customerId, -paid);
-    movePoints(customerId, pointsFor(gross));
+    MovedAmounts moved = movedBy(sale);
+    moved.add(MovedAmounts::Kind::points, customerId, pointsFor(gross));
+    move(moved);
     m_data.sales.append(sale);
     log(tr("Counter sale {number}: {amount}", {{"number", sale.number}, {"amount", fmtMoney(paid)}}));
-    for (const LineItem& line : lines) adjustStock(line.itemId, -line.qty);
     changed();
     return sale;
 }
 
 double AppStore::pointsFor(double amount) const {
     return settings().givesPoints() && amount > 0 ? amount / settings().loyaltyEvery : 0;
-}
-
-void AppStore::movePoints(const QString& customerId, double points) {
-    if (points == 0) return;
-    if (Customer* customer = m_data.customers.edit(customerId))
-        customer->points = roundTo(std::max(0.0, customer->points + points), 4);
 }
 
 double AppStore::redeemPoints(const QString& customerId) {

@@ -10,27 +10,6 @@ QString codeKey(const QString& code) { return code.trimmed().toLower(); }
 
 }  // namespace
 
-void AppStore::adjustStock(const QString& itemId, double delta) {
-    const PriceItem* item = this->item(itemId);
-    const qint64 units = roundHalfAway(delta);
-    if (!item || !item->stocked() || units == 0) return;
-    m_data.items.edit(itemId)->stock = toInt(double(item->stock) + double(units));
-}
-
-void AppStore::moveStock(const Job& job, int direction) {
-    for (int i = 0; i < job.lineItems.size(); ++i) adjustStock(job.lineItems[i].itemId, direction * job.qtyOut(i));
-}
-
-void AppStore::takeStock(Job& job) {
-    if (job.stockReturned) moveStock(job, -1);
-    job.stockReturned = false;
-}
-
-void AppStore::returnStock(Job& job) {
-    if (!job.stockReturned) moveStock(job, 1);
-    job.stockReturned = true;
-}
-
 void AppStore::upsertItem(PriceItem item, const std::optional<PriceItem>& shown) {
     require(Permission::prices);
     if (shown) {

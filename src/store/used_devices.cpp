@@ -50,7 +50,7 @@ UsedDevice AppStore::buyInDevice(const QString& deviceId, const QString& idDocum
     m_data.usedDevices.append(used);
     log(tr("Bought in {device} from {name}: {amount}",
            {{"device", device->title()}, {"name", seller->name}, {"amount", fmtMoney(price)}}));
-    if (isCreditMethod(method)) moveCredit(sellerId, price);
+    move(movedBy(used));
     changed();
     return used;
 }
@@ -63,8 +63,8 @@ void AppStore::undoBuyIn(const QString& purchaseId) {
         const Customer* seller = customer(used->sellerId);
         if (seller && isOwed(used->price - seller->credit))
             throw ShopError(tr("{name} has already spent the credit from this purchase.", {{"name", seller->name}}));
-        moveCredit(used->sellerId, -used->price);
     }
+    move(-movedBy(*used));
     // One that was sold before and came back shares its signature with the record of that sale.
     const auto isSigned = [&](const UsedDevice& other) { return other.signature == used->signature; };
     if (std::ranges::count_if(usedDevices(), isSigned) == 1) deleteMedia({used->signature});

@@ -36,14 +36,15 @@ TEST(Journal, ForgetsOnlyWhatNobodyNeeds) {
 
 TEST(Journal, NeverGivesANumberTwice) {
     Journal journal(kNow);
-    const qint64 known = journal.add({change("1", "a"), change("2", "b")}).last().seq;
+    const QList<RecordChange> entries = journal.add({change("1", "a"), change("2", "b")});
+    const qint64 known = entries.last().seq;
     // The file lost its end, or all of it; the next run has other changes.
     Journal next(kNow + std::chrono::seconds(5), journal.entries().first(1)), anew(kNow + std::chrono::seconds(5));
     next.add({change("3", "c")});
     anew.add({change("3", "c")});
-    EXPECT_TRUE(next.reaches(known));
-    EXPECT_EQ(textsOf(next.since(known)), QStringList("c"));
-    EXPECT_FALSE(anew.reaches(known)) << "a full copy is needed";
+    EXPECT_TRUE(next.reaches(entries.first().seq));
+    EXPECT_EQ(textsOf(next.since(entries.first().seq)), QStringList("c"));
+    for (const Journal* other : {&next, &anew}) EXPECT_FALSE(other->reaches(known)) << "a full copy is needed";
     EXPECT_FALSE(journal.reaches(next.lastSeq()));
 }
 

@@ -1,0 +1,34 @@
+#include "link/amount_corrections.h"
+
+#include "store/app_store.h"
+#include "util/json.h"
+
+MovedAmounts AmountCorrections::movedBy(const QString& collection, const RecordVersion& document) const {
+    const bool isDeleted = document.json.isNull();
+    const QByteArray& text = isDeleted ? document.last : document.json;
+    if (text.isNull()) return {};
+    const auto record = [&]<class T>(std::type_identity<T>) {
+        return T::fromJson(parseJson(std::string_view(text)).as_object());
+    };
+    if (collection == "jobs") {
+        const Job job = record(std::type_identity<Job>());
+        return isDeleted ? m_store.leftBy(job) : m_store.movedBy(job);
+    }
+    if (isDeleted) return {};
+    if (collection == "sales") return m_store.movedBy(record(std::type_identity<Sale>()));
+    if (collection == "purchases") return m_store.movedBy(record(std::type_identity<Purchase>()));
+    if (collection == "usedDevices") return m_store.movedBy(record(std::type_identity<UsedDevice>()));
+    return {};
+}
+
+void AmountCorrections::merged(const QString& collection, const RecordVersion& before, const RecordVersion& theirs,
+                               const QByteArray& main, const QByteArray& merged) {
+    if (main == before.json && theirs.json == merged) return;  // nobody else was there
+    // What is deleted by this merge was the main computer's version before.
+    m_amounts += movedBy(collection, {merged, {}, main}) - movedBy(collection, {main});
+    m_amounts += movedBy(collection, before) - movedBy(collection, theirs);
+}
+
+void AmountCorrections::restored(const QString& collection, const QByteArray& document) {
+    m_amounts += movedBy(collection, {document}) - movedBy(collection, {{}, {}, document});
+}

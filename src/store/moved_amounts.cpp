@@ -1,0 +1,69 @@
+#include "store/moved_amounts.h"
+
+#include "store/app_store.h"
+#include "util/numbers.h"
+
+namespace {
+
+using Kind = MovedAmounts::Kind;
+
+/// A line moves its quantity in whole units: two halves of one part are one unit.
+void takeParts(MovedAmounts& moved, const LineItem& line, double qty) {
+    moved.add(Kind::stock, line.itemId, -double(roundHalfAway(qty)));
+}
+
+}  // namespace
+
+MovedAmounts AppStore::movedBy(const Job& job) const {
+    MovedAmounts moved;
+    for (int i = 0; i < job.lineItems.size() && !job.stockReturned; ++i) takeParts(moved, job.lineItems[i], job.qtyOut(i));
+    for (const Payment& payment : job.payments) {
+        moved.add(Kind::points, job.customerId, payment.points.value_or(0));
+        if (isCreditMethod(payment.method)) moved.add(Kind::credit, job.customerId, -payment.amount);
+        if (isGiftCardMethod(payment.method)) moved.add(Kind::giftCard, payment.note, -payment.amount);
+    }
+    for (const CreditNote& note : job.creditNotes) moved.add(Kind::credit, job.customerId, note.movedToCredit);
+    return moved;
+}
+
+MovedAmounts AppStore::movedBy(const Sale& sale) const {
+    MovedAmounts moved;
+    if (sale.voidedAt) return moved;
+    for (int i = 0; i < sale.lines.size(); ++i) takeParts(moved, sale.lines[i], sale.qtyOut(i));
+    if (isCreditMethod(sale.method)) moved.add(Kind::credit, sale.customerId, -payable(sale.totals().gross));
+    for (const CreditNote& note : sale.creditNotes) moved.add(Kind::credit, sale.customerId, note.movedToCredit);
+    return moved;
+}
+
+MovedAmounts AppStore::movedBy(const Purchase& purchase) const {
+    MovedAmounts moved;
+    for (const LineItem& line : purchase.lines) takeParts(moved, line, -line.qty);
+    return moved;
+}
+
+MovedAmounts AppStore::movedBy(const UsedDevice& used) const {
+    MovedAmounts moved;
+    if (isCreditMethod(used.method)) moved.add(Kind::credit, used.sellerId, used.price);
+    return moved;
+}
+
+MovedAmounts AppStore::leftBy(const Job& job) const { return job.status < JobStatus::ready ? MovedAmounts() : movedBy(job); }
+
+void AppStore::move(const MovedAmounts& amounts) {
+    amounts.each([&](Kind kind, const QString& id, double amount) {
+        if (kind == Kind::stock) {
+            if (const PriceItem* item = this->item(id); item && item->stocked())
+                m_data.items.edit(id)->stock = toInt(item->stock + amount);
+        } else if (kind == Kind::giftCard) {
+            if (const GiftCard* known = giftCardByCode(id)) {
+                GiftCard* card = m_data.giftCards.edit(known->id);
+                card->balance = round2(card->balance + amount);
+            }
+        } else if (Customer* customer = m_data.customers.edit(id)) {
+            if (kind == Kind::credit)
+                customer->credit = round2(customer->credit + amount);
+            else
+                customer->points = roundTo(std::max(0.0, customer->points + amount), 4);
+        }
+    });
+}
