@@ -73,6 +73,12 @@ void BenchMeter::choose(const QString& id, bool remember) {
     emit changed();
 }
 
+void BenchMeter::chooseDevice(const QString& id) {
+    m_prefs.owon = id;
+    m_prefs.save();
+    choose(m_meterId);
+}
+
 void BenchMeter::startLast() {
     if (!m_prefs.meter.isEmpty()) choose(m_prefs.meter, false);
 }

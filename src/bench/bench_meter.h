@@ -33,7 +33,8 @@ public:
     std::function<void()> onNext;  ///< moves the bench to its next point; none where there is no list of them
 
     void choose(const QString& id, bool remember = true);
-    void startLast();  ///< the meter that was used last
+    void chooseDevice(const QString& id);  ///< one of devices()
+    void startLast();                      ///< the meter that was used last
     void release();
     void setTarget(const BenchTarget& target);
     void save();  ///< does nothing while blocked() says why
@@ -53,6 +54,7 @@ public:
     bool isManual() const { return m_meterId == QLatin1String("manual"); }
     MeterLink link() const { return m_source ? m_source->link() : MeterLink::off; }
     QString problem() const { return m_source ? m_source->problem() : QString(); }
+    QList<MeterDevice> devices() const { return m_source ? m_source->devices() : QList<MeterDevice>(); }
     const BenchTarget& target() const { return m_target; }
     const std::optional<MeterReading>& latest() const { return m_latest; }
     std::optional<MeterMode> mode() const;

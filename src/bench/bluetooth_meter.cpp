@@ -12,7 +12,7 @@ QString idOf(const QBluetoothDeviceInfo& device) {
     return device.address().isNull() ? device.deviceUuid().toString() : device.address().toString();
 }
 
-/// The meters name themselves so, some with unprintable characters behind it.
+/// The meters name themselves so, some with unprintable characters behind it. The user can give one another name.
 bool isMeter(const QBluetoothDeviceInfo& device) {
     return device.name().startsWith("BDM") || device.name().startsWith("LILLIPUT") ||
            device.name().startsWith("OWON", Qt::CaseInsensitive);
@@ -26,6 +26,7 @@ public:
         m_limit.setSingleShot(true);
         m_limit.callOnTimeout([this] { fail({}); });
         connect(&m_search, &QBluetoothDeviceDiscoveryAgent::deviceDiscovered, this, [this](const QBluetoothDeviceInfo& device) {
+            remember(device);
             // The one that was used last; any other only when that isn't around.
             if (idOf(device) == m_deviceId) return attach(device);
             if (isMeter(device) && !m_other.isValid()) m_other = device;
@@ -63,6 +64,12 @@ public:
     void write(const QByteArray&) override {}  // these meters are never asked
 
 private:
+    void remember(const QBluetoothDeviceInfo& device) {
+        const bool isKnown = std::ranges::find(m_devices, idOf(device), &MeterDevice::id) != m_devices.end();
+        if (isKnown || device.name().isEmpty()) return;
+        m_devices << MeterDevice{idOf(device), device.name()};
+        emit devicesChanged();
+    }
     void attach(const QBluetoothDeviceInfo& device) {
         if (m_device) return;
         m_search.stop();
@@ -76,20 +83,25 @@ private:
     }
     void listen(const QString& id) {
         m_service.reset(m_device->createServiceObject(QBluetoothUuid(quint16(0xFFF0))));
-        if (!m_service) return fail(::tr("This device is no meter that the program knows."));
+        if (!m_service) return refuse();
         connect(m_service.get(), &QLowEnergyService::characteristicChanged, this,
                 [this](const QLowEnergyCharacteristic&, const QByteArray& bytes) { emit received(bytes); });
         connect(m_service.get(), &QLowEnergyService::stateChanged, this, [this, id](QLowEnergyService::ServiceState state) {
             if (state != QLowEnergyService::RemoteServiceDiscovered) return;
             const auto values = m_service->characteristic(QBluetoothUuid(quint16(0xFFF4)));
             const auto notify = values.descriptor(QBluetoothUuid::DescriptorType::ClientCharacteristicConfiguration);
-            if (!notify.isValid()) return fail(::tr("This device is no meter that the program knows."));
+            if (!notify.isValid()) return refuse();
             m_service->writeDescriptor(notify, QByteArray::fromHex("0100"));
             m_limit.stop();
             if (std::exchange(m_deviceId, id) != id) m_found(id);
             emit opened();
         });
         m_service->discoverDetails();
+    }
+    /// The next search takes the first meter again.
+    void refuse() {
+        m_deviceId.clear();
+        fail(::tr("This device is no meter that the program knows."));
     }
     void fail(const QString& why) {
         close();

@@ -4,6 +4,11 @@
 
 #include "bench/meter_frames.h"
 
+/// A device in reach that may be a meter.
+struct MeterDevice {
+    QString id, name;
+};
+
 /// The way to a device: a cable, or Bluetooth. It works in the background and tells what happens.
 class MeterTransport : public QObject {
     Q_OBJECT
@@ -11,11 +16,16 @@ public:
     virtual void open() = 0;  ///< ends with opened() or lost()
     virtual void close() = 0;
     virtual void write(const QByteArray& bytes) = 0;
+    const QList<MeterDevice>& devices() const { return m_devices; }  ///< all that were seen, where one has to choose
 
 signals:
     void opened();
     void received(const QByteArray& bytes);
     void lost(const QString& why);  ///< translated; empty when it just went out of reach
+    void devicesChanged();
+
+protected:
+    QList<MeterDevice> m_devices;
 };
 
 /// Where readings come from.
@@ -24,13 +34,14 @@ class MeterSource : public QObject {
 public:
     MeterLink link() const { return m_link; }
     const QString& problem() const { return m_problem; }  ///< why there is no connection, translated
+    virtual QList<MeterDevice> devices() const { return {}; }  ///< that can be chosen, besides those known as meters
     virtual void start() = 0;
     virtual void stop() = 0;
 
 signals:
     void reading(const MeterReading& reading);
     void heard(const QByteArray& bytes);  ///< as the meter sent them, before they are understood
-    void changed();                       ///< the link or the problem
+    void changed();                       ///< the link, the problem or the devices
 
 protected:
     void setLink(MeterLink link, const QString& problem = {});
@@ -45,6 +56,7 @@ class ConnectedMeter : public MeterSource {
 public:
     ConnectedMeter(std::unique_ptr<MeterTransport> transport, std::unique_ptr<MeterProtocol> protocol);
     ~ConnectedMeter() override { stop(); }
+    QList<MeterDevice> devices() const override { return m_transport->devices(); }
     void start() override;
     void stop() override;
 

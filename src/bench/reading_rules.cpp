@@ -158,16 +158,19 @@ QList<GoodNet> measuringList(const AppStore& store, const Device& device) {
 
 std::optional<GoodNet> nextToMeasure(const QList<GoodNet>& points, const QString& after, const Job* job,
                                      std::optional<ReadingKind> kind) {
+    const auto counts = [&](const GoodNet& point) { return !kind || point.kind == *kind; };
+    // What nobody measured on a good board yet is measured at the same points.
+    const bool isNew = std::ranges::none_of(points, counts);
     const auto isMeasured = [&](const GoodNet& point) {
         return job && std::ranges::any_of(job->readings, [&](const BoardReading& reading) {
-                   return reading.net == point.net && reading.kind == point.kind;
+                   return reading.net == point.net && reading.kind == (isNew ? *kind : point.kind);
                });
     };
     const auto found = std::ranges::find(points, after, &GoodNet::net);
     const qsizetype from = found == points.end() ? 0 : found - points.begin() + 1;
     for (qsizetype i = 0; i < points.size(); ++i) {
         const GoodNet& point = points[(from + i) % points.size()];
-        if ((!kind || point.kind == *kind) && !isMeasured(point)) return point;
+        if ((isNew || counts(point)) && !isMeasured(point)) return point;
     }
     return {};
 }

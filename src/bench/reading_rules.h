@@ -45,7 +45,7 @@ struct GoodNet {
     KnownGood good;
 };
 QList<GoodNet> measuringList(const AppStore& store, const Device& device);
-/// The first of the points after this net that has no reading on the job; only those of this kind, if one is given.
+/// The first of the points after this net that has no reading on the job; only those of this kind, if there are any.
 std::optional<GoodNet> nextToMeasure(const QList<GoodNet>& points, const QString& after, const Job* job,
                                      std::optional<ReadingKind> kind);
 

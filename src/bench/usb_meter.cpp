@@ -1,7 +1,11 @@
 #include <hidapi/hidapi.h>
 
+#include <QMutex>
+#include <QPointer>
+
 #include "bench/meter_source.h"
 #include "l10n/l10n.h"
+#include "util/worker.h"
 
 namespace {
 
@@ -13,36 +17,63 @@ struct Cable {
 };
 constexpr Cable cables[] = {{0x10C4, 0xEA80, true, false}, {0x1A86, 0xE429, false, true}};
 
+/// What a look for the cable came to. Whoever drops the device closes it.
+struct FoundCable {
+    std::shared_ptr<hid_device> device;
+    const Cable* cable = nullptr;
+    QString problem;  // translated
+};
+
+/// 9600 baud, eight bits, no parity; what lies in the cable's memory is thrown away.
+bool setUp(hid_device* device) {
+    for (const QByteArray& report :
+         {QByteArray::fromHex("4101"), QByteArray::fromHex("500000258000000300"), QByteArray::fromHex("4302")})
+        if (hid_send_feature_report(device, reinterpret_cast<const uchar*>(report.constData()), size_t(report.size())) < 0)
+            return false;
+    return true;
+}
+
+bool isPluggedIn() {
+    bool found = false;
+    for (const Cable& cable : cables) {
+        hid_device_info* devices = hid_enumerate(cable.vendor, cable.product);
+        found = found || devices;
+        hid_free_enumeration(devices);
+    }
+    return found;
+}
+
+/// Goes through all that is plugged in, which takes a moment. The library does that for one at a time.
+FoundCable findCable() {
+    static QMutex one;
+    const QMutexLocker lock(&one);
+    for (const Cable& cable : cables) {
+        hid_device* opened = hid_open(cable.vendor, cable.product, nullptr);
+        if (!opened) continue;
+        const std::shared_ptr<hid_device> device(opened, hid_close);
+        if (cable.needsSetUp && !setUp(opened)) return {.problem = ::tr("The meter's cable could not be set up. Plug it in again.")};
+        return {device, &cable, {}};
+    }
+    return {.problem = isPluggedIn()
+                           ? ::tr("The meter's cable cannot be opened. Another program may use it, or this user may not.")
+                           : ::tr("Plug in the meter's USB cable.")};
+}
+
 class UsbTransport : public MeterTransport {
 public:
     UsbTransport() {
         m_reading.callOnTimeout([this] { read(); });
     }
-    ~UsbTransport() override { close(); }
 
     void open() override {
         close();
-        for (const Cable& cable : cables) {
-            m_device = hid_open(cable.vendor, cable.product, nullptr);
-            if (!m_device) continue;
-            m_cable = &cable;
-            if (cable.needsSetUp && !setUp()) {
-                close();
-                emit lost(::tr("The meter's cable could not be set up. Plug it in again."));
-                return;
-            }
-            m_reading.start(std::chrono::milliseconds(20));
-            emit opened();
-            return;
-        }
-        emit lost(isPluggedIn() ? ::tr("The meter's cable cannot be opened. Another program may use it, or this user may not.")
-                                : ::tr("Plug in the meter's USB cable."));
+        find();
     }
 
     void close() override {
+        ++m_search;
         m_reading.stop();
-        if (m_device) hid_close(m_device);
-        m_device = nullptr;
+        m_device.reset();
     }
 
     void write(const QByteArray& bytes) override {
@@ -52,33 +83,27 @@ public:
         report += char(bytes.size());
         report += bytes;
         if (m_cable->startsWithZero) report = report.leftJustified(65, '\0');
-        if (hid_write(m_device, reinterpret_cast<const uchar*>(report.constData()), size_t(report.size())) < 0) fail();
+        if (hid_write(m_device.get(), reinterpret_cast<const uchar*>(report.constData()), size_t(report.size())) < 0) fail();
     }
 
 private:
-    /// 9600 baud, eight bits, no parity; what lies in the cable's memory is thrown away.
-    bool setUp() {
-        for (const QByteArray& report :
-             {QByteArray::fromHex("4101"), QByteArray::fromHex("500000258000000300"), QByteArray::fromHex("4302")})
-            if (hid_send_feature_report(m_device, reinterpret_cast<const uchar*>(report.constData()), size_t(report.size())) < 0)
-                return false;
-        return true;
-    }
-    static bool isPluggedIn() {
-        bool found = false;
-        for (const Cable& cable : cables) {
-            hid_device_info* devices = hid_enumerate(cable.vendor, cable.product);
-            found = found || devices;
-            hid_free_enumeration(devices);
-        }
-        return found;
+    QCoro::Task<> find() {
+        const QPointer<UsbTransport> here(this);
+        const int search = m_search;
+        const FoundCable found = co_await onWorker(findCable);
+        if (!here || search != m_search) co_return;
+        if (!found.device) co_return emit lost(found.problem);
+        m_device = found.device;
+        m_cable = found.cable;
+        m_reading.start(std::chrono::milliseconds(20));
+        emit opened();
     }
     /// Each report begins with the number of bytes that count; some systems put a zero in front.
     void read() {
         uchar report[65];
         QByteArray bytes;
         for (int reports = 0; m_device && reports < 64; ++reports) {
-            const int size = hid_read_timeout(m_device, report, sizeof report, 0);
+            const int size = hid_read_timeout(m_device.get(), report, sizeof report, 0);
             if (size < 0) return fail();
             if (size == 0) break;
             const int start = report[0] == 0 && size > 1 ? 1 : 0;
@@ -91,8 +116,9 @@ private:
         emit lost({});
     }
 
-    hid_device* m_device = nullptr;
+    std::shared_ptr<hid_device> m_device;
     const Cable* m_cable = nullptr;
+    int m_search = 0;  // an answer to an earlier one comes too late
     QTimer m_reading;
 };
 

@@ -68,8 +68,10 @@ void readBdv(std::string_view text, BoardBuilder& board) {
             line.word();
             const std::string_view name = line.word();
             const QPointF at = line.point(inch);
-            if (line.whole() == 0) board.partAt(part).throughHole = true;
-            board.pin(part, at, board.net(line.isEmpty() ? std::string_view() : line.word()), name);
+            const int layer = line.whole();
+            if (layer == 0) board.partAt(part).throughHole = true;
+            const int net = board.net(line.isEmpty() ? std::string_view() : line.word());
+            board.pin(part, at, net, name).side = layer == 0 ? BoardSide::both : board.partAt(part).side;
         }
     }
 }

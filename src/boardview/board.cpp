@@ -75,7 +75,7 @@ int BoardBuilder::net(std::string_view name) {
     return row(m_nets, m_board.nets, name);
 }
 
-void BoardBuilder::pin(int part, QPointF at, int net, std::string_view name, float radius) {
+BoardPin& BoardBuilder::pin(int part, QPointF at, int net, std::string_view name, float radius) {
     if (m_board.pins.size() == MostPins)
         throw ShopFormatError(tr("This board has more than {count} pins. It cannot be shown.", {{"count", qint64(MostPins)}}));
     const BoardPart& owner = m_board.parts.at(size_t(part));
@@ -86,15 +86,16 @@ void BoardBuilder::pin(int part, QPointF at, int net, std::string_view name, flo
                             .net = net,
                             .name = name.empty() ? -1 : row(m_pinNames, m_board.pinNames, name),
                             .side = owner.throughHole ? BoardSide::both : owner.side});
+    return m_board.pins.back();
 }
 
-void BoardBuilder::testPoint(std::string_view name, QPointF at, BoardSide side, int net) {
-    const QString text = latin(name);
-    const auto same = [&](const BoardTestPoint& other) {
-        return other.at == at && other.side == side && other.name == text && other.net == net;
-    };
-    // Some files repeat the point at once.
-    if (m_board.testPoints.empty() || !same(m_board.testPoints.back())) m_board.testPoints.push_back({at, side, net, text});
+void BoardBuilder::testPoint(std::string_view probe, QPointF at, BoardSide side, int net) {
+    QString name = latin(probe);
+    if (std::ranges::all_of(name, [](QChar sign) { return sign.isDigit(); })) name.prepend(QLatin1String("TP"));
+    if (!m_testPoints.emplace(name, at.x(), at.y(), side).second) return;
+    const int row = part({}, side);
+    partAt(row).name = name;
+    pin(row, at, net);
 }
 
 // ---- the finished board ----------------------------------------------------------------------
@@ -103,10 +104,7 @@ Board BoardBuilder::finish() {
     sortPins();
     closeOutline();
     measure();
-    if (mirrored(BoardSide::top)) mirror(false);
-    if (mirrored(BoardSide::bottom))
-        mirror(std::ranges::any_of(m_board.parts,
-                                   [](const BoardPart& part) { return part.side == BoardSide::top && part.pinCount > 0; }));
+    turnOver();
     measure();
     if (m_board.outline.empty() && !m_board.bounds.isNull()) {
         const QRectF box = m_board.bounds.adjusted(-20, -20, 20, 20);
@@ -167,7 +165,6 @@ void BoardBuilder::measure() {
         for (const BoardPin& pin : m_board.pinsOf(part)) box.add(pin.at()), all.add(pin.at());
         part.box = box.rect();
     }
-    for (const BoardTestPoint& point : m_board.testPoints) all.add(point.at);
     for (const QPolygonF& line : m_board.outline)
         for (const QPointF at : line) all.add(at);
     m_board.bounds = all.rect();
@@ -190,9 +187,19 @@ void BoardBuilder::sizePins() {
     }
 }
 
-/// Whether most chips on this side count their pins the wrong way round.
-bool BoardBuilder::mirrored(BoardSide side) const {
-    int right = 0, wrong = 0;
+/// Some files keep the whole board upside down, others only its bottom. A side with too few chips to tell lies as the
+/// other one does.
+void BoardBuilder::turnOver() {
+    const ChipCount top = countChips(BoardSide::top), bottom = countChips(BoardSide::bottom);
+    if (top.right + top.wrong + bottom.right + bottom.wrong < 5) return;
+    const bool topTurns = (top.tells() ? top : bottom).mostAreWrong(), bottomTurns = (bottom.tells() ? bottom : top).mostAreWrong();
+    if (topTurns) mirror(false);
+    if (topTurns != bottomTurns) mirror(true);
+}
+
+/// How many chips on this side count their pins the right way round.
+BoardBuilder::ChipCount BoardBuilder::countChips(BoardSide side) const {
+    ChipCount chips;
     for (const BoardPart& part : m_board.parts) {
         if (part.side != side || part.pinCount < 6 || !isChip(part.name)) continue;
         const auto pins = m_board.pinsOf(part);
@@ -204,9 +211,9 @@ bool BoardBuilder::mirrored(BoardSide side) const {
             const BoardPin &a = pins[i], &b = pins[(i + 1) % pins.size()];
             area += double(a.x) * b.y - double(b.x) * a.y;
         }
-        if (area != 0) ++((area > 0) == (side == BoardSide::top) ? right : wrong);
+        if (area != 0) ++((area > 0) == (side == BoardSide::top) ? chips.right : chips.wrong);
     }
-    return right + wrong >= 5 && wrong > right;
+    return chips;
 }
 
 void BoardBuilder::mirror(bool onlyBottom) {
@@ -214,8 +221,6 @@ void BoardBuilder::mirror(bool onlyBottom) {
     const auto turns = [&](BoardSide side) { return !onlyBottom || side == BoardSide::bottom; };
     for (BoardPin& pin : m_board.pins)
         if (turns(m_board.parts[pin.part].side)) pin.y = float(sum - pin.y);
-    for (BoardTestPoint& point : m_board.testPoints)
-        if (turns(point.side)) point.at.setY(sum - point.at.y());
     if (onlyBottom) return;
     for (QPolygonF& line : m_board.outline)
         for (QPointF& at : line) at.setY(sum - at.y());

@@ -3,9 +3,11 @@
 #include <QPolygonF>
 #include <QString>
 #include <QStringList>
+#include <set>
 #include <span>
 #include <string>
 #include <string_view>
+#include <tuple>
 #include <unordered_map>
 #include <vector>
 
@@ -26,18 +28,10 @@ struct BoardPin {
 struct BoardPart {
     QString name;
     BoardSide side = BoardSide::top;  ///< on which it sits; `both` where the file doesn't tell
-    bool throughHole = false;         ///< its pins are seen on both sides
+    bool throughHole = false;         ///< some of its pins are seen on both sides
     int firstPin = 0, pinCount = 0;   ///< its pins stand together in Board::pins
     QRectF box;                       ///< around its pins
     QString info;                     ///< what the file says of it, such as its value
-};
-
-/// A place for a probe that belongs to no part.
-struct BoardTestPoint {
-    QPointF at;
-    BoardSide side = BoardSide::top;
-    int net = -1;
-    QString name;
 };
 
 /// A circuit board as its maker's file shows it: in mils (1/1000 inch), x to the right, y upwards, and all of it seen
@@ -46,7 +40,6 @@ struct Board {
     QStringList nets, pinNames;
     std::vector<BoardPart> parts;
     std::vector<BoardPin> pins;
-    std::vector<BoardTestPoint> testPoints;
     std::vector<QPolygonF> outline;  ///< closed where the file says so
     QRectF bounds;                   ///< around everything
     float largestRadius = 0;         ///< of a pin
@@ -74,8 +67,9 @@ public:
     /// The row of a net; -1 for a name that means "not connected".
     int net(std::string_view name);
     /// A pin without a name is known by its place among the part's pins. Throws std::out_of_range for an unknown part.
-    void pin(int part, QPointF at, int net, std::string_view name = {}, float radius = 0);
-    void testPoint(std::string_view name, QPointF at, BoardSide side, int net);
+    BoardPin& pin(int part, QPointF at, int net, std::string_view name = {}, float radius = 0);
+    /// A place for a probe: a part with one pin. Files that list one twice mean it once.
+    void testPoint(std::string_view probe, QPointF at, BoardSide side, int net);
     /// Turns over what the file keeps upside down, by the way in which chips count their pins.
     Board finish();
 
@@ -86,11 +80,18 @@ private:
     void closeOutline();
     void measure();
     void sizePins();
-    bool mirrored(BoardSide side) const;
+    struct ChipCount {
+        int right = 0, wrong = 0;
+        bool tells() const { return right + wrong >= 3 && right != wrong; }
+        bool mostAreWrong() const { return wrong > right; }
+    };
+    void turnOver();
+    ChipCount countChips(BoardSide side) const;
     void mirror(bool onlyBottom);
     void indexNets();
 
     Board m_board;
     Names m_nets, m_pinNames;
     std::vector<QLineF> m_edges;
+    std::set<std::tuple<QString, double, double, BoardSide>> m_testPoints;
 };

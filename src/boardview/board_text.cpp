@@ -21,9 +21,12 @@ bool read(std::string_view word, Number& number) {
     const auto [end, error] = std::from_chars(word.data(), word.data() + word.size(), number);
     return error == std::errc() && end == word.data() + word.size();
 }
+
+/// No board is larger; beyond that a sum or a picture would lose its meaning.
+bool readPlace(std::string_view word, double& number) { return read(word, number) && std::abs(number) < 1e9; }
 }  // namespace
 
-BoardLine::BoardLine(std::string_view text, int number) : m_text(trimmed(text)), m_number(number) {}
+std::string_view BoardLine::text() const { return trimmed(m_text); }
 
 int BoardLine::count() const {
     int words = 0;
@@ -32,23 +35,22 @@ int BoardLine::count() const {
 }
 
 std::string_view BoardLine::word() {
-    if (m_text.empty()) fail();
-    const std::string_view word = m_text.substr(0, m_text.find_first_of(blanks));
-    m_text = trimmed(m_text.substr(word.size()));
+    const std::string_view rest = text(), word = rest.substr(0, rest.find_first_of(blanks));
+    if (word.empty()) fail();
+    m_text = rest.substr(word.size());
     return word;
 }
 
 bool BoardLine::hasNumbers(int count) const {
     BoardLine rest = *this;
     for (double number; count > 0; --count)
-        if (rest.isEmpty() || !read(rest.word(), number)) return false;
+        if (rest.isEmpty() || !readPlace(rest.word(), number)) return false;
     return true;
 }
 
 double BoardLine::number(std::string_view word) const {
     double number = 0;
-    // No board is larger; beyond that a sum or a picture would lose its meaning.
-    if (!read(word, number) || !(std::abs(number) < 1e9)) fail();
+    if (!readPlace(word, number)) fail();
     return number;
 }
 

@@ -6,11 +6,11 @@
 class BoardLine {
 public:
     BoardLine() = default;
-    BoardLine(std::string_view text, int number);
+    BoardLine(std::string_view text, int number) : m_text(text), m_number(number) {}
 
-    std::string_view text() const { return m_text; }  ///< what is left of it, without blanks around it
-    bool isEmpty() const { return m_text.empty(); }
-    bool startsWith(std::string_view start) const { return m_text.starts_with(start); }
+    std::string_view text() const;  ///< what is left of it, without blanks around it
+    bool isEmpty() const { return text().empty(); }
+    bool startsWith(std::string_view start) const { return text().starts_with(start); }
     int count() const;                 ///< of the words that are left
     bool hasNumbers(int count) const;  ///< whether the next words are numbers
 
@@ -19,7 +19,7 @@ public:
     double real();
     int whole();
     QPointF point(double unit = 1);
-    // The same where tabs part the fields, which may be empty. Quotes around a field are dropped.
+    // The same where tabs part the fields, which may be empty, from the line's start. Quotes around a field are dropped.
     std::string_view field();
     QPointF pointField(double unit = 1);
 
@@ -28,7 +28,7 @@ public:
 
 private:
     double number(std::string_view word) const;
-    std::string_view m_text;
+    std::string_view m_text;  // with the tabs at its start, which part empty fields
     int m_number = 0;
 };
 

@@ -30,7 +30,7 @@ void readBrd(std::string_view text, BoardBuilder& board) {
         {"Pins1", Section::parts},     {"Pins", Section::pins},     {"Pins2", Section::pins},     {"Nails", Section::nails}};
 
     std::vector<Pin> pins;
-    std::vector<bool> isReal;  // one part named "..." only lists the test points again
+    std::vector<int> parts;  // by their number in the file; one named "..." only lists the test points again
     std::unordered_map<std::string_view, std::string_view> netsByProbe;
     BoardLines lines(text);
     while (lines.next()) {
@@ -46,12 +46,11 @@ void readBrd(std::string_view text, BoardBuilder& board) {
             const int type = line.whole();
             // Bit by bit: on top, at the bottom, and twice "soldered to that side only".
             const BoardSide side = (type & 3) == 1 ? BoardSide::top : (type & 3) == 2 ? BoardSide::bottom : BoardSide::both;
-            board.part(name, side, !(type & 12));
-            isReal.push_back(name != "...");
+            parts.push_back(name == "..." ? -1 : board.part(name, side, !(type & 12)));
         } else if (section == Section::pins) {
             Pin pin{.at = line.point(), .probe = line.word(), .part = line.whole()};
             if (!line.isEmpty()) pin.net = line.text();
-            if (pin.part < 1 || pin.part > board.partCount()) line.fail();
+            if (pin.part < 1 || pin.part > std::ssize(parts)) line.fail();
             pins.push_back(pin);
         } else if (section == Section::nails) {
             const std::string_view probe = line.word();
@@ -62,9 +61,10 @@ void readBrd(std::string_view text, BoardBuilder& board) {
         }
     }
     for (const Pin& pin : pins) {
-        if (!isReal[pin.part - 1]) continue;
+        const int part = parts[size_t(pin.part) - 1];
+        if (part < 0) continue;
         // In some files only the test point tells the net.
         const auto nail = pin.net.empty() ? netsByProbe.find(pin.probe) : netsByProbe.end();
-        board.pin(pin.part - 1, pin.at, board.net(nail == netsByProbe.end() ? pin.net : nail->second));
+        board.pin(part, pin.at, board.net(nail == netsByProbe.end() ? pin.net : nail->second));
     }
 }

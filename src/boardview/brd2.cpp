@@ -51,7 +51,7 @@ void readBrd2(std::string_view text, BoardBuilder& board) {
             nets[number] = board.net(line.text());
         } else if (section == Section::parts) {
             const std::string_view name = line.word();
-            line.point(), line.point();
+            for (int corner = 0; corner < 4; ++corner) line.word();  // a box that is wrong in some files
             const int firstPin = line.whole();
             firstPins.emplace_back(firstPin, board.part(name, sideOf(line.whole())));
         } else if (section == Section::pins) {
@@ -62,7 +62,7 @@ void readBrd2(std::string_view text, BoardBuilder& board) {
             if (next == firstPins.begin()) continue;  // nobody's
             const int part = std::prev(next)->second;
             if (side == BoardSide::both) board.partAt(part).throughHole = true;
-            board.pin(part, placed(at, side), net);
+            board.pin(part, placed(at, side), net).side = side;
         } else if (section == Section::nails) {
             const std::string_view probe = line.count() > 4 ? line.word() : std::string_view();
             const QPointF at = line.point();

@@ -29,16 +29,21 @@ void readBvr1(std::string_view text, BoardBuilder& board) {
                                                   : Section::none;
             if (!lines.next()) break;  // the headings of the columns
         } else if (section == Section::layout) {
-            corners.push_back(line.pointField());
+            corners.push_back(line.point());
         } else if (section == Section::pins) {
             const std::string_view part = line.field();
             const BoardSide side = sideOf(line.field());
             const std::string_view number = line.field(), name = line.field();
             const QPointF at = line.pointField(unit);
             const bool throughHole = line.field() == "0";
+            const int net = board.net(line.field());
+            if (part.empty()) {  // nobody's
+                board.testPoint(name.empty() ? number : name, at, throughHole ? BoardSide::both : side, net);
+                continue;
+            }
             auto row = parts.find(part);
             if (row == parts.end()) row = parts.emplace(part, board.part(part, side, throughHole)).first;
-            board.pin(row->second, at, board.net(line.field()), name.empty() ? number : name);
+            board.pin(row->second, at, net, name.empty() ? number : name);
         } else if (section == Section::nails) {
             const std::string_view probe = line.field();
             const QPointF at = line.pointField(unit);

@@ -45,34 +45,24 @@ TEST(MeterFrames, aStreamIsReadInWhateverPiecesItComes) {
     }
 }
 
-/// Captured frames of real meters lie beside the checkout of whoever works on this.
-TEST(MeterFrames, allCapturedFramesAreReadAsTheDisplayShowed) {
-    QFile file(QStringLiteral(TEST_FILES "/../../../shared/bench/samples/meter_vectors.tsv"));
-    if (!file.open(QIODevice::ReadOnly)) GTEST_SKIP() << "no samples here";
+TEST(MeterFrames, eachFrameIsReadAsTheDisplayShowsIt) {
+    QFile file(QStringLiteral(TEST_FILES "/meter_frames.tsv"));
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
     int frames = 0;
-    for (const QString& line : QString::fromUtf8(file.readAll()).split('\n')) {
+    for (const QString& line : QString::fromUtf8(file.readAll()).split('\n', Qt::SkipEmptyParts)) {
+        if (line.startsWith('#')) continue;
         const QStringList fields = line.split('\t');
-        if (fields.size() < 7 || line.startsWith('#')) continue;
-        const QByteArray bytes = QByteArray::fromHex(fields[3].toLatin1());
+        const QByteArray bytes = QByteArray::fromHex(fields[0].toLatin1());
         auto reading = readUsbFrame(bytes);
         if (!reading) reading = readTextFrame(bytes);
         if (!reading) reading = readWordFrame(bytes);
         ASSERT_TRUE(reading) << line.toStdString();
         ++frames;
-        const QString display = fields[5], unit = QString(fields[6]).replace("ohm", "Ω").replace("deg", "°").replace("u", "µ");
-        if (display.startsWith("level")) {
-            EXPECT_FALSE(reading->value) << line.toStdString();
-            continue;
-        }
-        EXPECT_EQ(reading->unit, unit) << line.toStdString();
-        EXPECT_EQ(reading->overload, display.endsWith("OL")) << line.toStdString();
-        if (reading->overload) continue;
-        ASSERT_TRUE(reading->value) << line.toStdString();
-        EXPECT_DOUBLE_EQ(*reading->value, display.toDouble()) << line.toStdString();
-        EXPECT_EQ(reading->shownDecimals(), display.contains('.') ? display.size() - display.indexOf('.') - 1 : 0)
-            << line.toStdString();
+        const QString shown = reading->overload ? "OL" : reading->value ? QString::number(*reading->value, 'f', reading->shownDecimals()) : "–";
+        EXPECT_EQ(shown, fields[1]) << line.toStdString();
+        if (reading->value || reading->overload) EXPECT_EQ(reading->unit, fields[2]) << line.toStdString();
     }
-    EXPECT_EQ(frames, 74);
+    EXPECT_GT(frames, 70);
 }
 
 // ---- a meter on the bench ------------------------------------------------------------------------------

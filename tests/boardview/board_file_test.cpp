@@ -8,35 +8,31 @@
 #include <QJsonObject>
 
 #include "store/shop_errors.h"
+#include "support/made_boards.h"
 
 namespace {
 
-/// What a board says, in one text: outline, parts with their pins, test points.
+/// What a board says, a line for each part with its pins.
 QString described(const Board& board) {
-    QString text;
+    QStringList lines;
     const auto side = [](BoardSide side) { return side == BoardSide::bottom ? "B" : "T"; };
     for (const BoardPart& part : board.parts) {
         if (!part.pinCount) continue;
-        text += part.name + " " + side(part.side) + ":";
+        QString line = part.name + " " + side(part.side) + ":";
         for (const BoardPin& pin : board.pinsOf(part))
-            text += QStringLiteral(" %1(%2,%3)%4")
+            line += QStringLiteral(" %1(%2,%3)%4")
                         .arg(board.pinName(pin))
                         .arg(qRound(pin.x))
                         .arg(qRound(pin.y))
                         .arg(board.netName(pin.net));
-        text += "\n";
+        lines << line;
     }
-    for (const BoardTestPoint& point : board.testPoints)
-        text += QStringLiteral("@%1 %2 (%3,%4)%5\n")
-                    .arg(point.name, side(point.side))
-                    .arg(qRound(point.at.x()))
-                    .arg(qRound(point.at.y()))
-                    .arg(board.netName(point.net));
-    return text;
+    lines.sort();
+    return lines.join('\n');
 }
 
 // The same two parts and one test point in each format.
-const char* const small = "U1 T: 1(500,675)SDA 2(500,625)\nC1 B: 1(700,270)SDA 2(700,230)GND\n@1 T (300,1000)GND\n";
+const char* const small = "C1 B: 1(700,270)SDA 2(700,230)GND\nTP1 T: 1(300,1000)GND\nU1 T: 1(500,675)SDA 2(500,625)";
 
 struct Format {
     const char *name, *text;
@@ -75,23 +71,45 @@ TEST(BoardFile, partsAndPinsOfTheThirdRawFormAddUpAndLoosePiecesMakeOneOutline) 
         "  PIN_ORIGIN 5 -5.5\n  PIN_RADIUS (0.0175, 3)\n  PIN_NET PP 3V3\n PIN_END\nPART_END\n"
         "OUTLINE_SEGMENTED 0 0 300 0 300 300 300 0 0 0 300 300",
         "x.bvr");
-    EXPECT_EQ(described(board), "U1 T: A1(105,195)PP 3V3\n");
+    EXPECT_EQ(described(board), "U1 T: A1(105,195)PP 3V3");
     EXPECT_EQ(board.pins[0].side, BoardSide::both);
     ASSERT_EQ(board.outline.size(), 1u);
     EXPECT_TRUE(board.outline[0].isClosed());
 }
 
-TEST(BoardFile, aFileStoredUpsideDownIsTurnedByItsChips) {
-    // Five chips of six pins each; the file counts them clockwise on top.
-    QByteArray text = "str_length:\nFormat:\n0 0\n1000 100\nParts:\n";
-    for (int i = 1; i <= 5; ++i) text += "U" + QByteArray::number(i) + " 5 " + QByteArray::number(6 * i) + "\n";
-    text += "Pins:\n";
-    for (int i = 1; i <= 5; ++i)
-        for (const auto& [x, y] : {std::pair(0, 10), {0, 20}, {0, 30}, {20, 30}, {20, 20}, {20, 10}})
-            text += QByteArray::number(100 * i + x) + " " + QByteArray::number(y) + " -99 " + QByteArray::number(i) + " N\n";
-    const Board board = readBoard(text, "x.brd");
-    EXPECT_EQ(board.pins[0].y, 90);
-    EXPECT_EQ(board.pinsOfNet(board.findNet("n")).size(), 30u);
+/// However a file keeps its board, each pin is found where it is.
+class MadeBoards : public testing::TestWithParam<std::tuple<made::Format, made::Way>> {};
+
+TEST_P(MadeBoards, haveEachPinInItsPlace) {
+    const auto& [format, way] = GetParam();
+    const Board board = readBoard(format.write(way), "made.brd");
+    QList<made::Part> parts = made::parts(way.onTop, way.below);
+    if (format.hasTestPoints) parts << made::Part{"TP7", false, {{made::testPoint, "GND"}}};
+    QStringList wanted;
+    for (const made::Part& part : parts) {
+        QString line = part.name + (part.bottom ? " B:" : " T:");
+        for (int i = 0; i < part.pins.size(); ++i)
+            line += QString(" %1(%2,%3)%4").arg(i + 1).arg(part.pins[i].at.x()).arg(part.pins[i].at.y()).arg(part.pins[i].net);
+        wanted << line;
+    }
+    wanted.sort();
+    EXPECT_EQ(described(board), wanted.join('\n'));
+    EXPECT_EQ(board.pinNames.isEmpty(), !format.namesPins) << "what is only counted has no name";
+    const bool hasOutline = way.outline && std::string(format.name) != "cad";
+    EXPECT_EQ(board.bounds == QRectF(0, 0, made::boardWidth, made::boardHeight), hasOutline);
+    EXPECT_FALSE(board.outline.empty());
+}
+
+INSTANTIATE_TEST_SUITE_P(All, MadeBoards, testing::Combine(testing::ValuesIn(made::formats), testing::ValuesIn(made::ways)),
+                         [](const auto& info) {
+                             return std::string(std::get<0>(info.param).name) + "_" + std::get<1>(info.param).name;
+                         });
+
+TEST(BoardFile, aTabledLineMayBeginWithAnEmptyField) {
+    EXPECT_EQ(described(readBoard("BVRAW_FORMAT_1\n<<Pin>>\nheadings\n\t(B)\t3\t\t0.5\t0.6\t2\tSDA\n<<Nail>>\nheadings\n"
+                                  "\t0.3\t1\t1\tA1\t(T)\t2\tGND\n",
+                                  "a.bvr")),
+              "TP T: 1(300,1000)GND\nTP3 B: 1(500,600)SDA");
 }
 
 TEST(BoardFile, whatCannotBeReadIsSaid) {
@@ -105,12 +123,32 @@ TEST(BoardFile, whatCannotBeReadIsSaid) {
     };
     EXPECT_TRUE(error("str_length:\nParts:\nU1 5 1\nPins:\n1 2 -99 7 GND\n", "a.brd").contains("line 5"));
     EXPECT_TRUE(error("str_length:\nParts:\nU1 5 1\nPins:\n1 nan -99 1 GND\n", "a.brd").contains("line 5"));
-    EXPECT_TRUE(error("XZZPCB V1.0", "a.pcb").contains("encrypted"));
-    EXPECT_TRUE(error("$HEADER\nGENCAD 1.4", "a.cad").contains("GenCAD"));
-    EXPECT_TRUE(error("", "a.brd").contains("not a board file"));
+    using Bytes = std::pair<QByteArray, const char*>;
+    const QByteArray noise = QByteArray::fromHex("8f13a5027c44e90b1703d85e06aa7701c3129b0418f2650d");
+    QByteArray hidden = "XZZPCB V1.0 made " + noise;
+    for (char& byte : hidden) byte = char(byte ^ 0x5a);
+    hidden[0x10] = 0x5a;
+    const std::pair<Bytes, const char*> refused[] = {
+        {{"XZZPCB V1.0", "a.pcb"}, "encrypted"},
+        {{hidden, "a.pcb"}, "encrypted"},
+        {{noise, "a.fz"}, "encrypted"},
+        {{noise, "a.pcb"}, "encrypted"},
+        {{QByteArray("\x10\x20\x30\x40\x78\x9c", 6) + noise, "a.fz"}, "Packed"},
+        {{QByteArray("\x00\xff\x26\x20", 4) + QByteArray(60, '\0'), "a.pcb"}, "design file"},
+        {{noise, "a.brd"}, "design file"},
+        {{"<?xml version=\"1.0\"?>\n<eagle>", "a.brd"}, "design file"},
+        {{"PCBNEW-BOARD Version 1", "a.brd"}, "design file"},
+        {{QByteArray("\x00\x01\x00\x00Standard Jet DB\x00\x01", 21), "a.bv"}, ".bvr"},
+        {{"\x13O95w-28ps49m 02v9o.\x01\x02", "a.tvw"}, "not supported"},
+        {{"$HEADER\nGENCAD 1.4", "a.cad"}, "GenCAD"},
+        {{"str_length:\nParts:\n", "a.brd"}, "no parts"},
+        {{"", "a.brd"}, "not a board file"},
+    };
+    for (const auto& [file, said] : refused)
+        EXPECT_TRUE(error(file.first, file.second).contains(said)) << said << ": " << error(file.first, file.second).toStdString();
 }
 
-/// The collected sample boards lie beside the checkout of whoever works on this.
+/// Real boards lie beside the checkout of whoever works on this.
 TEST(BoardFile, allSamplesAreReadAsExpected) {
     const QDir folder(QStringLiteral(TEST_FILES "/../../../shared/bench/samples"));
     if (!folder.exists()) GTEST_SKIP() << "no samples here";
@@ -120,23 +158,23 @@ TEST(BoardFile, allSamplesAreReadAsExpected) {
         return file.readAll();
     };
     const QJsonObject expected = QJsonDocument::fromJson(read("expected.json")).object();
-    QString wanted, points;
+    QStringList wanted, points;
     for (const QJsonValue& value : expected["parts"].toArray()) {
         const QJsonObject part = value.toObject();
-        wanted += part["name"].toString() + " " + part["side"].toString() + ":";
+        QString line = part["name"].toString() + " " + part["side"].toString() + ":";
         for (const QJsonValue& pinValue : part["pins"].toArray()) {
             const QJsonObject pin = pinValue.toObject();
-            wanted += QStringLiteral(" %1(%2,%3)%4")
+            line += QStringLiteral(" %1(%2,%3)%4")
                           .arg(pin["pin"].toString())
                           .arg(pin["x"].toInt())
                           .arg(pin["y"].toInt())
                           .arg(pin["net"].toString());
         }
-        wanted += "\n";
+        wanted << line;
     }
     for (const QJsonValue& value : expected["test_points"].toArray()) {
         const QJsonObject point = value.toObject();
-        points += QStringLiteral("@%1 %2 (%3,%4)%5\n")
+        points << QStringLiteral("TP%1 %2: 1(%3,%4)%5")
                       .arg(point["id"].toInt())
                       .arg(point["side"].toString())
                       .arg(point["x"].toInt())
@@ -145,8 +183,9 @@ TEST(BoardFile, allSamplesAreReadAsExpected) {
     }
     for (const QString& name : folder.entryList({"made-*"})) {
         const Board board = readBoard(read(name), name);
-        const bool hasPoints = !board.testPoints.empty();
-        EXPECT_EQ(described(board), wanted + (hasPoints ? points : QString())) << name.toStdString();
+        QStringList lines = name.endsWith("cad") || name.contains("bvr3") ? wanted : wanted + points;
+        lines.sort();
+        EXPECT_EQ(described(board), lines.join('\n')) << name.toStdString();
         if (name.endsWith("cad")) continue;  // it has no outline
         EXPECT_EQ(board.bounds, QRectF(0, 0, 2000, 1200)) << name.toStdString();
     }
@@ -155,7 +194,7 @@ TEST(BoardFile, allSamplesAreReadAsExpected) {
 
     // One real board in two formats: all pins lie at the same places.
     const Board one = readBoard(read("kicad-glasgow.brd"), "a.brd"), two = readBoard(read("kicad-glasgow.bvr"), "a.bvr");
-    EXPECT_EQ(one.pins.size() + one.testPoints.size(), two.pins.size());
+    EXPECT_EQ(one.pins.size(), two.pins.size());
     for (const BoardPin& pin : one.pins)
         EXPECT_TRUE(std::ranges::any_of(two.pins,
                                         [&](const BoardPin& other) {
