@@ -3,6 +3,7 @@
 #include <QRegularExpression>
 
 #include "l10n/l10n.h"
+#include "models/format.h"
 
 namespace {
 
@@ -55,7 +56,8 @@ constexpr const char* sentences[] = {
 struct Sentence {
     explicit Sentence(const QString& english) : text(english) {
         static const QRegularExpression placeholder("\\\\\\{(\\w+)\\\\\\}");
-        pattern.setPattern(QRegularExpression::anchoredPattern(QRegularExpression::escape(english).replace(placeholder, "(?<\\1>.+?)")));
+        pattern.setPattern(
+            QRegularExpression::anchoredPattern(QRegularExpression::escape(english).replace(placeholder, "(?<\\1>.+?)")));
     }
 
     std::optional<QString> translated(const QString& said) const {
@@ -80,12 +82,21 @@ QString translated(const QString& said) {
 
 QString shown(const CheckResult& check, const QString& text) {
     if (!check.automated || L10n::lookup(L10n::active(), text)) return trLabel(text);
-    QStringList parts = text.split(" · ");
+    QStringList parts = inOwnNumbers(text).split(" · ");
     for (QString& part : parts) part = translated(part);
     return parts.join(" · ");
 }
 
 }  // namespace
+
+QString inOwnNumbers(const QString& text) {
+    static const QRegularExpression size("(?<![\\d.])(\\d+\\.\\d)(?= (?:°C|[KMGTP]B)\\b)",
+                                         QRegularExpression::UseUnicodePropertiesOption);
+    QString own = text;
+    for (auto match = size.match(own); match.hasMatch(); match = size.match(own, match.capturedEnd()))
+        own.replace(match.capturedStart(), match.capturedLength(), fmtNumber(match.captured().toDouble(), 1));
+    return own;
+}
 
 QString labelOf(const CheckResult& check) { return shown(check, check.label); }
 QString detailOf(const CheckResult& check) { return shown(check, check.detail); }

@@ -5,3 +5,5 @@
 
 QString labelOf(const CheckResult& check);
 QString detailOf(const CheckResult& check);
+/// "29.1 °C" with the shop's own decimal mark.
+QString inOwnNumbers(const QString& text);

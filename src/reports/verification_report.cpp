@@ -2,6 +2,7 @@
 
 #include <QBuffer>
 
+#include "diagnostics/scan_texts.h"
 #include "reports/document_blocks.h"
 #include "reports/job_documents.h"
 #include "reports/papers.h"
@@ -38,8 +39,8 @@ Block batteryBadge(std::optional<int> health) {
 
 Block head(const DeviceReport& report) {
     const QString facts = joined({report.osVersion, report.capacity, blocks::serialText(report.serial)}, "  ·  ");
-    return Row{Column{Text(report.model, {.size = 18, .bold = true}), Space(2),
-                      Text(facts, {.size = 9, .color = color::muted}), Space(6), verdict(report)}
+    return Row{Column{Text(report.model, {.size = 18, .bold = true}), Space(2), Text(facts, {.size = 9, .color = color::muted}),
+                      Space(6), verdict(report)}
                    .stretch(),
                batteryBadge(report.batteryHealth)}
         .gap(12)
@@ -69,7 +70,7 @@ Block section(const ReportSection& section) {
     for (const ReportRow& row : section.rows) {
         const QString status = label(row.status);
         table.row({{trLabel(row.label), {.size = 8.5, .color = color::muted}},
-                   trLabel(row.value),
+                   trLabel(inOwnNumbers(row.value)),
                    {status.isEmpty() ? status : tr(status),
                     {.size = 8.5, .color = colorOf(row.status), .bold = true, .align = Align::Right}}});
     }
@@ -82,7 +83,8 @@ QString closingNote(const DeviceReport& report, const QString& readBy) {
     return (readBy.trimmed().isEmpty() ? tr("Read over USB on {date}.", {{"date", date}})
                                        : tr("Read over USB on {date} by {name}.", {{"date", date}, {"name", readBy}})) +
            ' ' +
-           tr("Values come from the device itself. Parts marked \"Not checked\" were not confirmed; Apple and Android devices list "
+           tr("Values come from the device itself. Parts marked \"Not checked\" were not confirmed; Apple and Android devices "
+              "list "
               "replaced parts in their own settings. This report describes the device at the time of testing.");
 }
 

@@ -182,6 +182,10 @@ QList<UsbDevice> androidDevices(const QString& listing) {
             device.state = "ready";
         else if (state == "unauthorized")
             device.state = state, device.hint = tr("Unlock the phone and tap \"Allow USB debugging\".");
+        else if (state == "no permissions")
+            device.hint =
+                tr("You may not read USB phones on this computer. Install the package {package}, then reconnect the cable.",
+                   {{"package", "android-sdk-platform-tools-common"}});
         else if (state == "authorizing" || state == "connecting")
             device.hint = tr("One moment: the phone is connecting.");
         else
@@ -231,12 +235,12 @@ DeviceReport androidReport(const QString& id, const AndroidAnswers& answers, Dat
 
     ReportSection storage{TL_TEXT("Storage and memory"), {}};
     if (const auto space = dataSpace(answers.data)) {
-        report.capacity = phone::nominalSize(space->total);
+        report.capacity = phone::storageSize(space->total);
         storage.rows << ReportRow{TL_TEXT("Data partition"), fmtBytes(space->total)}
                      << phone::freeSpaceRow(space->free, space->total);
     }
     if (const auto memory = numberIn(answers.memory, "MemTotal"))
-        storage.rows << ReportRow{TL_TEXT("RAM"), phone::nominalSize(qint64(*memory) * 1024)};
+        storage.rows << ReportRow{TL_TEXT("RAM"), phone::memorySize(qint64(*memory) * 1024)};
     if (!storage.rows.isEmpty()) report.sections << storage;
     report.sections << securitySection(answers, properties, now)
                     << phone::partsSection(TL_TEXT("Fingerprint / face unlock"),

@@ -65,8 +65,10 @@ QString DeviceReport::fileStem() const {
 
 OrderedMap<QString> DeviceReport::profile() const {
     OrderedMap<QString> facts;
+    // "POCO X5 Pro" of the brand POCO is called so once.
+    const bool namesBrand = !brand.isEmpty() && model.startsWith(brand + ' ', Qt::CaseInsensitive);
     for (const auto& [key, value] : {std::pair<const char*, QString>{"brand", brand},
-                                     {"model", model},
+                                     {"model", namesBrand ? model.mid(brand.size() + 1) : model},
                                      {"serial", serial.isEmpty() ? imei : serial},
                                      {"os", nameOf(os)},
                                      {"osVersion", osVersion}})
@@ -92,11 +94,19 @@ ScanResult DeviceReport::toScan() const { return {"USB " + platform, profile(), 
 
 // ---- what both systems have in common ------------------------------------------------------------
 
-QString phone::nominalSize(qint64 bytes) {
+QString phone::storageSize(qint64 bytes) {
     const double gb = double(bytes) / 1e9;
-    for (const int size : {1, 2, 3, 4, 6, 8, 12, 16, 24, 32, 64, 128, 256, 512, 1024, 2048})
-        if (gb <= size * 1.02) return size < 1024 ? QStringLiteral("%1 GB").arg(size) : QStringLiteral("%1 TB").arg(size / 1024);
-    return QStringLiteral("%1 GB").arg(std::llround(gb));
+    int size = 1;
+    while (gb > size * 1.02) size *= 2;
+    return size < 1024 ? QStringLiteral("%1 GB").arg(size) : QStringLiteral("%1 TB").arg(size / 1024);
+}
+
+/// Memory is counted in powers of two, and the system keeps some of it to itself.
+QString phone::memorySize(qint64 bytes) {
+    const double gib = double(bytes) / (1 << 30);
+    for (const int size : {1, 2, 3, 4, 6, 8, 12, 16, 18, 24, 32})
+        if (gib <= size) return QStringLiteral("%1 GB").arg(size);
+    return QStringLiteral("%1 GB").arg(std::ceil(gib));
 }
 
 std::optional<int> phone::health(std::optional<qint64> full, std::optional<qint64> design) {

@@ -61,8 +61,9 @@ struct PairResult {
 /// What the readers of both systems have in common.
 namespace phone {
 
-/// The size that a storage is sold as: 110 GB left for data are a phone of "128 GB".
-QString nominalSize(qint64 bytes);
+/// The sizes that storage and memory are sold as: 110 GB left for data are a phone of "128 GB".
+QString storageSize(qint64 bytes);
+QString memorySize(qint64 bytes);
 /// How much of its design capacity a battery still holds, in percent; none when the numbers cannot be true.
 std::optional<int> health(std::optional<qint64> full, std::optional<qint64> design);
 RowStatus batteryStatus(std::optional<int> health);

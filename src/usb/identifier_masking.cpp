@@ -1,7 +1,10 @@
 #include "usb/identifier_masking.h"
 
 #include <QRegularExpression>
+#include <QUrl>
 #include <algorithm>
+
+#include "util/plain_letters.h"
 
 namespace {
 
@@ -60,7 +63,8 @@ bool sensitiveKey(const QString& key) {
 
 /// What support needs most: which system runs on the phone. Its numbers only look like addresses and identifiers.
 bool isVersionKey(const QString& key) {
-    return key.endsWith("display.id") || key.endsWith("version") || key.endsWith("incremental") || key.startsWith("cache_key.");
+    return key.endsWith("build.description") || key.endsWith("fingerprint") || key.endsWith("display.id") ||
+           key.endsWith("version") || key.endsWith("incremental") || key.startsWith("cache_key.");
 }
 
 QString masked(QStringView text) {
@@ -97,7 +101,8 @@ void replace(QString& text, const Regex& pattern, F replacement) {
     QString result;
     qsizetype at = 0;
     while (at <= text.size()) {
-        const Match match = pattern.match(text, at);
+        // It is well-formed, and looking through all of it again for each match takes time that grows with its square.
+        const Match match = pattern.match(text, at, Regex::NormalMatch, Regex::DontCheckSubjectStringMatchOption);
         if (!match.isValid()) {
             text = result + masked(QStringView(text).mid(at));
             return;
@@ -152,24 +157,75 @@ QStringList otherForms(const QString& text) {
     return value.size() > 5 ? QStringList{value} : QStringList();
 }
 
+QString withEscapes(const QString& text) {
+    QString json;
+    for (const QChar c : text) json += c.unicode() < 128 ? QString(c) : QString::asprintf("\\u%04x", c.unicode());
+    return json;
+}
+
+/// "Juergen", as "Jürgen" is written where there are no such letters.
+QString withTwoLetters(QString text) {
+    for (const auto& [letter, letters] :
+         {std::pair(u'ä', "ae"), {u'ö', "oe"}, {u'ü', "ue"}, {u'ß', "ss"}, {u'å', "aa"}, {u'ø', "oe"}, {u'æ', "ae"}})
+        text.replace(letter, letters, Qt::CaseInsensitive);
+    return text;
+}
+
+/// How a text appears within XML, JSON and addresses, and where only plain letters are allowed.
+QStringList spellingsOf(const QString& text) {
+    static const Regex apostrophe("['’]"), spaces("\\s+", unicode);
+    QStringList spellings{text, text.toHtmlEscaped(), withEscapes(text), QString::fromLatin1(QUrl::toPercentEncoding(text)),
+                          text.normalized(QString::NormalizationForm_D)};
+    const QString bare = QString(text).remove(apostrophe);
+    for (const QString& form : {bare, plainLetters(bare), withTwoLetters(bare)})
+        for (const char* between : {"-", "_", "", " "}) spellings << QString(form).replace(spaces, between);
+    return spellings;
+}
+
+/// The words of a device's name that may be its owner's: "Anna" of "Anna's iPhone".
+QStringList wordsOf(const QString& name) {
+    static const QSet<QString> common{
+        "iphone",  "ipad",    "ipod",      "apple",  "watch", "airpods", "macbook", "imac",   "phone",     "tablet",   "galaxy",
+        "samsung", "pixel",   "google",    "xiaomi", "redmi", "poco",    "huawei",  "honor",  "nokia",     "motorola", "moto",
+        "oneplus", "nothing", "sony",      "xperia", "oppo",  "realme",  "vivo",    "asus",   "fairphone", "android",  "device",
+        "pro",     "max",     "mini",      "plus",   "air",   "ultra",   "lite",    "note",   "edge",      "fold",     "flip",
+        "the",     "and",     "und",       "von",    "van",   "der",     "des",     "del",    "den",       "dem",      "van",
+        "het",     "de",      "di",        "du",     "les",   "das",     "die",     "mein",   "mit",       "min",      "mon",
+        "mio",     "new",     "old",       "work",   "home",  "test",    "touch",   "serial", "number",    "name",     "user",
+        "main",    "local",   "localhost", "black",  "white", "blue",    "red",     "green",  "gold",      "silver",   "pink"};
+    static const Regex notLetter("[^\\p{L}\\p{M}]+", unicode), number("^(?:\\S*\\d\\S*|[0-9A-Fa-f\\-: ]+)\\z");
+    QStringList words;
+    if (number.match(name).hasMatch()) return words;
+    for (const QString& word : name.split(notLetter, Qt::SkipEmptyParts)) {
+        if (word.size() < 3 || common.contains(word.toLower())) continue;
+        words << word << plainLetters(word) << withTwoLetters(word) << withEscapes(word);
+        if (word.endsWith('s') && word.size() > 3) words << word.chopped(1);
+    }
+    return words;
+}
+
 /// All forms of all known identifiers in one pattern, the longest first, so that none hides within another.
 std::optional<Regex> patternOf(const QStringList& known) {
-    static const Regex apostrophe("['’]"), spaces("\\s+", unicode);
-    QStringList forms;
+    QStringList forms, words;
     const auto add = [&](const QString& form) {
         if (worthMasking(form) && !forms.contains(form)) forms << form;
     };
     for (const QString& identifier : known) {
         const QString text = identifier.trimmed();
         if (!worthMasking(text)) continue;
-        add(text);
-        add(QString(text).remove(apostrophe).replace(spaces, "-"));
-        for (const QString& form : otherForms(text)) add(form);
+        for (const QString& form : spellingsOf(text) + otherForms(text)) add(form);
+        add(QString(text).remove('-'));  // Apple's newer device ids
+        words << wordsOf(text);
     }
     if (forms.isEmpty()) return {};
-    std::ranges::stable_sort(forms, std::greater(), &QString::size);
-    for (QString& form : forms) form = Regex::escape(form);
-    return Regex(forms.join('|'), anyCase);
+    words.removeDuplicates();
+    for (QStringList* list : {&forms, &words}) {
+        std::ranges::stable_sort(*list, std::greater(), &QString::size);
+        for (QString& form : *list) form = Regex::escape(form);
+    }
+    QString pattern = forms.join('|');
+    if (!words.isEmpty()) pattern += "|(?<!\\p{L})(?:" + words.join('|') + ")(?!\\p{L})";
+    return Regex(pattern, anyCase);
 }
 
 /// What is masked by its shape alone.
@@ -192,8 +248,15 @@ QString maskLine(QString line, const std::optional<Regex>& known) {
     static const Regex property("^(\\[([^\\]]+)\\]: \\[)(.*)(\\]\\s*)$");
     static const Regex label("^([ \\t]*)([A-Za-z][\\w.\\- ]{0,60}?)([ \\t]*[:=][ \\t]*)(\\S.*)$");
     static const Regex json(
-        "(([\"'])([^\"'\\\\\\n]{1,80})\\2[ \\t]*:[ \\t]*)"
-        "(\"(?:[^\"\\\\\\n]|\\\\.)*\"|'(?:[^'\\\\\\n]|\\\\.)*'|\\[[^\\[\\]\\n]*\\]|[^\\s,{}\\[\\]\"']+)");
+        "(([\"'])([^\"'\\\\\\n]{1,80})\\2[ \\t]*[:=][ \\t]*)"
+        "(\"(?:[^\"\\\\\\n]|\\\\.)*\"|'(?:[^'\\\\\\n]|\\\\.)*'|\\[[^\\[\\]\\n]*\\]|<[^<>\\n]*>|[^\\s,{}\\[\\]\"']+)");
+    static const Regex jsonWithin(  // a text of another JSON
+        "((\\\\+[\"'])([^\"'\\\\\\n]{1,80})\\2[ \\t]*[:=][ \\t]*)(\\\\+[\"'][^\"'\\\\\\n]*|[^\\s,{}\\[\\]\"'\\\\]+)");
+    static const Regex element("(<([A-Za-z][\\w.\\-]{0,60})(?:[ \\t][^<>\\n]*)?>)([^<\\n]+)(?=</\\2>)");
+    static const Regex bareMac(
+        "((?<![A-Za-z])(?:[a-z]{1,9}[_.\\-]?)?(?:mac|addr)(?:[_ ]?addr)?(?:ess)?\\\\?[\"'>]?[ \\t]*[:=]?[ \\t]*\\\\?[\"']?)"
+        "([0-9A-Fa-f]{12})(?![0-9A-Fa-f])",
+        anyCase);
     static const Regex pair(
         "(?<![\\w.\\-])([A-Za-z][\\w.\\-]{0,60})([ \\t]*[:=][ \\t]*)"
         "(\"[^\"\\n]*\"|'[^'\\n]*'|\\[[^\\]\\n]*\\]|[^\\s,;)\\]}>]+)");
@@ -214,12 +277,13 @@ QString maskLine(QString line, const std::optional<Regex>& known) {
         "(?<![\\w:])(?:(?:[0-9A-Fa-f]{1,4}:){7}[0-9A-Fa-f]{1,4}|(?:[0-9A-Fa-f]{1,4}:){1,7}:(?:[0-9A-Fa-f]{1,4}"
         "(?::[0-9A-Fa-f]{1,4}){0,6})?|::[0-9A-Fa-f]{1,4}(?::[0-9A-Fa-f]{1,4}){0,6})(?![\\w:])");
     static const Regex phone(
-        "(\\b(?:phone|phonenumber|number|msisdn|tel|mdn|mobile|line1|line1number|caller|callerid)\\b[ \\t]*"
-        "(?:[:=#]|is)?[ \\t]*[\"'\\[(]?[ \\t]*)(\\d(?:[ \\-]?\\d){7,})(?!\\d)",
+        "(\\b(?:phone|phonenumber|number|msisdn|tel|mdn|mobile|line1|line1number|caller|callerid)\\b\\\\?[\"'>]?[ \\t]*"
+        "(?:[:=#]|is)?[ \\t]*\\\\?[\"'\\[(]?[ \\t]*)(\\d(?:[ \\-]?\\d){7,})(?!\\d)",
         anyCase);
     static const Regex id(
-        "(\\b(?:imei\\d?|imeisv|meid|iccid|imsi|ecid|udid|serial|serialno|sn|s/n|uuid|cpuid|msisdn|android_id|deviceid|"
-        "device_id)\\b[ \\t]+(?:(?:is|#)[ \\t]*)?)(\"[^\"\\n]*\"|[^\\s,;)\\]}>]*\\d[^\\s,;)\\]}>]*)",
+        "(\\b(?:imei\\d?|imeisv|meid|iccid|imsi|ecid|udid|serial(?:[ "
+        "_\\-]?(?:number|num|nr|no)\\.?)?|sn|s/n|uuid|cpuid|msisdn|android_id|deviceid|"
+        "device_id)(?![A-Za-z])(?:[ \\t]*[:=#]|[ \\t]+is(?!\\w)|[ \\t])[ \\t]*)(\"[^\"\\n]*\"|[^\\s,;)\\]}>]*\\d[^\\s,;)\\]}>]*)",
         anyCase);
     static const Regex owner(
         "(?<![\\p{L}\\p{N}])(\\p{Lu}[\\p{Ll}\\-]*(?:['’]s|s))(?=[ \\-_]+(?:iPhone|iPad|iPod|iMac|MacBook|Mac|AirPods|"
@@ -240,10 +304,17 @@ QString maskLine(QString line, const std::optional<Regex>& known) {
 
     const Match named = property.match(line);
     const bool isVersion = named.hasMatch() && isVersionKey(named.captured(2));
-    replace(line, property, value(2, 3));
-    replace(line, label, value(2, 4));
-    replace(line, json, value(3, 4));
-    replace(line, pair, value(1, 3));
+    // Most lines of a log have few of these signs, and looking for a sign is much quicker than for a pattern.
+    const auto has = [&line](char16_t sign) { return line.contains(sign); };
+    if (named.hasMatch()) replace(line, property, value(2, 3));
+    if (has(':') || has('=')) {
+        replace(line, label, value(2, 4));
+        if (has('"') || has('\'')) replace(line, json, value(3, 4));
+        if (has('\\')) replace(line, jsonWithin, value(3, 4));
+        replace(line, pair, value(1, 3));
+    }
+    if (has('<')) replace(line, element, value(2, 3));
+    replace(line, bareMac, value(0, 2));
     replace(line, ssid, value(0, 3));
     replace(line, network, value(0, 2));
     replace(line, joined, value(0, 2));
@@ -251,20 +322,33 @@ QString maskLine(QString line, const std::optional<Regex>& known) {
     if (isVersion) return line;
     for (const Regex& shape : shapes()) replace(line, shape, whole);
     const QString beforeAddresses = line;
-    replace(line, ipv4, [&](const Match& match) {
-        const QString address = match.captured();
-        const auto from = match.capturedStart();
-        const QString before = beforeAddresses.mid(std::max<qsizetype>(0, from - 40), std::min<qsizetype>(from, 40));
-        const bool stays = address.startsWith("127.") || address.startsWith("255.") || address == "0.0.0.0" ||
-                           versionBefore.match(before).hasMatch();
-        return stays ? address : masked(address);
-    });
-    replace(line, ipv6,
-            [](const Match& match) { return match.captured() == "::1" ? match.captured() : masked(match.capturedView()); });
+    if (has('.'))
+        replace(line, ipv4, [&](const Match& match) {
+            const QString address = match.captured();
+            const auto from = match.capturedStart();
+            const QString before = beforeAddresses.mid(std::max<qsizetype>(0, from - 40), std::min<qsizetype>(from, 40));
+            const bool stays = address.startsWith("127.") || address.startsWith("255.") || address == "0.0.0.0" ||
+                               versionBefore.match(before).hasMatch();
+            return stays ? address : masked(address);
+        });
+    if (has(':'))
+        replace(line, ipv6,
+                [](const Match& match) { return match.captured() == "::1" ? match.captured() : masked(match.capturedView()); });
     replace(line, phone, value(0, 2));
     replace(line, id, value(0, 2));
     replace(line, owner, whole);
     return line;
+}
+
+bool isKeyAlone(const QString& line) {
+    static const Regex key("^\\s*[<\"']?([A-Za-z][\\w./\\- ]{1,60}?)[>\"']?\\s*[:=]?\\s*\\z");
+    const Match match = line.size() < 100 ? key.match(line) : Match();
+    return match.hasMatch() && sensitiveKey(match.captured(1));
+}
+
+bool isOneWord(const QString& line) {
+    static const Regex word("^\\s*[\"']?[\\w.:\\-]*\\d[\\w.:\\-]*[\"',;]*\\s*\\z");
+    return word.match(line).hasMatch();
 }
 
 }  // namespace
@@ -305,6 +389,10 @@ QString maskIdentifiers(const QString& text, const QStringList& known) {
     });
     const std::optional<Regex> pattern = patternOf(known);
     QStringList lines = result.split('\n');
-    for (QString& line : lines) line = maskLine(line, pattern);
+    bool followsKey = false;  // the line before was "Serial Number:" alone
+    for (QString& line : lines) {
+        const bool isValue = std::exchange(followsKey, isKeyAlone(line)) && isOneWord(line);
+        line = isValue ? masked(line) : maskLine(line, pattern);
+    }
     return lines.join('\n');
 }

@@ -95,7 +95,7 @@ ReportSection batterySection(const AppleAnswers& answers, DeviceReport& report) 
 ReportSection storageSection(const QVariantMap& disk, DeviceReport& report) {
     const auto total = numberIn(disk, {"TotalDiskCapacity"});
     if (!total || *total <= 0) return {TL_TEXT("Storage"), {{TL_TEXT("Capacity"), TL_TEXT("Unknown")}}};
-    report.capacity = phone::nominalSize(*total);
+    report.capacity = phone::storageSize(*total);
     ReportSection section{TL_TEXT("Storage"), {{TL_TEXT("Capacity"), report.capacity + " (" + fmtBytes(*total) + ')'}}};
     // The other number counts what the system would clear away, and is far too high.
     const auto free = numberIn(disk, {"AmountDataAvailable", "TotalDataAvailable"});
@@ -197,10 +197,10 @@ QCoro::Task<QList<UsbDevice>> IosReader::list() {
     co_return devices;
 }
 
-QCoro::Task<PairResult> IosReader::pair(QString udid) {
+QCoro::Task<PairResult> IosReader::pair(QString udid, std::function<bool()> isWanted) {
     // The tool doesn't wait for the user's answer on the device; so it is asked again and again.
     ToolResult answer;
-    for (int attempt = 0; attempt < 30; ++attempt) {
+    for (int attempt = 0; attempt < 30 && isWanted(); ++attempt) {
         answer = co_await DeviceTools::run("idevicepair", {"-u", udid, "pair"}, std::chrono::seconds(20));
         if (answer.all().contains("SUCCESS")) co_return PairResult{true, tr("Paired")};
         static const QRegularExpression waits("trust dialog on|passcode|error code");

@@ -1,11 +1,12 @@
 #include "util/tool_process.h"
 
+#include <QCoreApplication>
 #include <QCoroProcess>
 #include <QFileInfo>
 
 #ifdef Q_OS_UNIX
-#include <csignal>
 #include <unistd.h>
+#include <csignal>
 #endif
 
 namespace {
@@ -20,6 +21,8 @@ void keep(QByteArray& text, const QByteArray& piece) {
 ToolProcess::ToolProcess() {
     connect(this, &QProcess::readyReadStandardOutput, [this] { keep(m_out, readAllStandardOutput()); });
     connect(this, &QProcess::readyReadStandardError, [this] { keep(m_err, readAllStandardError()); });
+    // Who waits for it is never resumed once the program ends.
+    if (qApp) connect(qApp, &QCoreApplication::aboutToQuit, this, &ToolProcess::stop);
 }
 
 ToolProcess::~ToolProcess() {

@@ -18,6 +18,12 @@ TEST(IdentifierMasking, whatNamesAPhoneOrItsOwnerIsMaskedAndTheRestStays) {
         {"{\"ssid\": \"Home \\\" 5\", \"rssi\": -40}", "{\"ssid\": \"XXXX \\\" X\", \"rssi\": -40}"},
         {"Call from +45 20 30 40 50 by Anna's iPhone", "Call from +XX XX XX XX XX by XXXX'X iPhone"},
         {"temperature: 275", "temperature: 275"},
+        {"[ro.build.fingerprint]: [samsung/a52q:14/UP1A.231005.007:user/release-keys]",
+         "[ro.build.fingerprint]: [samsung/a52q:14/UP1A.231005.007:user/release-keys]"},
+        {"watch S/N: H4XQ7, serial number H4XQ7", "watch S/N: XXXXX, serial number XXXXX"},
+        {"{\\\"serial\\\":\\\"H4XQ7\\\"} \"serial\" = \"H4XQ7\"", "{\\\"serial\\\":\\\"XXXXX\\\"} \"serial\" = \"XXXXX\""},
+        {"<serial>H4XQ7</serial>\nSerial Number:\n  H4XQ7\n  80", "<serial>XXXXX</serial>\nSerial Number:\n  XXXXX\n  80"},
+        {"mac=00aa11bb22cc \"phone\":\"0993123456\"", "mac=XXXXXXXXXXXX \"phone\":\"XXXXXXXXXX\""},
     };
     for (const auto& [text, expected] : cases) EXPECT_EQ(maskIdentifiers(text, {}).toStdString(), expected);
 }
@@ -28,6 +34,13 @@ TEST(IdentifierMasking, aKnownIdentifierIsFoundInItsOtherForms) {
         "<key>BoardId</key><integer>123456789</integer>");
     EXPECT_EQ(known, QStringList({"5522212345678901", "annas-phone"}));
     EXPECT_EQ(maskIdentifiers("chip 0x139e6c413d0c35 at ANNAS-PHONE", known), "chip XXXXXXXXXXXXXXXX at XXXXX-XXXXX");
+}
+
+TEST(IdentifierMasking, anOwnersNameIsFoundHoweverItIsWritten) {
+    const QStringList known{"iPhone von Jürgen", "Tom & Lea", "00008110-000A11112222802E"};
+    EXPECT_EQ(
+        maskIdentifiers("iPhone-von-Jurgen, Juergen and JÜRGEN; Tom &amp; Lea, Lea; iPhone 13; 00008110000A11112222802E", known),
+        "XXXXXX-XXX-XXXXXX, XXXXXXX and XXXXXX; XXX &XXX; XXX, XXX; iPhone 13; XXXXXXXXXXXXXXXXXXXXXXXX");
 }
 
 TEST(IdentifierMasking, nothingStaysReadableBecauseItIsLong) {

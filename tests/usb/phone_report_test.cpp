@@ -49,6 +49,7 @@ TEST(AndroidReport, tellsWhatThePhoneTellsAndJudgesNothingElse) {
         {&AndroidAnswers::battery, "  health: 8\n", "Battery condition", "Unknown, Not checked"},
         {&AndroidAnswers::battery, "  health: 3\n  temperature: 180\n", "Battery condition", "Overheat, Attention"},
         {&AndroidAnswers::battery, "  health: 5\n", "Battery condition", "Over voltage, Problem"},
+        {&AndroidAnswers::memory, "MemTotal:       11534336 kB\n", "RAM", "12 GB, "},
         {&AndroidAnswers::data, "/data                   26.1G     8.1G    18.0G   4096\n", "Data partition", "26.1 GB, "},
     };
     for (const Case& one : cases) {
@@ -67,6 +68,11 @@ TEST(AndroidReport, tellsWhatThePhoneTellsAndJudgesNothingElse) {
         answers.design = design;
         EXPECT_EQ(row(androidReport("x", answers, today), "Battery health"), expected);
     }
+    AndroidAnswers small = stockPhone();
+    small.properties = "[ro.product.brand]: [POCO]\n[ro.product.model]: [POCO X5 Pro 5G]\n";
+    small.data = "/dev/block/dm-1 10800000 1 10799999 1% /data\n";
+    EXPECT_EQ(androidReport("x", small, today).capacity, "16 GB");
+    EXPECT_EQ(androidReport("x", small, today).profile()["model"], "X5 Pro 5G") << "the brand stands before it";
     EXPECT_THROW(androidReport("x", {}, today), ShopError);
 }
 
@@ -76,11 +82,13 @@ TEST(AndroidDevices, onlyPhonesOnACableAreListed) {
         "R58N000AAAA            device usb:1-1 product:a52qnsxx model:SM_A525F device:a52q transport_id:1\n"
         "UYT5T00000000001       unauthorized usb:1114112X transport_id:23\r\n"
         "(no serial number)     device usb:1-7 model:Tab_10\n"
+        "0123456789ABCDEF       no permissions (missing udev rules?); see [http://example.com] usb:1-8\n"
         "adb-R58N000AAAA-abcDEF._adb-tls-connect._tcp device model:SM_A525F\nemulator-5554 device\n\n");
-    ASSERT_EQ(devices.size(), 3);
+    ASSERT_EQ(devices.size(), 4);
     EXPECT_EQ(devices[0], (UsbDevice{"Android", "R58N000AAAA", "SM A525F", "ready", ""}));
     EXPECT_EQ(devices[1].state, "unauthorized");
     EXPECT_TRUE(devices[2].id.isEmpty());
+    EXPECT_TRUE(devices[3].hint.contains("android-sdk-platform-tools-common")) << "another cable wouldn't help";
 }
 
 QString plist(const QString& content) {

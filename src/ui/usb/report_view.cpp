@@ -1,4 +1,5 @@
 #include "ui/usb/report_view.h"
+#include "diagnostics/scan_texts.h"
 #include "util/joined.h"
 
 namespace ui {
@@ -47,11 +48,17 @@ View header(const DeviceReport& report) {
 }
 
 View lineOf(const ReportRow& row, const EditRow& onEdit) {
-    const QString name = trLabel(row.label), value = trLabel(row.value), status = label(row.status);
+    const QString name = trLabel(row.label), value = trLabel(inOwnNumbers(row.value)), status = label(row.status);
     const View line = Row{{Text{name, type::small, color::dim}.width(170),
                            View(row.editable ? Text{value, type::small} : selectable(value, type::small)).expand(),
-                           when(!status.isEmpty(), [&] { return Pill{::tr(status), colorOf(row.status)}; }),
-                           when(row.editable, [] { return Icon{"edit", 16, color::dim}; })},
+                           when(!status.isEmpty(),
+                                [&] {
+                                    return Pill{::tr(status), colorOf(row.status)};
+                                }),
+                           when(row.editable,
+                                [] {
+                                    return Icon{"edit", 16, color::dim};
+                                })},
                           10}
                           .pad(0, 7, 0, 7);
     const View content = row.editable ? View(Clickable{line, [onEdit, row] { onEdit(row); }, name, 8}) : line;

@@ -47,6 +47,13 @@ private:
     const QString m_part;
 };
 
+/// The phones of one system, which has tools of its own: when these hang, the others' phones show all the same.
+struct Plugged {
+    QList<UsbDevice> devices;
+    QString error;         ///< which tool is missing
+    bool looking = false;  ///< the tools are asked what is plugged in
+};
+
 /// The phones on a cable, and the report of the one that was read last.
 class UsbPage : public Screen {
 public:
@@ -64,7 +71,9 @@ protected:
 private:
     View phone(const UsbDevice& device);
     void refresh();
-    Flow look();
+    void look();
+    template <class Reader>
+    Flow lookFor(Plugged UsbPage::*kind);
     Flow read(UsbDevice device);
     Flow probe(UsbDevice device);
     Flow editPart(ReportRow row);
@@ -73,9 +82,7 @@ private:
     FinishedDocument paper() const { return verificationReport(store(), *m_report, store().settings().defaultTechnician); }
 
     QTimer m_timer;
-    QList<UsbDevice> m_devices;
-    QString m_error;            ///< which tool is missing
-    bool m_looking = false;     ///< the tools are asked what is plugged in
+    Plugged m_apple, m_android;
     bool m_refreshing = false;  ///< and the user waits for it
     QString m_reading;          ///< the id of the phone that is read
     bool m_probing = false;
@@ -85,6 +92,8 @@ private:
 // ---- what it shows -------------------------------------------------------------------------
 
 View UsbPage::build() {
+    const QList<UsbDevice> devices = m_apple.devices + m_android.devices;
+    const QString error = m_android.error.isEmpty() ? m_apple.error : m_android.error;
     const QString help =
         tr("Plug in a phone with a data cable.\n• iPhone / iPad: unlock it and tap \"Trust This Computer\".\n"
            "• Android: turn on Developer options › USB debugging, then allow this computer.");
@@ -103,10 +112,16 @@ View UsbPage::build() {
              .subtitle = tr("iPhone, iPad and Android · battery health, cycles, identity and activation"),
              .actions = {OutlinedButton{tr("Refresh"), m_refreshing ? Action() : Action([this] { refresh(); }), "refresh"}},
              .toolbar = true},
-         when(!m_error.isEmpty(), [&] { return Panel{Row{{Icon{"warning", 22, color::warn}, Text{m_error}.expand()}, 12}}; }),
+         when(!error.isEmpty(),
+              [&] {
+                  return Panel{Row{{Icon{"warning", 22, color::warn}, Text{error}.expand()}, 12}};
+              }),
          Panel{Column{{SectionTitle{tr("Connected devices"), when(m_refreshing, [] { return ProgressRing{.size = 18}; })},
-                       when(m_devices.isEmpty(), [&] { return Text{help, type::body, color::dim}; }),
-                       each(m_devices, [this](const UsbDevice& device) { return phone(device); })},
+                       when(devices.isEmpty(),
+                            [&] {
+                                return Text{help, type::body, color::dim};
+                            }),
+                       each(devices, [this](const UsbDevice& device) { return phone(device); })},
                       14}},
          when(m_report != nullptr, report)},
         16}
@@ -127,8 +142,14 @@ View UsbPage::phone(const UsbDevice& device) {
                                     : mustPair ? tr("Pair and read")
                                                : tr("Read device"),
                                     mayRead ? readIt : Action(), mustPair ? "link" : "checklist"},
-                     when(isReady && roomy, [&] { return OutlinedButton{probeLabel, mayProbe, "search"}; }),
-                     when(isReady && !roomy, [&] { return IconButton{"search", probeLabel, mayProbe}; })},
+                     when(isReady && roomy,
+                          [&] {
+                              return OutlinedButton{probeLabel, mayProbe, "search"};
+                          }),
+                     when(isReady && !roomy,
+                          [&] {
+                              return IconButton{"search", probeLabel, mayProbe};
+                          })},
                     10};
     };
     const QColor ink = isReady ? color::good : color::warn;
@@ -152,25 +173,30 @@ void UsbPage::refresh() {
     look();
 }
 
+void UsbPage::look() {
+    lookFor<IosReader>(&UsbPage::m_apple);
+    lookFor<AndroidReader>(&UsbPage::m_android);
+}
+
 /// Never twice at once: the answer of the look that runs is as new.
-Flow UsbPage::look() {
-    if (std::exchange(m_looking, true)) co_return;
+template <class Reader>
+Flow UsbPage::lookFor(Plugged UsbPage::*kind) {
+    if (std::exchange((this->*kind).looking, true)) co_return;
     const Alive here(this);
-    QList<UsbDevice> devices;
-    QString error;
-    for (const auto& list : {&IosReader::list, &AndroidReader::list}) {
-        try {
-            devices << co_await list();
-        } catch (const ToolMissingException& missing) {
-            error = missing.message;
-        }
-        if (!here) co_return;
+    Plugged found;
+    try {
+        found.devices = co_await Reader::list();
+    } catch (const ToolMissingException& missing) {
+        found.error = missing.message;
+    } catch (...) {
+        // A tool that breaks down finds nothing.
     }
-    m_looking = false;
-    const bool isNews = std::exchange(m_refreshing, false) || devices != m_devices || error != m_error;
-    m_devices = devices;
-    m_error = error;
-    if (isNews) rebuild();
+    if (!here) co_return;
+    const bool isNews = found.devices != (this->*kind).devices || found.error != (this->*kind).error;
+    this->*kind = found;
+    const bool refreshed = m_refreshing && !m_apple.looking && !m_android.looking;
+    if (refreshed) m_refreshing = false;
+    if (isNews || refreshed) rebuild();
 }
 
 Flow UsbPage::read(UsbDevice device) {
@@ -183,7 +209,8 @@ Flow UsbPage::read(UsbDevice device) {
     QString problem;
     try {
         const bool isApple = device.os == "iOS";
-        const PairResult pairing = device.state == "pair" ? co_await IosReader::pair(device.id) : PairResult{.ok = true};
+        const PairResult pairing =
+            device.state == "pair" ? co_await IosReader::pair(device.id, [here] { return bool(here); }) : PairResult{.ok = true};
         if (pairing.ok) {
             const DeviceReport report = isApple ? co_await IosReader::read(device.id) : co_await AndroidReader::read(device.id);
             if (here) m_report = std::make_shared<DeviceReport>(report);
@@ -202,8 +229,10 @@ Flow UsbPage::read(UsbDevice device) {
 Flow UsbPage::probe(UsbDevice device) {
     const Alive here(this);
     m_probing = true;
+    const auto over = qScopeGuard([&] {
+        if (here) m_probing = false;
+    });
     co_await pushPage<ProbePage>(this, device);
-    if (here) m_probing = false;
 }
 
 // ---- what becomes of the report ----------------------------------------------------------------

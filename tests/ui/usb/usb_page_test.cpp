@@ -94,7 +94,7 @@ TEST_F(UsbPageTest, aMissingToolIsNamed) {
     QFile::remove(tools.folder.filePath("adb"));
     drive::show(page);
     EXPECT_TRUE(waitFor("adb was not found. Install it, or put it into the folder " + DeviceTools::dirs().first() + "."));
-    EXPECT_TRUE(drive::shows(page, "Anna's iPhone"));
+    EXPECT_TRUE(waitFor("Anna's iPhone"));
 }
 #endif
 
