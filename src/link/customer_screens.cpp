@@ -79,6 +79,15 @@ bool isKnown(const AppStore& store, SelfCheckIn entry) {
     return entry == *known;
 }
 
+/// What is still to be filled in, translated.
+QString missingIn(const SelfCheckIn& entry, const CheckInForm& form) {
+    if (entry.name.isEmpty()) return tr("Please write your name.");
+    if (entry.phone.isEmpty() && entry.email.isEmpty()) return tr("Please give a phone number or an email.");
+    if (entry.problem.isEmpty()) return tr("Please tell us what is wrong.");
+    if (form.value("terms") != "yes") return tr("Please accept the terms.");
+    return {};
+}
+
 /// Stores what a customer typed; gives what is wrong with it, translated, when it cannot be taken.
 QCoro::Task<QString> acceptSelfCheckIn(AppStore& store, CheckInForm form) {
     const auto field = [&](const char* name, int most) { return form.value(name).trimmed().left(most); };
@@ -89,13 +98,12 @@ QCoro::Task<QString> acceptSelfCheckIn(AppStore& store, CheckInForm form) {
                       .brand = field("brand", 200),
                       .model = field("model", 200),
                       .problem = field("problem", 2000)};
-    if (entry.name.isEmpty()) co_return tr("Please write your name.");
-    if (entry.phone.isEmpty() && entry.email.isEmpty()) co_return tr("Please give a phone number or an email.");
-    if (entry.problem.isEmpty()) co_return tr("Please tell us what is wrong.");
-    if (form.value("terms") != "yes") co_return tr("Please accept the terms.");
     for (const DeviceType type : valuesOf<DeviceType>())
         if (nameOf(type) == form.value("type")) entry.type = type;
     if (const QString id = field("id", 40); !id.isEmpty()) entry.id = id;
+    // Who goes back to a form that was completed later must not see what its customer had typed.
+    if (const QString missing = missingIn(entry, form); !missing.isEmpty())
+        co_return store.selfCheckIns().contains(entry.id) ? QString() : missing;
     bool saved = false;
     try {
         if (!isKnown(store, entry)) {

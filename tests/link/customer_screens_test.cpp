@@ -53,6 +53,7 @@ TEST_F(CustomerScreensTest, aCustomerChecksInOrGetsTheFormBackAsItWas) {
     for (const QByteArray& name : {"Ben", "Ben", "Cara"})
         EXPECT_TRUE(ask("checkin", "id=form1&phone=1&problem=x&terms=yes&name=" + name).body.contains("Thank you!"));
     EXPECT_EQ(store->selfCheckIns().size(), 3);
+    EXPECT_FALSE(ask("checkin", "id=form1&phone=1&name=Ben").body.contains("Ben"));  // sent before it was complete
 
     // What cannot be kept is not thanked for.
     const auto other = open();
