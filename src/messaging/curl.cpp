@@ -1,5 +1,7 @@
 #include "messaging/curl.h"
 
+#include "util/worker.h"
+
 curl::Transfer curl::newTransfer(const QByteArray& authorities) {
     static const CURLcode started = curl_global_init(CURL_GLOBAL_DEFAULT);
     Transfer transfer(started == CURLE_OK ? curl_easy_init() : nullptr);
@@ -14,4 +16,9 @@ curl::Transfer curl::newTransfer(const QByteArray& authorities) {
         curl_easy_setopt(transfer.get(), CURLOPT_CAPATH, nullptr);
     }
     return transfer;
+}
+
+QThreadPool* curl::threads() {
+    static QThreadPool* const threads = newThreads(100);
+    return threads;
 }

@@ -2,6 +2,7 @@
 #include <curl/curl.h>
 
 #include <QByteArray>
+#include <QThreadPool>
 #include <memory>
 
 /// What mail and HTTP share of libcurl.
@@ -30,5 +31,8 @@ private:
 /// A transfer with a connection of its own, which checks certificates by these
 /// authorities (PEM), or by the system's when there are none. Null when libcurl cannot start.
 Transfer newTransfer(const QByteArray& authorities);
+
+/// Where transfers wait for their servers, which may take a minute: nothing else does then.
+QThreadPool* threads();
 
 }  // namespace curl

@@ -169,5 +169,6 @@ HttpClient& httpClient() {
 void setHttpClient(HttpClient* client) { replacement = client; }
 
 QCoro::Task<HttpAnswer> NetworkHttpClient::send(HttpRequest request) {
-    co_return co_await onWorker([request, authorities = m_authorities] { return answerTo(request, authorities); });
+    const auto work = [request, authorities = m_authorities] { return answerTo(request, authorities); };
+    co_return co_await onWorker(work, curl::threads());
 }

@@ -5,6 +5,10 @@
 #include <QUrl>
 #include <QUuid>
 
+#ifndef Q_OS_WIN
+#include <sys/socket.h>
+#endif
+
 #include "messaging/curl.h"
 #include "util/worker.h"
 
@@ -152,6 +156,14 @@ void logIn(CURL* curl, const SmtpServer& server) {
     curl_easy_setopt(curl, CURLOPT_LOGIN_OPTIONS, "AUTH=PLAIN;AUTH=LOGIN");
 }
 
+/// libcurl ends the connection with a QUIT and waits up to a minute for its answer, which changes nothing.
+void sayGoodbye(CURL* curl) {
+    curl_socket_t socket = CURL_SOCKET_BAD;
+    curl_easy_getinfo(curl, CURLINFO_ACTIVESOCKET, &socket);
+    constexpr int reading = 0;  // SHUT_RD, SD_RECEIVE
+    if (socket != CURL_SOCKET_BAD) shutdown(socket, reading);
+}
+
 /// Runs in a worker; throws a MailError.
 void deliver(const Mail& mail, const SmtpServer& server, const QByteArray& authorities) {
     const curl::Transfer curl = curl::newTransfer(authorities);
@@ -179,6 +191,7 @@ void deliver(const Mail& mail, const SmtpServer& server, const QByteArray& autho
     curl_easy_setopt(curl.get(), CURLOPT_MIMEPOST, content.get());
 
     const CURLcode result = curl_easy_perform(curl.get());
+    sayGoodbye(curl.get());
     if (result != CURLE_OK) throw errorOf(result, refusal, details);
 }
 
@@ -194,5 +207,5 @@ MailClient& mailClient() {
 void setMailClient(MailClient* client) { replacement = client; }
 
 QCoro::Task<> SmtpClient::send(Mail mail, SmtpServer server) {
-    co_await onWorker([=, authorities = m_authorities] { deliver(mail, server, authorities); });
+    co_await onWorker([=, authorities = m_authorities] { deliver(mail, server, authorities); }, curl::threads());
 }

@@ -491,7 +491,8 @@ private:
         const char* text = nullptr;  ///< with {error}; translated when it is read
         QString error;
     };
-    QCoro::Task<bool> load();  ///< false when there is a file that cannot be read; then nothing was replaced
+    /// False when another run holds the data, or there is a file that cannot be read; then nothing was replaced.
+    QCoro::Task<bool> load();
     bool canSave() const { return !savingStopped() && m_loading == 0; }
     bool needsSave() const;
     void saveSoon(std::chrono::milliseconds delay = std::chrono::milliseconds(400));

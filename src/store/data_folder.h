@@ -2,6 +2,7 @@
 #include <optional>
 
 #include "models/data_file.h"
+#include "store/folder_lock.h"
 
 class QDir;
 
@@ -27,7 +28,9 @@ struct LoadedData {
     FileStamp stamp;
     QString error;  ///< why it cannot be read
     QString copy;   ///< of the file that cannot be read; empty: it could not be copied either
-    bool raisedNumbers = false;  ///< the data count numbers as used of which the file does not know yet
+    // As the one who reads it found the folder afterwards:
+    std::optional<LockHolder> other;  ///< another run holds the data
+    bool raisedNumbers = false;       ///< the data count numbers as used of which the file does not know yet
 };
 LoadedData loadDataFile(const QString& path);
 

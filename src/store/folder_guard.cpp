@@ -14,7 +14,6 @@
 #endif
 
 #include "models/data_file.h"
-#include "store/folder_lock.h"
 #include "util/files.h"
 
 namespace {
@@ -57,20 +56,14 @@ std::vector<qint64> countersOf(const AppSettings& settings) {
     return next;
 }
 
-bool takeOverNumbers(const FolderLock& lock, ShopData& loaded, const QString& session, int write) {
+bool takeOverNumbers(FolderGuard& guard, ShopData& loaded, const QString& session, int write) {
+    const GivenNumbers given = guard.givenNumbers();
+    if (given.next.empty()) return false;
     const std::vector<qint64> saved = countersOf(loaded.settings);
-    try {
-        lock.whileOurs([&](FolderGuard* guard) {
-            const GivenNumbers given = guard ? guard->givenNumbers() : GivenNumbers();
-            if (given.next.empty()) return;
-            if (!given.areIn(loaded.writeId)) given.raise(loaded.settings);
-            guard->note({session, write, countersOf(loaded.settings)});
-        });
-    } catch (const FileError& error) {
-        // They stay noted, and whoever gives out the next number looks again.
-        qWarning("store: numbers given out before are not known: %s", error.what());
-    }
-    return countersOf(loaded.settings) != saved;
+    if (!given.areIn(loaded.writeId)) given.raise(loaded.settings);
+    const std::vector<qint64> next = countersOf(loaded.settings);
+    guard.note({session, write, next});
+    return next != saved;
 }
 
 FolderGuard::FolderGuard(const QString& folder) : m_file(QDir(folder).filePath("tinkerloft.numbers")) {

@@ -3,6 +3,7 @@
 #include <vector>
 
 struct AppSettings;
+struct ShopData;
 
 /// The next numbers that a run gives out. What it gave out already is on paper, so whoever goes on with the
 /// data must not give it out again, also when that run's last save never came.
@@ -19,12 +20,6 @@ std::vector<qint64> countersOf(const AppSettings& settings);
 /// The id of one save of one run.
 QString writeIdOf(const QString& session, int write);
 
-class FolderLock;
-struct ShopData;
-/// After a load by the run that holds the lock: numbers that others gave out without saving count as used.
-/// True when there were any: then the data file does not know them yet.
-bool takeOverNumbers(const FolderLock& lock, ShopData& loaded, const QString& session, int write);
-
 /// While one lives, no other run of the program gets one for the same folder. What a run finds out
 /// is still true when it acts on it. For moments only: the others wait.
 class FolderGuard {
@@ -37,3 +32,7 @@ public:
 private:
     QFile m_file;
 };
+
+/// After a load by the run that holds the lock: numbers that were given out without being saved count as used, whoever
+/// gave them out. True when there were any: then the data file does not know them yet.
+bool takeOverNumbers(FolderGuard& guard, ShopData& loaded, const QString& session, int write);

@@ -70,6 +70,24 @@ struct AppStore::Save {
     }
 };
 
+namespace {
+
+/// Whoever loads and doesn't hold the data then must not go on as if it did: the holder may give out numbers and end.
+void lookWhoHolds(const FolderLock& lock, LoadedData& loaded, const QString& session, int write, bool isFirst) {
+    try {
+        loaded.other = lock.whileOurs([&](FolderGuard* guard) {
+            if (guard && loaded.data) loaded.raisedNumbers = takeOverNumbers(*guard, *loaded.data, session, write);
+        });
+    } catch (const FileError& error) {
+        // Another run's numbers stay noted, and whoever gives out the next one looks again. This run's own would be
+        // forgotten with the data in memory.
+        if (!isFirst) loaded.error = error.message();
+        qWarning("store: numbers given out before are not known: %s", error.what());
+    }
+}
+
+}  // namespace
+
 AppStore::AppStore(const QString& dataFile, const QString& mediaDir)
     : m_dataPath(dataFile), m_mediaDir(mediaDir), m_session(newId()) {
     m_data.device = "this computer";
@@ -214,10 +232,10 @@ QCoro::Task<bool> AppStore::load() {
     const auto here = alive();
     ++m_loading;
     // Behind a pointer, so that the worker never holds the last handle on a record.
-    const auto loaded =
-        co_await QtConcurrent::run(&m_files, [path = m_dataPath, lock = m_lock, session = m_session, write = m_writes + 1] {
+    const auto loaded = co_await QtConcurrent::run(
+        &m_files, [path = m_dataPath, lock = m_lock, session = m_session, write = m_writes + 1, isFirst = !m_file] {
             auto loaded = std::make_shared<LoadedData>(loadDataFile(path));
-            if (loaded->data) loaded->raisedNumbers = takeOverNumbers(lock, *loaded->data, session, write);
+            if (loaded->error.isEmpty()) lookWhoHolds(lock, *loaded, session, write, isFirst);
             return loaded;
         });
     if (!here) co_return false;
@@ -231,7 +249,11 @@ QCoro::Task<bool> AppStore::load() {
     }
     m_file = loaded->stamp;
     m_unreadable = false;
-    if (!loaded->data) co_return true;  // without a file, what is in memory is all there is
+    if (loaded->other) {
+        m_lockHolder = loaded->other;
+        m_changedElsewhere = false;
+    }
+    if (!loaded->data) co_return !loaded->other;  // without a file, what is in memory is all there is
     ++m_loads;
     const QByteArray link = loaded->data->link;
     apply(std::move(*loaded->data));
@@ -245,7 +267,7 @@ QCoro::Task<bool> AppStore::load() {
         ++m_revision;
         saveSoon();
     }
-    co_return true;
+    co_return !loaded->other;
 }
 
 QCoro::Task<QString> AppStore::keepUnsaved(QString folder) {

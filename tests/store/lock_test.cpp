@@ -5,6 +5,7 @@
 
 #include <QProcess>
 #include <cstring>
+#include <thread>
 
 #include "store/backup_archive.h"
 #include "support/store_fixture.h"
@@ -213,6 +214,26 @@ TEST_F(StoreLock, ANumberOnPaperStaysUsedAfterRunsThatChangeNothing) {
     store = open();
     await(store->close());
     EXPECT_EQ(loadDataFile(path("tinkerloft_data.json")).data->settings.nextJobNumber, 6);
+}
+
+// Another run takes the data while this one reads them, gives out nothing and ends.
+TEST_F(StoreLock, WhoeverLostTheDataWhileReadingThemGivesOutNoNumberAgain) {
+    store->upsertCustomer({.name = "Ada"});
+    ASSERT_TRUE(await(store->flush()));
+    const QString unsaved = store->createJob({}, {}, "not saved yet").number;
+    const FolderLock rival(folder.path(), "rival", "Rival");
+    rival.take();
+    await(store->checkLock());
+    ASSERT_TRUE(store->readOnly());
+
+    auto takingOver = store->takeOver();
+    while (!lock().contains(store->session().toUtf8())) std::this_thread::sleep_for(1ms);
+    rival.take();
+    await(std::move(takingOver));
+    EXPECT_TRUE(store->readOnly());
+    rival.release();
+    await(store->checkLock());
+    EXPECT_NE(store->createJob({}, {}, "next").number, unsaved);
 }
 
 TEST_F(StoreLock, ASaveFindsOutThatAnotherRunTookTheData) {
