@@ -16,11 +16,12 @@ namespace {
 
 constexpr const char* kNotOurs = TL_TEXT("Not a Tinkerloft backup file");
 constexpr const char* kDamaged = TL_TEXT("The backup file is damaged or incomplete.");
-constexpr const char* kFileTooLarge = TL_TEXT("The backup contains a file that is too large.");
 constexpr const char* kTooLarge = TL_TEXT("The backup is too large.");
 
 const QString kData = "data.json";
 const QString kMedia = "media/";
+
+qint64 mostUnpacked(qint64 archiveSize, qint64 plenty) { return std::max(plenty, 2 * archiveSize); }
 
 using Zip = std::unique_ptr<zip_t, decltype(&zip_discard)>;
 
@@ -141,8 +142,12 @@ void writeArchive(const QString& path, const QByteArray& data, const QFileInfoLi
     FileReplacement file(path, {.temporary = path + ".part", .ownerOnly = how.secrets});
     Target target(file, how.stop);
     Zip zip = target.open();
-    add(zip, kData, zip_source_buffer(zip.get(), data.data(), zip_uint64_t(data.size()), 0), ZIP_CM_DEFLATE);
     // Photos and PDFs are compressed already.
+    qint64 mediaSize = 0;
+    for (const QFileInfo& media : mediaFiles) mediaSize += media.size();
+    const bool mayShrink = mediaSize + data.size() <= mostUnpacked(mediaSize, how.plenty);
+    const auto text = zip_source_buffer(zip.get(), data.data(), zip_uint64_t(data.size()), 0);
+    add(zip, kData, text, mayShrink ? ZIP_CM_DEFLATE : ZIP_CM_STORE);
     for (const QFileInfo& media : mediaFiles)
         add(zip, kMedia + media.fileName(), zip_source_file(zip.get(), media.filePath().toUtf8(), 0, -1), ZIP_CM_STORE);
     target.close(zip);
@@ -210,28 +215,23 @@ private:
 /// Counts what comes out of an archive, whatever the archive says of itself. Several threads may take from it.
 class Allowance {
 public:
-    Allowance(const BackupLimits& limits, qint64 archiveSize)
-        : m_file(quint64(limits.file)), m_total(quint64(std::max(limits.total, 2 * archiveSize))) {}
+    explicit Allowance(qint64 total) : m_total(quint64(total)) {}
 
     /// Hands out the content of an entry piece by piece.
     void read(const Archive& archive, const Entry& entry, const std::function<void(QByteArrayView)>& take) {
-        check(entry.size, m_taken + entry.size);
-        quint64 ofFile = 0;
+        check(m_taken + entry.size);
         archive.read(entry, [&](QByteArrayView piece) {
-            const auto size = quint64(piece.size());
-            ofFile += size;
-            check(ofFile, m_taken += size);
+            check(m_taken += quint64(piece.size()));
             take(piece);
         });
     }
 
 private:
-    void check(quint64 file, quint64 total) const {
-        if (file > m_file) throw UnusableBackup(kFileTooLarge);
+    void check(quint64 total) const {
         if (total > m_total) throw UnusableBackup(kTooLarge);
     }
 
-    const quint64 m_file, m_total;
+    const quint64 m_total;
     std::atomic<quint64> m_taken = 0;
 };
 
@@ -294,7 +294,7 @@ private:
     }
     void unpack(const Archive& archive, const Entry& entry) {
         QFile file(QDir(m_folder).filePath(entry.name.sliced(kMedia.size())));
-        if (!file.open(QIODevice::WriteOnly)) throw FileError(file.fileName(), file.errorString());
+        if (!file.open(QIODevice::WriteOnly | QIODevice::Unbuffered)) throw FileError(file.fileName(), file.errorString());
         m_allowance.read(archive, entry, [&](QByteArrayView piece) {
             if (file.write(piece.data(), piece.size()) != piece.size()) throw FileError(file.fileName(), file.errorString());
         });
@@ -355,13 +355,13 @@ QStringList writeBackup(const QString& path, const ShopData& data, const BackupW
 
 bool isPlainDataFile(const QString& path) { return path.endsWith(".json", Qt::CaseInsensitive); }
 
-ShopData unpackBackup(const QString& path, const QString& mediaDir, const BackupLimits& limits) {
+ShopData unpackBackup(const QString& path, const QString& mediaDir, qint64 plenty) {
     if (isPlainDataFile(path)) return readPlainData(path);
     if (!QDir().mkpath(mediaDir)) throw FileError(mediaDir, qt_error_string());
     try {
         const Archive archive(path);
         const QList<Entry> entries = archive.entries();
-        Allowance allowance(limits, QFileInfo(path).size());
+        Allowance allowance(mostUnpacked(QFileInfo(path).size(), plenty));
         MediaUnpacking media(path, mediaDir, entries, allowance);
         ShopData data = unpackData(archive, entries, allowance);
         media.finish();
@@ -376,7 +376,7 @@ ShopData unpackBackup(const QString& path, const QString& mediaDir, const Backup
 ShopData readBackupData(const QString& path) {
     if (isPlainDataFile(path)) return readPlainData(path);
     const Archive archive(path);
-    Allowance allowance({}, QFileInfo(path).size());
+    Allowance allowance(mostUnpacked(QFileInfo(path).size(), kPlenty));
     return unpackData(archive, archive.entries(), allowance);
 }
 
@@ -397,10 +397,11 @@ void recoverMedia(const QString& media) {
     const QString name = QFileInfo(media).fileName();
     // The data on the disk may be that from before the restore or after it; media names are never used twice.
     for (const QFileInfo& aside : folder.entryInfoList({name + ".replaced-*"}, QDir::Dirs)) {
-        for (const QFileInfo& file : QDir(aside.filePath()).entryInfoList(QDir::Files))
-            if (const QString path = QDir(media).filePath(file.fileName()); !QFile::exists(path))
-                QFile::rename(file.filePath(), path);
-        QDir(aside.filePath()).removeRecursively();
+        try {
+            if (moveMedia(aside.filePath(), media).isEmpty()) QDir(aside.filePath()).removeRecursively();
+        } catch (const FileError& error) {
+            qWarning("store: media stay aside: %s", error.what());
+        }
     }
     for (const QFileInfo& staging : folder.entryInfoList({name + ".restore-*"}, QDir::Dirs))
         QDir(staging.filePath()).removeRecursively();

@@ -59,6 +59,11 @@ QString moveToFreeName(const QString& from, const QString& stem) {
     }
 }
 
+/// Nobody waits for it: with many photos it takes as long as all the rest.
+void removeLater(const QString& folder) {
+    workers()->start([=] { QDir(folder).removeRecursively(); });
+}
+
 /// What a backup's data say; none when it cannot be read.
 template <class Answer>
 QCoro::Task<std::optional<Answer>> askBackup(QString path, std::optional<Answer> (*answer)(const ShopData&)) {
@@ -128,7 +133,6 @@ QCoro::Task<> AppStore::importBackup(QString path) {
     if (!here) co_return;
 
     const QString media = m_mediaDir, staging = stagingFolder(media), aside = asideFolder(media);
-    QStringList unused{staging};
     std::exception_ptr failure;
     try {
         // Behind a pointer, so that the worker never holds the last handle on a record.
@@ -151,15 +155,16 @@ QCoro::Task<> AppStore::importBackup(QString path) {
             });
             throw;
         }
-        unused << aside;
+        // Under this name the next start deletes them too, if the program ends before.
+        std::error_code refused;
+        if (withMedia) std::filesystem::rename(nativePath(aside), nativePath(staging), refused);
+        if (refused) removeLater(aside);
     } catch (const UnusableBackup& error) {
         failure = std::make_exception_ptr(ShopFormatError(tr(error.what())));
     } catch (...) {
         failure = std::current_exception();
     }
-    co_await onWorker([unused] {
-        for (const QString& folder : unused) QDir(folder).removeRecursively();
-    });
+    removeLater(staging);
     if (failure) std::rethrow_exception(failure);
 }
 

@@ -3,6 +3,7 @@
 #include "store/backup_archive.h"
 #include "support/store_fixture.h"
 #include "util/files.h"
+#include "util/worker.h"
 
 #ifndef _WIN32
 #include <sys/resource.h>
@@ -39,7 +40,10 @@ protected:
     void addPhoto(const QString& name) { writeFile(store->mediaFile(name), "photo " + name.toUtf8()); }
     QStringList media() const { return QDir(store->mediaDir()).entryList(QDir::Files, QDir::Name); }
     /// Everything beside the store's own files must be gone when a restore has ended.
-    QStringList folders() const { return QDir(folder.path()).entryList(QDir::Dirs | QDir::NoDotAndDotDot); }
+    QStringList folders() const {
+        workers()->waitForDone();
+        return QDir(folder.path()).entryList(QDir::Dirs | QDir::NoDotAndDotDot);
+    }
     QString refusal(const QString& file) {
         try {
             await(store->importBackup(file));
@@ -156,21 +160,27 @@ TEST_F(StoreBackups, BombsAreCountedWhileTheyUnpack) {
         liar.replace(at + 24, 4, QByteArray("\x01\0\0\0", 4));
     writeFile(path("liar.zip"), liar);
 
-    const auto refusalWith = [&](const char* name, const BackupLimits& limits) -> QString {
+    const auto refusalWith = [&](const char* name, qint64 plenty) -> QString {
         try {
-            unpackBackup(path(name), path("unpacked"), limits);
+            unpackBackup(path(name), path("unpacked"), plenty);
         } catch (const UnusableBackup& error) {
             EXPECT_FALSE(QFile::exists(path("unpacked")));
             return error.what();
         }
         return "accepted";
     };
-    for (const char* name : {"bomb.zip", "liar.zip"}) {
-        SCOPED_TRACE(name);
-        EXPECT_EQ(refusalWith(name, {.file = 2999, .total = 10'000}), "The backup contains a file that is too large.");
+    for (const char* name : {"bomb.zip", "liar.zip"}) EXPECT_EQ(refusalWith(name, 5999), "The backup is too large.") << name;
+    EXPECT_EQ(refusalWith("bomb.zip", 10'000), "accepted");
+}
+
+TEST_F(StoreBackups, WhatIsWrittenIsNeverTooLargeToRead) {
+    for (int i = 0; i < 50; ++i) store->createJob({}, {}, "the same again");
+    const std::atomic_bool stop = false;
+    for (const int photos : {0, 100'000}) {
+        writeFile(store->mediaFile("large.jpg"), QByteArray(photos, 'x'));
+        writeBackup(path("b.zip"), store->data(), {.mediaDir = store->mediaDir(), .stop = stop, .plenty = 1000});
+        EXPECT_EQ(unpackBackup(path("b.zip"), path("unpacked"), 1000).jobs.size(), 50);
     }
-    EXPECT_EQ(refusalWith("bomb.zip", {.file = 3000, .total = 5999}), "The backup is too large.");
-    EXPECT_EQ(refusalWith("bomb.zip", {.file = 3000, .total = 10'000}), "accepted");
 }
 
 // A small archive can hold millions of empty records, each of which would take a full record's memory.
@@ -258,6 +268,17 @@ TEST_F(StoreBackups, MediaOfABrokenOffRestoreComesBack) {
     expectUntouched();
 }
 
+// A run that takes over from one that died between the two steps finds no media folder at all.
+TEST_F(StoreBackups, MediaStayAsideUntilAllAreBack) {
+    ASSERT_TRUE(QDir().rename(path("media"), path("media.replaced-1")));
+    writeFile(path("media"), "in the way");
+    recoverMedia(path("media"));
+    EXPECT_EQ(content("media.replaced-1/first.jpg"), "photo first.jpg");
+    QFile::remove(path("media"));
+    recoverMedia(path("media"));
+    expectUntouched();
+}
+
 TEST_F(StoreBackups, TheStoreCanGoMeanwhile) {
     await(store->exportBackup(path("b.zip")));
     const QByteArray good = content("b.zip");
@@ -308,5 +329,12 @@ TEST_F(StoreBackups, AFullDiskLeavesTheGoodBackup) {
 
     EXPECT_EQ(content("b.zip"), good);
     EXPECT_FALSE(QFile::exists(path("b.zip.part")));
+
+    // The end of a small photo leaves the program last.
+    writeZip(path("small.zip"), {{"data.json", kEmptyShop}, {"media/a.jpg", QByteArray(10'000, 'x')}});
+    const rlimit fuller{5'000, before.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &fuller);
+    EXPECT_THROW(unpackBackup(path("small.zip"), path("unpacked")), FileError);
+    setrlimit(RLIMIT_FSIZE, &before);
 }
 #endif
