@@ -36,17 +36,26 @@ void syncFolder([[maybe_unused]] const QString& file) {
 #ifdef _WIN32
 constexpr int kDenied = ERROR_ACCESS_DENIED;
 
+/// Windows takes long paths only in a form of their own, without "/" and whatever is relative.
+std::wstring anyLength(const QString& path) {
+    QString full = QDir::toNativeSeparators(QDir::cleanPath(QFileInfo(path).absoluteFilePath()));
+    if (full.size() > 240 && !full.startsWith("\\\\?\\"))
+        full = full.startsWith("\\\\") ? "\\\\?\\UNC" + full.sliced(1) : "\\\\?\\" + full;
+    return full.toStdWString();
+}
+
 bool isOpenElsewhere(const QString& path) {
-    const HANDLE file = CreateFileW(nativePath(path).c_str(), GENERIC_READ, 0, nullptr, OPEN_EXISTING, 0, nullptr);
+    const HANDLE file = CreateFileW(anyLength(path).c_str(), GENERIC_READ, 0, nullptr, OPEN_EXISTING, 0, nullptr);
     if (file == INVALID_HANDLE_VALUE) return GetLastError() == ERROR_SHARING_VIOLATION;
     CloseHandle(file);
     return false;
 }
 
 void move(const QString& from, const QString& to) {
+    const std::wstring source = anyLength(from), target = anyLength(to);
     // Virus scanners and indexers hold a file for a moment.
     for (const QDeadlineTimer end(std::chrono::seconds(2));;) {
-        if (MoveFileExW(nativePath(from).c_str(), nativePath(to).c_str(), MOVEFILE_REPLACE_EXISTING)) return;
+        if (MoveFileExW(source.c_str(), target.c_str(), MOVEFILE_REPLACE_EXISTING)) return;
         const DWORD error = GetLastError();
         const bool mayPass = error == ERROR_SHARING_VIOLATION || error == ERROR_ACCESS_DENIED;
         if (!mayPass || QFileInfo(from).isDir() || QFileInfo(to).isDir()) throw FileError(to, qt_error_string(int(error)));
