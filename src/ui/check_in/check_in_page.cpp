@@ -9,10 +9,14 @@
 #include "ui/shared/common.h"
 #include "ui/shared/ending.h"
 #include "ui/shared/main_computer.h"
+#include "ui/shared/shortcuts.h"
 #include "ui/shared/shop.h"
 #include "ui/shared/signature_pad.h"
 
 namespace ui {
+
+/// From any field: what is optional needs no way through it.
+static const QKeySequence finishKey(Qt::CTRL | Qt::Key_Return);
 
 class CheckInPage : public ShopScreenOf<ScreenWith<CheckInResult>> {
 public:
@@ -55,6 +59,9 @@ CheckInPage::CheckInPage(const QString& customerId, const QString& deviceId, con
         m_draft.saveSoon();
     });
     m_form.goOn();
+    shortcut(finishKey, [this] {
+        if (!m_saving) finishCheckIn(false);
+    });
 }
 
 // ---- what it shows --------------------------------------------------------------------------
@@ -100,7 +107,7 @@ View CheckInPage::bottomBar() {
     return Column{{
                       when(!m_form.error.isEmpty(), [&] { return Text{m_form.error, type::label, color::error}; }),
                       Wrap{{CheckBox{tr("Print receipt and label"), m_print, setPrint},
-                            Wrap{{TextButton{tr("Save without signature"), finishing(false)},
+                            Wrap{{TextButton{tr("Save without signature"), finishing(false)}.tooltip(keyText(finishKey)),
                                   Button{tr("Customer signs and finish"), finishing(true), "draw"}.minHeight(52)},
                                  8,
                                  8,

@@ -62,6 +62,7 @@ bool isInDialog(const QWidget* widget) {
 void Control::keyPressEvent(QKeyEvent* event) {
     if (isOnlySurface()) return event->ignore();  // a key of a field within it
     if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) {
+        if (event->modifiers() & Qt::ControlModifier) return event->ignore();  // the page may have a use for it
         if (isSettled() && isInDialog(this)) return event->ignore();
         if (!event->isAutoRepeat()) click();
         return;

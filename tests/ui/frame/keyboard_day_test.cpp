@@ -68,11 +68,10 @@ TEST_F(KeyboardDay, aNewCustomersPhoneIsCheckedIn) {
     type("Fairphone 4");
     to("Cracked screen");
     enter();
-    to("Save without signature");
-    enter();
+    press(Qt::Key_Return, Qt::ControlModifier);
     ASSERT_TRUE(drive::waitUntil([&] { return store->jobs().size() == 1; }));
     EXPECT_EQ(store->customer(store->jobs().begin()->customerId)->phone, "22334455");
-    EXPECT_LE(keys, 22);
+    EXPECT_LE(keys, 12);
 }
 
 TEST_F(KeyboardDay, aQuoteWithOneLineIsSent) {
