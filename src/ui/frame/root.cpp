@@ -33,7 +33,10 @@ Root::Root() {
     followStore();
 }
 
-Root::~Root() { uiPrefs().windowPlace = saveGeometry(); }
+Root::~Root() {
+    uiPrefs().windowPlace = saveGeometry();
+    hide();  // open pages save what was typed when they go, and this window still hears of it
+}
 
 void Root::followStore() {
     setLargeText(store().settings().largeText);
