@@ -21,14 +21,13 @@ qsizetype columnsOf(const Table& table) {
     return columns;
 }
 
-/// The first rows that hold something in the column.
-QStringList sampleOf(const Table& table, qsizetype column) {
-    QStringList cells;
-    for (const QStringList& row : table) {
-        if (const QString cell = row.value(column).trimmed(); !cell.isEmpty()) cells << cell;
-        if (cells.size() == SampleRows) break;
-    }
-    return cells;
+/// For each column its first cells that hold something.
+QList<QStringList> samplesOf(const Table& table) {
+    QList<QStringList> samples(columnsOf(table));
+    for (const QStringList& row : table)
+        for (qsizetype column = 0; column < row.size(); ++column)
+            if (!row[column].isEmpty() && samples[column].size() < SampleRows) samples[column] << row[column];
+    return samples;
 }
 
 QString withoutBlanks(const QString& text) {
@@ -46,11 +45,8 @@ QString contactKey(const QString& text) {
 
 QString itemKey(const QString& text) { return text.simplified().toLower(); }
 
-QString rowKey(const QStringList& row) {
-    QStringList keys;
-    for (const QString& cell : row) keys << itemKey(cell);
-    return keys.join(QChar(1));
-}
+/// Some programs repeat the names of the columns on each page.
+bool isHeading(const QStringList& row, const Table& table) { return std::ranges::equal(row, table[0], {}, itemKey, itemKey); }
 
 bool isNumeric(const QString& text) {
     return std::ranges::all_of(text, [](QChar c) { return c.isDigit() || c.isSpace() || QStringView(u".,'’+-").contains(c); });
@@ -92,10 +88,10 @@ template <class Field>
 QList<HeadingMatch<Field>> matchesOf(const Table& table, HeadingMatch<Field> (&named)(const QString&),
                                      bool (&canBe)(Field, const QString&)) {
     QList<HeadingMatch<Field>> matches(columnsOf(table));
-    const Table rows = table.sliced(1);
-    for (qsizetype column = 0; column < matches.size(); ++column) {
-        const auto match = named(table[0].value(column));
-        const QStringList cells = sampleOf(rows, column);
+    const QList<QStringList> samples = samplesOf(table.sliced(1));
+    for (qsizetype column = 0; column < table[0].size(); ++column) {
+        const auto match = named(table[0][column]);
+        const QStringList cells = samples.value(column);
         const auto fitting = std::ranges::count_if(cells, [&](const QString& cell) { return canBe(match.field, cell); });
         if (fitting * 2 >= cells.size()) matches[column] = match;
     }
@@ -144,7 +140,8 @@ public:
     QStringList all(Field field) const {
         QStringList found;
         for (qsizetype column = 0; column < std::min(m_cells.size(), m_mapping.size()); ++column)
-            if (const QString cell = m_cells[column].trimmed(); m_mapping[column] == field && !cell.isEmpty()) found << cell;
+            if (m_mapping[column] == field)
+                if (const QString cell = m_cells[column].trimmed(); !cell.isEmpty()) found << cell;
         return found;
     }
     QString joined(Field field) const { return all(field).join(' '); }
@@ -216,11 +213,12 @@ QList<CustomerImport::Field> namedCustomerFields(const Table& table) {
 
 QList<CustomerImport::Field> customerFieldsByCells(const Table& table) {
     using Field = CustomerImport::Field;
-    QList<Field> mapping(columnsOf(table), Field::ignore);
+    const QList<QStringList> samples = samplesOf(table);
+    QList<Field> mapping(samples.size(), Field::ignore);
     for (qsizetype column = 0; column < mapping.size(); ++column) {
         std::array<int, 2> votes{};  // mail, phone
         Field earliest = Field::ignore;
-        for (const QString& cell : sampleOf(table, column)) {
+        for (const QString& cell : samples[column]) {
             const Field field = fieldOfCell(cell);
             if (field == Field::ignore) continue;
             if (earliest == Field::ignore) earliest = field;
@@ -229,7 +227,7 @@ QList<CustomerImport::Field> customerFieldsByCells(const Table& table) {
         mapping[column] = votes[0] == votes[1] ? earliest : votes[0] > votes[1] ? Field::email : Field::phone;
     }
     for (qsizetype column = 0; column < mapping.size(); ++column)
-        if (mapping[column] == Field::ignore && !sampleOf(table, column).isEmpty()) {
+        if (mapping[column] == Field::ignore && !samples[column].isEmpty()) {
             mapping[column] = Field::name;
             break;
         }
@@ -350,9 +348,8 @@ Imported<Customer> CustomerImport::build(const Table& table, bool header, const 
         for (const QString& key : keysOf(customer)) known << key;
 
     Imported<Customer> result;
-    const QString headerKey = header ? rowKey(table.value(0)) : QString();
-    for (const QStringList& row : table.sliced(header ? 1 : 0)) {
-        if (header && rowKey(row) == headerKey) continue;  // some programs repeat the names on each page
+    for (const QStringList& row : table) {
+        if (header && isHeading(row, table)) continue;
         const Customer customer = customerOf(row, mapping);
         if (customer.name.isEmpty()) {
             ++result.nameless;
@@ -425,10 +422,11 @@ void findCostBesideRecommendedPrice(const Table& table, QList<HeadingMatch<Stock
     qsizetype paid = -1;
     bool isRecommended = false;
     for (qsizetype column = 0; column < matches.size(); ++column) {
-        const Heading heading = headingOf(table[0].value(column));
         const auto field = matches[column].field;
+        if (field != price && field != priceWithTax && field != priceWithoutTax) continue;
+        const Heading heading = headingOf(table[0].value(column));
         if (field == priceWithTax && heading.has(Meaning::recommended)) isRecommended = true;
-        if ((field == price || field == priceWithoutTax) && !heading.has(Meaning::sold)) paid = column;
+        if (field != priceWithTax && !heading.has(Meaning::sold)) paid = column;
     }
     if (isRecommended && paid >= 0) matches[paid].field = cost;
 }
@@ -470,9 +468,10 @@ int StockImport::headingRow(const Table& table) { return headingRowOf(table, sto
 
 QList<StockImport::Field> StockImport::guess(const Table& table, bool header) {
     if (!header) {
-        QList<Field> mapping(columnsOf(table), Field::ignore);
+        const QList<QStringList> samples = samplesOf(table);
+        QList<Field> mapping(samples.size(), Field::ignore);
         for (qsizetype column = 0; column < mapping.size(); ++column)
-            if (!std::ranges::all_of(sampleOf(table, column), isNumeric)) {
+            if (!std::ranges::all_of(samples[column], isNumeric)) {
                 mapping[column] = Field::name;
                 break;
             }
@@ -512,9 +511,8 @@ Imported<PriceItem> StockImport::build(const Table& table, bool header, const QL
     const AppSettings notation = inNotationOf(table, mapping);
     const Fmt::Scope scope(notation);
     Imported<PriceItem> result;
-    const QString headerKey = header ? rowKey(table.value(0)) : QString();
-    for (const QStringList& row : table.sliced(header ? 1 : 0)) {
-        if (header && rowKey(row) == headerKey) continue;  // some programs repeat the names on each page
+    for (const QStringList& row : table) {
+        if (header && isHeading(row, table)) continue;
         const PriceItem item = itemOf({row, mapping});
         if (isClosingLine(row.first().trimmed()) && item.barcode.isEmpty() && item.price == 0) continue;
         if (item.name.isEmpty()) {

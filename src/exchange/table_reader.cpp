@@ -15,19 +15,32 @@ namespace {
 /// Spreadsheet programs mark text that looks like a number or formula by an apostrophe. The one of "'t Wiel" is a letter's.
 QString withoutTextMark(const QString& cell) {
     static const QRegularExpression marked("\\A'(?=[^\\p{L}\\s]|\\p{L}+\\d)");
-    return QString(cell).remove(marked);
+    return cell.startsWith(u'\'') ? QString(cell).remove(marked) : cell;
 }
+
+/// Whether rows keep the empty cells at their ends.
+enum class Ends { Kept, Cut };
 
 /// Collects cells into rows.
 class TableBuilder {
 public:
+    explicit TableBuilder(Ends ends) : m_ends(ends) {}
     QString cell;
 
-    void endCell() { m_row << withoutTextMark(std::exchange(cell, {}).trimmed()); }
+    void endCell() {
+        const QString text = withoutTextMark(std::exchange(cell, {}).trimmed());
+        if (m_row.size() == kMostColumns) return;
+        m_row << text;
+        if (!text.isEmpty()) m_filled = m_row.size();
+    }
     void endRow() {
         endCell();
-        if (std::ranges::any_of(m_row, [](const QString& text) { return !text.isEmpty(); })) m_table << m_row;
+        m_cells += m_filled;
+        if (m_cells > kMostCells) throw UnreadableTable{kTooLargeTable};
+        if (m_ends == Ends::Cut) m_row.resize(m_filled);
+        if (m_filled > 0) m_table << m_row;
         m_row.clear();
+        m_filled = 0;
     }
     Table finish() {
         endRow();
@@ -35,12 +48,15 @@ public:
     }
 
 private:
+    const Ends m_ends;
     QStringList m_row;
+    qsizetype m_filled = 0;  ///< cells of the row up to the last that holds something
+    qsizetype m_cells = 0;
     Table m_table;
 };
 
-Table split(QStringView text, QChar separator) {
-    TableBuilder table;
+Table split(QStringView text, QChar separator, Ends ends = Ends::Cut) {
+    TableBuilder table(ends);
     bool quoted = false;
     for (qsizetype i = 0; i < text.size(); ++i) {
         const QChar c = text[i];
@@ -65,7 +81,7 @@ QChar separatorOf(const QString& text) {
     QChar best = u',';
     qsizetype most = 0;
     for (const QChar candidate : {u'\t', u';', u','}) {
-        const Table table = split(QStringView(text).first(std::min(text.size(), Sample)), candidate);
+        const Table table = split(QStringView(text).first(std::min(text.size(), Sample)), candidate, Ends::Kept);
         if (table.isEmpty()) return candidate;  // it separates nothing but blanks
         QHash<qsizetype, qsizetype> cells;      // in all rows of a width
         for (const QStringList& row : table) cells[row.size()] += row.size() - 1;
@@ -78,18 +94,7 @@ QChar separatorOf(const QString& text) {
     return best;
 }
 
-Table read(const QString& fileName, const QByteArray& bytes, const QString& language) {
-    const QString type = QFileInfo(fileName.trimmed()).suffix().toLower();
-    if (type == "xls" || bytes.startsWith("\xD0\xCF\x11\xE0"))
-        throw UnreadableTable{
-            TL_TEXT("Old Excel files (.xls) cannot be read. Open the file in Excel and save it as CSV or XLSX.")};
-    if (type == "xlsx" || type == "xlsm" || bytes.startsWith("PK\3\4")) return readXlsx(bytes);
-    return parseCsv(decodeText(bytes, language));
-}
-
-}  // namespace
-
-Table parseCsv(QString text) {
+Table tableIn(QString text) {
     text.replace("\r\n", "\n").replace(u'\r', u'\n');
     if (text.startsWith(QChar::ByteOrderMark)) text.remove(0, 1);
     // Spreadsheet programs may name the separator in a line of its own.
@@ -97,6 +102,29 @@ Table parseCsv(QString text) {
     if (const auto match = named.match(text); match.hasMatch())
         return split(QStringView(text).mid(match.capturedEnd()), match.captured(1).front());
     return split(text, separatorOf(text));
+}
+
+Table read(const QString& fileName, const QByteArray& bytes, const QString& language) {
+    const QString type = QFileInfo(fileName.trimmed()).suffix().toLower();
+    if (type == "xls" || bytes.startsWith("\xD0\xCF\x11\xE0"))
+        throw UnreadableTable{
+            TL_TEXT("Old Excel files (.xls) cannot be read. Open the file in Excel and save it as CSV or XLSX.")};
+    if (type == "xlsx" || type == "xlsm" || bytes.startsWith("PK\3\4")) return readXlsx(bytes);
+    const QString text = decodeText(bytes, language);
+    // No list holds this: it is UTF-16 without its mark, or a picture.
+    if (text.contains(QChar::Null))
+        throw UnreadableTable{TL_TEXT("This file holds no list that can be read. Save the list as CSV or XLSX and try again.")};
+    return tableIn(text);
+}
+
+}  // namespace
+
+Table parseCsv(QString text) {
+    try {
+        return tableIn(text);
+    } catch (const UnreadableTable& unreadable) {
+        throw ShopFormatError(tr(unreadable.reason));
+    }
 }
 
 QCoro::Task<Table> readTable(QString fileName, QByteArray bytes) {

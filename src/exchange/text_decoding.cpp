@@ -43,6 +43,6 @@ QString decodeText(const QByteArray& bytes, const QString& language) {
     if (bytes.startsWith("\xFE\xFF")) encoding = QStringConverter::Utf16BE;
     QStringDecoder decoder(encoding, QStringDecoder::Flag::Stateless);
     const QString text = decoder(bytes);
-    if (!decoder.hasError()) return text;
+    if (encoding != QStringConverter::Utf8 || !decoder.hasError()) return text;
     return decodeWindows(bytes, isCentral(bytes, language) ? central : western);
 }

@@ -6,18 +6,13 @@
 #include <map>
 #include <memory>
 
-#include "l10n/l10n.h"
-
 namespace {
 
 constexpr qint64 MaxPart = 200 * 1024 * 1024;  ///< unpacked
-constexpr int MaxColumns = 16384;              ///< of a sheet, A to XFD
-constexpr qsizetype MaxCells = 5'000'000;      ///< empty ones between others count too
 constexpr int MaxElements = 20'000'000;        ///< of a part
 constexpr int MaxDepth = 64;                   ///< of elements within elements
 
 constexpr const char* notExcel = TL_TEXT("This is not an Excel workbook (.xlsx). Save the list as CSV or XLSX and try again.");
-constexpr const char* tooLarge = TL_TEXT("The file is too large to import.");
 
 // ---- the archive ----------------------------------------------------------------------------
 
@@ -64,7 +59,7 @@ public:
             const zip_int64_t size = zip_fread(file.get(), piece.data(), zip_uint64_t(piece.size()));
             if (size < 0) throw UnreadableTable{notExcel};
             if (size == 0) return content;
-            if (content.size() + size > MaxPart) throw UnreadableTable{tooLarge};
+            if (content.size() + size > MaxPart) throw UnreadableTable{kTooLargeTable};
             content.append(piece.constData(), size);
         }
     }
@@ -126,7 +121,7 @@ public:
 private:
     void check() {
         if (hasError()) throw UnreadableTable{notExcel};
-        if (isStartElement() && ++m_elements > MaxElements) throw UnreadableTable{tooLarge};
+        if (isStartElement() && ++m_elements > MaxElements) throw UnreadableTable{kTooLargeTable};
     }
     KeepEntities m_entities;
     int m_elements = 0;
@@ -152,7 +147,7 @@ int columnOf(QStringView reference) {
         const char16_t letter = c.toUpper().unicode();
         if (letter < 'A' || letter > 'Z') break;
         column = column * 26 + letter - 'A' + 1;
-        if (column > MaxColumns) return -1;
+        if (column > kMostColumns) return -1;
     }
     return column - 1;
 }
@@ -203,7 +198,7 @@ QStringList rowCells(PartReader& reader, const QStringList& shared) {
         const QStringView reference = attributes.value(QLatin1String("r"));
         const qsizetype column = reference.isEmpty() ? row.size() : columnOf(reference);
         const QString text = cellText(reader, shared);
-        if (column < 0 || column >= MaxColumns || (text.isEmpty() && !reference.isEmpty())) continue;
+        if (column < 0 || column >= kMostColumns || (text.isEmpty() && !reference.isEmpty())) continue;
         while (row.size() <= column) row << QString();
         row[column] = text;
     }
@@ -225,7 +220,7 @@ Table sheetRows(const QByteArray& xml, const QStringList& shared) {
             const QStringList row = rowCells(reader, shared);
             if (row.isEmpty()) continue;
             cells += row.size();
-            if (cells > MaxCells) throw UnreadableTable{tooLarge};
+            if (cells > kMostCells) throw UnreadableTable{kTooLargeTable};
             table << row;
         }
     }

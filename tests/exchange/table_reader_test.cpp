@@ -55,6 +55,7 @@ TEST(TableReader, SplitsCellsAsSpreadsheetsWriteThem) {
         {"\"\",b", {{"", "b"}}},
         {"a,\"never closed\nb", {{"a", "never closed\nb"}}},
         {" ; ;\n", {}},
+        {"a;b;;\nc;;;\n", {{"a", "b"}, {"c"}}},
     };
     for (const auto& c : cases) EXPECT_EQ(parseCsv(c.text), c.table) << c.text;
 }
@@ -105,6 +106,8 @@ TEST(TableReader, RefusesWhatIsNoTable) {
     EXPECT_TRUE(refusal("prices.csv", zipOf({{"a.txt", "a"}})).startsWith("This is not an Excel workbook"));
     EXPECT_TRUE(
         refusal("cut.xlsx", zipOf({{"xl/worksheets/sheet1.xml", "<worksheet><sheetData><row>"}})).startsWith("This is not"));
+    const QByteArray unmarked("N\0a\0m\0e\0\n\0", 10);
+    EXPECT_TRUE(refusal("utf16.csv", unmarked).startsWith("This file holds no list"));
     // Small when packed, and huge once it isn't.
     const QByteArray bomb(201 * 1024 * 1024, ' ');
     EXPECT_EQ(refusal("bomb.xlsx", zipOf({{"xl/worksheets/sheet1.xml", bomb}})), "The file is too large to import.");
@@ -112,6 +115,8 @@ TEST(TableReader, RefusesWhatIsNoTable) {
     const QByteArray row = "<worksheet><sheetData><row>";
     EXPECT_EQ(refusal("wide.xlsx", zipOf({{"xl/worksheets/sheet1.xml", row + QByteArray("<c/>").repeated(21'000'000)}})),
               "The file is too large to import.");
+    const QByteArray lastCell = QByteArray(16'383, ';') + "x\n";
+    EXPECT_EQ(refusal("wide.csv", lastCell.repeated(306)), "The file is too large to import.");
     for (const QByteArray within : {"<c><is>", "<c><v>", "<x>"})
         EXPECT_TRUE(refusal("deep.xlsx", zipOf({{"xl/worksheets/sheet1.xml", row + within + QByteArray("<r>").repeated(200'000)}}))
                         .startsWith("This is not an Excel workbook"));
