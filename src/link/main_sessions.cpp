@@ -65,7 +65,11 @@ QCoro::Task<MainHost::SessionPtr> MainHost::greet(std::shared_ptr<Wire> wire) {
         session->say("tooOld");
         co_return {};
     }
-    if (hello->text("wantsProof") == "true") session->say("proof");
+    if (hello->text("wantsProof") == "true") {
+        session->say("proof");
+        // Until it has read this, it takes nothing large.
+        if (!co_await session->link.next(kGreetingWithin) || !here) co_return {};
+    }
     if (const auto* numbers = hello->find("numbers"); numbers && numbers->is_array())
         for (const auto& number : numbers->get_array()) session->numbers << models::whole(&number);
     if (!co_await welcome(session, hello->number("lastSeq"))) co_return {};

@@ -145,6 +145,7 @@ QCoro::Task<MemberLink::End> MemberLink::talk(QString address, int port, CancelP
     auto answer = co_await link->next(kWelcomeWithin);
     if (answer && answer->text("type") == "proof" && answer->text("nonce") == nonce) {
         wire->trust();
+        link->send([](JsonWriter& json) { json.key("type").value("ready"); });
         answer = co_await link->next(kWelcomeWithin);
     }
     if (!here || !answer) co_return End::failed;

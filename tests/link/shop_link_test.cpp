@@ -62,6 +62,7 @@ TEST(ShopLinkTest, PcsPairWorkPartAndMeetAgain) {
     member.stop();
     main.start();
     main->addNote(old.id, "While the counter was off");
+    main->updateSettings([](AppSettings& settings) { settings.intakeTerms << QString(20'000, 'x'); });  // no small welcome
     member.start();
     EXPECT_TRUE(becomes([&] { return member.is(MemberConnection::connected); }));
     EXPECT_TRUE(becomes([&] { return main->job(offline.id) && !AppStore::isTempNumber(member->job(offline.id)->number); }));
