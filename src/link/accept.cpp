@@ -93,8 +93,12 @@ public:
         }
     }
     bool isAnothers(NumberKind kind, const QString& number, const QString& owner) const {
-        const auto found = m_owners.constFind({booksOf(kind), number});
-        return found != m_owners.constEnd() && *found != owner;
+        return m_owners.value({booksOf(kind), number}, owner) != owner;
+    }
+    /// In any books: a temporary number says nothing of its kind.
+    bool isAnothers(const QString& number, const QString& owner) const {
+        return std::ranges::any_of(std::array{NumberKind::job, NumberKind::order, NumberKind::invoice},
+                                   [&](NumberKind kind) { return isAnothers(kind, number, owner); });
     }
 
 private:
@@ -124,18 +128,21 @@ public:
             DateTime date;
             NumberKind kind;
             QString number, owner;
+            QString known;  ///< that this PC has there
         };
         QList<Place> places;
         for (const RecordEdit& record : records) {
             if (record.now.isNull()) continue;
             const json::object document = objectFrom(record.now);
+            const json::object current = record.before.isNull() ? json::object() : objectFrom(record.before);
             eachNumbered(record.key.collection, document, [&](const json::object& part, const NumberPlace& place) {
                 const QString number = models::s(part.if_contains(place.number));
                 const bool isNew = !number.isEmpty() && !record.before.contains('"' + number.toUtf8() + '"');
                 if (!isNew) return;
                 const QString shared = place.kind == NumberKind::invoice ? models::s(document.if_contains("combinedInvoiceId")) : "";
                 places << Place{models::dt(part.if_contains(place.date)).value_or(DateTime::now()), place.kind, number,
-                                shared.isEmpty() ? record.key.id : shared};
+                                shared.isEmpty() ? record.key.id : shared,
+                                place.list ? QString() : models::s(current.if_contains(place.number))};
             });
         }
         if (places.isEmpty()) return;
@@ -143,40 +150,47 @@ public:
         const NumbersInUse inUse(m_store.data());
         for (const Place& place : places) {
             const bool isTemp = isTemporary(place.number);
-            QMap<QString, QString>& numbers = isTemp ? given : renumbered[place.owner];
-            const QString number = numbers.value(place.number, isTemp ? real(place.number) : place.number);
-            if (number.isEmpty() || inUse.isAnothers(place.kind, number, place.owner))
-                numbers[place.number] = m_store.issueNumber(place.kind, place.date);
+            const QString number = isTemp ? real(place.number) : place.number;
+            QString& own = m_numbers[place.owner][place.number];
+            if (isTemp && !place.known.isEmpty())
+                own = place.known;
+            else if (number.isEmpty())
+                own = given[place.number] = issue(place.kind, place.date, place.number);
+            else if (own.isEmpty())
+                own = (isTemp ? inUse.isAnothers(number, place.owner) : inUse.isAnothers(place.kind, number, place.owner))
+                          ? issue(place.kind, place.date, place.number)
+                          : number;
         }
     }
 
     /// The record with real numbers, wherever it mentions them.
     QByteArray apply(const RecordKey& key, const QByteArray& text) {
-        const bool isRenumbered = !text.isNull() && std::ranges::any_of(renumbered, [](const auto& numbers) { return !numbers.isEmpty(); });
-        if (!mentionsOne(text) && !isRenumbered) return text;
+        if (text.isNull() || (m_numbers.isEmpty() && !mentionsOne(text))) return text;
         json::value record = objectFrom(text);
         const QString number = models::s(record.get_object().if_contains("number"));
-        const QMap<QString, QString> own = renumbered.value(key.id),
-                                     shared = renumbered.value(models::s(record.get_object().if_contains("combinedInvoiceId")));
+        QMap<QString, QString> own = m_numbers.value(models::s(record.get_object().if_contains("combinedInvoiceId")));
+        own.insert(m_numbers.value(key.id));
         replaceTexts(record, [&](const QString& value) {
-            if (own.contains(value)) return own[value];
-            if (shared.contains(value)) return shared[value];
+            if (!value.isEmpty() && !isTemporary(value) && own.contains(value)) return own[value];
             return withRealNumbers(value, m_device, [&](const QString& temporary) {
-                const QString found = real(temporary);
+                const QString found = own.value(temporary, real(temporary));
                 if (!found.isEmpty()) mentioned[temporary] = found;
                 return found;
             });
         });
         const bool keepsFormer = key.collection == "jobs" || key.collection == "sales";
-        if (keepsFormer && (isTemporary(number) || own.contains(number)) && models::s(record.get_object().if_contains("formerNumber")).isEmpty())
+        if (keepsFormer && (isTemporary(number) || own.value(number, number) != number) && models::s(record.get_object().if_contains("formerNumber")).isEmpty())
             record.get_object()["formerNumber"] = number.toStdString();
         return jsonText(record);
     }
 
     QMap<QString, QString> given, mentioned;
-    QHash<QString, QMap<QString, QString>> renumbered;  ///< by the document
+    QMultiMap<QString, QString> issued;  ///< new numbers, by the one that a document had
 
 private:
+    QString issue(NumberKind kind, DateTime date, const QString& before) {
+        return *issued.insert(before, m_store.issueNumber(kind, date));
+    }
     static bool mentionsOne(const QByteArray& text) { return text.contains("T-"); }
     bool isTemporary(const QString& number) const {
         return withRealNumbers(number, m_device, [](const QString&) { return QString("real"); }) == "real";
@@ -188,6 +202,7 @@ private:
 
     AppStore& m_store;
     const NumberMap& m_known;
+    QHash<QString, QMap<QString, QString>> m_numbers;  ///< by the document
     const QString m_device;
 };
 
@@ -268,10 +283,17 @@ std::optional<RecordEdit> MainSync::merge(const RecordChange& change, RecordText
     return RecordEdit{change.key, current, merged};
 }
 
+/// Somebody may take a photo back while it travels.
+void MainSync::dropUnnamedUploads(const QString& device) {
+    QStringList uploads = m_uploads.take(device);
+    if (uploads.isEmpty()) return;
+    uploads.removeIf([named = mediaIn(m_store.data())](const QString& name) { return named.contains(name); });
+    m_store.deleteMedia(uploads);
+}
+
 Acceptance MainSync::accept(const QString& device, const QString& deviceName, const QList<RecordChange>& changes) {
     Acceptance result;
     for (const RecordChange& change : changes) result.acknowledged << change.name();
-
     QList<RecordEdit> merged;
     QList<Taken> taken;
     AmountCorrections amounts(m_store);
@@ -296,7 +318,10 @@ Acceptance MainSync::accept(const QString& device, const QString& deviceName, co
     m_numbers.add(device, numbering.given);
     for (const RecordChange& change : changes) numbering.apply(change.key, change.json);
     result.numbered = numbering.mentioned;
-    if (merged.isEmpty() && result.refused.isEmpty()) return result;
+    if (merged.isEmpty() && result.refused.isEmpty()) {
+        dropUnnamedUploads(device);
+        return result;
+    }
 
     for (RecordEdit& record : merged) {
         record.now = numbering.apply(record.key, record.now);
@@ -310,11 +335,10 @@ Acceptance MainSync::accept(const QString& device, const QString& deviceName, co
     });
     m_store.move(amounts.amounts());
     settleArrivals(m_store, before);
+    dropUnnamedUploads(device);
     m_taken << taken;
-    QMultiMap<QString, QString> numbered(numbering.given);
-    for (const auto& numbers : std::as_const(numbering.renumbered)) numbered.unite(QMultiMap(numbers));
-    result.toSend = sendable(m_store.data(), merged, numbered.values());
-    for (auto number = numbered.begin(); number != numbered.end(); ++number)
+    result.toSend = sendable(m_store.data(), merged, numbering.issued.values());
+    for (auto number = numbering.issued.cbegin(); number != numbering.issued.cend(); ++number)
         m_store.log(tr("{temp} numbered {number}", {{"temp", number.key()}, {"number", number.value()}}));
     if (!result.refused.isEmpty())
         m_store.log(trn(result.refused.size(), "A change from {name} could not be read and was skipped",

@@ -39,9 +39,12 @@ MainHost::MainHost(AppStore& store, LinkState& state)
     m_server.accept("/join", [this](std::shared_ptr<Wire> wire) { m_desk.serve(wire, [this, wire] { m_server.keep(*wire); }); });
     m_server.accept("/link", [this](std::shared_ptr<Wire> wire) { serve(wire); });
     const MediaKeys keyOf = [this](const QString& id) { return m_state.devices.value(id).key; };
+    const auto brought = [here = QPointer(this)](const QString& device, const QString& name) {
+        if (here && here->m_sync) here->m_sync->noteUpload(device, name);
+    };
     m_server.serve(
         "/media/", kMostMediaBytes,
-        [this, keyOf](WebRequest request) { return answerMediaRequest(m_store.mediaDir(), keyOf, std::move(request)); },
+        [=, this](WebRequest request) { return answerMediaRequest(m_store.mediaDir(), keyOf, std::move(request), brought); },
         [keyOf](const WebRequest& head) { return maySendMedia(keyOf, head); });
     m_server.serve("/d/", kMostFormBytes,
                    [this](WebRequest request) { return answerCustomerScreen(m_store, std::move(request)); });

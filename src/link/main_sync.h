@@ -55,6 +55,9 @@ public:
     /// the member then hears mainBlocked and sends all of it again. Save `toSend` before the flush.
     Acceptance accept(const QString& device, const QString& deviceName, const QList<RecordChange>& changes);
 
+    /// A member brought a media file, which its next changes should name. Else it goes again.
+    void noteUpload(const QString& device, const QString& name) { m_uploads[device] << name; }
+
     /// A member knows entries that the journal lacks: an older copy of the folder may have been put back here. Numbers that
     /// were given out since are on paper, and `next` are the next ones of each series as that member knows them.
     void raiseNumbers(const QList<qint64>& next);
@@ -70,6 +73,7 @@ private:
     class Numbering;
     std::optional<RecordEdit> merge(const RecordChange& change, RecordTexts& texts, AmountCorrections& amounts) const;
 
+    void dropUnnamedUploads(const QString& device);
     void noteDeletions();
     bool wasTaken(const QString& device, const RecordChange& change) const;
     QByteArray stateToSave() const;
@@ -83,5 +87,6 @@ private:
     QList<Taken> m_taken;
     ShopData m_seen;                          ///< the store's records when deletions were last noted
     QHash<RecordKey, QByteArray> m_deleted;  ///< what deleted records were just before, until the journal has it
+    QHash<QString, QStringList> m_uploads;   ///< by the member
     QObject m_context;
 };

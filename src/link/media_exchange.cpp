@@ -48,15 +48,17 @@ bool maySendMedia(const MediaKeys& keyOf, const WebRequest& head) {
            time >= now - mostOff && time <= now + mostOff;
 }
 
-QCoro::Task<WebAnswer> answerMediaRequest(QString mediaDir, MediaKeys keyOf, WebRequest request) {
+QCoro::Task<WebAnswer> answerMediaRequest(QString mediaDir, MediaKeys keyOf, WebRequest request,
+                                          std::function<void(const QString& device, const QString& name)> brought) {
     const bool brings = request.method == "PUT";
     if (!brings && request.method != "GET") co_return {.status = 405};
     if (!maySendMedia(keyOf, request)) co_return {.status = 403};  // it may have been removed since the head came
 
     const QString name = nameIn(request);
-    const QByteArray key = keyOf(QString::fromUtf8(request.headers.value("x-tl-device")));
+    const QString device = QString::fromUtf8(request.headers.value("x-tl-device"));
+    const QByteArray key = keyOf(device);
     const qint64 time = request.headers.value("x-tl-time").toLongLong();
-    co_return co_await onWorker([=, path = QDir(mediaDir).filePath(name)]() -> WebAnswer {
+    WebAnswer answer = co_await onWorker([=, path = QDir(mediaDir).filePath(name)]() -> WebAnswer {
         try {
             const QByteArray plain = brings ? openBytes(key, request.body) : QByteArray();
             const QByteArray token = mediaToken(key, request.method, name, time, sha256Hex(plain));
@@ -70,6 +72,8 @@ QCoro::Task<WebAnswer> answerMediaRequest(QString mediaDir, MediaKeys keyOf, Web
             return {.status = 403};
         }
     });
+    if (brings && answer.status == 200) brought(device, name);
+    co_return std::move(answer);
 }
 
 // ---- a member --------------------------------------------------------------------------------

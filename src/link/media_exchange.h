@@ -14,8 +14,9 @@ constexpr qint64 kMostMediaBytes = 64 * 1024 * 1024 + 28;
 using MediaKeys = std::function<QByteArray(const QString&)>;
 
 /// Answers a member that fetches a photo, signature or other file of the shop's records, or brings one. No file is ever
-/// replaced.
-QCoro::Task<WebAnswer> answerMediaRequest(QString mediaDir, MediaKeys keyOf, WebRequest request);
+/// replaced. `brought` is told of each new one.
+QCoro::Task<WebAnswer> answerMediaRequest(QString mediaDir, MediaKeys keyOf, WebRequest request,
+                                          std::function<void(const QString& device, const QString& name)> brought);
 /// Whether the head alone is that of a member's request, so that its body is worth reading.
 bool maySendMedia(const MediaKeys& keyOf, const WebRequest& head);
 

@@ -131,14 +131,16 @@ void putInto(Records<T>& list, const QList<const RecordEdit*>& edits) {
         if constexpr (hasId<T>) {
             list.put(std::move(*record));
         } else {  // a line of the log takes its place in time
-            int at = list.size();
+            const auto isIt = [&](const T& line) { return line.at == record->at && line.user == record->user; };
+            int at = list.size() - 1;  // clocks differ: it may stand anywhere
+            while (at >= 0 && !isIt(list.at(at))) --at;
+            if (at >= 0) {
+                list.editAt(at) = std::move(*record);
+                continue;
+            }
+            at = list.size();
             while (at > 0 && list.at(at - 1).at > record->at) --at;
-            int same = at - 1;
-            while (same >= 0 && list.at(same).at == record->at && idOf(list.at(same)) != edit->key.id) --same;
-            if (same >= 0 && list.at(same).at == record->at)
-                list.editAt(same) = std::move(*record);
-            else
-                list.insert(at, std::move(*record));
+            list.insert(at, std::move(*record));
         }
     }
 }

@@ -123,8 +123,11 @@ void AppStore::forgetPerson(const QString& customerId, const QStringList& names)
              {&Job::intakeSignature, &Job::collectionSignature, &Job::unlockCode, &Job::unlockPattern, &Job::returnAddress})
             (job.*field).clear();
     }
-    for (const SelfCheckIn* stored :
-         recordsWhere(selfCheckIns(), [&](const SelfCheckIn& checkIn) { return jobIds.contains(checkIn.jobId); })) {
+    // Handled long ago, maybe for a job that was deleted since; who waits at the counter may be somebody else.
+    const auto isTheirs = [&](const SelfCheckIn& checkIn) {
+        return jobIds.contains(checkIn.jobId) || (!checkIn.isWaiting() && names.contains(checkIn.name));
+    };
+    for (const SelfCheckIn* stored : recordsWhere(selfCheckIns(), isTheirs)) {
         SelfCheckIn& checkIn = *m_data.selfCheckIns.edit(stored->id);
         checkIn.name = customer->name;
         checkIn.phone.clear();

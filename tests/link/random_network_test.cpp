@@ -10,22 +10,34 @@ namespace {
 
 struct PowerCut {};
 
-/// Five PCs whose people do anything at any time, while lines drop, disks fill up and PCs lose their power. Then all
-/// meet again. Run it long with --gtest_repeat: each round is another shop; SHOPS_BEFORE=41 begins with the 42nd.
+QSet<QString> unnamedFiles(const Pc& pc) {
+    const QStringList named = mediaIn(pc->data());
+    return pc.files() - QSet<QString>(named.begin(), named.end());
+}
+
+/// Five PCs whose people do anything at any time, while lines drop, disks fill up, PCs lose their power or get an older copy
+/// of their folder back, and new ones take their place. Then all meet again. Run it long with --gtest_repeat: each round is another shop; SHOPS_BEFORE=41 begins with the 42nd.
 class RandomNetwork : public testing::Test, protected Chance {
 protected:
     void setUpShop();
     void work(Pc& pc);
     void workOnJob(Pc& pc);
     void note(Pc& pc);
+    void checkIn(Pc& pc);
+    void partFrom(Pc& pc, const Customer& customer);
     void happen();
     void save(Pc& pc);
     void cutPower(Pc& pc);
+    void putBack(Pc& pc);
+    void replaceMember();
+    QSet<QString> notesOfMain() const;
+    void forgetNotesOf(Pc& pc);
 
     void checkNumbers();
     void checkStock();
     void checkNotes();
     void checkMoney();
+    void checkPrivacy();
 
     ShopNetwork m_shop{4};
     QList<Pc*> m_pcs;
@@ -34,6 +46,9 @@ protected:
     Notes m_saved;
     QSet<QString> m_deleted;  ///< jobs, on any PC
     int m_notes = 0;
+    int m_visitors = 0;                   ///< who came by the counter tablet; each has a name and phone of their own
+    QMap<QString, QString> m_anonymised;  ///< their customers' ids, by the name
+    QSet<QString> m_deletedVisitors, m_lostFiles;
 };
 
 void RandomNetwork::setUpShop() {
@@ -62,7 +77,13 @@ void RandomNetwork::workOnJob(Pc& pc) {
     if (!pc->job(id)) return;
     const Job job = *pc->job(id);
     const LineItem line = job.lineItems.isEmpty() ? LineItem() : job.lineItems[below(int(job.lineItems.size()))];
-    switch (below(15)) {
+    switch (below(17)) {
+        case 15:
+            await(pc->addPhoto(id, "a photo", "jpg"));
+            break;
+        case 16:
+            if (!job.photos.isEmpty()) pc->removePhoto(id, job.photos.first().file);
+            break;
         case 0:
         case 9:
             pc->addItemToJob(id, oneOf(pc->items()).id);
@@ -116,11 +137,29 @@ void RandomNetwork::workOnJob(Pc& pc) {
     }
 }
 
+void RandomNetwork::checkIn(Pc& pc) {
+    const QString phone = QString::number(70'000'000 + m_visitors++), name = "Cleo" + phone;
+    pc->addSelfCheckIn({.name = name, .phone = phone, .brand = "Acme", .problem = "Broken"});
+}
+
+void RandomNetwork::partFrom(Pc& pc, const Customer& customer) {
+    const QString id = customer.id, name = customer.name;
+    if (maybe(60)) {
+        m_anonymised[name] = id;
+        return pc->anonymiseCustomer(id);
+    }
+    const QList<const Job*> jobs = pc->jobsOfCustomer(id);
+    if (std::ranges::any_of(jobs, [](const Job* job) { return job->status >= JobStatus::ready; })) return;
+    for (const Job* job : jobs) m_deleted << job->id;
+    m_deletedVisitors << name;
+    pc->deleteCustomer(id);
+}
+
 void RandomNetwork::work(Pc& pc) {
     const QString customer = oneOf(pc->customers()).id;
     const PriceItem item = oneOf(pc->items());
     const LineItem line{.description = item.name, .qty = double(1 + below(3)), .unitPrice = 10, .itemId = item.id};
-    switch (below(27)) {
+    switch (below(28)) {
         case 0:
         case 1:
             pc->createJob(customer, {}, "Broken");
@@ -187,7 +226,7 @@ void RandomNetwork::work(Pc& pc) {
             if (const SelfCheckIn waiting = oneOf(pc->data().selfCheckIns); waiting.id != "none" && maybe(60))
                 maybe(50) ? (void)pc->confirmSelfCheckIn(waiting.id) : pc->dismissSelfCheckIn(waiting.id);
             else
-                pc->addSelfCheckIn({.name = "Cleo", .phone = "1", .brand = "Acme", .problem = "Broken"});
+                checkIn(pc);
             break;
         case 18:
             if (const Appointment visit = oneOf(pc->data().appointments); visit.id != "none")
@@ -197,10 +236,14 @@ void RandomNetwork::work(Pc& pc) {
             if (&pc == &m_shop.main) pc->closeDay(DateTime::now(), {}, {});
             break;
         case 20:
-            if (const Customer* known = pc->customer(customer); !known || known->name != "Cleo") break;
-            if (std::ranges::any_of(pc->jobsOfCustomer(customer), [](const Job* job) { return job->status >= JobStatus::ready; })) break;
-            for (const Job* job : pc->jobsOfCustomer(customer)) m_deleted << job->id;
-            maybe(50) ? pc->anonymiseCustomer(customer) : (void)pc->deleteCustomer(customer);
+            if (const Customer* known = pc->customer(customer); known && known->name.startsWith("Cleo")) partFrom(pc, *known);
+            break;
+        case 21:
+            if (const Customer* known = pc->customer(customer); known && known->name.startsWith("Cleo")) {
+                Customer edited = *known;
+                edited.notes = "Calls often " + QString::number(below(1000));
+                pc->upsertCustomer(edited);
+            }
             break;
         default:
             workOnJob(pc);
@@ -216,6 +259,42 @@ void RandomNetwork::cutPower(Pc& pc) {
     m_unsaved.remove(&pc);
     pc.diskFull = false;
     pc.start();
+    m_lostFiles += unnamedFiles(pc);  // saved for a record that was not
+}
+
+QSet<QString> RandomNetwork::notesOfMain() const {
+    QSet<QString> notes;
+    for (const Job& job : m_shop.main->jobs())
+        for (const NoteEntry& note : job.notes) notes << note.text;
+    return notes;
+}
+
+/// What only this PC had is gone with it.
+void RandomNetwork::forgetNotesOf(Pc& pc) {
+    m_unsaved.remove(&pc);
+    m_saved.removeIf([known = notesOfMain()](const Notes::iterator& note) { return !known.contains(note.key()); });
+}
+
+void RandomNetwork::putBack(Pc& pc) {
+    if (!pc.copy || !m_shop.main.save()) return;
+    const QSet<QString> before = notesOfMain();
+    pc.putBack();
+    m_lostFiles += unnamedFiles(pc);
+    if (&pc != &m_shop.main) return forgetNotesOf(pc);
+    m_unsaved.remove(&pc);
+    const QSet<QString> lost = before - notesOfMain();
+    const auto isLost = [&](const Notes::iterator& note) { return lost.contains(note.key()); };
+    m_saved.removeIf(isLost);
+    for (Notes& notes : m_unsaved) notes.removeIf(isLost);
+}
+
+void RandomNetwork::replaceMember() {
+    if (!m_shop.main.save()) return;
+    auto& member = m_shop.members[size_t(below(int(m_shop.members.size())))];
+    Pc*& known = *std::ranges::find(m_pcs, member.get());
+    forgetNotesOf(*known);
+    m_shop.replace(member);
+    known = member.get();
 }
 
 void RandomNetwork::happen() {
@@ -237,7 +316,9 @@ void RandomNetwork::happen() {
     } else if (what < 98) {
         save(*m_pcs[below(int(m_pcs.size()))]);
     } else if (what < 99) {
-        cutPower(*m_pcs[below(int(m_pcs.size()))]);
+        Pc& pc = *m_pcs[below(int(m_pcs.size()))];
+        const int how = below(20);
+        how < 14 ? cutPower(pc) : how < 17 ? pc.keepCopy() : how < 19 ? putBack(pc) : replaceMember();
     } else {
         Pc& pc = *m_pcs[below(int(m_pcs.size()))];
         pc.diskFull = !pc.diskFull;
@@ -268,7 +349,11 @@ void RandomNetwork::checkNumbers() {
         if (!job.invoiceNumber.isEmpty() && !isCombined(job.invoiceNumber)) numbers << job.invoiceNumber;
     }
     for (const QString& number : numbers) EXPECT_FALSE(AppStore::isTempNumber(number)) << qPrintable(number);
-    EXPECT_EQ(numbers.removeDuplicates(), 0);
+    QSet<QString> seen;
+    for (const QString& number : numbers) {
+        EXPECT_FALSE(seen.contains(number)) << qPrintable(number) << " stands twice";
+        seen << number;
+    }
 }
 
 void RandomNetwork::checkStock() {
@@ -311,6 +396,28 @@ void RandomNetwork::checkMoney() {
     for (const GiftCard& card : store.giftCards()) EXPECT_NEAR(card.balance, cards[card.code], 0.005);
 }
 
+/// Nothing is left of who was anonymised, and no file that nothing names.
+void RandomNetwork::checkPrivacy() {
+    QStringList gone;
+    for (auto visitor = m_anonymised.begin(); visitor != m_anonymised.end(); ++visitor) {
+        const Customer* customer = m_shop.main->customer(*visitor);
+        const auto isSame = [&](const Customer& other) { return other.name == visitor.key(); };  // made of the same check-in
+        if (customer && customer->anonymised && !m_deletedVisitors.contains(visitor.key()) &&
+            std::ranges::none_of(m_shop.main->customers(), isSame))
+            gone << visitor.key();
+    }
+    for (Pc* pc : m_pcs) {
+        const ShopData& data = (*pc)->data();
+        for (const QString& file : unnamedFiles(*pc) - m_lostFiles) ADD_FAILURE() << qPrintable(pc->id + " keeps " + file);
+        QStringList texts;
+        for (const ActivityEntry& line : data.activity) texts << line.text;
+        for (const SelfCheckIn& checkIn : data.selfCheckIns) texts << checkIn.name;
+        for (const Customer& customer : data.customers) texts << customer.name;
+        const QString all = texts.join('\n');
+        for (const QString& name : gone) EXPECT_FALSE(all.contains(name)) << qPrintable(pc->id + " " + name);
+    }
+}
+
 TEST_F(RandomNetwork, EverybodyAgreesInTheEnd) {
     static unsigned seed = unsigned(qEnvironmentVariableIntValue("SHOPS_BEFORE"));
     m_random.seed(++seed);
@@ -334,12 +441,14 @@ TEST_F(RandomNetwork, EverybodyAgreesInTheEnd) {
         save(*pc);
     }
     m_shop.settle();
+    for (Pc* pc : m_pcs) pc->save();
 
     for (const auto& member : m_shop.members) ASSERT_EQ(m_shop.difference(*member), "");
     checkNumbers();
     checkStock();
     checkNotes();
     checkMoney();
+    checkPrivacy();
 }
 
 }  // namespace

@@ -1,5 +1,7 @@
 #include "link/shop_network.h"
 
+#include <QDirIterator>
+
 #include "link/message.h"
 #include "models/json_read.h"
 
@@ -10,7 +12,41 @@ QList<RecordChange> changesIn(const boost::json::object& o, const char* key) {
     return list ? changesFrom(*list) : QList<RecordChange>();
 }
 
+void copyFolder(const QString& from, const QString& to) {
+    for (QDirIterator all(from, QDir::Files | QDir::Hidden, QDirIterator::Subdirectories); all.hasNext();) {
+        const QString file = all.next(), target = QDir(to).filePath(QDir(from).relativeFilePath(file));
+        QDir().mkpath(QFileInfo(target).path());
+        QFile::copy(file, target);
+    }
+}
+
+void copyMedia(Pc& from, Pc& to, const QStringList& names) {
+    QDir().mkpath(to.store->mediaDir());
+    for (const QString& name : names) QFile::copy(from.store->mediaFile(name), to.store->mediaFile(name));
+}
+
 }  // namespace
+
+void Pc::keepCopy() {
+    copy = std::make_unique<QTemporaryDir>();
+    copyFolder(folder.path(), copy->path());
+}
+
+void Pc::putBack() {
+    if (!copy) return;
+    kill();
+    for (const QFileInfo& file : QDir(folder.path()).entryInfoList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot))
+        file.isDir() ? QDir(file.filePath()).removeRecursively() : QFile::remove(file.filePath());
+    copyFolder(copy->path(), folder.path());
+    diskFull = false;
+    ShopNetwork::now = ShopNetwork::now + std::chrono::hours(2);  // meanwhile
+    start();
+}
+
+QSet<QString> Pc::files() const {
+    const QStringList names = QDir(store->mediaDir()).entryList(QDir::Files);
+    return {names.begin(), names.end()};
+}
 
 void Pc::atWork() const { ShopNetwork::ahead = ahead; }
 
@@ -35,9 +71,25 @@ void MemberPc::kill() {
     line.reset();
 }
 
+/// The counter is on the disk before a number is used.
+QString MemberPc::nextTempNumber() {
+    QFile counter(folder.filePath("counter"));
+    counter.open(QFile::ReadWrite);
+    const int number = counter.readAll().toInt() + 1;
+    counter.resize(0);
+    counter.seek(0);
+    counter.write(QByteArray::number(number));
+    return temporaryNumber(id, number);
+}
+
 void MemberPc::push() {
     atWork();
     if (!line || !line->welcomed) return;
+    for (const RecordChange& change : sync->toPush()) {
+        const QStringList files = sync->newMediaOf(change);
+        copyMedia(*this, line->main, files);
+        for (const QString& file : files) line->main.sync->noteUpload(id, file);
+    }
     const QList<RecordChange> changes = sync->push();
     if (!changes.isEmpty()) line->up.push_back(writeMessage([&](JsonWriter& out) { write(out.key("changes"), changes); }));
 }
@@ -56,6 +108,7 @@ void MemberPc::hear() {
     else
         sync->receive(changesIn(o, "changes"), models::texts(o.if_contains("ack")), models::texts(o.if_contains("rejected")));
     line->welcomed = true;
+    copyMedia(line->main, *this, sync->missingMedia());
     push();
 }
 
@@ -98,9 +151,14 @@ bool MainPc::publish(Line* asker, const Acceptance& answer) {
 void MainPc::welcome(MemberPc& member) {
     if (!publish()) return;
     lines.removeIf([&](const auto& line) { return line->device == member.id; });
-    member.line = std::make_shared<Line>(Line{member.id});
+    member.line = std::make_shared<Line>(Line{*this, member.id});
     lines << member.line;
     const qint64 known = member.sync->lastSeq();
+    if (known > 0 && !journal->reaches(known)) {
+        QList<qint64> numbers;
+        for (auto counter : numberCounters) numbers << member.store->settings().*counter;
+        sync->raiseNumbers(numbers);
+    }
     member.line->down.push_back(writeMessage([&](JsonWriter& out) {
         out.key("seq").value(journal->lastSeq());
         if (journal->reaches(known)) return write(out.key("changes"), journal->since(known));
@@ -124,10 +182,17 @@ void MainPc::hear(const std::shared_ptr<Line>& line) {
 ShopNetwork::ShopNetwork(int count) {
     setClock([] { return (now = now + std::chrono::microseconds(7)).toLocal() + ahead; });
     main.start();
-    for (int i = 0; i < count; ++i) {
-        members.push_back(std::make_unique<MemberPc>("member" + QString::number(i)));
-        members.back()->start();
+    members.resize(size_t(count));
+    for (auto& member : members) replace(member);
+}
+
+void ShopNetwork::replace(std::unique_ptr<MemberPc>& member) {
+    if (member) {
+        main.lines.removeIf([&](const auto& line) { return line->device == member->id; });
+        member->kill();
     }
+    member = std::make_unique<MemberPc>("member" + QString::number(joined++));
+    member->start();
 }
 
 void ShopNetwork::connect(MemberPc& member) {
@@ -152,7 +217,8 @@ void ShopNetwork::settle() {
 std::string ShopNetwork::difference(const Pc& pc) const {
     QString all;
     for (const RecordEdit& edit : editsBetween(main.store->data(), pc.store->data())) {
-        all += edit.key.collection + "/" + edit.key.id + (edit.before.isNull() ? " is not there" : edit.now.isNull() ? " is gone" : "") + "\n";
+        const char* where = edit.before.isNull() ? " is only here: " : edit.now.isNull() ? " is missing here: " : "";
+        all += edit.key.collection + "/" + edit.key.id + where + (edit.before.isNull() ? edit.now : edit.now.isNull() ? edit.before : "") + "\n";
         if (edit.before.isNull() || edit.now.isNull()) continue;
         const boost::json::value ours = parseJson(std::string_view(edit.before)), theirs = parseJson(std::string_view(edit.now));
         for (const auto& field : ours.as_object())

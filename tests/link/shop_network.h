@@ -21,6 +21,12 @@ struct Pc {
         return store.get();
     }
     void atWork() const;  ///< its clock counts from now on
+
+    void keepCopy();  ///< of its whole folder, as people make them of a disk
+    void putBack();   ///< that copy, if there is one
+    std::unique_ptr<QTemporaryDir> copy;
+
+    QSet<QString> files() const;  ///< its media
     bool save() {
         atWork();
         return !diskFull && await(store->flush());
@@ -33,8 +39,11 @@ struct Pc {
     std::chrono::seconds ahead{};  ///< its clock
 };
 
+struct MainPc;
+
 /// A session between a member and the main computer. Texts arrive in order, as far as they arrive.
 struct Line {
+    MainPc& main;
     QString device;
     std::deque<QByteArray> up, down;
     bool welcomed = false;
@@ -44,7 +53,7 @@ struct MemberPc : Pc, MemberClient {
     using Pc::Pc;
     void start() override;
     void kill() override;
-    QString nextTempNumber() override { return temporaryNumber(id, ++tempCounter); }
+    QString nextTempNumber() override;
     bool mainReachable() const override { return reachesMain; }
 
     void push();
@@ -52,7 +61,6 @@ struct MemberPc : Pc, MemberClient {
 
     std::unique_ptr<MemberSync> sync;
     std::shared_ptr<Line> line;
-    int tempCounter = 0;  ///< on the disk before a number is used
     bool reachesMain = false;
 };
 
@@ -84,6 +92,8 @@ public:
     void disconnect(MemberPc& member) { member.line.reset(); }
     /// Connects everybody and lets everything arrive.
     void settle();
+    /// The owner takes a member out of the shop, and the PC joins anew.
+    void replace(std::unique_ptr<MemberPc>& member);
     /// What differs between a PC and the main computer, for a failed test to tell; empty: nothing.
     std::string difference(const Pc& pc) const;
 
@@ -91,5 +101,6 @@ public:
     static inline std::chrono::seconds ahead{};
 
     MainPc main{"main"};
+    int joined = 0;
     std::vector<std::unique_ptr<MemberPc>> members;
 };

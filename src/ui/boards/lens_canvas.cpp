@@ -129,6 +129,9 @@ Flow LensCanvasWidget::draw() {
     if (m_drawing) co_return;
     m_drawing = true;
     const QPointer<LensCanvasWidget> here(this);
+    const auto over = qScopeGuard([&] {
+        if (here) m_drawing = false;
+    });
     while (m_stale && m_painter && !size().isEmpty()) {
         m_stale = false;
         const BoardLens lens = m_look->lens();
@@ -140,7 +143,6 @@ Flow LensCanvasWidget::draw() {
         m_imageLens = lens;
         update();
     }
-    m_drawing = false;
 }
 
 void LensCanvasWidget::paintEvent(QPaintEvent*) {
