@@ -26,7 +26,7 @@ QStringList taxCells(const QString& title, const QString& count, const TaxLine& 
 
 Rows taxRows(const QList<TaxLine>& lines) {
     Rows rows;
-    for (const TaxLine& line : lines) rows << taxCells(fmtNumber(line.rate) + " %", QString::number(line.count), line);
+    for (const TaxLine& line : lines) rows << taxCells(fmtNumber(line.rate) + " %", QString::number(line.count()), line);
     return rows;
 }
 
@@ -45,12 +45,7 @@ Rows purchases(const BusinessReport& report, const TextValues& tax, const QStrin
     Rows rows = Rows{{tr("{tax} on purchases", tax), tr("Receipts"), tr("Net"), taxName, tr("Total")}} +
                 taxRows(report.purchaseTaxLines) +
                 Rows{taxCells(tr("Total"), QString::number(report.purchaseCount), totalOf(report.purchaseTaxLines))};
-    if (report.hasMarginSales())
-        rows << QStringList{
-            tr("Margin scheme: {tax} on {n} used devices", {{"tax", taxName}, {"n", report.marginSaleCount}}),
-            {},
-            {},
-            csvNum(report.marginSchemeVat)};
+    if (report.hasMarginSales()) rows << QStringList{marginTitle(report, taxName), {}, {}, csvNum(report.marginSchemeVat)};
     return rows << QStringList{tr("{tax} to pay", tax), {}, {}, csvNum(report.taxToPay())};
 }
 

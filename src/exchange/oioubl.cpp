@@ -28,7 +28,7 @@ QString idScheme(const char* name) {
 QString withoutBlanks(QString text) {
     return text.removeIf([](QChar c) { return c.isSpace(); });
 }
-QString dateText(DateTime moment) { return moment.toLocal().toIso().left(10); }
+QString dateText(DateTime moment) { return moment.toIso().left(10); }
 /// Without a fraction when it has none, and never with an exponent.
 QString plainNumber(double x) { return QString::number(x, 'f', QLocale::FloatingPointShortest); }
 

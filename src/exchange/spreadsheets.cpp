@@ -15,8 +15,8 @@ namespace {
 
 // ---- cells -----------------------------------------------------------------------------------
 
-QString dateText(std::optional<DateTime> moment) { return moment ? moment->toLocal().toIso().left(10) : QString(); }
-QString timeText(DateTime moment) { return two(moment.toLocal().hour()) + ':' + two(moment.toLocal().minute()); }
+QString dateText(std::optional<DateTime> moment) { return moment ? moment->toIso().left(10) : QString(); }
+QString timeText(DateTime moment) { return two(moment.hour()) + ':' + two(moment.minute()); }
 QString rateText(double rate) { return csvExact(rate, 1); }
 
 QString lineText(const LineItem& line) {

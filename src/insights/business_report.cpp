@@ -8,7 +8,7 @@
 #include "store/app_store.h"
 
 Period periodOf(ReportPeriod period, DateTime now) {
-    const int year = now.toLocal().year(), month = now.toLocal().month(), quarter = (month - 1) / 3 * 3 + 1;
+    const int year = now.year(), month = now.month(), quarter = (month - 1) / 3 * 3 + 1;
     const auto months = [&](int first, int count) {
         return Period{DateTime::local(year, first), DateTime::local(year, first + count)};
     };
@@ -107,7 +107,8 @@ TaxLine totalOf(const QList<TaxLine>& lines) {
         total.net += line.net;
         total.tax += line.tax;
         total.gross += line.gross;
-        total.count += line.count;
+        total.ownDocuments += line.ownDocuments;
+        total.sharedInvoices |= line.sharedInvoices;
     }
     for (double* sum : {&total.net, &total.tax, &total.gross}) *sum = exactSum(*sum);
     return total;
@@ -133,12 +134,17 @@ const QString& repairNameOf(const Job& job) {
 }
 
 QString periodLabel(const BusinessReport& report) {
-    return fmtDate(report.from) + " – " + fmtDate(report.to.toLocal().dayAfter(-1));
+    return fmtDate(report.from) + " – " + fmtDate(report.to.dayAfter(-1));
 }
 
 QString reportFileName(const BusinessReport& report) {
     const DateTime last = report.to - std::chrono::microseconds(1);
     return "Business-report_" + report.from.toIso().left(10) + '_' + last.toIso().left(10);
+}
+
+QString marginTitle(const BusinessReport& report, const QString& taxName) {
+    return trn(report.marginSaleCount, "Margin scheme: {tax} on 1 used device", "Margin scheme: {tax} on {n} used devices",
+               {{"tax", taxName}});
 }
 
 QString fmtDays(std::optional<double> days) {

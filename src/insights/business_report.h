@@ -28,7 +28,10 @@ inline double exactSum(double sum) { return roundTo(sum, 6); }
 struct TaxLine {
     double rate = 0;  ///< percent
     double net = 0, tax = 0, gross = 0;
-    int count = 0;  ///< of documents; a credit note takes none away
+    int ownDocuments = 0;          ///< a credit note takes none away
+    QSet<QString> sharedInvoices;  ///< the numbers of those that several jobs may have
+
+    int count() const { return ownDocuments + int(sharedInvoices.size()); }
 };
 
 TaxLine totalOf(const QList<TaxLine>& lines);
@@ -150,5 +153,7 @@ const QString& repairNameOf(const Job& job);
 QString periodLabel(const BusinessReport& report);
 /// What its files are called, without an ending.
 QString reportFileName(const BusinessReport& report);
+/// "Margin scheme: VAT on 3 used devices".
+QString marginTitle(const BusinessReport& report, const QString& taxName);
 /// "2,5 days", or a dash.
 QString fmtDays(std::optional<double> days);

@@ -6,14 +6,17 @@
 
 namespace {
 
-void addTo(QList<TaxLine>& lines, const Totals& totals, int sign = 1) {
+void addTo(QList<TaxLine>& lines, const Totals& totals, int sign = 1, const QString& sharedInvoice = {}) {
     const auto isSameRate = [&](const TaxLine& line) { return std::abs(line.rate - totals.rate) < 0.005; };
     auto line = std::ranges::find_if(lines, isSameRate);
     if (line == lines.end()) line = lines.insert(line, TaxLine{.rate = round2(totals.rate)});
     line->net += sign * totals.net;
     line->tax += sign * totals.tax;
     line->gross += sign * totals.gross;
-    if (sign > 0) ++line->count;
+    if (!sharedInvoice.isEmpty())
+        line->sharedInvoices << sharedInvoice;
+    else if (sign > 0)
+        ++line->ownDocuments;
 }
 
 template <class Lines>
@@ -124,17 +127,16 @@ private:
         return stat != stats.end() ? *stat : stats.emplaceBack(TechStat{.name = name});
     }
 
-    void addInvoice(BusinessReport& report, const Totals& totals) {
-        addTo(report.taxLines, totals);
+    void addInvoice(BusinessReport& report, const Totals& totals, const QString& sharedNumber = {}) {
+        addTo(report.taxLines, totals, 1, sharedNumber);
         report.repairsGross += totals.gross;
+        if (!sharedNumber.isEmpty()) report.sharedInvoices << sharedNumber;
     }
 
     void addSale(BusinessReport& report, const Job& job, const Totals& totals) {
-        addInvoice(report, totals);
-        if (!job.combinedInvoiceId.isEmpty())
-            report.sharedInvoices << job.invoiceNumber;
-        else if (!job.invoiceNumber.isEmpty())
-            ++report.ownInvoices;
+        const bool isShared = !job.combinedInvoiceId.isEmpty();
+        addInvoice(report, totals, isShared ? job.invoiceNumber : QString());
+        if (!isShared && !job.invoiceNumber.isEmpty()) ++report.ownInvoices;
         addLines(report, job.lineItems, totals);
         report.repairs.add(repairNameOf(job), 1, totals.net);
     }
@@ -150,10 +152,9 @@ private:
         // The job's own lines may have changed since: what a withdrawn invoice was for stands on its credit notes.
         for (const CreditedInvoice& invoice : job.creditedInvoices)
             if (BusinessReport* report = at(invoice.date)) {
-                report->sharedInvoices << invoice.number;
                 for (const CreditNote& note : job.creditNotes)
                     if (note.originalNumber == invoice.number) {
-                        addInvoice(*report, totalsOf(note));
+                        addInvoice(*report, totalsOf(note), invoice.number);
                         addLines(*report, note.lines, totalsOf(note));
                     }
             }
@@ -236,7 +237,7 @@ BusinessReport BusinessReport::build(const AppStore& store, DateTime from, DateT
 }
 
 QList<BusinessReport> BusinessReport::monthly(const AppStore& store, DateTime date, int n) {
-    const int year = date.toLocal().year(), month = date.toLocal().month();
+    const int year = date.year(), month = date.month();
     QList<Period> months;
     for (int ago = n - 1; ago >= 0; --ago)
         months << Period{DateTime::local(year, month - ago), DateTime::local(year, month - ago + 1)};

@@ -3,6 +3,7 @@
 #include <QRegularExpression>
 
 #include "l10n/l10n.h"
+#include "l10n/sentence.h"
 #include "models/format.h"
 #include "rules/payment_details.h"
 #include "store/app_store.h"
@@ -78,10 +79,10 @@ QString paymentLink(const Subject& about) { return paymentLinkFor(about.settings
 QString paymentDetails(const Subject& about) {
     const AppSettings& settings = about.settings;
     QStringList ways;
-    if (const QString link = paymentLink(about); !link.isEmpty()) ways += tr("Pay online") + ": " + link;
+    if (const QString link = paymentLink(about); !link.isEmpty()) ways += labelled(tr("Pay online"), link);
     if (const QString number = settings.mobilePayNumber.trimmed(); !number.isEmpty()) {
         const QString name = settings.mobilePayName.trimmed();
-        ways += (name.isEmpty() ? tr("Mobile payment") : name) + ": " + number + '.';
+        ways += labelled(name.isEmpty() ? tr("Mobile payment") : name, number) + '.';
     }
     const QString otherwise = settings.paymentInfo.trimmed();
     if (!settings.iban.trimmed().isEmpty())

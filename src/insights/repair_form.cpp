@@ -112,7 +112,7 @@ RepairFormData repairFormData(const Job& job, const AppSettings& settings, const
     const Form form{job, settings, device};
     RepairFormData data;
     const int validity = formValidity(job.formValidityDays);
-    data.issued = job.formIssuedAt.value_or(DateTime::now()).toLocal().startOfDay();
+    data.issued = job.formIssuedAt.value_or(DateTime::now()).startOfDay();
     data.validUntil = data.issued.dayAfter(validity);
     data.customerName = customerName;
 
@@ -171,7 +171,7 @@ QString repairFormNotice(const AppSettings& settings, const RepairFormData& form
 std::optional<int> formDaysFromPromise(const Job& job) {
     if (!job.promisedAt) return {};
     const auto utcDay = [](DateTime moment) {  // its days are all equally long
-        const DateTime::Parts day = moment.toLocal().parts();
+        const DateTime::Parts day = moment.parts();
         return DateTime::utc(day.year, day.month, day.day);
     };
     return std::max(1, int((utcDay(*job.promisedAt) - utcDay(DateTime::now())) / days(1)));

@@ -45,7 +45,7 @@ const BusinessReport& Figures::report(const Period& period) {
 }
 
 const QList<BusinessReport>& Figures::months(const Period& period) {
-    const DateTime lastDay = period.to.toLocal().dayAfter(-1);
+    const DateTime lastDay = period.to.dayAfter(-1);
     const DateTime month = DateTime::local(lastDay.year(), lastDay.month());
     return m_made.months.of(month, [&] { return BusinessReport::monthly(m_store, month, 12); });
 }

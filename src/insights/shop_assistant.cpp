@@ -21,7 +21,7 @@ constexpr int kAnswerTokens = 1200;
 
 QString money(double amount) { return fixedText(amount, 2); }
 QString whole(double count) { return fixedText(count, 0); }
-QString day(std::optional<DateTime> moment) { return moment ? moment->toLocal().toIso().left(10) : QString(); }
+QString day(std::optional<DateTime> moment) { return moment ? moment->toIso().left(10) : QString(); }
 QString yesNo(bool is) { return is ? "yes" : "no"; }
 QString orElse(const QString& text, const QString& fallback) { return text.isEmpty() ? fallback : text; }
 

@@ -157,7 +157,7 @@ std::optional<BackupProblem> backupProblem(const AppStore& store) {
 
 DayValues repairsByDay(const AppStore& store, DateTime now, int ago) {
     constexpr int days = int(std::tuple_size_v<DayValues>);
-    const DateTime today = now.toLocal().startOfDay();
+    const DateTime today = now.startOfDay();
     std::array<DateTime, days + 1> midnights;
     for (int i = 0; i <= days; ++i) midnights[size_t(i)] = today.dayAfter(i + 1 - days - ago);
     DayValues counts{};

@@ -8,7 +8,7 @@
 bool isOnTheGo(const Job& job) { return job.status < JobStatus::ready; }
 
 TodayJobs::TodayJobs(const AppStore& store, const QString& me, DateTime now)
-    : store(store), me(me), now(now), today(now.toLocal().startOfDay()), tomorrow(today.dayAfter(1)) {
+    : store(store), me(me), now(now), today(now.startOfDay()), tomorrow(today.dayAfter(1)) {
     const auto [year, month] = std::pair(today.year(), today.month());
     const DateTime monthStart = DateTime::local(year, month), monthEnd = DateTime::local(year, month + 1);
     const auto thisMonth = [&](std::optional<DateTime> at) { return at && *at >= monthStart && *at < monthEnd; };

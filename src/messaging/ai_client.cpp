@@ -58,7 +58,7 @@ QCoro::Task<HttpAnswer> answerTo(HttpRequest request) {
     }
 }
 
-QString errorMessage(const HttpAnswer& answer) {
+QString errorMessage(const HttpAnswer& answer, const QString& key) {
     switch (answer.status) {
         case 401:
         case 403:
@@ -71,7 +71,7 @@ QString errorMessage(const HttpAnswer& answer) {
         default:
             break;
     }
-    const QString detail = stringOf(memberOf(memberOf(parsedOrNull(answer.body), "error"), "message"));
+    const QString detail = reasonFor(stringOf(memberOf(memberOf(parsedOrNull(answer.body), "error"), "message")), {key});
     return detail.isEmpty() ? tr("The AI request failed ({status}).", {{"status", answer.status}})
                             : tr("The AI request failed ({status}): {message}", {{"status", answer.status}, {"message", detail}});
 }
@@ -86,19 +86,8 @@ QString textIn(const QByteArray& body) {
     return texts.join('\n').trimmed();
 }
 
-}  // namespace
-
-const QList<AiModel>& aiModels() {
-    static const QList<AiModel> models{
-        {"claude-haiku-5-5", "Claude Haiku 5.5", TL_TEXT("Fast and low cost")},
-        {"claude-sonnet-5-5", "Claude Sonnet 5.5", TL_TEXT("More accurate, costs more")},
-    };
-    return models;
-}
-
-bool aiEnabled(const AppSettings& settings) { return !settings.aiKey.trimmed().isEmpty(); }
-
-QCoro::Task<QString> aiRequest(AppSettings settings, int maxTokens, QList<AiTurn> turns, QString system) {
+/// The texts of the service's answer, which may have none.
+QCoro::Task<QString> ask(AppSettings settings, int maxTokens, QList<AiTurn> turns, QString system) {
     const QString key = settings.aiKey.trimmed();
     if (key.isEmpty()) throw AiException(tr("Add an AI key in Settings first."));
     if (!fitsHeader(key)) throw AiException(tr("The AI key was not accepted. Check it in Settings."));
@@ -114,13 +103,31 @@ QCoro::Task<QString> aiRequest(AppSettings settings, int maxTokens, QList<AiTurn
     request.connectWithin = std::chrono::seconds(15);
     request.answerWithin = request.bodyWithin = std::chrono::seconds(120);
     const HttpAnswer answer = co_await answerTo(std::move(request));
-    if (answer.status != 200) throw AiException(errorMessage(answer));
+    if (answer.status != 200) throw AiException(errorMessage(answer, key));
     co_return textIn(answer.body);
+}
+
+}  // namespace
+
+const QList<AiModel>& aiModels() {
+    static const QList<AiModel> models{
+        {"claude-haiku-5-5", "Claude Haiku 5.5", TL_TEXT("Fast and low cost")},
+        {"claude-sonnet-5-5", "Claude Sonnet 5.5", TL_TEXT("More accurate, costs more")},
+    };
+    return models;
+}
+
+bool aiEnabled(const AppSettings& settings) { return !settings.aiKey.trimmed().isEmpty(); }
+
+QCoro::Task<QString> aiRequest(AppSettings settings, int maxTokens, QList<AiTurn> turns, QString system) {
+    const QString text = co_await ask(settings, maxTokens, turns, system);
+    if (text.isEmpty()) throw AiException(tr("The AI service sent no answer. Ask again, or in other words."));
+    co_return text;
 }
 
 QCoro::Task<> testAiKey(QString key, QString model) {
     AppSettings settings;
     settings.aiKey = key;
     settings.aiModel = model;
-    co_await aiRequest(settings, 5, {{AiTurn::user, "OK?"}}, "Reply with OK.");
+    co_await ask(settings, 5, {{AiTurn::user, "OK?"}}, "Reply with OK.");
 }

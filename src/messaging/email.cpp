@@ -2,10 +2,11 @@
 
 #include "l10n/l10n.h"
 #include "messaging/message_links.h"
+#include "messaging/outgoing.h"
 
 namespace {
 
-QString messageFor(const MailError& error) {
+QString messageFor(const MailError& error, const AppSettings& settings) {
     switch (error.kind) {
         case MailError::loginRefused:
             return tr("The mail server did not accept the user name or password. Many providers need an app password here.");
@@ -17,7 +18,8 @@ QString messageFor(const MailError& error) {
         case MailError::refusedForNow:
             return tr("The mail server can't take the message right now. Try again in a few minutes.");
         case MailError::refused:
-            return tr("The mail server refused the message: {error}", {{"error", error.text}});
+            return tr("The mail server refused the message: {error}",
+                      {{"error", reasonFor(error.text, {settings.smtpPassword})}});
         case MailError::unanswered:
             return tr("The email may have been sent: the connection broke before the mail server answered.");
         case MailError::unreachable:
@@ -47,9 +49,10 @@ QCoro::Task<> sendShopEmail(AppSettings settings, QString body, QString subject,
                     .attachments = attachments};
     for (const QString& address : {mail.from, mail.to})
         if (!isOneAddress(address)) throw EmailException(tr("This is not one email address: {email}", {{"email", address}}));
+    const Outgoing message;
     try {
         co_await mailClient().send(mail, smtpServerFor(settings));
     } catch (const MailError& error) {
-        throw EmailException(messageFor(error));
+        throw EmailException(messageFor(error, settings));
     }
 }

@@ -1,5 +1,5 @@
 #pragma once
-#include <QString>
+#include <QStringList>
 #include <stdexcept>
 
 /// A service that the shop uses refused or failed; the message is translated, to be shown as it is.
@@ -8,3 +8,7 @@ public:
     explicit ServiceError(const QString& message) : std::runtime_error(message.toStdString()), message(message) {}
     const QString message;
 };
+
+/// What a service said went wrong, as people may read it: short, and without the shop's own `secrets`, which some
+/// services repeat.
+QString reasonFor(QString words, const QStringList& secrets);

@@ -6,6 +6,7 @@
 
 #include "l10n/l10n.h"
 #include "messaging/message_links.h"
+#include "messaging/outgoing.h"
 #include "messaging/sms_letters.h"
 
 namespace {
@@ -35,6 +36,7 @@ SmsRequest gatewayApiRequest(const AppSettings& settings, const QString& digits,
     boost::json::object message;
     if (const QString sender = settings.smsSender.trimmed(); !sender.isEmpty()) message["sender"] = sender.toStdString();
     message["message"] = text.toStdString();
+    if (!fitsSmsLetters(text)) message["encoding"] = "UCS2";  // else other letters arrive damaged
     message["recipients"] = boost::json::array{boost::json::object{{"msisdn", phoneNumber(digits)}}};
     return {.method = "POST",
             .url = QUrl("https://" + host + "/rest/mtsms"),
@@ -73,11 +75,13 @@ QCoro::Task<> sendSms(AppSettings settings, QString number, QString text) {
     if (internationalDigits(number, settings.countryCode).isEmpty())
         throw SmsException(tr("The customer has no usable phone number."));
 
+    const Outgoing message;
     const HttpAnswer answer = co_await answerTo(smsRequest(settings, number, text));
     if (answer.status >= 200 && answer.status <= 299) co_return;
     if (answer.status == 401 || answer.status == 403)
         throw SmsException(tr("The SMS provider did not accept the key. Check it in Settings."));
-    throw SmsException(tr("The SMS provider refused the message: {error}", {{"error", errorIn(answer)}}));
+    throw SmsException(
+        tr("The SMS provider refused the message: {error}", {{"error", reasonFor(errorIn(answer), {settings.smsKey})}}));
 }
 
 bool sendsAutomatically(const AppSettings& settings, MessageKind kind) {

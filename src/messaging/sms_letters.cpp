@@ -27,6 +27,8 @@ QString plain(QChar c) {
 
 }  // namespace
 
+bool fitsSmsLetters(const QString& text) { return std::ranges::all_of(text, fits); }
+
 QString smsLetters(const QString& text) {
     if (text.size() < ShortestWorthIt) return text;
     QString result;

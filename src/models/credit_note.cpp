@@ -1,6 +1,7 @@
 #include "models/credit_note.h"
 
 #include "models/record_codec.h"
+#include "models/settings.h"
 
 template <>
 struct Codec<CreditLine> {
@@ -35,6 +36,8 @@ struct Codec<CreditedInvoice> {
                                               field("creditNoteId", &CreditedInvoice::creditNoteId));
 };
 TL_CODEC(CreditedInvoice)
+
+double CreditNote::total(const AppSettings& settings) const { return totals().rounded(settings.currencyDecimals).gross; }
 
 double CreditNote::creditedQty(int line, bool onlyRestocked) const {
     double qty = 0;

@@ -10,6 +10,8 @@
 #include "util/date_time.h"
 #include "util/ids.h"
 
+struct AppSettings;
+
 struct CreditLine {
     QString description;
     double qty = 0;
@@ -44,6 +46,7 @@ struct CreditNote {
 
     double lineSum() const { return lineSumOf(lines); }
     Totals totals() const { return Totals::of(pricesIncludeTax, lineSum(), taxRate); }
+    double total(const AppSettings& settings) const;  ///< in whole cents, as it counts
     /// What it credits of a line of the document; or only what went back into stock.
     double creditedQty(int line, bool onlyRestocked) const;
     double moneyBack() const { return refundAmount + movedToCredit; }  ///< what the customer got
@@ -63,10 +66,10 @@ struct CreditedInvoice {
 /// What one credit note is to credit; never stored.
 struct CreditRequest {
     QString id = newId();           ///< of the note to be; a second request with it credits nothing more
-    QHash<int, double> quantities;  ///< by line index; 0 and less are ignored
+    /// By line index; 0 and less are ignored. All that is left of every line credits whatever is left of the sum.
+    QHash<int, double> quantities;
     QSet<int> restock;
     double amount = 0;  ///< a sum including tax to credit as one goodwill line
-    bool rest = false;  ///< the quantities are all that is left; what earlier goodwill took off comes off again
     QString reason;
     Settlement settlement = Settlement::none;
     QString refundMethod;  ///< empty: as the document was paid

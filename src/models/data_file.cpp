@@ -59,7 +59,7 @@ void readMember(JsonStream& in, const std::string& key, ShopData& data, bool& is
     if (key == "settings")
         data.settings = value.is_object() ? AppSettings::fromJson(value.get_object()) : AppSettings();
     else if (key == "savedAt")
-        data.savedAt = models::dt(&value);
+        data.savedAt = models::localTime(&value);
     else if (key == "device")
         data.device = models::s(&value);
     else if (key == "deviceId")

@@ -84,7 +84,8 @@ QString fmtHours(DateTime::Duration duration) {
 
 QString fmtNumber(double x, int decimals) {
     decimals = std::clamp(decimals, 0, 15);
-    const qint64 whole = roundHalfAway(roundTo(std::abs(x), decimals) * std::pow(10, decimals));
+    x = roundTo(x, decimals);  // whose nothing has no sign
+    const qint64 whole = roundHalfAway(std::abs(x) * std::pow(10, decimals));
     const QString digits = QString::number(whole).rightJustified(decimals + 1, u'0');
     const NumberStyle style = Fmt::settings().numberStyle;
     QString text = digits.chopped(decimals);
@@ -94,6 +95,7 @@ QString fmtNumber(double x, int decimals) {
 }
 
 static QString moneyText(double amount, int decimals) {
+    amount = roundTo(amount, decimals);
     const AppSettings& settings = Fmt::settings();
     const QString digits = fmtNumber(std::abs(amount), decimals);
     const QString symbol = settings.currencySymbol.isEmpty() ? settings.currency : settings.currencySymbol;

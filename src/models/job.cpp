@@ -15,13 +15,15 @@ double sumOf(const List& list, Amount amount) {
     return sum;
 }
 
-double owed(const Job& job, const AppSettings& settings) { return job.totals(settings).gross - job.creditedOnCurrentInvoice(); }
+double owed(const Job& job, const AppSettings& settings) { return job.total(settings) - job.creditedOnCurrentInvoice(settings); }
 
 }  // namespace
 
 Totals Job::totals(const AppSettings& settings) const {
     return Totals::of(pricesIncludeTax.value_or(settings.pricesIncludeTax), lineSum(), taxRate.value_or(settings.taxRate));
 }
+
+double Job::total(const AppSettings& settings) const { return totals(settings).rounded(settings.currencyDecimals).gross; }
 
 double Job::paid() const {
     return sumOf(payments, [](const Payment& p) { return p.amount + p.rounding; });
@@ -37,8 +39,12 @@ double Job::movedToCredit() const {
 
 double Job::netPaid() const { return paid() - refunded() - movedToCredit(); }
 
-double Job::creditedOn(const QString& invoice) const {
-    return sumOf(creditNotes, [&](const CreditNote& n) { return n.originalNumber == invoice ? n.totals().gross : 0; });
+double Job::creditedOn(const QString& invoice, const AppSettings& settings) const {
+    return sumOf(creditNotes, [&](const CreditNote& n) { return n.originalNumber == invoice ? n.total(settings) : 0; });
+}
+
+double Job::creditedOnCurrentInvoice(const AppSettings& settings) const {
+    return invoiceNumber.isEmpty() ? 0 : creditedOn(invoiceNumber, settings);
 }
 
 double Job::creditedQty(int line, bool onlyRestocked) const {
@@ -52,14 +58,16 @@ double Job::qtyOut(int line) const { return lineItems[line].qty - creditedQty(li
 
 double Job::received() const { return sumOf(payments, &Payment::amount) - sumOf(creditNotes, &CreditNote::moneyBack); }
 
-double Job::balance(const AppSettings& settings) const { return owed(*this, settings) - netPaid(); }
+double Job::balance(const AppSettings& settings) const {
+    return leftToPay(owed(*this, settings) - netPaid(), settings.currencyDecimals);
+}
 
 double Job::owedBack(const AppSettings& settings) const {
     return status == JobStatus::cancelled ? returnable(settings) : std::clamp(-balance(settings), 0.0, std::max(0.0, netPaid()));
 }
 
 double Job::returnable(const AppSettings& settings) const {
-    const double paid = std::max(0.0, netPaid());
+    const double paid = std::max(0.0, leftToPay(netPaid(), settings.currencyDecimals));
     return invoiceNumber.isEmpty() ? paid : std::clamp(-balance(settings), 0.0, paid);
 }
 

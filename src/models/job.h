@@ -81,15 +81,16 @@ struct Job {
     QList<CreditedInvoice> creditedInvoices;
     QList<NoteEntry> notes;
 
-    // Money. Nothing here is rounded; within 0.004 of zero counts as zero.
+    // Money.
     double lineSum() const { return lineSumOf(lineItems); }
     Totals totals(const AppSettings& settings) const;
+    double total(const AppSettings& settings) const;  ///< in whole cents, as it is owed
     double paid() const;
     double refunded() const;
     double movedToCredit() const;
-    double netPaid() const;                           ///< what was paid and not given back
-    double creditedOn(const QString& invoice) const;  ///< by its number
-    double creditedOnCurrentInvoice() const { return invoiceNumber.isEmpty() ? 0 : creditedOn(invoiceNumber); }
+    double netPaid() const;                                                        ///< what was paid and not given back
+    double creditedOn(const QString& invoice, const AppSettings& settings) const;  ///< by its number
+    double creditedOnCurrentInvoice(const AppSettings& settings) const;
     /// Of a line, on the current invoice; or only what went back into stock.
     double creditedQty(int line, bool onlyRestocked = false) const;
     double qtyOut(int line) const;                      ///< of a line, less what a credit note put back into stock

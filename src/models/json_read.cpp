@@ -49,6 +49,11 @@ std::optional<DateTime> dt(const Json* value) {
     return isMissing(value) ? std::nullopt : DateTime::parse(s(value));
 }
 
+std::optional<DateTime> localTime(const Json* value) {
+    const auto moment = dt(value);
+    return moment ? std::optional(moment->toLocal()) : std::nullopt;
+}
+
 std::vector<const boost::json::object*> maps(const Json* value) {
     std::vector<const boost::json::object*> objects;
     if (!value || !value->is_array()) return objects;

@@ -22,6 +22,8 @@ double d(const Json* value);
 int i(const Json* value, int fallback = 0);
 qint64 whole(const Json* value, qint64 fallback = 0);  ///< the same, for large numbers
 std::optional<DateTime> dt(const Json* value);
+/// The same moment as the shop's records have it.
+std::optional<DateTime> localTime(const Json* value);
 /// The objects of an array; whatever else it holds is left out.
 std::vector<const boost::json::object*> maps(const Json* value);
 /// The elements of an array as texts.

@@ -81,10 +81,11 @@ inline void read(double& to, const Json* from) {
     if (!models::isMissing(from)) to = models::d(from);
 }
 inline void read(DateTime& to, const Json* from) {
-    const auto moment = models::dt(from);
-    to = moment ? *moment : DateTime::now();
+    to = models::localTime(from).value_or(DateTime::now());
 }
-inline void read(std::optional<DateTime>& to, const Json* from) { to = models::dt(from); }
+inline void read(std::optional<DateTime>& to, const Json* from) {
+    to = models::localTime(from);
+}
 inline void read(std::optional<bool>& to, const Json* from) {
     if (from && from->is_bool()) to = from->get_bool();
 }

@@ -2,6 +2,7 @@
 
 #include "models/money.h"
 #include "models/record_codec.h"
+#include "models/settings.h"
 
 template <>
 struct Codec<Sale> {
@@ -16,13 +17,16 @@ struct Codec<Sale> {
 };
 TL_CODEC(Sale)
 
-double Sale::credited() const {
+double Sale::credited(const AppSettings& settings) const {
     double sum = 0;
-    for (const CreditNote& note : creditNotes) sum += note.totals().gross;
+    for (const CreditNote& note : creditNotes) sum += note.total(settings);
     return sum;
 }
 
-bool Sale::fullyCredited() const { return voidedAt || !isOwed(totals().gross - credited()); }
+double Sale::creditable(const AppSettings& settings) const {
+    const int decimals = settings.currencyDecimals;
+    return leftToPay(totals().rounded(decimals).gross - credited(settings), decimals);
+}
 
 double Sale::creditedQty(int line, bool onlyRestocked) const {
     double qty = 0;

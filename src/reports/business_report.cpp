@@ -59,7 +59,7 @@ private:
                      {3, taxName(), Align::Right},
                      {3, tr("Total"), Align::Right}});
         const auto row = [&](const QString& title, const TaxLine& line) {
-            table.row({title, QString::number(line.count), fmtMoney(line.net), fmtMoney(line.tax), fmtMoney(line.gross)});
+            table.row({title, QString::number(line.count()), fmtMoney(line.net), fmtMoney(line.tax), fmtMoney(line.gross)});
         };
         for (const TaxLine& line : byRate(lines)) row(taxName() + ' ' + fmtPercent(line.rate), line);
         row(tr("Total"), totalOf(lines));
@@ -97,9 +97,7 @@ private:
     Block toPay() const {
         const BusinessReport& r = m_report;
         QList<Fact> rows{{tr("{tax} on sales", m_tax), fmtMoney(r.tax())}};
-        if (r.hasMarginSales())
-            rows << Fact{tr("Margin scheme: {tax} on {n} used devices", {{"tax", taxName()}, {"n", r.marginSaleCount}}),
-                         fmtMoney(r.marginSchemeVat)};
+        if (r.hasMarginSales()) rows << Fact{marginTitle(r, taxName()), fmtMoney(r.marginSchemeVat)};
         rows << Fact{tr("{tax} on purchases", m_tax), fmtMoney(r.purchaseTax())}
              << Fact{tr("{tax} to pay", m_tax), fmtMoney(r.taxToPay())};
         return Column{Space(6), facts(rows, tr("Amount"))};

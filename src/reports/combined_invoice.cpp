@@ -17,44 +17,44 @@ using namespace blocks;
 
 namespace {
 
-/// A job as it stands on the invoice.
+/// A job as it stands on the invoice. What belongs to earlier invoices for it is told apart.
 struct BilledJob {
     const Job* job;
     QList<LineItem> lines;
-    double taxRate;
-    bool inclusive;
-    QList<Payment> payments;
-
-    double sum() const { return lineSumOf(lines); }
-    Totals totals() const { return Totals::of(inclusive, sum(), taxRate); }
+    Totals totals;  ///< in whole cents, as the books have them
+    QList<Payment> payments = {};
+    QList<CreditNote> credits = {}, earlierCredits = {};
 };
 
-/// A credited job has left the invoice, and its own lines may have changed since: what it was
-/// billed for then stands on its credit notes.
+BilledJob asBilled(const Job& job, const AppSettings& settings) {
+    BilledJob billed{&job, job.lineItems, job.totals(settings).rounded(settings.currencyDecimals), job.payments};
+    for (const CreditNote& note : job.creditNotes)
+        (note.originalNumber == job.invoiceNumber ? billed.credits : billed.earlierCredits) << note;
+    return billed;
+}
+
+/// A credited job has left the invoice, and its own lines may have changed since: what it was billed for then stands on
+/// its credit notes. What was paid for it went back, or counts for its next invoice.
 BilledJob asCredited(const Job& job, const QString& invoiceNumber, const AppSettings& settings) {
-    BilledJob billed{&job, {}, settings.taxRate, settings.pricesIncludeTax, {}};
-    std::optional<DateTime> credited;
-    for (const CreditNote& note : job.creditNotes) {
+    BilledJob billed{&job, {}, {.rate = settings.taxRate, .inclusive = settings.pricesIncludeTax}};
+    for (CreditNote note : job.creditNotes) {
         if (note.originalNumber != invoiceNumber) continue;
-        credited = note.date;
-        billed.taxRate = note.taxRate;
-        billed.inclusive = note.pricesIncludeTax;
+        const Totals credited = note.totals().rounded(settings.currencyDecimals);
+        billed.totals = {billed.totals.net + credited.net, billed.totals.tax + credited.tax, billed.totals.gross + credited.gross,
+                         credited.rate, credited.inclusive};
         for (const CreditLine& line : note.lines)
             billed.lines << LineItem{.description = line.description, .qty = line.qty, .unitPrice = line.unitPrice};
+        note.refundAmount = note.refundRounding = note.movedToCredit = 0;
+        billed.credits << note;
     }
-    for (const Payment& payment : job.payments)
-        if (credited && payment.at <= *credited) billed.payments << payment;
     return billed;
 }
 
 QList<BilledJob> billedJobs(const AppStore& store, const CombinedInvoice& invoice) {
-    const AppSettings& settings = store.settings();
     const QList<const Job*> live = store.liveJobsOfInvoice(invoice);
     QList<BilledJob> jobs;
     for (const Job* job : store.jobsOfInvoice(invoice))
-        jobs << (live.contains(job) ? BilledJob{job, job->lineItems, job->taxRate.value_or(settings.taxRate),
-                                                job->pricesIncludeTax.value_or(settings.pricesIncludeTax), job->payments}
-                                    : asCredited(*job, invoice.number, settings));
+        jobs << (live.contains(job) ? asBilled(*job, store.settings()) : asCredited(*job, invoice.number, store.settings()));
     return jobs;
 }
 
@@ -62,16 +62,17 @@ QString headingOf(const Job& job, const Device* device) {
     return joined({job.number, device ? device->title() : QString(), device ? serialText(device->serial) : QString()});
 }
 
-Block jobSection(const BilledJob& billed, const Device* device) {
+Block jobSection(const BilledJob& billed, const Device* device, int decimals) {
     const QString title = billed.job->repairTitle;
-    const TextValues tax{{"tax", fmtTax(billed.taxRate)}};
-    const Block total = sumRow(billed.inclusive ? tr("Job total incl. {tax}", tax) : tr("Job total excl. {tax}", tax),
-                               fmtMoney(billed.sum()), {.size = 8.5});
+    const Totals& totals = billed.totals;
+    const TextValues tax{{"tax", fmtTax(totals.rate)}};
+    const Block total = sumRow(totals.inclusive ? tr("Job total incl. {tax}", tax) : tr("Job total excl. {tax}", tax),
+                               fmtMoney(totals.inclusive ? totals.gross : totals.net), {.size = 8.5});
     return section(headingOf(*billed.job, device),
                    Column{
                        when(!title.trimmed().isEmpty(), Column{Text(title, {.bold = true}), Space(4)}.leadingNext()),
                        lineTable(billed.lines),
-                       sums({total}),
+                       sums({lineRounding(lineRoundingOf(billed.lines, totals, decimals)), total}),
                    });
 }
 
@@ -79,12 +80,11 @@ struct RateTax {
     double rate, tax;
 };
 
-/// One sum for each tax rate, in the order of the jobs. Each job's tax counts in whole cents, as it does in the books
-/// and on its credit notes.
-QList<RateTax> taxByRate(const QList<BilledJob>& jobs, int decimals) {
+/// One sum for each tax rate, in the order of the jobs.
+QList<RateTax> taxByRate(const QList<BilledJob>& jobs) {
     QList<RateTax> taxes;
     for (const BilledJob& billed : jobs) {
-        const Totals own = billed.totals().rounded(decimals);
+        const Totals& own = billed.totals;
         auto tax = std::ranges::find(taxes, round2(own.rate), [](const RateTax& tax) { return round2(tax.rate); });
         if (tax == taxes.end()) tax = taxes.insert(taxes.end(), {own.rate, 0});
         tax->tax += own.tax;
@@ -92,32 +92,26 @@ QList<RateTax> taxByRate(const QList<BilledJob>& jobs, int decimals) {
     return taxes;
 }
 
-Block invoiceTotals(const QList<BilledJob>& jobs, const AppSettings& settings) {
-    double total = 0, tax = 0;
-    for (const BilledJob& billed : jobs) total += billed.totals().gross;
-    total = roundTo(total, settings.currencyDecimals);
-    Blocks taxes;
-    for (const RateTax& one : taxByRate(jobs, settings.currencyDecimals)) {
-        tax += one.tax;
-        taxes << sumRow(fmtTax(one.rate), fmtMoney(one.tax));
+Block invoiceTotals(const QList<BilledJob>& jobs) {
+    double net = 0, total = 0;
+    for (const BilledJob& billed : jobs) {
+        net += billed.totals.net;
+        total += billed.totals.gross;
     }
-    return Column{Space(10), sums({sumRow(tr("Net"), fmtMoney(total - tax)), taxes, Rule(),
+    Blocks taxes;
+    for (const RateTax& one : taxByRate(jobs)) taxes << sumRow(fmtTax(one.rate), fmtMoney(one.tax));
+    return Column{Space(10), sums({sumRow(tr("Net"), fmtMoney(net)), taxes, Rule(),
                                    sumRow(tr("Total"), fmtMoney(total), {.size = 11, .bold = true})},
                                   250)};
 }
 
-QList<CreditNote> creditNotesOf(const QList<BilledJob>& jobs) {
-    QList<CreditNote> notes;
-    for (const BilledJob& billed : jobs) notes << billed.job->creditNotes;
-    std::ranges::stable_sort(notes, {}, &CreditNote::date);
-    return notes;
-}
-
-QList<Payment> paymentsOf(const QList<BilledJob>& jobs) {
-    QList<Payment> payments;
-    for (const BilledJob& billed : jobs) payments << billed.payments;
-    std::ranges::stable_sort(payments, {}, &Payment::at);
-    return payments;
+/// The records of all jobs in the order of their dates.
+template <class Record>
+QList<Record> gathered(const QList<BilledJob>& jobs, QList<Record> BilledJob::*list, DateTime Record::*date) {
+    QList<Record> records;
+    for (const BilledJob& billed : jobs) records << billed.*list;
+    std::ranges::stable_sort(records, {}, date);
+    return records;
 }
 
 Document build(const AppStore& store, const DocumentShop& shop, const CombinedInvoice& invoice, const Customer* customer) {
@@ -134,19 +128,21 @@ Document build(const AppStore& store, const DocumentShop& shop, const CombinedIn
                                                          kv(tr("Due date"), fmtDate(invoice.dueDate())),
                                                          kv(tr("Jobs"), QString::number(jobs.size())),
                                                      });
+    const Block review = PdfKit::reviewInvite(settings);
     Blocks sections;
-    for (const BilledJob& billed : jobs) sections << jobSection(billed, store.device(billed.job->deviceId));
+    for (const BilledJob& billed : jobs)
+        sections << jobSection(billed, store.device(billed.job->deviceId), settings.currencyDecimals);
 
     const Block body = Column{
         columns({customerBox(customer, settings, tr("Bill to")), details}, 10).even(),
         sections,
-        invoiceTotals(jobs, settings),
-        paymentsReceived(paymentsOf(jobs), settings),
-        credited(creditNotesOf(jobs), invoice.number, settings),
+        invoiceTotals(jobs),
+        paymentsReceived(gathered(jobs, &BilledJob::payments, &Payment::at),
+                         gathered(jobs, &BilledJob::earlierCredits, &CreditNote::date), settings),
+        credited(gathered(jobs, &BilledJob::credits, &CreditNote::date), settings),
         amountBox(paid, balance, invoice.dueDate()),
         when(!paid, howToPay(settings, invoice.number, balance)),
-        warrantyAndTerms(settings),
-        PdfKit::reviewInvite(settings),
+        warrantyAndTerms(settings, 0, when(!review.isNothing(), Column{Space(16), review})),
     };
     return PdfKit::a4Document(shop, reference, invoice.number, tr("Invoice"), body);
 }

@@ -61,13 +61,15 @@ Block counter::line(const QString& description, double qty, double unitPrice) {
     };
 }
 
-Block counter::totals(const Totals& exact, int sign) {
+Block counter::totals(const Totals& exact, double lineRounding, int sign) {
     const Totals totals = exact.rounded(Fmt::settings().currencyDecimals);
     const auto money = [sign](double amount) { return fmtMoney(amount * sign); };
     const Block total = pair(tr("Total"), money(totals.gross), {.size = 11, .bold = true});
+    const Block rounding = when(lineRounding != 0, pair(tr("Rounding"), money(lineRounding), small()));
     if (!totals.inclusive)
-        return Column{pair(tr("Subtotal"), money(totals.net)), pair(fmtTax(totals.rate), money(totals.tax)), total};
+        return Column{rounding, pair(tr("Subtotal"), money(totals.net)), pair(fmtTax(totals.rate), money(totals.tax)), total};
     return Column{
+        rounding,
         total,
         pair(tr("Of which {tax}", {{"tax", fmtTax(totals.rate)}}), money(totals.tax), small()),
         pair(tr("Net"), money(totals.net), small()),

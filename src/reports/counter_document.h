@@ -22,8 +22,9 @@ page::Block rule();
 
 /// A sold or credited line: what it is, and below it how many at which price.
 page::Block line(const QString& description, double qty, double unitPrice);
-/// What the lines come to. `sign` is -1 where the document takes money back.
-page::Block totals(const Totals& totals, int sign = 1);
+/// What the lines come to: `lineRounding` is what they lack when each is printed rounded, `sign` is -1 where the
+/// document takes money back.
+page::Block totals(const Totals& totals, double lineRounding, int sign = 1);
 
 struct Frame {
     QString kind, title;

@@ -44,9 +44,10 @@ Block lines(const CreditNote& note, int sign) {
 /// How the customer got the money back, as it was handed over.
 Block settlement(const CreditNote& note, const Customer* customer, const AppSettings& settings) {
     const QString method = settings.methodName(note.refundMethod), name = customer ? customer->name : QString();
+    const double rounding = roundTo(note.refundRounding, settings.currencyDecimals);
     return Column{
         when(note.refundAmount != 0, pair(tr("Refunded by {method}", {{"method", method}}), fmtMoney(note.refundAmount))),
-        when(isOwed(std::abs(note.refundRounding)), pair(tr("Rounding"), fmtMoney(note.refundRounding), small())),
+        when(rounding != 0, pair(tr("Rounding"), fmtMoney(rounding), small())),
         when(note.movedToCredit != 0, pair(tr("Kept as credit for {name}", {{"name", name}}), fmtMoney(note.movedToCredit))),
         when(note.settlement == Settlement::none, Text(tr("Deducted from the amount owed."), {.size = 8, .color = color::muted})),
     };
@@ -64,7 +65,7 @@ Document paper(const DocumentShop& shop, const CreditNote& note, const Job* job,
         rule(),
         lines(note, heading.sign),
         rule(),
-        totals(note.totals(), heading.sign),
+        totals(note.totals(), lineRoundingOf(note.lines, note.totals(), shop.settings.currencyDecimals), heading.sign),
         rule(),
         settlement(note, customer, shop.settings),
     };

@@ -67,8 +67,8 @@ Block blocks::deviceBox(const Device* device) {
 }
 
 QString blocks::serialText(const QString& serial) {
-    return serial.isEmpty() ? QString()
-                            : tr("S/N {serial}", {{"serial", serial}}).replace(' ', QChar::Nbsp).replace('/', "/\u2060");
+    // A line may end between two numbers, but not after the label.
+    return serial.isEmpty() ? QString() : tr("S/N {serial}").replace(' ', QChar::Nbsp).replace("{serial}", serial);
 }
 
 Block blocks::lineTable(const QList<LineItem>& lines) {
@@ -92,29 +92,37 @@ Block blocks::sums(const Blocks& rows, double width) {
     return Box({.padding = {0, 0, tablePadding, 0}}, Column(rows)).wide(width + tablePadding).atRight().together();
 }
 
-Block blocks::totals(const Totals& exact, const AppSettings& settings) {
-    const Totals totals = exact.rounded(settings.currencyDecimals);
+Block blocks::lineRounding(double rounding) { return when(rounding != 0, sumRow(tr("Rounding"), fmtMoney(rounding))); }
+
+Block blocks::totals(const Job& job, const AppSettings& settings) {
+    const int decimals = settings.currencyDecimals;
+    const Totals exact = job.totals(settings), totals = exact.rounded(decimals);
     return sums({
+        lineRounding(lineRoundingOf(job.lineItems, exact, decimals)),
         sumRow(totals.inclusive ? tr("Net") : tr("Subtotal"), fmtMoney(totals.net)),
         sumRow(fmtTax(totals.rate), fmtMoney(totals.tax)),
         Rule(),
         sumRow(tr("Total"), fmtMoney(totals.gross), {.size = 11, .bold = true}),
-        when(totals.inclusive,
+        when(totals.inclusive && totals.rate > 0,
              sumRow(tr("Prices include {tax}.", {{"tax", settings.taxLabel()}}), {}, {.size = 7, .color = color::muted})),
     });
 }
 
 Block blocks::lines(const Job& job, const AppSettings& settings) {
-    return Column{lineTable(job.lineItems), Space(6), totals(job.totals(settings), settings)};
+    return Column{lineTable(job.lineItems), Space(6), totals(job, settings)};
 }
 
-Block blocks::warrantyAndTerms(const AppSettings& settings, int warrantyDays) {
+Block blocks::warrantyAndTerms(const AppSettings& settings, int warrantyDays, const Block& last) {
     const QString warranty = trn(warrantyDays, "Warranty: {n} day from collection.", "Warranty: {n} days from collection.");
-    return section(tr("Warranty and terms"),
-                   Column{
-                       when(warrantyDays > 0, Column{Text(warranty, {.bold = true}), Space(2)}.leadingNext()),
-                       Text(settings.reportTermsText(), {.size = 8, .color = color::muted}),
-                   });
+    return Column{
+        section(tr("Warranty and terms"),
+                Column{
+                    when(warrantyDays > 0, Column{Text(warranty, {.bold = true}), Space(2)}.leadingNext()),
+                    Text(settings.reportTermsText(), {.size = 8, .color = color::muted}),
+                }),
+        last,
+    }
+        .together();
 }
 
 QImage blocks::media(const DocumentShop& shop, const QString& name, QSizeF frame, Fit fit) {

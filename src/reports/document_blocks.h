@@ -23,19 +23,22 @@ page::Block kv(const QString& key, const QString& value);
 page::Block customerBox(const Customer* customer, const AppSettings& settings, const QString& title = tr("Customer"));
 page::Block deviceBox(const Device* device);
 
-/// "S/N …" on one line; nothing for a device or part without a serial number.
+/// "S/N …"; nothing for a device or part without a serial number.
 QString serialText(const QString& serial);
 page::Block lineTable(const QList<LineItem>& lines);
 page::Block sumRow(const QString& label, const QString& value, const page::TextStyle& style = {});
 /// Sums at the right edge, below the amounts of a table.
 page::Block sums(const page::Blocks& rows, double width = 230);
-/// What the lines come to, with the tax, at the right edge.
-page::Block totals(const Totals& totals, const AppSettings& settings);
+/// What the job's lines come to, with the tax, at the right edge.
+page::Block totals(const Job& job, const AppSettings& settings);
 /// The job's line table with its totals.
 page::Block lines(const Job& job, const AppSettings& settings);
+/// What printed lines lack to their sum, as a row; mostly nothing.
+page::Block lineRounding(double rounding);
 
-/// The warranty of a repair, if it has one, and the shop's terms.
-page::Block warrantyAndTerms(const AppSettings& settings, int warrantyDays = 0);
+/// The end of a document: the warranty of a repair, if it has one, the shop's terms, and `last`, which never
+/// stands on a page alone.
+page::Block warrantyAndTerms(const AppSettings& settings, int warrantyDays, const page::Block& last = {});
 
 /// A picture of the records; a null image when there is none that can be read.
 QImage media(const DocumentShop& shop, const QString& name, QSizeF frame, page::Fit fit = page::Fit::Contain);

@@ -37,11 +37,27 @@ Block details(const InvoiceFacts& facts, const JobRecords& records) {
                                       });
 }
 
+/// The signature at hand-over.
 Block collected(const JobRecords& records) {
     const Job& job = records.job;
     if (job.collectionSignature.isEmpty()) return {};
     const QImage picture = media(records.shop, job.collectionSignature, {240, 46});
-    return Column{Space(20), signature(tr("Collected by customer"), picture, job.collectionSignedAt).wide(240)}.together();
+    return signature(tr("Collected by customer"), picture, job.collectionSignedAt);
+}
+
+/// What may stand below the terms, side by side, so that it needs no second sheet.
+Block lastRow(const Block& review, const Block& signature) {
+    if (review.isNothing() && signature.isNothing()) return {};
+    return Column{Space(16), columns({review, signature}, 30).bottom()};
+}
+
+/// The job's credit notes for this invoice, or those for the earlier ones.
+QList<CreditNote> creditNotes(const Job& job, bool forThisInvoice) {
+    QList<CreditNote> notes = job.creditNotes;
+    notes.removeIf([&](const CreditNote& note) {
+        return (!job.invoiceNumber.isEmpty() && note.originalNumber == job.invoiceNumber) != forThisInvoice;
+    });
+    return notes;
 }
 
 }  // namespace
@@ -59,13 +75,12 @@ Document buildInvoice(const JobRecords& records) {
         section(tr("Work carried out"),
                 when(!job.repairTitle.trimmed().isEmpty(), Text(job.repairTitle, {.size = 10, .bold = true}))),
         section(tr("Specification"), lines(job, settings)),
-        paymentsReceived(job.payments, settings),
-        when(!facts.draft, credited(job.creditNotes, facts.number, settings)),
+        paymentsReceived(job.payments, creditNotes(job, false), settings),
+        credited(creditNotes(job, true), settings),
         amountBox(paid, balance, facts.due),
         when(!paid, howToPay(settings, facts.number, facts.draft ? 0 : balance)),
-        warrantyAndTerms(settings, job.warrantyDays),
-        when(!facts.draft, PdfKit::reviewInvite(settings)),
-        collected(records),
+        warrantyAndTerms(settings, job.warrantyDays,
+                         lastRow(when(!facts.draft, PdfKit::reviewInvite(settings)), collected(records))),
     };
     return PdfKit::a4Document(records.shop, reference, facts.number, facts.draft ? tr("Invoice (draft)") : tr("Invoice"), body);
 }

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "l10n/l10n.h"
+#include "l10n/sentence.h"
 #include "models/format.h"
 #include "models/money.h"
 #include "reports/document_blocks.h"
@@ -20,6 +21,24 @@ Block paymentRow(const QString& text, double amount) {
     return Box({.padding = {0, 0, Table::Style().padding.right(), 2}}, Row{Text(text).stretch(), Text(fmtMoney(amount))}.gap(6));
 }
 
+/// An amount as it was handed over and, where it settled another one, the difference.
+Blocks movedRows(const QString& text, double amount, double rounding, const AppSettings& settings) {
+    const int decimals = settings.currencyDecimals;
+    const double shown = roundTo(amount, decimals), rest = roundTo(roundTo(amount + rounding, decimals) - shown, decimals);
+    Blocks rows;
+    if (shown != 0 || rest != 0) rows << paymentRow(text, shown);
+    if (rest != 0) rows << paymentRow("  " + tr("Rounding"), rest);
+    return rows;
+}
+
+/// What the customer got back with a credit note. `sign` is -1 where that is taken from payments.
+Blocks moneyBackRows(const CreditNote& note, const QString& prefix, int sign, const AppSettings& settings) {
+    const QString refund = tr("Refunded by {method}", {{"method", settings.methodName(note.refundMethod)}});
+    const bool isCredit = note.movedToCredit != 0;
+    return movedRows(prefix + (isCredit ? tr("Customer credit") : refund), sign * note.moneyBack(), sign * note.refundRounding,
+                     settings);
+}
+
 /// The shop's accounts, a line each.
 QStringList accounts(const AppSettings& settings) {
     QStringList lines;
@@ -29,7 +48,7 @@ QStringList accounts(const AppSettings& settings) {
     }
     if (const QString number = settings.mobilePayNumber.trimmed(); !number.isEmpty()) {
         const QString name = settings.mobilePayName.trimmed();
-        lines << (name.isEmpty() ? tr("Mobile payment") : name) + ": " + number;
+        lines << labelled(name.isEmpty() ? tr("Mobile payment") : name, number);
     }
     if (const QString info = settings.paymentInfo.trimmed(); !info.isEmpty()) lines << info;
     return lines;
@@ -50,36 +69,35 @@ Block codeToScan(const QString& data, const QString& caption) {
 
 }  // namespace
 
-Block blocks::paymentsReceived(const QList<Payment>& payments, const AppSettings& settings) {
+Block blocks::paymentsReceived(const QList<Payment>& payments, const QList<CreditNote>& earlier, const AppSettings& settings) {
     Blocks rows;
     for (const Payment& payment : payments) {
         const QString method = payment.method.isEmpty() ? QString() : settings.methodName(payment.method);
-        rows << paymentRow(joined({fmtDate(payment.at), method, payment.note}, "  ·  "), payment.amount);
-        if (isOwed(std::abs(payment.rounding))) rows << paymentRow("  " + tr("Rounding"), payment.rounding);
+        rows << movedRows(joined({fmtDate(payment.at), method, payment.note}, "  ·  "), payment.amount, payment.rounding,
+                          settings);
     }
+    for (const CreditNote& note : earlier)
+        rows << moneyBackRows(note, fmtDate(note.date) + "  ·  " + note.number + "  ·  ", -1, settings);
     return section(tr("Payments received"), when(!rows.isEmpty(), rows));
 }
 
-Block blocks::credited(const QList<CreditNote>& notes, const QString& invoiceNumber, const AppSettings& settings) {
+Block blocks::credited(const QList<CreditNote>& notes, const AppSettings& settings) {
     Blocks rows;
-    for (const CreditNote& note : notes) {
-        if (note.originalNumber != invoiceNumber) continue;
-        rows << paymentRow(joined({fmtDate(note.date), note.number, note.reason}, "  ·  "), -note.totals().gross);
-        const QString refund = tr("Refunded by {method}", {{"method", settings.methodName(note.refundMethod)}});
-        if (note.refundAmount != 0) rows << paymentRow("  " + refund, note.refundAmount);
-        if (isOwed(std::abs(note.refundRounding))) rows << paymentRow("  " + tr("Rounding"), note.refundRounding);
-        if (note.movedToCredit != 0) rows << paymentRow("  " + tr("Customer credit"), note.movedToCredit);
-    }
+    for (const CreditNote& note : notes)
+        rows << paymentRow(joined({fmtDate(note.date), note.number, note.reason}, "  ·  "), -note.total(settings))
+             << moneyBackRows(note, "  ", 1, settings);
     return section(tr("Credit notes"), when(!rows.isEmpty(), rows));
 }
 
 Block blocks::amountBox(bool paid, double balance, DateTime due) {
     const QColor ink = paid ? color::green : color::ink;
-    const QString text = paid ? tr("Paid in full. Thank you!") : tr("Amount due by {date}", {{"date", fmtDate(due)}});
+    const QString text = isOwed(-balance) ? tr("To give back")
+                         : paid           ? tr("Paid in full. Thank you!")
+                                          : tr("Amount due by {date}", {{"date", fmtDate(due)}});
     const Block row =
         Row{
             Text(text, {.size = 11, .color = ink, .bold = true}).stretch(),
-            Text(fmtMoney(std::max(0.0, balance)), {.size = 14, .color = ink, .bold = true}),
+            Text(fmtMoney(std::abs(balance)), {.size = 14, .color = ink, .bold = true}),
         }
             .gap(12)
             .middle();
@@ -97,7 +115,7 @@ Block blocks::howToPay(const AppSettings& settings, const QString& invoiceNumber
 
     Blocks texts;
     for (const QString& line : lines) texts << Text(line) << Space(2);
-    if (!link.isEmpty()) texts << Text(tr("Pay online") + ": " + link, {.color = color::accent, .link = link}) << Space(2);
+    if (!link.isEmpty()) texts << Text(labelled(tr("Pay online"), link), {.color = color::accent, .link = link}) << Space(2);
     texts << Space(2)
           << Text(tr("Please mark your payment \"{reference}\".", {{"reference", reference}}),
                   {.size = 8, .color = color::muted});

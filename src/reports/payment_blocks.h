@@ -7,11 +7,12 @@
 /// What invoices say about money that came in and money that is still to come.
 namespace blocks {
 
-/// With its heading; nothing without payments.
-page::Block paymentsReceived(const QList<Payment>& payments, const AppSettings& settings);
-/// What credit notes took off an invoice, and what the customer got back; with its heading.
-page::Block credited(const QList<CreditNote>& notes, const QString& invoiceNumber, const AppSettings& settings);
-/// The thanks for a paid invoice, or what is due and when.
+/// The payments, and below them what went back for earlier invoices of the same work, which these credit notes
+/// withdrew; with its heading.
+page::Block paymentsReceived(const QList<Payment>& payments, const QList<CreditNote>& earlier, const AppSettings& settings);
+/// What credit notes took off the invoice, and what the customer got back; with its heading.
+page::Block credited(const QList<CreditNote>& notes, const AppSettings& settings);
+/// The thanks for a paid invoice, what is due and when, or what was paid too much.
 page::Block amountBox(bool paid, double balance, DateTime due);
 /// Account, link and codes to scan, with its heading; nothing when the shop has none of them. With no
 /// amount to pay there is nothing to scan.

@@ -115,9 +115,8 @@ Block PdfKit::reviewInvite(const AppSettings& settings, bool centered) {
     const QString caption = tr("Happy with our service? Leave us a review.");
     if (centered)
         return Column{Space(10), QrCode(link, 62, QrCode::Medium).centered(), Space(4),
-                      Text(caption, {.size = 7.5, .align = Align::Center})}
-            .together();
-    return Column{Space(16), Row{QrCode(link, 58, QrCode::Medium), Text(caption, {.bold = true}).stretch()}.gap(12)}.together();
+                      Text(caption, {.size = 7.5, .align = Align::Center})};
+    return Row{QrCode(link, 58, QrCode::Medium), Text(caption, {.bold = true}).stretch()}.gap(12);
 }
 
 Document PdfKit::a4Document(const DocumentShop& shop, const QString& documentTitle, const QString& title, const QString& kind,

@@ -29,18 +29,20 @@ Block lines(const Sale& sale) {
     return lines;
 }
 
-Block saleTotals(const Sale& sale) {
+Block saleTotals(const Sale& sale, int decimals) {
     // The tax on a used device's margin is the shop's own affair.
     if (sale.marginScheme)
         return Column{pair(tr("Total"), fmtMoney(sale.totals().gross), {.size = 11, .bold = true}),
                       Text(tr("Margin scheme - second-hand goods"), small())};
-    return totals(sale.totals());
+    return totals(sale.totals(), lineRoundingOf(sale.lines, sale.totals(), decimals));
 }
 
-Block rounding(const Sale& sale) {
-    if (!isOwed(std::abs(sale.rounding))) return {};
-    return Column{pair(tr("Rounding"), fmtMoney(sale.rounding), small()),
-                  pair(tr("To pay"), fmtMoney(sale.amountPaid()), {.size = kTextSize, .bold = true})};
+Block rounding(const Sale& sale, int decimals) {
+    const double paid = roundTo(sale.amountPaid(), decimals);
+    const double rounding = roundTo(paid - sale.totals().rounded(decimals).gross, decimals);
+    if (rounding == 0) return {};
+    return Column{pair(tr("Rounding"), fmtMoney(rounding), small()),
+                  pair(tr("To pay"), fmtMoney(paid), {.size = kTextSize, .bold = true})};
 }
 
 Block payment(const Sale& sale, const AppSettings& settings) {
@@ -69,15 +71,18 @@ Document receipt(const DocumentShop& shop, const Sale& sale, const Customer* cus
         rule(),
         lines(sale),
         rule(),
-        saleTotals(sale),
-        rounding(sale),
+        saleTotals(sale, settings.currencyDecimals),
+        rounding(sale, settings.currencyDecimals),
         rule(),
-        payment(sale, settings),
-        points(customer, settings),
-        Space(10),
-        centered(tr("Thank you!"), {.size = kTextSize, .bold = true}),
-        when(!settings.website.trimmed().isEmpty(), centered(settings.website, small())),
-        when(!sale.voidedAt, PdfKit::reviewInvite(settings, true)),
+        Column{
+            payment(sale, settings),
+            points(customer, settings),
+            Space(10),
+            centered(tr("Thank you!"), {.size = kTextSize, .bold = true}),
+            when(!settings.website.trimmed().isEmpty(), centered(settings.website, small())),
+            when(!sale.voidedAt, PdfKit::reviewInvite(settings, true)),
+        }
+            .together(),
     };
     return document(shop, {tr("Receipt"), sale.number, settings.receiptFormat}, body);
 }

@@ -128,7 +128,7 @@ Block partsAndLabour(const Job& job, const AppSettings& settings) {
                    fmtNum(line.qty),
                    fmtUnitPrice(line.unitPrice),
                    fmtMoney(line.qty * line.unitPrice)});
-    return Column{table, Space(6), totals(job.totals(settings), settings)};
+    return Column{table, Space(6), totals(job, settings)};
 }
 
 /// What was written for the customer's eyes.
@@ -160,9 +160,8 @@ Document buildJobReport(const JobRecords& records) {
         section(tr("Repair"), repair(job)),
         section(tr("Parts and labour"), partsAndLabour(job, settings)),
         section(tr("Notes"), notes(job)),
-        warrantyAndTerms(settings, job.warrantyDays),
-        Space(28),
-        columns({signatureLine(tr("Customer signature")), signatureLine(technician)}, 30).together(),
+        warrantyAndTerms(settings, job.warrantyDays,
+                         Column{Space(28), columns({signatureLine(tr("Customer signature")), signatureLine(technician)}, 30)}),
     };
     return PdfKit::a4Document(records.shop, tr("Service report {number}", {{"number", job.number}}), job.number,
                               tr("Service report"), body);

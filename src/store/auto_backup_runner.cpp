@@ -124,7 +124,7 @@ bool AutoBackupRunner::isDue(DateTime now) const {
     const auto last = settings.lastAutoBackupAt;
     if (!last || *last > now + kClockSlack) return true;  // the clock has gone back
     const int interval = settings.autoBackup == AutoBackup::weekly ? 7 : 1;
-    return *m_store.savedAt() > *last && now >= last->toLocal().dayAfter(interval);
+    return *m_store.savedAt() > *last && now >= last->dayAfter(interval);
 }
 
 QCoro::Task<AutoBackupResult> AutoBackupRunner::runIfDue() {

@@ -33,6 +33,15 @@ QList<CreditLine> creditLines(const QList<LineItem>& lines, const CreditRequest&
     return credited;
 }
 
+/// Whether the request takes all that was left of the document's lines.
+template <class CreditableQty>
+bool creditsTheRest(const QList<LineItem>& lines, const CreditRequest& request, CreditableQty creditableQty) {
+    for (int i = 0; i < lines.size(); ++i)
+        if (const double left = creditableQty(i); left > QtyTolerance && request.quantities.value(i) < left - QtyTolerance)
+            return false;
+    return !request.quantities.isEmpty();
+}
+
 const CreditNote* issuedFor(const CreditRequest& request, const QList<CreditNote>& notes) {
     const auto issued = std::ranges::find(notes, request.id, &CreditNote::id);
     return issued == notes.end() ? nullptr : &*issued;
@@ -40,7 +49,7 @@ const CreditNote* issuedFor(const CreditRequest& request, const QList<CreditNote
 
 /// A note for these lines and the request's goodwill amount, not numbered yet.
 CreditNote draftCredit(const AppSettings& settings, const CreditRequest& request, QList<CreditLine> lines, const Totals& basis,
-                       double left) {
+                       double left, bool isRest) {
     CreditNote note;
     note.id = request.id;
     note.reason = request.reason.trimmed();
@@ -55,16 +64,15 @@ CreditNote draftCredit(const AppSettings& settings, const CreditRequest& request
         note.lines << CreditLine{.description = description, .qty = 1, .unitPrice = price};
     };
     if (request.amount > 0) {
-        // The whole rest as displayed credits the exact rest, or a fraction of a cent would keep the invoice open.
-        const double rest = left - note.totals().gross;
-        const bool wholeRest = isAllOf(rest, request.amount, settings.currencyDecimals);
         const QString line = note.reason == tr("Goodwill") ? note.reason : tr("Goodwill: {reason}", {{"reason", note.reason}});
-        addLine(line, wholeRest ? rest : round2(request.amount));
+        addLine(line, roundTo(request.amount, settings.currencyDecimals));
     }
-    if (const double earlier = note.totals().gross - left; request.rest && isOwed(earlier))
-        addLine(tr("Credited earlier"), -earlier);
-    if (!isOwed(note.totals().gross)) refuse("Nothing to credit");  // a discount line alone would charge the customer
-    if (note.totals().gross > left + MoneyTolerance) refuse("More than is left to credit");
+    // What earlier notes took off as goodwill or by rounding comes off again.
+    if (const double more = round2(left - note.total(settings)); isRest && !sameMoney(more, 0))
+        addLine(more < 0 ? tr("Credited earlier") : tr("Rounding"), more);
+    const double total = note.total(settings);
+    if (!isOwed(total)) refuse("Nothing to credit");  // a discount line alone would charge the customer
+    if (isOwed(total - left)) refuse("More than is left to credit");
     return note;
 }
 
@@ -87,7 +95,7 @@ void settle(const AppStore& store, CreditNote& note, const CreditRequest& reques
         note.settlement = Settlement::credit;
         note.movedToCredit = store.payable(due);
     }
-    note.refundRounding = roundingToSettle(amount, note.refundAmount + note.movedToCredit);
+    note.refundRounding = round2(amount - note.moneyBack());
 }
 
 void numberCredit(AppStore& store, CreditNote& note, const QString& originalNumber, std::optional<DateTime> originalDate) {
@@ -120,7 +128,8 @@ double AppStore::creditableQty(const Job& job, int line) const {
 }
 
 double AppStore::creditableAmount(const Job& job) const {
-    return job.invoiceNumber.isEmpty() ? 0 : job.totals(settings()).gross - job.creditedOnCurrentInvoice();
+    if (job.invoiceNumber.isEmpty()) return 0;
+    return leftToPay(job.total(settings()) - job.creditedOnCurrentInvoice(settings()), settings().currencyDecimals);
 }
 
 CreditNote AppStore::creditJob(const QString& jobId, const CreditRequest& request) {
@@ -131,10 +140,12 @@ CreditNote AppStore::creditJob(const QString& jobId, const CreditRequest& reques
     if (!stored || stored->invoiceNumber.isEmpty()) refuse("The job has no invoice");
     if (stored->status == JobStatus::cancelled) refuse("The job is cancelled");
 
-    QList<CreditLine> lines = creditLines(stored->lineItems, request, [&](int line) { return creditableQty(*stored, line); });
-    CreditNote note = draftCredit(settings(), request, std::move(lines), stored->totals(settings()), creditableAmount(*stored));
+    const auto leftOf = [&](int line) { return creditableQty(*stored, line); };
+    CreditNote note =
+        draftCredit(settings(), request, creditLines(stored->lineItems, request, leftOf), stored->totals(settings()),
+                    creditableAmount(*stored), creditsTheRest(stored->lineItems, request, leftOf));
     // The credit first lowers what is still owed; only what it exceeds that by goes back.
-    const double back = note.totals().gross - std::max(0.0, stored->balance(settings()));
+    const double back = note.total(settings()) - std::max(0.0, stored->balance(settings()));
     const QString paidBy = stored->payments.isEmpty() ? QString() : stored->payments.last().method;
     settle(*this, note, request, stored->customerId, paidBy, back, stored->received());
 
@@ -146,7 +157,7 @@ CreditNote AppStore::creditJob(const QString& jobId, const CreditRequest& reques
     if (!isOwed(creditableAmount(job))) withdrawInvoice(job, note);
     log(tr("Credit note {number} issued for {job}", {{"number", note.number}, {"job", job.number}}));
     addSystemNote(job, tr("Credit note {number}: {amount} ({reason})",
-                          {{"number", note.number}, {"amount", fmtMoney(note.totals().gross)}, {"reason", note.reason}}));
+                          {{"number", note.number}, {"amount", fmtMoney(note.total(settings()))}, {"reason", note.reason}}));
     touch(jobId);
     return note;
 }
@@ -158,15 +169,16 @@ CreditNote AppStore::creditSale(const QString& saleId, const CreditRequest& requ
     require(Permission::refunds);
     if (!stored || stored->voidedAt) refuse("The sale was already refunded");
 
-    QList<CreditLine> lines = creditLines(stored->lines, request, [&](int line) { return stored->creditableQty(line); });
+    const auto leftOf = [&](int line) { return stored->creditableQty(line); };
+    QList<CreditLine> lines = creditLines(stored->lines, request, leftOf);
     // A used device is no item of the price list, but comes back all the same.
     const auto used = std::ranges::find(usedDevices(), saleId, &UsedDevice::saleId);
     const bool isUsed = used != usedDevices().end();
     if (isUsed)
         for (CreditLine& line : lines) line.restock = request.restock.contains(*line.source);
-    const Totals totals = stored->totals();
-    CreditNote note = draftCredit(settings(), request, std::move(lines), totals, totals.gross - stored->credited());
-    settle(*this, note, request, stored->customerId, stored->method, note.totals().gross, payable(stored->received()));
+    CreditNote note = draftCredit(settings(), request, std::move(lines), stored->totals(), stored->creditable(settings()),
+                                  creditsTheRest(stored->lines, request, leftOf));
+    settle(*this, note, request, stored->customerId, stored->method, note.total(settings()), payable(stored->received()));
 
     const double qtyBefore = stored->lines.isEmpty() ? 0 : stored->qtyOut(0);
     const MovedAmounts before = movedBy(*stored);

@@ -203,7 +203,7 @@ private:
         mark(job, {{"Battery holds", CheckStatus::warn, "Holds about 3 h"}});
         Job& invoiced = invoice(job);
         invoiced.payments << Payment{
-            .at = invoiced.updatedAt, .amount = invoiced.totals(m_store.settings()).gross, .method = "Card"};
+            .at = invoiced.updatedAt, .amount = invoiced.total(m_store.settings()), .method = "Card"};
     }
 
     void addThermalService() {
@@ -334,7 +334,7 @@ private:
     }
 
     AppStore& m_store;
-    const DateTime m_now = DateTime::now().toLocal();
+    const DateTime m_now = DateTime::now();
     const QString m_wholesaler = "Parts Harbour";
 
     const Customer m_phoneOwner{.name = "Maja Lind", .email = "maja@example.com", .phone = "555 0101"};

@@ -95,18 +95,15 @@ void AppStore::payCombined(const QString& invoiceId, Payment payment, std::optio
     // rounding, which the last job to get a share takes, as it takes what was paid too much.
     const double due = invoiceBalance(*invoice), worth = amount + settlingRounding(due, payment.method, amount);
     double money = amount, settled = sameMoney(worth, due) ? due : worth;
-    double shares = 0;
     for (const Job* job : jobs) {
         const bool last = job == jobs.last();
         const double share = last ? settled : std::min(job->balance(settings()), settled);
         if (!isOwed(share)) continue;
         settled -= share;
-        shares += share;
         const bool rest = last || !isOwed(settled);
 
-        // Rounded by the sum, so that the last one's rounding stays as small as the others'.
-        payment.amount = round2(rest ? money : std::min(payable(shares) - (amount - money), money));
-        payment.rounding = roundingToSettle(share, payment.amount);
+        payment.amount = round2(rest ? money : std::min(share, money));
+        payment.rounding = round2(share - payment.amount);
         money -= payment.amount;
         Job& paid = *m_data.jobs.edit(job->id);
         recordPayment(paid, payment);
@@ -145,15 +142,14 @@ double AppStore::invoiceTotal(const CombinedInvoice& invoice) const {
     const QList<const Job*> live = liveJobsOfInvoice(invoice);
     double total = 0;
     for (const Job* job : jobsOfInvoice(invoice))
-        total += live.contains(job) ? job->totals(settings()).gross : job->creditedOn(invoice.number);
+        total += live.contains(job) ? job->total(settings()) : job->creditedOn(invoice.number, settings());
     return total;
 }
 
 double AppStore::invoiceBalance(const CombinedInvoice& invoice) const {
     double balance = 0;
-    for (const Job* job : liveJobsOfInvoice(invoice))
-        if (const double left = job->balance(settings()); isOwed(std::abs(left))) balance += left;  // nothings don't add up
-    return balance;
+    for (const Job* job : liveJobsOfInvoice(invoice)) balance += job->balance(settings());
+    return payable(balance);
 }
 
 QList<const Job*> AppStore::invoiceableJobs(const QString& customerId) const {

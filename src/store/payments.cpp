@@ -26,15 +26,12 @@ bool AppStore::isVoucherMethod(const QString& method) const { return isCreditMet
 double AppStore::payable(double amount) const { return roundTo(amount, settings().currencyDecimals); }
 
 double AppStore::payableIn(const QString& method, double amount) const {
-    return payable(isCashMethod(method) ? roundCash(amount, settings().cashRounding) : amount);
+    // In coins goes what stands on the paper: 18.825 is 18.83, and so 18.85.
+    return isCashMethod(method) ? payable(roundCash(payable(amount), settings().cashRounding)) : payable(amount);
 }
 
 double AppStore::settlingRounding(double due, const QString& method, double amount) const {
-    const int decimals = settings().currencyDecimals;
-    const auto inCoins = [&](double sum) { return sameMoney(amount, roundCash(sum, settings().cashRounding)); };
-    // The customer may have been told the exact sum or the one on the invoice: 107.475 or 107.48.
-    const bool allInCoins = isCashMethod(method) && (inCoins(due) || inCoins(roundTo(due, decimals)));
-    return allInCoins || isAllOf(due, amount, decimals) ? roundingToSettle(due, amount) : 0;
+    return sameMoney(amount, payableIn(method, due)) ? round2(due - amount) : 0;
 }
 
 void AppStore::requireFunds(const QString& customerId, const QString& method, const QString& note, double amount) const {
@@ -126,7 +123,7 @@ Payment AppStore::giveBack(const QString& jobId, double amount, const QString& m
     requireWritable();
 
     const double left = stored->returnable(settings()), money = moneyPaid(*stored);
-    const double back = isAllOf(left, amount, settings().currencyDecimals) ? left : amount;
+    const double back = payable(amount);
     const bool asCredit = isCreditMethod(method);
     if (!isOwed(back) || isGiftCardMethod(method) || (asCredit && !customer(stored->customerId)))
         throw std::invalid_argument("Nothing to give back in this way");
@@ -137,7 +134,7 @@ Payment AppStore::giveBack(const QString& jobId, double amount, const QString& m
     // Rounded amounts must not add up to more than came in.
     const double due = std::clamp(back, 0.0, std::max(stored->received(), 0.0));
     Payment payment{.id = paymentId, .amount = 0 - payableIn(method, due), .method = method};
-    payment.rounding = -roundingToSettle(back, -payment.amount);
+    payment.rounding = -round2(back + payment.amount);
     if (!asCredit) {
         double points = 0;
         for (const Payment& earlier : stored->payments) points += earlier.points.value_or(0);

@@ -29,8 +29,8 @@ Sale AppStore::createSale(const QList<LineItem>& lines, const QString& method, c
     sale.pricesIncludeTax = marginScheme || settings().pricesIncludeTax;
     sale.tendered = tendered;
     sale.seller = actor();
-    const double gross = sale.totals().gross, paid = payableIn(method, gross);
-    if (isCashMethod(method) && settings().cashRounding > 0) sale.rounding = -roundingToSettle(gross, paid);
+    const double gross = payable(sale.totals().gross), paid = payableIn(method, gross);
+    sale.rounding = round2(paid - gross);
     requireFunds(customerId, method, {}, paid);
 
     sale.number = issueNumber(NumberKind::receipt);

@@ -34,7 +34,7 @@ double DayTakings::total() const {
 
 DayTakings AppStore::takings(DateTime day) const {
     DayTakings result;
-    result.day = day.toLocal().startOfDay();
+    result.day = day.startOfDay();
     const DateTime end = result.day.dayAfter(1);
     const auto today = [&](DateTime at) { return at >= result.day && at < end; };
 
@@ -57,7 +57,7 @@ DayTakings AppStore::takings(DateTime day) const {
 
 std::map<DateTime, double> AppStore::moneyInByDay(DateTime from, DateTime to) const {
     std::map<DateTime, double> days;
-    eachMoneyMove(*this, from, to, [&](const MoneyMove& move) { days[move.at.toLocal().startOfDay()] += move.amount; });
+    eachMoneyMove(*this, from, to, [&](const MoneyMove& move) { days[move.at.startOfDay()] += move.amount; });
     return days;
 }
 
@@ -69,7 +69,7 @@ double AppStore::revenueSince(DateTime since) const {
     // A job handed over without invoice or payment was paid on the spot.
     for (const Job& job : m_data.jobs)
         if (job.status == JobStatus::collected && !job.keepForBooks() && job.completedAt.value_or(job.updatedAt) >= since)
-            sum += job.totals(settings()).gross;
+            sum += job.total(settings());
     return sum;
 }
 

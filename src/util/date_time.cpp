@@ -194,7 +194,7 @@ void resetTimeZone() {
     for (std::atomic<int>& entry : offsetOfDay) entry.store(0, std::memory_order_relaxed);
 }
 
-DateTime DateTime::now() { return currentClock.load()(); }
+DateTime DateTime::now() { return currentClock.load()().toLocal(); }
 
 DateTime DateTime::local(int year, int month, int day, int hour, int minute, int second, int micros) {
     return fromWall(secondsOf(year, month, day, hour, minute, second), micros, false);

@@ -5,7 +5,8 @@
 #include <optional>
 #include <string_view>
 
-/// A moment with microseconds, shown either in local time or in UTC.
+/// A moment with microseconds, shown either in local time or in UTC. The shop's records are in local time, whatever
+/// their file says.
 ///
 /// QDateTime stops at milliseconds and is slow to compare; the data file needs
 /// microseconds and holds hundreds of thousands of moments.

@@ -32,7 +32,7 @@ TEST_F(Report, addsUpAMonth) {
     EXPECT_NEAR(report.taxLines[0].tax, 29.95 + 2.47 + 2.51 - 2.04 - 6, kCent) << "as the documents say";
     EXPECT_NEAR(report.taxLines[1].net, 100, kCent);
     EXPECT_NEAR(report.taxLines[1].tax, 20, kCent);
-    EXPECT_EQ(report.taxLines[0].count, 3);
+    EXPECT_EQ(report.taxLines[0].count(), 3);
     EXPECT_NEAR(report.repairsGross, 149.75 + 120 - 10.2, kCent);
     EXPECT_NEAR(report.counterGross, 12.34 + 12.53 + 160 - 30, kCent);
     EXPECT_EQ(report.invoiceCount(), 2);

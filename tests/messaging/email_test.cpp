@@ -1,6 +1,7 @@
 #include "messaging/email.h"
 
 #include <gmock/gmock.h>
+#include <QElapsedTimer>
 
 #include "support/await.h"
 #include "support/smtp_test_server.h"
@@ -128,6 +129,22 @@ TEST_F(Email, SaysWhyAMailDidNotGoOut) {
     gone.smtpHost = "localhost/x";
     EXPECT_EQ(failureOf(gone), "Could not reach the mail server. Check the server name, the port and the internet connection.");
     EXPECT_EQ(failureOf(AppSettings()), "Set up email sending in Settings first.");
+}
+
+TEST_F(Email, WaitsForNoAnswerToItsGoodbye) {
+    SmtpTestServer server(SmtpTestServer::startTls);
+    server.ignoresGoodbyes = true;
+    QElapsedTimer clock;
+    clock.start();
+    EXPECT_EQ(failureOf(shopWith(server)), "");
+    EXPECT_LT(clock.elapsed(), 10'000);
+}
+
+TEST(Reason, IsShortAndKeepsTheShopsSecrets) {
+    EXPECT_EQ(reasonFor("Unknown user: shop / pass word", {"pass word", ""}), "Unknown user: shop / ***");
+    const QString lengthy = reasonFor(QString("<p>Blocked</p> ").repeated(1000), {});
+    EXPECT_LE(lengthy.size(), 301);
+    EXPECT_TRUE(lengthy.endsWith("…"));
 }
 
 TEST_F(Email, TakesOneRecipientAndNothingThatCouldAddMore) {

@@ -1,5 +1,6 @@
 #include "messaging/sms.h"
 
+#include "messaging/outgoing.h"
 #include "messaging/sms_letters.h"
 
 #include "support/await.h"
@@ -43,14 +44,14 @@ TEST_F(Sms, SpeaksTheFormOfEachProvider) {
     EXPECT_EQ(failureOf(shopWith("gatewayapi-eu")), "");
     EXPECT_EQ(client.asked, QUrl("https://gatewayapi.eu/rest/mtsms"));
     EXPECT_TRUE(server.request.contains("Authorization: Token key\r\n"));
-    EXPECT_EQ(server.body(), R"({"sender":"Fixit","message":"Hi Zoë & co","recipients":[{"msisdn":4512345678}]})");
+    EXPECT_EQ(server.body(), R"({"sender":"Fixit","message":"Hi Zoë & co","encoding":"UCS2","recipients":[{"msisdn":4512345678}]})");
 
     server.request.clear();
     AppSettings nameless = shopWith("gatewayapi");
     nameless.smsSender = " ";
     EXPECT_EQ(failureOf(nameless), "");
     EXPECT_EQ(client.asked, QUrl("https://gatewayapi.com/rest/mtsms"));
-    EXPECT_EQ(server.body(), R"({"message":"Hi Zoë & co","recipients":[{"msisdn":4512345678}]})");
+    EXPECT_EQ(server.body(), R"({"message":"Hi Zoë & co","encoding":"UCS2","recipients":[{"msisdn":4512345678}]})");
 }
 
 TEST(SmsLetters, FitOneMessageUnlessTheTextNeedsItsOwn) {
@@ -63,6 +64,11 @@ TEST(SmsLetters, FitOneMessageUnlessTheTextNeedsItsOwn) {
     for (const auto& [text, expected] : cases) EXPECT_EQ(smsLetters(text), expected);
 }
 
+TEST_F(Sms, NamesTheAlphabetOnlyWhereItIsNeeded) {
+    EXPECT_FALSE(smsRequest(shopWith("gatewayapi"), "12345678", "Hej Søren").body.contains("encoding"));
+    EXPECT_TRUE(smsRequest(shopWith("gatewayapi"), "12345678", "Dzień dobry").body.contains(R"("encoding":"UCS2")"));
+}
+
 TEST_F(Sms, SaysWhyAMessageDidNotGoOut) {
     const struct {
         QByteArray status, body;
@@ -71,6 +77,7 @@ TEST_F(Sms, SaysWhyAMessageDidNotGoOut) {
         {"401 No", R"({"message":"x"})", "The SMS provider did not accept the key. Check it in Settings."},
         {"403 No", "", "The SMS provider did not accept the key. Check it in Settings."},
         {"400 No", R"({"message":"Invalid sender"})", "The SMS provider refused the message: Invalid sender"},
+        {"400 No", R"({"message":"Token key is unknown"})", "The SMS provider refused the message: Token *** is unknown"},
         {"400 No", R"({"message":42})", "The SMS provider refused the message: 42"},
         {"500 No", "<html>", "The SMS provider refused the message: 500"},
         {"422 No", "[]", "The SMS provider refused the message: 422"},
@@ -84,6 +91,18 @@ TEST_F(Sms, SaysWhyAMessageDidNotGoOut) {
               "The SMS may have been sent: the connection broke before the provider answered.");
     server.close();
     EXPECT_EQ(failureOf(shopWith("gatewayapi")), "Could not reach the SMS provider. Check the internet connection.");
+}
+
+TEST_F(Sms, WhoeverEndsTheProgramWaitsForWhatGoesOut) {
+    bool noted = false;
+    const auto sendAndNote = [](AppSettings settings, bool& noted) -> QCoro::Task<> {
+        co_await sendSms(settings, "12 34 56 78", "Hi");
+        noted = true;
+    };
+    const QCoro::Task<> sending = sendAndNote(shopWith("gatewayapi"), noted);
+    EXPECT_FALSE(noted);
+    await(Outgoing::allSent(std::chrono::seconds(10)));
+    EXPECT_TRUE(noted);
 }
 
 TEST_F(Sms, AsksNobodyWhenItCannotBeSent) {

@@ -106,6 +106,12 @@ TEST(DataFile, KeysMayBeMissing) {
     EXPECT_EQ(data.appointments.at(0).minutes, 30);
 }
 
+TEST(DataFile, RecordsAreInLocalTimeWhateverTheFileSays) {
+    const DateTime created = readShopData(R"({"jobs":[{"createdAt":"2026-03-02T23:30:00Z"}]})").jobs.at(0).createdAt;
+    EXPECT_EQ(created, DateTime::utc(2026, 3, 2, 23, 30));
+    EXPECT_FALSE(created.isUtc());
+}
+
 TEST(DataFile, RefusesWhatIsNoObject) {
     for (const char* text : {"", "[]", "{", "{} {}", "{\"jobs\": [{}", "{\"jobs\" []}", "{1: 2}", "\0{}"})
         EXPECT_THROW(readShopData(text), JsonError) << text;

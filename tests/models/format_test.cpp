@@ -47,7 +47,7 @@ TEST_F(FormatTest, Numbers) {
         {commaDot, 999.999, 2, "1,000.00"},
         {commaDot, 100, 0, "100"},
         {commaDot, -0.5, 0, "-1"},
-        {commaDot, -0.001, 2, "-0.00"},
+        {commaDot, -0.001, 2, "0.00"},
         {commaDot, 1e300, 0, "9,223,372,036,854,775,807"},
     };
     for (const auto& [style, x, decimals, expected] : cases) {
@@ -80,7 +80,7 @@ TEST_F(FormatTest, Money) {
         {dotComma, "kr.", 2, false, 1234.5, "1.234,50 kr."},
         {commaDot, "", 0, true, 1234.5, "JPY 1,235"},
         {commaDot, "$", 2, true, 0, "$0.00"},
-        {commaDot, "$", 2, true, -0.001, "-$0.00"},
+        {commaDot, "$", 2, true, -0.001, "$0.00"},
     };
     for (const Case& c : cases) {
         shop.numberStyle = c.style;

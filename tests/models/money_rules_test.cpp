@@ -43,7 +43,7 @@ TEST(Money, NetAndTaxAlwaysAddUpToTheTotal) {
                 ASSERT_LE(std::abs(shown.tax - exact.tax), 0.005001) << price << " at " << rate;
             }
     EXPECT_EQ(Totals::of(false, 10.02, 25).rounded(2), (Totals{10.02, 2.51, 12.53, 25, false}));
-    EXPECT_EQ(fmtNumber(Totals::of(false, 10.02, 25).gross), "12,53") << "what is due is kept exact";
+    EXPECT_EQ(fmtNumber(Totals::of(false, 10.02, 25).gross), "12,53") << "shown like what is due";
     EXPECT_EQ(Totals::of(true, 999, 25).rounded(0), (Totals{799, 200, 999, 25, true}));
 }
 
@@ -91,8 +91,13 @@ TEST(Money, JobDeadlines) {
     job.invoiceDate = *job.invoiceDate - DateTime::Duration(1);
     EXPECT_TRUE(job.isOverdue(kShop));
 
+    job.quoteSentAt = kNow - days(14) - DateTime::Duration(1);
+    EXPECT_FALSE(job.quoteExpired(kShop)) << "the last day counts to its end";
     job.quoteSentAt = kNow - days(15);
     EXPECT_TRUE(job.quoteExpired(kShop));
+    job.formIssuedAt = job.quoteSentAt;
+    EXPECT_FALSE(job.quoteExpired(kShop)) << "the form binds for 30 days";
+    job.formIssuedAt.reset();
     EXPECT_FALSE(job.quoteExpired(AppSettings{.quoteValidDays = 0}));
     job.approved = true;
     EXPECT_FALSE(job.quoteExpired(kShop));
@@ -117,9 +122,9 @@ TEST(Money, CreditNotesAndSales) {
     EXPECT_EQ(sale.totals().net, 16);
     EXPECT_EQ(sale.amountPaid(), 19.75);
     sale.creditNotes = {credit("", 19.99)};
-    EXPECT_FALSE(sale.fullyCredited());
+    EXPECT_FALSE(sale.fullyCredited(kShop));
     sale.creditNotes = {credit("", 19.997)};
-    EXPECT_TRUE(sale.fullyCredited());
+    EXPECT_TRUE(sale.fullyCredited(kShop));
 
     sale.lines[0].qty = 3;
     sale.creditNotes = {{.lines = {{.qty = 1, .source = 0}, {.qty = 7}}}, {.lines = {{.qty = 0.5, .source = 0}}}};

@@ -68,7 +68,7 @@ TEST(Invoice, AsksForNoMoneyBeforeItIsIssuedOrOnceItIsPaid) {
     EXPECT_THAT(scanQrCodes(pictureOf(draft, 0, 200)), testing::IsEmpty());
 
     invoice(sample.records.job);
-    sample.records.job.payments << Payment{.amount = 1480, .method = "Card"};
+    sample.records.job.payments << Payment{.amount = 1474, .method = "Card"};
     const QString paid = linesOf(JobDoc(JobDoc::invoice).build(sample.records).toPdf());
     EXPECT_EQ(missingIn(paid, {"Paid in full. Thank you! 0,00 €"}), QStringList());
     EXPECT_FALSE(paid.contains("IBAN"));

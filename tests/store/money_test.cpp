@@ -64,8 +64,8 @@ TEST_F(StoreMoney, APaymentOfAllThatCanBePaidSettlesTheJob) {
     } cases[] = {
         {99.70, 0.5, 2, "Cash", 99.50, 0},     {99.70, 0.5, 2, "Cash", 99.00, 0.70}, {99.70, 0.5, 2, "Card", 99.50, 0.20},
         {99.70, 1, 2, "Cash", 100.00, 0},      {99.70, 0, 2, "Cash", 99.50, 0.20},   {12.345, 0, 2, "Card", 12.35, 0},
-        {12.345, 0, 2, "Card", 12.34, 0.005},  {100.40, 0, 0, "Card", 100, 0},       {107.475, 0.05, 2, "Cash", 107.50, 0},
-        {107.475, 0.05, 2, "Cash", 107.45, 0}, {358.904, 1, 2, "Cash", 359, 0},      {50, 0, 2, "Card", 60, -10},
+        {12.345, 0, 2, "Card", 12.34, 0.01},   {100.40, 0, 0, "Card", 100, 0},       {107.475, 0.05, 2, "Cash", 107.50, 0},
+        {107.475, 0.05, 2, "Cash", 107.45, 0.03}, {358.904, 1, 2, "Cash", 359, 0},      {50, 0, 2, "Card", 60, -10},
         {0.20, 0.5, 2, "Cash", 0, 0},
     };
     for (const auto& c : cases) {
@@ -331,7 +331,7 @@ TEST_F(StoreMoney, APaymentOfACombinedInvoiceIsSpreadWithoutLosingACent) {
         double step, amount;
         QList<double> left;
     } cases[] = {
-        {{100, 50, 30}, 0, 120, {0, 30, 30}}, {{100, 50, 30}, 0, 200, {0, 0, -20}}, {{33.333, 33.333, 33.333}, 0, 100, {0, 0, 0}},
+        {{100, 50, 30}, 0, 120, {0, 30, 30}}, {{100, 50, 30}, 0, 200, {0, 0, -20}}, {{33.333, 33.333, 33.333}, 0, 99.99, {0, 0, 0}},
         {{60, 39.70}, 0.5, 99.50, {0, 0}},    {{99.50, 0.20}, 0.5, 99.50, {0, 0}},  {{60, 39.70}, 1, 100, {0, 0}},
     };
     for (const auto& c : cases) {
@@ -352,10 +352,10 @@ TEST_F(StoreMoney, APaymentOfACombinedInvoiceIsSpreadWithoutLosingACent) {
 TEST_F(StoreMoney, ACombinedPaymentIsSpreadInAmountsThatExist) {
     store->updateSettings([](AppSettings& settings) { settings.currencyDecimals = 0; });
     const QStringList jobs = {jobFor(100.4), jobFor(50.3), jobFor(30.1)};
-    store->payCombined(store->issueCombinedInvoice(customerId, jobs).id, paying(181, "Card"));
+    store->payCombined(store->issueCombinedInvoice(customerId, jobs).id, paying(180, "Card"));
     QList<double> shares;
     for (const QString& id : jobs) shares << store->job(id)->payments.first().amount;
-    EXPECT_THAT(shares, ElementsAre(100, 51, 30));
+    EXPECT_THAT(shares, ElementsAre(100, 50, 30));
     EXPECT_EQ(balances(jobs), QList<double>({0, 0, 0}));
 }
 
@@ -433,8 +433,6 @@ TEST_F(StoreMoney, TheRestAfterAGoodwillCreditStillReturnsItsParts) {
     CreditRequest rest = crediting(0, Settlement::none);
     rest.quantities = {{0, 1}, {1, 1}};
     rest.restock = {1};
-    EXPECT_THROW(store->creditJob(job, rest), std::invalid_argument) << "the lines are worth more than is left";
-    rest.rest = true;
     EXPECT_DOUBLE_EQ(store->creditJob(job, rest).totals().gross, 120);
     EXPECT_EQ(store->item(screen.id)->stock, 5);
     EXPECT_TRUE(store->job(job)->invoiceNumber.isEmpty());
@@ -452,6 +450,39 @@ TEST_F(StoreMoney, CreditingTheRestAsDisplayedWithdrawsTheInvoice) {
     store->creditJob(job, crediting(6.24, Settlement::none));
     EXPECT_TRUE(store->job(job)->invoiceNumber.isEmpty());
     EXPECT_EQ(store->job(job)->creditedInvoices.size(), 1);
+}
+
+TEST_F(StoreMoney, AnInvoiceCreditedInThirdsLeavesNoCent) {
+    store->updateSettings([](AppSettings& settings) {
+        settings.taxRate = 25;
+        settings.pricesIncludeTax = false;
+    });
+    const QString job = jobFor(10);
+    store->issueInvoice(job);
+    store->addPayment(job, paying(12.50, "Card"));
+    QList<double> refunds;
+    for (int i = 0; i < 3; ++i) {
+        CreditRequest third = crediting(0, Settlement::refund);
+        third.quantities = {{0, i < 2 ? 1 / 3.0 : store->creditableQty(*store->job(job), 0)}};
+        refunds << store->creditJob(job, third).refundAmount;
+    }
+    EXPECT_THAT(refunds, ElementsAre(4.17, 4.17, 4.16));
+    EXPECT_TRUE(store->job(job)->invoiceNumber.isEmpty());
+}
+
+TEST_F(StoreMoney, CashIsRoundedFromWhatThePaperSays) {
+    store->updateSettings([](AppSettings& settings) {
+        settings.taxRate = 25.5;
+        settings.pricesIncludeTax = false;
+        settings.cashRounding = 0.05;
+    });
+    const QString job = jobFor(15);  // 18.825, which is 18.83
+    store->handOver(job, paying(18.85, "Cash"));
+    EXPECT_DOUBLE_EQ(store->job(job)->payments.first().rounding, -0.02);
+    EXPECT_EQ(payState(job), PayState::paid);
+    const Sale sale = store->createSale({{.description = "Cable", .qty = 1, .unitPrice = 15}}, "Cash");
+    EXPECT_DOUBLE_EQ(sale.rounding, 0.02);
+    EXPECT_DOUBLE_EQ(store->takings(DateTime::now()).cash, 37.70);
 }
 
 TEST_F(StoreMoney, AGoodwillCreditIsTheAmountThatWasTyped) {
@@ -510,7 +541,7 @@ TEST_F(StoreMoney, RoundedRefundsNeverPayOutMoreThanCameIn) {
         store->creditSale(sale.id, one);
     }
     EXPECT_DOUBLE_EQ(store->takings(DateTime::now()).cash, 0);
-    EXPECT_TRUE(store->sales().last().fullyCredited());
+    EXPECT_TRUE(store->sales().last().fullyCredited(store->settings()));
 }
 
 TEST_F(StoreMoney, WhatAVoucherPaidGoesBackAsStoreCredit) {

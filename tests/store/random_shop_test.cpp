@@ -186,10 +186,10 @@ CreditRequest RandomShop::request(const QList<LineItem>& lines, const std::funct
         request.amount = maybe(50) ? round2(amount) : round2(amount / 3);
         return request;
     }
-    request.rest = maybe(30);
+    const bool isRest = maybe(30);
     for (int i = 0; i < lines.size(); ++i)
-        if (request.rest || maybe(70)) {
-            request.quantities[i] = request.rest || maybe(60) ? left(i) : left(i) / 2;
+        if (isRest || maybe(70)) {
+            request.quantities[i] = isRest || maybe(60) ? left(i) : left(i) / 2;
             if (maybe(60)) request.restock << i;
         }
     return request;
@@ -204,13 +204,14 @@ void RandomShop::creditSomething() {
                                                 job.lineItems, [&](int i) { return store->creditableQty(job, i); },
                                                 store->creditableAmount(job))));
         const Job& after = *store->job(id);
-        if (after.invoiceNumber.isEmpty()) EXPECT_NEAR(after.netPaid(), tooMuch, 0.006) << "a withdrawn invoice keeps no money";
+        const double nothing = store->settings().currencyDecimals == 0 ? 0.51 : 0.006;
+        if (after.invoiceNumber.isEmpty()) EXPECT_NEAR(after.netPaid(), tooMuch, nothing) << "a withdrawn invoice keeps no money";
     } else {
         const Sale& sale = oneOf(store->sales());
         const QString customer = sale.customerId;
         gave(customer, store->creditSale(sale.id, request(
                                                       sale.lines, [&](int i) { return sale.creditableQty(i); },
-                                                      sale.totals().gross - sale.credited())));
+                                                      sale.creditable(store->settings()))));
     }
 }
 

@@ -15,6 +15,7 @@ public:
     QByteArray loginReply = "235 2.7.0 Welcome";
     QByteArray recipientReply = "250 2.1.5 Ok";
     QByteArray hangsUpAt;  ///< this line of a message
+    bool ignoresGoodbyes = false;
 
     QByteArray inTheClear;     ///< everything that arrived before the encryption
     QByteArrayList encrypted;  ///< the commands that arrived after it
@@ -65,6 +66,7 @@ private:
             m_readingMessage = true;
             return reply(socket, "354 End with a dot");
         }
+        if (verb == "QUIT" && ignoresGoodbyes) return;
         reply(socket, verb == "QUIT" ? "221 2.0.0 Bye" : "250 2.0.0 Ok");
     }
 

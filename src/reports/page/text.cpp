@@ -113,6 +113,10 @@ private:
         double y = 0;
         for (QTextLine line = layout->createLine(); line.isValid(); line = layout->createLine()) {
             line.setLineWidth(width * kTextUnits);
+            // "S/N" stays whole, as long as the line has a blank to end at.
+            const int end = line.textStart() + line.textLength();
+            const int blank = end < text.size() && text[end - 1] == u'/' ? int(text.lastIndexOf(u' ', end - 1)) : -1;
+            if (blank > line.textStart()) line.setNumColumns(blank + 1 - line.textStart(), width * kTextUnits);
             line.setPosition({0, y});
             y += line.height();
         }

@@ -34,80 +34,98 @@ Task<> arriveForAppointment(QWidget* widget, QString appointmentId) {
 
 namespace {
 
-enum class Way { copy, email, sms };
-
-class ReminderDialog : public ScreenWith<Way> {
+/// It stays until the reminder is on its way. What was sent is noted even if it is closed meanwhile.
+class ReminderDialog : public Screen {
 public:
-    ReminderDialog(QString text, bool hasEmail, bool hasPhone)
-        : m_text(std::move(text)), m_hasEmail(hasEmail), m_hasPhone(hasPhone) {}
+    ReminderDialog(QString appointmentId, QString text, const Customer& customer)
+        : m_appointmentId(std::move(appointmentId)),
+          m_text(std::move(text)),
+          m_email(customer.email.trimmed()),
+          m_phone(customer.phone.trimmed()) {}
 
 protected:
     View build() override {
-        const auto by = [this](Way way) { return [this, way] { finish(way); }; };
+        const auto unlessSending = [this](Action action) { return m_sending ? Action() : action; };
+        const auto email = [this] {
+            if (store().settings().emailReady()) return void(sendEmail());
+            open(emailUri(m_email, subject(), m_text));
+        };
+        const auto sms = [this] { open(smsUri(m_phone, m_text)); };
         return DialogFrame{tr("Appointment reminder"),
                            selectable(m_text),
-                           {TextButton{tr("Cancel"), [this] { close(); }}, TextButton{tr("Copy"), by(Way::copy), "content_copy"},
-                            when(m_hasEmail,
-                                 [&] {
-                                     return TextButton{tr("Email"), by(Way::email), "mail"};
+                           {when(m_sending,
+                                 [] {
+                                     return ProgressRing{{}, 20};
                                  }),
-                            when(m_hasPhone, [&] {
-                                return Button{"SMS", by(Way::sms), "sms"};
+                            TextButton{tr("Cancel"), [this] { close(); }},
+                            TextButton{tr("Copy"), unlessSending([this] { copy(); }), "content_copy"},
+                            when(!m_email.isEmpty(),
+                                 [&] {
+                                     return TextButton{tr("Email"), unlessSending(email), "mail"};
+                                 }),
+                            when(!m_phone.isEmpty(), [&] {
+                                return Button{"SMS", unlessSending(sms), "sms"};
                             })}};
     }
 
 private:
-    const QString m_text;
-    const bool m_hasEmail, m_hasPhone;
-};
+    QString subject() const { return tr("Appointment reminder") + " · " + store().settings().businessName; }
 
-/// Whether the reminder went out; throws what kept it back.
-Task<bool> send(Way way, QString text, Customer customer) {
-    const AppSettings settings = store().settings();
-    const QString address = customer.email.trimmed(), subject = ::tr("Appointment reminder") + " · " + settings.businessName;
-    switch (way) {
-        case Way::copy:
-            QGuiApplication::clipboard()->setText(text);
-            co_return true;
-        case Way::email:
-            if (!settings.emailReady()) co_return QDesktopServices::openUrl(emailUri(address, subject, text));
-            co_await sendShopEmail(settings, text, subject, address);
-            co_return true;
-        case Way::sms:
-            co_return QDesktopServices::openUrl(smsUri(customer.phone, text));
+    static void note(const QString& appointmentId) {
+        store().editAppointment(appointmentId, [](Appointment& appointment) { appointment.remindedAt = DateTime::now(); });
     }
-    co_return false;
-}
+
+    void copy() {
+        if (!mayWrite(this)) return;
+        QGuiApplication::clipboard()->setText(m_text);
+        note(m_appointmentId);
+        close();
+    }
+
+    void open(const QUrl& link) {
+        if (!mayWrite(this)) return;
+        if (QDesktopServices::openUrl(link)) {
+            note(m_appointmentId);
+        } else {
+            QGuiApplication::clipboard()->setText(m_text);
+            snack(window(), tr("Could not open the app. The message is copied; paste it there."));
+        }
+        close();
+    }
+
+    Flow sendEmail() {
+        if (m_sending || !mayWrite(this)) co_return;
+        const Alive here(this);
+        const QPointer<QWidget> above = window();
+        const QString appointmentId = m_appointmentId;
+        QString report = tr("Email sent to {email}", {{"email", m_email}});
+        m_sending = true;
+        rebuild();
+        try {
+            co_await sendShopEmail(store().settings(), m_text, subject(), m_email);
+            note(appointmentId);
+            if (here) close();
+        } catch (...) {
+            report = friendlyError(std::current_exception());
+        }
+        if (here) {
+            m_sending = false;
+            rebuild();
+        }
+        snack(above, report);
+    }
+
+    const QString m_appointmentId, m_text, m_email, m_phone;
+    bool m_sending = false;
+};
 
 }  // namespace
 
 Task<> remindAppointment(QWidget* widget, QString appointmentId) {
-    const Caller from(widget);
     const Appointment* visit = store().appointments().find(appointmentId);
     if (!visit) co_return;
     const Customer* known = store().customer(visit->customerId);
-    const Customer customer = known ? *known : Customer();
-    const QString text = appointmentReminder(*visit, store());
-    const auto way =
-        co_await showDialog<ReminderDialog>(from, text, !customer.email.trimmed().isEmpty(), !customer.phone.trimmed().isEmpty());
-    if (!way || !from || !mayWrite(from)) co_return;
-
-    const QPointer<QWidget> window = static_cast<Screen*>(from)->window();
-    bool sent = false;
-    try {
-        sent = co_await send(*way, text, customer);
-    } catch (const EmailException& refusal) {
-        snack(window, refusal.message);
-        co_return;
-    } catch (const std::exception& error) {
-        qWarning("reminder: %s", error.what());
-    }
-    if (sent) {
-        store().editAppointment(appointmentId, [](Appointment& appointment) { appointment.remindedAt = DateTime::now(); });
-    } else {
-        QGuiApplication::clipboard()->setText(text);
-        snack(window, ::tr("Could not open the app. The message is copied; paste it there."));
-    }
+    co_await showDialog<ReminderDialog>(widget, appointmentId, appointmentReminder(*visit, store()), known ? *known : Customer());
 }
 
 // ---- cancelling -------------------------------------------------------------------------------

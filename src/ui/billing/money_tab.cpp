@@ -113,7 +113,7 @@ View MoneyTab::build() {
 // ---- balance ---------------------------------------------------------------------------------
 
 View MoneyTab::balancePanel(const Job& job) {
-    const double balance = job.balance(settings()), credited = job.creditedOnCurrentInvoice();
+    const double balance = job.balance(settings()), credited = job.creditedOnCurrentInvoice(settings());
     const PayState state = job.payState(settings());
     const std::optional<double> deposit = depositFor(job, settings());
     const bool isInvoiced = !job.invoiceNumber.isEmpty();

@@ -37,11 +37,11 @@ std::optional<Original> originalOf(const Credited& of) {
         for (int i = 0; i < job->lineItems.size(); ++i) original.left << store().creditableQty(*job, i);
         return original;
     }
-    if (const Sale* sale = store().sales().find(of.saleId); sale && !sale->fullyCredited()) {
+    if (const Sale* sale = store().sales().find(of.saleId); sale && !sale->fullyCredited(settings)) {
         Original original{.number = sale->number,
                           .customerId = sale->customerId,
                           .lines = sale->lines,
-                          .remaining = sale->totals().gross - sale->credited(),
+                          .remaining = sale->creditable(settings),
                           .basis = sale->totals(),
                           .isUsedDevice = sale->marginScheme};
         for (int i = 0; i < sale->lines.size(); ++i) original.left << sale->creditableQty(i);
@@ -126,28 +126,26 @@ double CreditSheet::qtyOf(const Original& original, int line) const {
 CreditSheet::Credit CreditSheet::creditOf(const Original& original) const {
     Credit credit;
     if (m_mode == Mode::goodwill) {
-        credit.gross = parseNum(m_amount.text());
+        credit.gross = store().payable(parseNum(m_amount.text()));
     } else {
         double sum = 0;
-        for (int i = 0; i < original.lines.size(); ++i)
-            if (original.left[i] > 0 && m_choices.value(i).credited) sum += qtyOf(original, i) * original.lines[i].unitPrice;
-        credit.gross = original.grossOf(sum);
+        bool isAll = true;
+        for (int i = 0; i < original.lines.size(); ++i) {
+            const double qty = m_choices.value(i).credited ? qtyOf(original, i) : 0;
+            if (original.left[i] > 0) sum += qty * original.lines[i].unitPrice;
+            isAll &= original.left[i] <= qty;
+        }
+        credit.gross = store().payable(original.grossOf(sum));
+        credit.isRest = isAll && isOwed(credit.gross - original.remaining);
+        if (isAll) credit.gross = original.remaining;
     }
-    // Whoever types what is left as it is displayed means all of it.
-    if (isAllOf(original.remaining, credit.gross, store().settings().currencyDecimals)) credit.gross = original.remaining;
-    credit.isRest = m_mode == Mode::whole && isOwed(credit.gross - original.remaining);
-    if (credit.isRest) credit.gross = original.remaining;
     credit.isTooMuch = isOwed(credit.gross - original.remaining);
     credit.back = credit.gross - qMax(0.0, original.owed);
     return credit;
 }
 
 CreditRequest CreditSheet::requestFor(const Original& original) const {
-    CreditRequest request{.id = m_noteId,
-                          .rest = m_mode == Mode::whole,
-                          .reason = m_reason.text(),
-                          .settlement = m_settlement,
-                          .refundMethod = m_method};
+    CreditRequest request{.id = m_noteId, .reason = m_reason.text(), .settlement = m_settlement, .refundMethod = m_method};
     if (m_mode == Mode::goodwill) {
         request.amount = creditOf(original).gross;
         return request;

@@ -37,7 +37,7 @@ View DayReportsPanel::build() {
         return day == store().cashUpFor(day->day) && !sameMoney(now, day->total());
     };
     const auto row = [&, this](const CashUp* day) {
-        const auto taken = money.find(day->day.toLocal().startOfDay());
+        const auto taken = money.find(day->day.startOfDay());
         const double now = taken == money.end() ? 0 : taken->second;
         const QString title = fmtDate(day->day) + " · " + fmtMoney(day->total());
         return Row{{Icon{"receipt_long", 20, color::dim}, Column{{oneLine(title, type::label), countOf(*day),

@@ -21,10 +21,10 @@ QString summaryOf(const Sale& sale) {
     for (const LineItem& line : sale.lines) items << line.description;
     for (const CreditNote& note : sale.creditNotes) credits << note.number;
     const QString method = sale.method.isEmpty() ? QString() : store().settings().methodLabel(sale.method);
-    const QString refunded = credits.isEmpty()
-                                 ? QString()
-                                 : ::tr("Refunded {amount} ({numbers})",
-                                        {{"amount", fmtMoney(sale.credited())}, {"numbers", credits.join(", ")}});
+    const QString refunded =
+        credits.isEmpty() ? QString()
+                          : ::tr("Refunded {amount} ({numbers})",
+                                 {{"amount", fmtMoney(sale.credited(store().settings()))}, {"numbers", credits.join(", ")}});
     return joined({joined(items, ", "), method, refunded});
 }
 
@@ -32,7 +32,7 @@ MenuButton menuOf(QWidget* page, const Sale& sale) {
     const QString id = sale.id;
     std::vector<MenuItem> items{{::tr("Print receipt"), [=] { return printSaleReceipt(page, id); }, "print"},
                                 {::tr("Share receipt"), [=] { return shareSaleReceipt(page, id); }, "share"}};
-    if (!sale.fullyCredited())
+    if (!sale.fullyCredited(store().settings()))
         items.push_back({::tr("Refund{#verb}"), [=] { return showCreditNoteSheet(page, {.saleId = id}); }, "undo"});
     for (const CreditNote& note : sale.creditNotes)
         items.push_back({::tr("Print credit note {number}", {{"number", note.number}}),

@@ -12,7 +12,7 @@
 namespace ui {
 namespace {
 
-double grossOf(const Job& job) { return job.totals(store().settings()).gross; }
+double grossOf(const Job& job) { return job.total(store().settings()); }
 
 bool finishedLastMonth(const Job& job) {
     const Period lastMonth = periodOf(ReportPeriod::lastMonth, DateTime::now());

@@ -61,7 +61,7 @@ View CustomerPage::contact(const Customer& customer) {
     const AppSettings& settings = store().settings();
     const QList<const Job*> jobs = store().jobsOfCustomer(m_customerId);
     double worth = 0;
-    for (const Job* job : jobs) worth += job->totals(settings).gross;
+    for (const Job* job : jobs) worth += job->total(settings);
     const QString worthText = tr("{amount} incl. {tax}", {{"amount", fmtMoney(worth)}, {"tax", settings.taxLabel()}});
 
     const View name =

@@ -6,6 +6,7 @@
 #include <QLocale>
 
 #include "link/shop_link.h"
+#include "messaging/outgoing.h"
 #include "rules/device_catalogue.h"
 #include "store/folders.h"
 #include "ui/frame/accessibility.h"
@@ -174,6 +175,7 @@ void Program::followSystem() {
 
 /// Whatever fails, the next step is taken.
 Task<> Program::closeAll() {
+    co_await settled(Outgoing::allSent(std::chrono::seconds(30)));
     if (m_link) co_await settled(m_link->close());
     co_await settled(m_store->close());
 }

@@ -139,9 +139,8 @@ View ShellBottomBar::backupState() {
 
 QString backupText(std::optional<DateTime> at, DateTime now) {
     if (!at) return ::tr("Not backed up yet");
-    const DateTime time = at->toLocal();
-    if (sameDay(time, now)) return ::tr("Backed up today {time}", {{"time", fmtTime(time)}});
-    return ::tr("Backed up {date}", {{"date", shortDay(time)}});
+    if (sameDay(*at, now)) return ::tr("Backed up today {time}", {{"time", fmtTime(*at)}});
+    return ::tr("Backed up {date}", {{"date", shortDay(*at)}});
 }
 
 }  // namespace ui

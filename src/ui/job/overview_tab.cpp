@@ -101,7 +101,7 @@ Flow pickPromisedDate(QWidget* widget, QString jobId) {
     const Caller page(widget);
     const Job* job = store().job(jobId);
     if (!job) co_return;
-    const int year = DateTime::now().toLocal().year();
+    const int year = DateTime::now().year();
     const std::optional<QDate> day = co_await pickDate(page, {.title = ::tr("Promised to the customer"),
                                                               .initial = dayOf(job->promisedAt.value_or(DateTime::now())),
                                                               .first = {year - 1, 1, 1},

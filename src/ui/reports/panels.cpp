@@ -70,9 +70,7 @@ View taxPanel(const BusinessReport& report) {
     lines.push_back(Divider{8});
     lines.push_back(amount(withTax("{tax} on sales"), report.tax()));
     if (report.hasMarginSales())
-        lines.push_back(line({withTax("Margin scheme: {tax} on {n} used devices", {{"n", report.marginSaleCount}}),
-                              fmtMoney(report.marginSchemeVat)},
-                             Look::plain, {5, 2}));
+        lines.push_back(line({marginTitle(report, taxName()), fmtMoney(report.marginSchemeVat)}, Look::plain, {5, 2}));
     const TextValues tax{{"tax", taxName()}};
     lines.push_back(amount(::trn(report.purchaseCount, "{tax} on 1 purchase", "{tax} on {n} purchases", tax),
                            exactSum(-report.purchaseTax())));

@@ -107,9 +107,8 @@ View ReportsPage::tiles(const BusinessReport& report) {
                 figureTile("receipt_long", tr("Unpaid invoices ({count})", {{"count", now.unpaidInvoices}}),
                            fmtMoney(now.outstanding), now.unpaidInvoices > 0 ? color::warn : color::good)};
     if (report.marginSaleCount != 0)
-        tiles.push_back(figureTile(
-            "devices_other", tr("Margin scheme: {tax} on {n} used devices", {{"tax", taxName}, {"n", report.marginSaleCount}}),
-            fmtMoney(report.marginSchemeVat), color::moneyOut));
+        tiles.push_back(
+            figureTile("devices_other", marginTitle(report, taxName), fmtMoney(report.marginSchemeVat), color::moneyOut));
     if (now.owedToCustomers > 0.004)
         tiles.push_back(
             figureTile("redeem", tr("Owed to customers (credit and points)"), fmtMoney(now.owedToCustomers), color::moneyOut));

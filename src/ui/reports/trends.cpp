@@ -38,7 +38,7 @@ View ReportsPage::trends() {
     const Trend& shown = *std::ranges::find(trendTable, m_trend, &Trend::metric);
     QList<BarChart::Bar> bars;
     for (const BusinessReport& report : m_figures.months(period())) {
-        const DateTime::Parts month = report.from.toLocal().parts();
+        const DateTime::Parts month = report.from.parts();
         bars << BarChart::Bar{two(month.month), monthTitle(QDate(month.year, month.month, 1)), shown.valueOf(report)};
     }
     const auto chip = [this](const Trend& trend) {

@@ -17,7 +17,7 @@ struct Matter {
 };
 
 QList<Matter> matters() {
-    const DateTime now = DateTime::now(), today = now.toLocal().startOfDay();
+    const DateTime now = DateTime::now(), today = now.startOfDay();
     const AppSettings& settings = store().settings();
     qsizetype late = 0, quotes = 0;
     QSet<QString> unpaid;  // one invoice may be for several jobs

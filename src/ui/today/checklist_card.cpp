@@ -43,7 +43,7 @@ private:
     }
 
     TextValue m_text;
-    QTime m_time{qMin(DateTime::now().toLocal().hour() + 1, 23), 0};
+    QTime m_time{qMin(DateTime::now().hour() + 1, 23), 0};
 };
 
 Task<> removeNote(QWidget* widget, TodayNote note) {

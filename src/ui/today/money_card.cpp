@@ -69,7 +69,7 @@ View goalLine(const Today& today) {
         return Row{
             {dimText(::tr("Set a revenue goal for the month and watch the bar fill up.")).expand(), button(::tr("Set a goal"))}};
 
-    const DateTime::Parts day = today.now.toLocal().parts();
+    const DateTime::Parts day = today.now.parts();
     const double revenue = store().revenueSince(DateTime::local(day.year, day.month));
     const double progress = qBound(0.0, revenue / goal, 1.0);
     const TextValues share{{"pct", qRound(progress * 100)}, {"goal", fmtMoney(goal)}};
@@ -92,7 +92,7 @@ View moneyCard(const Today& today, MoneySeries shown, Handler<MoneySeries> onCha
     const QList<double> before = listOf(money ? *today.model.moneyInWeekBefore : repairsByDay(store(), today.now, 7));
     const auto text = [money](double value) { return money ? fmtMoney(value) : QString::number(qRound64(value)); };
     const auto day = [now = today.now](int index) {
-        return shortDay(now.toLocal().startOfDay().dayAfter(index + 1 - shownDays));
+        return shortDay(now.startOfDay().dayAfter(index + 1 - shownDays));
     };
     const bool any = std::ranges::any_of(values, [](double value) { return value != 0; });
     const QString title = money ? ::tr("Money in, last 14 days") : ::tr("Repairs, last 14 days");

@@ -41,7 +41,7 @@ View mainActions(QWidget* page, Action collect) {
 }
 
 View greeting(DateTime now) {
-    const int hour = now.toLocal().hour();
+    const int hour = now.hour();
     QString words = hour < 5    ? ::tr("Working late")
                     : hour < 12 ? ::tr("Good morning")
                     : hour < 18 ? ::tr("Good afternoon")

@@ -18,7 +18,7 @@ protected:
         EXPECT_TRUE(figure("Due", left)) << left;
         const Job& now = job(id);
         EXPECT_EQ(fmtMoney(now.totals(store->settings()).gross), fmtMoney(total));
-        EXPECT_EQ(fmtMoney(now.creditedOnCurrentInvoice()), fmtMoney(credited));
+        EXPECT_EQ(fmtMoney(now.creditedOnCurrentInvoice(store->settings())), fmtMoney(credited));
         EXPECT_EQ(fmtMoney(now.paid() - now.refunded() - now.movedToCredit()), fmtMoney(paid));
         EXPECT_EQ(fmtMoney(now.balance(store->settings())), fmtMoney(left));
     }

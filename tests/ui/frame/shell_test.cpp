@@ -270,6 +270,6 @@ TEST_F(ShellTest, reloadingKeepsWhatWasNotSavedOrDoesNothing) {
 TEST(BottomBar, tellsWhenTheLastBackupWasMade) {
     const DateTime now = DateTime::local(2026, 3, 2, 12);
     EXPECT_EQ(backupText({}, now), "Not backed up yet");
-    EXPECT_EQ(backupText(DateTime::local(2026, 3, 2, 9, 15).toUtc(), now), "Backed up today 09:15");
+    EXPECT_EQ(backupText(DateTime::local(2026, 3, 2, 9, 15), now), "Backed up today 09:15");
     EXPECT_EQ(backupText(DateTime::local(2026, 3, 1, 23, 59), now), "Backed up " + shortDay(DateTime::local(2026, 3, 1)));
 }

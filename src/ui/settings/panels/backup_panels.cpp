@@ -46,7 +46,7 @@ private:
         if (store().autoBackupError())
             return tr("The last automatic backup failed: {error}", {{"error", friendlyError(store().autoBackupError())}});
         const auto at = store().settings().lastAutoBackupAt;
-        return at ? tr("Last automatic backup: {time}", {{"time", fmtDateTime(at->toLocal())}})
+        return at ? tr("Last automatic backup: {time}", {{"time", fmtDateTime(*at)}})
                   : tr("No automatic backup yet");
     }
 
@@ -276,7 +276,7 @@ private:
                 {.title = tr("This backup is older than your data"),
                  .message = tr("The backup is from {backup}; the app was last changed {data}. Everything done since then is "
                                "replaced. A safety copy of today is kept first.",
-                               {{"backup", fmtDateTime(savedAt->toLocal())}, {"data", fmtDateTime(changedAt->toLocal())}}),
+                               {{"backup", fmtDateTime(*savedAt)}, {"data", fmtDateTime(*changedAt)}}),
                  .confirmLabel = tr("Restore the older backup"),
                  .destructive = true});
             if (!here || !older) co_return false;
