@@ -1,6 +1,7 @@
 #include "ui/kit/suggestions.h"
 
 #include <QKeyEvent>
+#include <QRegularExpression>
 #include <QScrollBar>
 
 #include "ui/kit/buttons.h"
@@ -33,8 +34,10 @@ void SuggestionList::offer(std::vector<Suggestion> offers) {
 
 /// The one that was typed out, if there is only one of that name.
 std::optional<size_t> SuggestionList::typedOffer() const {
-    const QString typed = m_field.content().text.trimmed();
-    const auto isTyped = [&](const Suggestion& offer) { return offer.title.compare(typed, Qt::CaseInsensitive) == 0; };
+    static const QRegularExpression between(QStringLiteral("[\\s·]"));  // "U5 A3" names "U5 · A3"
+    const auto bare = [](QString text) { return text.remove(between); };
+    const QString typed = bare(m_field.content().text);
+    const auto isTyped = [&](const Suggestion& offer) { return bare(offer.title).compare(typed, Qt::CaseInsensitive) == 0; };
     if (std::ranges::count_if(m_offers, isTyped) != 1) return {};
     return size_t(std::ranges::find_if(m_offers, isTyped) - m_offers.begin());
 }
