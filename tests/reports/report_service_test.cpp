@@ -113,6 +113,7 @@ TEST(PrintPreview, ShowsTheDocumentAndClosingItPrintsNothing) {
         for (QWidget* window : QApplication::topLevelWidgets())
             if (auto* preview = dynamic_cast<PrintPreview*>(window)) {
                 keepPicture(preview->grab().toImage(), "print-preview");
+                for (int height = 500; height < 900; height += 3) preview->resize(height * 16 / 10, height);  // ends
                 preview->reject();
             }
     });
