@@ -38,8 +38,10 @@ void MemberSync::start() {
     const json::value saved = parseJson(std::string_view(m_seen.link));
     const json::object& state = saved.as_object();
     if (models::s(state.if_contains("device")) != m_deviceId) return;  // from before this PC joined
-    // A PC that lost its power may have sent a little more than it saved, and have a clock that begins anew.
-    m_lastEdit = models::dt(state.if_contains("lastEdit")).value_or(DateTime()) + std::chrono::minutes(1);
+    m_lastEdit = models::dt(state.if_contains("lastEdit")).value_or(DateTime());
+    // A PC that lost its power may have sent a little more than it saved, and have a clock that begins anew. Otherwise the
+    // times must not run ahead: a folder put back from an older copy would give them once more.
+    if (m_lastEdit > DateTime::now()) m_lastEdit = m_lastEdit + std::chrono::minutes(1);
     if (const json::value* seq = state.if_contains("seq"); seq && seq->is_int64()) m_lastSeq = seq->get_int64();
     for (const json::object* o : models::maps(state.if_contains("open"))) {
         const RecordChange own = changeIn(*o, "own");
