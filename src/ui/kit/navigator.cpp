@@ -335,7 +335,9 @@ bool Navigator::covers(const QWidget* widget) const {
 /// What waited below a page is built before it is seen, and before the focus looks for its place there.
 void Navigator::bringUpToDate() {
     QList<QPointer<Screen>> screens;
-    for (QWidget* widget : m_window->findChildren<QWidget*>() << m_window)
+    QList<QWidget*> widgets = m_window->findChildren<QWidget*>();
+    widgets << m_window;
+    for (QWidget* widget : widgets)
         if (auto* screen = dynamic_cast<Screen*>(widget); screen && screen->m_isOutdated && !covers(screen)) screens << screen;
     for (const QPointer<Screen>& screen : screens)
         if (screen) m_closesAll ? screen->rebuild() : screen->buildNow();
