@@ -137,8 +137,8 @@ public:
             const json::object current = record.before.isNull() ? json::object() : objectFrom(record.before);
             eachNumbered(record.key.collection, document, [&](const json::object& part, const NumberPlace& place) {
                 const QString number = models::s(part.if_contains(place.number));
-                const bool isNew = !number.isEmpty() && !record.before.contains('"' + number.toUtf8() + '"');
-                if (!isNew) return;
+                const bool isKnown = !isTemporary(number) && record.before.contains('"' + number.toUtf8() + '"');
+                if (number.isEmpty() || isKnown) return;
                 const QString shared = place.kind == NumberKind::invoice ? models::s(document.if_contains("combinedInvoiceId")) : "";
                 places << Place{models::dt(part.if_contains(place.date)).value_or(DateTime::now()), place.kind, number,
                                 shared.isEmpty() ? record.key.id : shared,
@@ -346,6 +346,7 @@ Acceptance MainSync::accept(const QString& device, const QString& deviceName, co
     m_store.changed();
     RecordTexts now(m_store.data());
     for (const RecordChange& change : changes)
-        if (change.last != change.before && now.find(change.key).isNull()) m_deleted[change.key] = ownForm(change.key, change.last);
+        if (change.last != change.before && now.find(change.key).isNull())
+            m_deleted[change.key] = numbering.apply(change.key, ownForm(change.key, change.last));
     return result;
 }

@@ -155,6 +155,7 @@ void MainHost::remove(const QString& deviceId) {
     const DeviceEntry device = *known;
     m_state.devices.remove(deviceId);
     m_state.removedKeys[deviceId] = device.key;
+    m_sync->dropUnnamedUploads(deviceId);
     const QList<SessionPtr> sessions = m_sessions;
     for (const SessionPtr& session : sessions) {
         if (session->device != deviceId) continue;

@@ -189,6 +189,7 @@ ShopNetwork::ShopNetwork(int count) {
 void ShopNetwork::replace(std::unique_ptr<MemberPc>& member) {
     if (member) {
         main.lines.removeIf([&](const auto& line) { return line->device == member->id; });
+        main.sync->dropUnnamedUploads(member->id);
         member->kill();
     }
     member = std::make_unique<MemberPc>("member" + QString::number(joined++));
