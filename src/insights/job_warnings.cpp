@@ -60,7 +60,7 @@ QList<JobWarning> jobWarnings(const Job& job, const AppStore& store) {
 
 std::optional<double> depositFor(const Job& job, const AppSettings& settings) {
     const bool asked = settings.depositAbove > 0 && settings.depositPercent > 0;
-    if (!asked || !isOpen(job.status) || !job.invoiceNumber.isEmpty() || isOwed(job.paid())) return {};
+    if (!asked || job.status >= JobStatus::ready || !job.invoiceNumber.isEmpty() || isOwed(job.paid())) return {};
     const double gross = job.totals(settings).gross;
     if (isOwed(settings.depositAbove - gross)) return {};
     return roundTo(gross * settings.depositPercent / 100, 0);

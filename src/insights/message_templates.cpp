@@ -215,6 +215,18 @@ QString fillMessage(const QString& text, const Job& job, const AppStore& store) 
     return tidied(withValues(withoutIdleSentences(about.device ? text : namingDeviceOnce(text), about), about));
 }
 
+QString readyMadeMessage(MessageKind kind, const Job& job, const AppStore& store) {
+    const QString language = store.settings().documentLanguageFor(store.customer(job.customerId));
+    L10n::ensure(language);
+    const L10n::Scope scope(language);
+    const bool asksToCollect = kind == MessageKind::ready || kind == MessageKind::collect;
+    const QString text = job.byPost && asksToCollect
+                             ? tr("Hi {first_name}, your {device} is ready, and we send it back to you by post. Amount to pay: "
+                                  "{balance}. Job {job}.\n{business}")
+                             : messageTemplate(kind, store.settings());
+    return fillMessage(text, job, store);
+}
+
 QString appointmentReminder(const Appointment& appointment, const AppStore& store) {
     const Device* device = store.device(appointment.deviceId);
     const QString text =

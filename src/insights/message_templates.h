@@ -19,6 +19,8 @@ OrderedMap<QString> messagePlaceholders();
 
 /// The finished text of a template for a job.
 QString fillMessage(const QString& text, const Job& job, const AppStore& store);
+/// The finished message of this kind, in the customer's language. A device that came by post isn't asked for at the counter.
+QString readyMadeMessage(MessageKind kind, const Job& job, const AppStore& store);
 
 /// The reminder of a booked visit.
 QString appointmentReminder(const Appointment& appointment, const AppStore& store);

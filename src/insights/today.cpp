@@ -28,12 +28,12 @@ QString needDetail(const TodayJobs& jobs, NeedKind kind, const Job& job) {
     return {};
 }
 
-QList<NeedAction> needActions(NeedKind kind) {
+QList<NeedAction> needActions(NeedKind kind, const Job& job) {
     switch (kind) {
         case NeedKind::late:
             return {NeedAction::call, NeedAction::delayMessage};
         case NeedKind::readyLong:
-            return {NeedAction::remind};
+            return {job.byPost ? NeedAction::sendBack : NeedAction::remind};
         case NeedKind::quoteExpired:
             return {NeedAction::sendQuote};
         case NeedKind::unpaid:
@@ -49,7 +49,7 @@ void addNeeds(TodayModel& model, const TodayJobs& jobs) {
         if (bench && !jobs.isMine(job)) return;
         if (++count <= ShownNeeds)
             model.needs << Need{
-                kind, &job, jobs.customerName(job), jobs.deviceTitle(job), needDetail(jobs, kind, job), needActions(kind)};
+                kind, &job, jobs.customerName(job), jobs.deviceTitle(job), needDetail(jobs, kind, job), needActions(kind, job)};
     };
 
     QList<const Job*> late = jobs.onTheGo;

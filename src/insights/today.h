@@ -15,7 +15,7 @@ class AppStore;
 // until the store next changes.
 
 enum class NeedKind { late, readyLong, quoteExpired, unpaid };
-enum class NeedAction { call, delayMessage, remind, sendQuote, paymentReminder };
+enum class NeedAction { call, delayMessage, remind, sendBack, sendQuote, paymentReminder };
 enum class BackupProblem { failed, copyMissed };
 enum class DeltaTone { good, bad, warn, neutral };
 enum class JobsTarget { reports, open, late, mine, mineLate, ready, approval, schedule };

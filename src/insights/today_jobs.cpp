@@ -48,7 +48,7 @@ TodayJobs::TodayJobs(const AppStore& store, const QString& me, DateTime now)
     overdue = sortedBy(overdue, [](const Job& job) { return *job.dueDate(); });
 }
 
-bool TodayJobs::isLate(const Job& job) const { return isOnTheGo(job) && job.isLate(now); }
+bool TodayJobs::isLate(const Job& job) const { return job.isLate(now); }
 
 QString TodayJobs::customerName(const Job& job) const {
     const Customer* customer = store.customer(job.customerId);

@@ -80,6 +80,12 @@ PayState Job::payState(const AppSettings& settings) const {
     return owes ? PayState::unpaid : PayState::paid;
 }
 
+bool Job::hasQuote() const { return !std::ranges::all_of(lineItems, &LineItem::isReturnShipping); }
+
+bool Job::isRefused() const { return status >= JobStatus::ready && !approved && !declinedLines.isEmpty(); }
+
+int Job::warrantyGiven() const { return isRefused() || status == JobStatus::cancelled ? 0 : warrantyDays; }
+
 std::optional<DateTime> Job::dueDate() const {
     if (!invoiceDate) return {};
     return *invoiceDate + days(dueDays);
@@ -92,7 +98,9 @@ bool Job::isOverdue(const AppSettings& settings, DateTime at) const {
 
 std::optional<DateTime> Job::quoteValidUntil(const AppSettings& settings) const {
     if (!quoteSentAt || settings.quoteValidDays <= 0) return {};
-    return *quoteSentAt + days(settings.quoteValidDays);
+    const auto endOfDay = [](DateTime from, int days) { return from.toLocal().dayAfter(days + 1) - DateTime::Duration(1); };
+    const DateTime until = endOfDay(*quoteSentAt, settings.quoteValidDays);
+    return formIssuedAt ? std::max(until, endOfDay(*formIssuedAt, formValidityDays)) : until;
 }
 
 bool Job::quoteExpired(const AppSettings& settings, DateTime at) const {
@@ -105,7 +113,7 @@ int Job::daysWaiting(DateTime at) const {
     return int((at - readyAt.value_or(updatedAt)) / days(1));
 }
 
-bool Job::isLate(DateTime at) const { return promisedAt && isOpen(status) && at > *promisedAt; }
+bool Job::isLate(DateTime at) const { return promisedAt && status < JobStatus::ready && at > *promisedAt; }
 
 bool Job::keepForBooks() const {
     return !invoiceNumber.isEmpty() || !payments.isEmpty() || !creditNotes.isEmpty() || !creditedInvoices.isEmpty();

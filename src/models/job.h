@@ -102,13 +102,18 @@ struct Job {
     double returnable(const AppSettings& settings) const;
     PayState payState(const AppSettings& settings) const;
 
+    // The quote.
+    bool hasQuote() const;      ///< lines that the customer is asked about
+    bool isRefused() const;     ///< and so the device goes back without a repair
+    int warrantyGiven() const;  ///< in days; none where nothing was repaired
+
     // Deadlines.
     std::optional<DateTime> dueDate() const;
     bool isOverdue(const AppSettings& settings, DateTime at = DateTime::now()) const;
     std::optional<DateTime> quoteValidUntil(const AppSettings& settings) const;
     bool quoteExpired(const AppSettings& settings, DateTime at = DateTime::now()) const;
     int daysWaiting(DateTime at = DateTime::now()) const;  ///< since it became ready
-    bool isLate(DateTime at = DateTime::now()) const;
+    bool isLate(DateTime at = DateTime::now()) const;      ///< past its promised time, and not ready
 
     bool isRepairing() const { return status == JobStatus::repairing || status == JobStatus::testing; }
     bool linesFrozen() const { return !invoiceNumber.isEmpty() || status == JobStatus::cancelled; }

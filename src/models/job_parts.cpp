@@ -1,7 +1,16 @@
 #include "models/job_parts.h"
 
+#include "l10n/l10n.h"
 #include "models/reading_value.h"
 #include "models/record_codec.h"
+
+bool LineItem::isReturnShipping() const {
+    static const QStringList names = [] {  // the program may have had another language then
+        for (const Language& language : appLanguages()) L10n::ensure(language.code);
+        return L10n::translations("Return shipping");
+    }();
+    return !isPart && names.contains(description);
+}
 
 template <>
 struct Codec<LineItem> {

@@ -17,6 +17,9 @@ struct LineItem {
     double unitCost = 0;
     QString serial;
 
+    /// What a repair by post is charged by itself; nobody quotes or declines it.
+    bool isReturnShipping() const;
+
     TL_RECORD(LineItem);
 };
 

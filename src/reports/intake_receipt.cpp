@@ -46,11 +46,13 @@ Block acceptedTerms(const QStringList& terms) {
     return when(!ticks.isEmpty(), ticks);
 }
 
-Block terms(const AppSettings& settings) {
+Block terms(const AppSettings& settings, bool byPost) {
+    const QString keep = byPost ? tr("Keep this receipt. We send your device back by post.")
+                                : tr("Keep this receipt and show the job number when you collect your device.");
     return Column{
         Text(settings.reportTermsText(), {.size = 8, .color = color::muted}),
         Space(6),
-        Text(tr("Keep this receipt and show the job number when you collect your device."), {.size = 8, .bold = true}),
+        Text(keep, {.size = 8, .bold = true}),
     };
 }
 
@@ -86,7 +88,7 @@ Document buildIntakeReceipt(const JobRecords& records) {
         textSection(tr("Unlocking"), unlocking(job.unlockKind)),
         Column{
             section(tr("The customer accepts"), acceptedTerms(job.intakeTerms)),
-            section(tr("Terms"), terms(settings)),
+            section(tr("Terms"), terms(settings, job.byPost)),
             Space(22),
             signatures(records),
         }

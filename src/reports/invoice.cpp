@@ -79,7 +79,7 @@ Document buildInvoice(const JobRecords& records) {
         credited(creditNotes(job, true), settings),
         amountBox(paid, balance, facts.due),
         when(!paid, howToPay(settings, facts.number, facts.draft ? 0 : balance)),
-        warrantyAndTerms(settings, job.warrantyDays,
+        warrantyAndTerms(settings, job.warrantyGiven(),
                          lastRow(when(!facts.draft, PdfKit::reviewInvite(settings)), collected(records))),
     };
     return PdfKit::a4Document(records.shop, reference, facts.number, facts.draft ? tr("Invoice (draft)") : tr("Invoice"), body);

@@ -25,13 +25,14 @@ Document buildQuote(const JobRecords& records) {
     const Job& job = records.job;
     const AppSettings& settings = records.shop.settings;
     const DateTime date = job.quoteSentAt.value_or(DateTime::now());
+    const DateTime until = job.quoteValidUntil(settings).value_or(date + days(settings.quoteValidDays));
 
     const Block body = Column{
         columns({customerBox(records.customerOrNull(), settings), deviceBox(records.deviceOrNull())}, 10).even(),
         Space(10),
         columns({
                     kv(tr("Date"), fmtDate(date)),
-                    kv(tr("Valid until"), fmtDate(date + days(settings.quoteValidDays))),
+                    kv(tr("Valid until"), fmtDate(until)),
                     kv(tr("Technician"), job.technician),
                 })
             .middle(),

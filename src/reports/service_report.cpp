@@ -160,7 +160,7 @@ Document buildJobReport(const JobRecords& records) {
         section(tr("Repair"), repair(job)),
         section(tr("Parts and labour"), partsAndLabour(job, settings)),
         section(tr("Notes"), notes(job)),
-        warrantyAndTerms(settings, job.warrantyDays,
+        warrantyAndTerms(settings, job.warrantyGiven(),
                          Column{Space(28), columns({signatureLine(tr("Customer signature")), signatureLine(technician)}, 30)}),
     };
     return PdfKit::a4Document(records.shop, tr("Service report {number}", {{"number", job.number}}), job.number,

@@ -57,6 +57,8 @@ void AppStore::setStatus(const QString& jobId, JobStatus status) {
     log(tr("{job}: status changed to {status}", {{"job", job->number}, {"status", label(status)}}));
     if (status == JobStatus::collected) job->completedAt = DateTime::now();
     if (status == JobStatus::ready) job->readyAt = DateTime::now();
+    if (status < JobStatus::ready) job->readyAt.reset();
+    if (status == JobStatus::awaitingApproval) job->approved = false;
     if (status == JobStatus::repairing) job->approved = true;
     if (!isOpen(status)) dropUnlock(*job);
     addSystemNote(*job, tr("Status changed to {status}", {{"status", label(status)}}));
@@ -99,11 +101,11 @@ void AppStore::markByPost(const QString& jobId, const QString& returnAddress, co
     job->returnAddress = returnAddress.trimmed();
     job->inboundTracking = inboundTracking.trimmed();
 
-    const QString shipping = tr("Return shipping");
     const double fee = settings().returnShippingFee;
-    const bool charged = std::ranges::find(job->lineItems, shipping, &LineItem::description) != job->lineItems.end();
+    const bool charged = std::ranges::any_of(job->lineItems, &LineItem::isReturnShipping);
     if (fee > 0 && !charged && !job->linesFrozen())
-        job->lineItems << LineItem{.description = shipping, .qty = 1, .unitPrice = priceForJob(*job, fee), .isPart = false};
+        job->lineItems << LineItem{
+            .description = tr("Return shipping"), .qty = 1, .unitPrice = priceForJob(*job, fee), .isPart = false};
     touch(jobId);
 }
 
@@ -121,6 +123,9 @@ void AppStore::removeJobs(const std::function<bool(const Job&)>& gone) {
     for (const Job* job : recordsWhere(jobs(), gone)) {
         move(leftBy(*job) - movedBy(*job));
         deleteMedia(job->mediaFiles());
+        // The visit that the job was started from can start another one.
+        for (const Appointment* visit : recordsWhere(appointments(), [&](const Appointment& a) { return a.jobId == job->id; }))
+            m_data.appointments.edit(visit->id)->jobId.clear();
     }
     m_data.jobs.removeIf(gone);
 }
@@ -132,8 +137,8 @@ QString AppStore::defaultTechnicianNow() const {
 }
 
 std::optional<DateTime> AppStore::warrantyEnd(const Job& job) const {
-    if (job.status != JobStatus::collected || !job.completedAt || job.warrantyDays <= 0) return {};
-    return job.completedAt->toLocal().dayAfter(job.warrantyDays);
+    if (job.status != JobStatus::collected || !job.completedAt || job.warrantyGiven() <= 0) return {};
+    return job.completedAt->dayAfter(job.warrantyGiven());
 }
 
 const Job* AppStore::warrantyJobFor(const QString& deviceId, const QString& excludeJobId) const {

@@ -99,6 +99,7 @@ void AppStore::markQuoteSent(const QString& jobId) {
     Job* job = m_data.jobs.edit(jobId);
     if (!job) return;
     job->quoteSentAt = DateTime::now();
+    job->approved = false;  // an earlier yes was to another quote
     if (job->status < JobStatus::awaitingApproval) job->status = JobStatus::awaitingApproval;
     addSystemNote(*job, tr("Quote sent: {amount}", {{"amount", fmtMoney(job->totals(settings()).gross)}}));
     touch(jobId);
@@ -119,8 +120,12 @@ void AppStore::declineQuote(const QString& jobId, bool chargeFee) {
     Job* job = jobOpenForLines(jobId);
     if (!job || !isOpen(job->status)) return;
     job->approved = false;
+    job->quoteSentAt.reset();
+    job->formIssuedAt.reset();
     const MovedAmounts before = movedBy(*job);
-    job->declinedLines << std::exchange(job->lineItems, {});
+    const auto declined = std::ranges::stable_partition(job->lineItems, &LineItem::isReturnShipping);
+    std::ranges::copy(declined, std::back_inserter(job->declinedLines));
+    job->lineItems.erase(declined.begin(), declined.end());
     if (chargeFee && settings().diagnosisFee > 0)
         job->lineItems << serviceLine(tr("Diagnosis fee"), 1, priceForJob(*job, settings().diagnosisFee));
     move(movedBy(*job) - before);

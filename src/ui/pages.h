@@ -110,6 +110,8 @@ Task<> openDevice(QWidget* from, QString deviceId);
 
 /// Moves a job to another status, with the questions that belong to the step.
 Task<> changeStatusFlow(QWidget* from, QString jobId, JobStatus target);
+/// The customer gets the job's quote, a first time or again; it holds from today on.
+Task<> sendQuoteFlow(QWidget* from, QString jobId);
 Task<> approveQuoteFlow(QWidget* from, QString jobId);  ///< the customer said yes
 Task<> declineQuoteFlow(QWidget* from, QString jobId);  ///< the customer said no
 Task<> pickPickupTime(QWidget* from, QString jobId);    ///< when the customer comes today
@@ -155,6 +157,7 @@ Task<> shareCombinedInvoice(QWidget* from, QString invoiceId);
 Task<std::optional<LineItem>> showLineItemDialog(QWidget* from, bool pricesIncludeTax, std::optional<LineItem> existing = {});
 Task<> showCalloutDialog(QWidget* from, QString jobId);
 Task<> showPhoto(QWidget* from, QString jobId, QString file);
+Task<bool> deletePhoto(QWidget* from, QString jobId, QString file);  ///< false when the user keeps it
 Task<> printJobLabel(QWidget* from, QString jobId);
 
 // Money
@@ -186,8 +189,8 @@ View benchBeside(const QString& jobId, const QString& deviceId, const QString& t
                  std::function<void(std::optional<ReadingKind>)> next);
 /// Offers a key that was pressed elsewhere on the page to that bench; false: it has no use for it.
 bool benchTakesKey(QWidget* page, const QKeyEvent& key);
-/// Before the program asks whether to end, or goes to the background.
-void closeBenchWindows();
+/// Before the program asks whether to end, or goes to the background. False when the user goes on with a drawing there.
+Task<bool> closeBenchWindows();
 Task<> pickAndOpenBoard(QWidget* from, QString deviceId, QString jobId = {});
 Task<> openManual(QWidget* from, QString manualId, QString deviceId = {}, QString jobId = {});
 Task<> backupNow(QWidget* from);

@@ -96,8 +96,23 @@ TEST_F(MessageTemplates, ReadWellInEveryLanguageWithoutCustomerAndDevice) {
         const L10n::Scope scope(language.code);
         QStringList texts{appointmentReminder({.at = DateTime::local(2026, 3, 5, 14, 30)}, *store)};
         for (const MessageKind kind : valuesOf<MessageKind>()) texts << fillMessage(defaultTemplate(kind), job, *store);
+        store->updateSettings([&](AppSettings& settings) { settings.language = language.code; });
+        Job byPost = job;
+        byPost.byPost = true;
+        texts << readyMadeMessage(MessageKind::ready, byPost, *store);
         for (const QString& text : texts) EXPECT_FALSE(text.contains(flaw)) << text.toStdString();
     }
+}
+
+TEST_F(MessageTemplates, SpeakTheCustomersLanguageAndAskNobodyToComeForAParcel) {
+    store->updateSettings([](AppSettings& settings) { settings.messageTemplates["ready"] = "Come!"; });
+    EXPECT_EQ(readyMadeMessage(MessageKind::ready, job, *store), "Come!");
+    job.byPost = true;
+    EXPECT_TRUE(readyMadeMessage(MessageKind::ready, job, *store).contains("we send it back to you by post"));
+    Customer customer = *store->customer(job.customerId);
+    customer.language = "de";
+    store->upsertCustomer(customer);
+    EXPECT_TRUE(readyMadeMessage(MessageKind::collect, job, *store).contains("per Post zurück"));
 }
 
 TEST_F(MessageTemplates, TheShopsOwnTextGoesBeforeTheBuiltIn) {

@@ -84,6 +84,12 @@ TEST(Money, JobBalanceCountsOnlyCreditsOfItsPresentInvoice) {
     EXPECT_DOUBLE_EQ(job.totals(kShop).tax, 30);
 }
 
+TEST(Money, WhatEarlierVersionsSettledToTheFractionStaysSettled) {
+    const Job job{.invoiceNumber = "INV-1", .payments = {{.amount = 12.53, .rounding = -0.005}}, .lineItems = lines(12.525)};
+    EXPECT_EQ(job.balance(kShop), 0);
+    EXPECT_EQ(job.payState(kShop), PayState::paid);
+}
+
 TEST(Money, JobDeadlines) {
     const FixedClock clock;
     Job job{.invoiceDate = kNow - days(14), .lineItems = lines(100)};
@@ -105,10 +111,9 @@ TEST(Money, JobDeadlines) {
     job.promisedAt = kNow - days(1);
     job.readyAt = kNow - std::chrono::hours(47);
     EXPECT_EQ(job.daysWaiting(), 0);
+    EXPECT_TRUE(job.isLate());
     job.status = JobStatus::ready;
     EXPECT_EQ(job.daysWaiting(), 1);
-    EXPECT_TRUE(job.isLate());
-    job.status = JobStatus::collected;
     EXPECT_FALSE(job.isLate());
 }
 

@@ -24,7 +24,9 @@ TEST_F(StoreAppointments, AVisitBecomesOneJob) {
     store->editAppointment(later, [&](Appointment& appointment) { appointment.deviceId = phone.id; });
     EXPECT_EQ(store->startJobFromAppointment(later).problem, "Screen");
     EXPECT_THROW(store->startJobFromAppointment(later), std::invalid_argument);
-    EXPECT_EQ(store->jobs().size(), 1);
+    ASSERT_EQ(store->jobs().size(), 1);
+    store->deleteJob(store->jobs().at(0).id);
+    EXPECT_EQ(store->startJobFromAppointment(later).problem, "Screen");
 }
 
 TEST_F(StoreAppointments, ASelfCheckInFindsTheCustomerByPhone) {

@@ -44,10 +44,49 @@ TEST_F(StoreQuotes, AQuoteIsSentAndAnswered) {
     store->markQuoteSent(id);
     EXPECT_EQ(job(id).status, JobStatus::repairing);
 
+    store->approveQuote(id);
     store->issueInvoice(id);
     store->declineQuote(id, true);
     EXPECT_TRUE(job(id).approved);
     EXPECT_EQ(job(id).lineItems.size(), 1);
+}
+
+TEST_F(StoreQuotes, AnotherQuoteNeedsAnotherYes) {
+    const QString id = newJob();
+    addLine(id, 50);
+    store->markQuoteSent(id);
+    store->approveQuote(id);
+    store->setStatus(id, JobStatus::diagnosing);
+    EXPECT_TRUE(job(id).approved);
+    addLine(id, 300);
+    store->markQuoteSent(id);
+    EXPECT_FALSE(job(id).approved);
+    passTime(days(16));
+    EXPECT_TRUE(job(id).quoteExpired(store->settings()));
+    store->markQuoteSent(id);
+    EXPECT_FALSE(job(id).quoteExpired(store->settings()));
+
+    store->approveQuote(id);
+    store->setStatus(id, JobStatus::awaitingApproval);  // by hand
+    EXPECT_FALSE(job(id).approved);
+}
+
+TEST_F(StoreQuotes, ARefusedRepairByPostCostsItsReturnAndHasNoWarranty) {
+    store->updateSettings([](AppSettings& settings) { settings.returnShippingFee = 8; });
+    const Device phone;
+    store->upsertDevice(phone);
+    const QString id = store->createJob({}, phone.id, "Broken").id;
+    store->markByPost(id, {}, {});
+    EXPECT_FALSE(job(id).hasQuote());
+    addLine(id, 100);
+    EXPECT_TRUE(job(id).hasQuote());
+    store->markQuoteSent(id);
+    store->declineQuote(id, false);
+    EXPECT_EQ(job(id).lineSum(), 8);
+    EXPECT_EQ(job(id).declinedLines.size(), 1);
+    EXPECT_FALSE(job(id).quoteSentAt);
+    store->handOver(id);
+    EXPECT_EQ(store->warrantyJobFor(phone.id), nullptr);
 }
 
 TEST_F(StoreQuotes, VisitsAreCharged) {

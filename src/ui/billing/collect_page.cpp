@@ -124,8 +124,9 @@ View CollectPage::build() {
     const Customer* customer = store().customer(job->customerId);
     const Device* device = store().device(job->deviceId);
 
+    const bool comesToday = job->pickupAt && sameDay(*job->pickupAt, DateTime::now());
     const auto pickup = [&] {
-        return TextButton{job->pickupAt ? tr("Comes at {time}", {{"time", fmtTime(*job->pickupAt)}}) : tr("Customer comes at…"),
+        return TextButton{comesToday ? tr("Comes at {time}", {{"time", fmtTime(*job->pickupAt)}}) : tr("Customer comes at…"),
                           [this] { return pickPickupTime(this, m_jobId); }, "schedule"};
     };
     const View payment = paymentPanel(*job, bill), leaving = job->byPost ? postPanel(*job) : signaturePanel(*job);
@@ -153,12 +154,12 @@ View CollectPage::paymentPanel(const Job& job, const Bill& bill) {
     };
     const auto paidBefore = [&] {
         return note(tr("{paid} already paid of {total}",
-                       {{"paid", fmtMoney(job.paid())}, {"total", fmtMoney(job.totals(settings()).gross)}}));
+                       {{"paid", fmtMoney(job.netPaid())}, {"total", fmtMoney(job.totals(settings()).gross)}}));
     };
     return Panel{
         Column{{Column{{Text{title, type::label, color::dim},
                         Text{fmtMoney(isOwedBack ? owedBack : bill.due), type::headline.sized(40).bold()},
-                        when(isOwed(job.paid()), paidBefore)},
+                        when(isOwed(job.netPaid()), paidBefore)},
                        2},
                 when(isOwedBack, giveBack), when(!m_unpaid && isOwed(job.balance(settings())), [&] { return vouchers(job); }),
                 when(takesPayment(bill), [&] { return methods(bill); }), when(isDue, [&] { return waysToOwe(bill); })},
@@ -287,7 +288,10 @@ Flow CollectPage::sign() {
 
 View CollectPage::bottomBar(const Job& job, const Bill& bill) {
     const bool pays = takesPayment(bill) && !m_method.isEmpty();
-    const QString label = pays ? tr("Paid {amount}: hand over", {{"amount", fmtMoney(bill.paying)}}) : tr("Hand over");
+    const TextValues paid{{"amount", fmtMoney(bill.paying)}};
+    const QString label = job.byPost ? (pays ? tr("Paid {amount}: send back", paid) : tr("Send back"))
+                          : pays     ? tr("Paid {amount}: hand over", paid)
+                                     : tr("Hand over");
     const bool isOver = !::isOpen(job.status) && !m_busy;  // elsewhere
     const QString said = isOver ? ::label(job.status) : m_error;
     const View button =

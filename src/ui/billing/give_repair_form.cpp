@@ -111,7 +111,7 @@ Task<bool> giveRepairForm(QWidget* widget, QString jobId) {
     store().editJob(jobId, [](Job& job) { job.formIssuedAt = DateTime::now(); });
     store().addNote(jobId, ::tr("30-day quote given as the European Repair Information Form, valid until {date}",
                                 {{"date", fmtDate(repairFormOf(*store().job(jobId)).validUntil)}}));
-    if (!store().job(jobId)->quoteSentAt) store().markQuoteSent(jobId);
+    store().markQuoteSent(jobId);
     try {
         co_await ReportService::preview(store(), JobDoc(JobDoc::repairForm).finish(store(), *store().job(jobId)));
     } catch (...) {

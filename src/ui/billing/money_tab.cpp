@@ -77,7 +77,6 @@ private:
     View handOverPanel(const Job& job);
     View moreDocuments(const Job& job);
 
-    Task<> markQuoteSent();
     Flow issueInvoice();
     void useCredit();
     Flow removePayment(QString paymentId);
@@ -142,7 +141,7 @@ View MoneyTab::balancePanel(const Job& job) {
     };
     const Wrap figures{{figure(tr("Total"), job.totals(settings()).gross),
                         when(isOwed(credited), [&] { return figure(tr("Credited"), credited); }),
-                        figure(tr("Paid"), job.paid() - job.refunded() - job.movedToCredit()),
+                        figure(tr("Paid"), job.netPaid()),
                         figure(tr("Due"), isCancelled ? 0 : qMax(0.0, balance))},
                        36,
                        12};
@@ -156,38 +155,38 @@ View MoneyTab::balancePanel(const Job& job) {
 // ---- quote -----------------------------------------------------------------------------------
 
 View MoneyTab::quotePanel(const Job& job) {
-    const bool hasLines = !job.lineItems.isEmpty(), isOpen = ::isOpen(job.status);
-    const auto ifLines = [&](Action action) { return hasLines ? action : Action(); };
+    const bool hasQuote = job.hasQuote() && !job.isRefused(), isOnTheGo = job.status < JobStatus::ready;
+    const auto ifQuote = [&](Action action) { return hasQuote ? action : Action(); };
+    const auto send = [this] { return sendQuoteFlow(this, m_jobId); };
     const bool isAnswerable = !job.approved && step(job.status) <= step(JobStatus::repairing);
     const bool isDeclinable = isAnswerable && job.status == JobStatus::awaitingApproval && job.invoiceNumber.isEmpty();
 
     const auto sentPill = [&] { return Pill{tr("Sent {date}", {{"date", fmtDate(*job.quoteSentAt)}}), color::accentSoft}; };
     const auto giveForm = [&] {
         return OutlinedButton{job.formIssuedAt ? tr("Give 30-day quote again") : tr("Give as 30-day quote"),
-                              ifLines([this] { return giveRepairForm(this, m_jobId); }), "euro"};
+                              ifQuote([this] { return giveRepairForm(this, m_jobId); }), "euro"};
     };
-    const auto markSent = [&] { return OutlinedButton{tr("Mark as sent"), ifLines([this] { return markQuoteSent(); }), "send"}; };
+    const auto sendQuote = [&] {
+        return OutlinedButton{job.quoteSentAt ? tr("Send quote again") : tr("Mark as sent"), ifQuote(send), "send"};
+    };
     const auto yes = [&] { return Button{tr("Customer said yes"), [this] { return approveQuoteFlow(this, m_jobId); }, "check"}; };
     const auto no = [&] {
         return OutlinedButton{tr("Customer said no"), [this] { return declineQuoteFlow(this, m_jobId); }, "close"};
     };
-    const QString next = job.approved && !job.quoteSentAt ? tr("No quote was sent.")
-                         : job.approved                   ? tr("Approved by the customer.")
-                         : hasLines && !isOpen            ? label(job.status)
-                         : hasLines                       ? tr("Send the quote and wait for approval before starting the repair.")
-                         : !job.declinedLines.isEmpty()   ? tr("Declined by the customer.")
-                                                          : tr("Add parts and labour on the Repair tab, then send the quote.");
+    const auto expired = [&] { return tr("Quote expired {date}", {{"date", fmtDate(*job.quoteValidUntil(settings()))}}); };
+    const QString next = job.approved && !job.quoteSentAt   ? tr("No quote was sent.")
+                         : job.approved                     ? tr("Approved by the customer.")
+                         : job.isRefused()                  ? tr("Declined by the customer.")
+                         : !isOnTheGo                       ? label(job.status)
+                         : !hasQuote                        ? tr("Add parts and labour on the Repair tab, then send the quote.")
+                         : job.quoteExpired(settings())     ? expired()
+                         : job.quoteSentAt                  ? label(JobStatus::awaitingApproval)
+                                                            : tr("Send the quote and wait for approval before starting the repair.");
     return titled(tr("1 · Quote"), when(job.quoteSentAt.has_value(), sentPill),
                   {note(next),
-                   Wrap{{when(isOpen && offersRepairForm(settings()) && !job.approved, giveForm),
-                         when(isOpen && !job.quoteSentAt, markSent), when(isAnswerable, yes), when(isDeclinable, no)}},
-                   documentCard(m_jobId, JobDoc::quote, hasLines)});
-}
-
-Task<> MoneyTab::markQuoteSent() {
-    if (!mayWrite(this)) co_return;
-    store().markQuoteSent(m_jobId);
-    co_await tellCustomer(this, m_jobId, MessageKind::quote);
+                   Wrap{{when(isOnTheGo && offersRepairForm(settings()) && !job.approved, giveForm),
+                         when(isOnTheGo && !(job.quoteSentAt && job.approved), sendQuote), when(isAnswerable, yes), when(isDeclinable, no)}},
+                   documentCard(m_jobId, JobDoc::quote, hasQuote)});
 }
 
 // ---- invoice ---------------------------------------------------------------------------------
@@ -278,7 +277,8 @@ View MoneyTab::creditNoteRow(const CreditNote& credit) {
 
 View MoneyTab::paymentsPanel(const Job& job) {
     const Customer* customer = store().customer(job.customerId);
-    const bool isDue = isOwed(job.balance(settings()));
+    const bool isCancelled = job.status == JobStatus::cancelled;  // and so owes nothing
+    const bool isDue = isOwed(job.balance(settings())) && !isCancelled;
     // What has to go back is told with the balance.
     const bool isDeposit = isOwed(job.returnable(settings())) && !isOwed(job.owedBack(settings()));
     const auto useCredit = [&] {
@@ -291,7 +291,7 @@ View MoneyTab::paymentsPanel(const Job& job) {
                     .onClick = [this] { return payWithGiftCard(this, m_jobId); },
                     .icon = "card_giftcard"};
     };
-    const auto record = [this] { return recordPayment(this, m_jobId); };
+    const Action record = isCancelled ? Action() : [this] { return recordPayment(this, m_jobId); };
     return titled(tr("3 · Payments"), OutlinedButton{tr("Record payment"), record, "add"},
                   {Wrap{{when(isDue && customer && isOwed(customer->credit), useCredit),
                          when(isDue && !store().data().giftCards.isEmpty(), giftCard)}},
@@ -346,10 +346,13 @@ View MoneyTab::handOverPanel(const Job& job) {
         return note(tr("Collected {date}", {{"date", fmtDateTime(job.completedAt.value_or(job.updatedAt))}}), color::good);
     };
     const auto collect = [&] {
-        const QString name = tr("Collect"), icon = "how_to_reg";
+        const QString name = job.byPost ? tr("Send back") : tr("Collect"), icon = job.byPost ? "local_shipping" : "how_to_reg";
+        const QString how = job.byPost
+                                ? tr("Mail-in repair: it goes back by post instead of being collected.")
+                                : tr("When the customer picks up the device: take payment, then hand over with a signature.");
         const Action open = job.status == JobStatus::cancelled ? Action() : [this] { return showCollectPage(this, m_jobId); };
         const bool isNext = job.status == JobStatus::ready;  // the filled button is the next step, and there is one
-        return Column{{note(tr("When the customer picks up the device: take payment, then hand over with a signature.")),
+        return Column{{note(how),
                        isNext ? View(Button{name, open, icon}) : View(OutlinedButton{name, open, icon})},
                       12};
     };

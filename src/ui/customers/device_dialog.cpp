@@ -26,7 +26,9 @@ public:
 
 protected:
     View build() override;
-    Task<bool> mayLeave() override { return mayDiscard(this, m_texts.typed() || m_choseCustomer); }
+    Task<bool> mayLeave() override {
+        return mayDiscard(this, m_texts.typed() || m_choseCustomer || m_type != m_shown.type || m_os != m_shown.os);
+    }
 
 private:
     View customerField();
@@ -34,6 +36,7 @@ private:
     View modelField();
     View osFields();
     std::vector<Suggestion> suggestCustomers(const QString& typed);
+    QString jobsLeftBehind() const;
     void chooseCustomer(const QString& customerId);
     void dropCustomerOf(const QString& typed);
     void chooseType(DeviceType type);
@@ -82,13 +85,16 @@ View DeviceDialog::build() {
 }
 
 View DeviceDialog::customerField() {
-    return Field{.value = &m_customerText,
-                 .label = tr("Customer"),
-                 .hint = tr("Name, phone or email"),
-                 .icon = "search",
-                 .trailing = IconButton{"person_add", tr("New customer"), [this] { addCustomer(); }},
-                 .onChanged = [this](const QString& typed) { dropCustomerOf(typed); },
-                 .suggest = [this](const QString& typed) { return suggestCustomers(typed); }};
+    const QString left = jobsLeftBehind();
+    return Column{{Field{.value = &m_customerText,
+                         .label = tr("Customer"),
+                         .hint = tr("Name, phone or email"),
+                         .icon = "search",
+                         .trailing = IconButton{"person_add", tr("New customer"), [this] { addCustomer(); }},
+                         .onChanged = [this](const QString& typed) { dropCustomerOf(typed); },
+                         .suggest = [this](const QString& typed) { return suggestCustomers(typed); }},
+                   when(!left.isEmpty(), [&] { return Text{left, type::small, color::warn}; })},
+                  4};
 }
 
 View DeviceDialog::typeChips() {
@@ -129,6 +135,17 @@ std::vector<Suggestion> DeviceDialog::suggestCustomers(const QString& typed) {
     return offers;
 }
 
+/// A job stays with whoever brought the device.
+QString DeviceDialog::jobsLeftBehind() const {
+    const Customer* before = store().customer(m_shown.customerId);
+    if (m_isNew || !before || m_customerId.isEmpty() || m_customerId == before->id) return {};
+    const auto stays = [&](const Job* job) { return ::isOpen(job->status) && job->customerId == before->id; };
+    const auto open = std::ranges::count_if(store().jobsOfDevice(m_shown.id), stays);
+    if (open == 0) return {};
+    return trn(double(open), "1 open job on this device stays with {name}, who gets its messages and its bill.",
+               "{n} open jobs on this device stay with {name}, who gets their messages and bills.", {{"name", before->name}});
+}
+
 void DeviceDialog::chooseCustomer(const QString& customerId) {
     const Customer* customer = store().customer(customerId);
     if (!customer) return;
@@ -136,12 +153,15 @@ void DeviceDialog::chooseCustomer(const QString& customerId) {
     m_choseCustomer = true;
     m_customerText.setText(customer->name);
     m_customerText.setError({});
+    rebuild();
 }
 
 /// Another text means another customer, who is still to be chosen.
 void DeviceDialog::dropCustomerOf(const QString& typed) {
     const Customer* customer = store().customer(m_customerId);
-    if (!customer || customer->name != typed) m_customerId.clear();
+    if (customer && customer->name == typed) return;
+    m_customerId.clear();
+    rebuild();
 }
 
 Flow DeviceDialog::addCustomer() {

@@ -160,7 +160,8 @@ View CheckInTab::unlocking(const Job& job) {
 
 View CheckInTab::unlockSecret(const Job& job) {
     const bool isLocked = job.unlockKind == UnlockKind::code || job.unlockKind == UnlockKind::pattern;
-    if (isLocked && job.status == JobStatus::collected && !job.hasUnlockSecret()) return hint(tr("Deleted at hand-over."));
+    if (isLocked && !::isOpen(job.status) && !job.hasUnlockSecret())
+        return hint(job.status == JobStatus::collected ? tr("Deleted at hand-over.") : tr("Unlock code deleted"));
     if (!isLocked) return hint(tr("Ask for the code if you need to test the device after the repair."));
     if (job.unlockKind == UnlockKind::code)
         return Field{.value = &m_code,

@@ -53,9 +53,12 @@ private:
     QString m_note;
     bool m_busy = false;
     QString m_savedPath;
+    DateTime m_savedAs;  // what the job was then
 };
 
 View DocumentCard::build() {
+    const Job* job = store().job(m_jobId);
+    const bool isSaved = !m_savedPath.isEmpty() && job && job->updatedAt == m_savedAs;
     const auto offer = [this](Way way) { return m_enabled && !m_busy ? Action([this, way] { run(way); }) : Action(); };
     const View texts = Column{{Text{tr(m_document.title()), type::label.bold()},
                                Text{m_note.isEmpty() ? tr(m_document.description()) : m_note, type::small, color::dim}},
@@ -76,7 +79,7 @@ View DocumentCard::build() {
                          Wrap{{OutlinedButton{print, offer(&DocumentCard::print), "print"},
                                TextButton{tr("Share"), offer(&DocumentCard::share), "share"},
                                TextButton{tr("Save"), offer(&DocumentCard::save), "save_alt"}}},
-                         when(!m_savedPath.isEmpty(), saved)},
+                         when(isSaved, saved)},
                         12}};
 }
 
@@ -101,8 +104,11 @@ Flow DocumentCard::run(Way way) {
 
 Task<> DocumentCard::save(FinishedDocument document) {
     const Alive here(this);
+    const DateTime savedAs = store().job(m_jobId)->updatedAt;
     const QString path = co_await ReportService::saveBytes(document.pdf(), document.fileName);
-    if (here) m_savedPath = path;
+    if (!here) co_return;
+    m_savedPath = path;
+    m_savedAs = savedAs;
 }
 
 /// The card lives on while what it is told changes.

@@ -25,7 +25,7 @@ void requireStatus(const QString& jobId, JobStatus shown) {
 /// Whether the step stands for a repair that the customer has not agreed to yet. Nobody needs to
 /// agree when a job is called off, or when a device that is ready to collect is handed back.
 bool needsApproval(const Job& job, JobStatus target) {
-    if (job.approved || job.lineItems.isEmpty() || target == JobStatus::cancelled) return false;
+    if (job.approved || !job.hasQuote() || target == JobStatus::cancelled) return false;
     const bool handsBack = job.status == JobStatus::ready && target == JobStatus::collected;
     return step(target) >= step(JobStatus::repairing) && !handsBack;
 }
@@ -60,7 +60,14 @@ Task<> changeStatusFlow(QWidget* widget, QString jobId, JobStatus target) {
     if (target == JobStatus::ready && from) co_await tellCustomer(from, jobId, MessageKind::ready);
 }
 
-// ---- the answer to a quote -------------------------------------------------------------------
+// ---- a quote and its answer -------------------------------------------------------------------
+
+Task<> sendQuoteFlow(QWidget* widget, QString jobId) {
+    const Caller from(widget);
+    if (!mayWrite(from)) co_return;
+    store().markQuoteSent(jobId);
+    co_await tellCustomer(from, jobId, MessageKind::quote);
+}
 
 Task<> approveQuoteFlow(QWidget* widget, QString jobId) {
     const Caller from(widget);

@@ -58,9 +58,17 @@ Task<> cancelJob(QWidget* widget, QString jobId) {
                        {{"number", invoiced.invoiceNumber}}));
     };
     if (!job->invoiceNumber.isEmpty()) co_return refuse(*job);
+    QString message = tr("The job is closed without a repair. The passcode is deleted. Payments stay on the job.");
+    const auto isStocked = [](const LineItem& line) {
+        const PriceItem* item = store().item(line.itemId);
+        return item && item->stocked();
+    };
+    if (std::ranges::any_of(job->lineItems, isStocked))
+        message += "\n\n" + tr("Its parts go back into stock, even those built in already. Take these out of the device first, "
+                              "or correct the stock afterwards.");
     if (!co_await confirm(
             page, {.title = tr("Cancel {number}?", {{"number", job->number}}),
-                   .message = tr("The job is closed without a repair. The passcode is deleted. Payments stay on the job."),
+                   .message = message,
                    .confirmLabel = tr("Cancel job"),
                    .destructive = true,
                    .cancelLabel = tr("Keep the job")}))

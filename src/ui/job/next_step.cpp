@@ -22,15 +22,13 @@ void startDiagnosis(QWidget* page, const QString& jobId) {
 Task<> sendQuote(QWidget* page, QString jobId) {
     const Job* job = store().job(jobId);
     if (!job) co_return;
-    if (job->lineItems.isEmpty()) {
+    if (!job->hasQuote()) {
         showJobTab(page, JobTab::repair);
         if (auto* screen = dynamic_cast<Screen*>(page)) screen->focusIn("add line");
         snack(page, tr("Add parts and labour first."));
         co_return;
     }
-    if (!mayWrite(page)) co_return;
-    store().markQuoteSent(jobId);
-    co_await tellCustomer(page, jobId, MessageKind::quote);
+    co_await sendQuoteFlow(page, jobId);
 }
 
 void repairWithoutQuote(QWidget* page, const QString& jobId) {
@@ -59,6 +57,16 @@ struct NextStep {
     Views buttons;
 };
 
+/// Of a job whose device leaves the shop.
+QString whatIsOwed(const Job& job) {
+    const double due = job.balance(store().settings()), back = job.owedBack(store().settings());
+    if (isOwed(back)) return tr("{amount} to give back", {{"amount", fmtMoney(back)}});
+    if (isOwed(due))
+        return tr(job.byPost ? TL_TEXT("{amount} to pay") : TL_TEXT("{amount} to pay at collection"), {{"amount", fmtMoney(due)}});
+    if (!isOwed(job.netPaid())) return tr("Nothing to pay");
+    return job.byPost ? tr("Paid") : tr("Paid, ready to hand over");
+}
+
 NextStep nextStepOf(QWidget* page, const Job& job) {
     const auto run = [page, id = job.id](auto action) { return Action([=] { return action(page, id); }); };
     const QString amount = fmtMoney(job.totals(store().settings()).gross);
@@ -74,7 +82,7 @@ NextStep nextStepOf(QWidget* page, const Job& job) {
                      OutlinedButton{tr("Start diagnosis"), run(startDiagnosis)}}};
         }
         case JobStatus::diagnosing: {
-            const bool quoted = !job.lineItems.isEmpty();
+            const bool quoted = job.hasQuote();
             return {quoted ? tr("Diagnosis done?") : tr("Add parts and labour, then send the quote"),
                     {Button{quoted ? tr("Send quote · {amount}", {{"amount", amount}}) : tr("Send quote"), run(sendQuote),
                             "request_quote"},
@@ -87,12 +95,9 @@ NextStep nextStepOf(QWidget* page, const Job& job) {
         case JobStatus::repairing:
         case JobStatus::testing:
             return {tr("Repaired and tested?"), {Button{tr("Mark ready and tell the customer"), run(markReady), "check"}}};
-        default: {
-            const double due = job.balance(store().settings());
-            return {
-                isOwed(due) ? tr("{amount} to pay at collection", {{"amount", fmtMoney(due)}}) : tr("Paid, ready to hand over"),
-                {Button{tr("Collect"), run(showCollectPage), "handshake"}}};
-        }
+        default:
+            return {whatIsOwed(job), {job.byPost ? Button{tr("Send back"), run(showCollectPage), "local_shipping"}
+                                                 : Button{tr("Collect"), run(showCollectPage), "handshake"}}};
     }
 }
 

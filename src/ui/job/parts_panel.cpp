@@ -204,9 +204,10 @@ void PartsPanel::removeLine(const LineItem& line) {
     const Job* job = store().job(m_jobId);
     const int place = job ? int(job->lineItems.indexOf(line)) : -1;
     if (place < 0 || !mayWrite(this) || !store().removeLine(m_jobId, line)) return;
-    const auto takesLines = [id = m_jobId] {
+    // Once the customer has answered, the line would be charged without having been agreed to.
+    const auto takesLines = [id = m_jobId, status = job->status] {
         const Job* now = store().job(id);
-        return now && !now->linesFrozen();
+        return now && !now->linesFrozen() && now->status == status;
     };
     offerUndo(this, tr("Removed {line}", {{"line", line.description}}), takesLines, [=, id = m_jobId, window = QPointer(window())] {
         if (mayWrite(window)) store().restoreLine(id, line, place);

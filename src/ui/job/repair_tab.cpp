@@ -23,6 +23,14 @@ const RepairTemplate* templateNamed(const QString& name) {
     return found == repairTemplates().end() ? nullptr : &*found;
 }
 
+/// What each step is known by, wherever it stands: its text, and a number where others have the same.
+QStringList keysOf(const QList<RepairStep>& steps) {
+    QHash<QString, int> twins;
+    QStringList keys;
+    for (const RepairStep& step : steps) keys << step.label + '#' + QString::number(twins[step.label]++);
+    return keys;
+}
+
 /// The title of a repair that grows by another one.
 QString titleWith(const QString& title, const QString& name) {
     const QString translated = ::trLabel(name);
@@ -94,13 +102,9 @@ View RepairTab::plan(const Job& job) {
 
 View RepairTab::steps(const Job& job) {
     const int count = int(job.steps.size());
+    const QStringList keys = keysOf(job.steps);
     Views rows;
-    for (int i = 0; i < count; ++i) {
-        const RepairStep& step = job.steps[i];
-        const auto twin = std::count_if(job.steps.begin(), job.steps.begin() + i,
-                                        [&](const RepairStep& other) { return other.label == step.label; });
-        rows.push_back(stepRow(step, i, count, step.label + '#' + QString::number(twin)));
-    }
+    for (int i = 0; i < count; ++i) rows.push_back(stepRow(job.steps[i], i, count, keys[i]));
     return Column{
         {Text{tr("Steps") + QString("  %1/%2").arg(doneOf(job)).arg(count), type::label.bold()}.pad(0, 4, 0, 4),
          ProgressBar{progressOf(job), 4, color::good}, Spacer{4},
@@ -116,10 +120,13 @@ View RepairTab::stepRow(const RepairStep& step, int place, int count, const QStr
     const auto remove = [=, this] {
         removeEntry(this, m_jobId, &Job::steps, step, place, ::tr("Removed {line}", {{"line", step.label}}));
     };
-    const auto shift = [&](int to) { return to < 0 || to >= count ? Action() : Action([=, this] { moveStep(place, to); }); };
+    const auto shift = [&](int by) {
+        const bool isEnd = place + by < 0 || place + by >= count;
+        return isEnd ? Action() : Action([=, this] { moveStep(key, [=](const QStringList& keys) { return keys.indexOf(key) + by; }); });
+    };
     const QString handle = tr("Move");
     const MenuButton grip{
-        {{tr("Move up"), shift(place - 1), "arrow_upward"}, {tr("Move down"), shift(place + 1), "arrow_downward"}},
+        {{tr("Move up"), shift(-1), "arrow_upward"}, {tr("Move down"), shift(1), "arrow_downward"}},
         handle,
         "drag_indicator"};
     const View line =
@@ -128,16 +135,24 @@ View RepairTab::stepRow(const RepairStep& step, int place, int count, const QStr
              Text{step.label, step.done ? type::body.struckOut() : type::body, step.done ? color::dim : color::text}.expand(),
              IconButton{"close", tr("Remove step"), remove, color::dim}},
             4};
-    const QString item = "step " + QString::number(place);
+    const QString prefix = "step ", item = prefix + key;
+    const auto putHere = [=, this](const QString& dragged) {
+        moveStep(dragged.mid(prefix.size()), [=](const QStringList& keys) { return keys.indexOf(key); });
+    };
     return DropArea{.child = Draggable{line, item, handle},
-                    .onItem = [this, place](const QString& dragged) { moveStep(dragged.mid(5).toInt(), place); },
-                    .accepts = [item](const QString& dragged) { return dragged.startsWith("step ") && dragged != item; }}
+                    .onItem = putHere,
+                    .accepts = [=](const QString& dragged) { return dragged.startsWith(prefix) && dragged != item; }}
         .key(key);
 }
 
-void RepairTab::moveStep(int from, int to) {
+/// Other PCs may have moved or removed steps since they were shown.
+void RepairTab::moveStep(const QString& key, const std::function<qsizetype(const QStringList& keys)>& to) {
     const Job* job = store().job(m_jobId);
-    if (job && qMax(from, to) < job->steps.size()) changeJob(this, m_jobId, [&](Job& stored) { stored.steps.move(from, to); });
+    if (!job) return;
+    const QStringList keys = keysOf(job->steps);
+    const qsizetype from = keys.indexOf(key), place = to(keys);
+    if (from >= 0 && place >= 0 && place < keys.size())
+        changeJob(this, m_jobId, [=](Job& stored) { stored.steps.move(from, place); });
 }
 
 void RepairTab::addStep() {

@@ -20,7 +20,7 @@ private:
 
     void applyTemplate();
     void addStep();
-    void moveStep(int from, int to);
+    void moveStep(const QString& key, const std::function<qsizetype(const QStringList& keys)>& to);
 
     const QString m_jobId;
     LiveText m_title;

@@ -77,7 +77,7 @@ View bill(const Job& job) {
     const AppSettings& settings = store().settings();
     const auto line = [](const LineItem& item) { return oneLine(item.description, type::body, color::dim); };
     const QString paid =
-        isOwed(job.paid()) ? ::tr("{amount} paid", {{"amount", fmtMoney(job.paid())}}) : ::tr("Nothing paid yet");
+        isOwed(job.netPaid()) ? ::tr("{amount} paid", {{"amount", fmtMoney(job.netPaid())}}) : ::tr("Nothing paid yet");
     return Column{
         {Text{::tr("Bill"), type::section}, each(job.lineItems, line), Divider{4},
          Row{{Text{::tr("Total"), type::label.bold()}.expand(), Text{fmtMoney(job.totals(settings).gross), type::label.bold()}}},

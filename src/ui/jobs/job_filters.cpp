@@ -8,7 +8,7 @@
 namespace ui {
 namespace {
 
-bool isLate(const Job& job) { return isOnTheGo(job) && job.isLate(); }
+bool isLate(const Job& job) { return job.isLate(); }
 bool isMine(const Job& job) { return job.technician == store().actor(); }
 
 bool needsAttention(const Job& job) {

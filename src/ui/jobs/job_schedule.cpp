@@ -15,12 +15,14 @@ struct Group {
     const char* title;
     QColor ink;
     std::optional<DateTime::Duration> until;  ///< of the promised time, from today's midnight on
+    bool isReady = false;                     ///< the promise was kept
 };
 const Group groups[] = {{TL_TEXT("Overdue"), color::error, days(0)},
                         {TL_TEXT("Today"), color::warn, days(1)},
                         {TL_TEXT("This week"), color::accentSoft, days(7)},
                         {TL_TEXT("Later"), color::dim, days(365'000)},
-                        {TL_TEXT("No date promised"), color::dim, {}}};
+                        {TL_TEXT("No date promised"), color::dim, {}},
+                        {TL_TEXT("Ready to collect"), color::good, {}, true}};
 
 /// A line of the schedule: the head of a group, or a job.
 struct Line {
@@ -58,6 +60,8 @@ View row(QWidget* page, const QString& id) {
 }
 
 bool belongs(const Job& job, const Group& group, DateTime midnight) {
+    const bool isReady = job.status == JobStatus::ready;
+    if (isReady || group.isReady) return isReady && group.isReady;
     return group.until ? job.promisedAt && *job.promisedAt < midnight + *group.until : !job.promisedAt;
 }
 
@@ -69,8 +73,10 @@ View jobSchedule(QWidget* page, const QStringList& jobIds) {
         if (const Job* job = store().job(id); job && isOpen(job->status)) jobs << job;
     if (jobs.isEmpty()) return EmptyState{"event", ::tr("Nothing here"), ::tr("There are no open jobs to show.")};
 
-    jobs = sortedBy(jobs, [](const Job& job) { return job.promisedAt.value_or(DateTime::local(9999)); });
-    const DateTime midnight = DateTime::now().toLocal().startOfDay();
+    jobs = sortedBy(jobs, [](const Job& job) {
+        return std::pair(job.status == JobStatus::ready, job.promisedAt.value_or(DateTime::local(9999)));
+    });
+    const DateTime midnight = DateTime::now().startOfDay();
     QList<Line> lines;
     auto next = jobs.cbegin();
     for (const Group& group : groups) {

@@ -110,7 +110,7 @@ protected:
                 0}
                 .pad(10, 0, 0, 0);
         return DialogFrame{m_question.title.isEmpty() ? tr("Choose a date") : m_question.title,
-                           Column{{when(m_isRange, [&] { return chosenDays(locale); }), head, weeks(locale)}, 4},
+                           Column{{when(m_isRange, [&] { return chosenDays(); }), head, weeks(locale)}, 4},
                            {TextButton{tr("Cancel"), [this] { close(); }}, Button{tr("OK"), [this] { finish(m_chosen); }}},
                            296};
     }
@@ -135,10 +135,9 @@ private:
         rebuild();
     }
 
-    View chosenDays(const QLocale& locale) {
-        const bool monthFirst = locale.dateFormat(QLocale::ShortFormat).startsWith('M');
-        const auto text = [&](QDate day) { return locale.toString(day, monthFirst ? "MMM d, yyyy" : "d MMM yyyy"); };
-        return Text{text(m_chosen.first) + " – " + text(m_chosen.last), type::body, color::dim}.pad(10, 0, 0, 0);
+    View chosenDays() {
+        return Text{m_question.text(m_chosen.first) + " – " + m_question.text(m_chosen.last), type::body, color::dim}.pad(10, 0, 0,
+                                                                                                                          0);
     }
 
     View weeks(const QLocale& locale) {

@@ -14,6 +14,8 @@ struct DateRangeQuestion {
     QString title;
     DateRange initial;
     DateRange limits{QDate(2000, 1, 1), QDate(2100, 1, 1)};
+    /// How the chosen days are written.
+    std::function<QString(QDate)> text = [](QDate day) { return QLocale().toString(day, QLocale::ShortFormat); };
 };
 /// The chosen days, or none when the dialog was dismissed.
 Task<std::optional<DateRange>> pickDateRange(QWidget* from, DateRangeQuestion question);

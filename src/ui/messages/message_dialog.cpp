@@ -21,10 +21,6 @@ namespace {
 
 const Customer* customerOf(const Job* job) { return job ? store().customer(job->customerId) : nullptr; }
 
-QString readyMadeText(const Job& job, MessageKind kind) {
-    return fillMessage(messageTemplate(kind, store().settings()), job, store());
-}
-
 // ---- the dialog ------------------------------------------------------------------------------
 
 class MessageDialog : public ShopScreen {
@@ -80,7 +76,7 @@ MessageDialog::Shown MessageDialog::shown() const {
 
 QString MessageDialog::textOf(MessageKind kind) const {
     const Job* job = store().job(m_jobId);
-    return job ? readyMadeText(*job, kind) : QString();
+    return job ? readyMadeMessage(kind, *job, store()) : QString();
 }
 
 QString MessageDialog::subject() const {
@@ -270,7 +266,7 @@ Task<> tellCustomer(QWidget* from, QString jobId, MessageKind kind) {
     if (customer && !customer->phone.trimmed().isEmpty() && sendsAutomatically(store().settings(), kind)) {
         const QString name = customer->name;
         try {
-            co_await sendSms(store().settings(), customer->phone, readyMadeText(*job, kind));
+            co_await sendSms(store().settings(), customer->phone, readyMadeMessage(kind, *job, store()));
             store().logMessage(jobId, label(kind), "SMS");
             snack(window, ::tr("{message}: SMS sent to {customer}", {{"message", label(kind)}, {"customer", name}}));
             co_return;

@@ -56,7 +56,8 @@ Flow ReportsPage::pickDays() {
     const DateRange thisMonth{QDate(today.year(), today.month(), 1), today};
     const DateRangeQuestion question{.title = tr("Choose the days"),
                                      .initial = m_days.value_or(thisMonth),
-                                     .limits = {QDate(2000, 1, 1), QDate(today.year() + 1, 12, 31)}};
+                                     .limits = {QDate(2000, 1, 1), QDate(today.year() + 1, 12, 31)},
+                                     .text = [](QDate day) { return fmtDate(momentOf(day)); }};
     const std::optional<DateRange> days = co_await pickDateRange(this, question);
     if (!days || !here) co_return;
     m_days = days;

@@ -35,6 +35,7 @@ protected:
                                       Field{.value = &m_pin,
                                             .label = tr("New PIN (4 to 8 digits)"),
                                             .input = Input::Password,
+                                            .onSubmit = [this] { m_repeated.focus(); },
                                             .maxLength = 8,
                                             .autofocus = true},
                                       Field{.value = &m_repeated,

@@ -13,15 +13,14 @@ constexpr int shownJobs = 5;
 
 Task<> sendQuote(QWidget* page, QString jobId) {
     const Job* job = store().job(jobId);
-    if (!job || !mayWrite(page)) co_return;
-    if (job->lineItems.isEmpty()) {
+    if (!job) co_return;
+    if (!job->hasQuote()) {
         const Task<> open = openJob(page, jobId, JobTab::repair);
         snack(page, ::tr("Add parts and labour first."));
         co_await open;
         co_return;
     }
-    store().markQuoteSent(jobId);
-    co_await tellCustomer(page, jobId, MessageKind::quote);
+    co_await sendQuoteFlow(page, jobId);
 }
 
 void take(QWidget* page, const QString& jobId) {

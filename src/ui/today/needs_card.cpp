@@ -34,8 +34,10 @@ View actionButton(const Need& need, NeedAction action, QWidget* page) {
             return message(TL_TEXT("Message"), MessageKind::delay);
         case NeedAction::remind:
             return message(TL_TEXT("Remind"), MessageKind::collect);
+        case NeedAction::sendBack:
+            return OutlinedButton{::tr("Send back"), [page, id = need.job->id] { return showCollectPage(page, id); }};
         case NeedAction::sendQuote:
-            return message(TL_TEXT("Send quote again"), MessageKind::quote);
+            return OutlinedButton{::tr("Send quote again"), [page, id = need.job->id] { return sendQuoteFlow(page, id); }};
         case NeedAction::paymentReminder:
             return message(TL_TEXT("Send reminder"), MessageKind::reminder);
     }

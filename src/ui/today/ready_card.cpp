@@ -61,24 +61,34 @@ QColor colorOf(ReadyTone tone) {
 /// The one thing that moves the job on.
 View nextStep(const ReadyTile& tile, QWidget* page) {
     const QString id = tile.job->id;
-    if (tile.tone == ReadyTone::long_)
+    if (tile.tone == ReadyTone::long_ && !tile.job->byPost)
         return OutlinedButton{::tr("Remind"), [page, id] { return showMessageDialog(page, id, MessageKind::collect); }}.fill();
     return OutlinedButton{tile.job->byPost ? ::tr("Send back") : ::tr("Collect"),
                           [page, id] { return showCollectPage(page, id); }}
         .fill();
 }
 
+QString moneyOf(const ReadyTile& tile) {
+    const double back = tile.job->owedBack(store().settings());
+    if (isOwed(back)) return ::tr("{amount} to give back", {{"amount", fmtMoney(back)}});
+    if (isOwed(tile.due)) return fmtMoney(tile.due);
+    return isOwed(tile.job->netPaid()) ? ::tr("Paid") : ::tr("Nothing to pay");
+}
+
 View tileOf(const ReadyTile& tile, QWidget* page) {
     const QString id = tile.job->id;
     const QString wait = tile.days == 0 ? ::tr("Ready today") : ::trn(tile.days, "1 day", "{n} days");
     const View chip = Tinted{oneLine(wait, type::tiny).pad(8, 4, 8, 4), argb(0x33000000), 10};
-    const View pickup = IconButton{tile.job->pickupAt ? "event_available" : "schedule", ::tr("Customer comes at…"),
-                                   [page, id] { return pickPickupTime(page, id); }};
+    const bool comesToday = tile.job->pickupAt && sameDay(*tile.job->pickupAt, DateTime::now());
+    const auto pickup = [&] {
+        return IconButton{comesToday ? "event_available" : "schedule", ::tr("Customer comes at…"),
+                          [page, id] { return pickPickupTime(page, id); }};
+    };
     return Tile{Column{{
-                           Row{{chip, Spacer{}.expand(), pickup}},
+                           Row{{chip, Spacer{}.expand(), when(!tile.job->byPost, pickup)}},
                            oneLine(tile.device, type::label),
                            oneLine(tile.customer, type::small.sized(12.5), argb(0xCCFFFFFF)),
-                           oneLine(isOwed(tile.due) ? fmtMoney(tile.due) : ::tr("Paid"), type::section).pad(0, 4, 0, 8),
+                           oneLine(moneyOf(tile), type::section).pad(0, 4, 0, 8),
                            Spacer{}.expand(),
                            nextStep(tile, page),
                        },

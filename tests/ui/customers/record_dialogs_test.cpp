@@ -89,10 +89,14 @@ TEST_F(RecordDialogs, onlyWhatWasEditedIsWritten) {
 TEST_F(RecordDialogs, nothingTypedIsLostUnasked) {
     const auto escape = [&] { drive::press(desk, Qt::Key_Escape); };
     start(showCustomerDialog(&desk, "anna"));
-    click("Business");
     escape();
     EXPECT_TRUE(ended);
     start(showCustomerDialog(&desk, "anna"));
+    click("Business");
+    escape();
+    ASSERT_TRUE(shows("Discard what you typed?"));
+    click("Cancel");
+    click("Private");
     type("Address", "Street 1");
     escape();
     ASSERT_TRUE(shows("Discard what you typed?"));
@@ -157,6 +161,22 @@ TEST_F(RecordDialogs, aDeviceIsRegisteredForAnyCustomer) {
     type("Model", "iPhone 14");
     click("Save");
     EXPECT_EQ(savedDevice().type, DeviceType::phone) << "the last one was a laptop";
+}
+
+TEST_F(RecordDialogs, whoGetsADeviceGetsNotItsJobs) {
+    store->upsertCustomer({.id = "bo", .name = "Bo Lund"});
+    store->upsertDevice({.id = "phone", .customerId = "anna", .brand = "Sony"});
+    store->createJob("anna", "phone", "Wet");
+    store->setStatus(store->createJob("anna", "phone", "Broken").id, JobStatus::collected);
+    start(showDeviceDialog(&desk, "phone"));
+    type("Customer", "Bo");
+    click("Bo Lund");
+    const QString warning = "1 open job on this device stays with Anna Berg, who gets its messages and its bill.";
+    EXPECT_TRUE(shows(warning));
+    picture("device_new_owner");
+    type("Customer", "Anna");
+    click("Anna Berg");
+    EXPECT_FALSE(shows(warning));
 }
 
 TEST_F(RecordDialogs, aTypedNameIsNoChoiceWhereTheOwnerIsGone) {

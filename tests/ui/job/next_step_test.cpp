@@ -82,6 +82,15 @@ TEST_F(NextStep, whoSentADeviceByPostIsNotAskedToSign) {
     EXPECT_FALSE(shows("Photos and signature"));
     click("Start diagnosis");
     EXPECT_EQ(job().status, JobStatus::diagnosing);
+
+    store->updateSettings([](AppSettings& s) { s.returnShippingFee = 8; });
+    store->markByPost(id, {}, {});
+    drive::settle();
+    EXPECT_TRUE(shows("Add parts and labour, then send the quote")) << "the way back alone is no quote";
+    store->setStatus(id, JobStatus::ready);
+    drive::settle();
+    click("Send back");
+    EXPECT_TRUE(shows("Send back " + job().number));
 }
 
 TEST_F(NextStep, aQuoteMayBeSkippedOrDeclined) {
@@ -98,8 +107,12 @@ TEST_F(NextStep, aQuoteMayBeSkippedOrDeclined) {
     drive::settle();
     click("Customer said no");
     click("Customer said no");
-    EXPECT_TRUE(shows("Paid, ready to hand over"));
+    EXPECT_TRUE(shows("Nothing to pay"));
     EXPECT_TRUE(shows("Declined quote"));
+
+    store->addPayment(id, {.amount = 20, .method = "Card"});
+    drive::settle();
+    EXPECT_TRUE(shows(fmtMoney(20) + " to give back"));
 }
 
 }  // namespace

@@ -73,6 +73,12 @@ TEST_F(Repair, aStepIsDraggedByItsHandleAlone) {
     EXPECT_EQ(steps(), QStringList({"A", "B"}));
     dragUp("Move", 1);
     EXPECT_EQ(steps(), QStringList({"B", "A"}));
+
+    // The menu is open while another PC puts a step before it.
+    clickNth("Move", 0);
+    edit([](Job& job) { job.steps.prepend({"New"}); });
+    click("Move down");
+    EXPECT_EQ(steps(), QStringList({"New", "A", "B"}));
 }
 
 TEST_F(Repair, aRemovedLineComesBackWithItsStock) {
@@ -93,6 +99,17 @@ TEST_F(Repair, aRemovedLineComesBackWithItsStock) {
     EXPECT_FALSE(shows("Undo")) << "an issued invoice gets no more lines";
     EXPECT_TRUE(shows("Invoice " + number + " is issued. Lines and tax are locked; a credit note changes them."));
     EXPECT_FALSE(shows("Add"));
+}
+
+TEST_F(Repair, aLineRemovedFromAQuoteStaysAwayOnceTheCustomerAnswered) {
+    store->addItemToJob(id, "display");
+    store->setStatus(id, JobStatus::awaitingApproval);
+    open(JobTab::repair);
+    click("Remove");
+    EXPECT_TRUE(shows("Undo"));
+    store->declineQuote(id, false);
+    drive::settle();
+    EXPECT_FALSE(shows("Undo"));
 }
 
 TEST_F(Repair, whoMayNotGiveDiscountsKeepsThePriceAndTheRestOfTheEdit) {

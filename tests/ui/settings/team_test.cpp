@@ -30,7 +30,8 @@ TEST_F(TeamTest, TheLockClosesOnlyBehindAnOwnerWithAWayBackIn) {
     click(lock);
     click("Bo");
     type("New PIN (4 to 8 digits)", "2468");
-    type("Repeat the PIN", "2468");
+    drive::press(*page, Qt::Key_Return);  // leads on to its repetition
+    QTest::keyClicks(page->window()->focusWidget(), "2468");
     click("Save");
     ASSERT_TRUE(waitFor("Your recovery code"));
     EXPECT_FALSE(store->lockEnabled());

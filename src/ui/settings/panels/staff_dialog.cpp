@@ -42,7 +42,7 @@ protected:
                               tr("May do everything, including changing staff and PINs")},
                        when(last, [] { return hint(tr("The last owner with a PIN cannot be removed.")); }),
                        Divider{4},
-                       Text{tr("Everyone can work on jobs, sell at the counter and record payments. Also allowed:"),
+                       Text{tr("Everyone can work on jobs and record payments. Also allowed:"),
                             type::body, color::dim},
                        each(valuesOf<Permission>(), [&](Permission permission) { return box(profile, permission); }),
                    },
