@@ -10,7 +10,7 @@ public:
     TestCameras() { replace(this); }
     ~TestCameras() override { replace(nullptr); }
     bool any() override { return !known.isEmpty(); }
-    QStringList names() override { return known; }
+    ui::Task<QStringList> names() override { co_return QStringList(known); }
     std::unique_ptr<ui::Camera> open(const QString& name) override {
         auto camera = std::make_unique<ui::Camera>();
         last = camera.get();

@@ -43,7 +43,7 @@ void follow() {
             if (connected == now) return;
             if (connected) connected->meter.release();
             connected = now;
-            if (now) now->meter.startLast();
+            if (now) now->takeMeter();
             emit benchNotifier().changed();
         },
         Qt::QueuedConnection);
@@ -56,18 +56,19 @@ ChangeNotifier& benchNotifier() {
     return *notifier;
 }
 
-Bench::Bench(QString job)
-    : jobId(std::move(job)), deviceId(deviceOf(jobId)), id(newKey()), meter(store(), jobId, deviceId, false) {
+Bench::Bench(QWidget* screen, QString job)
+    : jobId(std::move(job)), deviceId(deviceOf(jobId)), id(newKey()), meter(store(), jobId, deviceId, false), m_screen(screen) {
     meter.onNext = [this] { nextPoint(); };
     begin();
 }
 
-Bench::Bench(QString job, QString device, QString board)
+Bench::Bench(QWidget* screen, QString job, QString device, QString board)
     : jobId(std::move(job)),
       deviceId(std::move(device)),
       boardTitle(std::move(board)),
       id(newKey()),
-      meter(store(), jobId, deviceId, true) {
+      meter(store(), jobId, deviceId, true),
+      m_screen(screen) {
     begin();
 }
 
@@ -78,6 +79,7 @@ void Bench::begin() {
         const bool ready = !meter.isManual() && meter.blocked().isEmpty();
         if (!std::exchange(m_wasReady, ready) && ready) QApplication::beep();
     });
+    m_screen->installEventFilter(this);
     open << this;
     follow();
 }
@@ -87,7 +89,29 @@ Bench::~Bench() {
     follow();
 }
 
-Bench* Bench::active() { return open.isEmpty() ? nullptr : open.last(); }
+Bench* Bench::active() {
+    const auto last = std::find_if(open.rbegin(), open.rend(), [](const Bench* bench) { return !bench->m_isHidden; });
+    return last == open.rend() ? nullptr : *last;
+}
+
+/// A window that is only minimized goes on.
+bool Bench::eventFilter(QObject* watched, QEvent* event) {
+    const bool hides = event->type() == QEvent::Hide, shows = event->type() == QEvent::Show;
+    if ((hides || shows) && !event->spontaneous() && std::exchange(m_isHidden, hides) != hides) follow();
+    return QObject::eventFilter(watched, event);
+}
+
+void Bench::takeMeter() {
+    if (!m_isLent) meter.startLast();
+}
+
+void Bench::lendMeter(bool lent) {
+    m_isLent = lent;
+    if (lent)
+        meter.release();
+    else if (active() == this)
+        takeMeter();
+}
 
 const QList<GoodNet>& Bench::points() const {
     const Device* device = store().device(deviceId);
@@ -116,7 +140,7 @@ QString Bench::name() const {
     return joined({job ? job->number : QString(), device ? device->title() : QString()});
 }
 
-QString fileNameNow(const QString& kind) { return kind + '-' + DateTime::now().toLocal().toIso().left(19).replace(':', '-'); }
+QString fileNameNow(const QString& kind) { return kind + '-' + DateTime::now().toIso().left(19).replace(':', '-'); }
 
 // ---- pictures ------------------------------------------------------------------------------------------
 

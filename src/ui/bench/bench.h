@@ -7,12 +7,13 @@
 namespace ui {
 
 /// A place where one measures and photographs: a job's bench, or the one beside a board. It is a member of its screen.
-/// The bench opened last is the active one: only its meter is connected, and the bench's own windows show it.
+/// The bench opened last is the active one: only its meter is connected, and the bench's own windows show it. While the
+/// program is hidden none is.
 class Bench : public QObject {
 public:
-    explicit Bench(QString jobId);
+    Bench(QWidget* screen, QString jobId);
     /// Beside a board, which tells the point; its title names pictures that were taken of none.
-    Bench(QString jobId, QString deviceId, QString boardTitle);
+    Bench(QWidget* screen, QString jobId, QString deviceId, QString boardTitle);
     ~Bench() override;
     static Bench* active();  ///< none while no bench is open
 
@@ -23,14 +24,23 @@ public:
     QString caption() const;  ///< of a picture taken now: "U2 · PP3V3"
     QString name() const;     ///< "R-1023 · Fairwind Pocket 5"
 
+    /// Connects it, unless it is lent: only one can talk to it.
+    void takeMeter();
+    void lendMeter(bool lent);
+    QWidget* screen() const { return m_screen; }
+
     const QString jobId, deviceId, boardTitle;
     const QString id;  ///< of its own, as a key
     BenchMeter meter;
 
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
 private:
     void begin();
     void nextPoint();
-    bool m_wasReady = false, m_allMeasured = false;
+    QWidget* const m_screen;
+    bool m_wasReady = false, m_allMeasured = false, m_isHidden = false, m_isLent = false;
     mutable std::optional<QList<GoodNet>> m_points;  ///< until the store changes
 };
 
@@ -56,7 +66,8 @@ Task<> showMeterTest(QWidget* from, QString meterId);
 
 bool isOut(BenchTool tool);
 void openWindow(BenchTool tool);
-void bringBack(BenchTool tool);
+/// False when the user goes on with a drawing in it.
+Task<bool> bringBack(BenchTool tool);
 /// Tells that another bench is the active one, or that a window was opened or closed.
 ChangeNotifier& benchNotifier();
 

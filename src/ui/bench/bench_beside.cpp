@@ -10,7 +10,7 @@ namespace {
 /// The bench beside a board: it measures what is selected there.
 class BesideWidget : public Screen {
 public:
-    BesideWidget(const QString& jobId, const QString& deviceId, const QString& title) : m_bench(jobId, deviceId, title) {
+    BesideWidget(const QString& jobId, const QString& deviceId, const QString& title) : m_bench(this, jobId, deviceId, title) {
         connect(&benchNotifier(), &ChangeNotifier::changed, this, &Screen::rebuild);
     }
     void show(const BenchTarget& target, const std::function<void(std::optional<ReadingKind>)>& next) {

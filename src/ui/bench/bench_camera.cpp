@@ -28,14 +28,22 @@ BenchCamera& BenchCamera::get() {
 void BenchCamera::hold() {
     if (m_users++) return;
     m_wanted = BenchPrefs::of(store()).camera;
-    // The first look takes a moment: the screen is shown before.
+    // The screen is shown before.
     QTimer::singleShot(0, this, [this] {
         if (m_users && !m_camera) look();
     });
 }
 
+/// Not at once: a card may only move between the bench and a window of its own.
 void BenchCamera::letGo() {
     if (--m_users) return;
+    QTimer::singleShot(0, this, [this] {
+        if (!m_users) stop();
+    });
+}
+
+void BenchCamera::stop() {
+    ++m_looks;
     m_waiting.stop();
     m_camera.reset();
     m_seen = m_frozen = {};
@@ -50,10 +58,13 @@ void BenchCamera::choose(const QString& name) {
 }
 
 /// What an earlier camera still has to say is heard no more.
-void BenchCamera::look() {
+Flow BenchCamera::look() {
     m_camera.reset();
-    m_names = Cameras::current().names();
-    if (m_names.isEmpty()) return fail(::tr("No camera found"));
+    const int look = ++m_looks;
+    const QStringList names = co_await Cameras::current().names();
+    if (look != m_looks) co_return;  // somebody chose another one meanwhile, or nobody wants it any more
+    m_names = names;
+    if (m_names.isEmpty()) co_return fail(::tr("No camera found"));
     m_name = m_names.contains(m_wanted) ? m_wanted : m_names.first();
     m_camera = Cameras::current().open(m_name);
     connect(m_camera.get(), &Camera::seen, this, &BenchCamera::take);
@@ -107,7 +118,8 @@ QString cameraProblem(const QString& reason) {
 QByteArray encoded(const QImage& picture, const char* format) {
     QByteArray bytes;
     QBuffer target(&bytes);
-    if (!picture.save(&target, format, 92)) throw std::runtime_error("a picture could not be encoded");
+    const int quality = qstrcmp(format, "PNG") == 0 ? -1 : 92;  // for a PNG it would mean: hardly compressed
+    if (!picture.save(&target, format, quality)) throw std::runtime_error("a picture could not be encoded");
     return bytes;
 }
 

@@ -12,8 +12,13 @@ class BenchCamera : public QObject {
 public:
     static BenchCamera& get();
 
-    void hold();
-    void letGo();
+    /// The camera looks while there is one of these.
+    class User {
+    public:
+        User() { get().hold(); }
+        ~User() { get().letGo(); }
+        Q_DISABLE_COPY_MOVE(User)
+    };
     void choose(const QString& name);
     void toggleFreeze();
 
@@ -28,11 +33,14 @@ signals:
     void changed();  ///< anything else
 
 private:
-    void look();
+    void hold();
+    void letGo();
+    void stop();
+    Flow look();
     void take(const QImage& picture);
     void fail(const QString& problem);
 
-    int m_users = 0;
+    int m_users = 0, m_looks = 0;
     std::unique_ptr<Camera> m_camera;
     QStringList m_names;
     QString m_name, m_wanted, m_problem;

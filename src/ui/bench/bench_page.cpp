@@ -12,7 +12,7 @@ constexpr int besideEachOther = 820, railWidth = 250;
 /// The bench of one job: its meter and its camera, and what is known of its board.
 class BenchWorkspace : public ShopScreen {
 public:
-    explicit BenchWorkspace(QString jobId) : m_bench(std::move(jobId)) {
+    explicit BenchWorkspace(QString jobId) : m_bench(this, std::move(jobId)) {
         followSize(Qt::Horizontal);
         connect(&benchNotifier(), &ChangeNotifier::changed, this, &Screen::rebuild);
         QTimer::singleShot(0, this, [this] {
@@ -25,11 +25,9 @@ protected:
         const auto tool = [this](BenchTool tool) { return Panel{benchTool(&m_bench, tool, BenchPlace::job)}; };
         const View papers = when(!m_bench.deviceId.isEmpty(), [this] { return manualsPanel(m_bench.deviceId, m_bench.jobId); });
         const bool wide = width() >= besideEachOther * textScale();
+        const auto half = [wide](View view) { return (wide ? std::move(view).expand() : std::move(view)).align(Qt::AlignTop); };
         const View tools =
-            wide ? View(Row{{tool(BenchTool::meter).expand(), Column{{tool(BenchTool::camera), papers}, 14}.expand()},
-                            14,
-                            Cross::Start})
-                 : View(Column{{tool(BenchTool::meter), tool(BenchTool::camera), papers}, 14});
+            RowOrColumn{wide, {half(tool(BenchTool::meter)), half(Column{{tool(BenchTool::camera), papers}, 14})}, 14};
         return BenchKeys{tools, &m_bench, [this] { photograph(this, &m_bench); }};
     }
 
@@ -60,7 +58,7 @@ protected:
             .toolbar = true};
         if (!job) return Scroll{Column{{header, overview(mine)}, 14}.pad(space)};
         const bool hasRail = width() >= 1000 * textScale() && mine.size() > 1;
-        const View bench = Scroll{Column{{header, workspace(m_jobId)}, 14}.pad(space)}.expand();
+        const View bench = Scroll{Column{{header, workspace(m_jobId)}, 14}.pad(space)}.key("bench").expand();
         return Row{{when(hasRail, [&] { return Scroll{rail(mine)}.width(railWidth); }), bench}, 0, Cross::Fill};
     }
 

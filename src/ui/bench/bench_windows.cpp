@@ -1,5 +1,6 @@
 #include "ui/bench/bench.h"
 #include "ui/pages.h"
+#include "ui/shared/shop.h"
 #include "ui/shared/ui_prefs.h"
 
 namespace ui {
@@ -32,11 +33,34 @@ protected:
         const Action snapshot = m_tool == BenchTool::camera ? Action([this] { photograph(this, Bench::active()); }) : Action();
         return BenchKeys{Scroll{Column{{tool, onTop}, 12}.pad(16)}, bench, snapshot}.key(bench->id);
     }
-    void closeEvent(QCloseEvent*) override {
+    /// Whatever closes it, a drawing is asked for first; not on a shop that was locked meanwhile.
+    void closeEvent(QCloseEvent* event) override {
+        const bool asks = store().settings().setupDone && !store().locked();
+        if (asks && !m_mayClose && Navigator::of(this).depth()) {
+            event->ignore();
+            leave();
+            return;
+        }
+        Navigator::of(this).closeAll();
         placeOf(m_tool) = saveGeometry();
         uiPrefs().save();
         windowOf(m_tool).clear();
         emit benchNotifier().changed();
+    }
+
+public:
+    /// False when the user goes on with what is open in it.
+    Task<bool> leave() {
+        const Alive here(this);
+        if (Navigator::of(this).depth()) {
+            raise();
+            activateWindow();
+            m_mayClose = co_await Navigator::of(this).mayLeaveAll();
+            if (!here) co_return true;
+            if (!m_mayClose) co_return false;
+        }
+        QWidget::close();
+        co_return true;
     }
 
 private:
@@ -49,6 +73,7 @@ private:
     }
 
     const BenchTool m_tool;
+    bool m_mayClose = false;
 };
 
 }  // namespace
@@ -65,19 +90,17 @@ void openWindow(BenchTool tool) {
     emit benchNotifier().changed();
 }
 
-void bringBack(BenchTool tool) {
-    if (QWidget* window = windowOf(tool)) window->close();
+Task<bool> bringBack(BenchTool tool) {
+    auto* window = static_cast<BenchWindow*>(windowOf(tool).data());
+    co_return !window || co_await window->leave();
 }
 
-void closeBenchWindows() {
-    bringBack(BenchTool::meter);
-    bringBack(BenchTool::camera);
-}
+Task<bool> closeBenchWindows() { co_return co_await bringBack(BenchTool::meter) && co_await bringBack(BenchTool::camera); }
 
 View benchTool(Bench* bench, BenchTool tool, BenchPlace place) {
     if (place != BenchPlace::window && isOut(tool))
         return Column{{SectionTitle{nameOf(tool)}, Text{::tr("This is open in its own window."), type::body, color::dim},
-                       OutlinedButton{::tr("Bring it back"), [tool] { bringBack(tool); }, "call_received"}.align(Qt::AlignLeft)},
+                       OutlinedButton{::tr("Bring it back"), [tool] { return bringBack(tool); }, "call_received"}.align(Qt::AlignLeft)},
                       10}
             .key("out " + nameOf(tool));
     return tool == BenchTool::meter ? meterCard(bench, place) : cameraCard(bench, place);

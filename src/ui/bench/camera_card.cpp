@@ -72,21 +72,30 @@ QImage readPicture(const QString& file) {
 class CameraCard : public ShopScreen {
 public:
     CameraCard(Bench* bench, BenchPlace place) : m_bench(bench), m_place(place) {
-        m_camera.hold();
         connect(&m_camera, &BenchCamera::changed, this, &Screen::rebuild);
         connect(&bench->meter, &BenchMeter::changed, this, [this] {
             if (m_caption != m_bench->caption()) rebuild();
         });
     }
-    ~CameraCard() override { m_camera.letGo(); }
 
 protected:
+    /// A window that is only minimized goes on.
+    void showEvent(QShowEvent* event) override {
+        if (!event->spontaneous()) m_user.emplace();
+        ShopScreen::showEvent(event);
+    }
+    void hideEvent(QHideEvent* event) override {
+        if (!event->spontaneous()) m_user.reset();
+        ShopScreen::hideEvent(event);
+    }
     View build() override {
         if (!m_bench) return {};
         m_caption = m_bench->caption();
+        const bool isSeen = !m_camera.picture().isNull();
         const auto own = [] { return TextButton{::tr("Own window"), [] { openWindow(BenchTool::camera); }, "open_in_new"}; };
         const View title = when(m_place == BenchPlace::job, [&] { return SectionTitle{nameOf(BenchTool::camera), own()}; });
-        return Column{{title, m_camera.picture().isNull() ? nothingSeen() : View(live()),
+        return Column{{title, Wrap{{picker(), when(isSeen, [this] { return View(choices()); })}, 10, 8},
+                       isSeen ? View(live()) : nothingSeen(),
                        when(m_place == BenchPlace::job, [this] { return photos(); })},
                       10};
     }
@@ -106,14 +115,17 @@ private:
             .height(m_place == BenchPlace::beside ? 120 : 200);
     }
 
-    Views live() {
+    /// Also while nothing is seen: another camera may work.
+    View picker() {
+        if (m_camera.names().size() < 2) return {};
         Options<QString> cameras;
         for (const QString& name : m_camera.names()) cameras.emplace_back(name, name);
-        const auto picker = [&] {
-            return Picker<QString>{tr("Camera{#bench}"), m_camera.name(), cameras,
-                                   [this](const QString& name) { m_camera.choose(name); }}
-                .expand();
-        };
+        return Picker<QString>{tr("Camera{#bench}"), m_camera.name(), cameras,
+                               [this](const QString& name) { m_camera.choose(name); }}
+            .expand();
+    }
+
+    Views choices() {
         const auto zoomTo = [this](int zoom) {
             m_zoom = zoom;
             rebuild();
@@ -123,12 +135,12 @@ private:
             m_compares = !m_compares;
             rebuild();
         };
+        return {Segmented<int>{m_zoom, zooms, zoomTo}, Chip{tr("Compare with a good board"), m_compares, compare}};
+    }
+
+    Views live() {
         const Action draws = m_draws ? Action() : Action([this] { draw({}); });
-        return {Wrap{{when(cameras.size() > 1, picker), Segmented<int>{m_zoom, zooms, zoomTo},
-                      Chip{tr("Compare with a good board"), m_compares, compare}},
-                     10,
-                     8},
-                sight(),
+        return {sight(),
                 Wrap{{Button{job() ? tr("Snapshot") : tr("Save picture…"), [this] { photograph(this, m_bench); }, "photo_camera"},
                       OutlinedButton{m_camera.isFrozen() ? tr("Live picture") : tr("Freeze"), [this] { m_camera.toggleFreeze(); },
                                      m_camera.isFrozen() ? "play_arrow" : "pause"},
@@ -185,7 +197,8 @@ private:
         };
         const View menu = MenuButton{
             {{tr("Draw on it"), [this, file] { draw(file); }, "draw"},
-             {photo.goodBoard ? tr("No longer the good board picture") : tr("Keep as the good board picture"), keep, "verified"}},
+             {photo.goodBoard ? tr("No longer the good board picture") : tr("Keep as the good board picture"), keep, "verified"},
+             {tr("Delete photo"), [this, jobId, file] { return deletePhoto(this, jobId, file); }, "delete", true}},
             tr("More")};
         const View picture = Stack{{Thumbnail{store().mediaFile(file)}, when(photo.goodBoard, [] {
                                         return Pill{::tr("Good board"), color::good}.align(Qt::AlignTop | Qt::AlignLeft).pad(6);
@@ -205,7 +218,7 @@ private:
     Flow draw(QString file) {
         if (m_draws || !mayWrite(this)) co_return;
         const Alive here(this);
-        const QPointer<QWidget> window(this->window());
+        const QPointer<QWidget> window(this->window()), page(m_bench->screen());
         const QString jobId = m_bench->jobId;
         QString caption = m_bench->caption();
         QImage picture = m_camera.picture();
@@ -232,7 +245,10 @@ private:
         } catch (...) {
             said = friendlyError(std::current_exception());
         }
-        if (!said.isEmpty()) snack(window, said);
+        // A window of its own was only kept open for the drawing when its bench has gone.
+        const bool goesOn = Bench::active();
+        if (!said.isEmpty()) snack(goesOn || !page ? window : page, said);
+        if (!goesOn) closeBenchWindows();
         if (!here) co_return;
         m_draws = false;
         rebuild();
@@ -241,6 +257,7 @@ private:
     const QPointer<Bench> m_bench;  // in a window of its own the card may outlive it for a moment
     const BenchPlace m_place;
     BenchCamera& m_camera = BenchCamera::get();
+    std::optional<BenchCamera::User> m_user;
     QString m_caption;
     int m_zoom = 0;
     bool m_compares = false, m_draws = false;

@@ -109,8 +109,18 @@ private:
                                 .expand(),
                             dot},
                            10},
-                       when(!problem.isEmpty(), [&] { return Text{problem, type::small, color::warn}; })},
+                       when(!problem.isEmpty(), [&] { return Text{problem, type::small, color::warn}; }),
+                       when(m_meter.link() != MeterLink::connected, [this] { return devices(); })},
                       6};
+    }
+    /// A meter that was given another name isn't known as one.
+    View devices() {
+        Options<QString> found;
+        for (const MeterDevice& device : m_meter.devices()) found.emplace_back(device.id, device.name);
+        if (found.empty()) return {};
+        const QString last = BenchPrefs::of(store()).owon;
+        return Picker<QString>{tr("Bluetooth device"), last.isEmpty() ? std::nullopt : std::optional(last), found,
+                               [this](const QString& id) { m_meter.chooseDevice(id); }};
     }
     Views manualChoices() {
         const auto modeChip = [this](MeterMode mode) {
@@ -288,13 +298,12 @@ private:
         snack(this, {tr("Removed {line}", {{"line", line}}), tr("Undo"), undo});
     }
 
-    /// Only one can talk to the meter.
     Task<> test() {
-        const Alive here(this);
+        const QPointer<Bench> bench = m_bench;
         const QString id = m_meter.meterId();
-        m_meter.release();
+        bench->lendMeter(true);
         co_await showMeterTest(this, id);
-        if (here && m_bench) m_meter.startLast();
+        if (bench) bench->lendMeter(false);
     }
 
     const QPointer<Bench> m_bench;  // in a window of its own the card may outlive it for a moment

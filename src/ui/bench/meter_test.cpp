@@ -47,8 +47,19 @@ protected:
             .actions = {Button{tr("Save"), m_lines.isEmpty() ? Action() : Action([this] { return keep(); }), "save"}}};
     }
 
+    /// Others may use the meter while the program is hidden.
+    void showEvent(QShowEvent* event) override {
+        if (!event->spontaneous()) m_source->start();
+        Screen::showEvent(event);
+    }
+    void hideEvent(QHideEvent* event) override {
+        if (!event->spontaneous()) m_source->stop();
+        Screen::hideEvent(event);
+    }
+
 private:
     static constexpr int shownLines = 20, keptLines = 2000;
+    static constexpr int pause = 100;  // milliseconds: what comes sooner belongs to the bytes before
     struct Line {
         int number;
         QString time, bytes, understood;
@@ -59,11 +70,7 @@ private:
         m_lines.clear();
         m_source = makeMeter(id, BenchPrefs::of(store()));
         connect(m_source.get(), &MeterSource::changed, this, &Screen::rebuild);
-        connect(m_source.get(), &MeterSource::heard, this, [this](const QByteArray& bytes) {
-            if (m_lines.size() >= keptLines) m_lines.removeFirst();
-            m_lines << Line{++m_heard, DateTime::now().toLocal().toIso(), QString::fromLatin1(bytes.toHex(' ').toUpper()), {}};
-            rebuild();
-        });
+        connect(m_source.get(), &MeterSource::heard, this, [this](const QByteArray& bytes) { hear(bytes); });
         connect(m_source.get(), &MeterSource::reading, this, [this](const MeterReading& reading) {
             if (m_lines.isEmpty()) return;
             QString& understood = m_lines.last().understood;
@@ -71,6 +78,20 @@ private:
                 {understood, reading.display(), label(reading.mode), reading.hold ? "HOLD" : "", reading.rel ? "REL" : ""});
         });
         m_source->start();
+        rebuild();
+    }
+
+    /// A cable hands a frame over in pieces.
+    void hear(const QByteArray& bytes) {
+        const QString text = QString::fromLatin1(bytes.toHex(' ').toUpper());
+        const bool goesOn = m_last.isValid() && m_last.elapsed() < pause;
+        m_last.start();
+        if (goesOn && !m_lines.isEmpty() && m_lines.last().understood.isEmpty()) {
+            m_lines.last().bytes += ' ' + text;
+        } else {
+            if (m_lines.size() >= keptLines) m_lines.removeFirst();
+            m_lines << Line{++m_heard, DateTime::now().toIso(), text, {}};
+        }
         rebuild();
     }
 
@@ -87,6 +108,7 @@ private:
     std::unique_ptr<MeterSource> m_source;
     QList<Line> m_lines;
     int m_heard = 0;
+    QElapsedTimer m_last;
 };
 
 }  // namespace

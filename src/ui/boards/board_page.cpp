@@ -57,6 +57,8 @@ private:
         return known != m_netRows.constEnd() ? *known : *m_netRows.insert(name, m_board.findNet(name));
     }
     BoardSide side() const { return m_look.lens().fromBelow ? BoardSide::bottom : BoardSide::top; }
+    QString pinText(const BoardPin& pin) const;
+    QString placeOf(const BoardPin& pin) const;
 
     // What is shown.
     void refreshScene();
@@ -209,6 +211,17 @@ Flow BoardPage::toggleSchematic() {
 
 // ---- beside it -----------------------------------------------------------------------------------
 
+/// Balls of a chip have names of their own: where the file lacks them, nobody shall take its count for one.
+QString BoardPage::pinText(const BoardPin& pin) const {
+    return pin.name >= 0 ? m_board.pinName(pin) : tr("{pin} (by order)", {{"pin", m_board.pinName(pin)}});
+}
+
+/// A part with one pin, such as a test point, is that pin.
+QString BoardPage::placeOf(const BoardPin& pin) const {
+    const BoardPart& part = m_board.parts[pin.part];
+    return part.pinCount == 1 ? part.name : part.name + " · " + pinText(pin);
+}
+
 View BoardPage::panel() {
     return Column{
         {Field{.value = &m_search,
@@ -221,7 +234,8 @@ View BoardPage::panel() {
 }
 
 View BoardPage::bench() {
-    const QString pin = m_pin < 0 ? QString() : m_board.pinName(m_board.pins[m_pin]);
+    const bool hasPin = m_pin >= 0 && m_board.parts[m_part].pinCount > 1;
+    const QString pin = hasPin ? m_board.pinName(m_board.pins[m_pin]) : QString();
     const BenchTarget target{m_board.netName(m_net), m_part < 0 ? QString() : m_board.parts[m_part].name, pin};
     return benchBeside(m_whom.jobId, m_whom.deviceId, m_file.title, target,
                        [this](std::optional<ReadingKind> kind) { nextPoint(kind); });
@@ -232,7 +246,8 @@ View BoardPage::selection() {
     Views rows;
     if (m_part >= 0) {
         const BoardPart& part = m_board.parts[m_part];
-        const QString pin = m_pin < 0 ? QString() : tr("Pin {pin}", {{"pin", m_board.pinName(m_board.pins[m_pin])}});
+        const bool hasPin = m_pin >= 0 && part.pinCount > 1;
+        const QString pin = hasPin ? tr("Pin {pin}", {{"pin", pinText(m_board.pins[m_pin])}}) : QString();
         rows.push_back(Text{pin.isEmpty() ? part.name : part.name + " · " + pin, type::section});
         if (!part.info.isEmpty()) rows.push_back(selectable(part.info, type::small, color::dim));
     }
@@ -283,7 +298,7 @@ View BoardPage::pads() {
     QList<int> rows(net.begin(), net.begin() + std::min<qsizetype>(qsizetype(net.size()), 2000));
     const auto row = [this](int pin) {
         const BoardPin& pad = m_board.pins[pin];
-        const QString where = m_board.parts[pad.part].name + " · " + m_board.pinName(pad);
+        const QString where = placeOf(pad);
         const bool other = pad.side != BoardSide::both && pad.side != side();
         return View(Clickable{.child = Row{{oneLine(where, type::small).expand(),
                                             when(other, [] { return Text{::tr("other side"), type::tiny, color::dim}; })},
@@ -362,9 +377,6 @@ std::vector<Suggestion> BoardPage::find(const QString& text) {
     const QString wanted = text.trimmed();
     std::vector<Suggestion> found;
     if (wanted.isEmpty()) return found;
-    // "U5 A3", "U5-A3" and "U5.A3" name a pin.
-    static const QRegularExpression between("[ .:-]+");
-    const QStringList words = wanted.split(between, Qt::SkipEmptyParts);
     // The next key is for the board again, not for the field.
     const auto choose = [this](void (BoardPage::*select)(int), int row) {
         return [=, this] {
@@ -376,18 +388,25 @@ std::vector<Suggestion> BoardPage::find(const QString& text) {
         const BoardPart& part = m_board.parts[row];
         found.push_back({part.name, trn(part.pinCount, "1 pin", "{n} pins"), "memory", choose(&BoardPage::selectPart, row)});
     };
-    for (const bool whole : {true, false})
+    const auto addPin = [&](const BoardPart& part, const QString& name) {
+        for (int pin = part.firstPin; pin < part.firstPin + part.pinCount && found.size() < most; ++pin)
+            if (const BoardPin& named = m_board.pins[pin]; m_board.pinName(named).compare(name, Qt::CaseInsensitive) == 0)
+                found.push_back({wanted.toUpper(), m_board.netName(named.net), "adjust", choose(&BoardPage::selectPin, pin)});
+    };
+    // "U5 A3", "U5-A3" and "U5.A3" name a pin; "CN-1" is a part.
+    static const QRegularExpression between("^[ .:-]+");
+    enum class Fit { part, pin, start };
+    for (const Fit fit : {Fit::part, Fit::pin, Fit::start})
         for (size_t row = 0; row < m_board.parts.size() && found.size() < most / 2; ++row) {
             const BoardPart& part = m_board.parts[row];
-            const bool same = part.name.compare(words.value(0), Qt::CaseInsensitive) == 0;
-            if (!part.pinCount || same != whole) continue;
-            if (whole && words.size() > 1) {
-                for (int pin = part.firstPin; pin < part.firstPin + part.pinCount && found.size() < most; ++pin)
-                    if (m_board.pinName(m_board.pins[pin]).compare(words[1], Qt::CaseInsensitive) == 0)
-                        found.push_back({part.name + " · " + words[1].toUpper(), m_board.netName(m_board.pins[pin].net), "adjust",
-                                         choose(&BoardPage::selectPin, pin)});
-            } else if (whole || (words.size() == 1 && part.name.startsWith(wanted, Qt::CaseInsensitive))) {
-                addPart(int(row));
+            if (!part.pinCount) continue;
+            if (!wanted.startsWith(part.name, Qt::CaseInsensitive)) {
+                if (fit == Fit::start && part.name.startsWith(wanted, Qt::CaseInsensitive)) addPart(int(row));
+            } else if (wanted.size() == part.name.size()) {
+                if (fit == Fit::part) addPart(int(row));
+            } else if (fit == Fit::pin) {
+                QString pin = wanted.mid(part.name.size());
+                if (const auto blank = between.match(pin); blank.hasMatch()) addPin(part, pin.remove(0, blank.capturedLength()));
             }
         }
     for (const bool atStart : {true, false})
@@ -436,6 +455,7 @@ void BoardPage::revealPad() {
 }
 
 void BoardPage::selectPart(int part) {
+    if (m_board.parts[part].pinCount == 1) return selectPin(m_board.parts[part].firstPin);
     m_part = part;
     m_pin = m_net = -1;
     const BoardPart& picked = m_board.parts[part];
@@ -511,12 +531,37 @@ void BoardPage::mirror() {
 
 }  // namespace
 
+namespace {
+
+/// Told only when something takes long enough to be noticed; gone once that is done.
+class Patience {
+public:
+    Patience(QWidget* from, const QString& text) {
+        m_wait.setSingleShot(true);
+        m_wait.callOnTimeout([this, from = QPointer(from), text] {
+            if (from) m_said = snack(from, Message{.text = text, .seconds = 600});
+        });
+        m_wait.start(std::chrono::milliseconds(300));
+    }
+    ~Patience() {
+        if (m_said) m_said->close();
+    }
+
+private:
+    QTimer m_wait;
+    QPointer<QWidget> m_said;
+};
+
+}  // namespace
+
 Task<> openBoard(QWidget* from, OpenedFile file, OpenedFor whom) {
     const Caller caller(from);
+    std::optional<Patience> patience(std::in_place, caller, tr("Opening {title}…", {{"title", file.title}}));
     const auto [map, mark] = co_await onWorker([bytes = file.bytes, name = file.name] {
         return std::pair(std::make_shared<const BoardMap>(std::make_shared<const Board>(readBoard(bytes, name))),
                          QString::fromLatin1(QCryptographicHash::hash(bytes, QCryptographicHash::Sha1).toHex()));
     });
+    patience.reset();
     if (caller) co_await pushPage<BoardPage>(caller, map, mark, file, whom);
 }
 

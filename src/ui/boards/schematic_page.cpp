@@ -103,15 +103,17 @@ class SchematicView : public Screen {
 public:
     explicit SchematicView(std::shared_ptr<PdfReading> reading) : m_reading(std::move(reading)) {
         m_search.setDocument(&m_pdf->document);
-        connect(&m_search, &QAbstractItemModel::rowsInserted, this, [this] { showFirstHit(); });
-        connect(&m_search, &QAbstractItemModel::modelReset, this, &Screen::rebuild);
+        m_searching.callOnTimeout([this] { searchOn(); });
         shortcut(QKeySequence("PgDown"), [this] { turnTo(m_page + 1); });
         shortcut(QKeySequence("PgUp"), [this] { turnTo(m_page - 1); });
         shortcut(QKeySequence("Ctrl+F"), [this] { m_wanted.focusAll(); });
         shortcut(QKeySequence::Copy, [this] { copy(); });
         connect(&m_wanted, &TextValue::changed, this, [this](const QString& text) {
             m_hit = -1;
+            m_searched = 0;
             m_search.setSearchString(text.trimmed());
+            m_searching.start(0);
+            rebuild();
         });
     }
 
@@ -120,9 +122,10 @@ protected:
         const int pages = m_pdf->document.pageCount();
         if (m_pdf->isLocked()) return lock();
         if (!pages) return Text{tr("This PDF cannot be shown."), type::body, color::dim}.align(Qt::AlignCenter);
-        const int hits = m_search.rowCount({});
         const auto goTo = [&](int page) { return page < 0 || page >= pages ? Action() : Action([this, page] { turnTo(page); }); };
-        const QString found = m_wanted.isBlank() ? QString() : QStringLiteral("%1 / %2").arg(m_hit + 1).arg(hits);
+        const QString found = m_wanted.isBlank()       ? QString()
+                              : m_searching.isActive() ? QStringLiteral("…")
+                                                       : QStringLiteral("%1 / %2").arg(m_hit + 1).arg(m_search.rowCount({}));
         const auto select = [this] {
             m_selects = !m_selects;
             rebuild();
@@ -172,8 +175,9 @@ private:
     }
     View canvas() {
         PdfSheet sheet{.pdf = m_pdf, .page = m_page, .bounds = m_look.bounds, .marked = m_markedAreas};
-        for (const QPdfLink& hit : m_search.resultsOnPage(m_page))
-            for (const QRectF& area : hit.rectangles()) sheet.found << QPolygonF(area);
+        if (m_page < m_searched)
+            for (const QPdfLink& hit : m_search.resultsOnPage(m_page))
+                for (const QRectF& area : hit.rectangles()) sheet.found << QPolygonF(area);
         const auto painter = std::make_shared<const LensPainter>(
             [sheet](const BoardLens& lens, QSize size, double ratio) { return paintSheet(sheet, lens, size, ratio); });
         const auto mark = [this](const QRectF& area) {
@@ -193,7 +197,19 @@ private:
         m_markedAreas.clear();
         rebuild();
     }
-    void showFirstHit() { m_hit < 0 ? showHit(0) : rebuild(); }
+    /// Asks page after page, for as long as no hand notices. By itself the model takes ten pages a second.
+    void searchOn() {
+        const int pages = m_wanted.isBlank() ? 0 : m_pdf->document.pageCount();
+        QElapsedTimer clock;
+        clock.start();
+        while (m_searched < pages && clock.elapsed() < 15) m_search.resultsOnPage(m_searched++);
+        const bool ends = m_searched >= pages;
+        if (ends) m_searching.stop();
+        if (m_hit < 0 && m_search.rowCount({}))
+            showHit(0);
+        else if (ends)
+            rebuild();
+    }
     void showHit(int hit) {
         const int hits = m_search.rowCount({});
         if (!hits) return rebuild();
@@ -217,6 +233,8 @@ private:
     QString m_markedText;
     QList<QPolygonF> m_markedAreas;
     TextValue m_wanted, m_password;
+    QTimer m_searching;
+    int m_searched = 0;  ///< so many pages
     int m_hit = -1;
     bool m_selects = false;
 };

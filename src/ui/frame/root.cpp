@@ -125,11 +125,12 @@ void Root::keyPressEvent(QKeyEvent* event) {
 void Root::closeEvent(QCloseEvent* event) {
     event->ignore();
     // The shop's other PCs need this program, not its window.
-    if (shopLink() && shopLink()->closeRequested() == CloseAnswer::hide) {
-        closeBenchWindows();
-        return hide();
-    }
-    quit();
+    shopLink() && shopLink()->closeRequested() == CloseAnswer::hide ? goToBackground() : quit();
+}
+
+Flow Root::goToBackground() {
+    const Alive here(this);
+    if (co_await closeBenchWindows() && here) hide();
 }
 
 void Root::comeForward() {
@@ -141,10 +142,10 @@ void Root::comeForward() {
 
 Flow Root::quit() {
     if (std::exchange(m_quitting, true)) co_return;
-    closeBenchWindows();  // nothing may lie over the questions
     const Alive here(this);  // the system may end the program while a question is open
     programEnds = true;
-    const bool mayEnd = co_await Navigator::of(this).mayLeaveAll();
+    // These first: nothing may lie over the questions.
+    const bool mayEnd = co_await closeBenchWindows() && here && co_await Navigator::of(this).mayLeaveAll();
     programEnds = false;
     const bool mayLeave = mayEnd && here && co_await mayPart();
     if (!here) co_return;

@@ -20,6 +20,7 @@ protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
+    Flow goToBackground();
     QWidget* home() const;  ///< what the window shows: the set-up, the lock screen or the shell
     bool mayAppear(const QWidget* from) const;
     Task<bool> mayPart();

@@ -144,19 +144,24 @@ private:
     }
     Flow remove() {
         const Alive here(this);
-        const Question question{.title = tr("Delete photo?"),
-                                .message = tr("The photo is removed from this job."),
-                                .confirmLabel = tr("Delete"),
-                                .destructive = true};
-        if (!co_await confirm(this, question) || !here || !mayWrite(this)) co_return;
-        store().removePhoto(m_jobId, m_file);
-        close();
+        if (co_await deletePhoto(this, m_jobId, m_file) && here) close();
     }
 
     const QString m_jobId, m_file;
 };
 
 }  // namespace
+
+Task<bool> deletePhoto(QWidget* from, QString jobId, QString file) {
+    const Caller page(from);
+    const Question question{.title = tr("Delete photo?"),
+                            .message = tr("The photo is removed from this job."),
+                            .confirmLabel = tr("Delete"),
+                            .destructive = true};
+    if (!co_await confirm(from, question) || !page || !mayWrite(page)) co_return false;
+    store().removePhoto(jobId, file);
+    co_return true;
+}
 
 Task<> showPhoto(QWidget* from, QString jobId, QString file) { co_await pushPage<PhotoViewer>(from, jobId, file); }
 

@@ -33,6 +33,11 @@ public:
 
 protected:
     View build() override;
+    /// In the background nobody scans, and others may want the camera.
+    void hideEvent(QHideEvent* event) override {
+        if (!event->spontaneous()) close();
+        ScreenWith::hideEvent(event);
+    }
 
 private:
     View sight();

@@ -1,10 +1,13 @@
 #include "ui/shared/camera.h"
 
 #include <QCamera>
+#include <QCoreApplication>
 #include <QDir>
 #include <QLibrary>
 #include <QMediaCaptureSession>
 #include <QMediaDevices>
+#include <QPromise>
+#include <QThread>
 #include <QVideoFrame>
 #include <QVideoSink>
 
@@ -22,10 +25,34 @@ bool systemCanFilm() {
 #endif
 }
 
-QCameraDevice cameraCalled(const QString& name) {
-    for (const QCameraDevice& device : QMediaDevices::videoInputs())
+/// The first look takes half a second. The library then tells the thread that looked what is plugged in or out, so that
+/// one lives on, and only it may ask.
+QFuture<QList<QCameraDevice>> findCameras() {
+    static QObject* const finder = [] {
+        auto* thread = new QThread;
+        auto* made = new QObject;
+        made->moveToThread(thread);
+        QObject::connect(qApp, &QCoreApplication::aboutToQuit, thread, [thread] {
+            thread->quit();
+            thread->wait(QDeadlineTimer(2000));
+        });
+        thread->start();
+        return made;
+    }();
+    const auto promise = std::make_shared<QPromise<QList<QCameraDevice>>>();
+    promise->start();
+    QMetaObject::invokeMethod(finder, [promise] {
+        promise->addResult(systemCanFilm() ? QMediaDevices::videoInputs() : QList<QCameraDevice>());
+        promise->finish();
+    });
+    return promise->future();
+}
+
+QCameraDevice cameraCalled(const QString& name, const QList<QCameraDevice>& cameras) {
+    for (const QCameraDevice& device : cameras)
         if (name.isEmpty() ? device.position() == QCameraDevice::BackFace : device.description() == name) return device;
-    return QMediaDevices::defaultVideoInput();
+    const auto usual = std::ranges::find_if(cameras, &QCameraDevice::isDefault);
+    return usual == cameras.end() ? cameras.value(0) : *usual;
 }
 
 /// Small print needs many pixels, but more than these only cost time.
@@ -41,51 +68,62 @@ QCameraFormat sharpestFormat(const QCameraDevice& device) {
 
 class SystemCamera : public Camera {
 public:
-    explicit SystemCamera(const QString& name) : m_camera(cameraCalled(name)) {
-        connect(&m_camera, &QCamera::errorOccurred, this, [this](QCamera::Error, const QString& reason) { emit failed(reason); });
-        connect(&m_sink, &QVideoSink::videoFrameChanged, this, [this](const QVideoFrame& frame) {
-            if (const QImage picture = frame.toImage(); !picture.isNull()) emit seen(picture);
-        });
-        m_session.setCamera(&m_camera);
-        m_session.setVideoSink(&m_sink);
-        if (const QCameraFormat format = sharpestFormat(m_camera.cameraDevice()); !format.isNull())
-            m_camera.setCameraFormat(format);
-        if (m_camera.isFocusModeSupported(QCamera::FocusModeAutoNear)) m_camera.setFocusMode(QCamera::FocusModeAutoNear);
-        m_camera.start();
+    explicit SystemCamera(const QString& name) {
+        // Whoever opens it listens from now on.
+        QMetaObject::invokeMethod(
+            this, [this, name] { start(name); }, Qt::QueuedConnection);
     }
-    bool hasTorch() const override { return m_camera.isTorchModeSupported(QCamera::TorchOn); }
-    void setTorch(bool on) override { m_camera.setTorchMode(on ? QCamera::TorchOn : QCamera::TorchOff); }
+    bool hasTorch() const override { return m_film && m_film->camera.isTorchModeSupported(QCamera::TorchOn); }
+    void setTorch(bool on) override {
+        if (m_film) m_film->camera.setTorchMode(on ? QCamera::TorchOn : QCamera::TorchOff);
+    }
 
 private:
-    QCamera m_camera;
-    QVideoSink m_sink;
-    QMediaCaptureSession m_session;  // goes first, while what it connects is there
+    struct Film {
+        explicit Film(const QCameraDevice& device) : camera(device) {}
+        QCamera camera;
+        QVideoSink sink;
+        QMediaCaptureSession session;  // goes first, while what it connects is there
+    };
+
+    Flow start(QString name) {
+        const QPointer<SystemCamera> here(this);
+        const QList<QCameraDevice> cameras = co_await findCameras();
+        if (!here) co_return;
+        if (cameras.isEmpty()) co_return emit failed(systemCanFilm() ? "no camera" : "Windows' media features are missing");
+        m_film = std::make_unique<Film>(cameraCalled(name, cameras));
+        QCamera& camera = m_film->camera;
+        connect(&camera, &QCamera::errorOccurred, this, [this](QCamera::Error, const QString& reason) { emit failed(reason); });
+        connect(&m_film->sink, &QVideoSink::videoFrameChanged, this, [this](const QVideoFrame& frame) {
+            if (const QImage picture = frame.toImage(); !picture.isNull()) emit seen(picture);
+        });
+        m_film->session.setCamera(&camera);
+        m_film->session.setVideoSink(&m_film->sink);
+        if (const QCameraFormat format = sharpestFormat(camera.cameraDevice()); !format.isNull()) camera.setCameraFormat(format);
+        if (camera.isFocusModeSupported(QCamera::FocusModeAutoNear)) camera.setFocusMode(QCamera::FocusModeAutoNear);
+        camera.start();
+    }
+
+    std::unique_ptr<Film> m_film;  // none while the camera is looked for
 };
 
 class SystemCameras : public Cameras {
 public:
     bool any() override {
 #ifdef Q_OS_LINUX
-        // The first look through the multimedia library takes more than a second.
-        return !QDir("/dev").entryList({"video*"}, QDir::System).isEmpty();
+        return !QDir("/dev").entryList({"video*"}, QDir::System).isEmpty();  // without waking the multimedia library
 #else
-        return systemCanFilm() && !QMediaDevices::videoInputs().isEmpty();
+        return !findCameras().result().isEmpty();
 #endif
     }
-    QStringList names() override {
+    Task<QStringList> names() override {
         QStringList names;
-        if (!systemCanFilm()) return names;
-        for (const QCameraDevice& device : QMediaDevices::videoInputs()) names << device.description();
-        return names;
+        const QList<QCameraDevice> cameras = co_await findCameras();
+        for (const QCameraDevice& device : cameras) names << device.description();
+        names.removeDuplicates();
+        co_return names;
     }
-    std::unique_ptr<Camera> open(const QString& name) override {
-        if (systemCanFilm()) return std::make_unique<SystemCamera>(name);
-        auto none = std::make_unique<Camera>();
-        QMetaObject::invokeMethod(
-            none.get(), [camera = none.get()] { emit camera->failed("Windows' media features are missing"); },
-            Qt::QueuedConnection);
-        return none;
-    }
+    std::unique_ptr<Camera> open(const QString& name) override { return std::make_unique<SystemCamera>(name); }
 };
 
 Cameras* replacement = nullptr;

@@ -4,6 +4,8 @@
 #include <QStringList>
 #include <memory>
 
+#include "ui/kit/action.h"
+
 /// The computer's cameras, behind which tests put pictures of their own.
 namespace ui {
 
@@ -22,9 +24,8 @@ signals:
 class Cameras {
 public:
     virtual ~Cameras() = default;
-    /// The first answer takes a moment: never ask before a screen is shown.
-    virtual bool any() = 0;
-    virtual QStringList names() = 0;
+    virtual bool any() = 0;  ///< may take a moment: never ask before a screen is shown
+    virtual Task<QStringList> names() = 0;
     /// The one of this name; without one that which looks away from the user, if there are several.
     virtual std::unique_ptr<Camera> open(const QString& name = {}) = 0;
 

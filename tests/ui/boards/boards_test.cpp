@@ -2,7 +2,10 @@
 #include <QPainter>
 #include <QPdfWriter>
 
+#include "bench/bench_prefs.h"
+#include "boardview/board_file.h"
 #include "support/desk_fixture.h"
+#include "support/made_boards.h"
 #include "support/ui_fixture.h"
 #include "ui/boards/lens_canvas.h"
 #include "ui/pages.h"
@@ -67,7 +70,7 @@ TEST_F(BoardsTest, aRailIsFollowedAndComparedWithAGoodBoard) {
     for (int click = 0; click < 2; ++click) {
         QTest::mouseClick(board, Qt::LeftButton, {}, pad);
         drive::settle();
-        EXPECT_TRUE(shows("J1 · Pin 1"));
+        EXPECT_TRUE(shows("J1 · Pin 1 (by order)"));
     }
     type("Part, pin or net", "u1 1");
     drive::press(desk, Qt::Key_Return);
@@ -78,7 +81,7 @@ TEST_F(BoardsTest, aRailIsFollowedAndComparedWithAGoodBoard) {
     click("Next");
     EXPECT_TRUE(shows("1 pad"));
     click("PP_VDD");
-    click("C1 · 1");
+    click("C1 · 1 (by order)");
     EXPECT_TRUE(drive::isOn(desk, "Bottom"));
     desk.resize(800, 600);
     QTest::qWait(500);
@@ -90,6 +93,45 @@ TEST_F(BoardsTest, aRailIsFollowedAndComparedWithAGoodBoard) {
     EXPECT_FALSE(shows("Keep in the library"));
     store->deleteManual(store->manuals().begin()->id);  // as from another computer
     EXPECT_TRUE(waitFor("Keep in the library"));
+}
+
+/// In each format, one pad on top and one below, on a board that its file keeps upside down.
+TEST_F(BoardsTest, aPadIsHitByMouseAndMeasured) {
+    BenchPrefs::of(*store).meter = "manual";
+    const made::Way& way = made::ways[1];
+    showDesk();
+    for (const made::Format& format : made::formats) {
+        SCOPED_TRACE(format.name);
+        const QByteArray file = format.write(way);
+        write("made.brd", file);
+        chooser.paths = {path("made.brd")};
+        start(ui::pickAndOpenBoard(&desk, "phone", job));
+        ASSERT_TRUE(waitFor("Board"));
+        drive::settle();
+        QWidget* canvas = drive::find(desk, "Board");
+        BoardLens lens = BoardLens::fitting(readBoard(file, "made.brd").bounds, canvas->size());
+        for (const made::Part& part : made::parts(way.onTop, way.below)) {
+            if (part.name != "U2" && part.name != "U22") continue;
+            click(part.bottom ? "Bottom" : "Top");
+            lens.fromBelow = part.bottom;
+            QTest::mouseClick(canvas, Qt::LeftButton, {}, lens.toView(canvas->size()).map(part.pins[4].at).toPoint());
+            drive::settle();
+            EXPECT_TRUE(shows(part.name + (format.namesPins ? " · Pin 5" : " · Pin 5 (by order)")));
+            for (const Qt::Key key : {Qt::Key_4, Qt::Key_1, Qt::Key_2, Qt::Key_Return}) drive::press(desk, key);
+            EXPECT_EQ(store->job(job)->readings.last().where(), part.name + ".5 · " + part.pins[4].net);
+        }
+        if (format.hasTestPoints) {
+            type("Part, pin or net", "tp7");
+            drive::press(desk, Qt::Key_Return);
+            EXPECT_TRUE(shows("TP7") && shows("GND")) << "a test point lights up its net";
+        }
+        type("Part, pin or net", "cn-1");
+        drive::press(desk, Qt::Key_Return);
+        EXPECT_TRUE(shows("CN-1"));
+        if (std::string(format.name) == "bvr3") drive::grab(desk, "board_made");
+        ui::Navigator::of(&desk).closeAll();
+        drive::settle();
+    }
 }
 
 TEST_F(BoardsTest, theSchematicStandsBesideTheBoard) {
@@ -155,7 +197,7 @@ TEST_F(BoardsTest, theLibraryFindsWhatWasKept) {
     EXPECT_TRUE(drive::shows(library, "2 / 2"));
     drive::press(library, Qt::Key_PageUp);
     drive::type(library, "Search the text", "second");
-    EXPECT_TRUE(drive::waitUntil([&] { return drive::shows(library, "2 / 2"); }));
+    EXPECT_TRUE(drive::waitUntil([&] { return drive::shows(library, "2 / 2") && drive::shows(library, "1 / 1"); }));
     QTest::qWait(300);
     drive::grab(library, "schematic");
 }
