@@ -35,6 +35,12 @@ const Case cases[] = {
     {"a text that both wrote anew: the newer", "jobs", "{'problem':'Wet'}", "{'problem':'Sound'}", "{'problem':'Dust'}",
      "{'problem':'Sound'}", true},
 
+    {"a customer anonymised on one PC and edited on another", "customers", "{'name':'Cleo','phone':'1'}",
+     "{'name':'Cleo','phone':'2','credit':5.0}", "{'name':'Deleted customer','phone':'','anonymised':true}",
+     "{'name':'Deleted customer','phone':'','anonymised':true,'credit':5.0}", true},
+    {"a job that two people made of one self check-in: the first", "selfCheckIns", "{'a':1}", "{'a':1,'jobId':'x'}",
+     "{'a':1,'jobId':'y'}", "{'a':1,'jobId':'y'}", true},
+
     {"a deletion", "jobs", "{'a':1}", "", "{'a':1}", ""},
     {"a deletion of what was edited", "jobs", "{'a':1}", "", "{'a':2}", "{'a':2}"},
     {"an edit of what was deleted", "jobs", "{'a':1}", "{'a':2}", "", "{'a':2}"},

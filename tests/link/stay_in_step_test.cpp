@@ -128,6 +128,43 @@ TEST_F(StayInStep, ALostDataFileErasesNobodysRecords) {
     }
 }
 
+TEST_F(StayInStep, AFolderPutBackMakesNobodyDiffer) {
+    main.keepCopy();
+    member.keepCopy();
+    const QString job = member->createJob("anna", {}, "Broken").id;
+    member->addItemToJob(job, "cable");
+    shop.settle();
+    main.putBack();
+    main->createJob("anna", {}, "Wet");  // under the number that it forgot
+    member->addItemToJob(job, "cable");
+    shop.settle();
+    expectAllAgree();
+    ASSERT_EQ(main->jobs().size(), 2) << "what somebody still works on comes back";
+    EXPECT_NE(main->jobs().at(0).number, main->jobs().at(1).number);
+    EXPECT_EQ(main->item("cable")->stock, 8);
+
+    member.putBack();
+    member->createJob("anna", {}, "Dusty");  // under the temporary number of the first
+    shop.settle();
+    expectAllAgree();
+    QSet<QString> numbers;
+    for (const Job& each : main->jobs()) numbers << each.number;
+    EXPECT_EQ(numbers.size(), 3);
+    EXPECT_EQ(main->item("cable")->stock, 8);
+}
+
+TEST_F(StayInStep, TwoJobsOfOneSelfCheckInAreTold) {
+    main->addSelfCheckIn({.id = "cleo", .name = "Cleo", .phone = "12345678", .brand = "Acme", .problem = "Broken"});
+    shop.settle();
+    shop.disconnect(member);
+    const QString first = main->confirmSelfCheckIn("cleo").id, second = member->confirmSelfCheckIn("cleo").id;
+    shop.settle();
+    expectAllAgree();
+    EXPECT_EQ(main->selfCheckIns().at(0).jobId, first);
+    EXPECT_EQ(main->job(second)->notes.last().text,
+              "Another PC made job " + main->job(first)->number + " of the same self check-in.");
+}
+
 TEST_F(StayInStep, AMemberWithoutItsDataGetsAllOfIt) {
     const QString path = member->dataPath();
     member.kill();
