@@ -1,3 +1,5 @@
+#include <QBitArray>
+
 #include "exchange/import_mapping.h"
 #include "models/format.h"
 #include "store/shop_errors.h"
@@ -13,6 +15,20 @@ namespace ui {
 namespace {
 
 constexpr int PreviewRows = 50;
+
+/// Those that hold something in one of the rows.
+QList<int> filledColumns(const Table& rows) {
+    QBitArray filled;
+    for (const QStringList& row : rows) {
+        if (filled.size() < row.size()) filled.resize(row.size());
+        for (qsizetype column = 0; column < row.size(); ++column)
+            if (!row[column].isEmpty()) filled.setBit(column);
+    }
+    QList<int> columns;
+    for (int column = 0; column < filled.size(); ++column)
+        if (filled[column]) columns << column;
+    return columns;
+}
 
 /// What the wizard says and shows for one kind of record.
 template <class Import>
@@ -187,6 +203,7 @@ private:
         tally();
     }
     void tally() {
+        m_columns = filledColumns(header ? m_table.first(1) : m_table);  // of the others nothing is known
         m_imported = Import::build(m_table, m_header, m_mapping, Words::existing());
         rebuild();
     }
@@ -195,13 +212,11 @@ private:
         const int rows = int(m_table.size()) - int(m_header);
         const QString from = m_file.isEmpty() ? trn(rows, "1 row from the pasted text", "{n} rows from the pasted text")
                                               : trn(rows, "1 row from {file}", "{n} rows from {file}", {{"file", m_file}});
-        Views columns;
-        for (int column = 0; column < m_mapping.size(); ++column) columns.push_back(columnRow(column));
         return Column{{
                           Text{from, type::small, color::dim},
                           Switch{tr("First row is column names"), m_header, [this](bool on) { setHeader(on); }},
                           Text{Words::heading(), type::label},
-                          Column{columns, 10},
+                          lazyRows(m_columns, [this](int column) { return columnRow(column); }, 44, 10),
                           Divider{},
                           counts(),
                           when(!Import::hasName(m_mapping),
@@ -266,6 +281,7 @@ private:
     Imported<Record> m_imported;
     bool m_header = true, m_reading = false;
 };
+    QList<int> m_columns;  ///< those offered
 
 template <class Import>
 Task<> runImport(QWidget* from) {
