@@ -77,6 +77,20 @@ TEST_F(ImportWizard, FilesAreReadOrRefusedInTheirOwnWords) {
     EXPECT_EQ(store->items().last().price, 1.5);
 }
 
+TEST_F(ImportWizard, AStrayCellFarToTheRightIsNoColumn) {
+    const QByteArray far(16'000, ';');
+    Chooser chooser({file("stray.csv", "Name;Phone\nAnna;20304050" + far + "x\n")});
+    drive::show(desk);
+    drive::click(desk, "customers");
+    drive::click(desk, "Choose CSV or Excel file…");
+    EXPECT_TRUE(drive::waitUntil([&] { return drive::shows(desk, "1 to import"); }));
+    EXPECT_TRUE(drive::shows(desk, "20304050"));
+    EXPECT_FALSE(drive::shows(desk, "Column 3") || drive::shows(desk, "Column 16002"));
+    drive::click(desk, "First row is column names");
+    EXPECT_TRUE(drive::shows(desk, "Column 16002"));
+    EXPECT_FALSE(drive::shows(desk, "Column 3"));
+}
+
 TEST_F(ImportWizard, KeepsWhatCannotBeSavedNow) {
     drive::show(desk);
     drive::click(desk, "customers");
