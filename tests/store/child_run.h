@@ -11,6 +11,7 @@ inline std::unique_ptr<QProcess> startChild(const QString& test, const QString& 
     environment.insert(kChildFolder, folder);
     environment.insert("HOME", folder);
     environment.insert("TEST_HOME", "given");
+    environment.insert("TMPDIR", folder);  // what a killed one leaves goes with the test
     child->setProcessEnvironment(environment);
     child->start(QCoreApplication::applicationFilePath(),
                  {"--gtest_also_run_disabled_tests", "--gtest_filter=" + test, "--gtest_brief=1"});

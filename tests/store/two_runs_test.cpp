@@ -79,7 +79,7 @@ TEST(StoreRuns, DISABLED_child) {
                 QTest::qWait(random(30));
             if (store->savingStopped()) continue;
             // On paper, but not saved with it.
-            for (int i = random(10); i > 0; --i) tell("number %s\n", qPrintable(store->issueNumber(NumberKind::receipt)));
+            for (int i = random(60); i > 0; --i) tell("number %s\n", qPrintable(store->issueNumber(NumberKind::receipt)));
             if (random(4)) continue;
             const Job job = store->createJob({}, {}, "made by a run");
             tell("made %s %s\n", qPrintable(job.number), qPrintable(job.id));
