@@ -81,6 +81,10 @@ public:
         inReach = false;
         emit lost({});
     }
+    void discover(const MeterDevice& device) {
+        m_devices << device;
+        emit devicesChanged();
+    }
     bool inReach = false;
     int opens = 0;
     QByteArray answer;
@@ -149,6 +153,18 @@ TEST_F(BenchMeterTest, aMeterIsFoundReadLostAndFoundAgainWithoutAClick) {
     cable->inReach = true;
     show("0.4300");
     EXPECT_TRUE(waitFor(""));
+}
+
+TEST_F(BenchMeterTest, aMeterWithANameOfItsOwnCanBeChosen) {
+    meter->choose("owon");
+    int changes = 0;
+    QObject::connect(meter.get(), &BenchMeter::changed, [&] { ++changes; });
+    cable->discover({"AA:BB", "Bench 2"});
+    EXPECT_EQ(changes, 1);
+    ASSERT_EQ(meter->devices().size(), 1);
+    meter->chooseDevice(meter->devices()[0].id);
+    EXPECT_EQ(BenchPrefs::of(*store).owon, "AA:BB");
+    EXPECT_EQ(meter->meterId(), "owon");
 }
 
 TEST_F(BenchMeterTest, aTypedValueIsKeptBesideWhatGoodBoardsShow) {

@@ -146,6 +146,23 @@ TEST_F(GoodBoards, theMedianOfTheSameNetAndModelCounts) {
     EXPECT_EQ(known("mine")->median, 520);
 }
 
+/// What was never measured on a good board is measured at the points that are known for something else.
+TEST(Points, areGoneThroughWithWhateverTheMeterIsSetTo) {
+    const QList<GoodNet> points{{"A", ReadingKind::diode, {}}, {"B", ReadingKind::diode, {}}, {"C", ReadingKind::resistance, {}}};
+    Job job;
+    const auto walk = [&](ReadingKind kind) {
+        QString way, net;
+        while (const auto next = nextToMeasure(points, net, &job, kind)) {
+            net = next->net;
+            way += net;
+            job.readings << BoardReading{.net = net, .kind = kind, .value = "1"};
+        }
+        return way;
+    };
+    EXPECT_EQ(walk(ReadingKind::diode), "AB");
+    EXPECT_EQ(walk(ReadingKind::voltage), "ABC");
+}
+
 TEST_F(GoodBoards, theLatestPictureOfAGoodBoardIsShown) {
     const auto shoot = [&](const QString& device, const QString& file, int day, bool good = true) {
         store->editJob(measure(device, {}), [&](Job& job) {

@@ -40,7 +40,7 @@ private:
     void begin();
     void nextPoint();
     QWidget* const m_screen;
-    bool m_wasReady = false, m_allMeasured = false, m_isHidden = false, m_isLent = false;
+    bool m_wasReady = false, m_allMeasured = false, m_isHidden = true, m_isLent = false;
     mutable std::optional<QList<GoodNet>> m_points;  ///< until the store changes
 };
 
