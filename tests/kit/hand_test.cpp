@@ -179,6 +179,11 @@ TEST_F(Hand, aCodeIsNoNumberAndConfirmsNothing) {
     drive::find(till, "Name")->setFocus();
     drive::scan(till, "5701234567899");
     EXPECT_EQ(form->name.text(), "5701234567899") << "a text may be scanned";
+    drive::find(till, "Price")->setFocus();
+    for (const char sign : std::string("5701234567899")) QTest::keyClick(till.windowHandle(), sign);
+    QTest::qWait(600);
+    key(Qt::Key_Return);
+    EXPECT_EQ(form->price.text(), "40.00") << "though Enter came late";
     EXPECT_EQ(form->saved, 0);
     drive::type(till, "Price", "39.9");
     pause();

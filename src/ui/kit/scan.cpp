@@ -11,6 +11,7 @@ namespace {
 
 constexpr quint64 scannersPace = 50;  // ms between two keys, at most
 constexpr quint64 hiccup = 250;       // a scanner's radio may halt once amid a code, and again before Enter
+constexpr quint64 busy = 2000;          // how late an Enter may come on a PC that has much to do
 
 FieldWidget* focusedField() {
     QWidget* focus = QApplication::focusWidget();
@@ -81,7 +82,10 @@ bool Scanner::hear(const QKeyEvent& key) {
     }
     const QString typed = key.text();
     const bool isEnd = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter || typed == "\n";  // some end with a line feed
-    const bool halted = wait > scannersPace && wait <= hiccup && m_code.size() >= 3 && (isEnd || !m_halted);
+    // No hand typed such an amount that fast, however long the Enter takes on a busy PC.
+    const bool isNoAmount = isEnd && m_field && m_field->takesAmount() && looksLikeCode(m_code);
+    const bool halted =
+        wait > scannersPace && wait <= (isNoAmount ? busy : hiccup) && m_code.size() >= 3 && (isEnd || !m_halted);
     const bool fast = !isHeld(key, wait) && (wait <= scannersPace || halted);
     m_last = key.timestamp();
     m_halted = m_halted || halted;
