@@ -9,6 +9,8 @@
 
 namespace ui {
 
+static const QString kTrayMenu = QStringLiteral("trayMenu");
+
 /// Of the runs on this user's data.
 static QString doorName() {
     const QByteArray folder = QStandardPaths::writableLocation(QStandardPaths::AppDataLocation).toUtf8();
@@ -26,6 +28,8 @@ void Desktop::openDoor() {
     m_door.setSocketOptions(QLocalServer::UserAccessOption);
     m_door.listen(doorName());
 }
+
+bool Desktop::isTray(const QWidget* window) { return window->inherits("QSystemTrayIconSys") || window->objectName() == kTrayMenu; }
 
 void Desktop::hideTray() { m_icon.reset(); }
 
@@ -47,6 +51,7 @@ bool Desktop::showTray(const QString& label) {
         });
     }
     auto menu = std::make_unique<QMenu>();
+    menu->setObjectName(kTrayMenu);
     menu->addAction(label)->setEnabled(false);
     menu->addSeparator();
     menu->addAction(tr("Open Tinkerloft"), [this] { open(); });

@@ -21,6 +21,8 @@ public:
     void openDoor();
     void closeDoor() { m_door.close(); }
 
+    /// The tray's icon and its menu are windows, too, on some desktops.
+    static bool isTray(const QWidget* window);
     bool showTray(const QString& label) override;
     void hideTray() override;
 

@@ -7,6 +7,7 @@
 #include "store/folders.h"
 #include "ui/frame/accessibility.h"
 #include "ui/frame/data_lock.h"
+#include "ui/frame/desktop.h"
 #include "ui/frame/lock_screen.h"
 #include "ui/frame/shell.h"
 #include "ui/pages.h"
@@ -40,15 +41,15 @@ Root::~Root() {
 
 void Root::followStore() {
     setLargeText(store().settings().largeText);
-    // Nobody may see or go on with what the last person had open. What the lock screen opens itself stays.
-    const bool locked = store().locked();
-    if (locked && !std::exchange(m_locked, locked)) {
+    // Nobody may see or go on with what the last person had open, nor with what a PC had that was removed from its shop.
+    // What the lock screen and the set-up open themselves stays.
+    const Home shown = !store().settings().setupDone ? Home::setup : store().locked() ? Home::lock : Home::shell;
+    if (std::exchange(m_shown, shown) != shown && shown != Home::shell) {
         Navigator::of(this).closeAll();
         const QWidgetList windows = QApplication::topLevelWidgets();
         for (const QPointer<QWidget>& other : QList<QPointer<QWidget>>(windows.begin(), windows.end()))
-            if (other && other != this && other->isVisible()) other->close();
+            if (other && other != this && other->isVisible() && !Desktop::isTray(other)) other->close();
     }
-    m_locked = locked;
     rebuild();
 }
 
@@ -64,7 +65,7 @@ bool Root::mayAppear(const QWidget* from) const {
 bool Root::eventFilter(QObject* watched, QEvent* event) {
     if (event->type() == QEvent::Show && watched != this && watched->isWidgetType() && store().locked()) {
         auto* widget = static_cast<QWidget*>(watched);
-        if (widget->isWindow() && !mayAppear(widget->parentWidget())) {
+        if (widget->isWindow() && !mayAppear(widget->parentWidget()) && !Desktop::isTray(widget)) {
             widget->setAttribute(Qt::WA_DontShowOnScreen);
             QMetaObject::invokeMethod(widget, &QWidget::close, Qt::QueuedConnection);
         }
@@ -80,9 +81,9 @@ void Root::translate() {
 }
 
 View Root::build() {
-    const bool isSetUp = store().settings().setupDone, locked = store().locked();
-    View home = !isSetUp ? setupPage() : locked ? View(part<LockScreen>()) : View(part<Shell>());
-    const QString key = QStringLiteral("%1 %2").arg(!isSetUp ? "setup" : locked ? "lock" : "shell", L10n::language());
+    View home = m_shown == Home::setup ? setupPage() : m_shown == Home::lock ? View(part<LockScreen>()) : View(part<Shell>());
+    // The set-up keeps what was typed: its language is chosen amid it.
+    const QString key = m_shown == Home::setup ? "setup" : QStringLiteral("%1 %2").arg(int(m_shown)).arg(L10n::language());
     // Otherwise the focus would jump from the old home to the first control of the new one.
     if (std::exchange(m_home, key) != key && Navigator::of(this).depth() == 0) setFocus();
     return Column{{part<DataBanner>(), std::move(home).key(key).expand()}, 0};

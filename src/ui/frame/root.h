@@ -30,7 +30,8 @@ private:
 
     std::shared_ptr<void> m_languageListener;
     QString m_home;  // which one it shows, and in which language
-    bool m_locked = false, m_quitting = false;
+    enum class Home { setup, lock, shell } m_shown = Home::shell;
+    bool m_quitting = false;
 };
 
 }  // namespace ui

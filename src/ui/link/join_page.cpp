@@ -1,5 +1,6 @@
 #include "ui/link/link_dot.h"
 #include "ui/pages.h"
+#include "ui/shared/camera.h"
 #include "ui/shared/common.h"
 
 namespace ui {
@@ -17,7 +18,12 @@ QString messageOf(const JoinError& error) {
 /// Makes this PC a member of a shop whose main computer shows a code.
 class JoinPage : public LinkScreen {
 public:
-    JoinPage() : m_name(store().deviceName()) {}
+    JoinPage() : m_name(store().deviceName()) {
+        QTimer::singleShot(0, this, [this] {
+            m_canScan = Cameras::current().any();
+            rebuild();
+        });
+    }
     ~JoinPage() override {
         if (m_joining && link()) link()->cancelJoin();
     }
@@ -49,16 +55,20 @@ private:
                       return Callout{"warning", ::tr("This device's own data will be replaced by your shop's.") + "\n" +
                                                     ::tr("A backup of it is saved first.")};
                   }),
+             when(m_canScan,
+                  [this] {
+                      return OutlinedButton{tr("Scan the code"), [this] { scan(); }, "qr_code_scanner"}.align(Qt::AlignLeft);
+                  }),
              Field{.value = &m_code,
                    .label = tr("6-digit code"),
-                   .onSubmit = [this] { join(); },
+                   .onSubmit = [this] { joinByDigits(); },
                    .maxLength = 7,
                    .autofocus = true},
              Field{.value = &m_name,
                    .label = tr("Name of this device"),
                    .help = tr("The owner sees this name"),
-                   .onSubmit = [this] { join(); }},
-             Button{tr("Join"), [this] { join(); }}.align(Qt::AlignLeft)},
+                   .onSubmit = [this] { joinByDigits(); }},
+             Button{tr("Join"), [this] { joinByDigits(); }}.align(Qt::AlignLeft)},
             14};
     }
     View waiting() {
@@ -75,10 +85,19 @@ private:
                       14};
     }
 
-    Flow join() {
+    void joinByDigits() {
         static const QRegularExpression blanks("\\s"), sixDigits("^[0-9]{6}\\z");
         const QString code = QString(m_code.text()).remove(blanks);
-        if (!sixDigits.match(code).hasMatch()) co_return fail(askForDigits());
+        sixDigits.match(code).hasMatch() ? void(join(JoinInvite::typed(code))) : fail(askForDigits());
+    }
+    Flow scan() {
+        const Alive here(this);
+        const auto code = co_await scanCode(this, tr("Join my shop"), tr("Point the camera at the code on the main computer"));
+        if (!code || !here) co_return;
+        const auto invite = JoinInvite::fromQr(*code);
+        invite ? void(join(*invite)) : fail(tr("This is not the code with which a device joins a shop."));
+    }
+    Flow join(JoinInvite invite) {
         if (!link()) co_return fail(tr("This device can't join a shop."));
         if (m_joining) co_return;
         const Alive here(this);
@@ -86,11 +105,12 @@ private:
         m_joining = true;
         m_digits.clear();
         m_error.clear();
+        setFocus();  // else "Cancel" would get it, and a second Enter
         rebuild();
         QString error;
         try {
             const QString name = m_name.isBlank() ? store().deviceName() : m_name.trimmed();
-            co_await link()->join(JoinInvite::typed(code), name, [this, here, attempt](const QString& digits) {
+            co_await link()->join(invite, name, [this, here, attempt](const QString& digits) {
                 if (!here || attempt != m_attempt) return;
                 m_digits = digits;
                 rebuild();
@@ -122,7 +142,7 @@ private:
 
     TextValue m_code, m_name;
     QString m_digits, m_error;
-    bool m_joining = false;
+    bool m_joining = false, m_canScan = false;
     int m_attempt = 0;
 };
 

@@ -41,7 +41,7 @@ protected:
         const LinkView view = linkView();
         const LinkDot dot = linkDot(view).value_or(LinkDot{color::dim, tr("Shop network"), {}});
         const bool isMain = view.role == LinkRole::main, isMember = view.role == LinkRole::member;
-        const bool works = (isMain && !view.mainBlocked) || view.connection == MemberConnection::connected;
+        const bool works = (isMain && !view.mainBlocked && !view.otherMain) || view.connection == MemberConnection::connected;
         const bool removed = view.connection == MemberConnection::removed;
         const auto line = [](const char* icon, const QString& text) {
             return Row{{Icon{icon, 18, color::dim}, Text{text}.expand()}, 10, Cross::Start};
@@ -50,10 +50,10 @@ protected:
         if (isMember && !view.mainName.isEmpty())
             lines.push_back(line("dns", tr("Main computer: {name}", {{"name", view.mainName}})));
         if (isMain) lines.push_back(line("dns", tr("This is the main computer.")));
-        if (!removed && view.role != LinkRole::solo)
+        if (works) lines.push_back(line("check_circle", tr("Everything works.")));
+        if (isMember && !works && !removed)
             lines.push_back(
-                works ? line("check_circle", tr("Everything works."))
-                      : line("info", tr("Everything works except refunds, credit notes, invoices paid later and the cash-up.")));
+                line("info", tr("Everything works except refunds, credit notes, invoices paid later and the cash-up.")));
         if (isMember && view.waiting > 0)
             lines.push_back(line("schedule", trn(view.waiting, "1 change waiting", "{n} changes waiting")));
         if (isMember && !works && !removed)

@@ -43,7 +43,7 @@ private:
             {QrView{m_invite.toQr(), size}.name(tr("Code to join the shop")).align(Qt::AlignHCenter),
              Text{digits, type::headline.sized(34).bold(), color::text, 1, Qt::AlignHCenter},
              Text{tr("Valid for {n} minutes", {{"n", int(inviteLife.count())}}), type::small, color::dim, 0, Qt::AlignHCenter},
-             Text{tr("On the new device, open Join my shop and type the 6 digits."), type::body, color::text, 0,
+             Text{tr("On the new device, open Join my shop and scan this code or type the 6 digits."), type::body, color::text, 0,
                   Qt::AlignHCenter}},
             12};
     }

@@ -1,7 +1,8 @@
 #include "ui/setup/setup_page.h"
 
-#include <QFile>
+#include <QDir>
 
+#include "link/shop_link.h"
 #include "models/format.h"
 #include "store/demo_data.h"
 #include "ui/pages.h"
@@ -39,6 +40,8 @@ View receiptPreview(const QString& business, const QStringList& header) {
                2});
 }
 
+QString removalBackup() { return shopLink() ? shopLink()->view().removalBackup : QString(); }
+
 }  // namespace
 
 View setupPage() { return part<SetupPage>(); }
@@ -58,6 +61,7 @@ SetupPage::SetupPage() {
         input->setText(text);
         connect(input, &TextValue::changed, this, &Screen::rebuild);
     }
+    if (shopLink()) shopLink()->onChange(this, [this] { rebuild(); });
     m_language = settings.language;
     m_country = presetFor(settings.countryCode);
     if (!m_country && settings.currency == "DKK") m_country = presetFor("DK");
@@ -74,6 +78,7 @@ View SetupPage::build() {
                         .color = color::dim,
                         .textAlign = Qt::AlignHCenter}
                        .pad(0, 0, 0, 10),
+                   removal(),
                    requiredInputs(),
                    receiptInputs(),
                    finishing(),
@@ -82,6 +87,21 @@ View SetupPage::build() {
             .pad(24)
             .maxWidth(480)
             .align(Qt::AlignHCenter)};
+}
+
+/// What became of the shop that was on this PC before.
+View SetupPage::removal() {
+    const QString backup = removalBackup();
+    if (backup.isEmpty()) return {};
+    const QString kept = tr("Everything that was on it, also what was not sent yet, is kept in {file}.",
+                            {{"file", QDir::toNativeSeparators(backup)}});
+    return Column{{Callout{"link_off", tr("This device was removed from the shop.") + "\n" + kept}, joining()}, 14};
+}
+
+View SetupPage::joining() {
+    return when(canJoinShop(), [this] {
+        return TextButton{tr("Join my shop"), [this] { return openJoinPage(this); }, "qr_code_scanner"}.align(Qt::AlignHCenter);
+    });
 }
 
 View SetupPage::requiredInputs() {
@@ -114,7 +134,7 @@ View SetupPage::requiredInputs() {
         Picker<QString>{tr("App language"), m_language, languageOptions(tr("Automatic ({language})", {{"language", usual}})),
                         [this](const QString& code) {
                             m_language = code;
-                            rebuild();
+                            takeLanguage();
                         }},
     };
 }
@@ -158,11 +178,7 @@ View SetupPage::finishing() {
                              .color = color::warn,
                              .textAlign = Qt::AlignHCenter};
              }),
-        when(canJoinShop(),
-             [this] {
-                 return TextButton{tr("Join my shop"), [this] { return openJoinPage(this); }, "qr_code_scanner"}.align(
-                     Qt::AlignHCenter);
-             }),
+        when(removalBackup().isEmpty(), [this] { return joining(); }),
         Row{{Icon{"lock", 16, color::dim}, Text{tr("Your data stays on this device."), type::small, color::dim}}, 6}.align(
             Qt::AlignHCenter),
     };
@@ -185,8 +201,16 @@ Flow SetupPage::chooseCountry() {
     const CountryPreset* chosen = co_await pickCountry(this, m_country ? m_country->code : QString());
     if (!here || !chosen) co_return;
     m_country = chosen;
-    rebuild();
+    takeLanguage();
     focusCountry();  // also when Enter in the field above led here: Tab goes on below
+}
+
+/// The page itself speaks it at once: the program follows the settings.
+void SetupPage::takeLanguage() {
+    store().saveQuietly([this](AppSettings& settings) {
+        settings.language = m_language;
+        if (m_country) settings.countryCode = m_country->code;
+    });
 }
 
 bool SetupPage::shopOk() const { return !m_business.isBlank() && !m_technician.isBlank() && m_country; }

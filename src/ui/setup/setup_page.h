@@ -5,7 +5,7 @@
 namespace ui {
 
 /// The form with which a new shop is set up, shown while AppSettings::setupDone is false.
-/// Nothing but a chosen logo is stored before finish(); the window's root then shows the shop by itself.
+/// Nothing but a chosen logo, language and country is stored before finish(); the window's root then shows the shop by itself.
 class SetupPage : public ShopScreen {
 public:
     SetupPage();
@@ -14,6 +14,8 @@ protected:
     View build() override;
 
 private:
+    View removal();
+    View joining();
     View requiredInputs();
     View receiptInputs();
     View finishing();
@@ -23,6 +25,7 @@ private:
     QStringList receiptHeader() const;
 
     Flow chooseCountry();
+    void takeLanguage();
     void finish();
     void showMissing();
     void focusCountry();

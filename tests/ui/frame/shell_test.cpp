@@ -191,6 +191,17 @@ TEST_F(ShellTest, lockingClosesWhatIsOpenAndSigningInComesBackToThePlace) {
     EXPECT_TRUE(drive::shows(*window, "Price list"));
 }
 
+// As when its owner takes this PC out of the shop while somebody works on it.
+TEST_F(ShellTest, nothingStaysOpenOfAShopThatIsNoMore) {
+    show();
+    inform(window.get(), {"Bent's unlock code", "1234"});
+    drive::settle();
+    store->resetAll();
+    drive::settle();
+    EXPECT_FALSE(drive::shows(*window, "Bent's unlock code"));
+    EXPECT_TRUE(drive::shows(*window, "Welcome to Tinkerloft"));
+}
+
 TEST_F(ShellTest, theSidebarCountsWhatWantsAttention) {
     const DateTime yesterday = DateTime::now() - days(1);
     for (const JobStatus status : {JobStatus::intake, JobStatus::awaitingApproval, JobStatus::ready, JobStatus::collected}) {

@@ -1,6 +1,8 @@
 #include "support/desk_fixture.h"
 #include "support/linked_pc.h"
+#include "support/test_cameras.h"
 #include "ui/link/link_dot.h"
+#include "ui/link/qr_view.h"
 #include "ui/pages.h"
 
 namespace {
@@ -71,6 +73,40 @@ TEST(JoinRequests, needAnOwnersPinOnceForEachTry) {
         drive::press(shell, Qt::Key_Return);
         EXPECT_TRUE(becomes([&] { return tablet.is(MemberConnection::connected); }));
         ui::Navigator::of(&shell).closeAll();
+        drive::settle();
+    }
+    ui::setShopLink(nullptr);
+    ui::setStore(nullptr);
+}
+
+TEST(JoinPage, readsTheCodeThatTheMainComputerShows) {
+    LinkedPc main, tablet;
+    TestCameras cameras;
+    ui::setStore(tablet.store.get());
+    ui::setShopLink(tablet.link.get());
+    {
+        struct Desk : ui::Screen {
+            ui::View build() override { return ui::Column{}; }
+        } desk;
+        drive::show(desk);
+        const auto page = ui::openJoinPage(&desk);
+        drive::settle();
+        const auto hold = [&](const QString& code) {
+            drive::click(desk, "Scan the code");
+            ui::QrWidget shown;
+            shown.show(code, 440);
+            cameras.show(shown.grab().toImage());
+        };
+        hold("https://example.com");
+        EXPECT_TRUE(drive::waitUntil([&] { return drive::shows(desk, "This is not the code with which a device joins a shop."); }));
+        hold(inviteOf(main).toQr());
+        ASSERT_TRUE(becomes([&] { return bool(main.link->view().pending); }));
+        const JoinRequestPtr request = main.link->view().pending;
+        EXPECT_TRUE(drive::waitUntil([&] { return drive::shows(desk, "Show this to the owner: " + request->digits); }));
+        drive::press(desk, Qt::Key_Return);
+        EXPECT_TRUE(drive::shows(desk, "Waiting for the owner…")) << "one Enter more cancels nothing";
+        main.link->answerJoin(request, true);
+        EXPECT_TRUE(becomes([&] { return tablet.is(MemberConnection::connected); }));
         drive::settle();
     }
     ui::setShopLink(nullptr);
