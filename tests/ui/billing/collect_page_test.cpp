@@ -26,7 +26,7 @@ TEST_F(CollectPage, takesTheLastPayment) {
         {8.16, {"Cash"}, "20", "Paid 10,00 kr.: hand over", 10, 0.2, 0},
         {8.16, {"Card"}, "", "Paid 10,20 kr.: hand over", 10.2, 0, 0},
         {0.16, {"Cash"}, "", "Paid 0,00 kr.: hand over", 0, 0.2, 0},  // less than any coin
-        {85.98, {"Card"}, "", "Paid 107,48 kr.: hand over", 107.48, -0.005, 0},
+        {85.98, {"Card"}, "", "Paid 107,48 kr.: hand over", 107.48, 0, 0},
         {100, {"Hand over without payment"}, "", "Hand over", 0, 0, 125},
     };
     for (const auto& c : cases) {
@@ -181,7 +181,7 @@ TEST_F(CollectPage, sendsADeviceBack) {
     EXPECT_FALSE(shows("Customer comes at…"));
     drive::grab(desk, "collect_post");
     type("Tracking number", " 00370 ");
-    click("Hand over");
+    click("Send back");
     ASSERT_TRUE(waitUntilCollected(id));
     EXPECT_EQ(job(id).returnTracking, "00370");
 }

@@ -93,6 +93,21 @@ TEST_F(ProgramTest, startedTwiceItShowsTheWindowThatIsOpen) {
     EXPECT_FALSE(Desktop::openOtherRun());
 }
 
+TEST_F(ProgramTest, theFirstPageSpeaksTheLanguageThatIsChosenOnIt) {
+    run([](QWidget& window) {
+        drive::type(window, "Business name", "Fixit");
+        drive::choose(window, "App language", "Deutsch");
+        EXPECT_TRUE(drive::shows(window, "Willkommen bei Tinkerloft"));
+        drive::choose(window, "App-Sprache", "Automatisch (English)");
+        drive::click(window, "Country or region");
+        drive::click(window, "Denmark");
+        EXPECT_TRUE(drive::shows(window, "Velkommen til Tinkerloft"));
+        EXPECT_EQ(drive::findField(window, "Forretningens navn")->property("text"), "Fixit");
+        L10n::use("en");
+        window.close();
+    });
+}
+
 TEST_F(ProgramTest, theToolkitsOwnTextsAreInTheProgramsLanguage) {
     run([](QWidget& window) {
         const auto said = [](const QString& language, const char* context, const char* text) {

@@ -171,8 +171,8 @@ TEST_F(JobPages, theUnlockSecretGoesWhenItsKindChanges) {
     type("Passcode, PIN or password", "1234");
     store->setStatus(id, JobStatus::cancelled);
     drive::settle();
-    EXPECT_EQ(qobject_cast<QLineEdit*>(drive::findField(*page, "Passcode, PIN or password"))->text(), "")
-        << "also with the cursor in the field";
+    EXPECT_FALSE(drive::findField(*page, "Passcode, PIN or password")) << "also with the cursor in the field";
+    EXPECT_TRUE(shows("Unlock code deleted"));
 }
 
 TEST_F(JobPages, droppedTermsStayOnTheirJob) {

@@ -192,6 +192,7 @@ TEST_F(SetupTest, looks) {
                           {"setup_german", {700, 1800}, "de"},
                           {"setup_large", {700, 2000}, "de", 1.15}};
     for (const Look& look : looks) {
+        store->updateSettings([](AppSettings& fresh) { fresh = {}; });
         L10n::use(look.language);
         ui::setTextScale(look.scale);
         SetupPage page;
