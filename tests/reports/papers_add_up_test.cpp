@@ -163,6 +163,22 @@ TEST_F(PapersAddUp, WhateverWasRepairedPaidAndCredited) {
     }
 }
 
+TEST_F(PapersAddUp, AnInvoiceIssuedAgainTellsWhatWentBackForTheFirst) {
+    const QString id = newJob();
+    add(id, 60);
+    store->issueInvoice(id);
+    store->addPayment(id, paying(60, "Card"));
+    const CreditRequest all{.quantities = {{0, 1}}, .reason = "Wrong price", .settlement = Settlement::refund};
+    const CreditNote note = store->creditJob(id, all);
+    store->issueInvoice(id);
+    store->addPayment(id, paying(60, "Card"));
+    check(id);
+    const QByteArray pdf = JobDoc(JobDoc::invoice).finish(*store, job(id)).pdf();
+    keepPages(pdf, "invoice-again");
+    EXPECT_EQ(missingIn(linesOf(pdf), {note.number + " · Refunded by Card -60,00 €", "Paid in full. Thank you! 0,00 €"}),
+              QStringList());
+}
+
 /// Paper, books, report and payment name the same cents for jobs of every kind, billed together.
 TEST_F(PapersAddUp, HoweverManyJobsAnInvoiceIsFor) {
     const struct {
