@@ -8,7 +8,7 @@
 constexpr int kProtocol = 2;  ///< a PC that speaks an older one is told so
 constexpr std::chrono::seconds kMostClockError{300};
 /// How long a change waits for others that belong to it before it travels. People at two PCs should see the same.
-constexpr std::chrono::milliseconds kLookAfter{100};
+constexpr std::chrono::milliseconds kLookAfter{50};
 
 /// The time as messages carry it.
 inline qint64 nowInMillis() { return DateTime::now().micros() / 1000; }

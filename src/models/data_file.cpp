@@ -1,8 +1,12 @@
 #include "models/data_file.h"
 
+#include <QtConcurrentMap>
+
+#include "models/data_text.h"
 #include "models/json_read.h"
 #include "util/json.h"
 #include "util/json_writer.h"
+#include "util/worker.h"
 
 namespace json = boost::json;
 
@@ -104,7 +108,39 @@ ShopData readShopData(QByteArrayView text, bool* isShop) {
     return data;
 }
 
-void writeShopData(JsonWriter& out, const ShopData& data, bool secrets) {
+namespace {
+
+template <class T>
+void writeRecords(JsonWriter& out, const Records<T>& list, bool secrets) {
+    for (const T& record : list) toJson(out, record, secrets);
+}
+
+/// Takes what was written so far into `text` and adds the list to them.
+template <class T>
+void writeInParts(JsonWriter& out, const Records<T>& list, QList<QByteArray>& text) {
+    constexpr int kPart = 2000;
+    if (list.size() <= kPart) return writeRecords(out, list, true);
+    QList<int> parts;
+    for (int from = 0; from < list.size(); from += kPart) parts << from;
+    const auto textOf = [&](int from) {
+        JsonWriter part;
+        part.beginArray();
+        for (int i = from; i < std::min(from + kPart, list.size()); ++i) toJson(part, list.at(i), true);
+        part.endArray();
+        return part.take();
+    };
+    text << out.take();
+    text.last().chop(1);  // its bracket: the first part has one, too
+    QList<QByteArray> written = QtConcurrent::blockingMapped<QList<QByteArray>>(workers(), parts, textOf);
+    for (qsizetype i = 0; i < written.size(); ++i) {
+        if (i > 0) written[i][0] = ',';
+        written[i].chop(1);
+        text << std::move(written[i]);
+    }
+}
+
+template <class WriteList>
+void write(JsonWriter& out, const ShopData& data, bool secrets, WriteList writeList) {
     out.beginObject();
     out.key("app").value(kApp);
     out.key("schema").value(kSchema);
@@ -118,8 +154,22 @@ void writeShopData(JsonWriter& out, const ShopData& data, bool secrets) {
     ShopData::eachList(data, [&](std::string_view key, const auto& list) {
         out.key(key);
         out.beginArray();
-        for (const auto& record : list) toJson(out, record, secrets);
+        writeList(list);
         out.endArray();
     });
     out.endObject();
+}
+
+}  // namespace
+
+void writeShopData(JsonWriter& out, const ShopData& data, bool secrets) {
+    write(out, data, secrets, [&](const auto& list) { writeRecords(out, list, secrets); });
+}
+
+QList<QByteArray> shopDataText(const ShopData& data) {
+    QList<QByteArray> text;
+    JsonWriter out;
+    write(out, data, true, [&](const auto& list) { writeInParts(out, list, text); });
+    text << out.take();
+    return text;
 }

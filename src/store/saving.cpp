@@ -3,13 +3,13 @@
 #include <QtConcurrentRun>
 
 #include "l10n/l10n.h"
+#include "models/data_text.h"
 #include "models/format.h"
 #include "store/app_store.h"
 #include "store/auto_backup_runner.h"
 #include "store/data_folder.h"
 #include "store/folder_guard.h"
 #include "util/files.h"
-#include "util/json_writer.h"
 #include "util/turn.h"
 
 using std::chrono::seconds;
@@ -35,10 +35,8 @@ struct AppStore::Save {
     void run() {
         try {
             if (unreadable && !keepUnreadable()) return;
-            JsonWriter json;
-            writeShopData(json, data);
             FileReplacement next(path, {.temporary = temporary, .ownerOnly = true});
-            next.write(json.take());
+            for (const QByteArray& part : shopDataText(data)) next.write(part);
             next.finish();
             // The last look and the replacement are one step for every other run.
             other = lock.whileOurs([&](FolderGuard*) {

@@ -2,6 +2,7 @@
 
 #include <QFile>
 
+#include "models/data_text.h"
 #include "util/json.h"
 #include "util/json_writer.h"
 
@@ -46,6 +47,12 @@ TEST(DataFile, FullFileComesBackByteForByte) {
 
     const QByteArray compact = jsonText(parsed(file));
     EXPECT_EQ(written(readShopData(compact), true, JsonWriter::Layout::Compact), compact);
+}
+
+TEST(DataFile, IsTheSameWhenSeveralThreadsWriteIt) {
+    ShopData data = readShopData(fullShop());
+    for (int i = 0; i < 4500; ++i) data.jobs.append({.number = QString::number(i), .createdAt = DateTime::utc(2026)});
+    EXPECT_EQ(shopDataText(data).join(), written(data, true, JsonWriter::Layout::Compact));
 }
 
 TEST(DataFile, WithoutSecretsOnlyTheSecretsAreEmpty) {
