@@ -34,7 +34,9 @@ QCoro::Task<bool> openMessage(QStringList arguments) {
     tool->start("xdg-email", arguments);
     co_await qCoro(tool).waitForFinished(std::chrono::seconds(3));
     if (tool->state() != QProcess::NotRunning) {
-        QObject::connect(tool, &QProcess::finished, tool, &QObject::deleteLater);
+        // By name: the typed form leaves a table of this signal's arguments here. QCoro, built by another compiler, would take
+        // it for its own, find it half filled and crash at the next tool that ends.
+        QObject::connect(tool, SIGNAL(finished(int, QProcess::ExitStatus)), tool, SLOT(deleteLater()));
         co_return true;
     }
     tool->deleteLater();
