@@ -176,7 +176,7 @@ TEST_F(TodayTest, theBellCountsWhatWaitsForSomebody) {
     drive::settle();
     EXPECT_TRUE(drive::shows(bar, "1"));
     for (const QString& id : onOneInvoice) store->editJob(id, [](Job& job) { job.status = JobStatus::cancelled; });
-    for (int i = 0; i < 60; ++i) add(JobStatus::ready, [&](Job& job) { job.promisedAt = now - days(1); });
+    for (int i = 0; i < 60; ++i) add(JobStatus::repairing, [&](Job& job) { job.promisedAt = now - days(1); });
     add(JobStatus::repairing, [&](Job& job) { job.promisedAt = now - hours(6); });  // today: not yet
     for (int i = 0; i < 39; ++i) add(JobStatus::awaitingApproval);
     drive::settle();
