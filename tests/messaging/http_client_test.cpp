@@ -2,6 +2,7 @@
 
 #include "support/await.h"
 #include "support/http_test_server.h"
+#include "util/worker.h"
 
 namespace {
 
@@ -47,6 +48,16 @@ TEST_F(Http, AnAnswerThatBreaksOffOrNeverComesIsAnError) {
 
     server.close();
     EXPECT_EQ(errorFor(request()), HttpError::network);
+}
+
+// Qt paints with the threads of its own pool, and everything else that takes its time has the workers.
+TEST_F(Http, WhoeverWaitsForAnAnswerTakesNobodysThread) {
+    server.answer.clear();
+    HttpRequest impatient = request();
+    impatient.answerWithin = milliseconds(50);
+    auto waiting = client.send(impatient);
+    EXPECT_EQ(QThreadPool::globalInstance()->activeThreadCount() + workers()->activeThreadCount(), 0);
+    EXPECT_THROW(await(std::move(waiting)), HttpError);
 }
 
 TEST_F(Http, AnAnswerHasALimitAlsoWhenItComesPacked) {
