@@ -72,7 +72,7 @@ TEST_F(Hand, whatIsTypedIsNoScan) {
     EXPECT_EQ(till.cash.text(), "1250");
     drive::find(till, "Search")->setFocus();
     for (const QChar letter : QString("57012345")) {
-        QTest::qWait(60);
+        QTest::qWait(110);
         QTest::keyClick(till.windowHandle(), letter.toLatin1());
     }
     key(Qt::Key_Return);
@@ -84,7 +84,7 @@ TEST_F(Hand, whatIsTypedIsNoScan) {
 struct Pace {
     int key, halt, pause;
 };
-constexpr Pace paces[]{{0, 0, 0}, {1, 0, 150}, {10, 0, 70}, {40, 0, 150}, {10, 90, 0}, {10, 90, 150}};
+constexpr Pace paces[]{{0, 0, 0}, {1, 0, 150}, {10, 0, 70}, {40, 0, 150}, {60, 0, 150}, {10, 90, 0}, {10, 90, 150}};
 
 TEST_F(Hand, everyScannerIsKnownByItsPace) {
     const QString code = "5701233567899";

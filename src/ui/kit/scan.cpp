@@ -9,7 +9,7 @@
 namespace ui {
 namespace {
 
-constexpr quint64 scannersPace = 50;  // ms between two keys, at most
+constexpr quint64 scannersPace = 80;  // ms between two keys, at most
 constexpr quint64 hiccup = 250;       // a scanner's radio may halt once amid a code, and again before Enter
 constexpr quint64 busy = 2000;          // how late an Enter may come on a PC that has much to do
 
