@@ -12,6 +12,7 @@ protected:
         store->updateSettings([](AppSettings& s) {
             s.businessName = "Fixit";
             s.countryCode = "DK";
+            s.language = "en";
         });
     }
     ~MessageTest() override { setMailClient(nullptr); }
