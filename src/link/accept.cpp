@@ -139,7 +139,8 @@ public:
                 const QString number = models::s(part.if_contains(place.number));
                 const bool isKnown = !isTemporary(number) && record.before.contains('"' + number.toUtf8() + '"');
                 if (number.isEmpty() || isKnown) return;
-                const QString shared = place.kind == NumberKind::invoice ? models::s(document.if_contains("combinedInvoiceId")) : "";
+                const QString shared =
+                    place.kind == NumberKind::invoice ? models::s(document.if_contains("combinedInvoiceId")) : "";
                 places << Place{models::dt(part.if_contains(place.date)).value_or(DateTime::now()), place.kind, number,
                                 shared.isEmpty() ? record.key.id : shared,
                                 place.list ? QString() : models::s(current.if_contains(place.number))};
@@ -179,7 +180,8 @@ public:
             });
         });
         const bool keepsFormer = key.collection == "jobs" || key.collection == "sales";
-        if (keepsFormer && (isTemporary(number) || own.value(number, number) != number) && models::s(record.get_object().if_contains("formerNumber")).isEmpty())
+        if (keepsFormer && (isTemporary(number) || own.value(number, number) != number) &&
+            models::s(record.get_object().if_contains("formerNumber")).isEmpty())
             record.get_object()["formerNumber"] = number.toStdString();
         return jsonText(record);
     }

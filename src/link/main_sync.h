@@ -85,7 +85,7 @@ private:
     const int m_loads;
     ShopData m_published;
     QList<Taken> m_taken;
-    ShopData m_seen;                          ///< the store's records when deletions were last noted
+    ShopData m_seen;                         ///< the store's records when deletions were last noted
     QHash<RecordKey, QByteArray> m_deleted;  ///< what deleted records were just before, until the journal has it
     QHash<QString, QStringList> m_uploads;   ///< by the member
     QObject m_context;

@@ -210,6 +210,7 @@ QCoro::Task<bool> MemberLink::takeWelcome(Message welcome) {
     const QPointer<MemberLink> here(this);
     m_clockOffset = welcome.number("now") - nowInMillis();
     if (const QString name = welcome.text("mainName"); !name.isEmpty()) m_state.mainName = name;
+    m_brought.clear();
     m_toSend = models::texts(welcome.find("toSend"));
     m_toSend.removeIf([&](const QString& number) { return m_sentOffline.contains(number); });
     const qint64 seq = welcome.number("seq");
@@ -235,6 +236,8 @@ void MemberLink::take(const Message& message) {
     if (type == "changes") {
         const auto* items = message.find("items");
         const auto changes = items ? changesFrom(*items) : QList<RecordChange>();
+        // With a record, the main computer deleted its files.
+        if (std::ranges::any_of(changes, [](const RecordChange& change) { return change.json.isNull(); })) m_brought.clear();
         m_sync.receive(changes, models::texts(message.find("ack")), models::texts(message.find("rejected")));
         storeChanged();
         wantMediaOf(changes);

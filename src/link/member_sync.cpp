@@ -50,7 +50,8 @@ void MemberSync::start() {
                                               .person = own.person,
                                               .isGone = o->contains("isGone")});
         if (const json::value* saved = o->if_contains("saved"))
-            for (const RecordChange& change : changesFrom(*saved)) open.saved << RecordVersion{change.json, change.at, change.last};
+            for (const RecordChange& change : changesFrom(*saved))
+                open.saved << RecordVersion{change.json, change.at, change.last};
         open.saved << open.own;
         if (o->contains("sent")) {
             const RecordChange sent = changeIn(*o, "sent"), expected = changeIn(*o, "expected");

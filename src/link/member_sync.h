@@ -78,7 +78,7 @@ private:
     int m_loads = 0;
     qint64 m_lastSeq = 0;
     DateTime m_lastEdit;  ///< rises with every edit, whatever the clock does: edits are known by their time
-    ShopData m_seen;  ///< the store's records when edits were last looked for
+    ShopData m_seen;      ///< the store's records when edits were last looked for
     QHash<RecordKey, Open> m_open;
     bool m_underway = false;  ///< a push waits for its answer
     std::unique_ptr<QObject> m_listener = std::make_unique<QObject>();

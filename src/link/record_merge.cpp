@@ -24,8 +24,7 @@ constexpr std::pair<std::string_view, std::string_view> kTexts[] = {
 bool isClaim(std::string_view where, std::string_view field) { return where == "selfCheckIns" && field == "jobId"; }
 
 /// What anonymising a customer clears.
-constexpr std::string_view kPersonal[] = {"name",    "contactPerson", "email",          "phone",
-                                          "address", "notes",         "registrationNo", "ean"};
+constexpr std::string_view kPersonal[] = {"name", "contactPerson", "email", "phone", "address", "notes", "registrationNo", "ean"};
 
 bool isAnonymised(const json::object& customer) {
     const json::value* mark = customer.if_contains("anonymised");

@@ -105,7 +105,8 @@ QList<RecordEdit> editsOf(const QString& collection, const Records<T>& before, c
     }
     for (int i = start; i < end && !old.isEmpty(); ++i)
         if (shared.contains(&before.at(i)))
-            if (const QString id = idOf(before.at(i)); old.remove(id)) edits << RecordEdit{{collection, id}, textOf(before.at(i)), {}};
+            if (const QString id = idOf(before.at(i)); old.remove(id))
+                edits << RecordEdit{{collection, id}, textOf(before.at(i)), {}};
     return edits;
 }
 
