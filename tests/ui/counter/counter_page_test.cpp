@@ -139,9 +139,13 @@ TEST_F(CounterPage, afterWhateverTheHandDidAScanAddsItsArticleAndChangesNothingE
 
 TEST_F(CounterPage, keepsTheTotalInSightHoweverMuchIsBought) {
     for (int i = 0; i < 30; ++i) store->upsertItem({.id = QString::number(i), .name = QString("Item %1").arg(i), .price = 10});
+    const auto buy = [&](int i) {
+        Navigator::of(&window).closeSnack();  // it may lie over the row
+        click(QString("Item %1").arg(i));
+    };
     for (const QSize size : {QSize(1280, 716), QSize(1100, 716)}) {
         open(size);
-        for (int i = 0; i < 12; ++i) click(QString("Item %1").arg(i));
+        for (int i = 0; i < 12; ++i) buy(i);
         for (const char* name : {"120,00 kr.", "Cash  120,00 kr.", "Item 11"}) {
             const QList<QWidget*> all = drive::findAll(window, name);
             EXPECT_TRUE(std::ranges::any_of(all, [&](QWidget* widget) {
@@ -153,7 +157,7 @@ TEST_F(CounterPage, keepsTheTotalInSightHoweverMuchIsBought) {
     }
     for (const QSize size : {QSize(800, 600), QSize(1280, 600)}) {
         open(size);
-        for (int i = 0; i < 12; ++i) click(QString("Item %1").arg(i));
+        for (int i = 0; i < 12; ++i) buy(i);
         EXPECT_FALSE(drive::find(window, "Cash  120,00 kr.")->visibleRegion().isEmpty()) << "below the products";
         click("Clear");
     }
