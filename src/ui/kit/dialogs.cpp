@@ -188,7 +188,8 @@ public:
     MenuScreen(std::vector<MenuItem> items, QWidget* anchor) : m_items(std::move(items)), m_anchor(anchor) {
         shortcut(Qt::Key_Down, [this] { move(true); });
         shortcut(Qt::Key_Up, [this] { move(false); });
-        if (anchor) connect(anchor, &QObject::destroyed, this, [this] { close(); });  // and with it what the items act on
+        // It goes with what its items act on, but not while that is being taken apart.
+        if (anchor) connect(anchor, &QObject::destroyed, this, [this] { close(); }, Qt::QueuedConnection);
     }
 
 protected:
