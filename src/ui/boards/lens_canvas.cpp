@@ -5,6 +5,7 @@
 #include <QWheelEvent>
 #include <cmath>
 
+#include "ui/pages.h"
 #include "util/worker.h"
 
 namespace ui {
@@ -200,8 +201,10 @@ void LensCanvasWidget::wheelEvent(QWheelEvent* event) {
     event->accept();
 }
 
+/// A minus may belong to a number that is typed into the bench beside it.
 void LensCanvasWidget::keyPressEvent(QKeyEvent* event) {
-    if (!m_look->take(*event)) QWidget::keyPressEvent(event);
+    Screen* const page = Caller(this);
+    if (!(page && benchTakesKey(page, *event)) && !m_look->take(*event)) QWidget::keyPressEvent(event);
 }
 
 }  // namespace ui

@@ -47,10 +47,12 @@ struct Wording<CustomerImport> {
     }
     static QString heading() { return ::tr("Match each column to a customer field"); }
     static QString nameMissing() { return ::tr("Choose which column holds the name or company."); }
-    static QString done(int count, int skipped) {
-        return skipped == 0 ? ::trn(count, "Imported 1 customer.", "Imported {n} customers.")
-                            : ::trn(count, "Imported 1 customer, skipped {skipped} already in the app.",
-                                    "Imported {n} customers, skipped {skipped} already in the app.", {{"skipped", skipped}});
+    static QString done(int count, int known, int nameless) {
+        const QString told =
+            known == 0 ? ::trn(count, "Imported 1 customer.", "Imported {n} customers.")
+                       : ::trn(count, "Imported 1 customer, skipped {skipped} already in the app.",
+                               "Imported {n} customers, skipped {skipped} already in the app.", {{"skipped", known}});
+        return nameless == 0 ? told : told + ' ' + ::tr("{count} without a name", {{"count", nameless}}) + '.';
     }
     static const Records<Customer>& existing() { return store().customers(); }
     static void add(const QList<Customer>& customers) { store().addCustomers(customers); }
@@ -73,7 +75,8 @@ struct Wording<StockImport> {
     }
     static QString heading() { return ::tr("Match each column to a price list field"); }
     static QString nameMissing() { return ::tr("Choose which column holds the name."); }
-    static QString done(int count, int skipped) {
+    static QString done(int count, int known, int nameless) {
+        const int skipped = known + nameless;
         return skipped == 0 ? ::trn(count, "Imported 1 item.", "Imported {n} items.")
                             : ::trn(count, "Imported 1 item, skipped {skipped}.", "Imported {n} items, skipped {skipped}.",
                                     {{"skipped", skipped}});
@@ -290,7 +293,7 @@ Task<> runImport(QWidget* from) {
     const auto imported = co_await showDialog<ImportWizard<Import>>(page);
     if (!imported || !page) co_return;
     Words::add(imported->records);
-    snack(page, {.text = Words::done(int(imported->records.size()), imported->known + imported->nameless),
+    snack(page, {.text = Words::done(int(imported->records.size()), imported->known, imported->nameless),
                  .actionLabel = ::tr("Undo"),
                  .action =
                      [window = QPointer(static_cast<Screen*>(page)->window()), records = imported->records] {

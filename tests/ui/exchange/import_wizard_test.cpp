@@ -49,7 +49,7 @@ TEST_F(ImportWizard, CustomersArePastedMatchedAndStored) {
         EXPECT_EQ(store->customers().size(), 1);
     }
     drive::click(desk, "Import");
-    EXPECT_TRUE(drive::shows(desk, "Imported 1 customer, skipped 2 already in the app."));
+    EXPECT_TRUE(drive::shows(desk, "Imported 1 customer, skipped 1 already in the app. 1 without a name."));
     ASSERT_EQ(store->customers().size(), 2);
     EXPECT_EQ(store->customers().last().address, "Aarhus");
     drive::click(desk, "Undo");
