@@ -186,7 +186,9 @@ void BenchKeys::update(BenchKeysWidget& w) const {
 BenchKeysWidget::BenchKeysWidget() {
     setFocusPolicy(Qt::StrongFocus);
     setAccessibleName(::tr("Bench"));
-    connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) { watch(now); });
+    connect(qApp, &QApplication::focusChanged, this, [self = QPointer(this)](QWidget*, QWidget* now) {
+        if (self) self->watch(now);  // the focus also moves while the bench goes
+    });
 }
 
 BenchKeysWidget* BenchKeysWidget::within(const QWidget* page) {
