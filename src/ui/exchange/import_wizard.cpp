@@ -203,10 +203,10 @@ private:
     void setHeader(bool header) {
         m_header = header;
         m_mapping = Import::guess(m_table, header);
+        m_columns = filledColumns(header ? m_table.first(1) : m_table);  // of the others nothing is known
         tally();
     }
     void tally() {
-        m_columns = filledColumns(header ? m_table.first(1) : m_table);  // of the others nothing is known
         m_imported = Import::build(m_table, m_header, m_mapping, Words::existing());
         rebuild();
     }
@@ -281,10 +281,10 @@ private:
     Table m_table;
     QString m_file, m_error;
     QList<Field> m_mapping;
+    QList<int> m_columns;  ///< those offered
     Imported<Record> m_imported;
     bool m_header = true, m_reading = false;
 };
-    QList<int> m_columns;  ///< those offered
 
 template <class Import>
 Task<> runImport(QWidget* from) {
