@@ -158,7 +158,8 @@ TEST_F(BenchMeterTest, aMeterIsFoundReadLostAndFoundAgainWithoutAClick) {
 TEST_F(BenchMeterTest, aMeterWithANameOfItsOwnCanBeChosen) {
     meter->choose("owon");
     int changes = 0;
-    QObject::connect(meter.get(), &BenchMeter::changed, [&] { ++changes; });
+    const QObject listener;  // goes before the meter, which tells of its end too
+    QObject::connect(meter.get(), &BenchMeter::changed, &listener, [&] { ++changes; });
     cable->discover({"AA:BB", "Bench 2"});
     EXPECT_EQ(changes, 1);
     ASSERT_EQ(meter->devices().size(), 1);

@@ -95,6 +95,24 @@ TEST_F(BoardsTest, aRailIsFollowedAndComparedWithAGoodBoard) {
     EXPECT_TRUE(waitFor("Keep in the library"));
 }
 
+TEST_F(BoardsTest, aReadingIsTypedWhereverTheKeyboardIs) {
+    BenchPrefs::of(*store).meter = "manual";
+    BenchPrefs::of(*store).manualMode = MeterMode::dcVolts;
+    chooser.paths = {path("board.brd")};
+    showDesk();
+    start(ui::pickAndOpenBoard(&desk, "phone", job));
+    ASSERT_TRUE(waitFor("Board"));
+    drive::settle();
+    type("Part, pin or net", "u1 2");
+    drive::press(desk, Qt::Key_Return);
+    EXPECT_TRUE(shows("SDA"));
+    drive::find(desk, "Board")->setFocus();
+    for (const Qt::Key key : {Qt::Key_Minus, Qt::Key_1, Qt::Key_Period, Qt::Key_2, Qt::Key_Return}) drive::press(desk, key);
+    ASSERT_EQ(store->job(job)->readings.size(), 2);
+    EXPECT_EQ(store->job(job)->readings.last().net, "SDA");
+    EXPECT_EQ(store->job(job)->readings.last().value, "-1.2");
+}
+
 /// In each format, one pad on top and one below, on a board that its file keeps upside down.
 TEST_F(BoardsTest, aPadIsHitByMouseAndMeasured) {
     BenchPrefs::of(*store).meter = "manual";
