@@ -237,6 +237,7 @@ TEST_F(ProgramTest, aShopThatCannotBeReadComesBackOrIsRestored) {
             drive::click(window, "Cancel");
             drive::click(window, "Try again");
             EXPECT_TRUE(drive::waitUntil([&] { return drive::shows(window, "The data file still cannot be read."); }));
+            drive::settle();  // the buttons come back
 
             const Chooser chooser({backup});
             if (!restores) writeFile(path, whole);
