@@ -11,7 +11,6 @@
 #include "ui/kit/buttons.h"
 #include "ui/kit/contrast.h"
 #include "ui/kit/navigator.h"
-#include "ui/kit/scan.h"
 #include "ui/kit/suggestions.h"
 
 namespace ui {
@@ -128,7 +127,6 @@ void FieldWidget::show(const Field& field) {
     const bool resized = fresh || m_field.lines != field.lines || m_field.label.isEmpty() != field.label.isEmpty() ||
                          m_field.error != field.error || m_field.help != field.help;
     m_field = field;
-    if (takesCodes()) watchScanner();
     makeEditor();
     bind(field.value);
 
