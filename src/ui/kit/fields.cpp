@@ -266,6 +266,7 @@ QString onOneLine(QString text) {
 }  // namespace
 
 void FieldWidget::typed(const QString& entered) {
+    if (m_line) reveal(this);  // a low dialog may have begun with the cursor out of sight
     QString text = m_area ? entered : takesAmount() ? numberIn(entered) : onOneLine(entered);
     if (text.isEmpty() && !entered.isEmpty() && m_value) text = m_value->text();  // nothing that was pasted fits
     takeText(text);
