@@ -4,7 +4,8 @@
 /// An empty window from which dialogs and flows are started, with somebody in front of it.
 class DeskTest : public ScreenTest {
 protected:
-    ~DeskTest() override {
+    /// While the whole test still stands: flows that end now write into its members.
+    void TearDown() override {
         ui::Navigator::of(&desk).closeAll();
         drive::settle();
     }
