@@ -219,11 +219,16 @@ QString readyMadeMessage(MessageKind kind, const Job& job, const AppStore& store
     const QString language = store.settings().documentLanguageFor(store.customer(job.customerId));
     L10n::ensure(language);
     const L10n::Scope scope(language);
-    const bool asksToCollect = kind == MessageKind::ready || kind == MessageKind::collect;
-    const QString text = job.byPost && asksToCollect
-                             ? tr("Hi {first_name}, your {device} is ready, and we send it back to you by post. Amount to pay: "
-                                  "{balance}. Job {job}.\n{business}")
-                             : messageTemplate(kind, store.settings());
+    const bool isNews = kind == MessageKind::ready;
+    QString text = messageTemplate(kind, store.settings());
+    if (isNews && job.isRefused())
+        text = job.byPost ? tr("Hi {first_name}, as you wished, we have not repaired your {device}, and we send it back to you by "
+                               "post. Amount to pay: {balance}. Job {job}.\n{business}")
+                          : tr("Hi {first_name}, as you wished, we have not repaired your {device}. You can collect it now. Amount "
+                               "to pay: {balance}. Please bring job number {job}.\n{business}");
+    else if (job.byPost && (isNews || kind == MessageKind::collect))
+        text = tr("Hi {first_name}, your {device} is ready, and we send it back to you by post. Amount to pay: {balance}. Job "
+                  "{job}.\n{business}");
     return fillMessage(text, job, store);
 }
 

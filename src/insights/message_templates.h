@@ -19,7 +19,8 @@ OrderedMap<QString> messagePlaceholders();
 
 /// The finished text of a template for a job.
 QString fillMessage(const QString& text, const Job& job, const AppStore& store);
-/// The finished message of this kind, in the customer's language. A device that came by post isn't asked for at the counter.
+/// The finished message of this kind, in the customer's language. It asks nobody to the counter for a parcel, nor
+/// calls it good news when a repair was refused.
 QString readyMadeMessage(MessageKind kind, const Job& job, const AppStore& store);
 
 /// The reminder of a booked visit.

@@ -63,7 +63,7 @@ QString headingOf(const Job& job, const Device* device) {
 }
 
 Block jobSection(const BilledJob& billed, const Device* device, int decimals) {
-    const QString title = billed.job->repairTitle;
+    const QString title = billed.job->isRefused() ? QString() : billed.job->repairTitle;
     const Totals& totals = billed.totals;
     const TextValues tax{{"tax", fmtTax(totals.rate)}};
     const Block total = sumRow(totals.inclusive ? tr("Job total incl. {tax}", tax) : tr("Job total excl. {tax}", tax),

@@ -73,7 +73,8 @@ Document buildInvoice(const JobRecords& records) {
     const Block body = Column{
         columns({customerBox(records.customerOrNull(), settings, tr("Bill to")), details(facts, records)}, 10).even(),
         section(tr("Work carried out"),
-                when(!job.repairTitle.trimmed().isEmpty(), Text(job.repairTitle, {.size = 10, .bold = true}))),
+                when(!job.repairTitle.trimmed().isEmpty() && !job.isRefused(),
+                     Text(job.repairTitle, {.size = 10, .bold = true}))),
         section(tr("Specification"), lines(job, settings)),
         paymentsReceived(job.payments, creditNotes(job, false), settings),
         credited(creditNotes(job, true), settings),

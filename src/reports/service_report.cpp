@@ -105,6 +105,7 @@ Block boardNotes(const Job& job) {
 }
 
 Block repair(const Job& job) {
+    if (job.isRefused()) return {};
     Blocks lines;
     if (!job.repairTitle.trimmed().isEmpty()) lines << Text(job.repairTitle, {.size = 10, .bold = true}) << Space(3);
     for (const RepairStep& step : job.steps) {

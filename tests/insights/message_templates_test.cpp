@@ -100,6 +100,11 @@ TEST_F(MessageTemplates, ReadWellInEveryLanguageWithoutCustomerAndDevice) {
         Job byPost = job;
         byPost.byPost = true;
         texts << readyMadeMessage(MessageKind::ready, byPost, *store);
+        for (Job refused : {job, byPost}) {
+            refused.status = JobStatus::ready;
+            refused.declinedLines = {{.description = "Screen"}};
+            texts << readyMadeMessage(MessageKind::ready, refused, *store);
+        }
         for (const QString& text : texts) EXPECT_FALSE(text.contains(flaw)) << text.toStdString();
     }
 }
@@ -113,6 +118,18 @@ TEST_F(MessageTemplates, SpeakTheCustomersLanguageAndAskNobodyToComeForAParcel) 
     customer.language = "de";
     store->upsertCustomer(customer);
     EXPECT_TRUE(readyMadeMessage(MessageKind::collect, job, *store).contains("per Post zurück"));
+}
+
+TEST_F(MessageTemplates, CallNothingGoodNewsThatWasNotRepaired) {
+    job.status = JobStatus::ready;
+    job.declinedLines = {{.description = "Screen"}};
+    store->updateSettings([](AppSettings& settings) { settings.messageTemplates["ready"] = "Repaired!"; });
+    for (const bool byPost : {false, true}) {
+        job.byPost = byPost;
+        const QString text = readyMadeMessage(MessageKind::ready, job, *store);
+        EXPECT_TRUE(text.contains("we have not repaired your Apple iPhone 13")) << text.toStdString();
+        EXPECT_EQ(text.contains("by post"), byPost);
+    }
 }
 
 TEST_F(MessageTemplates, TheShopsOwnTextGoesBeforeTheBuiltIn) {

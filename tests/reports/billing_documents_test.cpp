@@ -74,6 +74,19 @@ TEST(Invoice, AsksForNoMoneyBeforeItIsIssuedOrOnceItIsPaid) {
     EXPECT_FALSE(paid.contains("IBAN"));
 }
 
+TEST(Invoice, ClaimsNoWorkThatTheCustomerRefused) {
+    SampleJob sample = repairedJob();
+    Job& job = sample.records.job;
+    job.status = JobStatus::ready;
+    job.steps = {{.label = "Open the case"}};
+    job.declinedLines = std::exchange(job.lineItems, {{.description = "Diagnosis fee", .qty = 1, .unitPrice = 50}});
+    for (const JobDoc paper : {JobDoc(JobDoc::invoice), JobDoc(JobDoc::report)}) {
+        const QString text = textOf(paper.build(sample.records).toPdf());
+        EXPECT_TRUE(text.contains("Diagnosis fee"));
+        EXPECT_FALSE(text.contains("Screen and battery replaced") || text.contains("Open the case")) << text.toStdString();
+    }
+}
+
 TEST(Invoice, NamesTheCreditNoteThatLowersIt) {
     SampleJob sample = repairedJob();
     Job& job = sample.records.job;

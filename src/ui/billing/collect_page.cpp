@@ -83,7 +83,7 @@ private:
     View vouchers(const Job& job);
     View methods(const Bill& bill);
     View change(const Bill& bill);
-    View waysToOwe(const Bill& bill);
+    View waysToOwe(const Job& job, const Bill& bill);
     View signaturePanel(const Job& job);
     View postPanel(const Job& job);
     View bottomBar(const Job& job, const Bill& bill);
@@ -162,7 +162,7 @@ View CollectPage::paymentPanel(const Job& job, const Bill& bill) {
                         when(isOwed(job.netPaid()), paidBefore)},
                        2},
                 when(isOwedBack, giveBack), when(!m_unpaid && isOwed(job.balance(settings())), [&] { return vouchers(job); }),
-                when(takesPayment(bill), [&] { return methods(bill); }), when(isDue, [&] { return waysToOwe(bill); })},
+                when(takesPayment(bill), [&] { return methods(bill); }), when(isDue, [&] { return waysToOwe(job, bill); })},
                16}};
 }
 
@@ -226,7 +226,7 @@ View CollectPage::change(const Bill& bill) {
 }
 
 /// The customer pays in part, or later.
-View CollectPage::waysToOwe(const Bill& bill) {
+View CollectPage::waysToOwe(const Job& job, const Bill& bill) {
     const auto inPart = [this, due = bill.due] {
         m_inPart = !m_inPart;
         if (m_inPart && m_payingNow.isBlank()) m_payingNow.setText(fmtNumber(due, settings().currencyDecimals));
@@ -241,7 +241,10 @@ View CollectPage::waysToOwe(const Bill& bill) {
                       [&] {
                           return TextButton{m_inPart ? tr("Pay the full amount") : tr("Part payment"), inPart};
                       }),
-                 TextButton{m_unpaid ? tr("Take payment") : tr("Hand over without payment"), unpaid}}};
+                 TextButton{m_unpaid     ? tr("Take payment")
+                            : job.byPost ? tr("Send back without payment")
+                                         : tr("Hand over without payment"),
+                            unpaid}}};
 }
 
 // ---- signature or post -----------------------------------------------------------------------
@@ -327,13 +330,15 @@ Flow CollectPage::finish() {
     if (!m_error.isEmpty() || !mayWrite(this)) co_return;
 
     m_busy = true;
-    const QString jobId = m_jobId, collected = tr("{number} collected", {{"number", job->number}});
+    const bool asksForReview = !job->isRefused() && !store().settings().reviewUrl.trimmed().isEmpty();
+    const QString jobId = m_jobId,
+                  collected = job->byPost ? tr("Sent back by post") : tr("{number} collected", {{"number", job->number}});
     try {
         co_await handOver();
         const QString trouble = m_prints ? co_await givePaper(collected) : QString();
         if (here) close();
         if (!window) co_return;
-        if (trouble.isEmpty() && !store().settings().reviewUrl.trimmed().isEmpty())
+        if (trouble.isEmpty() && asksForReview)
             offerMessage(window, jobId, MessageKind::review);
         else
             snack(window, trouble.isEmpty() ? collected : trouble);
