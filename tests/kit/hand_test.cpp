@@ -286,6 +286,20 @@ public:
     QStringList lines{"One", "Two", "Three", "Four"};
 };
 
+TEST(Field, comesIntoSightWithTheFirstLetter) {
+    struct Form : Screen {
+        TextValue cash;
+        View build() override { return Scroll{Column{{Spacer{900}, Field{.value = &cash, .label = "Cash counted"}}}}; }
+    } form;
+    drive::show(form, {600, 500});
+    QWidget* field = drive::findField(form, "Cash counted");
+    field->setFocus();
+    ASSERT_TRUE(field->visibleRegion().isEmpty());
+    QTest::keyClick(field, Qt::Key_5);
+    drive::settle();
+    EXPECT_FALSE(field->visibleRegion().isEmpty());
+}
+
 TEST(HastyHand, removesOneLineWithADoubleClick) {
     Lines screen;
     drive::show(screen, {600, 500});

@@ -15,6 +15,16 @@ protected:
     }
 };
 
+// The first one, for no earlier test may have opened a page that takes codes.
+TEST_F(CollectPage, aCodeIsNoCashAndHandsNothingOver) {
+    const QString id = addJob(80);
+    collect(id);
+    click("Cash");
+    drive::scan(desk, "5701234567890");
+    EXPECT_FALSE(isCollected(id));
+    EXPECT_FALSE(shows("Change:"));
+}
+
 TEST_F(CollectPage, takesTheLastPayment) {
     const struct {
         double price;  // without tax
