@@ -94,7 +94,7 @@ void AppStore::addSystemNote(Job& job, const QString& text) {
     job.notes.last().system = true;
 }
 
-void AppStore::logMessage(const QString& jobId, const QString& what, const QString& channel) {
+void AppStore::noteMessage(const QString& jobId, const QString& what, const QString& channel) {
     Job* job = m_data.jobs.edit(jobId);
     if (!job) return;
     addSystemNote(*job, tr("Message to customer ({channel}): {what}", {{"channel", channel}, {"what", what}}));

@@ -41,8 +41,8 @@ struct BackupOrigin {
 /// The one owner of the shop's records and the only writer of its data file.
 ///
 /// Screens read the lists and change them through operations only. An operation
-/// finds its record by id; one whose record is gone changes nothing. It logs at
-/// most one line and ends with changed(), which tells the listeners and saves
+/// finds its record by id; one whose record is gone changes nothing. It logs
+/// what it did and ends with changed(), which tells the listeners and saves
 /// 400 ms later. All of it happens on the UI thread; only files and PINs are worked on elsewhere.
 ///
 /// Nothing is done twice. What a dialog records is named when the dialog opens: it makes the id of the
@@ -73,6 +73,7 @@ public:
     /// Ends every change: tells the listeners and saves soon. `data` is false for
     /// what is no change of the shop's data, such as a sign-in or a draft.
     void changed(bool data = true);
+    /// Quiet is only the data's date: listeners are told as ever.
     void saveQuietly() { changed(false); }
     /// For what is set on the settings page, which needs the right to.
     void changeSettings(const std::function<void(AppSettings&)>& edit);
@@ -204,8 +205,7 @@ public:
     /// Status, lines, payments and files have operations of their own.
     void editJob(const QString& jobId, const std::function<void(Job&)>& edit);
     void setStatus(const QString& jobId, JobStatus status);
-    void forgetUnlock(const QString& jobId);  ///< the customer's code and pattern
-    void takeJob(const QString& jobId);       ///< assigns it to who is working here
+    void takeJob(const QString& jobId);  ///< assigns it to who is working here
     void setPickup(const QString& jobId, std::optional<DateTime> at);
     void markByPost(const QString& jobId, const QString& returnAddress, const QString& inboundTracking);
     bool deleteJob(QString jobId);            ///< false when the books need it
@@ -223,7 +223,7 @@ public:
     void removeReading(const QString& jobId, const BoardReading& reading);
     void markGood(const QString& jobId, const BoardReading& reading, bool good);  ///< measured on a board that works
     void touch(const QString& jobId);  ///< ends a change of a job: stamps it and calls changed()
-    void logMessage(const QString& jobId, const QString& what, const QString& channel);
+    void noteMessage(const QString& jobId, const QString& what, const QString& channel);  ///< sent to the customer
 
     // ── Job lines and quotes ────────────────────────────────────────────────────────
     // Lines have no id: a screen hands in the line as it showed it. Nothing happens, and the
@@ -231,7 +231,7 @@ public:
     bool addLine(const QString& jobId, LineItem line);
     bool changeLine(const QString& jobId, LineItem before, LineItem after);
     bool removeLine(const QString& jobId, LineItem line);
-    bool restoreLine(const QString& jobId, LineItem line, int index);  ///< undoes removeLine
+    bool insertLine(const QString& jobId, LineItem line, int index);  ///< also undoes removeLine
     std::optional<LineItem> addItemToJob(const QString& jobId, const QString& itemId);
     void addCallout(const QString& jobId, bool callout, double distance);
     bool isDiscount(const Job& job, const LineItem& line) const;  ///< below the price list

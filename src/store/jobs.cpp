@@ -72,13 +72,6 @@ void AppStore::dropUnlock(Job& job) {
     addSystemNote(job, tr("Unlock code deleted"));
 }
 
-void AppStore::forgetUnlock(const QString& jobId) {
-    Job* job = m_data.jobs.edit(jobId);
-    if (!job || !job->hasUnlockSecret()) return;
-    dropUnlock(*job);
-    touch(jobId);
-}
-
 void AppStore::takeJob(const QString& jobId) {
     Job* job = m_data.jobs.edit(jobId);
     if (!job) return;

@@ -33,10 +33,10 @@ Job* AppStore::jobOpenForLines(const QString& jobId) {
 bool AppStore::addLine(const QString& jobId, LineItem line) {
     const Job* job = this->job(jobId);
     if (job && isDiscount(*job, line)) require(Permission::discounts);
-    return restoreLine(jobId, line, INT_MAX);
+    return insertLine(jobId, line, INT_MAX);
 }
 
-bool AppStore::restoreLine(const QString& jobId, LineItem line, int index) {
+bool AppStore::insertLine(const QString& jobId, LineItem line, int index) {
     Job* job = jobOpenForLines(jobId);
     if (!job) return false;
     const MovedAmounts before = movedBy(*job);

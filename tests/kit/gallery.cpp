@@ -40,7 +40,6 @@ private:
                     {Switch{"Larger text", true, [](bool) {}, "Makes all text about 15% bigger on this device."},
                      Switch{"Off", false, [](bool) {}}, Switch{"Disabled", true, {}},
                      Row{{CheckBox{"Print receipt", true, [](bool) {}}, CheckBox{"By post", false, [](bool) {}}}},
-                     Row{{Radio{"Private", true, [](bool) {}}, Radio{"Company", false, [](bool) {}}}},
                      Wrap{{Chip{"Case", true, nothing}, Chip{"Charger", false, nothing},
                            Chip{"SIM card", false, nothing, "sim_card"}, Chip{"Disabled", false, {}}}},
                      Segmented<Speed>{Speed::Express,
@@ -95,9 +94,10 @@ private:
             {ProgressBar{0.4}, ProgressBar{0.8, 6, color::good}, ProgressBar{},
              Wrap{{ProgressRing{}, ProgressRing{0.7, 40}, Badge{IconButton{"notifications", "Needs attention", nothing}, "3"}},
                   16},
-             Slider{"Brightness", 40, [](double) {}},
              DropArea{Panel{EmptyState{"upload_file", "Drop photos here", {}}}, [](const QStringList&) {}},
-             Canvas{{200, 60}, [](QPainter& p, QSizeF s) { drawSurface(p, {{0, 0}, s}, 12, color::seed); }}});
+             Canvas{{200, 60}, [](QPainter& p, QSizeF s) {
+                        drawSurface(p, {{0, 0}, s}, 12, color::seed);
+                    }}});
     }
     View navigation() {
         return card(

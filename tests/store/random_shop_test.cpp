@@ -93,7 +93,7 @@ void RandomShop::workOnJob(const QString& id) {
             store->changeLine(id, some, changed);
             break;
         case 4:
-            if (store->removeLine(id, some) && maybe(50)) store->restoreLine(id, some, below(5));
+            if (store->removeLine(id, some) && maybe(50)) store->insertLine(id, some, below(5));
             break;
         case 5:
             store->setStatus(id, JobStatus(below(8)));

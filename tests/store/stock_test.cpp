@@ -40,7 +40,7 @@ TEST_F(StoreStock, LinesHoldTheirPartsUntilTheJobGivesThemBack) {
     EXPECT_EQ(stock(), 6);
     store->removeLine(id, job(id).lineItems[0]);
     EXPECT_EQ(stock(), 10);
-    store->restoreLine(id, fitted(2), 99);
+    store->insertLine(id, fitted(2), 99);
     EXPECT_EQ(stock(), 8);
 
     store->setStatus(id, JobStatus::cancelled);

@@ -147,9 +147,7 @@ private:
                       when(bool(job()), [&] { return OutlinedButton{tr("Draw on it"), draws, "draw"}; })},
                      8,
                      8},
-                when(m_place != BenchPlace::beside, [] {
-                    return Text{::tr("Space takes a snapshot"), type::small, color::dim};
-                })};
+                when(m_place != BenchPlace::beside, [] { return dim(::tr("Space takes a snapshot")); })};
     }
 
     View sight() {
@@ -185,10 +183,10 @@ private:
         QList<JobPhoto> photos = job() ? job()->photos : QList<JobPhoto>();
         std::ranges::stable_sort(photos, std::greater(), &JobPhoto::at);
         const auto tile = [this](const JobPhoto& photo) { return this->tile(photo); };
-        return Column{{SectionTitle{tr("Photos")}.pad(0, 6, 0, 0),
-                       when(photos.isEmpty(), [] { return Text{::tr("No photos on this job yet."), type::small, color::dim}; }),
-                       Wrap{each(photos, tile), 10, 10}},
-                      8};
+        return Column{
+            {SectionTitle{tr("Photos")}.pad(0, 6, 0, 0),
+             when(photos.isEmpty(), [] { return dim(::tr("No photos on this job yet.")); }), Wrap{each(photos, tile), 10, 10}},
+            8};
     }
     View tile(const JobPhoto& photo) {
         const QString jobId = m_bench->jobId, file = photo.file, name = photo.caption.isEmpty() ? tr("Snapshot") : photo.caption;

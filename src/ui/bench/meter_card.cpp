@@ -172,7 +172,7 @@ private:
         else if (kind && device() && !m_meter.target().net.isEmpty())
             said = tr("No known-good value yet");
         if (said.isEmpty()) return {};
-        return Row{{Pill{readingLabel(state), readingColor(state)}, Text{said, type::small, color::dim}.expand()}, 10};
+        return Row{{Pill{readingLabel(state), readingColor(state)}, dim(said).expand()}, 10};
     }
 
     /// Only the job's own bench has room for its words.
@@ -257,11 +257,11 @@ private:
         QList<BoardReading> readings = job() ? job()->readings : QList<BoardReading>();
         std::ranges::stable_sort(readings, std::greater(), &BoardReading::at);
         const auto row = [this](const BoardReading& reading) { return savedRow(reading); };
-        return Column{{Text{tr("Enter saves the reading. Tab goes to the next point."), type::small, color::dim},
-                       SectionTitle{tr("Saved on this job")}.pad(0, 6, 0, 0),
-                       when(readings.isEmpty(), [] { return Text{::tr("No readings yet."), type::small, color::dim}; }),
-                       each(readings.mid(0, shownReadings), row)},
-                      8};
+        return Column{
+            {dim(tr("Enter saves the reading. Tab goes to the next point.")),
+             SectionTitle{tr("Saved on this job")}.pad(0, 6, 0, 0),
+             when(readings.isEmpty(), [] { return dim(::tr("No readings yet.")); }), each(readings.mid(0, shownReadings), row)},
+            8};
     }
     View savedRow(const BoardReading& reading) {
         std::optional<double> good;

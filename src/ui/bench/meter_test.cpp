@@ -22,9 +22,8 @@ protected:
         const QString problem = m_source->problem();
         const bool isThere = m_source->link() == MeterLink::connected;
         const auto row = [](const Line& line) {
-            return Column{{Text{line.bytes, type::small, color::dim},
-                           Text{line.understood.isEmpty() ? ::tr("Not understood") : line.understood, type::label,
-                                line.understood.isEmpty() ? color::warn : color::text}},
+            return Column{{dim(line.bytes), Text{line.understood.isEmpty() ? ::tr("Not understood") : line.understood,
+                                                 type::label, line.understood.isEmpty() ? color::warn : color::text}},
                           2}
                 .key(QString::number(line.number));
         };

@@ -48,24 +48,22 @@ View GiveBackDialog::build() {
     if (!job) return DialogFrame{tr("Give money back"), Text{tr("This job was deleted.")}, {cancel}};
 
     const double handed = store().payableIn(m_method, amount());
-    const auto rounded = [&] {
-        return Text{tr("Rounded to {amount} for cash", {{"amount", fmtMoney(handed)}}), type::small, color::dim};
-    };
-    return DialogFrame{tr("Give money back"),
-                       Column{{Field{.value = &m_amount,
-                                     .label = tr("Amount ({currency})", {{"currency", store().settings().currency}}),
-                                     .input = Input::Number,
-                                     .onSubmit = [this] { give(); },
-                                     .autofocus = true},
-                               ways(*job), when(!sameMoney(handed, amount()), rounded),
-                               Text{tr("Date: {date}", {{"date", fmtDate(DateTime::now())}}), type::small, color::dim}},
-                              14},
-                       {cancel, Button{tr(store().isCreditMethod(m_method) ? TL_TEXT("Keep {amount} as credit")
-                                                                           : TL_TEXT("Give back {amount}"),
-                                          {{"amount", fmtMoney(handed)}}),
-                                       [this] { give(); }}
-                                    .key("give")},
-                       440};
+    const auto rounded = [&] { return dim(tr("Rounded to {amount} for cash", {{"amount", fmtMoney(handed)}})); };
+    return DialogFrame{
+        tr("Give money back"),
+        Column{{Field{.value = &m_amount,
+                      .label = tr("Amount ({currency})", {{"currency", store().settings().currency}}),
+                      .input = Input::Number,
+                      .onSubmit = [this] { give(); },
+                      .autofocus = true},
+                ways(*job), when(!sameMoney(handed, amount()), rounded),
+                dim(tr("Date: {date}", {{"date", fmtDate(DateTime::now())}}))},
+               14},
+        {cancel, Button{tr(store().isCreditMethod(m_method) ? TL_TEXT("Keep {amount} as credit") : TL_TEXT("Give back {amount}"),
+                           {{"amount", fmtMoney(handed)}}),
+                        [this] { give(); }}
+                     .key("give")},
+        440};
 }
 
 View GiveBackDialog::ways(const Job& job) {

@@ -62,10 +62,9 @@ View OpenFieldsDialog::build() {
         });
     };
     const auto elsewhere = [this] {
-        return Column{
-            {Text{fillInText(m_elsewhere), type::body.bold()},
-             Text{tr("Shop details are under Settings, Your shop. The device is on the job."), type::small, color::dim}},
-            4};
+        return Column{{Text{fillInText(m_elsewhere), type::body.bold()},
+                       dim(tr("Shop details are under Settings, Your shop. The device is on the job."))},
+                      4};
     };
     return DialogFrame{tr("30-day quote"),
                        Column{{Text{tr("The EU form needs a few more details before it can be given."), type::body, color::dim},

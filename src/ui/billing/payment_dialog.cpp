@@ -66,9 +66,7 @@ View PaymentDialog::build() {
                         focusIn("save");  // so that Enter goes on
                     }};
     };
-    const auto methods = [&] {
-        return Column{{Text{tr("Method"), type::small, color::dim}, Wrap{each(moneyMethods(), chip)}}};
-    };
+    const auto methods = [&] { return Column{{dim(tr("Method")), Wrap{each(moneyMethods(), chip)}}}; };
     return DialogFrame{tr("Record payment"),
                        Column{{
                                   Field{.value = &m_amount,

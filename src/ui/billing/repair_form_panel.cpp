@@ -78,9 +78,8 @@ View RepairFormPanel::build() {
     return Column{
         {SectionTitle{tr("Repair information form (EU)"), when(job->formIssuedAt.has_value(), givenPill)},
          Column{{
-                    Text{tr("Issue the EU Repair Information Form: a binding 30-day quote. It is your choice to offer it. "
-                            "Once given it is free for the customer and its conditions hold for 30 calendar days."),
-                         type::small, color::dim},
+                    dim(tr("Issue the EU Repair Information Form: a binding 30-day quote. It is your choice to offer it. "
+                           "Once given it is free for the customer and its conditions hold for 30 calendar days.")),
                     Text{job->formIssuedAt ? tr("Issued {from}, valid until {date}.", {{"from", from}, {"date", until}})
                                            : tr("Issued today, it is valid until {date}.", {{"date", until}}),
                          type::small},

@@ -38,7 +38,7 @@ protected:
             hasBoard ? OutlinedButton{tr("Open bench"), open((*board)->id), "developer_board"}
                      : OutlinedButton{tr("Open a board file"),
                                       [this, deviceId] { return pickAndOpenBoard(this, deviceId, m_jobId); }, "developer_board"}};
-        const View texts = Column{{SectionTitle{tr("Bench")}, Text{facts.join(" · "), type::small, color::dim, 2}}, 4};
+        const View texts = Column{{SectionTitle{tr("Bench")}, dim(facts.join(" · "), 2)}, 4};
         if (window()->width() >= 900 * textScale()) return Panel{Row{{View(texts).expand(), Row{buttons, 8}}, 16}};
         return Panel{Column{{texts, Wrap{buttons, 8}}, 10}};
     }

@@ -242,7 +242,7 @@ View BoardPage::bench() {
 }
 
 View BoardPage::selection() {
-    if (m_net < 0 && m_part < 0) return Text{tr("Click a pin to light up its net, or search for it."), type::small, color::dim};
+    if (m_net < 0 && m_part < 0) return dim(tr("Click a pin to light up its net, or search for it."));
     Views rows;
     if (m_part >= 0) {
         const BoardPart& part = m_board.parts[m_part];
@@ -257,7 +257,7 @@ View BoardPage::selection() {
         rows.push_back(comparison(net));
         rows.push_back(pads());
     } else if (m_pin >= 0) {
-        rows.push_back(Text{tr("Not connected"), type::small, color::dim});
+        rows.push_back(dim(tr("Not connected")));
     }
     return Panel{.child = Column{std::move(rows), 8}, .padding = {14, 12, 14, 12}};
 }
@@ -273,7 +273,7 @@ View BoardPage::comparison(const QString& net) {
         const auto median = good ? std::optional(good->median) : std::nullopt;
         const QColor ink = value.isEmpty() ? color::dim : readingColor(readingState(value, median, kind));
         rows.push_back(
-            Row{{Text{label(kind), type::small, color::dim}.expand(2),
+            Row{{dim(label(kind)).expand(2),
                  Text{value.isEmpty() ? QStringLiteral("–") : value + ' ' + unit(kind), type::small.semibold(), ink}.expand(2),
                  Text{median ? withUnit(kind, *median) : QStringLiteral("–"), type::small, color::good}.expand(2)},
                 6});
@@ -314,7 +314,7 @@ View BoardPage::pads() {
                               .marked = pin == m_pin})
             .key(QString::number(pin));
     };
-    return Column{{Text{trn(double(net.size()), "1 pad", "{n} pads"), type::small, color::dim},
+    return Column{{dim(trn(double(net.size()), "1 pad", "{n} pads")),
                    Scroll{lazyRows(rows, row, 30, 0)}.height(int(std::min<qsizetype>(rows.size(), 6)) * 30 + 4)},
                   4};
 }
@@ -331,8 +331,7 @@ View BoardPage::toMeasure() {
                 if (reading.net == good.net && reading.kind == good.kind) measured = judged(reading);
         rows.push_back(Clickable{
             .child = Row{{Icon{measured ? "check_circle" : "radio_button_unchecked", 16, measured.value_or(color::faint)},
-                          oneLine(good.net, type::small).expand(),
-                          Text{withUnit(good.kind, good.good.median), type::small, color::dim}},
+                          oneLine(good.net, type::small).expand(), dim(withUnit(good.kind, good.good.median))},
                          8}
                          .pad(6, 5, 6, 5),
             .onClick =

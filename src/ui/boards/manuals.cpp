@@ -121,8 +121,7 @@ protected:
             Column{{when(!m_file, [this] { return Field{.value = &m_url, .label = tr("Web address")}; }),
                     Field{.value = &m_title, .label = tr("Title")},
                     ResponsiveGrid{{Field{&m_brand, tr("Brand")}, Field{&m_model, tr("Model")}}, 200},
-                    Text{tr("Without a model it serves every device of the brand; without a brand, every device."), type::small,
-                         color::dim}},
+                    dim(tr("Without a model it serves every device of the brand; without a brand, every device."))},
                    12},
             {TextButton{tr("Cancel"), [this] { close(); }}, Button{tr("Add"), m_saving ? Action() : Action([this] { add(); })}}};
     }
@@ -222,10 +221,7 @@ protected:
                               2}},
              each(stored, row),
              when(stored.isEmpty(),
-                  [] {
-                      return Text{::tr("Nothing kept for this model yet. What you add serves every device of it."), type::small,
-                                  color::dim};
-                  }),
+                  [] { return dim(::tr("Nothing kept for this model yet. What you add serves every device of it.")); }),
              TextButton{tr("Open a board file"), [this] { return pickAndOpenBoard(this, m_deviceId, m_jobId); },
                         "developer_board"}
                  .align(Qt::AlignLeft),

@@ -139,7 +139,7 @@ protected:
                              Field{.value = &m_wanted,
                                    .label = tr("Search the text"),
                                    .icon = "search",
-                                   .trailing = Text{found, type::small, color::dim},
+                                   .trailing = dim(found),
                                    .onSubmit = [this] { showHit(m_hit + 1); }}
                                  .width(230),
                              Chip{tr("Select text"), m_selects, select},

@@ -78,7 +78,7 @@ View section(Section head, Views content) {
         {
             Row{{Canvas{{26, 26}, circle, head.number}.width(26).height(26), Text{head.title, type::section.sized(17)}.expand()},
                 10},
-            when(!head.hint.isEmpty(), [&] { return Text{head.hint, type::small, color::dim}; }),
+            when(!head.hint.isEmpty(), [&] { return dim(head.hint); }),
         },
         6};
     return Panel{Column{{title, View(std::move(content))}, 14}};

@@ -60,7 +60,7 @@ View newCustomer(CheckInForm& form) {
                       pair(Field{.value = &form.custPhone, .label = tr("Phone"), .input = Input::Phone},
                            Field{.value = &form.custEmail, .label = tr("Email"), .input = Input::Email}),
                       similarCustomers(form),
-                      Wrap{{Text{tr("Address and more can be added later on the customer."), type::small, color::dim},
+                      Wrap{{dim(tr("Address and more can be added later on the customer.")),
                             TextButton{tr("Find existing instead"), [&form] { form.change([&] { form.newCustomer = false; }); }}},
                            12,
                            0,

@@ -18,7 +18,6 @@ BasketPanel::BasketPanel(std::shared_ptr<Till> till, bool isBeside) : m_till(std
 View BasketPanel::build() {
     const bool isEmpty = m_till->isEmpty();
     const auto clearButton = [this] { return TextButton{tr("Clear"), [this] { clear(); }}; };
-    const auto dim = [](const QString& text) { return Text{text, type::small, color::dim}; };
     const View lines = Column{each(m_till->lines(), [this](const Till::Line& sold) { return line(sold); }), 2};
     const int most = m_isBeside ? QWIDGETSIZE_MAX : window()->height() / 4;
     const auto sum = [this] { return Views{Divider{2}, total()}; };
@@ -33,7 +32,7 @@ View BasketPanel::build() {
 View BasketPanel::line(const Till::Line& sold) {
     const LineItem& item = sold.item;
     const View texts = Column{{Text{item.description, type::label, color::text, 2},
-                               Text{fmtNum(item.qty) + " × " + fmtUnitPrice(item.unitPrice), type::small, color::dim}},
+                               dim(fmtNum(item.qty) + " × " + fmtUnitPrice(item.unitPrice))},
                               2}
                            .pad(6);
     const auto add = [this, id = sold.id](int units) { return [this, id, units] { m_till->addUnits(id, units); }; };
@@ -49,8 +48,7 @@ View BasketPanel::total() {
     const Totals totals = m_till->totals().rounded(store().settings().currencyDecimals);
     const TextValues values{{"tax", fmtTax(totals.rate)}, {"amount", fmtMoney(totals.tax)}, {"net", fmtMoney(totals.net)}};
     return Column{{Row{{Text{tr("Total"), type::section}.expand(), Text{fmtMoney(totals.gross), type::headline.bold()}}},
-                   Text{totals.inclusive ? tr("Includes {tax}: {amount}", values) : tr("Net {net} + {tax} {amount}", values),
-                        type::small, color::dim}},
+                   dim(totals.inclusive ? tr("Includes {tax}: {amount}", values) : tr("Net {net} + {tax} {amount}", values))},
                   2};
 }
 

@@ -61,24 +61,24 @@ View CloseDayDialog::received(const DayTakings& takings) {
                        trn(takings.paymentsCount, "1 repair payment", "{n} repair payments")};
     const auto refunded = takings.voidedCount + takings.refundsCount;
     if (refunded > 0) counts << trn(double(refunded), "1 refunded", "{n} refunded");
-    return Column{{caption(tr("Received{#money}")),
-                   when(methods.isEmpty(),
-                        [] {
-                            return Text{tr("Nothing received on this day."), type::body, color::dim};
-                        }),
-                   each(methods, [](const auto& method) { return figure(store().settings().methodLabel(method.first), method.second); }), Divider{4},
-                   figure(tr("Total"), takings.total(), type::label), Text{counts.join(" · "), type::small, color::dim}},
-                  6};
+    return Column{
+        {caption(tr("Received{#money}")),
+         when(methods.isEmpty(),
+              [] {
+                  return Text{tr("Nothing received on this day."), type::body, color::dim};
+              }),
+         each(methods, [](const auto& method) { return figure(store().settings().methodLabel(method.first), method.second); }),
+         Divider{4}, figure(tr("Total"), takings.total(), type::label), dim(counts.join(" · "))},
+        6};
 }
 
 View CloseDayDialog::drawer(const DayTakings& takings) {
     const AppSettings& settings = store().settings();
     const double expected = takings.expectedCash(settings.cashFloat);
-    const View result =
-        m_counted.isBlank()
-            ? View(Text{tr("Leave empty if you do not count cash"), type::small, color::dim})
-            : cashDifference(parseNum(m_counted.text()), expected,
-                             {TL_TEXT("Correct"), TL_TEXT("Over by {amount}"), TL_TEXT("Short by {amount}")});
+    const View result = m_counted.isBlank()
+                            ? View(dim(tr("Leave empty if you do not count cash")))
+                            : cashDifference(parseNum(m_counted.text()), expected,
+                                             {TL_TEXT("Correct"), TL_TEXT("Over by {amount}"), TL_TEXT("Short by {amount}")});
     return Column{{caption(tr("Cash drawer ({method})", {{"method", settings.methodLabel(settings.cashMethod)}})),
                    figure(tr("Float{#money}"), settings.cashFloat), figure(tr("Cash taken"), takings.cash),
                    when(isOwed(takings.paidOut), [&] { return figure(tr("Paid out (purchases)"), -takings.paidOut); }),

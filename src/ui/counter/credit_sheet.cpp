@@ -175,7 +175,6 @@ View CreditSheet::build() {
 
     const Credit credit = creditOf(*original);
     const TextValues left{{"amount", fmtMoney(original->remaining)}};
-    const auto dim = [](const QString& text) { return Text{text, type::small, color::dim}; };
     const auto alert = [](const QString& text) { return Text{text, type::small, color::error}; };
     const auto amount = [&] {
         return Field{.value = &m_amount,
@@ -261,8 +260,7 @@ View CreditSheet::wayBack(const Original& original, const Credit& credit) {
     if (!isOwed(credit.gross)) return {};
     if (!isOwed(credit.back)) {
         const QString name = customer ? customer->name : tr("the customer");
-        return Text{tr("{amount} comes off what {name} owes.", {{"amount", fmtMoney(credit.gross)}, {"name", name}}),
-                    type::small, color::dim};
+        return dim(tr("{amount} comes off what {name} owes.", {{"amount", fmtMoney(credit.gross)}, {"name", name}}));
     }
     const AppSettings& settings = store().settings();
     const auto settle = [this](Settlement way) {

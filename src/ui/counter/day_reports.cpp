@@ -15,7 +15,7 @@ namespace {
 constexpr int mostShown = 14;
 
 View countOf(const CashUp& day) {
-    if (!day.countedCash) return Text{::tr("Cash not counted"), type::small, color::dim};
+    if (!day.countedCash) return dim(::tr("Cash not counted"));
     return cashDifference(*day.countedCash, day.expectedCash,
                           {TL_TEXT("Cash correct"), TL_TEXT("Cash over by {amount}"), TL_TEXT("Cash short by {amount}")});
 }

@@ -41,10 +41,9 @@ View GiftCardSaleDialog::build() {
                                                 m_method = method;
                                                 rebuild();
                                             }),
-                               Text{tr("A gift card has no {tax} when it is sold; {tax} is paid on what it is used for. It "
-                                       "is valid for 3 years.",
-                                       {{"tax", settings.taxLabel()}}),
-                                    type::small, color::dim}},
+                               dim(tr("A gift card has no {tax} when it is sold; {tax} is paid on what it is used for. It "
+                                      "is valid for 3 years.",
+                                      {{"tax", settings.taxLabel()}}))},
                               12},
                        {TextButton{tr("Cancel"), [this] { close(); }}, Button{tr("Sell and print"), submit}},
                        440};

@@ -20,7 +20,7 @@ View methodPicker(const QString& method, const QStringList& methods, Handler<QSt
 
 View cashDifference(double counted, double expected, const CountTexts& texts) {
     const double difference = counted - expected;
-    if (qAbs(difference) < 0.005) return Text{::tr(texts.right), type::small, color::dim};
+    if (qAbs(difference) < 0.005) return dim(::tr(texts.right));
     return Text{::tr(difference > 0 ? texts.over : texts.missing, {{"amount", fmtMoney(qAbs(difference))}}), type::small,
                 color::warn};
 }

@@ -42,9 +42,7 @@ QStringList ProductsPanel::found() {
 
 View ProductsPanel::build() {
     const QStringList products = found();
-    const auto more = [&] {
-        return Text{tr("{count} more: search to narrow down", {{"count", products.size() - mostShown}}), type::small, color::dim};
-    };
+    const auto more = [&] { return dim(tr("{count} more: search to narrow down", {{"count", products.size() - mostShown}})); };
     const Action toList = products.isEmpty() ? Action() : Action([this] { move(0); });
     const Action toPayment = m_till->isEmpty() ? Action() : Action([this] { emit m_till->paymentWanted(); });
     return titledPanel(
@@ -63,7 +61,6 @@ View ProductsPanel::build() {
 }
 
 View ProductsPanel::nothingFound() {
-    const auto dim = [](const QString& text) { return Text{text, type::small, color::dim}; };
     if (!store().items().isEmpty()) return dim(tr("No matches."));
     return Column{{dim(tr("Add the accessories you sell to the price list, or sell a custom item.")),
                    OutlinedButton{tr("New item"), [this] { return newItem(); }, "add"}},

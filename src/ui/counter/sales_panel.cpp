@@ -70,7 +70,7 @@ View SalesPanel::build() {
     double total = 0;
     for (const Sale* sale : store().takings(now).sales) total += store().payable(sale->amountPaid());
 
-    const auto none = [] { return Text{tr("No counter sales today."), type::small, color::dim}; };
+    const auto none = [] { return dim(tr("No counter sales today.")); };
     const auto toggle = [this] {
         const QString label = m_showsEarlier ? tr("Hide earlier sales") : tr("Earlier sales (last 60 days)");
         const auto flip = [this] {

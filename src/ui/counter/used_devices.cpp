@@ -34,7 +34,6 @@ View UsedDevicesView::build() {
     const auto rows = [this](const QList<const UsedDevice*>& devices) {
         return each(devices, [this](const UsedDevice* used) { return row(*used); });
     };
-    const auto dim = [](const QString& text) { return Text{text, type::small, color::dim}; };
     const auto soldPanel = [&] { return titledPanel(tr("Sold"), {}, {rows(sold)}, 6); };
     return Column{
         {Button{tr("Buy in a device"), [this] { return buyInDevice(this); }, "add"},

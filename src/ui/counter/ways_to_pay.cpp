@@ -36,11 +36,7 @@ View WaysToPay::build() {
     const auto cash = std::ranges::find_if(methods, [](const QString& method) { return store().isCashMethod(method); });
     const QString prompt = isEmpty ? tr("Add something, then tap how they pay.") : tr("Tap how they pay:");
     const View payment = Column{{when(!isEmpty && cash != methods.end(), [&] { return received(*cash); }),
-                                 when(!m_isBar && !m_till->change(),
-                                      [&] {
-                                          return Text{prompt, type::small, color::dim};
-                                      }),
-                                 this->methods()},
+                                 when(!m_isBar && !m_till->change(), [&] { return dim(prompt); }), this->methods()},
                                 12}
                              .key("payment");
     const int side = pagePadding(this).left();

@@ -59,8 +59,7 @@ View CombinedInvoiceDialog::build() {
         Row{{Text{trn(count, "1 job", "{n} jobs"), type::label.bold()}.expand(), Text{fmtMoney(sum), type::label.bold()}}};
     return DialogFrame{
         tr("One invoice for several jobs"),
-        Column{{Text{tr("Jobs with parts or labour that are not invoiced yet. The invoice gets the next number in your series."),
-                     type::small, color::dim},
+        Column{{dim(tr("Jobs with parts or labour that are not invoiced yet. The invoice gets the next number in your series.")),
                 Wrap{{choice(tr("All"), [](const Job&) { return true; }), choice(tr("Finished last month"), finishedLastMonth),
                       choice(tr("None{#jobs}"), [](const Job&) { return false; })}},
                 Scroll{Column{each(jobs, [this](const Job* job) { return row(*job); }), 0}}.maxHeight(360), Divider{0}, total},

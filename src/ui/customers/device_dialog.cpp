@@ -68,7 +68,7 @@ View DeviceDialog::build() {
         Column{
             {
                 when(m_asksCustomer, [this] { return customerField(); }),
-                Text{tr("Device type"), type::small, color::dim},
+                dim(tr("Device type")),
                 typeChips(),
                 dialogs::two(Field{.value = &m_texts[&Device::brand], .label = tr("Brand"), .onChanged = clearModelError},
                              modelField(), 2),

@@ -51,18 +51,17 @@ View DevicePage::facts(const Device& device) {
     const auto ownerChip = [&] {
         return Chip{owner->name, false, [this, id = owner->id] { return openCustomer(this, id); }, iconOf(owner->kind)};
     };
-    return Panel{Column{
-        {Row{{IconBadge{iconOf(device.type), color::accentSoft, 48},
-              Column{{Text{device.title(), type::section.sized(18).bold()}, Text{label(device.type), type::small, color::dim}}, 2}
-                  .expand(),
-              ScoreRing{store().latestScore(m_deviceId)}},
-             14},
-         when(owner, ownerChip),
-         Column{{InfoRow{tr("Serial / IMEI"), device.serial}, InfoRow{tr("Specs"), model ? model->specs() : QString()},
-                 InfoRow{tr("Asset tag"), device.assetTag}, InfoRow{tr("OS"), systemText(device.os, device.osVersion)},
-                 InfoRow{tr("Notes"), device.notes}, InfoRow{tr("Registered"), fmtDate(device.createdAt)}},
-                0}},
-        12}};
+    return Panel{
+        Column{{Row{{IconBadge{iconOf(device.type), color::accentSoft, 48},
+                     Column{{Text{device.title(), type::section.sized(18).bold()}, dim(label(device.type))}, 2}.expand(),
+                     ScoreRing{store().latestScore(m_deviceId)}},
+                    14},
+                when(owner, ownerChip),
+                Column{{InfoRow{tr("Serial / IMEI"), device.serial}, InfoRow{tr("Specs"), model ? model->specs() : QString()},
+                        InfoRow{tr("Asset tag"), device.assetTag}, InfoRow{tr("OS"), systemText(device.os, device.osVersion)},
+                        InfoRow{tr("Notes"), device.notes}, InfoRow{tr("Registered"), fmtDate(device.createdAt)}},
+                       0}},
+               12}};
 }
 
 View scoreColumn(const Job& job, int score) {

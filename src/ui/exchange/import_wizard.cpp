@@ -134,7 +134,7 @@ private:
     View sourceStep() {
         return Column{
             {
-                Text{Words::intro(), type::small, color::dim},
+                dim(Words::intro()),
                 OutlinedButton{tr("Choose CSV or Excel file…"), m_reading ? Action() : Action([this] { chooseFile(); }),
                                "file_open"},
                 ui::Field{
@@ -216,7 +216,7 @@ private:
         const QString from = m_file.isEmpty() ? trn(rows, "1 row from the pasted text", "{n} rows from the pasted text")
                                               : trn(rows, "1 row from {file}", "{n} rows from {file}", {{"file", m_file}});
         return Column{{
-                          Text{from, type::small, color::dim},
+                          dim(from),
                           Switch{tr("First row is column names"), m_header, [this](bool on) { setHeader(on); }},
                           Text{Words::heading(), type::label},
                           lazyRows(m_columns, [this](int column) { return columnRow(column); }, 44, 10),
@@ -272,8 +272,7 @@ private:
                                 Column{{oneLine(record.name), oneLine(joined(Words::details(record)), type::small, color::dim)}}.expand()},
                                12});
         }
-        if (count > PreviewRows)
-            rows.push_back(Text{trn(count - PreviewRows, "…and 1 more", "…and {n} more"), type::small, color::dim});
+        if (count > PreviewRows) rows.push_back(dim(trn(count - PreviewRows, "…and 1 more", "…and {n} more")));
         return Column{rows, 8};
     }
 

@@ -27,7 +27,7 @@ protected:
                                                selectable(copy, type::small, color::dim)},
                                               4};
                             }),
-                       Text{store().lastError(), type::small, color::dim},
+                       dim(store().lastError()),
                    },
                    14},
             {

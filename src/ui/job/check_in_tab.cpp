@@ -16,24 +16,21 @@ namespace {
 
 constexpr int tileSide = 104;
 
-View hint(const QString& text) { return Text{text, type::small, color::dim}; }
-
 View postPanel(const Job& job) {
     const QString tracking = job.returnTracking.isEmpty() ? QString() : " · " + job.returnTracking;
-    const auto cameWith = [&] { return hint(::tr("Came with {tracking}", {{"tracking", job.inboundTracking}})); };
+    const auto cameWith = [&] { return dim(::tr("Came with {tracking}", {{"tracking", job.inboundTracking}})); };
     const auto sentBack = [&] {
         return Text{::tr("Sent back {date}{tracking}", {{"date", fmtDate(*job.shippedAt)}, {"tracking", tracking}}), type::small,
                     color::good};
     };
     const QString address = job.returnAddress.isEmpty() ? QStringLiteral("–") : job.returnAddress;
-    return Panel{
-        Row{{Icon{"local_shipping", 24, color::dim},
-             Column{{Text{::tr("Received by post"), type::label}, when(!job.inboundTracking.isEmpty(), cameWith),
-                     hint(::tr("Back to: {address}", {{"address", address}})), when(job.shippedAt.has_value(), sentBack)},
-                    2}
-                 .expand()},
-            14,
-            Cross::Start}};
+    return Panel{Row{{Icon{"local_shipping", 24, color::dim},
+                      Column{{Text{::tr("Received by post"), type::label}, when(!job.inboundTracking.isEmpty(), cameWith),
+                              dim(::tr("Back to: {address}", {{"address", address}})), when(job.shippedAt.has_value(), sentBack)},
+                             2}
+                          .expand()},
+                     14,
+                     Cross::Start}};
 }
 
 }  // namespace
@@ -89,7 +86,7 @@ View CheckInTab::photos(const Job& job) {
     return Panel{Column{{
         SectionTitle{title, when(m_addsPhotos, [] { return ProgressRing{.size = 18}; })}.pad(0, 0, 0, -8),
         when(tiles.empty(),
-             [] { return hint(::tr("Photograph every side of the device before you start, so its condition is on record.")); }),
+             [] { return dim(::tr("Photograph every side of the device before you start, so its condition is on record.")); }),
         when(!tiles.empty(), [&] { return Wrap{tiles}; }),
         OutlinedButton{tr("Add photos"), m_addsPhotos ? Action() : Action([this] { addPhotos(); }), "photo_library"}.pad(0, 4, 0,
                                                                                                                          0),
@@ -124,7 +121,7 @@ View CheckInTab::signature(const Job& job) {
     };
     return Panel{Column{{
         SectionTitle{tr("Customer signature")}.pad(0, 0, 0, -8),
-        isSigned ? View(shown()) : hint(tr("Let the customer confirm the details and accept your terms on screen.")),
+        isSigned ? View(shown()) : dim(tr("Let the customer confirm the details and accept your terms on screen.")),
         OutlinedButton{isSigned ? tr("Sign again") : tr("Sign now"), [this] { sign(); }, "draw"}.pad(0, 4, 0, 0),
     }}};
 }
@@ -161,8 +158,8 @@ View CheckInTab::unlocking(const Job& job) {
 View CheckInTab::unlockSecret(const Job& job) {
     const bool isLocked = job.unlockKind == UnlockKind::code || job.unlockKind == UnlockKind::pattern;
     if (isLocked && !::isOpen(job.status) && !job.hasUnlockSecret())
-        return hint(job.status == JobStatus::collected ? tr("Deleted at hand-over.") : tr("Unlock code deleted"));
-    if (!isLocked) return hint(tr("Ask for the code if you need to test the device after the repair."));
+        return dim(job.status == JobStatus::collected ? tr("Deleted at hand-over.") : tr("Unlock code deleted"));
+    if (!isLocked) return dim(tr("Ask for the code if you need to test the device after the repair."));
     if (job.unlockKind == UnlockKind::code)
         return Field{.value = &m_code,
                      .label = tr("Passcode, PIN or password"),
@@ -215,7 +212,7 @@ View CheckInTab::terms(const Job& job) {
     };
     return Column{
         {SectionTitle{tr("Terms the customer accepts"), when(!all.isEmpty(), tickAll)}.pad(0, 8, 0, -10), each(all, row),
-         when(all.isEmpty(), [] { return hint(::tr("Add check-in terms in Settings.")); }),
+         when(all.isEmpty(), [] { return dim(::tr("Add check-in terms in Settings.")); }),
          Text{tr("Ticked terms are printed on the repair receipt above the signature."), type::small.sized(12), color::dim}.pad(
              0, 4, 0, 0)},
         2};

@@ -94,7 +94,7 @@ View DiagnoseTab::build() {
 
     const auto information = [&](int width) {
         const auto cell = [](const std::pair<QString, QString>& row) {
-            return Column{{Row{{Text{row.first, type::small, color::dim}.width(qRound(140 * textScale())),
+            return Column{{Row{{dim(row.first).width(qRound(140 * textScale())),
                                 selectable(row.second, type::small.sized(13.5).semibold()).expand()},
                                infoGap,
                                Cross::Start}
@@ -144,35 +144,40 @@ View DiagnoseTab::summary(const Job& job, const HealthReport& health, const std:
     const auto showRest = [this] { show(Shown::todo, {}); };
     const QString counts = tr("{pass} pass · {warn} attention · {fail} fail",
                               {{"pass", health.passed}, {"warn", health.warned}, {"fail", health.failed}});
-    return Panel{Column{
-        {
-            Row{{IconBadge{iconOf(kind), color::accentSoft, 64},
-                 Column{{Text{device ? device->title() : tr("Device"), type::section.bold(), color::text, 2},
-                         Text{label(kind) + " · " + job.number, type::small, color::dim}},
-                        2}
-                     .expand()},
-                14},
-            Row{{ScoreRing{health.score, 84},
-                 Column{{Text{tr("Health score"), type::small, color::dim},
-                         Text{trLabel(health.grade()), type::section.sized(18).bold(), scoreColor(health.score)},
-                         Text{counts, type::small.sized(12.5), color::dim}},
-                        2}
-                     .expand()},
-                16},
-            Column{{Wrap{{Text{tr("{done} of {total} checked", {{"done", done}, {"total", total}}), type::small,
-                               health.provisional() ? color::gold : color::text},
-                          when(health.untested > 0, [&] { return TextButton{tr("Show what's left"), showRest}; })},
-                         8,
-                         0,
-                         Spread::Between},
-                    ProgressBar{total ? double(done) / total : 0, 6, color::good}},
-                   4},
-            thisComputer(),
-            when(!job.scanProfile.isEmpty() && device,
-                 [&] { return TextButton{tr("Copy specs to device record"), [this] { copySpecs(); }}.pad(-12, -8, 0, -8); }),
-            Text{tr("The scan and the screen tests read the device running this app."), type::small.sized(12), color::dim},
-        },
-        16}};
+    return Panel{
+        Column{{
+                   Row{{IconBadge{iconOf(kind), color::accentSoft, 64},
+                        Column{{Text{device ? device->title() : tr("Device"), type::section.bold(), color::text, 2},
+                                dim(label(kind) + " · " + job.number)},
+                               2}
+                            .expand()},
+                       14},
+                   Row{{ScoreRing{health.score, 84},
+                        Column{{dim(tr("Health score")),
+                                Text{trLabel(health.grade()), type::section.sized(18).bold(), scoreColor(health.score)},
+                                Text{counts, type::small.sized(12.5), color::dim}},
+                               2}
+                            .expand()},
+                       16},
+                   Column{{Wrap{{Text{tr("{done} of {total} checked", {{"done", done}, {"total", total}}), type::small,
+                                      health.provisional() ? color::gold : color::text},
+                                 when(health.untested > 0,
+                                      [&] {
+                                          return TextButton{tr("Show what's left"), showRest};
+                                      })},
+                                8,
+                                0,
+                                Spread::Between},
+                           ProgressBar{total ? double(done) / total : 0, 6, color::good}},
+                          4},
+                   thisComputer(),
+                   when(!job.scanProfile.isEmpty() && device,
+                        [&] {
+                            return TextButton{tr("Copy specs to device record"), [this] { copySpecs(); }}.pad(-12, -8, 0, -8);
+                        }),
+                   Text{tr("The scan and the screen tests read the device running this app."), type::small.sized(12), color::dim},
+               },
+               16}};
 }
 
 /// What is there for a customer's computer on which the program runs.

@@ -60,10 +60,10 @@ View DocumentCard::build() {
     const Job* job = store().job(m_jobId);
     const bool isSaved = !m_savedPath.isEmpty() && job && job->updatedAt == m_savedAs;
     const auto offer = [this](Way way) { return m_enabled && !m_busy ? Action([this, way] { run(way); }) : Action(); };
-    const View texts = Column{{Text{tr(m_document.title()), type::label.bold()},
-                               Text{m_note.isEmpty() ? tr(m_document.description()) : m_note, type::small, color::dim}},
-                              2}
-                           .expand();
+    const View texts =
+        Column{{Text{tr(m_document.title()), type::label.bold()}, dim(m_note.isEmpty() ? tr(m_document.description()) : m_note)},
+               2}
+            .expand();
     const QString print = m_document == JobDoc::label ? tr("Print label") : tr("Print / preview");
     const auto saved = [this] {
         return Row{{Icon{"check_circle", 18, color::good},

@@ -121,7 +121,7 @@ View OverviewTab::details(const Job& job) {
     const auto assign = [this](const QString& name) { changeJob(this, m_jobId, [&](Job& stored) { stored.technician = name; }); };
     const auto clearPromise = [this] { changeJob(this, m_jobId, [](Job& stored) { stored.promisedAt.reset(); }); };
     const auto promise = [&] {
-        return Row{{Text{tr("Promised"), type::small, color::dim}.width(infoLabelWidth()),
+        return Row{{dim(tr("Promised")).width(infoLabelWidth()),
                     Text{job.promisedAt ? fmtDate(*job.promisedAt) : tr("No date"), type::small,
                          job.isLate() ? color::error : color::text},
                     TextButton{tr("Set date"), [this] { pickPromisedDate(this, m_jobId); }},

@@ -66,7 +66,7 @@ View marginLine(const Job& job, const Totals& sums) {
 
 /// Why the lines can't be changed, or what became of the invoice that they were on.
 View noteAbove(const Job& job) {
-    if (job.linesFrozen()) return Text{frozenLinesText(job), type::small, color::dim};
+    if (job.linesFrozen()) return dim(frozenLinesText(job));
     if (job.creditedInvoices.isEmpty()) return {};
     const CreditedInvoice& last = job.creditedInvoices.last();
     const auto note = std::ranges::find(job.creditNotes, last.creditNoteId, &CreditNote::id);
@@ -100,7 +100,7 @@ View PartsPanel::build() {
                 SectionTitle{tr("Parts and labour"), job->linesFrozen() ? Icon{"lock", 18, color::dim}.view() : addButton()}.pad(
                     0, 0, 0, job->linesFrozen() ? -8 : -12),
                 noteAbove(*job),
-                when(job->lineItems.isEmpty(), [] { return Text{::tr("No parts or labour yet."), type::small, color::dim}; }),
+                when(job->lineItems.isEmpty(), [] { return dim(::tr("No parts or labour yet.")); }),
                 Column{each(job->lineItems, [&](const LineItem& line) { return lineRow(*job, line); }), 0},
                 when(!job->declinedLines.isEmpty(), declined),
                 Divider{4},
@@ -209,9 +209,10 @@ void PartsPanel::removeLine(const LineItem& line) {
         const Job* now = store().job(id);
         return now && !now->linesFrozen() && now->status == status;
     };
-    offerUndo(this, tr("Removed {line}", {{"line", line.description}}), takesLines, [=, id = m_jobId, window = QPointer(window())] {
-        if (mayWrite(window)) store().restoreLine(id, line, place);
-    });
+    offerUndo(this, tr("Removed {line}", {{"line", line.description}}), takesLines,
+              [=, id = m_jobId, window = QPointer(window())] {
+                  if (mayWrite(window)) store().insertLine(id, line, place);
+              });
 }
 
 }  // namespace ui

@@ -58,7 +58,7 @@ View RepairTab::build() {
 
 View RepairTab::tiles(const Job& job) {
     const auto tile = [](const QString& icon, QColor ink, const QString& name, const QString& value, View below = {}) {
-        const View texts = Column{{Text{name, type::small, color::dim}, oneLine(value, type::label.bold()), std::move(below)}, 3};
+        const View texts = Column{{dim(name), oneLine(value, type::label.bold()), std::move(below)}, 3};
         return Panel{.child = Row{{IconBadge{icon, ink}, View(texts).expand()}, 12}, .padding = {14, 14, 14, 14}};
     };
     const QString title = job.repairTitle.trimmed().isEmpty() ? tr("Not chosen yet") : job.repairTitle;
@@ -105,12 +105,10 @@ View RepairTab::steps(const Job& job) {
     const QStringList keys = keysOf(job.steps);
     Views rows;
     for (int i = 0; i < count; ++i) rows.push_back(stepRow(job.steps[i], i, count, keys[i]));
-    return Column{
-        {Text{tr("Steps") + QString("  %1/%2").arg(doneOf(job)).arg(count), type::label.bold()}.pad(0, 4, 0, 4),
-         ProgressBar{progressOf(job), 4, color::good}, Spacer{4},
-         when(!count, [] { return Text{::tr("No steps yet. Pick a template or add your own."), type::small, color::dim}; }),
-         std::move(rows)},
-        2};
+    return Column{{Text{tr("Steps") + QString("  %1/%2").arg(doneOf(job)).arg(count), type::label.bold()}.pad(0, 4, 0, 4),
+                   ProgressBar{progressOf(job), 4, color::good}, Spacer{4},
+                   when(!count, [] { return dim(::tr("No steps yet. Pick a template or add your own.")); }), std::move(rows)},
+                  2};
 }
 
 View RepairTab::stepRow(const RepairStep& step, int place, int count, const QString& key) {
@@ -130,8 +128,7 @@ View RepairTab::stepRow(const RepairStep& step, int place, int count, const QStr
         handle,
         "drag_indicator"};
     const View line =
-        Row{{grip, Text{QString::number(place + 1), type::small, color::dim}.width(20),
-             CheckBox{{}, step.done, tick}.name(step.label),
+        Row{{grip, dim(QString::number(place + 1)).width(20), CheckBox{{}, step.done, tick}.name(step.label),
              Text{step.label, step.done ? type::body.struckOut() : type::body, step.done ? color::dim : color::text}.expand(),
              IconButton{"close", tr("Remove step"), remove, color::dim}},
             4};

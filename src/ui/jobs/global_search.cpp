@@ -121,9 +121,7 @@ View SearchDialog::rows() {
         else
             rows.push_back(customerRow(*store().customer(hit.id), marked).key(hit.id));
     }
-    if (m_more)
-        rows.push_back(
-            Text{tr("There are more results. Type more to narrow the search."), type::small, color::dim}.pad(12, 8, 12, 4));
+    if (m_more) rows.push_back(dim(tr("There are more results. Type more to narrow the search.")).pad(12, 8, 12, 4));
     return Column{std::move(rows), 0};
 }
 

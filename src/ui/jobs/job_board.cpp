@@ -37,7 +37,7 @@ View card(QWidget* page, const QString& id) {
 View column(QWidget* page, JobStatus status, const QStringList& ids) {
     const QColor ink = stageColor(status);
     const View head = Row{{Tinted{Spacer{}, ink, 4}.width(8).height(8), oneLine(label(status), type::label.bold()).expand(),
-                           Text{QString::number(ids.size()), type::small, color::dim}}}
+                           dim(QString::number(ids.size()))}}
                           .pad(4, 0, 4, 0);
     const auto row = [page](const QString& id) { return card(page, id); };
     const View cards = ids.isEmpty()

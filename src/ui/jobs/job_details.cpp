@@ -81,7 +81,7 @@ View bill(const Job& job) {
     return Column{
         {Text{::tr("Bill"), type::section}, each(job.lineItems, line), Divider{4},
          Row{{Text{::tr("Total"), type::label.bold()}.expand(), Text{fmtMoney(job.totals(settings).gross), type::label.bold()}}},
-         Text{paid, type::small, color::dim}},
+         dim(paid)},
         4};
 }
 
@@ -99,7 +99,7 @@ View latest(const Job& job) {
     const Records<ActivityEntry>& log = store().activity();
     for (auto entry = log.rbegin(); entry != log.rend() && entries.size() < 2; ++entry)
         if (names(entry->text, job.number))
-            entries.push_back(Text{fmtTime(entry->at) + ", " + entry->user + ": " + entry->text, type::small, color::dim, 2});
+            entries.push_back(dim(fmtTime(entry->at) + ", " + entry->user + ": " + entry->text, 2));
     if (entries.empty()) return {};
     return Column{{Text{::tr("Latest"), type::section}, std::move(entries)}, 4};
 }

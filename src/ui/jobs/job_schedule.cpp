@@ -33,7 +33,7 @@ struct Line {
 
 View head(const Line& line) {
     return Row{{Tinted{Spacer{}, line.group->ink, 4}.width(8).height(8), Text{::tr(line.group->title), type::section.bold()},
-                Text{QString::number(line.jobs), type::small, color::dim}}}
+                dim(QString::number(line.jobs))}}
         .pad(2, 12, 0, 2)
         .key(line.group->title);
 }

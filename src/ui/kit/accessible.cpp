@@ -41,35 +41,16 @@ public:
 private:
     static QAccessible::Role roleOf(const Control& control) {
         if (dynamic_cast<const PickerWidget*>(&control)) return QAccessible::ComboBox;
-        if (const auto* mark = dynamic_cast<const MarkWidget*>(&control))
-            return mark->mark() == Mark::Radio ? QAccessible::RadioButton : QAccessible::CheckBox;
+        if (dynamic_cast<const MarkWidget*>(&control)) return QAccessible::CheckBox;
         return QAccessible::Button;
     }
     Control& m_control;
-};
-
-class AccessibleSlider : public QAccessibleWidget, public QAccessibleValueInterface {
-public:
-    explicit AccessibleSlider(SliderWidget& slider) : QAccessibleWidget(&slider, QAccessible::Slider), m_slider(slider) {}
-    void* interface_cast(QAccessible::InterfaceType type) override {
-        if (type == QAccessible::ValueInterface) return static_cast<QAccessibleValueInterface*>(this);
-        return QAccessibleWidget::interface_cast(type);
-    }
-    QVariant currentValue() const override { return m_slider.value(); }
-    void setCurrentValue(const QVariant& value) override { m_slider.choose(value.toDouble()); }
-    QVariant minimumValue() const override { return m_slider.from(); }
-    QVariant maximumValue() const override { return m_slider.to(); }
-    QVariant minimumStepSize() const override { return m_slider.step(); }
-
-private:
-    SliderWidget& m_slider;
 };
 
 QAccessibleInterface* accessible(const QString&, QObject* object) {
     auto* widget = qobject_cast<QWidget*>(object);
     if (!widget) return nullptr;
     if (auto* control = dynamic_cast<Control*>(widget)) return new AccessibleControl(*control);
-    if (auto* slider = dynamic_cast<SliderWidget*>(widget)) return new AccessibleSlider(*slider);
     // A role that only this widget has: a dialog, a message.
     if (const QVariant role = widget->property("role"); role.isValid())
         return new QAccessibleWidget(widget, QAccessible::Role(role.toInt()));

@@ -1,7 +1,6 @@
 #include "ui/kit/buttons.h"
 
 #include <QFontMetrics>
-#include <QMouseEvent>
 
 #include "ui/kit/text.h"
 
@@ -26,8 +25,6 @@ LookStyle styleOf(ButtonLook look) {
             return {14, 48, 44};
         case ButtonLook::Icon:
             return {0, 40, 40};
-        case ButtonLook::Round:
-            return {16, 56, 56};
     }
     return {};
 }
@@ -66,7 +63,7 @@ void ButtonWidget::paintEvent(QPaintEvent*) {
     const QRectF area = rect();
     const double round = height() / 2.0;
     QColor ink = m_destructive ? color::error : m_ink, fill = color::none, border = color::none;
-    if (m_look == ButtonLook::Filled || m_look == ButtonLook::Round) {
+    if (m_look == ButtonLook::Filled) {
         fill = m_destructive ? color::destructive : color::text;
         ink = m_destructive ? color::text : color::onLight;
         fill = blend(fill, m_destructive ? color::text : color::onLight, 0.08 * hover + (isDown() ? 0.08 : 0));
@@ -117,11 +114,6 @@ void ClickableWidget::paintEvent(QPaintEvent*) {
     if (showsFocus()) drawFocusRing(painter, rect(), radius);
 }
 
-void ClickableWidget::mouseDoubleClickEvent(QMouseEvent* event) {
-    if (onDoubleClick) return onDoubleClick(this);
-    Control::mouseDoubleClickEvent(event);
-}
-
 namespace {
 void showContent(ClickableWidget& w, const View& child, const QString& label, int radius, bool marked) {
     w.setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Preferred);
@@ -136,13 +128,12 @@ void showContent(ClickableWidget& w, const View& child, const QString& label, in
 void Clickable::update(ClickableWidget& w) const {
     showContent(w, child, label, radius, marked);
     w.setAction(onClick);
-    w.onDoubleClick = onDoubleClick;
 }
 
 void ListTile::update(ClickableWidget& w) const {
     const View texts = Column{{
                                   Text{title, type::label, color::text, 2},
-                                  when(!subtitle.isEmpty(), [&] { return Text{subtitle, type::small, color::dim, 2}; }),
+                                  when(!subtitle.isEmpty(), [&] { return dim(subtitle, 2); }),
                               },
                               2}
                            .expand();

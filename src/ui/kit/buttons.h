@@ -4,7 +4,7 @@
 
 namespace ui {
 
-enum class ButtonLook { Filled, Outlined, Text, Icon, Round };
+enum class ButtonLook { Filled, Outlined, Text, Icon };
 
 class ButtonWidget : public Control {
     Q_OBJECT
@@ -58,12 +58,10 @@ public:
     StackLayout box{this};
     int radius = 12;
     bool marked = false;
-    Action onDoubleClick;
 
 protected:
     bool isRow() const override { return true; }
     void paintEvent(QPaintEvent*) override;
-    void mouseDoubleClickEvent(QMouseEvent* event) override;
 };
 
 /// Makes any view clickable as a whole, with hover, press and focus ring.
@@ -73,7 +71,6 @@ struct Clickable {
     QString label;  // its accessible name
     int radius = 12;
     bool marked = false;  // shown as the chosen one
-    Action onDoubleClick = {};
     UI_ELEMENT(ClickableWidget)
 };
 

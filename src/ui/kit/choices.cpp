@@ -1,10 +1,7 @@
 #include "ui/kit/choices.h"
 
-#include <QAccessible>
 #include <QFontMetrics>
 #include <QKeyEvent>
-#include <QMouseEvent>
-#include <cmath>
 
 namespace ui {
 namespace {
@@ -16,7 +13,7 @@ int textHeight(const Type& type, const QString& text, int room) {
 }
 }  // namespace
 
-// ---- switch, check box, radio -----------------------------------------------------------
+// ---- switch, check box ------------------------------------------------------------------
 
 void MarkWidget::show(Mark mark, const QString& label, const QString& subtitle, bool on) {
     const bool resized = text() != label || m_subtitle != subtitle || m_mark != mark;
@@ -70,15 +67,10 @@ void MarkWidget::paintEvent(QPaintEvent*) {
         painter.setBrush(faded(blend(color::text, color::onLight, on), seen));
         painter.drawEllipse(middle, diameter / 2, diameter / 2);
     } else {
-        const double radius = m_mark == Mark::Radio ? 10 : 5;
         painter.setPen(QPen(faded(blend(color::dim, color::text, on), seen), 1.5));
-        painter.setBrush(m_mark == Mark::Check ? faded(color::text, on * seen) : color::none);
-        painter.drawRoundedRect(box.adjusted(1, 1, -1, -1), radius, radius);
-        if (m_mark == Mark::Radio && on > 0) {
-            painter.setPen(Qt::NoPen);
-            painter.setBrush(faded(color::text, seen));
-            painter.drawEllipse(box.center(), 5 * on, 5 * on);
-        } else if (on > 0.3) {
+        painter.setBrush(faded(color::text, on * seen));
+        painter.drawRoundedRect(box.adjusted(1, 1, -1, -1), 5, 5);
+        if (on > 0.3) {
             painter.setPen(QPen(color::onLight, 2, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
             const QPointF at = box.topLeft();
             painter.drawPolyline(QPolygonF{at + QPointF(5.5, 10.5), at + QPointF(8.7, 13.5), at + QPointF(14.5, 7)});
@@ -136,63 +128,6 @@ void ChipWidget::paintEvent(QPaintEvent*) {
     painter.drawText(room, Qt::AlignCenter, painter.fontMetrics().elidedText(text(), Qt::ElideRight, room.width() + 1));
 }
 
-// ---- slider -------------------------------------------------------------------------------
-
-SliderWidget::SliderWidget() {
-    setFocusPolicy(Qt::StrongFocus);
-    setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
-    setCursor(Qt::PointingHandCursor);
-}
-void Slider::update(SliderWidget& w) const { w.show(*this); }
-void SliderWidget::show(const Slider& slider) {
-    m_value = slider.value;
-    m_from = slider.from;
-    m_to = slider.to;
-    m_step = slider.step;
-    m_onChanged = slider.onChanged;
-    setEnabled(bool(m_onChanged));
-    setAccessibleName(slider.label);
-    update();
-}
-void SliderWidget::choose(double value) {
-    value = qBound(m_from, m_from + std::round((value - m_from) / m_step) * m_step, m_to);
-    if (value == m_value) return;
-    m_value = value;
-    update();
-    QAccessibleValueChangeEvent told(this, value);
-    QAccessible::updateAccessibility(&told);
-    m_onChanged(this, value);
-}
-void SliderWidget::mousePressEvent(QMouseEvent* event) { mouseMoveEvent(event); }
-void SliderWidget::mouseMoveEvent(QMouseEvent* event) {
-    choose(m_from + (event->position().x() - 10) / qMax(1, width() - 20) * (m_to - m_from));
-}
-void SliderWidget::keyPressEvent(QKeyEvent* event) {
-    switch (event->key()) {
-        case Qt::Key_Left:
-        case Qt::Key_Down:
-            return choose(m_value - m_step);
-        case Qt::Key_Right:
-        case Qt::Key_Up:
-            return choose(m_value + m_step);
-        case Qt::Key_Home:
-            return choose(m_from);
-        case Qt::Key_End:
-            return choose(m_to);
-        default:
-            QWidget::keyPressEvent(event);
-    }
-}
-void SliderWidget::paintEvent(QPaintEvent*) {
-    QPainter painter(this);
-    const double seen = isEnabled() ? 1 : 0.4;
-    const double x = 10 + (width() - 20) * (m_value - m_from) / qMax(1e-9, m_to - m_from), y = height() / 2.0;
-    drawSurface(painter, QRectF(10, y - 2, width() - 20, 4), 2, argb(0x33FFFFFF));
-    drawSurface(painter, QRectF(10, y - 2, x - 10, 4), 2, faded(color::text, seen));
-    if (hasFocus()) drawSurface(painter, QRectF(x - 10, y - 10, 20, 20), 10, argb(0x3D8C90FF), color::focus);
-    drawSurface(painter, QRectF(x - 8, y - 8, 16, 16), 8, isEnabled() ? color::text : argb(0xFF8A8C90));
-}
-
 // ---- drop-down ------------------------------------------------------------------------------
 
 void PickerWidget::show(const QString& label, const QStringList& texts, int current, Handler<int> onPicked) {
@@ -237,34 +172,37 @@ Frame PickerWidget::shownFrame() const {
     return {(above() + sizeHint().height()) / 2, qMax(label, chosen)};
 }
 
-void PickerWidget::paintEvent(QPaintEvent*) {
-    QPainter painter(this);
+QRectF DropDownWidget::drawFrame(QPainter& painter, const QString& label, bool floats, bool wrong) const {
     const QFont smallFont = fontOf(type::small.sized(12));
     const QFontMetrics small(smallFont);
-    const int above = this->above();
+    const int above = label.isEmpty() ? 0 : small.height() / 2;
     const QRectF box = rect().adjusted(0, above, 0, 0);
-    const bool floats = m_current >= 0;
     const double seen = isEnabled() ? 1 : 0.5;
     drawSurface(painter, box, 12, blend(color::input, color::raised, 0.5 * hover));
     painter.save();
     if (floats && above)
-        painter.setClipRegion(QRegion(rect()) - QRegion(10, int(box.top()) - 2, small.horizontalAdvance(m_label) + 8, 6));
-    drawSurface(painter, box, 12, Qt::NoBrush, showsFocus() ? color::lineStrong : color::line);
+        painter.setClipRegion(QRegion(rect()) - QRegion(10, int(box.top()) - 2, small.horizontalAdvance(label) + 8, 6));
+    drawSurface(painter, box, 12, Qt::NoBrush, wrong ? color::error : showsFocus() ? color::lineStrong : color::line);
     painter.restore();
     drawIcon(painter, QRectF(box.right() - 34, box.center().y() - 11, 22, 22), QStringLiteral("expand_more"),
              faded(color::dim, seen));
 
     painter.setFont(smallFont);
-    painter.setPen(faded(color::dim, seen));
+    painter.setPen(faded(wrong ? color::error : color::dim, seen));
     if (floats)
-        painter.drawText(QRectF(14, 0, box.width() - 28, small.height()), Qt::AlignLeft,
-                         small.elidedText(m_label, Qt::ElideRight, width() - 28));
+        painter.drawText(QRectF(14, 0, width() - 28, small.height()), Qt::AlignLeft,
+                         small.elidedText(label, Qt::ElideRight, width() - 28));
     painter.setFont(fontOf(type::body));
-    if (floats) painter.setPen(faded(color::text, seen));
-    const QRectF room = box.adjusted(14, 0, -38, 0);
-    const QString shown = floats ? text() : m_label;
+    painter.setPen(faded(floats ? color::text : color::dim, seen));
+    return box.adjusted(14, 0, -38, 0);
+}
+
+void PickerWidget::paintEvent(QPaintEvent*) {
+    QPainter painter(this);
+    const bool floats = m_current >= 0;
+    const QRectF room = drawFrame(painter, m_label, floats);
     painter.drawText(room, Qt::AlignVCenter | Qt::AlignLeft,
-                     painter.fontMetrics().elidedText(shown, Qt::ElideRight, int(room.width())));
+                     painter.fontMetrics().elidedText(floats ? text() : m_label, Qt::ElideRight, int(room.width())));
 }
 
 // ---- segments and tabs -------------------------------------------------------------------------

@@ -5,19 +5,18 @@
 /// Controls by which the user chooses.
 namespace ui {
 
-enum class Mark { Switch, Check, Radio };
+enum class Mark { Switch, Check };
 
 class MarkWidget : public Control {
 public:
     void show(Mark mark, const QString& label, const QString& subtitle, bool on);
-    Mark mark() const { return m_mark; }
     bool hasHeightForWidth() const override { return true; }
     int heightForWidth(int width) const override;
     QSize sizeHint() const override;
     QSize minimumSizeHint() const override;
 
 protected:
-    bool isSettled() const override { return m_mark != Mark::Radio || property("on").toBool(); }
+    bool isSettled() const override { return true; }
     void paintEvent(QPaintEvent*) override;
 
 private:
@@ -27,7 +26,7 @@ private:
     Glide m_on{*this};
 };
 
-/// A label with a switch, a box or a circle; the label can be clicked too.
+/// A label with a switch or a box; the label can be clicked too.
 template <Mark mark>
 struct MarkOf {
     QString label;
@@ -37,14 +36,12 @@ struct MarkOf {
     using Widget = MarkWidget;
     void update(MarkWidget& w) const {
         w.show(mark, label, subtitle, on);
-        const bool next = mark == Mark::Radio || !on;
-        w.setAction(onChanged ? Action([&w, next, run = onChanged] { run(&w, next); }) : Action());
+        w.setAction(onChanged ? Action([&w, next = !on, run = onChanged] { run(&w, next); }) : Action());
     }
     UI_MODIFIERS
 };
 using Switch = MarkOf<Mark::Switch>;
 using CheckBox = MarkOf<Mark::Check>;
-using Radio = MarkOf<Mark::Radio>;
 
 class ChipWidget : public Control {
 public:
@@ -70,44 +67,19 @@ struct Chip {
     UI_ELEMENT(ChipWidget)
 };
 
-class SliderWidget : public QWidget {
-public:
-    SliderWidget();
-    void show(const struct Slider& slider);
-    void choose(double value);
-    double value() const { return m_value; }
-    double from() const { return m_from; }
-    double to() const { return m_to; }
-    double step() const { return m_step; }
-    QSize sizeHint() const override { return {180, 36}; }
-
-protected:
-    void paintEvent(QPaintEvent*) override;
-    void mousePressEvent(QMouseEvent* event) override;
-    void mouseMoveEvent(QMouseEvent* event) override;
-    void keyPressEvent(QKeyEvent* event) override;
-    void focusInEvent(QFocusEvent*) override { update(); }
-    void focusOutEvent(QFocusEvent*) override { update(); }
-
-private:
-    double m_value = 0, m_from = 0, m_to = 100, m_step = 1;
-    Handler<double> m_onChanged;
-};
-/// A value between two ends.
-struct Slider {
-    QString label;  // its accessible name
-    double value = 0;
-    Handler<double> onChanged;
-    double from = 0, to = 100, step = 1;
-    UI_ELEMENT(SliderWidget)
-};
-
 // ---- one of several --------------------------------------------------------------------
 
 template <class T>
 using Options = std::vector<std::pair<T, QString>>;
 
-class PickerWidget : public Control, public Framed {
+/// Looks like a drop-down; what it opens is up to those that derive from it.
+class DropDownWidget : public Control {
+protected:
+    /// What is chosen goes into the rectangle that it returns, in the font and colour that are set then.
+    QRectF drawFrame(QPainter& painter, const QString& label, bool floats = true, bool wrong = false) const;
+};
+
+class PickerWidget : public DropDownWidget, public Framed {
 public:
     void show(const QString& label, const QStringList& texts, int current, Handler<int> onPicked);
     QSize sizeHint() const override;

@@ -158,9 +158,8 @@ public:
 
 protected:
     View build() override {
-        return DialogFrame{m_notice.title,
-                           selectable(m_notice.message, type::body, color::dim),
-                           {Button{m_notice.closeLabel.isEmpty() ? tr("Close") : m_notice.closeLabel, [this] { close(); }}}};
+        return DialogFrame{
+            m_notice.title, selectable(m_notice.message, type::body, color::dim), {Button{tr("Close"), [this] { close(); }}}};
     }
 
 private:

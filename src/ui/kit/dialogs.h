@@ -93,11 +93,10 @@ struct TextQuestion {
 /// The text exactly as typed, or none when the dialog was dismissed.
 Task<std::optional<QString>> promptText(QWidget* from, TextQuestion question);
 
-/// A message with one button, "Close" unless named otherwise.
+/// A message with one button, "Close".
 struct Notice {
     QString title;
     QString message;
-    QString closeLabel = {};
 };
 Task<> inform(QWidget* from, Notice notice);
 

@@ -123,10 +123,7 @@ void InfoRow::update(RowWidget& w) const {
     const bool blank = value.trimmed().isEmpty();
     w.box.setContentsMargins(0, blank ? 0 : 3, 0, blank ? 0 : 3);
     if (blank) return Row{}.update(w);
-    Row{{Text{label, type::small, color::dim}.width(infoLabelWidth()), selectable(value, type::small).expand()},
-        infoGap,
-        Cross::Start}
-        .update(w);
+    Row{{dim(label).width(infoLabelWidth()), selectable(value, type::small).expand()}, infoGap, Cross::Start}.update(w);
 }
 
 }  // namespace ui

@@ -24,6 +24,8 @@ struct Text {
 inline Text oneLine(QString text, Type type = type::body, QColor color = color::text) {
     return {std::move(text), type, color, 1};
 }
+/// What stands beside or below the main text.
+inline Text dim(QString text, int maxLines = 0) { return {std::move(text), type::small, color::dim, maxLines}; }
 /// A text to be selected and copied.
 inline Text selectable(QString text, Type type = type::body, QColor color = color::text) {
     return {std::move(text), type, color, 0, Qt::AlignLeft, true};

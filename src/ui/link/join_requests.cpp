@@ -24,10 +24,7 @@ protected:
         const QString name = deviceName();
         return DialogFrame{
             tr("{name} wants to join", {{"name", name}}),
-            Column{{when(!m_request->platform.isEmpty(),
-                         [this] {
-                             return Text{platformName(m_request->platform), type::small, color::dim};
-                         }),
+            Column{{when(!m_request->platform.isEmpty(), [this] { return dim(platformName(m_request->platform)); }),
                     Text{tr("Allow it only if it is one of your shop's devices. It gets all of the shop's data.")},
                     when(!m_request->digits.isEmpty(),
                          [&] {

@@ -114,7 +114,7 @@ protected:
             const QString address = m_base + screen.page;
             return Row{{QrView{address, 110}.name(screen.title),
                         Column{{Text{screen.title, type::label}, selectable(address, type::small, color::dim),
-                                when(!screen.note.isEmpty(), [&] { return Text{screen.note, type::small, color::dim}; })},
+                                when(!screen.note.isEmpty(), [&] { return dim(screen.note); })},
                                4}
                             .expand()},
                        16};
@@ -122,8 +122,7 @@ protected:
         return DialogFrame{
             tr("Screens for customers"),
             Column{{each(screens, row),
-                    Text{tr("Keep these addresses inside the shop. Anyone with one can see the screen or send a check-in."),
-                         type::small, color::dim}},
+                    dim(tr("Keep these addresses inside the shop. Anyone with one can see the screen or send a check-in."))},
                    16},
             {Button{tr("Close"), [this] { close(); }}},
             520};
@@ -165,7 +164,7 @@ protected:
                   [&] {
                       return InfoRow{tr("Main computer"), view.mainName};
                   }),
-             hint(about), when(!isMember, [&] { return buttons(view); }), when(isMain, [&] { return mainPart(); })},
+             dim(about), when(!isMember, [&] { return buttons(view); }), when(isMain, [&] { return mainPart(); })},
             when(isMain, [] {
                 return Pill{::tr("Main computer"), color::good};
             }));
@@ -188,16 +187,12 @@ private:
         return Column{{Switch{tr("Start with the computer"), store().settings().startWithComputer, start,
                               tr("Opens Tinkerloft when the computer starts, so the other devices can connect.")},
                        Text{tr("Devices"), type::label}.pad(0, 8, 0, 0),
-                       when(devices.isEmpty(),
-                            [] {
-                                return Text{::tr("No devices yet."), type::small, color::dim};
-                            }),
+                       when(devices.isEmpty(), [] { return dim(::tr("No devices yet.")); }),
                        each(devices, [this](const DeviceEntry& device) { return deviceRow(device); }),
                        Text{tr("Screens for customers"), type::label}.pad(0, 8, 0, 0),
-                       Text{tr("Open these in the browser of any screen or tablet on the shop Wi-Fi: the pickup board, the "
-                               "counter screen and self "
-                               "check-in. Nothing to install."),
-                            type::small, color::dim},
+                       dim(tr("Open these in the browser of any screen or tablet on the shop Wi-Fi: the pickup board, the "
+                              "counter screen and self "
+                              "check-in. Nothing to install.")),
                        OutlinedButton{tr("Show the addresses"), [this] { showAddresses(this); }, "tv"}.align(Qt::AlignLeft)},
                       8};
     }
@@ -209,7 +204,7 @@ private:
                                   : tr("Not connected yet"));
         const bool isPhone = device.platform == "android" || device.platform == "ios";
         return Row{{Icon{isPhone ? "smartphone" : "computer", 22, color::dim},
-                    Column{{Text{name, type::label}, Text{facts.join(" · "), type::small, color::dim}}, 2}.expand(),
+                    Column{{Text{name, type::label}, dim(facts.join(" · "))}, 2}.expand(),
                     IconButton{"link_off", tr("Remove"), [this, id = device.id, name] { remove(id, name); }, color::error}},
                    12}
             .key(device.id);

@@ -106,10 +106,9 @@ View MessageDialog::build() {
         Column{{
                    Wrap{each(valuesOf<MessageKind>(), chip)},
                    Field{.value = &m_text, .label = tr("Message"), .lines = 4, .maxLines = 10},
-                   Text{contact.isEmpty() ? tr("This customer has no phone number or email yet. Copy the message, or add them to "
-                                               "the customer.")
-                                          : contact,
-                        type::small, color::dim},
+                   dim(contact.isEmpty() ? tr("This customer has no phone number or email yet. Copy the message, or add them to "
+                                              "the customer.")
+                                         : contact),
                    when(store().settings().emailReady() && !now.email.isEmpty(), attachBox),
                },
                12},
@@ -162,7 +161,7 @@ Flow MessageDialog::pick(MessageKind kind) {
 
 /// Notes the message on the job and leaves.
 void MessageDialog::finishAs(const QString& channel, const QString& success) {
-    store().logMessage(m_jobId, label(m_kind), channel);
+    store().noteMessage(m_jobId, label(m_kind), channel);
     close();
     if (!success.isEmpty()) snack(window(), success);
 }
@@ -216,7 +215,7 @@ Flow MessageDialog::follow(Task<> sending, QString channel, QString success) {
     QString report = success;
     try {
         co_await sending;
-        store().logMessage(jobId, what, channel);
+        store().noteMessage(jobId, what, channel);
         if (here) close();
     } catch (...) {
         report = friendlyError(std::current_exception());
@@ -267,7 +266,7 @@ Task<> tellCustomer(QWidget* from, QString jobId, MessageKind kind) {
         const QString name = customer->name;
         try {
             co_await sendSms(store().settings(), customer->phone, readyMadeMessage(kind, *job, store()));
-            store().logMessage(jobId, label(kind), "SMS");
+            store().noteMessage(jobId, label(kind), "SMS");
             snack(window, ::tr("{message}: SMS sent to {customer}", {{"message", label(kind)}, {"customer", name}}));
             co_return;
         } catch (...) {

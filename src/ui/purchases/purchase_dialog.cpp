@@ -175,10 +175,8 @@ View PurchaseDialog::methods() {
     Views chips{chip({}, tr("Not recorded"))};
     for (const QString& method : store().settings().paymentMethods)
         chips.push_back(chip(method, store().settings().methodLabel(method)));
-    const auto drawer = [] {
-        return Text{tr("Paid from the cash drawer: the day count expects that much less cash."), type::small, color::dim};
-    };
-    return Column{{Text{tr("Paid with"), type::small, color::dim}, Wrap{std::move(chips)},
+    const auto drawer = [] { return dim(tr("Paid from the cash drawer: the day count expects that much less cash.")); };
+    return Column{{dim(tr("Paid with")), Wrap{std::move(chips)},
                    when(!m_form.method.isEmpty() && store().isCashMethod(m_form.method), drawer)}};
 }
 

@@ -123,9 +123,7 @@ void BarList::update(ColumnWidget& w) const {
                     FittedText{format(bar.value), type::label.bold(), color::text, Qt::AlignRight}.expand(3)},
                    12};
     };
-    const auto more = [&] {
-        return Text{::tr("and {n} more", {{"n", qlonglong(bars.size() - shown.size())}}), type::small, color::dim};
-    };
+    const auto more = [&] { return dim(::tr("and {n} more", {{"n", qlonglong(bars.size() - shown.size())}})); };
     Column{{each(shown, line), when(bars.size() > shown.size(), more)}, 8}.update(w);
 }
 

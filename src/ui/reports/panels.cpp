@@ -47,7 +47,7 @@ QString sourcesOf(const BusinessReport& report) {
 }
 
 View ranking(const QList<RankedRow>& rows) {
-    if (rows.isEmpty()) return dimNote(::tr("None in this period."));
+    if (rows.isEmpty()) return dim(::tr("None in this period."));
     return each(rows, [](const RankedRow& row) {
         return line({row.label, fmtNum(row.count), fmtMoney(row.total)}, Look::plain, {5, 1, 2});
     });
@@ -61,7 +61,7 @@ View taxPanel(const BusinessReport& report) {
         lines.push_back(line({name, fmtMoney(tax.net), fmtMoney(tax.tax), fmtMoney(tax.gross)}, look));
     };
     if (report.taxLines.isEmpty()) {
-        lines.push_back(dimNote(::tr("No sales in this period.")));
+        lines.push_back(dim(::tr("No sales in this period.")));
     } else {
         lines.push_back(line({::tr("Rate"), ::tr("Net"), taxName(), ::tr("Total")}, Look::heading));
         for (const TaxLine& tax : byRate(report.taxLines)) row(taxName() + ' ' + fmtPercent(tax.rate), tax);
@@ -83,7 +83,7 @@ View receivedPanel(const BusinessReport& report) {
     Views lines{heading(::tr("Money received"))};
     const auto methods = byAmount(report.receivedByMethod);
     for (const auto& [method, received] : methods) lines.push_back(amount(method, received));
-    lines.push_back(methods.isEmpty() ? dimNote(::tr("Nothing received in this period."))
+    lines.push_back(methods.isEmpty() ? dim(::tr("Nothing received in this period."))
                                       : amount(::tr("Total"), report.received(), Look::sum));
     lines.push_back(nextHeading(::tr("Parts and labour (net)")));
     lines.push_back(amount(::tr("Parts sold"), report.partsNet));
@@ -96,7 +96,7 @@ View receivedPanel(const BusinessReport& report) {
 View costsPanel(const BusinessReport& report) {
     Views lines{heading(::tr("Costs by category (net)"))};
     for (const auto& [category, cost] : byAmount(report.costsByCategory)) lines.push_back(amount(label(category), cost));
-    if (report.costsByCategory.isEmpty()) lines.push_back(dimNote(::tr("No purchases recorded in this period.")));
+    if (report.costsByCategory.isEmpty()) lines.push_back(dim(::tr("No purchases recorded in this period.")));
     lines.push_back(Divider{8});
     lines.push_back(amount(::tr("Sales (net)"), report.net()));
     if (report.hasMarginSales()) lines.push_back(amount(::tr("Used devices"), report.marginSalesNet()));

@@ -11,8 +11,6 @@ inline constexpr QColor moneyOut = color::gold;  // and tax
 inline constexpr QColor sales = accentSoft;
 }  // namespace color
 
-inline Text dimNote(const QString& text) { return {text, type::small, color::dim}; }
-
 View taxPanel(const BusinessReport& report);
 View receivedPanel(const BusinessReport& report);
 View costsPanel(const BusinessReport& report);

@@ -82,7 +82,7 @@ View ReportsPage::build() {
                                                  Button{tr("Print / PDF"), exportAs(true), "print"}},
                                      .toolbar = true,
                                      .lead = periods(report)},
-                          dimNote(periodLabel(report)), tiles(report), panels(report), ranking(),
+                          dim(periodLabel(report)), tiles(report), panels(report), ranking(),
                           when(store().settings().timeClock || !store().timeEntries().isEmpty(), hours), serviceReports()},
                          14}
                       .pad(pagePadding(this).left())};

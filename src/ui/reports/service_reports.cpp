@@ -22,7 +22,7 @@ View ReportsPage::serviceReports() {
                                        tr("A report becomes available as soon as a job has test results or parts and labour.")}};
     const auto row = [this](const QString& id) { return reportRow(id); };
     return Views{title, lazyRows(jobs.first(qMin(most, jobs.size())), row),
-                 when(jobs.size() > most, [] { return dimNote(tr("Showing the latest 50. Open older ones from Jobs.")); })};
+                 when(jobs.size() > most, [] { return dim(tr("Showing the latest 50. Open older ones from Jobs.")); })};
 }
 
 View ReportsPage::reportRow(const QString& jobId) {

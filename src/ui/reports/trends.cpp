@@ -79,7 +79,7 @@ View ReportsPage::ranking() {
     }
     const auto [source, ink] = sourceOf(m_by);
     const auto dimension = [this](BreakdownBy by) { return Chip{label(by), by == m_by, [this, by] { choose(m_by, by); }}; };
-    Views measures{dimNote(tr("Show"))};
+    Views measures{dim(tr("Show"))};
     for (const Measure value : valuesOf<Measure>())
         measures.push_back(Chip{label(value), value == m_measure, [this, value] { choose(m_measure, value); }});
 
@@ -88,7 +88,7 @@ View ReportsPage::ranking() {
     return Panel{Column{
         {SectionTitle{tr("Breakdown"), TextButton{tr("Save view"), [this] { saveView(); }, "bookmark_add"}.pad(0, 0, -12, 0)}.pad(
              0, 0, 0, -8),
-         savedViews(), Wrap{each(valuesOf<BreakdownBy>(), dimension)}, Wrap{std::move(measures)}, rows, dimNote(source)},
+         savedViews(), Wrap{each(valuesOf<BreakdownBy>(), dimension)}, Wrap{std::move(measures)}, rows, dim(source)},
         12}};
 }
 

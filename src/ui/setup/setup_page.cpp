@@ -148,7 +148,7 @@ View SetupPage::receiptInputs() {
     const bool danish = m_country && m_country->code == "DK";
     return Views{
         Column{{Text{tr("On your receipts"), type::section},
-                Text{tr("Optional. Customers see this at the top of every receipt and invoice."), type::small, color::dim}},
+                dim(tr("Optional. Customers see this at the top of every receipt and invoice."))},
                2}
             .pad(0, 12, 0, 0),
         input(m_address, tr("Street address"), &m_city),
@@ -179,8 +179,7 @@ View SetupPage::finishing() {
                              .textAlign = Qt::AlignHCenter};
              }),
         when(removalBackup().isEmpty(), [this] { return joining(); }),
-        Row{{Icon{"lock", 16, color::dim}, Text{tr("Your data stays on this device."), type::small, color::dim}}, 6}.align(
-            Qt::AlignHCenter),
+        Row{{Icon{"lock", 16, color::dim}, dim(tr("Your data stays on this device."))}, 6}.align(Qt::AlignHCenter),
     };
 }
 

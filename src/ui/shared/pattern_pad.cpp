@@ -151,9 +151,8 @@ protected:
         const QString order = joined(m_dots, QStringLiteral(" → "));
         const View content =
             Column{{
-                       Text{tr("Ask the customer to draw it, starting from the first dot. The dots can also be tapped one after "
-                               "another."),
-                            type::small, color::dim},
+                       dim(tr("Ask the customer to draw it, starting from the first dot. The dots can also be tapped one after "
+                              "another.")),
                        PatternPad{tr("Draw the unlock pattern"), m_dots, [this](const Dots& dots) { show(dots); }}
                            .width(side)
                            .height(side)

@@ -6,6 +6,4 @@ View settingsCard(const QString& title, Views content, View trailing) {
     return Panel{Column{{SectionTitle{title, std::move(trailing)}.pad(0, 0, 0, -10), std::move(content)}, 12}};
 }
 
-Text hint(const QString& text) { return {text, type::small, color::dim}; }
-
 }  // namespace ui

@@ -6,7 +6,5 @@ namespace ui {
 
 /// A panel under its title; `trailing` stands at the title's right end.
 View settingsCard(const QString& title, Views content, View trailing = {});
-/// What explains a setting.
-Text hint(const QString& text);
 
 }  // namespace ui

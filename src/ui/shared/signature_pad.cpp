@@ -115,15 +115,14 @@ public:
 protected:
     View build() override {
         const bool blank = m_ink.isEmpty();
-        const View body =
-            Column{{
-                       Scroll{Text{m_statement, type::body, color::dim}}.maxHeight(window()->height() * 35 / 100),
-                       InkPad{&m_ink, [this](QSizeF pad) { written(pad); }, m_title}.key(padKey).expand(),
-                       Text{tr("Sign with a finger, pen or mouse."), type::small, color::dim}.align(Qt::AlignHCenter),
-                   },
-                   12}
-                .fill()
-                .expand();
+        const View body = Column{{
+                                     Scroll{Text{m_statement, type::body, color::dim}}.maxHeight(window()->height() * 35 / 100),
+                                     InkPad{&m_ink, [this](QSizeF pad) { written(pad); }, m_title}.key(padKey).expand(),
+                                     dim(tr("Sign with a finger, pen or mouse.")).align(Qt::AlignHCenter),
+                                 },
+                                 12}
+                              .fill()
+                              .expand();
         return PageFrame{
             .title = m_title,
             .body = body,

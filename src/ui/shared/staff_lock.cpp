@@ -92,7 +92,7 @@ protected:
         const auto line = [log](int i) {
             const ActivityEntry& entry = log.at(log.size() - 1 - i);
             const QString by = entry.user.isEmpty() ? QString() : " · " + entry.user;
-            return Column{{Text{entry.text}, Text{fmtDateTime(entry.at) + by, type::small, color::dim}}, 2};
+            return Column{{Text{entry.text}, dim(fmtDateTime(entry.at) + by)}, 2};
         };
         const View lines = log.isEmpty() ? View(Text{tr("Nothing logged yet."), type::body, color::dim, 0, Qt::AlignCenter})
                                          : View(LazyList{int(std::min<qsizetype>(log.size(), 500)), line, 44, 12});

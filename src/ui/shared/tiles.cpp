@@ -113,7 +113,7 @@ void JobTile::update(StackWidget& w) const {
     const QString customerName = customer ? customer->name : ::tr("Unknown customer");
     Views trailing{Pill{label(job.status), stageColor(job.status), stageTextColor(job.status)}};
     if (isWide(&w)) {
-        trailing.insert(trailing.begin(), Text{relativeTime(job.updatedAt, DateTime::now()), type::small, color::dim});
+        trailing.insert(trailing.begin(), dim(relativeTime(job.updatedAt, DateTime::now())));
         trailing.push_back(ScoreRing{HealthScore::evaluate(job.checks).score, 34});
     }
     TileFrame{.onTap = onTap ? onTap : Action([&w, id = job.id] { return openJob(&w, id); }),

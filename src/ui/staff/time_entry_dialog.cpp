@@ -83,7 +83,7 @@ View TimeEntryDialog::person() {
                         rebuild();
                     }};
     };
-    return Column{{Text{tr("Person"), type::small, color::dim}, Wrap{each(names, chip)}}};
+    return Column{{dim(tr("Person")), Wrap{each(names, chip)}}};
 }
 
 View TimeEntryDialog::moment(const QString& label, const QString& shown, Action choose) {

@@ -82,9 +82,8 @@ View Stocktake::build() {
     const int changed = changes();
     return DialogFrame{
         tr("Stocktake"),
-        Column{{Text{tr("Type what you count; leave a line empty to keep its stock. Scanning a product counts one more each "
-                        "time."),
-                     type::small, color::dim},
+        Column{{dim(tr("Type what you count; leave a line empty to keep its stock. Scanning a product counts one more each "
+                       "time.")),
                 Field{.value = &m_query,
                       .label = {},
                       .hint = tr("Search"),

@@ -27,7 +27,7 @@ View checkInRow(const SelfCheckIn& checkIn, QWidget* page, bool narrow) {
         if (mayWrite(page)) store().dismissSelfCheckIn(id);
     };
     const View texts = Column{{Text{joined({checkIn.name, (checkIn.brand + ' ' + checkIn.model).trimmed()}), type::label},
-                               Text{joined({fmtTime(checkIn.at), checkIn.phone, checkIn.problem}), type::small, color::dim, 2}},
+                               dim(joined({fmtTime(checkIn.at), checkIn.phone, checkIn.problem}), 2)},
                               2};
     const View buttons = Row{{IconButton{"close", ::tr("Dismiss"), dismiss, color::dim},
                               Button{::tr("Create the job"), [page, id = checkIn.id] { return makeJob(page, id); }}},

@@ -125,8 +125,8 @@ View myBenchCard(const Today& today) {
     const BenchJob& mine = *today.model.myBench;
     const Job& job = *mine.job;
     const QColor ink = job.isLate(today.now) ? color::errorSoft : color::dim;
-    Views facts{Pill{label(job.status), stageColor(job.status), stageTextColor(job.status)},
-                Text{job.number, type::small, color::dim}, Text{promiseOf(job, today.now), type::small, ink}};
+    Views facts{Pill{label(job.status), stageColor(job.status), stageTextColor(job.status)}, dim(job.number),
+                Text{promiseOf(job, today.now), type::small, ink}};
     Views work{Text{mine.device, type::title, color::text, 2}, Text{mine.title, type::body, color::text, 3},
                Wrap{std::move(facts), 12, 4}, steps(mine, 120).pad(0, 8, 0, 6), Row{{actionButton(mine, page)}}};
     const auto open = [page, id = job.id] { return openJob(page, id); };

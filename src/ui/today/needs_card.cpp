@@ -78,7 +78,7 @@ View backupRow(BackupProblem problem, int width) {
     const QString advice = !mayMend ? ::tr("Tell the owner. Only the owner can open the backup settings.")
                            : failed ? ::tr("No new backup was saved. Open the backup settings to see why.")
                                     : ::tr("The backup itself was made. Check the folder for the second copy.");
-    Views texts{Text{title, type::label, accent, 2}, Text{advice, type::small, color::dim, 3}};
+    Views texts{Text{title, type::label, accent, 2}, dim(advice, 3)};
     Views buttons;
     if (mayMend) buttons.push_back(OutlinedButton{::tr("Backup settings"), showBackupSettings});
     const View row = needRow(accent, std::move(texts), std::move(buttons), width);

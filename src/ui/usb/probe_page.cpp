@@ -9,7 +9,6 @@
 namespace ui {
 
 View ProbePage::build() {
-    const auto dim = [](const QString& text) { return Text{text, type::small, color::dim}; };
     const auto answered = [&] {
         const auto isAnswer = [](const auto& entry) {
             return entry.second == ProbeOutcome::ok || entry.second == ProbeOutcome::stopped;
@@ -79,9 +78,7 @@ View ProbePage::command(int index) const {
     }();
     const View icon = m_current == index ? View(ProgressRing{.size = 18}) : View(Icon{look.icon, 18, look.color});
     return Column{
-        {Divider{0},
-         Row{{icon, oneLine(asked.fileName.chopped(4), type::small).expand(), Text{look.text, type::small, color::dim}}, 10}.pad(
-             0, 7, 0, 7)},
+        {Divider{0}, Row{{icon, oneLine(asked.fileName.chopped(4), type::small).expand(), dim(look.text)}, 10}.pad(0, 7, 0, 7)},
         0}
         .key(asked.fileName);
 }

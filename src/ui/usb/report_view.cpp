@@ -49,18 +49,18 @@ View header(const DeviceReport& report) {
 
 View lineOf(const ReportRow& row, const EditRow& onEdit) {
     const QString name = trLabel(row.label), value = trLabel(inOwnNumbers(row.value)), status = label(row.status);
-    const View line = Row{{Text{name, type::small, color::dim}.width(170),
-                           View(row.editable ? Text{value, type::small} : selectable(value, type::small)).expand(),
-                           when(!status.isEmpty(),
-                                [&] {
-                                    return Pill{::tr(status), colorOf(row.status)};
-                                }),
-                           when(row.editable,
-                                [] {
-                                    return Icon{"edit", 16, color::dim};
-                                })},
-                          10}
-                          .pad(0, 7, 0, 7);
+    const View line =
+        Row{{dim(name).width(170), View(row.editable ? Text{value, type::small} : selectable(value, type::small)).expand(),
+             when(!status.isEmpty(),
+                  [&] {
+                      return Pill{::tr(status), colorOf(row.status)};
+                  }),
+             when(row.editable,
+                  [] {
+                      return Icon{"edit", 16, color::dim};
+                  })},
+            10}
+            .pad(0, 7, 0, 7);
     const View content = row.editable ? View(Clickable{line, [onEdit, row] { onEdit(row); }, name, 8}) : line;
     return Column{{Divider{0}, content}, 0}.key(row.label);
 }

@@ -153,8 +153,7 @@ View UsbPage::phone(const UsbDevice& device) {
                     10};
     };
     const QColor ink = isReady ? color::good : color::warn;
-    const Text state = device.hint.isEmpty() ? Text{device.os + " · " + device.id, type::small, color::dim}
-                                             : Text{device.hint, type::small, color::warn};
+    const Text state = device.hint.isEmpty() ? dim(device.os + " · " + device.id) : Text{device.hint, type::small, color::warn};
     const View names = Row{{IconBadge{device.os == "iOS" ? "phone_iphone" : "phone_android", ink},
                             Column{{Text{device.name, type::label}, state}, 2}.expand()},
                            12};

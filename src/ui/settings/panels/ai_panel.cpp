@@ -13,16 +13,16 @@ protected:
         return settingsCard(
             tr("AI assistant (optional)"),
             {
-                hint(tr("Reads supplier receipts into Purchases and answers questions about your shop. It uses your own key for "
-                        "Anthropic's API (console.anthropic.com), so you pay Anthropic directly for what you use, usually a few "
-                        "cents per receipt or question. Nothing is sent until a key is entered.")),
+                dim(tr("Reads supplier receipts into Purchases and answers questions about your shop. It uses your own key for "
+                       "Anthropic's API (console.anthropic.com), so you pay Anthropic directly for what you use, usually a few "
+                       "cents per receipt or question. Nothing is sent until a key is entered.")),
                 Field{.value = &m_key, .label = tr("API key"), .input = Input::Password},
                 pairOf(pick(tr("Model"), &AppSettings::aiModel, models),
                        testButton(tr("Check key"), "network_check", aiEnabled(store().settings()))),
                 outcome(),
-                hint(tr("What is sent: the receipt you choose to read, or for questions a summary of your monthly figures, open "
-                        "jobs and unpaid invoices with customer names (no phone numbers, emails or addresses). The key stays "
-                        "with your shop's computers and is left out of exported backups.")),
+                dim(tr("What is sent: the receipt you choose to read, or for questions a summary of your monthly figures, open "
+                       "jobs and unpaid invoices with customer names (no phone numbers, emails or addresses). The key stays "
+                       "with your shop's computers and is left out of exported backups.")),
             });
     }
 

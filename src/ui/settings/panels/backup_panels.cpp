@@ -30,15 +30,14 @@ protected:
                "kept. Backups you export yourself are never removed."),
             type::small, color::dim};
         if (store().memberClient())
-            return settingsCard(title, {about, Text{tr("In a shop network the main computer makes the automatic backups."),
-                                                    type::small, color::dim}});
-        return settingsCard(title, {about,
-                                    pick(tr("Back up automatically"), &AppSettings::autoBackup,
-                                         {{AutoBackup::off, tr("Off")},
-                                          {AutoBackup::daily, tr("Every day")},
-                                          {AutoBackup::weekly, tr("Every week")}})
-                                        .maxWidth(360),
-                                    hint(lastBackup()), secondCopy()});
+            return settingsCard(title, {about, dim(tr("In a shop network the main computer makes the automatic backups."))});
+        return settingsCard(
+            title,
+            {about,
+             pick(tr("Back up automatically"), &AppSettings::autoBackup,
+                  {{AutoBackup::off, tr("Off")}, {AutoBackup::daily, tr("Every day")}, {AutoBackup::weekly, tr("Every week")}})
+                 .maxWidth(360),
+             dim(lastBackup()), secondCopy()});
     }
 
 private:
@@ -57,9 +56,8 @@ private:
         return Column{
             {
                 Text{tr("Also copy to"), type::label},
-                hint(folder.isEmpty()
-                         ? tr("No folder chosen. A USB disk or a synced folder keeps a second copy on this computer.")
-                         : folder),
+                dim(folder.isEmpty() ? tr("No folder chosen. A USB disk or a synced folder keeps a second copy on this computer.")
+                                     : folder),
                 when(missed,
                      [] {
                          return Text{tr("The second copy was not made last time. Check that the folder can be reached."),
@@ -112,12 +110,11 @@ protected:
         return settingsCard(
             tr("Data"),
             {
-                Text{tr("Everything is stored locally on this device. A backup is one zip file with all data, photos and "
-                        "signatures, saved in Documents › Tinkerloft › Backups. Export one regularly and keep a copy "
-                        "elsewhere. "
-                        "Spreadsheet export gives your accountant customers, jobs, payments and the price list as CSV "
-                        "files."),
-                     type::small, color::dim},
+                dim(tr("Everything is stored locally on this device. A backup is one zip file with all data, photos and "
+                       "signatures, saved in Documents › Tinkerloft › Backups. Export one regularly and keep a copy "
+                       "elsewhere. "
+                       "Spreadsheet export gives your accountant customers, jobs, payments and the price list as CSV "
+                       "files.")),
                 selectable(tr("Data file: {path}", {{"path", QDir::toNativeSeparators(store().dataPath())}}), type::small,
                            color::dim),
                 Wrap{{
@@ -155,7 +152,7 @@ private:
             if (files.isEmpty()) continue;
             const QFileInfo& newest = files.first();
             const QString savedAt = fmtDateTime(DateTime::fromMicros(newest.lastModified().toMSecsSinceEpoch() * 1000));
-            rows.push_back(Row{{Column{{Text{title, type::label}, Text{savedAt, type::small, color::dim}}, 2}.expand(),
+            rows.push_back(Row{{Column{{Text{title, type::label}, dim(savedAt)}, 2}.expand(),
                                 TextButton{tr("Restore"), [this, path = newest.filePath()] { restore(path); }}},
                                12});
         }

@@ -17,8 +17,8 @@ protected:
         return settingsCard(
             tr("Sending email"),
             {
-                hint(tr("Optional. With your own mail account the app sends messages, invoices and reports itself, with the PDF "
-                        "attached, instead of opening your mail app. Mail goes straight from this device to your mail server.")),
+                dim(tr("Optional. With your own mail account the app sends messages, invoices and reports itself, with the PDF "
+                       "attached, instead of opening your mail app. Mail goes straight from this device to your mail server.")),
                 pairOf(Field{.value = &m_host, .label = tr("Mail server (SMTP)"), .help = "smtp.gmail.com, smtp.office365.com…"},
                        Field{.value = &m_port, .label = tr("Port"), .input = Input::Number, .help = tr("587, or 465 for SSL")}),
                 pairOf(Field{.value = &m_user, .label = tr("User name"), .input = Input::Email},
@@ -29,7 +29,7 @@ protected:
                       .help = tr("The sender address, when it is not the user name.")},
                 testButton(tr("Send a test email"), "send", store().settings().emailReady()),
                 outcome(),
-                hint(tr("The password is left out of backups.")),
+                dim(tr("The password is left out of backups.")),
             });
     }
 

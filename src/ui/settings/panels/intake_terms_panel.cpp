@@ -9,17 +9,16 @@ class IntakeTermsPanel : public SettingsPanel {
 protected:
     View build() override {
         const QStringList& terms = store().settings().intakeTerms;
-        return settingsCard(
-            tr("Check-in terms"),
-            {
-                hint(tr("Ticked at check-in and printed on the repair receipt above the customer's signature.")),
-                settingsRows(rows(terms)),
-                when(terms.isEmpty(),
-                     [this] {
-                         return TextButton{tr("Use the standard terms"), [this] { useStandard(); }};
-                     }),
-            },
-            TextButton{tr("Add"), [this] { add(); }, "add"});
+        return settingsCard(tr("Check-in terms"),
+                            {
+                                dim(tr("Ticked at check-in and printed on the repair receipt above the customer's signature.")),
+                                settingsRows(rows(terms)),
+                                when(terms.isEmpty(),
+                                     [this] {
+                                         return TextButton{tr("Use the standard terms"), [this] { useStandard(); }};
+                                     }),
+                            },
+                            TextButton{tr("Add"), [this] { add(); }, "add"});
     }
 
 private:

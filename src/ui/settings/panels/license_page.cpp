@@ -64,7 +64,7 @@ const std::vector<ThirdPartyLicense>& thirdPartyLicenses() {
 View programMark(int size) {
     return Row{{Image{.file = ":/assets/brand/mark.png"}.width(size).height(size),
                 Column{{Text{"Tinkerloft Technician Console", type::label.bold()},
-                        Text{::tr("Version {version}", {{"version", ownVersion()}}), type::small, color::dim}},
+                        dim(::tr("Version {version}", {{"version", ownVersion()}}))},
                        2}
                     .expand()},
                12};

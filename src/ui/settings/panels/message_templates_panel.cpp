@@ -56,8 +56,8 @@ protected:
         return settingsCard(
             tr("Customer messages"),
             {
-                hint(tr("Sent by SMS, WhatsApp or email from a job (the speech-bubble button). Write them in your customers' "
-                        "language. Words in curly brackets are filled in from the job.")),
+                dim(tr("Sent by SMS, WhatsApp or email from a job (the speech-bubble button). Write them in your customers' "
+                       "language. Words in curly brackets are filled in from the job.")),
                 settingsRows(each(valuesOf<MessageKind>(),
                                   [](MessageKind kind) { return View(part<TemplateFold>(kind)).key(nameOf(kind)); })),
                 Wrap{each(messagePlaceholders(), [](const auto& entry) { return placeholder(entry.first, entry.second); }), 6, 6},

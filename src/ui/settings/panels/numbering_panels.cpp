@@ -27,8 +27,8 @@ protected:
                 Field{.value = &m_details,
                       .label = tr("Payment details on invoices (bank account, IBAN, mobile payment…)"),
                       .lines = 3},
-                Column{{hint(tr("Payment methods")), methods(settings.paymentMethods)}, 6},
-                hint(tr("Next invoice: {number}", {{"number", next}})),
+                Column{{dim(tr("Payment methods")), methods(settings.paymentMethods)}, 6},
+                dim(tr("Next invoice: {number}", {{"number", next}})),
             });
     }
 
@@ -134,13 +134,11 @@ protected:
         return settingsCard(
             tr("Number series"),
             {
-                hint(owner
-                         ? tr("Where the next job, invoice and receipt numbers continue. Only numbers not yet used; changes "
-                              "are logged.")
-                         : tr("Only the owner can change the number series.")),
+                dim(owner ? tr("Where the next job, invoice and receipt numbers continue. Only numbers not yet used; changes "
+                               "are logged.")
+                          : tr("Only the owner can change the number series.")),
                 ResponsiveGrid{.children = std::move(counters), .columns = columns},
-                Switch{tr("Credit notes use the invoice number series"), shared,
-                       owner ? Handler<bool>(share) : Handler<bool>(),
+                Switch{tr("Credit notes use the invoice number series"), shared, owner ? Handler<bool>(share) : Handler<bool>(),
                        tr("Romania: a storno invoice. Elsewhere credit notes usually have their own series.")},
             });
     }

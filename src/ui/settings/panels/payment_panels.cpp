@@ -33,10 +33,10 @@ protected:
                       .label = tr("Payment link (optional)"),
                       .help = tr("Your own Stripe Payment Link, MobilePay box or similar. {amount} and {invoice} are filled in. "
                                  "Shown as a QR code on invoices and in payment reminders.")},
-                hint(store().settings().currency == "EUR"
-                         ? tr("Invoices show these details, and a payment QR code that banking apps in the euro area can scan to "
-                              "fill in the amount and reference.")
-                         : tr("Invoices show these details. The bank-transfer QR code is only printed for invoices in euro.")),
+                dim(store().settings().currency == "EUR"
+                        ? tr("Invoices show these details, and a payment QR code that banking apps in the euro area can scan to "
+                             "fill in the amount and reference.")
+                        : tr("Invoices show these details. The bank-transfer QR code is only printed for invoices in euro.")),
             });
     }
 
@@ -83,12 +83,12 @@ protected:
                        Field{.value = &m_worth, .label = tr("A point is worth ({currency})", currency), .input = Input::Number}),
                 when(settings.givesPoints(),
                      [] {
-                         return hint(
+                         return dim(
                              tr("Customers earn points on what they pay for repairs and counter sales. On the customer, "
                                 "whole points turn into credit for the next visit."));
                      }),
-                hint(tr("Receipt printers (80 or 58 mm) are used through the normal print dialog. Day reports use the same "
-                        "paper.")),
+                dim(tr("Receipt printers (80 or 58 mm) are used through the normal print dialog. Day reports use the same "
+                       "paper.")),
             });
     }
 

@@ -27,9 +27,9 @@ constexpr auto thisPlatform = "Linux";
 }  // namespace
 
 View aiPrivacyPanel() {
-    return Panel{Text{::tr("A question sends your open jobs and unpaid invoices to Anthropic, with customer names, devices, "
-                           "technician names and your shop's figures. Reading a receipt sends the receipt."),
-                      type::small, color::dim}};
+    return Panel{
+        dim(::tr("A question sends your open jobs and unpaid invoices to Anthropic, with customer names, devices, "
+                 "technician names and your shop's figures. Reading a receipt sends the receipt."))};
 }
 
 View platformsPanel() {
@@ -39,7 +39,7 @@ View platformsPanel() {
                             each(platforms,
                                  [](const Platform& platform) {
                                      return Row{{Text{::tr(platform.name), type::body.semibold()}.width(100),
-                                                 Text{::tr(platform.description), type::small, color::dim}.expand()},
+                                                 dim(::tr(platform.description)).expand()},
                                                 12,
                                                 Cross::Start};
                                  }),

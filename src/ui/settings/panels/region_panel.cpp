@@ -66,7 +66,7 @@ protected:
                            : tr("You enter prices before tax; {tax} is added on top.", tax)),
                 when(!store().items().isEmpty(),
                      [] {
-                         return hint(
+                         return dim(
                              tr("Switching this leaves the figures in your price list as they are. Check them afterwards."));
                      }),
                 pairOf(pick(tr("Number format"), &AppSettings::numberStyle, examples<NumberStyle>()),
@@ -75,7 +75,7 @@ protected:
                 pairOf(Field{&m_registrationLabel, tr("Business registration label (CVR, VAT no., EIN…)")},
                        Field{&m_jobPrefix, tr("Job number prefix")}),
                 preview(settings),
-                hint(tr("Existing jobs keep the tax rate they were created with.")),
+                dim(tr("Existing jobs keep the tax rate they were created with.")),
             });
     }
 

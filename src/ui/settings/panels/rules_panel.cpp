@@ -17,8 +17,8 @@ protected:
         return settingsCard(
             tr("Warnings and call-outs"),
             {
-                hint(tr("Jobs show a warning when a part is priced below cost, when a device comes back under warranty, and for "
-                        "the rules below.")),
+                dim(tr("Jobs show a warning when a part is priced below cost, when a device comes back under warranty, and for "
+                       "the rules below.")),
                 number(m_margin, tr("Minimum margin on a job (%)"), tr("Empty = no margin warning")),
                 pairOf(number(m_depositAbove, tr("Ask for a deposit from ({currency})", money),
                               tr("Job total incl. {tax}; empty = never", tax)),
@@ -31,7 +31,7 @@ protected:
                 number(m_shipping, tr("Return shipping for mail-in repairs ({currency}, {note})", money),
                        tr("Added to repairs received by post; empty = none")),
                 toggle(tr("Distances in miles"), &AppSettings::miles),
-                hint(tr("Add them to a job on the Repair tab: Add › Call-out and travel.")),
+                dim(tr("Add them to a job on the Repair tab: Add › Call-out and travel.")),
             });
     }
 

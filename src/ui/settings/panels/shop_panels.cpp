@@ -52,11 +52,11 @@ protected:
         return settingsCard(
             tr("Language"),
             {
-                pairOf(pick(tr("App language"), &AppSettings::language,
-                            languageOptions(tr("Automatic ({language})", {{"language", usual.nativeName}}))),
-                       pick(tr("Documents and messages"), &AppSettings::documentLanguage, languageOptions(tr("Same as the app")))),
-                hint(tr(
-                    "Used for receipts, quotes, invoices, reports and messages. A customer can have their own language.")),
+                pairOf(
+                    pick(tr("App language"), &AppSettings::language,
+                         languageOptions(tr("Automatic ({language})", {{"language", usual.nativeName}}))),
+                    pick(tr("Documents and messages"), &AppSettings::documentLanguage, languageOptions(tr("Same as the app")))),
+                dim(tr("Used for receipts, quotes, invoices, reports and messages. A customer can have their own language.")),
             });
     }
 };

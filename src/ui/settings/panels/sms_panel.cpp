@@ -11,9 +11,9 @@ protected:
     View build() override {
         const QString title = tr("Sending SMS");
         const Views choice{
-            hint(tr("Optional. With your own account at an SMS provider the app sends text messages itself, and can tell "
-                    "customers by itself when their device is ready. You pay the provider for each message. Replies are not "
-                    "shown in the app yet.")),
+            dim(tr("Optional. With your own account at an SMS provider the app sends text messages itself, and can tell "
+                   "customers by itself when their device is ready. You pay the provider for each message. Replies are not "
+                   "shown in the app yet.")),
             pick(tr("SMS provider"), &AppSettings::smsProvider,
                  {{"", tr("None: open the phone's SMS app")},
                   {"gatewayapi", "GatewayAPI"},
@@ -33,7 +33,7 @@ protected:
                 testButton(tr("Send a test SMS to the shop phone"), "sms",
                            settings.smsReady() && !settings.phone.trimmed().isEmpty()),
                 outcome(),
-                hint(tr("The token is left out of backups.")),
+                dim(tr("The token is left out of backups.")),
             });
     }
 

@@ -15,7 +15,7 @@ protected:
         const QStringList& names = store().settings().technicians;
         return settingsCard(tr("Technicians"),
                             {Wrap{each(names, [this](const QString& name) { return chip(name); })},
-                             hint(tr("Tap a name to make it the default for new jobs."))},
+                             dim(tr("Tap a name to make it the default for new jobs."))},
                             TextButton{tr("Add"), [this] { add(); }, "add"});
     }
 
@@ -94,10 +94,9 @@ protected:
         return settingsCard(
             tr("Staff and PINs"),
             {
-                Text{tr("With the PIN lock on, everyone picks their name and enters their PIN when the app starts, and the "
-                        "owner "
-                        "decides who may see reports, change prices, delete or refund."),
-                     type::small, color::dim},
+                dim(tr("With the PIN lock on, everyone picks their name and enters their PIN when the app starts, and the "
+                       "owner "
+                       "decides who may see reports, change prices, delete or refund.")),
                 Switch{tr("Ask who is working (PIN lock)"), store().lockEnabled(),
                        ownersOnly([this](bool on) { on ? void(turnOn()) : turnOff(); })},
                 Switch{tr("Time clock"), store().settings().timeClock, ownersOnly([this](bool on) { setTimeClock(on); }),
