@@ -21,8 +21,6 @@ QString textOf(JoinError::Reason reason) {
             return tr("This code no longer works. Ask for a new one.");
         case JoinError::unreachable:
             return tr("Couldn't find the main computer. Make sure both are on the same Wi-Fi.");
-        case JoinError::wrongShop:
-            return tr("This code is for a different shop.");
     }
     return {};
 }

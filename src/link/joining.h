@@ -10,7 +10,7 @@
 /// Why this PC did not join; the message is for the user. `cancelled` needs none.
 class JoinError : public ShopError {
 public:
-    enum Reason { cancelled, denied, codeGone, unreachable, wrongShop };
+    enum Reason { cancelled, denied, codeGone, unreachable };
     explicit JoinError(Reason reason);
     const Reason reason;
 };

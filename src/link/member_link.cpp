@@ -105,18 +105,6 @@ QCoro::Task<MemberLink::End> MemberLink::connectOnce(CancelPtr cancel) {
     co_return End::failed;
 }
 
-void MemberLink::updateMain(const JoinInvite& invite) {
-    if (invite.shopId != m_state.shopId ||
-        (!invite.fingerprint.isEmpty() && !m_state.mainFingerprint.isEmpty() && invite.fingerprint != m_state.mainFingerprint))
-        throw JoinError(JoinError::wrongShop);
-    if (invite.addresses.isEmpty() || invite.port < 1) return;
-    m_state.mainAddresses = invite.addresses + m_state.mainAddresses;
-    m_state.mainAddresses.removeDuplicates();
-    m_state.mainPort = invite.port;
-    m_state.save(m_store.folder());
-    m_retry.end();
-}
-
 // ---- one session -----------------------------------------------------------------------------
 
 QCoro::Task<MemberLink::End> MemberLink::talk(QString address, int port, CancelPtr cancel) {

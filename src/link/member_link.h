@@ -31,8 +31,6 @@ public:
 
     void start();
     QCoro::Task<> stop();
-    /// Where the main computer is now. Throws JoinError when this is an invite to another shop.
-    void updateMain(const JoinInvite& invite);
     void markSent(const QString& number);
 
     MemberConnection connection() const { return m_connection; }

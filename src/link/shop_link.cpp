@@ -116,12 +116,6 @@ void ShopLink::cancelJoin() {
     for (const CancelPtr& join : joins) join->cancel();
 }
 
-QCoro::Task<> ShopLink::updateMain(JoinInvite invite) {
-    const QPointer<ShopLink> here(this);
-    invite = co_await located(std::move(invite), std::make_shared<Cancellation>());
-    if (here && m_member) m_member->updateMain(invite);
-}
-
 // ---- the main computer -----------------------------------------------------------------------
 
 QCoro::Task<JoinInvite> ShopLink::addDevice() {
@@ -198,7 +192,6 @@ LinkView ShopLink::look() const {
         view.devices = m_host->connected();
         view.pending = m_host->pending();
         view.otherMain = m_host->otherMain();
-        view.hosting = true;
         view.inviteSpent = m_host->inviteSpent();
         view.inviteUsed = m_host->inviteUsed();
     }

@@ -13,7 +13,6 @@ struct LinkView {
     JoinRequestPtr pending;                      ///< a device that waits for the owner's answer
     QString mainName;
     bool otherMain = false;    ///< another PC answers as the main computer of this shop
-    bool hosting = false;      ///< other PCs can reach this one, to join or as members
     QStringList toSend;        ///< numbers of receipts that customers still wait for
     bool mainBlocked = false;  ///< this main computer cannot save, so its members wait
     bool inviteSpent = false;  ///< by wrong codes or failed attempts
@@ -43,8 +42,6 @@ public:
     /// Ends when this PC is a member. `showDigits` gets the four digits that the owner compares. Throws JoinError.
     QCoro::Task<> join(JoinInvite invite, QString deviceName, std::function<void(const QString&)> showDigits);
     void cancelJoin();
-    /// The main computer has moved. Throws JoinError.
-    QCoro::Task<> updateMain(JoinInvite invite);
 
     // ── The main computer ───────────────────────────────────────────────────────────
     QCoro::Task<JoinInvite> addDevice();  ///< a new invite; the one before it ends

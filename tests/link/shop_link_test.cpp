@@ -242,13 +242,14 @@ TEST(ShopLinkTest, AStrangerAtTheMainComputersAddressCannotEraseAPc) {
     LinkedPc main, member;
     checkIn(main, "Anna", "Screen");
     pair(main, member);
-    const QString shop = inviteOf(main).shopId;
     main.stop();
+    member.stop();
     LinkedPc stranger;
-    JoinInvite lie = inviteOf(stranger);
-    lie.shopId = shop;
-    lie.fingerprint.clear();
-    await(member.link->updateMain(lie));
+    LinkState misled = LinkState::load(member.path);
+    misled.mainAddresses = {"127.0.0.1"};
+    misled.mainPort = inviteOf(stranger).port;
+    misled.save(member.path);
+    member.start();
     EXPECT_TRUE(becomes([&] { return !member.is(MemberConnection::connected) && !member.is(MemberConnection::offline); }));
     EXPECT_TRUE(member.is(MemberConnection::mainOff));
     EXPECT_EQ(member->jobs().size(), 1);
@@ -358,12 +359,12 @@ TEST(ShopLinkTest, OfTwoRunsOnOneFolderOnlyTheOneWithTheDataServes) {
     pair(main, member);
     LinkedPc second(main.path);
     EXPECT_TRUE(second->readOnly());
-    EXPECT_FALSE(second.link->view().hosting);
+    EXPECT_FALSE(second.link->host());
     EXPECT_TRUE(member.is(MemberConnection::connected));
 
     main.stop();
     await(second->checkLock());
-    EXPECT_TRUE(becomes([&] { return second.link->view().hosting && member.is(MemberConnection::connected); }));
+    EXPECT_TRUE(becomes([&] { return second.link->host() && member.is(MemberConnection::connected); }));
     checkIn(second, "Anna", "Screen");
     EXPECT_TRUE(becomes([&] { return member->jobs().size() == 1; }));
 }

@@ -15,7 +15,6 @@ TEST(LinkDot, saysHowTheNetworkStands) {
     };
     const Case cases[] = {
         {{}, "none"},
-        {{.hosting = true}, "none"},
         {{.connection = C::removed}, "This device was removed from the shop."},
         {{.role = LinkRole::member, .connection = C::connected, .waiting = 3}, "Connected"},
         {{.role = LinkRole::member, .connection = C::offline, .waiting = 1}, "Working offline · 1 change waiting"},
