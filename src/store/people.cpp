@@ -23,11 +23,16 @@ QString AppStore::actor() const { return m_signedIn.isEmpty() ? settings().defau
 void AppStore::log(const QString& text) {
     // A line is known by its time, also on other PCs: no two may have the same.
     DateTime at = DateTime::now();
-    for (int i = activity().size() - 1; i >= 0 && activity().at(i).at >= at; --i)
-        if (activity().at(i).at == at) {
-            at = at + std::chrono::microseconds(1);
-            i = activity().size();
-        }
+    int first = activity().size();
+    while (first > 0 && activity().at(first - 1).at >= at) --first;
+    for (bool isTaken = true; isTaken;) {  // once more only where lines don't stand in order
+        isTaken = false;
+        for (int i = first; i < activity().size(); ++i)
+            if (activity().at(i).at == at) {
+                at = at + std::chrono::microseconds(1);
+                isTaken = true;
+            }
+    }
     m_data.activity.append({.at = at, .user = actor(), .text = text});
     while (m_data.activity.size() > kActivityLines) m_data.activity.removeAt(0);
 }

@@ -185,14 +185,14 @@ QStringList spellingsOf(const QString& text) {
 /// The words of a device's name that may be its owner's: "Anna" of "Anna's iPhone".
 QStringList wordsOf(const QString& name) {
     static const QSet<QString> common{
-        "iphone",  "ipad",    "ipod",      "apple",  "watch", "airpods", "macbook", "imac",   "phone",     "tablet",   "galaxy",
-        "samsung", "pixel",   "google",    "xiaomi", "redmi", "poco",    "huawei",  "honor",  "nokia",     "motorola", "moto",
-        "oneplus", "nothing", "sony",      "xperia", "oppo",  "realme",  "vivo",    "asus",   "fairphone", "android",  "device",
-        "pro",     "max",     "mini",      "plus",   "air",   "ultra",   "lite",    "note",   "edge",      "fold",     "flip",
-        "the",     "and",     "und",       "von",    "van",   "der",     "des",     "del",    "den",       "dem",      "van",
-        "het",     "de",      "di",        "du",     "les",   "das",     "die",     "mein",   "mit",       "min",      "mon",
-        "mio",     "new",     "old",       "work",   "home",  "test",    "touch",   "serial", "number",    "name",     "user",
-        "main",    "local",   "localhost", "black",  "white", "blue",    "red",     "green",  "gold",      "silver",   "pink"};
+        "iphone",  "ipad",    "ipod",   "apple",  "watch",  "airpods", "macbook", "imac",  "phone",     "tablet",    "galaxy",
+        "samsung", "pixel",   "google", "xiaomi", "redmi",  "poco",    "huawei",  "honor", "nokia",     "motorola",  "moto",
+        "oneplus", "nothing", "sony",   "xperia", "oppo",   "realme",  "vivo",    "asus",  "fairphone", "android",   "device",
+        "pro",     "max",     "mini",   "plus",   "air",    "ultra",   "lite",    "note",  "edge",      "fold",      "flip",
+        "the",     "and",     "und",    "von",    "van",    "der",     "des",     "del",   "den",       "dem",       "het",
+        "les",     "das",     "die",    "mein",   "mit",    "min",     "mon",     "mio",   "new",       "old",       "work",
+        "home",    "test",    "touch",  "serial", "number", "name",    "user",    "main",  "local",     "localhost", "black",
+        "white",   "blue",    "red",    "green",  "gold",   "silver",  "pink"};
     static const Regex notLetter("[^\\p{L}\\p{M}]+", unicode), number("^(?:\\S*\\d\\S*|[0-9A-Fa-f\\-: ]+)\\z");
     QStringList words;
     if (number.match(name).hasMatch()) return words;

@@ -9,6 +9,7 @@
 #include "messaging/message_links.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
+#include "ui/shared/sending.h"
 #include "ui/shared/shop.h"
 
 namespace ui {
@@ -47,7 +48,7 @@ protected:
     View build() override {
         const auto unlessSending = [this](Action action) { return m_sending ? Action() : action; };
         const auto email = [this] {
-            if (store().settings().emailReady()) return void(sendEmail());
+            if (store().settings().emailReady()) return sendEmail();
             open(emailUri(m_email, subject(), m_text));
         };
         const auto sms = [this] { open(smsUri(m_phone, m_text)); };
@@ -93,26 +94,11 @@ private:
         close();
     }
 
-    Flow sendEmail() {
-        if (m_sending || !mayWrite(this)) co_return;
-        const Alive here(this);
-        const QPointer<QWidget> above = window();
-        const QString appointmentId = m_appointmentId;
-        QString report = tr("Email sent to {email}", {{"email", m_email}});
-        m_sending = true;
-        rebuild();
-        try {
-            co_await sendShopEmail(store().settings(), m_text, subject(), m_email);
-            note(appointmentId);
-            if (here) close();
-        } catch (...) {
-            report = friendlyError(std::current_exception());
-        }
-        if (here) {
-            m_sending = false;
-            rebuild();
-        }
-        snack(above, report);
+    void sendEmail() {
+        if (m_sending || !mayWrite(this)) return;
+        followMessage(
+            this, &m_sending, sendShopEmail(store().settings(), m_text, subject(), m_email), [id = m_appointmentId] { note(id); },
+            tr("Email sent to {email}", {{"email", m_email}}));
     }
 
     const QString m_appointmentId, m_text, m_email, m_phone;

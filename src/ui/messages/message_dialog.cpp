@@ -13,6 +13,7 @@
 #include "ui/shared/common.h"
 #include "ui/shared/main_computer.h"
 #include "ui/shared/record_form.h"
+#include "ui/shared/sending.h"
 #include "ui/shared/shop.h"
 #include "util/joined.h"
 
@@ -57,7 +58,7 @@ private:
     void sendEmail(const QString& address);
     static Task<> email(QWidget* window, QString jobId, std::optional<JobDoc> attached, QString address, QString subject,
                         QString text);
-    Flow follow(Task<> sending, QString channel, QString success);
+    void follow(Task<> sending, QString channel, QString success);
     void finishAs(const QString& channel, const QString& success = {});
 
     const QString m_jobId;
@@ -205,26 +206,9 @@ Task<> MessageDialog::email(QWidget* window, QString jobId, std::optional<JobDoc
     co_await sendShopEmail(store().settings(), text, subject, address, attachments);
 }
 
-/// The message is on its way: it is noted on the job and reported even if the dialog is closed meanwhile.
-Flow MessageDialog::follow(Task<> sending, QString channel, QString success) {
-    const Alive here(this);
-    const QPointer<QWidget> above = window();
-    const QString jobId = m_jobId, what = label(m_kind);
-    m_sending = true;
-    rebuild();
-    QString report = success;
-    try {
-        co_await sending;
-        store().noteMessage(jobId, what, channel);
-        if (here) close();
-    } catch (...) {
-        report = friendlyError(std::current_exception());
-    }
-    if (here) {
-        m_sending = false;
-        rebuild();
-    }
-    snack(above, report);
+void MessageDialog::follow(Task<> sending, QString channel, QString success) {
+    const auto note = [jobId = m_jobId, what = label(m_kind), channel] { store().noteMessage(jobId, what, channel); };
+    followMessage(this, &m_sending, std::move(sending), note, success);
 }
 
 // ---- notices ---------------------------------------------------------------------------------
