@@ -11,6 +11,7 @@
 #include "util/files.h"
 #include "util/json.h"
 #include "util/json_writer.h"
+#include "util/zip_writer.h"
 
 namespace {
 
@@ -23,103 +24,7 @@ const QString kMedia = "media/";
 
 qint64 mostUnpacked(qint64 archiveSize, qint64 plenty) { return std::max(plenty, 2 * archiveSize); }
 
-using Zip = std::unique_ptr<zip_t, decltype(&zip_discard)>;
-
 // ── Writing ─────────────────────────────────────────────────────────────────────
-
-/// Something that was to go into the archive cannot be read; libzip does not say what.
-class SourceError : public FileError {
-    using FileError::FileError;
-};
-
-/// Where libzip writes to: a file that takes its name only when it is complete.
-class Target {
-public:
-    Target(FileReplacement& file, const std::atomic_bool& stop) : m_file(file), m_stop(stop) { zip_error_init(&m_error); }
-
-    Zip open() {
-        zip_error_t error;
-        zip_error_init(&error);
-        zip_source_t* source = zip_source_function_create(&Target::call, this, &error);
-        zip_t* zip = source ? zip_open_from_source(source, ZIP_CREATE | ZIP_TRUNCATE, &error) : nullptr;
-        if (!zip) {
-            const QString reason = zip_error_strerror(&error);
-            zip_source_free(source);
-            throw FileError(m_file.file().fileName(), reason);
-        }
-        return Zip(zip, &zip_discard);
-    }
-
-    /// Writes all that was added.
-    void close(Zip& zip) {
-        if (zip_close(zip.get()) == 0) {
-            std::ignore = zip.release();
-            return;
-        }
-        if (m_failure) std::rethrow_exception(m_failure);
-        throw SourceError(m_file.file().fileName(), zip_strerror(zip.get()));
-    }
-
-private:
-    static zip_int64_t call(void* self, void* data, zip_uint64_t size, zip_source_cmd_t command) {
-        Target& target = *static_cast<Target*>(self);
-        try {
-            return target.answer(data, size, command);
-        } catch (...) {
-            target.m_failure = std::current_exception();
-            zip_error_set(&target.m_error, ZIP_ER_WRITE, 0);
-            return -1;
-        }
-    }
-
-    zip_int64_t answer(void* data, zip_uint64_t size, zip_source_cmd_t command) {
-        QFile& file = m_file.file();
-        switch (command) {
-            case ZIP_SOURCE_SUPPORTS:
-                return ZIP_SOURCE_SUPPORTS_WRITABLE;
-            case ZIP_SOURCE_STAT:
-                zip_error_set(&m_error, ZIP_ER_READ, ENOENT);  // there is no archive yet
-                return -1;
-            case ZIP_SOURCE_ERROR:
-                return zip_error_to_data(&m_error, data, size);
-            case ZIP_SOURCE_WRITE:
-                if (m_stop) throw FileError(file.fileName(), "The program ends");
-                m_file.write({static_cast<const char*>(data), qsizetype(size)});
-                return zip_int64_t(size);
-            case ZIP_SOURCE_TELL_WRITE:
-                return file.pos();
-            case ZIP_SOURCE_SEEK_WRITE: {
-                const zip_int64_t to =
-                    zip_source_seek_compute_offset(quint64(file.pos()), quint64(file.size()), data, size, &m_error);
-                return to >= 0 && file.seek(to) ? 0 : -1;
-            }
-            case ZIP_SOURCE_BEGIN_WRITE:
-            case ZIP_SOURCE_COMMIT_WRITE:
-            case ZIP_SOURCE_ROLLBACK_WRITE:
-            case ZIP_SOURCE_FREE:
-                return 0;
-            default:
-                zip_error_set(&m_error, ZIP_ER_OPNOTSUPP, 0);
-                return -1;
-        }
-    }
-
-    FileReplacement& m_file;
-    const std::atomic_bool& m_stop;
-    zip_error_t m_error;
-    std::exception_ptr m_failure;
-};
-
-/// Of 1 to 9: the data file takes half the time of the usual 6, and a megabyte or two more.
-constexpr int deflateLevel = 3;
-
-void add(const Zip& zip, const QString& name, zip_source_t* source, zip_int32_t compression) {
-    const zip_int64_t index = source ? zip_file_add(zip.get(), name.toUtf8(), source, ZIP_FL_ENC_UTF_8) : -1;
-    if (index >= 0 && zip_set_file_compression(zip.get(), zip_uint64_t(index), compression, deflateLevel) == 0) return;
-    const QString reason = zip_strerror(zip.get());
-    if (index < 0) zip_source_free(source);
-    throw FileError(name, reason);
-}
 
 /// Without the files that are just being written: they have a name of their own until they are complete.
 QFileInfoList mediaFiles(const QString& folder) {
@@ -140,17 +45,14 @@ bool canBeRead(const QString& path) {
 
 void writeArchive(const QString& path, const QByteArray& data, const QFileInfoList& mediaFiles, const BackupWriting& how) {
     FileReplacement file(path, {.temporary = path + ".part", .ownerOnly = how.secrets});
-    Target target(file, how.stop);
-    Zip zip = target.open();
+    ZipWriter zip(file, &how.stop);
     // Photos and PDFs are compressed already.
     qint64 mediaSize = 0;
     for (const QFileInfo& media : mediaFiles) mediaSize += media.size();
     const bool mayShrink = mediaSize + data.size() <= mostUnpacked(mediaSize, how.plenty);
-    const auto text = zip_source_buffer(zip.get(), data.data(), zip_uint64_t(data.size()), 0);
-    add(zip, kData, text, mayShrink ? ZIP_CM_DEFLATE : ZIP_CM_STORE);
-    for (const QFileInfo& media : mediaFiles)
-        add(zip, kMedia + media.fileName(), zip_source_file(zip.get(), media.filePath().toUtf8(), 0, -1), ZIP_CM_STORE);
-    target.close(zip);
+    zip.add(kData, data, mayShrink ? ZipWriter::Packing::smaller : ZipWriter::Packing::asItIs);
+    for (const QFileInfo& media : mediaFiles) zip.addFile(kMedia + media.fileName(), media.filePath());
+    zip.finish();
 
     if (how.beforeReplacing) how.beforeReplacing(file.file().size());
     file.commit();
@@ -209,7 +111,7 @@ private:
         return system == ZIP_OPSYS_UNIX && (attributes >> 16 & 0170000) == 0120000;
     }
 
-    Zip m_zip;
+    std::unique_ptr<zip_t, decltype(&zip_discard)> m_zip;
 };
 
 /// Counts what comes out of an archive, whatever the archive says of itself. Several threads may take from it.
@@ -340,7 +242,7 @@ QStringList writeBackup(const QString& path, const ShopData& data, const BackupW
         try {
             writeArchive(path, text, media, how);
             return missing;
-        } catch (const SourceError&) {
+        } catch (const ZipSourceError&) {
             // One bad photo must not leave the shop without a backup.
             const qsizetype before = media.size();
             media.removeIf([&](const QFileInfo& file) {

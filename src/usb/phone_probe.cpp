@@ -1,13 +1,12 @@
 #include "usb/phone_probe.h"
 
-#include <zip.h>
 #include <QDir>
 #include <QRegularExpression>
 
 #include "usb/device_tools.h"
 #include "usb/identifier_masking.h"
-#include "util/files.h"
 #include "util/worker.h"
+#include "util/zip_writer.h"
 
 namespace {
 
@@ -209,31 +208,10 @@ QString ProbeResult::fileName() const {
 QString ProbeResult::writeZip(const QString& folder) const {
     QDir().mkpath(folder);
     const QString path = QDir(folder).filePath(fileName());
-    // Made in memory, so that a full disk never leaves half an archive.
-    QList<QByteArray> contents;
-    zip_error_t error;
-    zip_error_init(&error);
-    zip_source_t* target = zip_source_buffer_create(nullptr, 0, 0, &error);
-    zip_t* zip = target ? zip_open_from_source(target, ZIP_TRUNCATE, &error) : nullptr;
-    if (!zip) throw FileError(path, zip_error_strerror(&error));
-    zip_source_keep(target);
-    bool fine = true;
-    for (const auto& [name, text] : files) {
-        contents << text.toUtf8();
-        zip_source_t* content = zip_source_buffer(zip, contents.last().constData(), quint64(contents.last().size()), 0);
-        fine = fine && content && zip_file_add(zip, name.toUtf8(), content, ZIP_FL_ENC_UTF_8) >= 0;
-    }
-    fine = zip_close(zip) == 0 && fine;
-    QByteArray archive;
-    if (fine && zip_source_open(target) == 0) {
-        zip_source_seek(target, 0, SEEK_END);
-        archive.resize(zip_source_tell(target));
-        zip_source_seek(target, 0, SEEK_SET);
-        fine = zip_source_read(target, archive.data(), quint64(archive.size())) == archive.size();
-        zip_source_close(target);
-    }
-    zip_source_free(target);
-    if (!fine || archive.isEmpty()) throw FileError(path, "The archive could not be made");
-    writeFile(path, archive);
+    FileReplacement file(path);
+    ZipWriter zip(file);
+    for (const auto& [name, text] : files) zip.add(name, text.toUtf8());
+    zip.finish();
+    file.commit();
     return path;
 }
