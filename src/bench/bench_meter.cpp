@@ -23,11 +23,6 @@ MeterFactory& factory() {
 
 }  // namespace
 
-QString BenchTarget::where() const {
-    const QString place = part.isEmpty() || pin.isEmpty() ? part : part + '.' + pin;
-    return place.isEmpty() || net.isEmpty() ? place + net : place + " · " + net;
-}
-
 QList<MeterChoice> meterChoices() {
     return {
         {"ut61e", ::tr("UNI-T UT61E+ (USB)")}, {"owon", ::tr("Owon B35T / B41T (Bluetooth)")}, {"manual", ::tr("Type it in")}};
@@ -125,12 +120,6 @@ void BenchMeter::setTarget(const BenchTarget& target) {
 }
 
 // ---- what it shows -------------------------------------------------------------------------------------
-
-QString BenchMeter::meterName() const {
-    for (const MeterChoice& choice : meterChoices())
-        if (choice.id == m_meterId) return choice.label;
-    return {};
-}
 
 std::optional<MeterMode> BenchMeter::mode() const {
     if (isManual()) return m_manualMode;

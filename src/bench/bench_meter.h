@@ -8,7 +8,7 @@ struct Job;  // models/job.h
 /// A point on a board where one measures; each of the texts may be empty.
 struct BenchTarget {
     QString net, part, pin;
-    QString where() const;  ///< "U2.3 · PP3V3"
+    QString where() const { return boardPlace(part, pin, net); }
     bool operator==(const BenchTarget&) const = default;
 };
 
@@ -50,7 +50,6 @@ public:
 
     // What it shows.
     const QString& meterId() const { return m_meterId; }
-    QString meterName() const;
     bool isManual() const { return m_meterId == QLatin1String("manual"); }
     MeterLink link() const { return m_source ? m_source->link() : MeterLink::off; }
     QString problem() const { return m_source ? m_source->problem() : QString(); }

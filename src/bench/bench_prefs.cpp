@@ -14,10 +14,10 @@ BenchPrefs& BenchPrefs::of(const AppStore& store) {
 
 BenchPrefs::BenchPrefs(const QString& file) : m_file(file) {
     const boost::json::object prefs = readPrefs(file);
-    tab = models::s(prefs.if_contains("tab")) == "camera" ? "camera" : "meter";
-    camera = models::s(prefs.if_contains("camera"));
-    meter = models::s(prefs.if_contains("meter"));
-    owon = models::s(prefs.if_contains("owon"));
+    tab = models::text(prefs.if_contains("tab")) == "camera" ? "camera" : "meter";
+    camera = models::text(prefs.if_contains("camera"));
+    meter = models::text(prefs.if_contains("meter"));
+    owon = models::text(prefs.if_contains("owon"));
     manualMode = models::enumOf(prefs.if_contains("manualMode"), MeterMode::diode);
 }
 

@@ -1,11 +1,12 @@
 #include "insights/business_report.h"
 
-#include <numeric>
+#include <ranges>
 
 #include "l10n/l10n.h"
 #include "models/format.h"
 #include "models/job.h"
 #include "store/app_store.h"
+#include "util/sum.h"
 
 Period periodOf(ReportPeriod period, DateTime now) {
     const int year = now.year(), month = now.month(), quarter = (month - 1) / 3 * 3 + 1;
@@ -77,15 +78,11 @@ QList<RankedRow> Ranking::sorted(Measure by) const {
     return rows;
 }
 
-double BusinessReport::received() const {
-    double sum = 0;
-    for (const auto& [method, amount] : receivedByMethod) sum += amount;
-    return exactSum(sum);
-}
+double BusinessReport::received() const { return exactSum(sumOf(std::views::values(receivedByMethod))); }
 
 std::optional<double> BusinessReport::avgTurnaroundDays() const {
     if (turnaroundDays.isEmpty()) return {};
-    return std::accumulate(turnaroundDays.begin(), turnaroundDays.end(), 0.0) / double(turnaroundDays.size());
+    return sumOf(turnaroundDays) / double(turnaroundDays.size());
 }
 
 std::optional<double> BusinessReport::medianTurnaroundDays() const {

@@ -105,7 +105,7 @@ bool offersRepairForm(const AppSettings& settings) {
 
 int formValidity(int days) {
     constexpr int century = 36500;
-    return std::clamp(days, MinFormValidity, century);
+    return std::clamp(days, Job::ShortestFormValidity, century);
 }
 
 RepairFormData repairFormData(const Job& job, const AppSettings& settings, const QString& customerName, const Device* device) {

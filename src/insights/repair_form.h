@@ -33,7 +33,6 @@ struct RepairFormData {
 /// Only shops in the EU and the EEA give it.
 bool offersRepairForm(const AppSettings& settings);
 
-constexpr int MinFormValidity = 30;
 /// A validity in days as the form keeps it: never shorter than the law asks.
 int formValidity(int days);
 

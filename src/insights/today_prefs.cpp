@@ -23,7 +23,7 @@ QString TodayPrefs::fileFor(const QString& folder, const QString& deviceId) { re
 TodayPrefs::TodayPrefs(const QString& file) : m_file(file) {
     const boost::json::object prefs = readPrefs(file);
     view = models::enumNamed<TodayView>(models::stringIn(prefs.if_contains("view")).value_or(""));
-    seenVersion = models::s(prefs.if_contains("seenVersion"));
+    seenVersion = models::text(prefs.if_contains("seenVersion"));
 }
 
 void TodayPrefs::save() const {

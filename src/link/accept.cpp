@@ -47,7 +47,7 @@ bool isWhole(const QString& collection, const json::object& record) {
         const json::value *number = part.if_contains(place.number), *date = part.if_contains(place.date);
         const bool maybeNone = place.number == std::string_view("invoiceNumber");
         whole &= (number && number->is_string()) || (maybeNone && models::isMissing(number));
-        whole &= models::dt(date) || (maybeNone && models::isMissing(date));
+        whole &= models::moment(date) || (maybeNone && models::isMissing(date));
     });
     return whole;
 }
@@ -60,7 +60,7 @@ void replaceTexts(json::value& value, const std::function<QString(const QString&
     if (value.is_object())
         for (auto& entry : value.get_object())
             if (entry.key() != "formerNumber") replaceTexts(entry.value(), replaced);
-    if (value.is_string()) value = replaced(models::s(&value)).toStdString();
+    if (value.is_string()) value = replaced(models::text(&value)).toStdString();
 }
 
 }  // namespace
@@ -136,14 +136,14 @@ public:
             const json::object document = objectFrom(record.now);
             const json::object current = record.before.isNull() ? json::object() : objectFrom(record.before);
             eachNumbered(record.key.collection, document, [&](const json::object& part, const NumberPlace& place) {
-                const QString number = models::s(part.if_contains(place.number));
+                const QString number = models::text(part.if_contains(place.number));
                 const bool isKnown = !isTemporary(number) && record.before.contains('"' + number.toUtf8() + '"');
                 if (number.isEmpty() || isKnown) return;
                 const QString shared =
-                    place.kind == NumberKind::invoice ? models::s(document.if_contains("combinedInvoiceId")) : "";
-                places << Place{models::dt(part.if_contains(place.date)).value_or(DateTime::now()), place.kind, number,
+                    place.kind == NumberKind::invoice ? models::text(document.if_contains("combinedInvoiceId")) : "";
+                places << Place{models::moment(part.if_contains(place.date)).value_or(DateTime::now()), place.kind, number,
                                 shared.isEmpty() ? record.key.id : shared,
-                                place.list ? QString() : models::s(current.if_contains(place.number))};
+                                place.list ? QString() : models::text(current.if_contains(place.number))};
             });
         }
         if (places.isEmpty()) return;
@@ -168,8 +168,8 @@ public:
     QByteArray apply(const RecordKey& key, const QByteArray& text) {
         if (text.isNull() || (m_numbers.isEmpty() && !mentionsOne(text))) return text;
         json::value record = objectFrom(text);
-        const QString number = models::s(record.get_object().if_contains("number"));
-        QMap<QString, QString> own = m_numbers.value(models::s(record.get_object().if_contains("combinedInvoiceId")));
+        const QString number = models::text(record.get_object().if_contains("number"));
+        QMap<QString, QString> own = m_numbers.value(models::text(record.get_object().if_contains("combinedInvoiceId")));
         own.insert(m_numbers.value(key.id));
         replaceTexts(record, [&](const QString& value) {
             if (!value.isEmpty() && !isTemporary(value) && own.contains(value)) return own[value];
@@ -181,7 +181,7 @@ public:
         });
         const bool keepsFormer = key.collection == "jobs" || key.collection == "sales";
         if (keepsFormer && (isTemporary(number) || own.value(number, number) != number) &&
-            models::s(record.get_object().if_contains("formerNumber")).isEmpty())
+            models::text(record.get_object().if_contains("formerNumber")).isEmpty())
             record.get_object()["formerNumber"] = number.toStdString();
         return jsonText(record);
     }

@@ -17,18 +17,18 @@ QString fileIn(const QString& folder) { return QDir(folder).filePath("shop_link.
 
 QByteArray bytesIn(const json::value* value) {
     if (models::isMissing(value)) return {};
-    const auto decoded = QByteArray::fromBase64Encoding(models::s(value).toLatin1(), QByteArray::AbortOnBase64DecodingErrors);
+    const auto decoded = QByteArray::fromBase64Encoding(models::text(value).toLatin1(), QByteArray::AbortOnBase64DecodingErrors);
     if (!decoded) throw JsonError("a key is damaged");
     return *decoded;
 }
 
 DeviceEntry deviceFrom(const json::object& o) {
-    return {.id = models::s(o.if_contains("id")),
-            .name = models::s(o.if_contains("name")),
-            .platform = models::s(o.if_contains("platform")),
+    return {.id = models::text(o.if_contains("id")),
+            .name = models::text(o.if_contains("name")),
+            .platform = models::text(o.if_contains("platform")),
             .key = bytesIn(o.if_contains("key")),
-            .joinedAt = models::dt(o.if_contains("joinedAt")).value_or(DateTime::now()),
-            .lastSeen = models::dt(o.if_contains("lastSeen"))};
+            .joinedAt = models::moment(o.if_contains("joinedAt")).value_or(DateTime::now()),
+            .lastSeen = models::moment(o.if_contains("lastSeen"))};
 }
 
 void write(JsonWriter& out, const DeviceEntry& device) {
@@ -56,17 +56,17 @@ void eachEntry(const json::value* object, Visit visit) {
 
 LinkState LinkState::fromJson(const json::object& o) {
     LinkState state{.role = models::enumOf(o.if_contains("role"), LinkRole::solo),
-                    .shopId = models::s(o.if_contains("shopId")),
-                    .shopName = models::s(o.if_contains("shopName")),
-                    .mainName = models::s(o.if_contains("mainName")),
-                    .deviceId = models::s(o.if_contains("deviceId")),
+                    .shopId = models::text(o.if_contains("shopId")),
+                    .shopName = models::text(o.if_contains("shopName")),
+                    .mainName = models::text(o.if_contains("mainName")),
+                    .deviceId = models::text(o.if_contains("deviceId")),
                     .toSend = models::texts(o.if_contains("toSend")),
                     .deviceKey = bytesIn(o.if_contains("deviceKey")),
                     .mainAddresses = models::texts(o.if_contains("mainAddresses")),
-                    .mainPort = models::i(o.if_contains("mainPort")),
-                    .mainFingerprint = models::s(o.if_contains("mainFingerprint")),
-                    .tempCounter = models::i(o.if_contains("tempCounter")),
-                    .removalBackup = models::s(o.if_contains("removalBackup"))};
+                    .mainPort = models::integer(o.if_contains("mainPort")),
+                    .mainFingerprint = models::text(o.if_contains("mainFingerprint")),
+                    .tempCounter = models::integer(o.if_contains("tempCounter")),
+                    .removalBackup = models::text(o.if_contains("removalBackup"))};
     if (state.deviceId.isEmpty()) state.deviceId = newId();
     if (const json::value* keys = o.if_contains("keys"); keys && keys->is_object()) state.keys = keys->get_object();
     eachEntry(o.if_contains("devices"), [&](const QString& id, const json::value& device) {

@@ -34,10 +34,10 @@ MainSync::MainSync(AppStore& store, Journal& journal, NumberMap& numbers, const 
     if (const QByteArray saved = store.data().link; !saved.isEmpty()) {
         const json::value state = parseJson(std::string_view(saved));
         for (const json::object* o : models::maps(state.as_object().if_contains("taken")))
-            m_taken << Taken{.key = {models::s(o->if_contains("col")), models::s(o->if_contains("id"))},
-                             .device = models::s(o->if_contains("device")),
-                             .person = models::s(o->if_contains("person")),
-                             .at = models::dt(o->if_contains("at")).value_or(DateTime())};
+            m_taken << Taken{.key = {models::text(o->if_contains("col")), models::text(o->if_contains("id"))},
+                             .device = models::text(o->if_contains("device")),
+                             .person = models::text(o->if_contains("person")),
+                             .at = models::moment(o->if_contains("at")).value_or(DateTime())};
     }
     store.setLinkState([this] { return stateToSave(); });
     if (store.data().link.isEmpty()) store.saveQuietly();  // the data file is to say that it belongs to a journal

@@ -37,8 +37,8 @@ void MemberSync::start() {
     if (m_seen.link.isEmpty()) return;
     const json::value saved = parseJson(std::string_view(m_seen.link));
     const json::object& state = saved.as_object();
-    if (models::s(state.if_contains("device")) != m_deviceId) return;  // from before this PC joined
-    m_lastEdit = models::dt(state.if_contains("lastEdit")).value_or(DateTime());
+    if (models::text(state.if_contains("device")) != m_deviceId) return;  // from before this PC joined
+    m_lastEdit = models::moment(state.if_contains("lastEdit")).value_or(DateTime());
     // A PC that lost its power may have sent a little more than it saved, and have a clock that begins anew. Otherwise the
     // times must not run ahead: a folder put back from an older copy would give them once more.
     if (m_lastEdit > DateTime::now()) m_lastEdit = m_lastEdit + std::chrono::minutes(1);

@@ -4,7 +4,7 @@
 #include "models/json_read.h"
 #include "util/json.h"
 
-QString Message::text(const char* key) const { return models::s(find(key)); }
+QString Message::text(const char* key) const { return models::text(find(key)); }
 
 QByteArray Message::bytes(const char* key) const {
     const auto decoded = QByteArray::fromBase64Encoding(text(key).toLatin1(), QByteArray::AbortOnBase64DecodingErrors);

@@ -39,7 +39,7 @@ NumberMap::NumberMap(const QString& folder) : m_path(folder.isEmpty() ? QString(
         if (!file.open(QFile::ReadOnly)) throw FileError(m_path, file.errorString());
         const boost::json::value stored = parseJson(std::string_view(file.readAll()));
         for (const auto& entry : stored.as_object())
-            m_real[QString::fromUtf8(entry.key().data(), qsizetype(entry.key().size()))] = models::s(&entry.value());
+            m_real[QString::fromUtf8(entry.key().data(), qsizetype(entry.key().size()))] = models::text(&entry.value());
     } catch (const std::exception& error) {
         qWarning("shop link: %s: %s", qUtf8Printable(m_path), error.what());
         setAside(m_path);

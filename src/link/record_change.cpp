@@ -15,20 +15,20 @@ QByteArray textOf(const json::value* value) {
 qint64 numberIn(const json::value* value) {
     if (models::isMissing(value)) return 0;
     if (!value->is_number()) throw JsonError("a sequence number is no number");
-    return value->is_int64() ? value->get_int64() : qint64(models::d(value));
+    return value->is_int64() ? value->get_int64() : qint64(models::number(value));
 }
 
 }  // namespace
 
 RecordChange RecordChange::fromJson(const json::object& o) {
-    RecordChange change{.key = {models::s(o.if_contains("col")), models::s(o.if_contains("id"))},
+    RecordChange change{.key = {models::text(o.if_contains("col")), models::text(o.if_contains("id"))},
             .json = textOf(o.if_contains("json")),
             .before = textOf(o.if_contains("before")),
             .last = textOf(o.if_contains("last")),
             .base = numberIn(o.if_contains("base")),
-            .at = models::dt(o.if_contains("at")).value_or(DateTime::now()),
-            .person = models::s(o.if_contains("person")),
-            .device = models::s(o.if_contains("device")),
+            .at = models::moment(o.if_contains("at")).value_or(DateTime::now()),
+            .person = models::text(o.if_contains("person")),
+            .device = models::text(o.if_contains("device")),
             .seq = numberIn(o.if_contains("seq"))};
     if (change.json.isNull() && change.last.isNull()) change.last = change.before;
     return change;

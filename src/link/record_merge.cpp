@@ -66,7 +66,7 @@ std::optional<QString> additions(const QString& before, const QString& theirs, c
 json::value sum(const json::value& main, const json::value& theirs, const json::value& before) {
     if (main.is_int64() && theirs.is_int64() && before.is_int64())
         return main.get_int64() + theirs.get_int64() - before.get_int64();
-    return models::d(&main) + (models::d(&theirs) - models::d(&before));
+    return models::number(&main) + (models::number(&theirs) - models::number(&before));
 }
 
 class Merge {
@@ -113,7 +113,8 @@ private:
         }
         if (same(t, m) && (!m || !m->is_array())) return m ? std::optional(*m) : std::nullopt;
         if (hasBefore && isText(where, field))
-            if (const auto both = additions(models::s(b), models::s(t), models::s(m))) return json::value(both->toStdString());
+            if (const auto both = additions(models::text(b), models::text(t), models::text(m)))
+                return json::value(both->toStdString());
         const auto isA = [&](json::kind kind) {
             return (t || m) && std::ranges::all_of(std::array{t, m}, [&](auto* v) { return !v || v->kind() == kind; });
         };

@@ -1,6 +1,9 @@
 #include "models/cash_up.h"
 
+#include <ranges>
+
 #include "models/record_codec.h"
+#include "util/sum.h"
 
 template <>
 struct Codec<CashUp> {
@@ -14,8 +17,4 @@ struct Codec<CashUp> {
 };
 TL_CODEC(CashUp)
 
-double CashUp::total() const {
-    double sum = 0;
-    for (const auto& [method, amount] : byMethod) sum += amount;
-    return sum;
-}
+double CashUp::total() const { return sumOf(std::views::values(byMethod)); }

@@ -65,11 +65,11 @@ void readMember(JsonStream& in, const std::string& key, ShopData& data, bool& is
     else if (key == "savedAt")
         data.savedAt = models::localTime(&value);
     else if (key == "device")
-        data.device = models::s(&value);
+        data.device = models::text(&value);
     else if (key == "deviceId")
-        data.deviceId = models::s(&value);
+        data.deviceId = models::text(&value);
     else if (key == "writeId")
-        data.writeId = models::s(&value);
+        data.writeId = models::text(&value);
     else if (key == "link" && value.is_object())
         data.link = jsonText(value);
 }

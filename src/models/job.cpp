@@ -1,19 +1,11 @@
 #include "models/job.h"
 
 #include <algorithm>
-#include <functional>
 
 #include "models/money.h"
 #include "models/settings.h"
 
 namespace {
-
-template <class List, class Amount>
-double sumOf(const List& list, Amount amount) {
-    double sum = 0;
-    for (const auto& entry : list) sum += std::invoke(amount, entry);
-    return sum;
-}
 
 double owed(const Job& job, const AppSettings& settings) { return job.total(settings) - job.creditedOnCurrentInvoice(settings); }
 

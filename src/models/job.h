@@ -16,7 +16,7 @@ struct Job {
     QString problem;
     QString findings;
     QString repairTitle;
-    bool approved = false;
+    bool approved = false;  ///< the repair may go ahead: the customer said yes, or nobody had to be asked
     bool stockReturned = false;
     std::optional<DateTime> readyAt;
     QString customerRef;
@@ -52,7 +52,8 @@ struct Job {
     bool formReplacement = false;
     double formReplacementCost = 0;
     QString formAncillary;
-    int formValidityDays = 30;
+    static constexpr int ShortestFormValidity = 30;  ///< in days, as the law asks
+    int formValidityDays = ShortestFormValidity;
     std::optional<DateTime> formIssuedAt;
     QString formPriceMethod;
     std::optional<double> formMaxPrice;

@@ -1,10 +1,6 @@
 #include "models/job.h"
 #include "models/record_codec.h"
 
-namespace {
-constexpr int kShortestValidity = 30;  // days that an offer on the repair information form stays valid
-}
-
 template <>
 struct Codec<Job> {
     static Job blank() { return {.id = {}, .createdAt = {}}; }
@@ -42,7 +38,7 @@ struct Codec<Job> {
     static void finish(Job& job, const boost::json::object&) {
         // Earlier versions had a stage of its own for testing.
         if (job.status == JobStatus::testing) job.status = JobStatus::repairing;
-        job.formValidityDays = std::max(job.formValidityDays, kShortestValidity);
+        job.formValidityDays = std::max(job.formValidityDays, Job::ShortestFormValidity);
     }
 };
 TL_CODEC(Job)

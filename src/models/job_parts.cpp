@@ -3,6 +3,7 @@
 #include "l10n/l10n.h"
 #include "models/reading_value.h"
 #include "models/record_codec.h"
+#include "util/joined.h"
 
 bool LineItem::isReturnShipping() const {
     static const QStringList names = [] {  // the program may have had another language then
@@ -89,11 +90,8 @@ struct Codec<BoardNote> {
 };
 TL_CODEC(BoardNote)
 
-QString BoardReading::where() const {
-    QStringList places;
-    if (!part.isEmpty()) places << (pin.isEmpty() ? part : part + '.' + pin);
-    if (!net.isEmpty()) places << net;
-    return places.join(" · ");
+QString boardPlace(const QString& part, const QString& pin, const QString& net) {
+    return joined({part.isEmpty() || pin.isEmpty() ? part : part + '.' + pin, net});
 }
 
 QString BoardReading::display() const {

@@ -85,6 +85,9 @@ struct ScanResult {
     DateTime at = DateTime::now();
 };
 
+/// Where one measures on a board, as far as it is known: "U1.3 · VCC".
+QString boardPlace(const QString& part, const QString& pin, const QString& net);
+
 /// A measurement on the circuit board.
 struct BoardReading {
     QString id = newId();
@@ -99,7 +102,7 @@ struct BoardReading {
     bool goodBoard = false;
     DateTime at = DateTime::now();
 
-    QString where() const;    ///< "U1.3 · VCC"
+    QString where() const { return boardPlace(part, pin, net); }
     QString display() const;  ///< the value with its unit
 
     TL_RECORD(BoardReading);

@@ -17,13 +17,13 @@ std::optional<std::string_view> stringIn(const Json* value) {
     return std::string_view(value->get_string());
 }
 
-QString s(const Json* value) {
+QString text(const Json* value) {
     if (isMissing(value)) return {};
     if (const auto text = stringIn(value)) return QString::fromUtf8(text->data(), qsizetype(text->size()));
     return QString::fromUtf8(jsonText(*value));
 }
 
-double d(const Json* value) {
+double number(const Json* value) {
     if (!value) return 0;
     if (value->is_number()) {
         const double number = value->to_number<double>();
@@ -40,18 +40,18 @@ qint64 whole(const Json* value, qint64 fallback) {
     return text ? toWhole(*text, fallback) : fallback;
 }
 
-int i(const Json* value, int fallback) {
+int integer(const Json* value, int fallback) {
     return int(std::clamp<qint64>(whole(value, fallback), std::numeric_limits<int>::min(), std::numeric_limits<int>::max()));
 }
 
-std::optional<DateTime> dt(const Json* value) {
+std::optional<DateTime> moment(const Json* value) {
     if (const auto text = stringIn(value)) return DateTime::parse(*text);
-    return isMissing(value) ? std::nullopt : DateTime::parse(s(value));
+    return isMissing(value) ? std::nullopt : DateTime::parse(text(value));
 }
 
 std::optional<DateTime> localTime(const Json* value) {
-    const auto moment = dt(value);
-    return moment ? std::optional(moment->toLocal()) : std::nullopt;
+    const auto at = moment(value);
+    return at ? std::optional(at->toLocal()) : std::nullopt;
 }
 
 std::vector<const boost::json::object*> maps(const Json* value) {
@@ -66,7 +66,7 @@ std::vector<const boost::json::object*> maps(const Json* value) {
 QStringList texts(const Json* value) {
     QStringList texts;
     if (value && value->is_array())
-        for (const Json& element : value->get_array()) texts << s(&element);
+        for (const Json& element : value->get_array()) texts << text(&element);
     return texts;
 }
 

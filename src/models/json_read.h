@@ -15,13 +15,13 @@ namespace models {
 using Json = boost::json::value;
 
 /// The value as text: numbers and flags in their text form, null and missing as the empty text.
-QString s(const Json* value);
+QString text(const Json* value);
 /// A number, or a text that holds one; else 0. Never infinite.
-double d(const Json* value);
+double number(const Json* value);
 /// A number cut to a whole one, or a text that holds a whole number; else the fallback.
-int i(const Json* value, int fallback = 0);
+int integer(const Json* value, int fallback = 0);
 qint64 whole(const Json* value, qint64 fallback = 0);  ///< the same, for large numbers
-std::optional<DateTime> dt(const Json* value);
+std::optional<DateTime> moment(const Json* value);
 /// The same moment as the shop's records have it.
 std::optional<DateTime> localTime(const Json* value);
 /// The objects of an array; whatever else it holds is left out.

@@ -20,6 +20,7 @@
 //
 // `blank` makes a record to read into, without the cost of a new id and the
 // clock; its members are the defaults for what is missing or wrong in the file.
+// Only a date that a record must have becomes the present moment.
 // `finish(record, object)`, where there is one, does what only one record does.
 
 template <class T>
@@ -70,15 +71,15 @@ const T& blank() {
 // Reading. Each leaves the target as it is where the file has nothing to say.
 
 inline void read(QString& to, const Json* from) {
-    if (!models::isMissing(from)) to = models::s(from);
+    if (!models::isMissing(from)) to = models::text(from);
 }
 inline void read(bool& to, const Json* from) {
     if (from && from->is_bool()) to = from->get_bool();
 }
-inline void read(int& to, const Json* from) { to = models::i(from, to); }
+inline void read(int& to, const Json* from) { to = models::integer(from, to); }
 inline void read(qint64& to, const Json* from) { to = models::whole(from, to); }
 inline void read(double& to, const Json* from) {
-    if (!models::isMissing(from)) to = models::d(from);
+    if (!models::isMissing(from)) to = models::number(from);
 }
 inline void read(DateTime& to, const Json* from) {
     to = models::localTime(from).value_or(DateTime::now());

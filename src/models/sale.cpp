@@ -18,9 +18,7 @@ struct Codec<Sale> {
 TL_CODEC(Sale)
 
 double Sale::credited(const AppSettings& settings) const {
-    double sum = 0;
-    for (const CreditNote& note : creditNotes) sum += note.total(settings);
-    return sum;
+    return sumOf(creditNotes, [&](const CreditNote& note) { return note.total(settings); });
 }
 
 double Sale::creditable(const AppSettings& settings) const {
@@ -29,15 +27,9 @@ double Sale::creditable(const AppSettings& settings) const {
 }
 
 double Sale::creditedQty(int line, bool onlyRestocked) const {
-    double qty = 0;
-    for (const CreditNote& note : creditNotes) qty += note.creditedQty(line, onlyRestocked);
-    return qty;
+    return sumOf(creditNotes, [&](const CreditNote& note) { return note.creditedQty(line, onlyRestocked); });
 }
 
 double Sale::creditableQty(int line) const { return line < 0 || line >= lines.size() ? 0 : lines[line].qty - creditedQty(line); }
 
-double Sale::received() const {
-    double sum = amountPaid();
-    for (const CreditNote& note : creditNotes) sum -= note.moneyBack();
-    return sum;
-}
+double Sale::received() const { return amountPaid() - sumOf(creditNotes, &CreditNote::moneyBack); }

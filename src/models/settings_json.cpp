@@ -40,7 +40,7 @@ void tidy(QStringList& texts) {
 AppSettings startingPoint(const boost::json::object& object) {
     AppSettings settings;
     if (!models::isMissing(object.if_contains("countryCode"))) return settings;
-    if (models::s(object.if_contains("currency")) == "DKK")
+    if (models::text(object.if_contains("currency")) == "DKK")
         if (const auto preset = presetFor("DK")) settings.applyPreset(*preset);
     settings.pricesIncludeTax = false;
     settings.cashRounding = 0;
@@ -79,7 +79,7 @@ struct Codec<AppSettings> {
         const auto currency = currencyInfo(s.currency);
         if (models::isMissing(object.if_contains("currencySymbol"))) s.currencySymbol = currency ? currency->symbol : s.currency;
         const int decimals = currency ? currency->decimals : 2;
-        s.currencyDecimals = std::clamp(models::i(object.if_contains("currencyDecimals"), decimals), 0, 3);
+        s.currencyDecimals = std::clamp(models::integer(object.if_contains("currencyDecimals"), decimals), 0, 3);
 
         if (!(s.logoAspect > 0)) s.logoAspect = 1;
         s.monthlyGoal = std::max(s.monthlyGoal, 0.0);

@@ -55,16 +55,9 @@ struct Codec<PurchaseOrder> {
 TL_CODEC(PurchaseOrder)
 
 Totals Purchase::local() const {
-    const double inShopCurrency = rate > 0 ? rate : 1;
     Totals local = totals();
-    for (double* amount : {&local.net, &local.tax, &local.gross}) *amount *= inShopCurrency;
+    for (double* amount : {&local.net, &local.tax, &local.gross}) *amount = inShopCurrency(*amount);
     return local;
-}
-
-double PurchaseOrder::total() const {
-    double sum = 0;
-    for (const OrderLine& line : lines) sum += line.qty * line.unitCost;
-    return sum;
 }
 
 int PurchaseOrder::outstanding() const {

@@ -34,7 +34,7 @@ struct Purchase {
     ExpenseCategory category = ExpenseCategory::stock;
     QList<LineItem> lines;
     QString currency;  ///< empty: the shop's
-    double rate = 1;   ///< one unit of the currency in the shop's
+    double rate = 1;   ///< one unit of the currency in the shop's; 0 counts as 1
     double taxRate = 0;
     bool amountsIncludeTax = true;
     QString method;
@@ -45,6 +45,7 @@ struct Purchase {
 
     double lineSum() const { return lineSumOf(lines); }
     Totals totals() const { return Totals::of(amountsIncludeTax, lineSum(), taxRate); }
+    double inShopCurrency(double amount) const { return amount * (rate > 0 ? rate : 1); }
     Totals local() const;  ///< the totals in the shop's currency
     bool isForeign(const QString& shopCurrency) const { return !currency.isEmpty() && currency != shopCurrency; }
 
@@ -77,7 +78,7 @@ struct PurchaseOrder {
     std::optional<DateTime> expectedAt;
     QStringList purchaseIds;  ///< the purchases that booked its deliveries
 
-    double total() const;
+    double total() const { return sumOf(lines, [](const OrderLine& line) { return line.qty * line.unitCost; }); }
     int outstanding() const;  ///< units still to come
 
     TL_RECORD(PurchaseOrder);

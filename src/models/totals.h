@@ -1,5 +1,6 @@
 #pragma once
 #include "util/numbers.h"
+#include "util/sum.h"
 
 /// A sum of money at one tax rate, exact until it is rounded.
 struct Totals {
@@ -17,9 +18,7 @@ struct Totals {
 /// What the lines of a document add up to.
 template <class Lines>
 double lineSumOf(const Lines& lines) {
-    double sum = 0;
-    for (const auto& line : lines) sum += line.qty * line.unitPrice;
-    return sum;
+    return sumOf(lines, [](const auto& line) { return line.qty * line.unitPrice; });
 }
 
 /// What the lines lack to the document's total when each is printed rounded: twice 0.125 is 0.25, not 0.26.

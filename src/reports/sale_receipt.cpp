@@ -57,7 +57,7 @@ Block payment(const Sale& sale, const AppSettings& settings) {
 }
 
 Block points(const Customer* customer, const AppSettings& settings) {
-    if (!customer || settings.loyaltyEvery <= 0 || settings.pointValue <= 0 || customer->points < 1) return {};
+    if (!customer || !settings.givesPoints() || customer->points < 1) return {};
     return pair(tr("Your loyalty points"), fmtNum(std::floor(customer->points)), small());
 }
 

@@ -16,8 +16,8 @@ namespace {
 QList<CatalogDevice> loaded;
 
 CatalogDevice modelIn(const boost::json::object& json) {
-    CatalogDevice device{.brand = models::s(json.if_contains("brand")),
-                         .model = models::s(json.if_contains("model")),
+    CatalogDevice device{.brand = models::text(json.if_contains("brand")),
+                         .model = models::text(json.if_contains("model")),
                          .type = models::enumOf(json.if_contains("type"), DeviceType::other),
                          .os = models::enumOf(json.if_contains("os"), DeviceOs::other),
                          .year = toInt(json.at("year").to_number<double>()),
@@ -29,8 +29,8 @@ CatalogDevice modelIn(const boost::json::object& json) {
 
 /// How well a model answers a query; nothing when one of the words is missing.
 std::optional<int> scoreOf(const CatalogDevice& device, const QString& query) {
-    const QString model = DeviceCatalog::norm(device.model);
-    const QString full = DeviceCatalog::norm(device.brand + ' ' + device.model);
+    const QString model = ManualEntry::norm(device.model);
+    const QString full = ManualEntry::norm(device.brand + ' ' + device.model);
     const QStringList words = query.split(' ');
     if (!std::ranges::all_of(words, [&](const QString& word) { return full.contains(word); })) return {};
     if (full == query || model == query) return 300;
@@ -48,7 +48,6 @@ QString CatalogDevice::specs() const {
     return parts.join(" · ");
 }
 
-QString DeviceCatalog::norm(const QString& text) { return ManualEntry::norm(text); }
 
 QList<CatalogDevice> DeviceCatalog::read(const QByteArray& json) {
     try {
@@ -72,7 +71,7 @@ void DeviceCatalog::load() {
 const QList<CatalogDevice>& DeviceCatalog::all() { return loaded; }
 
 QList<CatalogDevice> DeviceCatalog::search(const QString& typed) {
-    const QString query = norm(typed);
+    const QString query = ManualEntry::norm(typed);
     if (query.isEmpty()) return {};
     std::vector<std::pair<int, const CatalogDevice*>> matches;
     for (const CatalogDevice& device : loaded)
@@ -88,10 +87,10 @@ QList<CatalogDevice> DeviceCatalog::search(const QString& typed) {
 }
 
 std::optional<CatalogDevice> DeviceCatalog::forDevice(const Device& device) {
-    const QString brand = norm(device.brand), model = norm(device.model);
+    const QString brand = ManualEntry::norm(device.brand), model = ManualEntry::norm(device.model);
     if (model.isEmpty()) return {};
     const auto found = std::ranges::find_if(loaded, [&](const CatalogDevice& known) {
-        return norm(known.model) == model && (brand.isEmpty() || norm(known.brand) == brand);
+        return ManualEntry::norm(known.model) == model && (brand.isEmpty() || ManualEntry::norm(known.brand) == brand);
     });
     return found == loaded.end() ? std::nullopt : std::optional(*found);
 }

@@ -31,8 +31,6 @@ public:
     static std::optional<CatalogDevice> forDevice(const Device& device);
     static QString brandsSummary();  ///< what the catalogue covers
 
-    /// A text as names are compared: small letters, digits and "+" in words.
-    static QString norm(const QString& text);
     /// The models of a catalogue file; empty when any of it is wrong.
     static QList<CatalogDevice> read(const QByteArray& json);
 };

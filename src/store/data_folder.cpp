@@ -50,10 +50,10 @@ QString writeIdIn(const QByteArray& beginning) {
         JsonStream in(std::string_view(beginning.data(), size_t(beginning.size())));
         in.expect('{');
         do {
-            const QString key = models::s(&in.value());
+            const QString key = models::text(&in.value());
             in.expect(':');
             if (key == "settings") break;
-            const QString value = models::s(&in.value());
+            const QString value = models::text(&in.value());
             if (key == "writeId") return value;
         } while (in.skip(','));
     } catch (const JsonError&) {

@@ -78,7 +78,7 @@ std::optional<Lock> readLock(const QString& path) {
     try {
         const auto json = parseJson(file.readAll().toStdString());
         const auto text = [&](const char* key) {
-            return json.is_object() ? models::s(json.get_object().if_contains(key)) : QString();
+            return json.is_object() ? models::text(json.get_object().if_contains(key)) : QString();
         };
         if (text("session").isEmpty()) return broken();
         return Lock{text("session"), text("device"),

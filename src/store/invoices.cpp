@@ -147,9 +147,7 @@ double AppStore::invoiceTotal(const CombinedInvoice& invoice) const {
 }
 
 double AppStore::invoiceBalance(const CombinedInvoice& invoice) const {
-    double balance = 0;
-    for (const Job* job : liveJobsOfInvoice(invoice)) balance += job->balance(settings());
-    return payable(balance);
+    return payable(sumOf(liveJobsOfInvoice(invoice), [&](const Job* job) { return job->balance(settings()); }));
 }
 
 QList<const Job*> AppStore::invoiceableJobs(const QString& customerId) const {
@@ -169,7 +167,5 @@ QList<const Job*> AppStore::unpaidJobs() const {
 }
 
 double AppStore::outstanding() const {
-    double sum = 0;
-    for (const Job* job : unpaidJobs()) sum += job->balance(settings());
-    return sum;
+    return sumOf(unpaidJobs(), [&](const Job* job) { return job->balance(settings()); });
 }

@@ -19,8 +19,7 @@ QString key(const QString& text) { return text.trimmed().toLower(); }
 
 /// The line's price as the shop's cost price: net, in its own currency.
 double unitCost(const Purchase& purchase, const LineItem& line) {
-    const double net = Totals::of(purchase.amountsIncludeTax, line.unitPrice, purchase.taxRate).net;
-    return net * (purchase.rate > 0 ? purchase.rate : 1);
+    return purchase.inShopCurrency(Totals::of(purchase.amountsIncludeTax, line.unitPrice, purchase.taxRate).net);
 }
 
 int stillToCome(const OrderLine& line) { return std::max(0, line.qty - line.received); }

@@ -1,18 +1,16 @@
 #pragma once
-#include <QString>
 #include <stdexcept>
 
 #include "l10n/l10n.h"
 #include "models/enums.h"
+#include "util/told_error.h"
 
 // What a store operation may throw. A call that the screens should have prevented
 // throws std::invalid_argument instead; its text is not meant for people.
 
-/// What the user asked for cannot be done now; the message is translated, to be shown as it is.
-class ShopError : public std::runtime_error {
-public:
-    explicit ShopError(const QString& message) : std::runtime_error(message.toStdString()), message(message) {}
-    const QString message;
+/// What the user asked for cannot be done now.
+class ShopError : public ToldError {
+    using ToldError::ToldError;
 };
 
 /// The record is no longer what the user saw when deciding. Nothing was changed.
@@ -29,11 +27,9 @@ public:
     NotAllowed() : ShopError(tr("Only an owner can do this.")) {}
 };
 
-/// A chosen file cannot be used; the message is translated, to be shown as it is.
-class ShopFormatError : public std::runtime_error {
-public:
-    explicit ShopFormatError(const QString& message) : std::runtime_error(message.toStdString()), message(message) {}
-    const QString message;
+/// A chosen file cannot be used.
+class ShopFormatError : public ToldError {
+    using ToldError::ToldError;
 };
 
 /// This needs the shop's main computer, which cannot be reached. Nothing was changed.

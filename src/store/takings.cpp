@@ -1,6 +1,8 @@
-#include <algorithm>
-
 #include "store/takings.h"
+
+#include <algorithm>
+#include <ranges>
+
 #include "l10n/l10n.h"
 #include "models/format.h"
 #include "models/record_lists.h"
@@ -26,11 +28,7 @@ void eachMoneyMove(const AppStore& store, DateTime from, DateTime to, const std:
     for (const Sale& sale : store.sales()) moves.voiding(sale, visit);
 }
 
-double DayTakings::total() const {
-    double sum = 0;
-    for (const auto& [method, amount] : byMethod) sum += amount;
-    return sum;
-}
+double DayTakings::total() const { return sumOf(std::views::values(byMethod)); }
 
 DayTakings AppStore::takings(DateTime day) const {
     DayTakings result;

@@ -253,12 +253,6 @@ QString DateTime::toIso() const {
     return QString::fromLatin1(text, writeIso(text) - text);
 }
 
-int DateTime::weekday() const {
-    const Parts p = parts();
-    const qint64 day = dayNumber(p.year, p.month, p.day);
-    return int(((day + 3) % 7 + 7) % 7) + 1;  // the epoch was a Thursday
-}
-
 DateTime DateTime::startOfDay() const { return dayAfter(0); }
 
 DateTime DateTime::dayAfter(int days) const {

@@ -43,7 +43,6 @@ public:
     int day() const { return parts().day; }
     int hour() const { return parts().hour; }
     int minute() const { return parts().minute; }
-    int weekday() const;  ///< 1 Monday to 7 Sunday
     DateTime startOfDay() const;
     /// Midnight `days` calendar days later, whatever the clocks do in between.
     DateTime dayAfter(int days) const;

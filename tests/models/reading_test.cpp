@@ -39,11 +39,11 @@ TEST(ReadingValues, Tolerant) {
              {"[1]", "[1]", 0, 9},
          }) {
         const boost::json::value value = parseJson(c.json);
-        EXPECT_EQ(models::s(&value), c.s) << c.json;
-        EXPECT_EQ(models::d(&value), c.d) << c.json;
-        EXPECT_EQ(models::i(&value, 9), c.i) << c.json;
+        EXPECT_EQ(models::text(&value), c.s) << c.json;
+        EXPECT_EQ(models::number(&value), c.d) << c.json;
+        EXPECT_EQ(models::integer(&value, 9), c.i) << c.json;
     }
-    EXPECT_EQ(models::i(nullptr, 9), 9);
+    EXPECT_EQ(models::integer(nullptr, 9), 9);
 }
 
 TEST(ReadingRecords, Fallbacks) {

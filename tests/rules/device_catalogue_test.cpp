@@ -3,6 +3,7 @@
 #include <set>
 
 #include "models/customer.h"
+#include "models/manual.h"
 
 namespace {
 
@@ -27,7 +28,7 @@ TEST_F(Catalogue, HoldsEachModelOnceAndComplete) {
     EXPECT_GT(DeviceCatalog::all().size(), 500);
     std::set<QString> names;
     for (const CatalogDevice& device : DeviceCatalog::all()) {
-        EXPECT_TRUE(names.insert(DeviceCatalog::norm(device.brand + ' ' + device.model)).second) << device.model.toStdString();
+        EXPECT_TRUE(names.insert(ManualEntry::norm(device.brand + ' ' + device.model)).second) << device.model.toStdString();
         EXPECT_TRUE(device.type != DeviceType::other && device.os != DeviceOs::other) << device.model.toStdString();
         EXPECT_TRUE(device.year >= 2007 && device.year <= 2026 && device.screen > 3 && device.screen < 18)
             << device.model.toStdString();

@@ -71,7 +71,6 @@ TEST_F(DateTimeTest, AgreesWithTheZoneDatabase) {
         const QDateTime expected = QDateTime::fromSecsSinceEpoch(seconds, zone);
         const DateTime moment = DateTime::fromMicros(seconds * 1'000'000);
         ASSERT_EQ(moment.toIso(), expected.toString("yyyy-MM-ddTHH:mm:ss.zzz"));
-        ASSERT_EQ(moment.weekday(), expected.date().dayOfWeek());
     }
 }
 

@@ -54,20 +54,20 @@ QByteArray written(const CheckInForm& form) {
 
 void read(const boost::json::object& draft, CheckInForm& form) {
     const auto at = [&](const char* key) { return draft.if_contains(key); };
-    if (const QString id = models::s(at("customerId")); store().customer(id)) form.customerId = id;
-    if (const QString id = models::s(at("deviceId")); store().device(id)) {
+    if (const QString id = models::text(at("customerId")); store().customer(id)) form.customerId = id;
+    if (const QString id = models::text(at("deviceId")); store().device(id)) {
         form.deviceId = id;
         form.newDevice = false;
     }
     const auto* newCustomer = at("newCustomer");
     form.newCustomer = newCustomer && newCustomer->is_bool() && newCustomer->get_bool();
     form.kind = models::enumOf(at("kind"), form.kind);
-    if (const QString name = models::s(at("technician")); !name.isEmpty()) form.technician = name;
+    if (const QString name = models::text(at("technician")); !name.isEmpty()) form.technician = name;
     form.accessories = models::texts(at("accessories"));
     form.condition = models::texts(at("condition"));
     for (std::span<const TextField> fields :
          {std::span<const TextField>(customerTexts), {deviceTexts}, {accessoryTexts}, {conditionTexts}})
-        for (const auto& [key, text] : fields) (form.*text).setText(models::s(at(key)));
+        for (const auto& [key, text] : fields) (form.*text).setText(models::text(at(key)));
     // Last, as they may differ from what a known model brings.
     form.type = models::enumOf(at("type"), form.type);
     form.os = models::enumOf(at("os"), form.os);
@@ -85,7 +85,7 @@ bool CheckInDraft::restore() {
     if (m_done || stored.isEmpty()) return false;
     const boost::json::value json = parseJson({stored.constData(), size_t(stored.size())});
     const boost::json::object& draft = json.as_object();
-    const auto writtenAt = models::dt(draft.if_contains("at"));
+    const auto writtenAt = models::moment(draft.if_contains("at"));
     if (writtenAt && DateTime::now() - *writtenAt > keptFor) {
         store({});
         return false;

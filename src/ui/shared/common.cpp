@@ -25,8 +25,7 @@ QString friendlyError(const std::exception& error) {
         return ::tr("The file is open in another program. Close it there, then try again.");
     if (is(std::type_identity<FileError>()) || is(std::type_identity<std::filesystem::filesystem_error>()))
         return ::tr("The file could not be read or saved. Check that the folder exists and is not read-only.");
-    if (const auto* shop = is(std::type_identity<ShopError>())) return shop->message;
-    if (const auto* format = is(std::type_identity<ShopFormatError>())) return format->message;
+    if (const auto* told = is(std::type_identity<ToldError>())) return told->message;
     return ::tr("Something went wrong. Try again.");
 }
 

@@ -33,7 +33,7 @@ void UiPrefs::read(const boost::json::object& prefs) {
     m_sidebarHidden = isTrue("sidebarHidden");
     m_detailsHidden = isTrue("detailsHidden");
     m_backupCopyDir = textOf("backupCopyDir");
-    destination = Destination(qBound(0, models::i(prefs.if_contains("page")), int(Destination::schematics)));
+    destination = Destination(qBound(0, models::integer(prefs.if_contains("page")), int(Destination::schematics)));
     mirroredBoards = textOf("mirroredBoards").split('\n', Qt::SkipEmptyParts);
     const auto placeOf = [&](const char* key) { return QByteArray::fromBase64(textOf(key).toLatin1()); };
     windowPlace = placeOf("window");

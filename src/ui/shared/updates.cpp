@@ -41,7 +41,7 @@ QString downloadAddress(const boost::json::object& feed) {
     const auto* platforms = feed.if_contains("platforms");
     const auto* address = platforms && platforms->is_object() ? platforms->get_object().if_contains("windows") : nullptr;
     if (models::isMissing(address)) address = feed.if_contains("download");
-    const QUrl url(models::s(address), QUrl::StrictMode);
+    const QUrl url(models::text(address), QUrl::StrictMode);
     return url.scheme() == "https" && !url.host().isEmpty() ? url.toString(QUrl::FullyEncoded) : makerSite();
 }
 
@@ -59,7 +59,7 @@ Task<> checkForUpdate() {
         if (answer.status != 200) co_return;
         const auto feed = parseJson(answer.body.toStdString());
         if (!feed.is_object()) co_return;
-        const QString version = models::s(feed.get_object().if_contains("version"));
+        const QString version = models::text(feed.get_object().if_contains("version"));
         if (!version.isEmpty() && compareVersions(version) > 0)
             availableUpdate().set(UpdateInfo{version, downloadAddress(feed.get_object())});
     } catch (const std::exception&) {
