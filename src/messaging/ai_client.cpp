@@ -4,7 +4,8 @@
 
 #include "l10n/l10n.h"
 #include "messaging/http_client.h"
-#include "util/json.h"
+#include "messaging/json_answer.h"
+#include "models/json_read.h"
 #include "util/worker.h"
 
 namespace json = boost::json;
@@ -12,26 +13,6 @@ namespace json = boost::json;
 namespace {
 
 constexpr const char* kService = "https://api.anthropic.com/v1/messages";
-
-/// The value of a member, or null when there is no such object or member.
-json::value memberOf(const json::value& value, std::string_view key) {
-    const json::object* object = value.if_object();
-    const json::value* member = object ? object->if_contains(key) : nullptr;
-    return member ? *member : json::value();
-}
-
-QString stringOf(const json::value& value) {
-    const json::string* text = value.if_string();
-    return text ? QString::fromUtf8(text->data(), qsizetype(text->size())) : QString();
-}
-
-json::value parsedOrNull(const QByteArray& body) {
-    try {
-        return parseJson(std::string_view(body.data(), size_t(body.size())));
-    } catch (const JsonError&) {
-        return {};
-    }
-}
 
 /// A key that was pasted with a line end inside must not write headers of its own.
 bool fitsHeader(const QString& key) {
@@ -71,18 +52,20 @@ QString errorMessage(const HttpAnswer& answer, const QString& key) {
         default:
             break;
     }
-    const QString detail = reasonFor(stringOf(memberOf(memberOf(parsedOrNull(answer.body), "error"), "message")), {key});
+    const json::value body = jsonIn(answer.body);
+    const QString detail = reasonFor(models::text(memberOf(memberOf(&body, "error"), "message")), {key});
     return detail.isEmpty() ? tr("The AI request failed ({status}).", {{"status", answer.status}})
                             : tr("The AI request failed ({status}): {message}", {{"status", answer.status}, {"message", detail}});
 }
 
 /// The texts among the answer's content blocks.
 QString textIn(const QByteArray& body) {
-    const json::value content = memberOf(parsedOrNull(body), "content");
-    if (!content.is_array()) throw AiException(tr("The AI service sent an answer the app could not read."));
+    const json::value answer = jsonIn(body);
+    const json::value* content = memberOf(&answer, "content");
+    if (!content || !content->is_array()) throw AiException(tr("The AI service sent an answer the app could not read."));
     QStringList texts;
-    for (const json::value& block : content.get_array())
-        if (stringOf(memberOf(block, "type")) == "text") texts << stringOf(memberOf(block, "text"));
+    for (const json::value& block : content->get_array())
+        if (models::text(memberOf(&block, "type")) == "text") texts << models::text(memberOf(&block, "text"));
     return texts.join('\n').trimmed();
 }
 

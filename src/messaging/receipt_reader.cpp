@@ -5,9 +5,9 @@
 #include <limits>
 
 #include "l10n/l10n.h"
+#include "messaging/json_answer.h"
 #include "models/json_read.h"
 #include "models/regions.h"
-#include "util/json.h"
 #include "util/numbers.h"
 #include "util/worker.h"
 
@@ -33,9 +33,7 @@ Numbers use a dot for decimals and no thousands separators. unit_price is the pr
 /// The member as the service wrote it, be it a text or a number.
 QString textOf(const json::object& object, std::string_view key) {
     const json::value* value = object.if_contains(key);
-    if (!value || value->is_null() || value->is_structured()) return {};
-    const std::string text = value->is_string() ? std::string(value->get_string()) : json::serialize(*value);
-    return QString::fromStdString(text).trimmed();
+    return value && value->is_structured() ? QString() : models::text(value).trimmed();
 }
 
 /// An amount with marks of either kind and whatever stands around it, such as "€ 1.234,56".
@@ -62,11 +60,7 @@ std::optional<double> numberOf(const json::object& object, std::string_view key)
 
 QList<LineItem> linesOf(const json::object& receipt) {
     QList<LineItem> lines;
-    const json::value* list = receipt.if_contains("lines");
-    if (!list || !list->is_array()) return lines;
-    for (const json::value& element : list->get_array()) {
-        const json::object* line = element.if_object();
-        if (!line) continue;
+    for (const json::object* line : models::maps(receipt.if_contains("lines"))) {
         const QString description = textOf(*line, "description");
         const std::optional<double> price = numberOf(*line, "unit_price");
         if (description.isEmpty() || !price) continue;
@@ -82,12 +76,8 @@ std::optional<ReceiptScan> parseReceiptJson(const QString& text) {
     // The service may add words of its own around the object.
     const qsizetype begin = text.indexOf('{'), end = text.lastIndexOf('}');
     if (begin < 0 || end < begin) return {};
-    json::value value;
-    try {
-        value = parseJson(text.mid(begin, end - begin + 1).toStdString());
-    } catch (const JsonError&) {
-        return {};
-    }
+    const json::value value = jsonIn(text.mid(begin, end - begin + 1).toUtf8());
+    if (!value.is_object()) return {};
     const json::object& receipt = value.get_object();
 
     ReceiptScan scan;

@@ -1,13 +1,13 @@
 #include "messaging/sms.h"
 
-#include <QJsonDocument>
-#include <QJsonObject>
 #include <boost/json.hpp>
 
 #include "l10n/l10n.h"
+#include "messaging/json_answer.h"
 #include "messaging/message_links.h"
 #include "messaging/outgoing.h"
 #include "messaging/sms_letters.h"
+#include "models/json_read.h"
 
 namespace {
 
@@ -46,7 +46,8 @@ SmsRequest gatewayApiRequest(const AppSettings& settings, const QString& digits,
 
 /// What the provider says went wrong, else the bare status.
 QString errorIn(const HttpAnswer& answer) {
-    const QString message = QJsonDocument::fromJson(answer.body).object()["message"].toVariant().toString();
+    const boost::json::value body = jsonIn(answer.body);
+    const QString message = models::text(memberOf(&body, "message"));
     return message.isEmpty() ? QString::number(answer.status) : message;
 }
 
