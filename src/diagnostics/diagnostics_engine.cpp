@@ -7,7 +7,8 @@
 
 #include "diagnostics/pc_checks.h"
 #include "diagnostics/pc_facts.h"
-#include "l10n/l10n.h"
+#include "diagnostics/scan_sentences.h"
+#include "util/joined.h"
 
 namespace {
 
@@ -29,9 +30,10 @@ QCoro::Task<CheckResult> networkCheck() {
     QHostInfo::lookupHost("example.com", qApp, [lookup](const QHostInfo& host) { lookup->end(!host.addresses().isEmpty()); });
     QTimer::singleShot(std::chrono::seconds(6), qApp, [lookup] { lookup->end(false); });
     const bool online = co_await lookup->found.future();
-    co_return automatedCheck(
-        "network", TL_TEXT("Network"), TL_TEXT("Internet and DNS"), online ? CheckStatus::pass : CheckStatus::warn,
-        online ? QStringLiteral("Online · DNS resolved in %1 ms").arg(clock.elapsed()) : "No internet connection or DNS failure");
+    co_return automatedCheck("network", TL_TEXT("Network"), TL_TEXT("Internet and DNS"),
+                             online ? CheckStatus::pass : CheckStatus::warn,
+                             online ? joined({said("Online"), said("DNS resolved in {n} ms", {{"n", clock.elapsed()}})})
+                                    : said("No internet connection or DNS failure"));
 }
 
 }  // namespace

@@ -2,8 +2,10 @@
 
 #include <cmath>
 
-#include "l10n/l10n.h"
+#include "diagnostics/scan_sentences.h"
 #include "models/format.h"
+#include "models/json_read.h"
+#include "util/joined.h"
 #include "util/numbers.h"
 
 namespace {
@@ -18,12 +20,7 @@ const Object* objectIn(const Object& facts, const char* key) {
     return value ? value->if_object() : nullptr;
 }
 
-QString textOf(const Value* value) {
-    if (!value || value->is_null()) return {};
-    if (const auto* text = value->if_string()) return QString::fromUtf8(text->data(), qsizetype(text->size())).trimmed();
-    return QString::fromStdString(boost::json::serialize(*value));
-}
-QString textIn(const Object& facts, const char* key) { return textOf(facts.if_contains(key)); }
+QString textIn(const Object& facts, const char* key) { return models::text(facts.if_contains(key)).trimmed(); }
 
 std::optional<double> numberIn(const Object& facts, const char* key) {
     const double number = toReal(textIn(facts, key), NAN);
@@ -36,25 +33,15 @@ bool isTrue(const Object& facts, const char* key) {
 }
 
 /// A single object stands for a list of one.
-std::vector<Object> objectsIn(const Object& facts, const char* key) {
-    std::vector<Object> found;
-    const Value* value = facts.if_contains(key);
-    if (!value) return found;
-    if (const Object* one = value->if_object()) found.push_back(*one);
-    if (const auto* list = value->if_array())
-        for (const Value& entry : *list)
-            if (const Object* one = entry.if_object()) found.push_back(*one);
-    return found;
+std::vector<const Object*> objectsIn(const Object& facts, const char* key) {
+    if (const Object* one = objectIn(facts, key)) return {one};
+    return models::maps(facts.if_contains(key));
 }
 
+/// So does a single text.
 QStringList textsIn(const Object& facts, const char* key) {
-    QStringList found;
     const Value* value = facts.if_contains(key);
-    if (!value) return found;
-    if (const auto* list = value->if_array())
-        for (const Value& entry : *list) found << textOf(&entry);
-    else
-        found << textOf(value);
+    QStringList found = value && value->is_array() ? models::texts(value) : QStringList{textIn(facts, key)};
     found.removeAll(QString());
     return found;
 }
@@ -65,7 +52,7 @@ std::optional<int> daysSince(const QString& date, DateTime now) {
 }
 
 QString whole(double number) { return QString::number(std::llround(number)); }
-QString sizeText(std::optional<double> bytes) { return bytes ? fmtBytes(toInt64(*bytes)) : "unknown"; }
+QString sizeText(std::optional<double> bytes) { return bytes ? fmtBytes(toInt64(*bytes)) : said("unknown"); }
 
 QString systemName(const Object& os) {
     QString name = textIn(os, "caption");
@@ -93,7 +80,8 @@ public:
     }
 
 private:
-    void add(const QString& key, const char* category, const QString& label, CheckStatus status, const QString& detail, int weight = 2) {
+    void add(const QString& key, const char* category, const QString& label, CheckStatus status, const QString& detail,
+             int weight = 2) {
         m_checks << automatedCheck(key, category, label, status, detail, weight);
     }
     static CheckStatus warnIf(bool bad) { return bad ? CheckStatus::warn : CheckStatus::pass; }
@@ -102,10 +90,13 @@ private:
         const Object* os = objectIn(m_facts, "os");
         if (!os) return;
         add("os", TL_TEXT("System"), TL_TEXT("Operating system"), CheckStatus::info,
-            systemName(*os) + " · version " + textIn(*os, "version") + " · build " + orUnknown(textIn(*os, "build")));
+            joined({systemName(*os), said("version {version}", {{"version", textIn(*os, "version")}}),
+                    said("build {build}", {{"build", orUnknown(textIn(*os, "build"))}})}));
         if (const auto days = daysSince(textIn(*os, "lastBoot"), m_now))
             add("uptime", TL_TEXT("System"), TL_TEXT("Uptime"), warnIf(*days > 14),
-                *days > 14 ? QStringLiteral("Up %1 days · restart recommended").arg(*days) : QStringLiteral("Up %1 day(s)").arg(*days), 1);
+                *days > 14 ? joined({said("Up {n} days", {{"n", *days}}), said("restart recommended")})
+                           : said("Up {n} day(s)", {{"n", *days}}),
+                1);
     }
 
     void memory() {
@@ -115,7 +106,8 @@ private:
         const double gb = *total / 1024 / 1024, share = 100 * *free / *total;
         const bool small = gb < 7.5;
         add("memory", TL_TEXT("Memory"), TL_TEXT("RAM"), warnIf(share < 10 || small),
-            QStringLiteral("%1 GB usable · %2% free").arg(fixedText(gb, 1), fixedText(share, 0)) + (small ? " · 8 GB or more recommended" : ""));
+            joined({said("{size} GB usable", {{"size", fixedText(gb, 1)}}), said("{n}% free", {{"n", fixedText(share, 0)}}),
+                    small ? said("8 GB or more recommended") : QString()}));
     }
 
     void processor() {
@@ -123,34 +115,41 @@ private:
         if (!cpu) return;
         const auto load = numberIn(*cpu, "load");
         const QString name = textIn(*cpu, "name");
+        const QString cores = said("{cores} cores / {threads} threads", {{"cores", orUnknown(textIn(*cpu, "cores"))},
+                                                                         {"threads", orUnknown(textIn(*cpu, "threads"))}});
         add("cpu", TL_TEXT("System"), TL_TEXT("Processor"), warnIf(load && *load > 90),
-            (name.isEmpty() ? "CPU" : name) + " · " + orUnknown(textIn(*cpu, "cores")) + " cores / " + orUnknown(textIn(*cpu, "threads")) +
-                " threads" + (load ? " · load " + whole(*load) + '%' : QString()),
-            1);
+            joined({name.isEmpty() ? "CPU" : name, cores, load ? said("load {n}%", {{"n", whole(*load)}}) : QString()}), 1);
     }
 
     void drives() {
         int place = 0;
-        for (const Object& disk : objectsIn(m_facts, "disks")) {
-            const QString health = textIn(disk, "health").toLower(), name = textIn(disk, "name");
+        for (const Object* disk : objectsIn(m_facts, "disks")) {
+            const QString health = textIn(*disk, "health").toLower(), name = textIn(*disk, "name");
             const CheckStatus status = health == "healthy"     ? CheckStatus::pass
                                        : health == "warning"   ? CheckStatus::warn
                                        : health == "unhealthy" ? CheckStatus::fail
                                                                : CheckStatus::info;
-            QStringList told{textIn(disk, "health"), textIn(disk, "status")};
+            QStringList told{textIn(*disk, "health"), textIn(*disk, "status")};
             told.removeAll(QString());
-            const QString detail = textIn(disk, "media") + ' ' + sizeText(numberIn(disk, "size")) + " · " + told.join(" / ");
-            add("disk" + QString::number(place++), "Storage", "Drive health: " + (name.isEmpty() ? "disk" : name), status, detail.trimmed(), 5);
+            const QString detail = textIn(*disk, "media") + ' ' + sizeText(numberIn(*disk, "size")) + " · " + told.join(" / ");
+            add("disk" + QString::number(place++), "Storage",
+                said("Drive health: {name}", {{"name", name.isEmpty() ? "disk" : name}}), status, detail.trimmed(), 5);
         }
-        for (const Object& volume : objectsIn(m_facts, "volumes")) {
-            const QString letter = orUnknown(textIn(volume, "letter"));
-            const double size = numberIn(volume, "size").value_or(0), free = numberIn(volume, "free").value_or(0);
+        for (const Object* volume : objectsIn(m_facts, "volumes")) {
+            const QString letter = orUnknown(textIn(*volume, "letter"));
+            const double size = numberIn(*volume, "size").value_or(0), free = numberIn(*volume, "free").value_or(0);
             const double share = size > 0 ? 100 * free / size : 0;
-            const CheckStatus status = size <= 0 ? CheckStatus::info : share < 10 ? CheckStatus::fail : share < 20 ? CheckStatus::warn : CheckStatus::pass;
-            const QString detail = size <= 0 ? "Capacity unavailable"
-                                             : QStringLiteral("%1 free of %2 (%3%)").arg(sizeText(free), sizeText(size), fixedText(share, 0));
+            const CheckStatus status = size <= 0    ? CheckStatus::info
+                                       : share < 10 ? CheckStatus::fail
+                                       : share < 20 ? CheckStatus::warn
+                                                    : CheckStatus::pass;
+            const QString detail = size <= 0
+                                       ? said("Capacity unavailable")
+                                       : said("{free} free of {size} ({n}%)",
+                                              {{"free", sizeText(free)}, {"size", sizeText(size)}, {"n", fixedText(share, 0)}});
             // A drive on Windows is a letter; elsewhere it is a folder.
-            add("vol_" + letter, "Storage", "Free space " + letter + (letter.startsWith('/') ? "" : ":"), status, detail, 3);
+            add("vol_" + letter, "Storage",
+                said("Free space {place}", {{"place", letter.startsWith('/') ? letter : letter + ':'}}), status, detail, 3);
         }
     }
 
@@ -159,15 +158,17 @@ private:
         if (!battery) return;
         const auto design = numberIn(*battery, "design"), full = numberIn(*battery, "full");
         QStringList extras;
-        if (const auto percent = numberIn(*battery, "percent")) extras << "charge " + whole(*percent) + '%';
-        if (const auto cycles = numberIn(*battery, "cycles"); cycles && *cycles > 0) extras << whole(*cycles) + " cycles";
+        if (const auto percent = numberIn(*battery, "percent")) extras << said("charge {n}%", {{"n", whole(*percent)}});
+        if (const auto cycles = numberIn(*battery, "cycles"); cycles && *cycles > 0)
+            extras << said("{n} cycles", {{"n", whole(*cycles)}});
         if (!design || !full || *design <= 0 || *full <= 0)
             return add("battery", TL_TEXT("Battery"), TL_TEXT("Battery health"), CheckStatus::info,
-                       (QStringList{"Battery present, capacity data unavailable"} + extras).join(" · "));
+                       joined(QStringList{said("Battery present, capacity data unavailable")} + extras));
         const double health = std::clamp(100 * *full / *design, 0.0, 100.0);
         const CheckStatus status = health >= 80 ? CheckStatus::pass : health >= 70 ? CheckStatus::warn : CheckStatus::fail;
-        if (status != CheckStatus::pass) extras << "replacement recommended";
-        add("battery", TL_TEXT("Battery"), TL_TEXT("Battery health"), status, (QStringList{fixedText(health, 0) + "% of design capacity"} + extras).join(" · "), 3);
+        if (status != CheckStatus::pass) extras << said("replacement recommended");
+        add("battery", TL_TEXT("Battery"), TL_TEXT("Battery health"), status,
+            joined(QStringList{said("{n}% of design capacity", {{"n", fixedText(health, 0)}})} + extras), 3);
     }
 
     void protection() {
@@ -175,43 +176,56 @@ private:
         if (const Object* defender = objectIn(m_facts, "defender")) {
             const bool on = isTrue(*defender, "av") && isTrue(*defender, "rtp");
             add("av", TL_TEXT("Security"), TL_TEXT("Antivirus (Microsoft Defender)"), warnIf(!on),
-                on ? "Real-time protection on" : "Defender real-time protection is off · confirm another antivirus is active", 3);
+                on ? said("Real-time protection on")
+                   : joined({said("Defender real-time protection is off"), said("confirm another antivirus is active")}),
+                3);
             if (const auto age = numberIn(*defender, "sigAgeDays"))
-                add("av_sig", TL_TEXT("Security"), TL_TEXT("Antivirus definitions"), warnIf(*age > 7), "Updated " + whole(*age) + " day(s) ago", 1);
+                add("av_sig", TL_TEXT("Security"), TL_TEXT("Antivirus definitions"), warnIf(*age > 7),
+                    said("Updated {n} day(s) ago", {{"n", whole(*age)}}), 1);
         } else if (isWindows) {
-            add("av", TL_TEXT("Security"), TL_TEXT("Antivirus"), CheckStatus::info, "Defender status unavailable · check third-party antivirus manually");
+            add("av", TL_TEXT("Security"), TL_TEXT("Antivirus"), CheckStatus::info,
+                joined({said("Defender status unavailable"), said("check third-party antivirus manually")}));
         }
-        const std::vector<Object> firewall = objectsIn(m_facts, "firewall");
+        const std::vector<const Object*> firewall = objectsIn(m_facts, "firewall");
         QStringList off;
-        for (const Object& profile : firewall)
-            if (!isTrue(profile, "enabled")) off << textIn(profile, "name");
+        for (const Object* profile : firewall)
+            if (!isTrue(*profile, "enabled")) off << textIn(*profile, "name");
         if (!firewall.empty())
-            add("firewall", TL_TEXT("Security"), TL_TEXT("Firewall"), warnIf(!off.isEmpty()), off.isEmpty() ? "All profiles enabled" : "Disabled for: " + off.join(", "));
+            add("firewall", TL_TEXT("Security"), TL_TEXT("Firewall"), warnIf(!off.isEmpty()),
+                off.isEmpty() ? said("All profiles enabled") : said("Disabled for: {names}", {{"names", off.join(", ")}}));
         const QString encryption = textIn(m_facts, "bitlocker");
         if (encryption.isEmpty() && isWindows)
-            add("encryption", TL_TEXT("Security"), TL_TEXT("Disk encryption (BitLocker)"), CheckStatus::info, "Status needs the app to run as administrator");
+            add("encryption", TL_TEXT("Security"), TL_TEXT("Disk encryption (BitLocker)"), CheckStatus::info,
+                said("Status needs the app to run as administrator"));
         else if (!encryption.isEmpty())
-            add("encryption", TL_TEXT("Security"), isWindows ? TL_TEXT("Disk encryption (BitLocker)") : TL_TEXT("Disk encryption"), warnIf(encryption.toLower() != "on"),
-                "Protection " + encryption, 1);
+            add("encryption", TL_TEXT("Security"),
+                isWindows ? TL_TEXT("Disk encryption (BitLocker)") : TL_TEXT("Disk encryption"),
+                warnIf(encryption.toLower() != "on"), "Protection " + encryption, 1);
     }
 
     void updates() {
         const QString last = textIn(m_facts, "lastHotfix");
         if (const auto days = daysSince(last, m_now))
-            add("updates", TL_TEXT("Updates"), m_facts.contains("system_kind") ? TL_TEXT("System updates") : TL_TEXT("Windows Update"),
+            add("updates", TL_TEXT("Updates"),
+                m_facts.contains("system_kind") ? TL_TEXT("System updates") : TL_TEXT("Windows Update"),
                 *days <= 60    ? CheckStatus::pass
                 : *days <= 120 ? CheckStatus::warn
                                : CheckStatus::fail,
-                QStringLiteral("Last update installed %1 (%2 days ago)").arg(fmtDate(*DateTime::parse(last))).arg(*days));
-        if (isTrue(m_facts, "pendingReboot")) add("reboot", TL_TEXT("Updates"), TL_TEXT("Pending restart"), CheckStatus::warn, "Updates are waiting for a restart", 1);
+                said("Last update installed {date} ({n} days ago)", {{"date", fmtDate(*DateTime::parse(last))}, {"n", *days}}));
+        if (isTrue(m_facts, "pendingReboot"))
+            add("reboot", TL_TEXT("Updates"), TL_TEXT("Pending restart"), CheckStatus::warn,
+                said("Updates are waiting for a restart"), 1);
         if (m_facts.contains("problemDevices")) {
             const QStringList broken = textsIn(m_facts, "problemDevices");
             add("drivers", TL_TEXT("Drivers"), TL_TEXT("Device Manager"), warnIf(!broken.isEmpty()),
-                broken.isEmpty() ? "No devices reporting errors"
-                                 : QStringLiteral("%1 device(s) with errors: ").arg(broken.size()) + broken.mid(0, 3).join(", ") + (broken.size() > 3 ? "…" : ""));
+                broken.isEmpty()
+                    ? said("No devices reporting errors")
+                    : said("{n} device(s) with errors: {names}",
+                           {{"n", broken.size()}, {"names", broken.mid(0, 3).join(", ") + (broken.size() > 3 ? "…" : "")}}));
         }
         if (const auto programs = numberIn(m_facts, "startupItems"))
-            add("startup", TL_TEXT("Performance"), TL_TEXT("Startup programs"), warnIf(*programs > 15), whole(*programs) + " startup entries", 1);
+            add("startup", TL_TEXT("Performance"), TL_TEXT("Startup programs"), warnIf(*programs > 15),
+                said("{n} startup entries", {{"n", whole(*programs)}}), 1);
     }
 
     const Object& m_facts;
@@ -221,7 +235,8 @@ private:
 
 }  // namespace
 
-CheckResult automatedCheck(const QString& key, const QString& category, const QString& label, CheckStatus status, const QString& detail, int weight) {
+CheckResult automatedCheck(const QString& key, const QString& category, const QString& label, CheckStatus status,
+                           const QString& detail, int weight) {
     return {.key = "a." + key,
             .category = category,
             .label = label,
@@ -247,7 +262,8 @@ OrderedMap<QString> pcProfile(const boost::json::object& facts) {
     }
     const QString serial = textIn(facts, "serial"), lower = serial.toLower();
     if (!lower.contains("o.e.m") && !lower.contains("default")) add("serial", serial);
-    if (const Object* os = objectIn(facts, "os")) add("osVersion", systemName(*os) + " (build " + orUnknown(textIn(*os, "build")) + ')');
+    if (const Object* os = objectIn(facts, "os"))
+        add("osVersion", systemName(*os) + " (build " + orUnknown(textIn(*os, "build")) + ')');
     if (const Object* cpu = objectIn(facts, "cpu")) add("cpu", textIn(*cpu, "name"));
     if (const auto ram = system ? numberIn(*system, "ramBytes") : std::nullopt; ram && *ram > 0) add("ram", sizeText(ram));
     return profile;

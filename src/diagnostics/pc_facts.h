@@ -6,7 +6,5 @@
 /// a reader of its own for it; all give the same names, and leave out what they cannot know. Throws ShopError.
 QCoro::Task<boost::json::object> readPcFacts();
 
-/// The script by which Windows is asked; it prints one JSON object.
-const char* windowsScript();
-/// The object in what it printed. Throws ShopError when there is none.
+/// The object in what a system's tool printed. Throws ShopError when there is none.
 boost::json::object factsIn(const QString& output, const QString& errors);

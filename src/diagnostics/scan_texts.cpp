@@ -2,59 +2,14 @@
 
 #include <QRegularExpression>
 
-#include "l10n/l10n.h"
+#include "diagnostics/scan_sentences.h"
 #include "models/format.h"
 
 namespace {
 
-constexpr const char* sentences[] = {
-    TL_TEXT("Drive health: {name}"),
-    TL_TEXT("Free space {place}"),
-    TL_TEXT("version {version}"),
-    TL_TEXT("build {build}"),
-    TL_TEXT("Up {n} days"),
-    TL_TEXT("Up {n} day(s)"),
-    TL_TEXT("restart recommended"),
-    TL_TEXT("{size} GB usable"),
-    TL_TEXT("{n}% free"),
-    TL_TEXT("8 GB or more recommended"),
-    TL_TEXT("{cores} cores / {threads} threads"),
-    TL_TEXT("load {n}%"),
-    TL_TEXT("{free} free of {size} ({n}%)"),
-    TL_TEXT("Capacity unavailable"),
-    TL_TEXT("Healthy / OK"),
-    TL_TEXT("Warning / {state}"),
-    TL_TEXT("Unhealthy / {state}"),
-    TL_TEXT("unknown"),
-    TL_TEXT("Battery present, capacity data unavailable"),
-    TL_TEXT("{n}% of design capacity"),
-    TL_TEXT("charge {n}%"),
-    TL_TEXT("{n} cycles"),
-    TL_TEXT("replacement recommended"),
-    TL_TEXT("Real-time protection on"),
-    TL_TEXT("Defender real-time protection is off"),
-    TL_TEXT("confirm another antivirus is active"),
-    TL_TEXT("Defender status unavailable"),
-    TL_TEXT("check third-party antivirus manually"),
-    TL_TEXT("Updated {n} day(s) ago"),
-    TL_TEXT("All profiles enabled"),
-    TL_TEXT("Disabled for: {names}"),
-    TL_TEXT("Status needs the app to run as administrator"),
-    TL_TEXT("Protection On"),
-    TL_TEXT("Protection Off"),
-    TL_TEXT("Last update installed {date} ({n} days ago)"),
-    TL_TEXT("Updates are waiting for a restart"),
-    TL_TEXT("No devices reporting errors"),
-    TL_TEXT("{n} device(s) with errors: {names}"),
-    TL_TEXT("{n} startup entries"),
-    TL_TEXT("Online"),
-    TL_TEXT("DNS resolved in {n} ms"),
-    TL_TEXT("No internet connection or DNS failure"),
-};
-
 /// Finds a sentence again by what stands around its values.
-struct Sentence {
-    explicit Sentence(const QString& english) : text(english) {
+struct Pattern {
+    explicit Pattern(const QString& english) : text(english) {
         static const QRegularExpression placeholder("\\\\\\{(\\w+)\\\\\\}");
         pattern.setPattern(
             QRegularExpression::anchoredPattern(QRegularExpression::escape(english).replace(placeholder, "(?<\\1>.+?)")));
@@ -74,8 +29,8 @@ struct Sentence {
 };
 
 QString translated(const QString& said) {
-    static const QList<Sentence> known(std::begin(sentences), std::end(sentences));
-    for (const Sentence& sentence : known)
+    static const QList<Pattern> known(std::begin(scanSentences), std::end(scanSentences));
+    for (const Pattern& sentence : known)
         if (const auto own = sentence.translated(said)) return *own;
     return tr(said);
 }

@@ -5,6 +5,7 @@
 
 namespace {
 
+#ifdef Q_OS_WIN
 // Every query is guarded: one that fails only leaves its part out.
 const char* const script = R"ps($ErrorActionPreference = 'Stop'
 [Console]::OutputEncoding = [System.Text.Encoding]::UTF8
@@ -73,10 +74,9 @@ $pc.problemDevices = As-List (Try-Get { Get-PnpDevice -PresentOnly -Status ERROR
 $pc.startupItems = (As-List (Try-Get { Get-CimInstance Win32_StartupCommand })).Count
 $pc | ConvertTo-Json -Compress -Depth 6
 )ps";
+#endif
 
 }  // namespace
-
-const char* windowsScript() { return script; }
 
 boost::json::object factsIn(const QString& output, const QString& errors) {
     const auto from = output.indexOf('{'), to = output.lastIndexOf('}');
