@@ -1,9 +1,11 @@
 #include "boardview/board_text.h"
 
-#include <charconv>
 #include <cmath>
+#include <limits>
+#include <utility>
 
 #include "store/shop_errors.h"
+#include "util/numbers.h"
 
 namespace {
 constexpr std::string_view blanks = " \t\v\f";
@@ -14,16 +16,11 @@ std::string_view trimmed(std::string_view text) {
     return text.substr(from, text.find_last_not_of(blanks) - from + 1);
 }
 
-/// Reads a number whole. Other readers' "+" is allowed.
-template <class Number>
-bool read(std::string_view word, Number& number) {
-    if (word.starts_with('+')) word.remove_prefix(1);
-    const auto [end, error] = std::from_chars(word.data(), word.data() + word.size(), number);
-    return error == std::errc() && end == word.data() + word.size();
-}
-
 /// No board is larger; beyond that a sum or a picture would lose its meaning.
-bool readPlace(std::string_view word, double& number) { return read(word, number) && std::abs(number) < 1e9; }
+bool readPlace(std::string_view word, double& number) {
+    number = toReal(word, HUGE_VAL);
+    return std::abs(number) < 1e9;
+}
 }  // namespace
 
 std::string_view BoardLine::text() const { return trimmed(m_text); }
@@ -57,9 +54,9 @@ double BoardLine::number(std::string_view word) const {
 double BoardLine::real() { return number(word()); }
 
 int BoardLine::whole() {
-    int number = 0;
-    if (!read(word(), number)) fail();
-    return number;
+    const qint64 number = toWhole(word(), std::numeric_limits<qint64>::max());
+    if (!std::in_range<int>(number)) fail();
+    return int(number);
 }
 
 QPointF BoardLine::point(double unit) {

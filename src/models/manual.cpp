@@ -1,6 +1,7 @@
 #include "models/manual.h"
 
 #include "models/record_codec.h"
+#include "util/joined.h"
 
 template <>
 struct Codec<ManualEntry> {
@@ -12,12 +13,7 @@ struct Codec<ManualEntry> {
 };
 TL_CODEC(ManualEntry)
 
-QString ManualEntry::scope() const {
-    QStringList given;
-    for (const QString& part : {brand, model})
-        if (!part.trimmed().isEmpty()) given << part;
-    return given.join(' ');
-}
+QString ManualEntry::scope() const { return joined({brand, model}, " "); }
 
 QString ManualEntry::norm(const QString& text) {
     QString norm = text.toLower();

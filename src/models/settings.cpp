@@ -5,6 +5,7 @@
 
 #include "l10n/l10n.h"
 #include "models/customer.h"
+#include "util/joined.h"
 
 const QStringList& AppSettings::defaultPaymentMethods() {
     static const QStringList methods{TL_TEXT("Card"), TL_TEXT("Cash"), TL_TEXT("Bank transfer"), TL_TEXT("Mobile payment")};
@@ -145,8 +146,5 @@ QString AppSettings::registrationTitle() const { return tr(registrationLabel); }
 QString AppSettings::taxLabel() const { return tr(taxName); }
 
 QString AppSettings::location() const {
-    QStringList given;
-    for (const QString& part : {address, city, tr(countryName)})
-        if (!isBlank(part)) given << part;
-    return given.join(", ");
+    return joined({address, city, tr(countryName)}, ", ");
 }

@@ -1,6 +1,6 @@
-#include <algorithm>
 #include <cmath>
 
+#include "insights/business_report.h"
 #include "models/cash_up.h"
 #include "models/money.h"
 #include "reports/counter_document.h"
@@ -17,10 +17,8 @@ namespace {
 /// What came in, the largest amount first.
 Block received(const CashUp& day, const AppSettings& settings) {
     if (day.byMethod.isEmpty()) return Text(tr("Nothing received."), small());
-    QList<std::pair<QString, double>> methods(day.byMethod.begin(), day.byMethod.end());
-    std::ranges::stable_sort(methods, std::greater(), [](const auto& method) { return method.second; });
     Blocks rows;
-    for (const auto& [method, amount] : methods) rows << pair(settings.methodLabel(method), fmtMoney(amount));
+    for (const auto& [method, amount] : byAmount(day.byMethod)) rows << pair(settings.methodLabel(method), fmtMoney(amount));
     return rows;
 }
 

@@ -6,6 +6,7 @@
 #include "reports/page/picture.h"
 #include "reports/page/text.h"
 #include "store/app_store.h"
+#include "util/joined.h"
 
 using namespace page;
 
@@ -34,13 +35,6 @@ Block shopName(const AppSettings& settings) {
         return Text(settings.businessName.trimmed(), {.size = 15, .color = color::white, .bold = true, .maxLines = 1});
     return Text({{"TINKER ", {.size = 15, .color = color::white, .bold = true, .spacing = 2}},
                  {"LOFT", {.size = 15, .color = color::gold, .bold = true, .spacing = 2}}});
-}
-
-QString joinFilled(const QStringList& parts) {
-    QStringList filled;
-    for (const QString& part : parts)
-        if (!part.trimmed().isEmpty()) filled << part.trimmed();
-    return filled.join("  ·  ");
 }
 
 }  // namespace
@@ -91,7 +85,7 @@ Block PdfKit::footer(const AppSettings& settings, PageNumber number) {
         settings.registrationNo.trimmed().isEmpty() ? QString() : settings.registrationTitle() + ' ' + settings.registrationNo;
     const QString phone = QString(settings.phone).replace(' ', QChar::Nbsp);  // no line ends within the number
     const QString details =
-        joinFilled({settings.businessName, registration, settings.location(), phone, settings.email, settings.website});
+        joined({settings.businessName, registration, settings.location(), phone, settings.email, settings.website}, "  ·  ");
     const TextStyle small{.size = 7, .color = color::muted};
     const QString pages = tr("Page {page} of {pages}", {{"page", number.page}, {"pages", number.pages}});
     return Column{

@@ -4,6 +4,7 @@
 #include <QStringList>
 #include <QUrl>
 
+#include "models/money.h"
 #include "models/settings.h"
 #include "util/numbers.h"
 
@@ -69,6 +70,6 @@ QString epcQrPayload(const QString& bic, const QString& iban, const QString& nam
 
 QString paymentLinkFor(const AppSettings& settings, const QString& number, double amount) {
     QString link = settings.paymentLink.trimmed();
-    if (link.isEmpty() || !(amount > 0.004)) return {};
+    if (link.isEmpty() || !isOwed(amount)) return {};
     return link.replace("{amount}", fixedText(amount, 2)).replace("{invoice}", QUrl::toPercentEncoding(number));
 }
