@@ -95,11 +95,6 @@ public:
     bool isAnothers(NumberKind kind, const QString& number, const QString& owner) const {
         return m_owners.value({booksOf(kind), number}, owner) != owner;
     }
-    /// In any books: a temporary number says nothing of its kind.
-    bool isAnothers(const QString& number, const QString& owner) const {
-        return std::ranges::any_of(std::array{NumberKind::job, NumberKind::order, NumberKind::invoice},
-                                   [&](NumberKind kind) { return isAnothers(kind, number, owner); });
-    }
 
 private:
     static NumberKind booksOf(NumberKind kind) {
@@ -119,8 +114,8 @@ private:
 /// have by now. That happens when an older copy of some PC's folder was put back.
 class MainSync::Numbering {
 public:
-    Numbering(AppStore& store, const NumberMap& known, const QString& device)
-        : m_store(store), m_known(known), m_device(device) {}
+    Numbering(AppStore& store, const Journal& journal, const NumberMap& known, const QString& device)
+        : m_store(store), m_journal(journal), m_known(known), m_device(device) {}
 
     /// Gives each document that has none of its own yet its number, the oldest first.
     void giveOut(const QList<RecordEdit>& records) {
@@ -158,7 +153,7 @@ public:
             else if (number.isEmpty())
                 own = given[place.number] = issue(place.kind, place.date, place.number);
             else if (own.isEmpty())
-                own = (isTemp ? inUse.isAnothers(number, place.owner) : inUse.isAnothers(place.kind, number, place.owner))
+                own = (isTemp ? wasAnothers(number, place.owner) : inUse.isAnothers(place.kind, number, place.owner))
                           ? issue(place.kind, place.date, place.number)
                           : number;
         }
@@ -193,6 +188,13 @@ private:
     QString issue(NumberKind kind, DateTime date, const QString& before) {
         return *issued.insert(before, m_store.issueNumber(kind, date));
     }
+    /// Also a document's that was deleted: somebody may bring it back.
+    bool wasAnothers(const QString& number, const QString& owner) const {
+        const QByteArray itsNumber = '"' + number.toUtf8() + '"', its = '"' + owner.toUtf8() + '"';
+        return std::ranges::any_of(m_journal.entries(), [&](const RecordChange& entry) {
+            return entry.json.contains(itsNumber) && !entry.json.contains(its);
+        });
+    }
     static bool mentionsOne(const QByteArray& text) { return text.contains("T-"); }
     bool isTemporary(const QString& number) const {
         return withRealNumbers(number, m_device, [](const QString&) { return QString("real"); }) == "real";
@@ -203,6 +205,7 @@ private:
     }
 
     AppStore& m_store;
+    const Journal& m_journal;
     const NumberMap& m_known;
     QHash<QString, QMap<QString, QString>> m_numbers;  ///< by the document
     const QString m_device;
@@ -259,6 +262,27 @@ QList<RecordChange> newestOf(const QList<RecordChange>& changes) {
     return inOrder;
 }
 
+/// The earlier names of customers who were anonymised after that entry of the journal.
+QHash<QString, QStringList> anonymisedSince(const Journal& journal, qint64 seq) {
+    QHash<QString, QStringList> names;
+    QSet<QString> anonymised;
+    const auto note = [&](const QByteArray& json) {
+        if (json.isNull()) return;
+        const Customer customer = Customer::fromJson(objectFrom(json));
+        if (customer.anonymised)
+            anonymised << customer.id;
+        else
+            names[customer.id] << customer.name << customer.contactPerson;
+    };
+    for (const RecordChange& entry : journal.since(seq)) {
+        if (entry.key.collection != "customers") continue;
+        if (!names.contains(entry.key.id)) note(journal.versionAt(entry.key, seq));
+        note(entry.json);
+    }
+    names.removeIf([&](const auto& customer) { return !anonymised.contains(customer.key()); });
+    return names;
+}
+
 }  // namespace
 
 /// Merges a change with what this PC has; none when nobody can read it.
@@ -310,7 +334,7 @@ Acceptance MainSync::accept(const QString& device, const QString& deviceName, co
         }
     }
 
-    Numbering numbering(m_store, m_numbers, device);
+    Numbering numbering(m_store, m_journal, m_numbers, device);
     try {
         numbering.giveOut(merged);
     } catch (...) {  // what was given out stays with its document, which comes again
@@ -337,6 +361,10 @@ Acceptance MainSync::accept(const QString& device, const QString& deviceName, co
     });
     m_store.move(amounts.amounts());
     settleArrivals(m_store, before);
+    // What was written before its PC heard that somebody was anonymised.
+    const auto forgotten = anonymisedSince(m_journal, std::ranges::min(changes, {}, &RecordChange::base).base);
+    for (auto customer = forgotten.begin(); customer != forgotten.end(); ++customer)
+        m_store.forgetPerson(customer.key(), customer.value());
     dropUnnamedUploads(device);
     m_taken << taken;
     result.toSend = sendable(m_store.data(), merged, numbering.issued.values());

@@ -33,12 +33,13 @@ void MemberSync::start() {
     m_loads = m_store.loads();
     m_seen = m_store.data();
     m_lastSeq = 0;
+    m_savedEdit = DateTime();
     m_open.clear();
     if (m_seen.link.isEmpty()) return;
     const json::value saved = parseJson(std::string_view(m_seen.link));
     const json::object& state = saved.as_object();
     if (models::text(state.if_contains("device")) != m_deviceId) return;  // from before this PC joined
-    m_lastEdit = models::moment(state.if_contains("lastEdit")).value_or(DateTime());
+    m_savedEdit = m_lastEdit = models::moment(state.if_contains("lastEdit")).value_or(DateTime());
     // A PC that lost its power may have sent a little more than it saved, and have a clock that begins anew. Otherwise the
     // times must not run ahead: a folder put back from an older copy would give them once more.
     if (m_lastEdit > DateTime::now()) m_lastEdit = m_lastEdit + std::chrono::minutes(1);
@@ -269,8 +270,24 @@ bool isKnown(const RecordChange& change) {
 
 }  // namespace
 
+/// The main computer has all edits of this PC up to `takenUpTo`: each push brings all that there are. But it never heard of
+/// those that were made since this start, whatever the clock says.
+void MemberSync::welcomed(DateTime takenUpTo) {
+    m_lastEdit = std::max(m_lastEdit, takenUpTo);
+    QList<Open*> renewed;
+    for (Open& open : m_open)
+        if (m_savedEdit && open.own.at > *m_savedEdit && open.own.at <= takenUpTo) renewed << &open;
+    std::ranges::sort(renewed, {}, [](const Open* open) { return open->own.at; });
+    for (Open* open : renewed) open->own.at = m_lastEdit = m_lastEdit + std::chrono::microseconds(1);
+    m_savedEdit.reset();
+}
+
 void MemberSync::resume(const QList<RecordChange>& changes, qint64 seq) {
     findEdits();
+    DateTime takenUpTo;
+    for (const RecordChange& change : changes)
+        if (change.device == m_deviceId) takenUpTo = std::max(takenUpTo, change.at);
+    welcomed(takenUpTo);
     QHash<RecordKey, Answer> answers;
     QList<RecordKey> inOrder;
     for (const RecordChange& change : changes) {
@@ -279,14 +296,12 @@ void MemberSync::resume(const QList<RecordChange>& changes, qint64 seq) {
         Answer& answer = answers[change.key];
         answer.json = ownForm(change.key, change.json);
         answer.at = change.at;
-        if (change.device != m_deviceId) continue;
-        answer.takenUpTo = std::max(change.at, answer.takenUpTo.value_or(change.at));
-        m_lastEdit = std::max(m_lastEdit, change.at);
+        answer.takenUpTo = takenUpTo;
     }
     for (auto open = m_open.constBegin(); open != m_open.constEnd(); ++open)
         if (!answers.contains(open.key())) {
             inOrder << open.key();
-            answers[open.key()] = {open->confirmed, {}, {}};
+            answers[open.key()] = {open->isGone ? QByteArray() : open->confirmed, {}, takenUpTo};
         }
     Arrivals arrivals(*this);
     for (const RecordKey& key : inOrder) arrivals.resume(key, answers[key]);
@@ -297,19 +312,16 @@ void MemberSync::resume(const QList<RecordChange>& changes, qint64 seq) {
 
 void MemberSync::resumeWith(const ShopData& all, qint64 seq, const QStringList& taken) {
     findEdits();
-    QHash<QString, DateTime> takenUpTo;  // by "list/id"
-    for (const QString& name : taken) {
-        const DateTime at = DateTime::fromMicros(name.section('/', -1).toLongLong(), true);
-        takenUpTo[name.section('/', 0, -2)] = at;
-        m_lastEdit = std::max(m_lastEdit, at);
-    }
+    DateTime takenUpTo;
+    for (const QString& name : taken)
+        takenUpTo = std::max(takenUpTo, DateTime::fromMicros(name.section('/', -1).toLongLong(), true));
+    welcomed(takenUpTo);
 
     Arrivals arrivals(*this);
     RecordTexts texts(all);
     for (const RecordKey& key : m_open.keys()) {
-        const auto upTo = takenUpTo.constFind(key.collection + "/" + key.id);
         arrivals.put(key, m_open[key].own.json);
-        arrivals.resume(key, {texts.find(key), {}, upTo == takenUpTo.constEnd() ? std::nullopt : std::optional(*upTo)});
+        arrivals.resume(key, {texts.find(key), {}, takenUpTo});
     }
     m_underway = false;
     m_lastSeq = seq;

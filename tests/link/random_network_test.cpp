@@ -49,6 +49,7 @@ protected:
     int m_visitors = 0;                   ///< who came by the counter tablet; each has a name and phone of their own
     QMap<QString, QString> m_anonymised;  ///< their customers' ids, by the name
     QSet<QString> m_deletedVisitors, m_lostFiles;
+    QSet<QString> m_lostCustomers;  ///< with the main computer's folder; who comes back has what was owed for lost documents
 };
 
 void RandomNetwork::setUpShop() {
@@ -62,6 +63,7 @@ void RandomNetwork::setUpShop() {
     });
     for (const char* name : {"Anna", "Ben"}) m_shop.main->upsertCustomer({.name = name, .email = "a@b.c"});
     m_shop.main->addPriceItems({{.name = "Screen", .price = 89.95}, {.name = "Cable", .price = 12.34}});
+    m_shop.main.save();
     if (maybe(80)) m_shop.settle();
 }
 
@@ -280,9 +282,12 @@ void RandomNetwork::forgetNotesOf(Pc& pc) {
 void RandomNetwork::putBack(Pc& pc) {
     if (!pc.copy || !m_shop.main.save()) return;
     const QSet<QString> before = notesOfMain();
+    const ShopData all = pc->data();
     pc.putBack();
     m_lostFiles += unnamedFiles(pc);
     if (&pc != &m_shop.main) return forgetNotesOf(pc);
+    for (const Customer& customer : all.customers)
+        if (!pc->customer(customer.id)) m_lostCustomers << customer.id;
     m_unsaved.remove(&pc);
     const QSet<QString> lost = before - notesOfMain();
     const auto isLost = [&](const Notes::iterator& note) { return lost.contains(note.key()); };
@@ -315,12 +320,12 @@ void RandomNetwork::happen() {
         m_shop.disconnect(member);
     } else if (what < 94) {
         m_shop.main.publish();
-    } else if (what < 98) {
+    } else if (what < 96) {
         save(*m_pcs[below(int(m_pcs.size()))]);
     } else if (what < 99) {
         Pc& pc = *m_pcs[below(int(m_pcs.size()))];
         const int how = below(20);
-        how < 14 ? cutPower(pc) : how < 17 ? pc.keepCopy() : how < 19 ? putBack(pc) : replaceMember();
+        how < 7 ? cutPower(pc) : how < 13 ? pc.keepCopy() : how < 19 ? putBack(pc) : replaceMember();
     } else {
         Pc& pc = *m_pcs[below(int(m_pcs.size()))];
         pc.diskFull = !pc.diskFull;
@@ -394,7 +399,9 @@ void RandomNetwork::checkMoney() {
             if (store.isCreditMethod(payment.method)) credit[job.customerId] -= payment.amount;
             if (store.isGiftCardMethod(payment.method)) cards[payment.note] -= payment.amount;
         }
-    for (const Customer& customer : store.customers()) EXPECT_NEAR(customer.credit, credit[customer.id], 0.005) << qPrintable(customer.name);
+    for (const Customer& customer : store.customers())
+        if (!m_lostCustomers.contains(customer.id))
+            EXPECT_NEAR(customer.credit, credit[customer.id], 0.005) << qPrintable(customer.name);
     for (const GiftCard& card : store.giftCards()) EXPECT_NEAR(card.balance, cards[card.code], 0.005);
 }
 

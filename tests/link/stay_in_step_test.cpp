@@ -153,6 +153,51 @@ TEST_F(StayInStep, AFolderPutBackMakesNobodyDiffer) {
     EXPECT_EQ(main->item("cable")->stock, 8);
 }
 
+TEST_F(StayInStep, OlderCopiesOnTwoPcsLeaveTheStockTrue) {
+    main.keepCopy();
+    shop.disconnect(member);
+    sell(member, 1);
+    member.save();
+    member.keepCopy();
+    shop.settle();
+    main.putBack();  // it forgets that sale, and the member with it
+    shop.settle();
+    sell(member, 2);
+    shop.settle();
+    member.putBack();  // and that one knows of no other
+    sell(member, 4);
+    shop.settle();
+    expectAllAgree();
+    EXPECT_EQ(main->sales().size(), 2);
+    EXPECT_EQ(main->item("cable")->stock, 4);
+}
+
+TEST_F(StayInStep, ATemporaryNumberGivenOutTwiceFindsNoDeletedJobsNumber) {
+    member.save();
+    member.keepCopy();
+    const QString job = member->createJob("anna", {}, "Broken").id;
+    shop.settle();
+    MemberPc& bench = *shop.members[1];
+    shop.disconnect(bench);
+    bench->addNote(job, "Nearly done");
+    main->deleteJob(job);
+    member.putBack();
+    sell(member, 1);
+    shop.connect(member);
+    for (int i = 0; i < 2; ++i) member.hear(), main.hear(member.line);
+    shop.settle();  // with the note, the job comes back
+    expectAllAgree();
+    EXPECT_NE(main->job(job)->number, main->sales().last().number);
+}
+
+TEST_F(StayInStep, ALineOnItsWayKeepsNoNameOfWhoWasAnonymised) {
+    member->addAppointment(DateTime::now(), "anna", {}, 30, "Visit");
+    member.push();
+    main->anonymiseCustomer("anna");
+    main.hear(member.line);
+    for (const ActivityEntry& line : main->activity()) EXPECT_FALSE(line.text.contains("Anna")) << qPrintable(line.text);
+}
+
 TEST_F(StayInStep, TwoJobsOfOneSelfCheckInAreTold) {
     main->addSelfCheckIn({.id = "cleo", .name = "Cleo", .phone = "12345678", .brand = "Acme", .problem = "Broken"});
     shop.settle();
