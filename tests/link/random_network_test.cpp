@@ -49,7 +49,8 @@ protected:
     int m_visitors = 0;                   ///< who came by the counter tablet; each has a name and phone of their own
     QMap<QString, QString> m_anonymised;  ///< their customers' ids, by the name
     QSet<QString> m_deletedVisitors, m_lostFiles;
-    QSet<QString> m_lostCustomers;  ///< with the main computer's folder; who comes back has what was owed for lost documents
+    /// With the main computer's folder. Who comes back has what was owed for lost documents, and a name that was lost.
+    QSet<QString> m_lostCustomers;
 };
 
 void RandomNetwork::setUpShop() {
@@ -410,9 +411,11 @@ void RandomNetwork::checkPrivacy() {
     QStringList gone;
     for (auto visitor = m_anonymised.begin(); visitor != m_anonymised.end(); ++visitor) {
         const Customer* customer = m_shop.main->customer(*visitor);
-        const auto isSame = [&](const Customer& other) { return other.name == visitor.key(); };  // made of the same check-in
+        const auto isSame = [&](const auto& other) { return other.name == visitor.key(); };  // made of the same check-in
+        const auto waits = [&](const SelfCheckIn& checkIn) { return isSame(checkIn) && checkIn.isWaiting(); };  // again
         if (customer && customer->anonymised && !m_deletedVisitors.contains(visitor.key()) &&
-            std::ranges::none_of(m_shop.main->customers(), isSame))
+            !m_lostCustomers.contains(*visitor) &&
+            std::ranges::none_of(m_shop.main->customers(), isSame) && std::ranges::none_of(m_shop.main->selfCheckIns(), waits))
             gone << visitor.key();
     }
     for (Pc* pc : m_pcs) {
