@@ -312,6 +312,19 @@ static void tellOfSecondJobs(AppStore& store, const ShopData& before) {
     }
 }
 
+/// A PC may have kept the self check-in of a customer whose name nobody else knows any more.
+static void forgetCheckIns(AppStore& store, const ShopData& before) {
+    const Records<SelfCheckIn> checkIns = store.selfCheckIns();
+    const Difference changed = difference(before.selfCheckIns, checkIns);
+    for (int i = changed.from; i < changed.endOfB; ++i) {
+        const SelfCheckIn& checkIn = checkIns.at(i);
+        const Job* job = store.job(checkIn.jobId);
+        const Customer* customer = job ? store.customer(job->customerId) : nullptr;
+        if (customer && customer->anonymised && checkIn.name != customer->name)
+            store.forgetPerson(customer->id, {checkIn.name});
+    }
+}
+
 void settleArrivals(AppStore& store, const ShopData& before) {
     const ShopData& now = store.data();
     const auto [from, end, endOfNow] = difference(before.customers, now.customers);
@@ -320,6 +333,7 @@ void settleArrivals(AppStore& store, const ShopData& before) {
         if (const Customer& customer = now.customers.at(i); customer.anonymised)
             if (const Customer* known = before.customers.find(customer.id); known && !known->anonymised) forgotten << known;
     for (const Customer* known : forgotten) store.forgetPerson(known->id, {known->name, known->contactPerson});
+    forgetCheckIns(store, before);
     tellOfSecondJobs(store, before);
 
     QStringList media{before.settings.logoFile}, kept{now.settings.logoFile};
