@@ -1,15 +1,16 @@
 #include "models/job_parts.h"
 
-#include "l10n/l10n.h"
+#include <QSet>
+
 #include "models/reading_value.h"
 #include "models/record_codec.h"
 #include "util/joined.h"
 
 bool LineItem::isReturnShipping() const {
-    static const QStringList names = [] {  // the program may have had another language then
-        for (const Language& language : appLanguages()) L10n::ensure(language.code);
-        return L10n::translations("Return shipping");
-    }();
+    // As the program writes it in each of its languages: it may have had another one then.
+    static const QSet<QString> names{"Return shipping", "Returfragt",      "Returfrakt",      "Rückversand",
+                                     "Retourzending",   "Frais de retour", "Envío de vuelta", "Spedizione di ritorno",
+                                     "Transport retur", "Wysyłka zwrotna"};
     return !isPart && names.contains(description);
 }
 

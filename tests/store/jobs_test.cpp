@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "l10n/l10n.h"
 #include "support/store_fixture.h"
 
 using namespace std::chrono_literals;
@@ -80,6 +81,14 @@ TEST_F(StoreJobs, ByPostTheReturnIsChargedOnce) {
     store->issueInvoice(invoiced);
     store->markByPost(invoiced, {}, {});
     EXPECT_TRUE(job(invoiced).lineItems.isEmpty());
+
+    for (const Language& language : appLanguages()) {
+        L10n::ensure(language.code);
+        const QString there = newJob();
+        L10n::inLanguage(language.code, [&] { store->markByPost(there, {}, {}); });
+        store->markByPost(there, {}, {});
+        EXPECT_EQ(job(there).lineItems.size(), 1) << language.englishName.toStdString();
+    }
 }
 
 TEST_F(StoreJobs, PhotosAndSignaturesGoWithTheJob) {
