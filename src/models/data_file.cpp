@@ -115,28 +115,27 @@ void writeRecords(JsonWriter& out, const Records<T>& list, bool secrets) {
     for (const T& record : list) toJson(out, record, secrets);
 }
 
-/// Takes what was written so far into `text` and adds the list to them.
+constexpr int kPart = 500;  ///< records
+
+/// Whether a part of the list holds the same records as it did there.
 template <class T>
-void writeInParts(JsonWriter& out, const Records<T>& list, QList<QByteArray>& text) {
-    constexpr int kPart = 2000;
-    if (list.size() <= kPart) return writeRecords(out, list, true);
-    QList<int> parts;
-    for (int from = 0; from < list.size(); from += kPart) parts << from;
-    const auto textOf = [&](int from) {
-        JsonWriter part;
-        part.beginArray();
-        for (int i = from; i < std::min(from + kPart, list.size()); ++i) toJson(part, list.at(i), true);
-        part.endArray();
-        return part.take();
-    };
-    text << out.take();
-    text.last().chop(1);  // its bracket: the first part has one, too
-    QList<QByteArray> written = QtConcurrent::blockingMapped<QList<QByteArray>>(workers(), parts, textOf);
-    for (qsizetype i = 0; i < written.size(); ++i) {
-        if (i > 0) written[i][0] = ',';
-        written[i].chop(1);
-        text << std::move(written[i]);
-    }
+bool isSamePart(const Records<T>& before, const Records<T>& list, int from) {
+    const auto endIn = [&](const Records<T>& all) { return std::min(from + kPart, all.size()); };
+    bool same = endIn(before) == endIn(list);
+    for (int i = from; same && i < endIn(list); ++i) same = &before.at(i) == &list.at(i);
+    return same;
+}
+
+template <class T>
+QByteArray textOfPart(const Records<T>& list, int from) {
+    JsonWriter out;
+    out.beginArray();
+    for (int i = from; i < std::min(from + kPart, list.size()); ++i) toJson(out, list.at(i), true);
+    out.endArray();
+    QByteArray text = out.take();
+    text[0] = ',';
+    text.chop(1);
+    return text;
 }
 
 template <class WriteList>
@@ -154,7 +153,7 @@ void write(JsonWriter& out, const ShopData& data, bool secrets, WriteList writeL
     ShopData::eachList(data, [&](std::string_view key, const auto& list) {
         out.key(key);
         out.beginArray();
-        writeList(list);
+        writeList(key, list);
         out.endArray();
     });
     out.endObject();
@@ -163,13 +162,30 @@ void write(JsonWriter& out, const ShopData& data, bool secrets, WriteList writeL
 }  // namespace
 
 void writeShopData(JsonWriter& out, const ShopData& data, bool secrets) {
-    write(out, data, secrets, [&](const auto& list) { writeRecords(out, list, secrets); });
+    write(out, data, secrets, [&](std::string_view, const auto& list) { writeRecords(out, list, secrets); });
 }
 
-QList<QByteArray> shopDataText(const ShopData& data) {
-    QList<QByteArray> text;
+ShopDataText::ShopDataText(const ShopData& data, const ShopDataText* last) : m_data(data) {
     JsonWriter out;
-    write(out, data, true, [&](const auto& list) { writeInParts(out, list, text); });
-    text << out.take();
-    return text;
+    write(out, data, true, [&]<class T>(std::string_view name, const Records<T>& list) {
+        if (list.size() <= kPart) return writeRecords(out, list, true);
+        QMap<int, QByteArray>& texts = m_lists[name];
+        const auto keepTexts = [&]<class Other>(std::string_view other, const Records<Other>& before) {
+            if constexpr (std::is_same_v<T, Other>)
+                if (other == name)
+                    for (const auto& [from, text] : last->m_lists.value(name).asKeyValueRange())
+                        if (isSamePart(before, list, from)) texts[from] = text;
+        };
+        if (last) ShopData::eachList(last->m_data, keepTexts);
+        QList<int> changed;
+        for (int from = 0; from < list.size(); from += kPart)
+            if (!texts.contains(from)) changed << from;
+        const auto written = QtConcurrent::blockingMapped<QList<QByteArray>>(
+            workers(), changed, [&](int from) { return textOfPart(list, from); });
+        for (qsizetype i = 0; i < changed.size(); ++i) texts[changed[i]] = written[i];
+
+        parts << out.take() << texts.first().sliced(1);
+        parts += texts.values().sliced(1);
+    });
+    parts << out.take();
 }

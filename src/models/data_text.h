@@ -2,5 +2,14 @@
 #include "models/data_file.h"
 
 /// The data file's text, as writeShopData() writes it, but in parts and by several threads: whoever waits at another PC
-/// sees a change once the main computer has saved it.
-QList<QByteArray> shopDataText(const ShopData& data);
+/// sees a change once the main computer has saved it. What changed since the last text is written anew; as it keeps
+/// handles on records, only the UI thread may let go of it.
+struct ShopDataText {
+    explicit ShopDataText(const ShopData& data, const ShopDataText* last = nullptr);
+
+    QList<QByteArray> parts;
+
+private:
+    ShopData m_data;
+    QMap<std::string_view, QMap<int, QByteArray>> m_lists;  ///< of long ones, by the place of each part's first record
+};

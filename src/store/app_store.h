@@ -21,6 +21,7 @@
 
 class AutoBackupRunner;  // store/auto_backup_runner.h
 struct DayTakings;       // store/takings.h
+struct ShopDataText;     // models/data_text.h
 
 /// The series of document numbers.
 enum class NumberKind { job, invoice, receipt, creditNote, order };
@@ -546,6 +547,7 @@ private:
 
     QTimer m_saveTimer;
     std::unique_ptr<Save> m_save;                    ///< the running one
+    std::shared_ptr<const ShopDataText> m_lastText;  ///< what the last one wrote
     bool m_saveAgain = false;                        ///< something changed since it began
     quint64 m_revision = 0, m_savedRevision = 0;     ///< count the changes
     quint64 m_workRevision = 0, m_keptRevision = 0;  ///< the last that is the user's work, and that is in a copy

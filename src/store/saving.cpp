@@ -25,6 +25,7 @@ struct AppStore::Save {
     const bool readAgain;   ///< it may be whole by now
     const QStringList mediaToDelete;
     std::optional<FileStamp> file;  ///< as this run knows it
+    std::shared_ptr<const ShopDataText> text;  ///< of the last save, then of this one
     // ... and what came of it.
     enum { Failed, Written, HeldByOther, ChangedElsewhere, ReadableAgain } outcome = Failed;
     std::optional<LockHolder> other;
@@ -36,7 +37,8 @@ struct AppStore::Save {
         try {
             if (unreadable && !keepUnreadable()) return;
             FileReplacement next(path, {.temporary = temporary, .ownerOnly = true});
-            for (const QByteArray& part : shopDataText(data)) next.write(part);
+            text = std::make_shared<ShopDataText>(data, text.get());
+            for (const QByteArray& part : text->parts) next.write(part);
             next.finish();
             // The last look and the replacement are one step for every other run.
             other = lock.whileOurs([&](FolderGuard*) {
@@ -163,7 +165,8 @@ void AppStore::startSave() {
                           .unreadable = m_unreadable,
                           .readAgain = !m_restoring,
                           .mediaToDelete = m_archiving.isFinished() ? std::exchange(m_mediaToDelete, {}) : QStringList(),
-                          .file = m_file});
+                          .file = m_file,
+                          .text = m_lastText});
     m_save->done.start();
     m_files.start([this, save = m_save.get()] {
         save->run();
@@ -174,6 +177,7 @@ void AppStore::startSave() {
 
 void AppStore::finishSave() {
     const std::unique_ptr<Save> save = std::move(m_save);
+    m_lastText = save->text;
     if (save->outcome == Save::Written) {
         m_savedRevision = save->revision;
         m_file = save->file;

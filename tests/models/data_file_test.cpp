@@ -49,10 +49,25 @@ TEST(DataFile, FullFileComesBackByteForByte) {
     EXPECT_EQ(written(readShopData(compact), true, JsonWriter::Layout::Compact), compact);
 }
 
-TEST(DataFile, IsTheSameWhenSeveralThreadsWriteIt) {
+TEST(DataFile, IsTheSameWhenSeveralThreadsWriteWhatChanged) {
     ShopData data = readShopData(fullShop());
-    for (int i = 0; i < 4500; ++i) data.jobs.append({.number = QString::number(i), .createdAt = DateTime::utc(2026)});
-    EXPECT_EQ(shopDataText(data).join(), written(data, true, JsonWriter::Layout::Compact));
+    for (int i = 0; i < 1600; ++i) data.jobs.append({.number = QString::number(i), .createdAt = DateTime::utc(2026)});
+    std::unique_ptr<ShopDataText> text;
+    const auto expectSame = [&] {
+        text = std::make_unique<ShopDataText>(data, text.get());
+        EXPECT_EQ(text->parts.join(), written(data, true, JsonWriter::Layout::Compact));
+    };
+    expectSame();
+    data.jobs.editAt(700).findings = "Wet";
+    expectSame();
+    data.jobs.append({.number = "last", .createdAt = DateTime::utc(2026)});
+    expectSame();
+    data.jobs.removeAt(1100);
+    expectSame();
+    while (data.jobs.size() > 1000) data.jobs.removeAt(data.jobs.size() - 1);
+    expectSame();
+    data.jobs.clear();
+    expectSame();
 }
 
 TEST(DataFile, WithoutSecretsOnlyTheSecretsAreEmpty) {
