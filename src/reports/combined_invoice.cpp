@@ -128,7 +128,6 @@ Document build(const AppStore& store, const DocumentShop& shop, const CombinedIn
                                                          kv(tr("Due date"), fmtDate(invoice.dueDate())),
                                                          kv(tr("Jobs"), QString::number(jobs.size())),
                                                      });
-    const Block review = PdfKit::reviewInvite(settings);
     Blocks sections;
     for (const BilledJob& billed : jobs)
         sections << jobSection(billed, store.device(billed.job->deviceId), settings.currencyDecimals);
@@ -142,7 +141,7 @@ Document build(const AppStore& store, const DocumentShop& shop, const CombinedIn
         credited(gathered(jobs, &BilledJob::credits, &CreditNote::date), settings),
         amountBox(paid, balance, invoice.dueDate()),
         when(!paid, howToPay(settings, invoice.number, balance)),
-        warrantyAndTerms(settings, 0, when(!review.isNothing(), Column{Space(16), review})),
+        invoiceEnd(settings, 0, {}, true),
     };
     return PdfKit::a4Document(shop, reference, invoice.number, tr("Invoice"), body);
 }

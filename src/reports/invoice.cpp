@@ -41,14 +41,8 @@ Block details(const InvoiceFacts& facts, const JobRecords& records) {
 Block collected(const JobRecords& records) {
     const Job& job = records.job;
     if (job.collectionSignature.isEmpty()) return {};
-    const QImage picture = media(records.shop, job.collectionSignature, {240, 46});
+    const QImage picture = media(records.shop, job.collectionSignature, {150, 46});
     return signature(tr("Collected by customer"), picture, job.collectionSignedAt);
-}
-
-/// What may stand below the terms, side by side, so that it needs no second sheet.
-Block lastRow(const Block& review, const Block& signature) {
-    if (review.isNothing() && signature.isNothing()) return {};
-    return Column{Space(16), columns({review, signature}, 30).bottom()};
 }
 
 /// The job's credit notes for this invoice, or those for the earlier ones.
@@ -72,16 +66,14 @@ Document buildInvoice(const JobRecords& records) {
 
     const Block body = Column{
         columns({customerBox(records.customerOrNull(), settings, tr("Bill to")), details(facts, records)}, 10).even(),
-        section(tr("Work carried out"),
-                when(!job.repairTitle.trimmed().isEmpty() && !job.isRefused(),
-                     Text(job.repairTitle, {.size = 10, .bold = true}))),
+        section(tr("Work carried out"), when(!job.repairTitle.trimmed().isEmpty() && !job.isRefused(),
+                                             Text(job.repairTitle, {.size = 10, .bold = true}))),
         section(tr("Specification"), lines(job, settings)),
         paymentsReceived(job.payments, creditNotes(job, false), settings),
         credited(creditNotes(job, true), settings),
         amountBox(paid, balance, facts.due),
         when(!paid, howToPay(settings, facts.number, facts.draft ? 0 : balance)),
-        warrantyAndTerms(settings, job.warrantyGiven(),
-                         lastRow(when(!facts.draft, PdfKit::reviewInvite(settings)), collected(records))),
+        invoiceEnd(settings, job.warrantyGiven(), collected(records), !facts.draft),
     };
     return PdfKit::a4Document(records.shop, reference, facts.number, facts.draft ? tr("Invoice (draft)") : tr("Invoice"), body);
 }

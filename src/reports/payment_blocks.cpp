@@ -60,11 +60,12 @@ QString bankTransfer(const AppSettings& settings, const QString& reference, doub
     return epcQrPayload(settings.bic, settings.iban, payee, reference, round2(amount));
 }
 
+/// Stands beside the heading and its text.
 Block codeToScan(const QString& data, const QString& caption) {
     if (data.isEmpty()) return {};
-    return Column{QrCode(data, 86, QrCode::Medium).centered(), Space(3),
-                  Text(caption, {.size = 7, .color = color::muted, .align = Align::Center})}
-        .wide(92);
+    const Text below(caption, {.size = 7, .color = color::muted, .align = Align::Center});
+    return Column{Space(14), QrCode(data, 86, QrCode::Medium).centered(), Space(3), below}.wide(
+        std::clamp(below.naturalWidth(), 92.0, 110.0));
 }
 
 }  // namespace
@@ -119,12 +120,22 @@ Block blocks::howToPay(const AppSettings& settings, const QString& invoiceNumber
     texts << Space(2)
           << Text(tr("Please mark your payment \"{reference}\".", {{"reference", reference}}),
                   {.size = 8, .color = color::muted});
-    return section(tr("How to pay"),
-                   Row{
-                       Column(texts).stretch(),
-                       codeToScan(link, tr("Scan to pay online")),
-                       codeToScan(transfer, tr("Scan in your banking app")),
-                   }
-                       .gap(14)
-                       .together());
+    return Row{
+        section(tr("How to pay"), texts).stretch(),
+        codeToScan(link, tr("Scan to pay online")),
+        codeToScan(transfer, tr("Scan in your banking app")),
+    }
+        .gap(14)
+        .together();
+}
+
+Block blocks::invoiceEnd(const AppSettings& settings, int warrantyDays, const Block& signature, bool asksForReview) {
+    const Block review = when(asksForReview, PdfKit::reviewInvite(settings));
+    return Row{
+        warrantyAndTerms(settings, warrantyDays).stretch(),
+        when(!signature.isNothing(), Column{Space(14), signature}.wide(165)),
+        when(!review.isNothing(), review.wide(92)),
+    }
+        .gap(18)
+        .together();
 }

@@ -18,4 +18,7 @@ page::Block amountBox(bool paid, double balance, DateTime due);
 /// amount to pay there is nothing to scan.
 page::Block howToPay(const AppSettings& settings, const QString& invoiceNumber, double amount);
 
+/// Warranty and terms. Beside them, so that no sheet holds these alone, `signature` and the code that asks for a review.
+page::Block invoiceEnd(const AppSettings& settings, int warrantyDays, const page::Block& signature, bool asksForReview);
+
 }  // namespace blocks

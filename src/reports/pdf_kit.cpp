@@ -103,14 +103,12 @@ Block PdfKit::madeWith(double size) {
         .middle();
 }
 
-Block PdfKit::reviewInvite(const AppSettings& settings, bool centered) {
+Block PdfKit::reviewInvite(const AppSettings& settings) {
     const QString link = settings.reviewLink();
     if (link.isEmpty()) return {};
     const QString caption = tr("Happy with our service? Leave us a review.");
-    if (centered)
-        return Column{Space(10), QrCode(link, 62, QrCode::Medium).centered(), Space(4),
-                      Text(caption, {.size = 7.5, .align = Align::Center})};
-    return Row{QrCode(link, 58, QrCode::Medium), Text(caption, {.bold = true}).stretch()}.gap(12);
+    return Column{Space(10), QrCode(link, 62, QrCode::Medium).centered(), Space(4),
+                  Text(caption, {.size = 7.5, .align = Align::Center})};
 }
 
 Document PdfKit::a4Document(const DocumentShop& shop, const QString& documentTitle, const QString& title, const QString& kind,

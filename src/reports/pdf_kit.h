@@ -28,7 +28,7 @@ page::Block header(const DocumentShop& shop, const QString& title, const QString
 page::Block footer(const AppSettings& settings, page::PageNumber number);
 page::Block madeWith(double size = 6.5);
 /// Asks for a review, with a code to scan; nothing when the shop has no valid link.
-page::Block reviewInvite(const AppSettings& settings, bool centered = false);
+page::Block reviewInvite(const AppSettings& settings);
 
 /// A document of A4 pages with the kit's header and footer.
 page::Document a4Document(const DocumentShop& shop, const QString& documentTitle, const QString& title, const QString& kind,

@@ -5,6 +5,7 @@
 #include <QLabel>
 #include <QPainter>
 #include <QPrintDialog>
+#include <QPrinterInfo>
 #include <QPushButton>
 #include <QScreen>
 #include <QScrollBar>
@@ -145,6 +146,10 @@ void PrintPreview::reject() {
 
 void PrintPreview::choosePrinter() {
     if (m_isPrinting) return;
+#ifdef Q_OS_WIN
+    // There is nothing to choose from then, and Windows may show nothing at all.
+    if (QPrinterInfo::availablePrinterNames().isEmpty()) return tellFailure();
+#endif
     auto* choice = new QPrintDialog(&m_printer, this);
     choice->setAttribute(Qt::WA_DeleteOnClose);
     connect(choice, qOverload<>(&QDialog::accepted), this, [this] { print(); });
@@ -159,5 +164,9 @@ QCoro::Task<> PrintPreview::print() {
     m_isPrinting = false;
     m_buttons->setEnabled(true);
     if (isPrinted) co_return accept();
+    tellFailure();
+}
+
+void PrintPreview::tellFailure() {
     m_note->setText(::tr("{document} could not be printed.", {{"document", m_document.fileName}}));
 }

@@ -16,6 +16,7 @@ public:
 private:
     void choosePrinter();
     QCoro::Task<> print();
+    void tellFailure();
 
     QPrinter& m_printer;
     const FinishedDocument m_document;

@@ -80,7 +80,7 @@ Document receipt(const DocumentShop& shop, const Sale& sale, const Customer* cus
             Space(10),
             centered(tr("Thank you!"), {.size = kTextSize, .bold = true}),
             when(!settings.website.trimmed().isEmpty(), centered(settings.website, small())),
-            when(!sale.voidedAt, PdfKit::reviewInvite(settings, true)),
+            when(!sale.voidedAt, PdfKit::reviewInvite(settings)),
         }
             .together(),
     };
