@@ -95,13 +95,13 @@ public:
     bool isAnothers(NumberKind kind, const QString& number, const QString& owner) const {
         return m_owners.value({booksOf(kind), number}, owner) != owner;
     }
+    void add(NumberKind kind, const QString& number, const QString& owner) {
+        if (!number.isEmpty()) m_owners.insert({booksOf(kind), number}, owner);
+    }
 
 private:
     static NumberKind booksOf(NumberKind kind) {
         return kind == NumberKind::job || kind == NumberKind::order ? kind : NumberKind::invoice;
-    }
-    void add(NumberKind kind, const QString& number, const QString& owner) {
-        if (!number.isEmpty()) m_owners.insert({booksOf(kind), number}, owner);
     }
 
     QMap<std::pair<NumberKind, QString>, QString> m_owners;
@@ -114,8 +114,8 @@ private:
 /// have by now. That happens when an older copy of some PC's folder was put back.
 class MainSync::Numbering {
 public:
-    Numbering(AppStore& store, const Journal& journal, const NumberMap& known, const QString& device)
-        : m_store(store), m_journal(journal), m_known(known), m_device(device) {}
+    Numbering(AppStore& store, const NumberMap& known, const QString& device)
+        : m_store(store), m_known(known), m_device(device) {}
 
     /// Gives each document that has none of its own yet its number, the oldest first.
     void giveOut(const QList<RecordEdit>& records) {
@@ -143,19 +143,21 @@ public:
         }
         if (places.isEmpty()) return;
         std::ranges::stable_sort(places, {}, &Place::date);
-        const NumbersInUse inUse(m_store.data());
+        NumbersInUse inUse(m_store.data());
         for (const Place& place : places) {
             const bool isTemp = isTemporary(place.number);
-            const QString number = isTemp ? real(place.number) : place.number;
+            // A PC whose folder was put back gives out its temporary numbers once more: they are known by their document.
+            const QString document = QString("%1 %2 %3").arg(place.number, place.owner).arg(int(place.kind));
             QString& own = m_numbers[place.owner][place.number];
-            if (isTemp && !place.known.isEmpty())
+            if (isTemp && !place.known.isEmpty()) {
                 own = place.known;
-            else if (number.isEmpty())
-                own = given[place.number] = issue(place.kind, place.date, place.number);
-            else if (own.isEmpty())
-                own = (isTemp ? wasAnothers(number, place.owner) : inUse.isAnothers(place.kind, number, place.owner))
-                          ? issue(place.kind, place.date, place.number)
-                          : number;
+            } else if (own.isEmpty()) {
+                own = isTemp ? real(document) : place.number;
+                if (own.isEmpty() || inUse.isAnothers(place.kind, own, place.owner))
+                    own = issue(place.kind, place.date, place.number);
+                if (isTemp) given[place.number] = given[document] = own;
+            }
+            inUse.add(place.kind, own, place.owner);
         }
     }
 
@@ -181,19 +183,13 @@ public:
         return jsonText(record);
     }
 
-    QMap<QString, QString> given, mentioned;
+    QMap<QString, QString> given;  ///< by the temporary number, and by that and its document
+    QMap<QString, QString> mentioned;
     QMultiMap<QString, QString> issued;  ///< new numbers, by the one that a document had
 
 private:
     QString issue(NumberKind kind, DateTime date, const QString& before) {
         return *issued.insert(before, m_store.issueNumber(kind, date));
-    }
-    /// Also a document's that was deleted: somebody may bring it back.
-    bool wasAnothers(const QString& number, const QString& owner) const {
-        const QByteArray itsNumber = '"' + number.toUtf8() + '"', its = '"' + owner.toUtf8() + '"';
-        return std::ranges::any_of(m_journal.entries(), [&](const RecordChange& entry) {
-            return entry.json.contains(itsNumber) && !entry.json.contains(its);
-        });
     }
     static bool mentionsOne(const QByteArray& text) { return text.contains("T-"); }
     bool isTemporary(const QString& number) const {
@@ -205,7 +201,6 @@ private:
     }
 
     AppStore& m_store;
-    const Journal& m_journal;
     const NumberMap& m_known;
     QHash<QString, QMap<QString, QString>> m_numbers;  ///< by the document
     const QString m_device;
@@ -334,7 +329,7 @@ Acceptance MainSync::accept(const QString& device, const QString& deviceName, co
         }
     }
 
-    Numbering numbering(m_store, m_journal, m_numbers, device);
+    Numbering numbering(m_store, m_numbers, device);
     try {
         numbering.giveOut(merged);
     } catch (...) {  // what was given out stays with its document, which comes again
