@@ -126,13 +126,18 @@ public:
             QString known;  ///< that this PC has there
         };
         QList<Place> places;
+        RecordTexts texts(m_store.data());
         for (const RecordEdit& record : records) {
-            if (record.now.isNull()) continue;
+            const bool hasNumber = std::ranges::any_of(
+                kNumbers, [&](const NumberPlace& place) { return record.key.collection == QLatin1String(place.collection); });
+            if (record.now.isNull() || !hasNumber) continue;
             const json::object document = objectFrom(record.now);
-            const json::object current = record.before.isNull() ? json::object() : objectFrom(record.before);
+            // While it was deleted, its number may have gone to another one.
+            const QByteArray here = texts.find(record.key);
+            const json::object current = here.isNull() ? json::object() : objectFrom(here);
             eachNumbered(record.key.collection, document, [&](const json::object& part, const NumberPlace& place) {
                 const QString number = models::text(part.if_contains(place.number));
-                const bool isKnown = !isTemporary(number) && record.before.contains('"' + number.toUtf8() + '"');
+                const bool isKnown = !isTemporary(number) && here.contains('"' + number.toUtf8() + '"');
                 if (number.isEmpty() || isKnown) return;
                 const QString shared =
                     place.kind == NumberKind::invoice ? models::text(document.if_contains("combinedInvoiceId")) : "";
