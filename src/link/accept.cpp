@@ -157,9 +157,11 @@ public:
             if (isTemp && !place.known.isEmpty()) {
                 own = place.known;
             } else if (own.isEmpty()) {
-                own = isTemp ? real(document) : place.number;
-                if (own.isEmpty() || inUse.isAnothers(place.kind, own, place.owner))
-                    own = issue(place.kind, place.date, place.number);
+                const QString number = isTemp ? real(document) : place.number;
+                own = number;
+                while (own.isEmpty() || inUse.isAnothers(place.kind, own, place.owner))
+                    own = m_store.issueNumber(place.kind, place.date);
+                if (own != number) issued.insert(place.number, own);
                 if (isTemp) given[place.number] = given[document] = own;
             }
             inUse.add(place.kind, own, place.owner);
@@ -193,9 +195,6 @@ public:
     QMultiMap<QString, QString> issued;  ///< new numbers, by the one that a document had
 
 private:
-    QString issue(NumberKind kind, DateTime date, const QString& before) {
-        return *issued.insert(before, m_store.issueNumber(kind, date));
-    }
     static bool mentionsOne(const QByteArray& text) { return text.contains("T-"); }
     bool isTemporary(const QString& number) const {
         return withRealNumbers(number, m_device, [](const QString&) { return QString("real"); }) == "real";
