@@ -12,14 +12,18 @@ QByteArray contentOf(const QString& path) {
 
 TEST(Files, AreReplacedWholeAndLeaveNothingBehind) {
     QTemporaryDir folder;
-    const QString path = folder.filePath("værksted.json");
-    writeFile(path, "old");
-    writeFile(path, "new", {.ownerOnly = true});
-    EXPECT_EQ(contentOf(path), "new");
-    EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files), QStringList("værksted.json"));
+    const QString deep = folder.path() + QString("/a folder in a folder").repeated(15);  // Windows has its own form for these
+    ASSERT_TRUE(QDir().mkpath(deep));
+    for (const QString& place : {folder.path(), deep}) {
+        const QString path = place + "/værksted.json";
+        writeFile(path, "old");
+        writeFile(path, "new", {.ownerOnly = true});
+        EXPECT_EQ(contentOf(path), "new");
+        EXPECT_EQ(QDir(place).entryList(QDir::Files), QStringList("værksted.json"));
 #ifndef _WIN32
-    EXPECT_EQ(QFile::permissions(path) & (QFile::ReadGroup | QFile::ReadOther), QFile::Permissions());
+        EXPECT_EQ(QFile::permissions(path) & (QFile::ReadGroup | QFile::ReadOther), QFile::Permissions());
 #endif
+    }
 }
 
 TEST(Files, FailureKeepsTheOldFileAndSaysWhy) {
