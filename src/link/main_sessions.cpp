@@ -98,6 +98,7 @@ QCoro::Task<bool> MainHost::welcome(SessionPtr session, qint64 lastSeq) {
         co_return false;
     }
 
+    m_sync->dropUnnamedUploads(session->device);  // it brings them again
     QByteArray all;
     const bool needsAll = !m_journal->reaches(lastSeq);
     if (needsAll && lastSeq > 0) m_sync->raiseNumbers(session->numbers);

@@ -57,7 +57,7 @@ public:
 
     /// A member brought a media file, which its next changes should name. Else it goes again.
     void noteUpload(const QString& device, const QString& name) { m_uploads[device] << name; }
-    void dropUnnamedUploads(const QString& device);  ///< also when it left the shop
+    void dropUnnamedUploads(const QString& device);  ///< also when it comes anew, or left the shop
 
     /// A member knows entries that the journal lacks: an older copy of the folder may have been put back here. Numbers that
     /// were given out since are on paper, and `next` are the next ones of each series as that member knows them.

@@ -281,7 +281,7 @@ QCoro::Task<> MemberLink::push() {
     const auto over = qScopeGuard([&] {
         if (here) m_pushing = false;
     });
-    while (m_link) {
+    while (const auto link = m_link) {
         QStringList files;
         for (const RecordChange& change : m_sync.toPush())
             for (const QString& name : m_sync.newMediaOf(change))
@@ -296,7 +296,7 @@ QCoro::Task<> MemberLink::push() {
         }
         const bool reached = co_await bringMedia(files);
         if (!here) co_return;
-        if (!reached) break;  // the next change or minute tries again
+        if (!reached && m_link == link) break;  // the next change or minute tries again
     }
 }
 
@@ -324,6 +324,7 @@ QString MemberLink::nextTempNumber() {
 /// False when the main computer could not be reached.
 QCoro::Task<bool> MemberLink::bringMedia(QStringList names) {
     const QPointer<MemberLink> here(this);
+    const auto link = m_link;
     for (const QString& name : names) {
         auto outcome = MediaClient::Outcome::refused;
         try {
@@ -331,7 +332,8 @@ QCoro::Task<bool> MemberLink::bringMedia(QStringList names) {
         } catch (const std::exception& error) {
             qWarning("shop link: %s", error.what());
         }
-        if (!here || !m_link || outcome == MediaClient::Outcome::unreachable) co_return false;
+        // With a new session the main computer drops what came in the last one.
+        if (!here || !m_link || m_link != link || outcome == MediaClient::Outcome::unreachable) co_return false;
         const bool done = outcome == MediaClient::Outcome::done;
         (done ? m_brought : m_refused) << name;
         if (done) m_refused.remove(name);

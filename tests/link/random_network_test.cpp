@@ -49,8 +49,8 @@ protected:
     int m_visitors = 0;                   ///< who came by the counter tablet; each has a name and phone of their own
     QMap<QString, QString> m_anonymised;  ///< their customers' ids, by the name
     QSet<QString> m_deletedVisitors, m_lostFiles;
-    /// With the main computer's folder. Who comes back has what was owed for lost documents, and a name that was lost.
-    QSet<QString> m_lostCustomers;
+    /// With the main computer's folder. What comes back has the amounts of lost documents, and maybe a name that was lost.
+    QSet<QString> m_lostCustomers, m_lostCards;
 };
 
 void RandomNetwork::setUpShop() {
@@ -289,6 +289,8 @@ void RandomNetwork::putBack(Pc& pc) {
     if (&pc != &m_shop.main) return forgetNotesOf(pc);
     for (const Customer& customer : all.customers)
         if (!pc->customer(customer.id)) m_lostCustomers << customer.id;
+    for (const GiftCard& card : all.giftCards)
+        if (!pc->giftCardByCode(card.code)) m_lostCards << card.code;
     m_unsaved.remove(&pc);
     const QSet<QString> lost = before - notesOfMain();
     const auto isLost = [&](const Notes::iterator& note) { return lost.contains(note.key()); };
@@ -403,7 +405,8 @@ void RandomNetwork::checkMoney() {
     for (const Customer& customer : store.customers())
         if (!m_lostCustomers.contains(customer.id))
             EXPECT_NEAR(customer.credit, credit[customer.id], 0.005) << qPrintable(customer.name);
-    for (const GiftCard& card : store.giftCards()) EXPECT_NEAR(card.balance, cards[card.code], 0.005);
+    for (const GiftCard& card : store.giftCards())
+        if (!m_lostCards.contains(card.code)) EXPECT_NEAR(card.balance, cards[card.code], 0.005);
 }
 
 /// Nothing is left of who was anonymised, and no file that nothing names.

@@ -151,6 +151,7 @@ bool MainPc::publish(Line* asker, const Acceptance& answer) {
 void MainPc::welcome(MemberPc& member) {
     if (!publish()) return;
     lines.removeIf([&](const auto& line) { return line->device == member.id; });
+    sync->dropUnnamedUploads(member.id);
     member.line = std::make_shared<Line>(Line{*this, member.id});
     lines << member.line;
     const qint64 known = member.sync->lastSeq();
