@@ -33,13 +33,13 @@ void MemberSync::start() {
     m_loads = m_store.loads();
     m_seen = m_store.data();
     m_lastSeq = 0;
-    m_savedEdit = DateTime();
+    m_sentUpTo = DateTime();
     m_open.clear();
     if (m_seen.link.isEmpty()) return;
     const json::value saved = parseJson(std::string_view(m_seen.link));
     const json::object& state = saved.as_object();
     if (models::text(state.if_contains("device")) != m_deviceId) return;  // from before this PC joined
-    m_savedEdit = m_lastEdit = models::moment(state.if_contains("lastEdit")).value_or(DateTime());
+    m_sentUpTo = m_lastEdit = models::moment(state.if_contains("lastEdit")).value_or(DateTime());
     // A PC that lost its power may have sent a little more than it saved, and have a clock that begins anew. Otherwise the
     // times must not run ahead: a folder put back from an older copy would give them once more.
     if (m_lastEdit > DateTime::now()) m_lastEdit = m_lastEdit + std::chrono::minutes(1);
@@ -138,6 +138,7 @@ QList<RecordChange> MemberSync::push() {
     const QList<RecordChange> changes = toPush();
     for (const RecordChange& change : changes)
         m_open[change.key].sent = Sent{m_open[change.key].own, change.before, m_open[change.key].own};
+    if (!changes.isEmpty()) m_sentUpTo = changes.last().at;
     m_underway |= !changes.isEmpty();
     return changes;
 }
@@ -270,16 +271,15 @@ bool isKnown(const RecordChange& change) {
 
 }  // namespace
 
-/// The main computer has all edits of this PC up to `takenUpTo`: each push brings all that there are. But it never heard of
-/// those that were made since this start, whatever the clock says.
+/// The main computer has all edits of this PC up to `takenUpTo`: each push brings all that there are. Those that were never
+/// sent get later times: a clock may have been set back, or a copy of this PC be at work.
 void MemberSync::welcomed(DateTime takenUpTo) {
     m_lastEdit = std::max(m_lastEdit, takenUpTo);
     QList<Open*> renewed;
     for (Open& open : m_open)
-        if (m_savedEdit && open.own.at > *m_savedEdit && open.own.at <= takenUpTo) renewed << &open;
+        if (open.own.at > m_sentUpTo && open.own.at <= takenUpTo) renewed << &open;
     std::ranges::sort(renewed, {}, [](const Open* open) { return open->own.at; });
     for (Open* open : renewed) open->own.at = m_lastEdit = m_lastEdit + std::chrono::microseconds(1);
-    m_savedEdit.reset();
 }
 
 void MemberSync::resume(const QList<RecordChange>& changes, qint64 seq) {

@@ -79,7 +79,7 @@ private:
     int m_loads = 0;
     qint64 m_lastSeq = 0;
     DateTime m_lastEdit;  ///< rises with every edit, whatever the clock does: edits are known by their time
-    std::optional<DateTime> m_savedEdit;  ///< the last one that the disk told of; none once the main computer was heard
+    DateTime m_sentUpTo;  ///< no later edit can have reached the main computer
     ShopData m_seen;      ///< the store's records when edits were last looked for
     QHash<RecordKey, Open> m_open;
     bool m_underway = false;  ///< a push waits for its answer

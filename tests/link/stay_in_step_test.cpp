@@ -172,6 +172,27 @@ TEST_F(StayInStep, OlderCopiesOnTwoPcsLeaveTheStockTrue) {
     EXPECT_EQ(main->item("cable")->stock, 4);
 }
 
+TEST_F(StayInStep, TwoPcsOfOneDiskImageLoseNoSale) {
+    member.save();
+    member.keepCopy();
+    MemberPc twin(member.id);
+    twin.start();
+    twin.copy = std::move(member.copy);
+    twin.putBack();
+    const auto visit = [&] {
+        shop.connect(twin);
+        for (int i = 0; i < 4; ++i) twin.hear(), main.hear(twin.line);
+        shop.disconnect(twin);
+    };
+    visit();
+    sell(twin, 1);
+    sell(member, 2);
+    shop.settle();
+    visit();
+    EXPECT_EQ(main->sales().size(), 2);
+    EXPECT_EQ(main->item("cable")->stock, 7);
+}
+
 TEST_F(StayInStep, ATemporaryNumberGivenOutTwiceFindsNoDeletedJobsNumber) {
     member.save();
     member.keepCopy();
