@@ -119,33 +119,7 @@ public:
 
     /// Gives each document that has none of its own yet its number, the oldest first.
     void giveOut(const QList<RecordEdit>& records) {
-        struct Place {
-            DateTime date;
-            NumberKind kind;
-            QString number, owner;
-            QString known;  ///< that this PC has there
-        };
-        QList<Place> places;
-        RecordTexts texts(m_store.data());
-        for (const RecordEdit& record : records) {
-            const bool hasNumber = std::ranges::any_of(
-                kNumbers, [&](const NumberPlace& place) { return record.key.collection == QLatin1String(place.collection); });
-            if (record.now.isNull() || !hasNumber) continue;
-            const json::object document = objectFrom(record.now);
-            // While it was deleted, its number may have gone to another one.
-            const QByteArray here = texts.find(record.key);
-            const json::object current = here.isNull() ? json::object() : objectFrom(here);
-            eachNumbered(record.key.collection, document, [&](const json::object& part, const NumberPlace& place) {
-                const QString number = models::text(part.if_contains(place.number));
-                const bool isKnown = !isTemporary(number) && here.contains('"' + number.toUtf8() + '"');
-                if (number.isEmpty() || isKnown) return;
-                const QString shared =
-                    place.kind == NumberKind::invoice ? models::text(document.if_contains("combinedInvoiceId")) : "";
-                places << Place{models::moment(part.if_contains(place.date)).value_or(DateTime::now()), place.kind, number,
-                                shared.isEmpty() ? record.key.id : shared,
-                                place.list ? QString() : models::text(current.if_contains(place.number))};
-            });
-        }
+        QList<Place> places = placesToFill(records);
         if (places.isEmpty()) return;
         std::ranges::stable_sort(places, {}, &Place::date);
         NumbersInUse inUse(m_store.data());
@@ -195,6 +169,37 @@ public:
     QMultiMap<QString, QString> issued;  ///< new numbers, by the one that a document had
 
 private:
+    struct Place {
+        DateTime date;
+        NumberKind kind;
+        QString number, owner;
+        QString known;  ///< that this PC has there
+    };
+
+    QList<Place> placesToFill(const QList<RecordEdit>& records) const {
+        QList<Place> places;
+        RecordTexts texts(m_store.data());
+        for (const RecordEdit& record : records) {
+            const bool hasNumber = std::ranges::any_of(
+                kNumbers, [&](const NumberPlace& place) { return record.key.collection == QLatin1String(place.collection); });
+            if (record.now.isNull() || !hasNumber) continue;
+            const json::object document = objectFrom(record.now);
+            // While it was deleted, its number may have gone to another one.
+            const QByteArray here = texts.find(record.key);
+            const json::object current = here.isNull() ? json::object() : objectFrom(here);
+            eachNumbered(record.key.collection, document, [&](const json::object& part, const NumberPlace& place) {
+                const QString number = models::text(part.if_contains(place.number));
+                const bool isKnown = !isTemporary(number) && here.contains('"' + number.toUtf8() + '"');
+                if (number.isEmpty() || isKnown) return;
+                const QString shared =
+                    place.kind == NumberKind::invoice ? models::text(document.if_contains("combinedInvoiceId")) : "";
+                places << Place{models::moment(part.if_contains(place.date)).value_or(DateTime::now()), place.kind, number,
+                                shared.isEmpty() ? record.key.id : shared,
+                                place.list ? QString() : models::text(current.if_contains(place.number))};
+            });
+        }
+        return places;
+    }
     static bool mentionsOne(const QByteArray& text) { return text.contains("T-"); }
     bool isTemporary(const QString& number) const {
         return withRealNumbers(number, m_device, [](const QString&) { return QString("real"); }) == "real";
