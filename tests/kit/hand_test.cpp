@@ -11,7 +11,7 @@ class Till : public Screen {
 public:
     Till() {
         onScan({.take = [this](const QString& code) { codes << code; },
-                .knows = [](const QString& code) { return code == "GL-7"; },
+                .knows = [](const QString& code) { return code == "GL-7" || code == "10400"; },
                 .belowDialogs = true});
     }
     View build() override {
@@ -84,33 +84,27 @@ TEST_F(Hand, whatIsTypedIsNoScan) {
 struct Pace {
     int key, halt, pause;
 };
-constexpr Pace paces[]{{0, 0, 0}, {1, 0, 150}, {10, 0, 70}, {40, 0, 150}, {60, 0, 150}, {10, 90, 0}, {10, 90, 150}};
+constexpr Pace paces[]{{0, 0, 0}, {1, 0, 150}, {10, 0, 70}, {40, 0, 150}, {60, 0, 150}, {10, 90, 0}, {10, 300, 150}};
 
 TEST_F(Hand, everyScannerIsKnownByItsPace) {
-    const QString code = "5701233567899";
     quint64 time = 1'000'000'000;
-    const auto press = [&](int wait, int key, const QString& text, bool repeats = false) {
-        for (const auto type : {QEvent::KeyPress, QEvent::KeyRelease}) {
-            QKeyEvent event(type, key, {}, text, repeats);
-            event.setTimestamp(type == QEvent::KeyPress ? time += wait : time);
-            QCoreApplication::sendEvent(till.windowHandle(), &event);
-        }
-    };
-    for (const char* place : {"Search", "Cash", "Remove"})
-        for (const Pace& pace : paces) {
-            till.codes.clear();
-            drive::find(till, place)->setFocus();
-            time += 10'000;
-            for (int i = 0; i < code.size(); ++i) {
-                // A double digit that comes so fast is told as a key held down.
-                const bool repeats = pace.key <= 1 && i && code[i] == code[i - 1];
-                press(i == 8 && pace.halt ? pace.halt : pace.key, code[i].unicode(), code[i], repeats);
+    // An article's short number might be an amount, and its first sign alone may be ahead of a halt.
+    for (const auto& [code, late] : {std::pair<QString, int>("5701233567899", 8), {"10400", 1}, {"10400", 4}})
+        for (const char* place : {"Search", "Cash", "Remove"})
+            for (const Pace& pace : paces) {
+                till.codes.clear();
+                drive::find(till, place)->setFocus();
+                time += 10'000;
+                for (int i = 0; i < code.size(); ++i) {
+                    // A double digit that comes so fast is told as a key held down.
+                    const bool repeats = pace.key <= 1 && i && code[i] == code[i - 1];
+                    drive::pressAt(time += i == late && pace.halt ? pace.halt : pace.key, till, code[i].unicode(), code[i], repeats);
+                }
+                drive::pressAt(time += pace.pause, till, Qt::Key_Return, "\r");
+                drive::settle();
+                EXPECT_EQ(till.codes, QStringList{code})
+                    << place << ", " << pace.key << " ms a key, " << pace.halt << " amid, " << pace.pause << " before Enter";
             }
-            press(pace.pause, Qt::Key_Return, "\r");
-            drive::settle();
-            EXPECT_EQ(till.codes, QStringList{code})
-                << place << ", " << pace.key << " ms a key, " << pace.halt << " amid, " << pace.pause << " before Enter";
-        }
     EXPECT_EQ(till.search.text() + till.cash.text(), "");
     EXPECT_EQ(till.pressed, QStringList());
 }
@@ -139,7 +133,6 @@ TEST_F(Hand, aFormTakesACodeIntoItsFieldForOne) {
     Navigator::of(&till).show(form, Place::Dialog, &till);
     drive::settle();
     drive::type(till, "Stock", "3");
-    QTest::qWait(60);
     drive::scan(till, "5701234567899");
     EXPECT_EQ(form->barcode.text(), "5701234567899");
     EXPECT_EQ(form->stock.text(), "3");
@@ -180,9 +173,9 @@ TEST_F(Hand, aCodeIsNoNumberAndConfirmsNothing) {
     drive::scan(till, "5701234567899");
     EXPECT_EQ(form->name.text(), "5701234567899") << "a text may be scanned";
     drive::find(till, "Price")->setFocus();
-    for (const char sign : std::string("5701234567899")) QTest::keyClick(till.windowHandle(), sign);
-    QTest::qWait(600);
-    key(Qt::Key_Return);
+    quint64 time = 1'000'000'000;
+    for (const QChar sign : QString("5701234567899")) drive::pressAt(time += 5, till, sign.unicode(), sign);
+    drive::pressAt(time + 600, till, Qt::Key_Return, "\r");
     EXPECT_EQ(form->price.text(), "40.00") << "though Enter came late";
     EXPECT_EQ(form->saved, 0);
     drive::type(till, "Price", "39.9");
@@ -541,6 +534,9 @@ TEST(Message, movesNoDialogAndLeavesItsButtonsFree) {
     drive::grab(page, "message_over_dialog");
     EXPECT_EQ(areaOf(page, "Save"), before);
     EXPECT_FALSE(areaOf(page, "Copied").intersects(before));
+    QTest::mouseClick(drive::find(page, "Copied"), Qt::LeftButton);
+    drive::settle();
+    EXPECT_FALSE(drive::shows(page, "Copied")) << "whoever needs what it covers need not wait";
     Navigator::of(&page).closeAll();
 }
 

@@ -94,12 +94,23 @@ inline void press(QWidget& in, Qt::Key key, Qt::KeyboardModifiers modifiers = {}
     settle();
 }
 
-/// What a scanner does: it types where the focus is, at once, and ends with Enter.
+/// A key that the system heard at this moment, in ms.
+inline void pressAt(quint64 time, QWidget& in, int key, const QString& text, bool repeats = false) {
+    const QPointer<QWindow> window = in.window()->windowHandle();
+    for (const auto type : {QEvent::KeyPress, QEvent::KeyRelease}) {
+        QKeyEvent event(type, key, {}, text, repeats);
+        event.setTimestamp(time);
+        if (window) QCoreApplication::sendEvent(window, &event);
+    }
+}
+
+/// What a scanner does: it types where the focus is, 5 ms a key however busy the program is, and ends with Enter.
 inline void scan(QWidget& in, const QString& code) {
-    QWindow* window = in.window()->windowHandle();
-    QTest::qWait(60);  // whatever was typed before, it was typed by a person
-    for (const QChar sign : code) QTest::keyClick(window, sign.toLatin1());
-    QTest::keyClick(window, Qt::Key_Return);
+    static quint64 time = 1'000'000'000'000;
+    const QPointer<QWidget> window = in.window();
+    time += 10'000;
+    for (const QChar sign : code + '\r')
+        if (window) pressAt(time += 5, *window, sign == '\r' ? int(Qt::Key_Return) : sign.toUpper().unicode(), sign);
     settle();
 }
 

@@ -9,9 +9,9 @@
 namespace ui {
 namespace {
 
-constexpr quint64 scannersPace = 80;  // ms between two keys, at most
-constexpr quint64 hiccup = 250;       // a scanner's radio may halt once amid a code, and again before Enter
-constexpr quint64 busy = 2000;          // how late an Enter may come on a PC that has much to do
+constexpr quint64 scannersPace = 80;  // ms between two keys, on average
+constexpr quint64 hiccup = 400;       // a scanner's radio, or the PC, may halt once amid a code, and again before Enter
+constexpr quint64 busy = 2000;        // how late an Enter may come on a PC that has much to do
 
 FieldWidget* focusedField() {
     QWidget* focus = QApplication::focusWidget();
@@ -59,18 +59,19 @@ private:
     bool isHeld(const QKeyEvent& key, quint64 wait);
     bool finish();
     bool keepOrDrop(const QString& code);
+    bool isFast() const;
     void forget() {
         m_code.clear();
-        m_halted = false;
+        m_took = m_longest = 0;
     }
 
-    QString m_code;  // what came at a scanner's pace
+    QString m_code;                     // what was typed without a long pause
+    quint64 m_took = 0, m_longest = 0;  // its waits between two keys: all together, and the longest one
     quint64 m_last = 0;
-    bool m_halted = false;
-    bool m_held = false;            // the last key came from a finger that stays down
-    bool m_scanned = false;         // the last key ended a scan
-    QPointer<FieldWidget> m_field;  // into which it was typed
-    FieldWidget::Content m_before;  // what was there
+    bool m_held = false;                // the last key came from a finger that stays down
+    bool m_scanned = false;             // the last key ended a scan
+    QPointer<FieldWidget> m_field;      // into which it was typed
+    FieldWidget::Content m_before;      // what was there
 };
 
 /// True for keys that belong to a scan alone.
@@ -82,29 +83,34 @@ bool Scanner::hear(const QKeyEvent& key) {
     }
     const QString typed = key.text();
     const bool isEnd = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter || typed == "\n";  // some end with a line feed
-    // No hand typed such an amount that fast, however long the Enter takes on a busy PC.
-    const bool isNoAmount = isEnd && m_field && m_field->takesAmount() && looksLikeCode(m_code);
-    const bool halted =
-        wait > scannersPace && wait <= (isNoAmount ? busy : hiccup) && m_code.size() >= 3 && (isEnd || !m_halted);
-    const bool fast = !isHeld(key, wait) && (wait <= scannersPace || halted);
     m_last = key.timestamp();
-    m_halted = m_halted || halted;
     if (isEnd) {
-        if (fast && m_scanned) return true;  // some end with two
-        m_scanned = fast && finish();
+        if (m_scanned && wait <= scannersPace) return true;  // some end with two
+        // No hand typed such an amount that fast, however long the Enter takes on a busy PC.
+        const bool isNoAmount = m_field && m_field->takesAmount() && !looksLikeNumber(m_code);
+        m_scanned = isFast() && wait <= (isNoAmount ? busy : hiccup) && finish();
         forget();
         return m_scanned;
     }
     m_scanned = false;
     const bool isText = typed.size() == 1 && typed[0].isPrint() && !(key.modifiers() & (Qt::ControlModifier | Qt::MetaModifier));
-    if (!isText || !fast) forget();
+    if (!isText || isHeld(key, wait) || wait > hiccup) forget();
     if (!isText) return false;
     if (m_code.isEmpty()) {
         m_field = focusedField();
         if (m_field) m_before = m_field->content();
+    } else {
+        m_took += wait;
+        m_longest = std::max(m_longest, wait);
     }
     m_code += typed;
-    return m_code.size() > 1 && key.key() == Qt::Key_Space && !m_field;  // which would press a button
+    return m_code.size() > 1 && isFast() && key.key() == Qt::Key_Space && !m_field;  // which would press a button
+}
+
+/// A single key may come late at any place of the code: what is left of it would count as cash.
+bool Scanner::isFast() const {
+    const auto waits = quint64(std::max<qsizetype>(m_code.size(), 1)) - 1;
+    return waits < 3 ? m_took <= waits * scannersPace : m_took - m_longest <= (waits - 1) * scannersPace;
 }
 
 /// A scanner's double digit is told as a repeated key too, but no held key repeats that soon.

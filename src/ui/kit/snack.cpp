@@ -13,9 +13,11 @@ namespace {
 /// The white bar at the bottom of the window.
 struct SnackBar : QWidget {
     BoxLayout box{this, Qt::Horizontal};
+    const bool isMereText;
 
-    SnackBar(QWidget* window, const Message& message) : QWidget(window) {
-        box.setContentsMargins(18, 8, message.actionLabel.isEmpty() && !message.stays ? 18 : 8, 8);
+    SnackBar(QWidget* window, const Message& message)
+        : QWidget(window), isMereText(message.actionLabel.isEmpty() && !message.stays) {
+        box.setContentsMargins(18, 8, isMereText ? 18 : 8, 8);
         box.setSpread(Spread::Between, Cross::Center);
         box.setGap(12);
         setAccessibleName(message.text);
@@ -33,6 +35,8 @@ struct SnackBar : QWidget {
     bool focusNextPrevChild(bool next) override {
         return Navigator::of(this).moveFocus(next) || QWidget::focusNextPrevChild(next);
     }
+    /// Whoever needs what lies below it need not wait.
+    void mousePressEvent(QMouseEvent* press) override { isMereText ? void(close()) : press->ignore(); }
     void paintEvent(QPaintEvent*) override {
         QPainter painter(this);
         drawSurface(painter, rect(), 12, color::text);

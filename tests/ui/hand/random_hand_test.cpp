@@ -4,6 +4,7 @@
 #include <QLoggingCategory>
 #include <QSemaphore>
 #include <QThread>
+#include <ctime>
 
 #include "messaging/http_client.h"
 #include "reports/document_outlet.h"
@@ -51,7 +52,8 @@ private:
     DocumentOutlet& m_preview;
 };
 
-/// Ends the test program when the window has not answered for a minute.
+/// Ends the test program when the window has worked for a minute without an answer. Only its own work counts: on a busy
+/// computer the hand may wait for minutes until it is its turn.
 class Watch {
 public:
     Watch() { m_thread->start(); }
@@ -59,15 +61,15 @@ public:
         m_end.release();
         m_thread->wait();
     }
-    void answered() { m_answered = true; }
+    void answered() { m_answered = std::clock(); }
 
 private:
     void run() {
-        while (!m_end.tryAcquire(1, 60'000))
-            if (!m_answered.exchange(false)) qFatal("the window no longer answers");
+        while (!m_end.tryAcquire(1, 1000))
+            if (std::clock() - m_answered > 60 * CLOCKS_PER_SEC) qFatal("the window no longer answers");
     }
     QSemaphore m_end;
-    std::atomic<bool> m_answered = true;
+    std::atomic<std::clock_t> m_answered = std::clock();
     const std::unique_ptr<QThread> m_thread{QThread::create([this] { run(); })};
 };
 
@@ -174,9 +176,7 @@ void RandomHand::scan() {
     const QString code = oneOf<QString>({oneOf(store->items()).sku, oneOf(store->items()).barcode, oneOf(store->jobs()).number,
                                          oneOf(store->devices()).serial, oneOf(store->giftCards()).code, "5701234567899"});
     qCDebug(hand) << "scan" << code;
-    QTest::qWait(60);  // whatever was typed before, it was typed by a person
-    for (const QChar sign : code + '\r')
-        if (QWindow* where = desk().windowHandle()) QTest::keyClick(where, sign == '\r' ? '\r' : sign.toLatin1());
+    drive::scan(desk(), code);
 }
 
 void RandomHand::resize() {
