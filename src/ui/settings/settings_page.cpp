@@ -53,6 +53,22 @@ void SettingsPage::open(std::optional<int> group) {
     rebuild();
 }
 
+/// Opens a group of the list, at what the search found in it.
+void SettingsPage::choose(int group) {
+    open(group);
+    const QString query = m_query.trimmed();
+    const auto found = query.isEmpty() ? std::nullopt : settingsGroups()[size_t(group)].found(query);
+    if (found) showSetting(found->section(" · ", 0, 0));
+}
+
+/// Enter in the search field.
+void SettingsPage::chooseFirst() {
+    const QString query = m_query.trimmed();
+    const std::vector<SettingsGroup> groups = settingsGroups();
+    const auto first = std::ranges::find_if(groups, [&](const SettingsGroup& group) { return group.found(query).has_value(); });
+    if (!query.isEmpty() && first != groups.end()) choose(int(first - groups.begin()));
+}
+
 /// Scrolls to the setting that the search found, once its group is open.
 void SettingsPage::showSetting(const QString& name) {
     const auto isInRow = [](const QWidget* widget) {  // of the list, which names it too
@@ -103,7 +119,8 @@ View SettingsPage::restricted() {
 
 View SettingsPage::list(const std::vector<SettingsGroup>& groups) {
     const QString query = m_query.trimmed();
-    Views content{heading(), Field{.value = &m_query, .label = tr("Search settings"), .icon = "search"}};
+    const auto submit = [this] { chooseFirst(); };
+    Views content{heading(), Field{.value = &m_query, .label = tr("Search settings"), .icon = "search", .onSubmit = submit}};
     if (query.isEmpty()) {
         for (const auto& [first, end] : blocks) {
             Views block;
@@ -126,11 +143,7 @@ View SettingsPage::row(const SettingsGroup& group, int index, const QString& sub
     const View content =
         Row{{groupIcon(group), View(texts).expand(), Icon{"chevron_right", 20, color::dim}}, 14}.pad(12, 10, 12, 10);
     const bool shown = isWide(this) && index == m_open.value_or(0);
-    const auto choose = [this, index, found = m_query.trimmed().isEmpty() ? QString() : subtitle.section(" · ", 0, 0)] {
-        open(index);
-        if (!found.isEmpty()) showSetting(found);
-    };
-    return Clickable{content, choose, group.title, 12, shown}.key(QString::number(index));
+    return Clickable{content, [this, index] { choose(index); }, group.title, 12, shown}.key(QString::number(index));
 }
 
 View SettingsPage::details(const SettingsGroup& group, int index) {

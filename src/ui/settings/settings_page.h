@@ -20,6 +20,8 @@ private:
     View details(const SettingsGroup& group, int index);
     void takeRequest();
     void open(std::optional<int> group);
+    void choose(int group);
+    void chooseFirst();
     void showSetting(const QString& name);
 
     std::optional<int> m_open;  ///< none: the first one in a wide window, the list in a narrow one

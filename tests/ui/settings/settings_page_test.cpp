@@ -46,6 +46,9 @@ TEST_F(SettingsTest, SearchShowsWhereTheMatchesAre) {
     click("Money");
     EXPECT_TRUE(drive::waitUntil([&] { return !drive::find(*page, "Quotes valid for (days)")->visibleRegion().isEmpty(); }))
         << "it lies far down";
+    type("Search settings", "default warranty");
+    drive::press(*page, Qt::Key_Return);
+    EXPECT_TRUE(shows("Default warranty (days)"));
 }
 
 TEST_F(SettingsTest, ANarrowWindowGoesFromTheListToAGroupAndBack) {
