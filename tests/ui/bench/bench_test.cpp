@@ -6,22 +6,34 @@
 
 namespace {
 
-/// A meter whose display the test sets.
+/// A meter whose display the test sets. As any other it tells again and again what it shows.
 class FakeMeter : public MeterSource {
 public:
+    FakeMeter() {
+        m_again.setInterval(200);
+        m_again.callOnTimeout([this] { tell(); });
+    }
     void start() override { setLink(MeterLink::connected); }
-    void stop() override { setLink(MeterLink::off); }
+    void stop() override {
+        m_again.stop();
+        setLink(MeterLink::off);
+    }
     /// Long enough for the value to settle.
     void show(double millivolts) {
-        for (int i = 0; i < 3; ++i) {
-            s_time = s_time + std::chrono::milliseconds(400);
-            emit heard(QByteArray::number(millivolts));
-            emit reading({.value = millivolts, .unit = "mV", .mode = MeterMode::diode, .time = s_time, .decimals = 1});
-        }
+        m_shown = millivolts;
+        for (int i = 0; i < 3; ++i) tell();
+        m_again.start();
         drive::settle();
     }
 
 private:
+    void tell() {
+        s_time = s_time + std::chrono::milliseconds(400);
+        emit heard(QByteArray::number(m_shown));
+        emit reading({.value = m_shown, .unit = "mV", .mode = MeterMode::diode, .time = s_time, .decimals = 1});
+    }
+    QTimer m_again;
+    double m_shown = 0;
     static inline DateTime s_time = DateTime::local(2026, 1, 1);
 };
 

@@ -77,9 +77,9 @@ TEST_F(DataBannerTest, tellsOfAFailedSaveUntilOneWorks) {
 }
 
 TEST_F(DataBannerTest, namesTheCopyOfWhatCouldNotBeSaved) {
-    store->updateSettings([](AppSettings& s) { s.businessName = "Lost the race"; });
     const auto other = open();
     await(other->takeOver());
+    store->updateSettings([](AppSettings& s) { s.businessName = "Lost the race"; });
     await(store->checkLock());
     await(other->close());
     await(store->checkLock());
