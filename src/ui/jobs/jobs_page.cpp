@@ -89,10 +89,8 @@ JobsPage::~JobsPage() {
 View JobsPage::build() {
     findShown();
     dropHiddenSelection();
-    const Records<Job>& jobs = store().jobs();
-    const auto open = std::count_if(jobs.begin(), jobs.end(), [](const Job& job) { return ::isOpen(job.status); });
     const QString counts =
-        tr("{count} open", {{"count", qlonglong(open)}}) + " · " + tr("{count} total", {{"count", jobs.size()}});
+        tr("{count} open", {{"count", m_open}}) + " · " + tr("{count} total", {{"count", m_search.all().size()}});
     const bool hasSidebar = window()->width() >= checkInInSidebarFrom;  // with the way to check in
     const View page = Column{{PageHeader{.title = tr("Jobs"), .subtitle = counts, .toolbar = true},
                               Row{{searchField().expand(), hasSidebar ? viewSwitch() : checkIn()}},
@@ -221,14 +219,17 @@ void JobsPage::choose(JobFilter filter) {
 
 /// A search looks through all jobs, whatever the filter. The board has only open ones, which are few of many.
 void JobsPage::findShown() {
-    m_search.follow();
+    if (m_search.follow() || m_open < 0)
+        m_open = std::ranges::count_if(m_search.all(), [](const Job* job) { return ::isOpen(job->status); });
     const bool filters = m_view == JobsView::list && m_query.isBlank();
     const auto isShown = [&](const Job& job) {
         if (m_view == JobsView::board) return ::isOpen(job.status);
         return !filters || (m_asked ? m_asked->holds(job) : passes(job, m_filter));
     };
+    const QList<const Job*> found = m_search.find(m_query.text());
     m_shown.clear();
-    for (const Job* job : m_search.find(m_query.text()))
+    m_shown.reserve(found.size());
+    for (const Job* job : found)
         if (isShown(*job)) m_shown << job->id;
 }
 

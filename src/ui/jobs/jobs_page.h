@@ -51,7 +51,8 @@ private:
     bool m_canScan = false;
 
     JobSearch m_search;
-    QStringList m_shown;  ///< the jobs of the list, board or schedule
+    qlonglong m_open = -1;  ///< jobs that are open, of all; -1: not counted yet
+    QStringList m_shown;     ///< the jobs of the list, board or schedule
     QPointer<LazyListWidget> m_rows;
 };
 
