@@ -317,11 +317,13 @@ static void forgetCheckIns(AppStore& store, const ShopData& before) {
     const Records<SelfCheckIn> checkIns = store.selfCheckIns();
     const Difference changed = difference(before.selfCheckIns, checkIns);
     for (int i = changed.from; i < changed.endOfB; ++i) {
-        const SelfCheckIn& checkIn = checkIns.at(i);
-        const Job* job = store.job(checkIn.jobId);
+        const Job* job = store.job(checkIns.at(i).jobId);
         const Customer* customer = job ? store.customer(job->customerId) : nullptr;
-        if (customer && customer->anonymised && checkIn.name != customer->name)
-            store.forgetPerson(customer->id, {checkIn.name});
+        if (!customer || !customer->anonymised) continue;
+        const SelfCheckIn* known = before.selfCheckIns.find(checkIns.at(i).id);
+        QStringList names{checkIns.at(i).name, known ? known->name : QString()};
+        names.removeIf([&](const QString& name) { return name.isEmpty() || name == customer->name; });
+        if (!names.isEmpty()) store.forgetPerson(customer->id, names);
     }
 }
 
