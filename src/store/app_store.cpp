@@ -56,6 +56,24 @@ void AppStore::editRecords(const std::function<void(ShopData&)>& edit) {
     if (!settings().technicians.contains(m_signedIn)) m_signedIn.clear();
 }
 
+void AppStore::allOrNothing(const std::function<void()>& steps) {
+    const bool isOutermost = !m_inSteps;
+    const ShopData before = m_data;
+    const QStringList mediaToDelete = m_mediaToDelete;
+    m_inSteps = true;
+    try {
+        steps();
+    } catch (...) {
+        const AppSettings settings = std::exchange(m_data, before).settings;
+        for (auto counter : numberCounters) m_data.settings.*counter = settings.*counter;  // no number is given out twice
+        m_mediaToDelete = mediaToDelete;
+        m_inSteps = !isOutermost;
+        throw;
+    }
+    m_inSteps = !isOutermost;
+    changed();
+}
+
 /// Earlier versions let invoices follow the shop's tax, and did not note the points that a payment earned. From now on
 /// neither changes with the settings.
 void AppStore::settleOldJobs() {

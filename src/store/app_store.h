@@ -202,6 +202,9 @@ public:
     // ── Jobs ────────────────────────────────────────────────────────────────────────
     Job createJob(const QString& customerId, const QString& deviceId, const QString& problem,
                   std::optional<QString> technician = {});
+    /// Somebody hands a device in, maybe at a booked visit: stores `customer` and `device`, unless the shop has them, and
+    /// makes the job that `job` describes. When it fails, none of them is there.
+    Job checkIn(const Customer& customer, const Device& device, Job job, const QString& appointmentId = {});
     /// Changes fields that touch nothing else, such as the problem or the promised date.
     /// Status, lines, payments and files have operations of their own.
     void editJob(const QString& jobId, const std::function<void(Job&)>& edit);
@@ -366,6 +369,9 @@ public:
     // Both throw std::invalid_argument, and change nothing, when the trade cannot be made.
     UsedDevice buyInDevice(const QString& deviceId, const QString& idDocument, const QString& method, const QString& sellerId,
                            double askingPrice, double price, const QString& id = newId());
+    /// The same from somebody who may be new, with a device that is. Who has the seller's phone number is the seller.
+    UsedDevice buyInDevice(Device device, const QString& idDocument, const QString& method, const Customer& seller,
+                           double askingPrice, double price, const QString& id = newId());
     Sale sellUsedDevice(const QString& usedDeviceId, const QString& method, double price, const QString& saleId = newId());
     QCoro::Task<> setUsedSignature(QString usedDeviceId, QByteArray png);  ///< the seller's
     QList<const UsedDevice*> usedInStock() const;
@@ -450,6 +456,9 @@ private:
     friend class DemoShop;  // store/demo_data.cpp
 
     // For the operations of every subject.
+    /// Does an operation of several steps: when one throws, nothing has happened. It ends with changed(), and listeners
+    /// hear of nothing in between. References to records do not outlive the beginning of it.
+    void allOrNothing(const std::function<void()>& steps);
     NoteEntry noteBy(const Job& job, const QString& text) const;  ///< in the name of who works on the job here
     void addSystemNote(Job& job, const QString& text);            ///< a translated event in the job's log
     /// Stores bytes as a new media file and returns its name, for a record to keep. Throws ShopError.
@@ -465,7 +474,7 @@ private:
     void recordPurchase(Purchase purchase);
     void undoBuyIn(const QString& purchaseId);  ///< of a used device that is still in stock
 
-    // Steps that several operations share; none of these calls changed() but the last two.
+    // Steps that several operations share; none of these calls changed() but the last three.
     void passTakenNumbers(NumberKind kind, DateTime date);  ///< series may share a prefix, or have none
     Job* jobOpenForLines(const QString& jobId);             ///< nullptr when its lines are frozen
     void dropUnlock(Job& job);
@@ -474,6 +483,7 @@ private:
     void settleOldJobs();
     void removeJobs(const std::function<bool(const Job&)>& gone);  ///< with their stock and media
     ManualEntry addManual(const ManualEntry& entry);
+    Job addJob(Job job);                    ///< numbered, and with all that a new job begins with
     QString billJob(const QString& jobId);  ///< issueInvoice for whoever hands the job over
 
     // Money; none of these calls changed().
@@ -481,7 +491,6 @@ private:
     double settlingRounding(double due, const QString& method, double amount) const;
     void requireOpenDay(const Payment& payment) const;  ///< throws ShopError
     static void requireOwed(double now, double shown);  ///< throws ChangedMeanwhile when less is owed than was shown
-    static bool isHandedOver(const Job& job, const std::optional<Payment>& payment);
     void checkHandOver(const Job& job, const std::optional<Payment>& payment) const;
     void recordPayment(Job& job, const Payment& payment);
     void requireFunds(const QString& customerId, const QString& method, const QString& note, double amount) const;
@@ -525,6 +534,7 @@ private:
     ShopData m_data;
     QString m_signedIn;
     bool m_worksAlone = false;  ///< what happens now is no person's doing
+    bool m_inSteps = false;     ///< of allOrNothing()
     MemberClient* m_memberClient = nullptr;
     std::function<QByteArray()> m_linkState;
     QHash<QString, Attempts> m_attempts;

@@ -54,8 +54,11 @@ Job AppStore::startJobFromAppointment(const QString& appointmentId) {
     const Appointment* stored = m_data.appointments.find(appointmentId);
     if (!stored || !stored->jobId.isEmpty()) throw std::invalid_argument("This appointment already has a job");
     if (!device(stored->deviceId)) throw std::invalid_argument("Add the device first");
-    const Job job = createJob(stored->customerId, stored->deviceId, stored->reason);
-    editAppointment(appointmentId, [&](Appointment& appointment) { appointment.jobId = job.id; });
+    Job job;
+    allOrNothing([&] {
+        job = createJob(stored->customerId, stored->deviceId, stored->reason);
+        m_data.appointments.edit(appointmentId)->jobId = job.id;
+    });
     return job;
 }
 
@@ -79,21 +82,14 @@ Job AppStore::confirmSelfCheckIn(const QString& checkInId) {
     requireWritable();
     const SelfCheckIn* stored = selfCheckIns().find(checkInId);
     if (!stored || !stored->isWaiting()) throw std::invalid_argument("Already handled");
-    const SelfCheckIn checkIn = *stored;
-
-    QString customerId;
-    if (const Customer* known = customerByPhone(*this, checkIn.phone)) {
-        customerId = known->id;
-    } else {
-        const Customer added{.name = checkIn.name, .email = checkIn.email, .phone = checkIn.phone};
-        customerId = m_data.customers.append(added).id;
-    }
-    const Device device{.customerId = customerId, .type = checkIn.type, .brand = checkIn.brand, .model = checkIn.model};
-    m_data.devices.append(device);
-
-    const Job job = createJob(customerId, device.id, checkIn.problem);
-    if (SelfCheckIn* handled = m_data.selfCheckIns.edit(checkInId)) handled->jobId = job.id;
-    changed();
+    const Customer* known = customerByPhone(*this, stored->phone);
+    const Customer customer = known ? *known : Customer{.name = stored->name, .email = stored->email, .phone = stored->phone};
+    const Device device{.customerId = customer.id, .type = stored->type, .brand = stored->brand, .model = stored->model};
+    Job job{.technician = defaultTechnicianNow(), .problem = stored->problem};
+    allOrNothing([&] {
+        job = checkIn(customer, device, job);
+        m_data.selfCheckIns.edit(checkInId)->jobId = job.id;
+    });
     return job;
 }
 

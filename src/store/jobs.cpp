@@ -15,19 +15,21 @@ constexpr int kTellingSerial = 5;
 
 Job AppStore::createJob(const QString& customerId, const QString& deviceId, const QString& problem,
                         std::optional<QString> technician) {
-    const Device* device = this->device(deviceId);
-    Job job;
+    return addJob({.customerId = customerId,
+                   .deviceId = deviceId,
+                   .technician = technician.value_or(defaultTechnicianNow()),
+                   .problem = problem});
+}
+
+Job AppStore::addJob(Job job) {
+    const Device* device = this->device(job.deviceId);
     job.number = issueNumber(NumberKind::job);
-    job.customerId = customerId;
-    job.deviceId = deviceId;
-    job.problem = problem;
-    job.technician = technician.value_or(defaultTechnicianNow());
     job.warrantyDays = settings().defaultWarrantyDays;
     job.taxRate = settings().taxRate;
     job.pricesIncludeTax = settings().pricesIncludeTax;
     job.checks = checklistFor(device ? device->type : DeviceType::other);
     addSystemNote(job, tr("Job created"));
-    if (const Job* earlier = warrantyJobFor(deviceId)) {
+    if (const Job* earlier = warrantyJobFor(job.deviceId)) {
         job.warrantyOfJobId = earlier->id;
         addSystemNote(
             job,
@@ -38,6 +40,20 @@ Job AppStore::createJob(const QString& customerId, const QString& deviceId, cons
     log(tr("Job {number} created", {{"number", job.number}}));
     changed();
     return job;
+}
+
+Job AppStore::checkIn(const Customer& customer, const Device& device, Job job, const QString& appointmentId) {
+    if (const Job* made = this->job(job.id)) return *made;
+    allOrNothing([&] {
+        if (!this->customer(customer.id)) m_data.customers.append(customer);
+        if (!this->device(device.id)) m_data.devices.append(device);
+        job.customerId = customer.id;
+        job.deviceId = device.id;
+        addJob(job);
+        if (job.byPost) markByPost(job.id, job.returnAddress, job.inboundTracking);
+        if (Appointment* visit = m_data.appointments.edit(appointmentId); visit && visit->jobId.isEmpty()) visit->jobId = job.id;
+    });
+    return *this->job(job.id);
 }
 
 void AppStore::editJob(const QString& jobId, const std::function<void(Job&)>& edit) {

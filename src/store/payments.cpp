@@ -13,6 +13,12 @@ bool sameMethod(const AppSettings& settings, const QString& a, const QString& b)
     return settings.methodName(a).compare(settings.methodName(b), Qt::CaseInsensitive) == 0;
 }
 
+bool isHandedOver(const Job& job, const std::optional<Payment>& payment) {
+    if (job.status != JobStatus::collected) return false;
+    if (payment && !job.hasPayment(payment->id)) throw ChangedMeanwhile();
+    return true;
+}
+
 }  // namespace
 
 bool AppStore::isCashMethod(const QString& method) const { return sameMethod(settings(), method, settings().cashMethod); }
@@ -152,12 +158,6 @@ Payment AppStore::giveBack(const QString& jobId, double amount, const QString& m
     return payment;
 }
 
-bool AppStore::isHandedOver(const Job& job, const std::optional<Payment>& payment) {
-    if (job.status != JobStatus::collected) return false;
-    if (payment && !job.hasPayment(payment->id)) throw ChangedMeanwhile();
-    return true;
-}
-
 void AppStore::checkHandOver(const Job& job, const std::optional<Payment>& payment) const {
     requireWritable();
     if (job.status == JobStatus::cancelled) throw std::invalid_argument("The job is cancelled");
@@ -179,21 +179,27 @@ void AppStore::handOver(const QString& jobId, const std::optional<Payment>& paym
     checkHandOver(*job, payment);
 
     const bool billable = payment || !job->payments.isEmpty() || isOwed(job->balance(settings()));
-    if (billable && !job->lineItems.isEmpty()) billJob(jobId);
-    if (payment) addPayment(jobId, *payment);
-    const double owed = this->job(jobId)->balance(settings());
-    if (isOwed(owed)) addNote(jobId, tr("Handed over with {amount} still to pay", {{"amount", fmtMoney(owed)}}));
-    setStatus(jobId, JobStatus::collected);
+    allOrNothing([&] {
+        if (billable && !job->lineItems.isEmpty()) billJob(jobId);
+        if (payment) addPayment(jobId, *payment);
+        const double owed = this->job(jobId)->balance(settings());
+        if (isOwed(owed)) addNote(jobId, tr("Handed over with {amount} still to pay", {{"amount", fmtMoney(owed)}}));
+        setStatus(jobId, JobStatus::collected);
+    });
 }
 
 void AppStore::shipBack(const QString& jobId, const std::optional<Payment>& payment, const QString& tracking) {
-    Job* job = m_data.jobs.edit(jobId);
-    if (!job || isHandedOver(*job, payment)) return;
-    checkHandOver(*job, payment);
+    const Job* stored = job(jobId);
+    if (!stored || isHandedOver(*stored, payment)) return;
+    checkHandOver(*stored, payment);
 
-    job->returnTracking = tracking.trimmed();
-    job->shippedAt = DateTime::now();
-    addSystemNote(*job, job->returnTracking.isEmpty() ? tr("Sent back by post")
-                                                      : tr("Sent back by post: {tracking}", {{"tracking", job->returnTracking}}));
-    handOver(jobId, payment);
+    allOrNothing([&] {
+        Job& job = *m_data.jobs.edit(jobId);
+        job.returnTracking = tracking.trimmed();
+        job.shippedAt = DateTime::now();
+        addSystemNote(job, job.returnTracking.isEmpty()
+                               ? tr("Sent back by post")
+                               : tr("Sent back by post: {tracking}", {{"tracking", job.returnTracking}}));
+        handOver(jobId, payment);
+    });
 }

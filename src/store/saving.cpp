@@ -105,6 +105,7 @@ AppStore::~AppStore() {
 }
 
 void AppStore::changed(bool data) {
+    if (m_inSteps) return;
     if (data) m_data.savedAt = DateTime::now();
     // Signing in to look at what another run holds is no work that could get lost.
     commit(data || (canSave() && !m_unreadable));

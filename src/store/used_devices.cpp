@@ -55,6 +55,21 @@ UsedDevice AppStore::buyInDevice(const QString& deviceId, const QString& idDocum
     return used;
 }
 
+UsedDevice AppStore::buyInDevice(Device device, const QString& idDocument, const QString& method, const Customer& seller,
+                                 double askingPrice, double price, const QString& id) {
+    if (const UsedDevice* bought = usedDevices().find(id)) return *bought;
+    UsedDevice used;
+    allOrNothing([&] {
+        const QString phone = digitsOf(seller.phone);
+        const auto isSeller = [&](const Customer& customer) { return !phone.isEmpty() && digitsOf(customer.phone) == phone; };
+        const auto known = std::ranges::find_if(customers(), isSeller);
+        device.customerId = known == customers().end() ? m_data.customers.put(seller).id : known->id;
+        m_data.devices.put(device);
+        used = buyInDevice(device.id, idDocument, method, device.customerId, askingPrice, price, id);
+    });
+    return used;
+}
+
 void AppStore::undoBuyIn(const QString& purchaseId) {
     const auto isIt = [&](const UsedDevice& used) { return used.purchaseId == purchaseId && used.inStock(); };
     const auto used = std::ranges::find_if(usedDevices(), isIt);
@@ -77,14 +92,15 @@ Sale AppStore::sellUsedDevice(const QString& usedDeviceId, const QString& method
     if (!stored || !stored->inStock()) throw std::invalid_argument("This device is already sold");
     LineItem line = deviceLine(device(stored->deviceId), price);
     line.unitCost = stored->price;
-    const Sale sale = createSale({line}, method, {}, true, {}, saleId);
-
-    UsedDevice* used = m_data.usedDevices.edit(usedDeviceId);
-    used->saleId = sale.id;
-    used->soldPrice = sale.totals().gross;
-    used->soldAt = sale.at;
-    used->soldTaxRate = settings().taxRate;
-    changed();
+    Sale sale;
+    allOrNothing([&] {
+        sale = createSale({line}, method, {}, true, {}, saleId);
+        UsedDevice& used = *m_data.usedDevices.edit(usedDeviceId);
+        used.saleId = sale.id;
+        used.soldPrice = sale.totals().gross;
+        used.soldAt = sale.at;
+        used.soldTaxRate = settings().taxRate;
+    });
     return sale;
 }
 

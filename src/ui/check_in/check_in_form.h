@@ -53,7 +53,6 @@ public:
 
     // What the page shows of it
     bool isPicking = false;  ///< photos, right now
-    QString jobId;           ///< once it was made
     QString error;           ///< why it could not be finished, until that is mended
 
     const Customer* customer() const;  ///< the chosen one, if the shop still has it

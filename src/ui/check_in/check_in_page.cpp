@@ -189,7 +189,6 @@ QString CheckInPage::save(bool isSigned) {
         return jobId;
     } catch (const std::exception& error) {
         snack(this, tr("Could not save the check-in.") + " " + friendlyError(error));
-        m_form.change([] {});  // to what was made before it failed
         return {};
     }
 }

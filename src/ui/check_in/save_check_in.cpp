@@ -16,9 +16,9 @@ Customer describedCustomer(const CheckInForm& form) {
     return customer;
 }
 
-Device describedDevice(const CheckInForm& form) {
+Device describedDevice(const CheckInForm& form, const Customer& owner) {
     Device device;
-    device.customerId = form.customerId;
+    device.customerId = owner.id;
     device.type = form.type;
     device.brand = form.brand.trimmed();
     device.model = form.model.trimmed();
@@ -29,50 +29,36 @@ Device describedDevice(const CheckInForm& form) {
     return device;
 }
 
-QString listed(QStringList chips, const TextValue& more) {
-    return joined(chips << more.trimmed(), ", ");
-}
+QString listed(QStringList chips, const TextValue& more) { return joined(chips << more.trimmed(), ", "); }
 
-void describeJob(Job& job, const CheckInForm& form, bool isSigned) {
-    job.customerId = form.customerId;
-    job.deviceId = form.deviceId;
+Job describedJob(const CheckInForm& form, const Customer& customer, bool isSigned) {
+    Job job;
     job.problem = form.problem.trimmed();
     job.technician = form.technician;
     job.accessories = listed(form.accessories, form.accessoriesMore);
     job.condition = listed(form.condition, form.conditionMore);
     job.unlockKind = form.unlockKind;
-    job.unlockCode = form.unlockKind == UnlockKind::code ? form.unlockCode.text() : QString();
-    job.unlockPattern = form.unlockKind == UnlockKind::pattern ? form.pattern : QString();
+    if (form.unlockKind == UnlockKind::code) job.unlockCode = form.unlockCode.text();
+    if (form.unlockKind == UnlockKind::pattern) job.unlockPattern = form.pattern;
     if (isSigned) job.intakeTerms = store().settings().intakeTerms;
+    job.byPost = form.byPost;
+    if (form.byPost) {
+        job.returnAddress = form.returnAddress.isBlank() ? customer.address : form.returnAddress.text();
+        job.inboundTracking = form.inboundTracking.text();
+    }
+    return job;
 }
 
 }  // namespace
 
 QString saveCheckIn(CheckInForm& form, bool isSigned) {
-    if (!form.customer()) {
-        const Customer customer = describedCustomer(form);
-        store().upsertCustomer(customer);
-        form.customerId = customer.id;
-        form.newCustomer = false;
-    }
-    if (!form.device()) {
-        const Device device = describedDevice(form);
-        store().upsertDevice(device);
-        form.deviceId = device.id;
-        form.newDevice = false;
-    }
-    if (!store().job(form.jobId))
-        form.jobId = store().createJob(form.customerId, form.deviceId, form.problem.trimmed(), form.technician).id;
-
-    store().editJob(form.jobId, [&](Job& job) { describeJob(job, form, isSigned); });
-    store().editAppointment(form.appointmentId, [&](Appointment& visit) {
-        if (visit.jobId.isEmpty()) visit.jobId = form.jobId;
-    });
-    if (form.byPost) {
-        const QString address = form.returnAddress.isBlank() ? form.customer()->address : form.returnAddress.text();
-        store().markByPost(form.jobId, address, form.inboundTracking.text());
-    }
-    return form.jobId;
+    const Customer customer = form.customer() ? *form.customer() : describedCustomer(form);
+    const Device device = form.device() ? *form.device() : describedDevice(form, customer);
+    const Job job = store().checkIn(customer, device, describedJob(form, customer, isSigned), form.appointmentId);
+    form.customerId = job.customerId;
+    form.deviceId = job.deviceId;
+    form.newCustomer = form.newDevice = false;
+    return job.id;
 }
 
 Task<bool> saveCheckInMedia(QString jobId, QList<CheckInPhoto> photos, QByteArray signature) {

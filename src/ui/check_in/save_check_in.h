@@ -3,8 +3,8 @@
 
 namespace ui {
 
-/// Makes the customer, the device and the job, and returns the job's id. What was made is noted
-/// in the form: after a failure the next call goes on with it instead of making it again.
+/// Makes the job, with its customer and device where they are new, and returns its id. The form then
+/// goes on showing them as chosen.
 QString saveCheckIn(CheckInForm& form, bool isSigned);
 
 /// Puts the photos and the signature, if there is one, on the job; false when any of it could not be stored.

@@ -48,11 +48,9 @@ private:
     }
     View typePicker();
     Flow sign();
-    QString seller();
     void record();
 
-    // What is made when it is recorded; a second try makes nothing twice.
-    const QString m_usedId = newId(), m_sellerId = newId(), m_deviceId = newId();
+    const QString m_usedId = newId();  // a second try makes nothing twice
     TextValue m_name, m_phone, m_idDocument, m_brand, m_model, m_serial, m_price, m_askingPrice;
     DeviceType m_type = DeviceType::phone;
     QString m_method = buyInMethods().value(0);
@@ -120,24 +118,10 @@ Flow BuyInDialog::sign() {
     finish({m_usedId, signature});
 }
 
-/// A customer with the same phone number, else a new one.
-QString BuyInDialog::seller() {
-    const QString digits = digitsOf(m_phone.text());
-    for (const Customer& customer : store().customers())
-        if (!digits.isEmpty() && digitsOf(customer.phone) == digits) return customer.id;
-    store().upsertCustomer({.id = m_sellerId, .name = m_name.trimmed(), .phone = m_phone.trimmed()});
-    return m_sellerId;
-}
-
 void BuyInDialog::record() {
-    const QString sellerId = seller();
-    store().upsertDevice({.id = m_deviceId,
-                          .customerId = sellerId,
-                          .type = m_type,
-                          .brand = m_brand.trimmed(),
-                          .model = m_model.trimmed(),
-                          .serial = m_serial.trimmed()});
-    store().buyInDevice(m_deviceId, m_idDocument.text(), m_method, sellerId, parseNum(m_askingPrice.text()), price(), m_usedId);
+    const Customer seller{.name = m_name.trimmed(), .phone = m_phone.trimmed()};
+    const Device device{.type = m_type, .brand = m_brand.trimmed(), .model = m_model.trimmed(), .serial = m_serial.trimmed()};
+    store().buyInDevice(device, m_idDocument.text(), m_method, seller, parseNum(m_askingPrice.text()), price(), m_usedId);
 }
 
 }  // namespace
