@@ -1,7 +1,7 @@
 #include "link/record_merge.h"
 
+#include <array>
 #include <map>
-#include <set>
 
 #include "models/json_read.h"
 #include "util/json.h"
@@ -19,6 +19,25 @@ constexpr std::pair<std::string_view, std::string_view> kAmounts[] = {
 constexpr std::pair<std::string_view, std::string_view> kTexts[] = {
     {"jobs", "problem"},    {"jobs", "findings"}, {"jobs", "accessories"}, {"jobs", "condition"},
     {"customers", "notes"}, {"devices", "notes"}, {"items", "notes"},      {"orders", "notes"}};
+
+/// What the elements of a list are known by, however they change; their id where the list isn't here.
+struct ElementKey {
+    std::string_view list;
+    std::array<std::string_view, 3> fields;
+    bool isName = true;  ///< without one, two PCs that each added the same element mean two
+};
+constexpr ElementKey kKeys[] = {
+    {"checks", {"key"}},
+    {"creditedInvoices", {"number"}},
+    {"notes", {"at", "text", "author"}},
+    {"photos", {"file"}},
+    {"readings", {"id", "at"}},  // some old ones have no id
+    {"reportViews", {"name"}},
+    {"steps", {"label"}},
+    {"lineItems", {"itemId", "description"}, false},
+    {"declinedLines", {"itemId", "description"}, false},
+    {"lines", {"itemId", "description"}, false},
+};
 
 /// Whoever came first to the main computer has it: one customer's self check-in becomes one job.
 bool isClaim(std::string_view where, std::string_view field) { return where == "selfCheckIns" && field == "jobId"; }
@@ -137,37 +156,29 @@ private:
         return theirsChanged && (m_theirsNewer || !mainChanged);
     }
 
-    /// What an element is known by, however it changes. Lines of documents have no name of their own: two PCs that each
-    /// added the same one mean two.
-    struct Name {
-        std::string text;
-        bool isOwn = true;
-    };
-    static Name nameOf(const json::value& element) {
-        if (!element.is_object()) return {json::serialize(element)};
-        const json::object& object = element.get_object();
-        for (const char* key : {"id", "file", "key", "label", "name", "number"})
-            if (const json::value* value = object.if_contains(key); value && value->is_string() && !value->get_string().empty())
-                return {std::string(value->get_string())};
-        std::string text;
-        for (const char* key : {"at", "text", "author", "itemId", "description"})
-            if (const json::value* value = object.if_contains(key)) text += json::serialize(*value);
-        return {text, object.contains("at")};
+    static const ElementKey& keyOf(std::string_view where) {
+        static constexpr ElementKey usual{{}, {"id"}};
+        const auto key = std::ranges::find(kKeys, where.substr(where.rfind('.') + 1), &ElementKey::list);
+        return key == std::end(kKeys) ? usual : *key;
+    }
+    static std::string nameOf(const json::value& element, const ElementKey& key) {
+        if (!element.is_object()) return json::serialize(element);
+        std::string name;
+        for (const std::string_view field : key.fields)
+            if (const json::value* value = element.get_object().if_contains(field)) name += json::serialize(*value);
+        return name;
     }
 
     struct Elements {
         std::vector<std::pair<std::string, const json::value*>> inOrder;
         std::map<std::string, const json::value*> byName;
-        std::set<std::string> unnamed;
 
-        explicit Elements(const json::array& list) {
+        Elements(const json::array& list, const ElementKey& key) {
             std::map<std::string, int> seen;
             for (const json::value& element : list) {
-                const Name name = nameOf(element);
-                const std::string full = name.text + "#" + std::to_string(seen[name.text]++);
+                const std::string name = nameOf(element, key), full = name + "#" + std::to_string(seen[name]++);
                 inOrder.emplace_back(full, &element);
                 byName[full] = &element;
-                if (!name.isOwn) unnamed.insert(full);
             }
         }
         const json::value* find(const std::string& name) const {
@@ -178,7 +189,8 @@ private:
 
     json::array lists(const std::string& where, const void* hasBefore, const json::array& before, const json::array& theirs,
                       const json::array& main) const {
-        const Elements b(before), t(theirs), m(main);
+        const ElementKey& key = keyOf(where);
+        const Elements b(before, key), t(theirs, key), m(main, key);
         json::array merged;
         for (const auto& [name, element] : m.inOrder) {
             const json::value *old = b.find(name), *other = t.find(name);
@@ -189,7 +201,7 @@ private:
         }
         for (const auto& [name, element] : t.inOrder) {
             const bool addedByBoth = hasBefore && !b.find(name) && m.find(name);
-            if ((!m.find(name) && !b.find(name)) || (addedByBoth && t.unnamed.contains(name))) merged.push_back(*element);
+            if ((!m.find(name) && !b.find(name)) || (addedByBoth && !key.isName)) merged.push_back(*element);
         }
         return merged;
     }
