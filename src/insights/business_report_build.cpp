@@ -66,7 +66,7 @@ public:
             money.refunds(sale, receive);
             money.voiding(sale, receive);
         }
-        for (const GiftCard& card : m_store.giftCards()) money.purchase(card, receive);
+        for (const GiftCard& card : m_store.giftCards()) money.giftCard(card, receive);
         for (const Purchase& purchase : m_store.purchases()) addPurchase(purchase);
         for (BusinessReport& report : m_reports) finish(report);
         return m_reports;

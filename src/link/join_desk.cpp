@@ -9,7 +9,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr auto kInviteLives = 600s, kMessageWithin = 20s;
+constexpr auto kMessageWithin = 20s;
 constexpr int kMostWrongCodes = 5, kMostMissedSearches = 20, kMostStarted = 3, kMostFailed = 3;
 
 bool isHash(const QByteArray& text) {
@@ -34,7 +34,7 @@ JoinDesk::JoinDesk(LinkKeys keys) : m_keys(std::move(keys)) {
 QString JoinDesk::newCode() {
     const QString code = newJoinCode();
     m_code = code.toLatin1();
-    m_until = QDeadlineTimer(kInviteLives);
+    m_until = QDeadlineTimer(JoinInvite::Life);
     m_wrongCodes = m_missedSearches = m_started = m_failed = 0;
     m_spent = false;
     ++m_invite;

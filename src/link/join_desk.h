@@ -19,7 +19,7 @@ struct JoinRequest {
 };
 using JoinRequestPtr = std::shared_ptr<const JoinRequest>;
 
-/// Where devices ask to join the shop. An invite is good for one of them and for ten minutes; guessing uses it up.
+/// Where devices ask to join the shop. An invite is good for one of them and for JoinInvite::Life; guessing uses it up.
 class JoinDesk : public ChangeNotifier {
 public:
     explicit JoinDesk(LinkKeys keys);

@@ -1,9 +1,12 @@
 #pragma once
 #include <QStringList>
+#include <chrono>
 #include <optional>
 
 /// What a PC needs to find and trust the main computer. The main computer shows it as a QR code.
 struct JoinInvite {
+    static constexpr std::chrono::minutes Life{10};  ///< for which its code is good
+
     QString shopId;
     QString shopName;
     QStringList addresses;  ///< in the order in which to try them

@@ -12,7 +12,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
-// Ten thousand strangers at once must not cost more than a few megabytes.
+// All the strangers that a web server lets in must not cost more than a few megabytes.
 constexpr quint64 kStrangersText = 8 * 1024;
 constexpr size_t kStrangersWaiting = 4;
 constexpr quint64 kMostText = 512 * 1024 * 1024;

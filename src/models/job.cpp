@@ -63,6 +63,10 @@ double Job::returnable(const AppSettings& settings) const {
     return invoiceNumber.isEmpty() ? paid : std::clamp(-balance(settings), 0.0, paid);
 }
 
+bool Job::isUnpaid(const AppSettings& settings) const {
+    return !invoiceNumber.isEmpty() && status != JobStatus::cancelled && isOwed(balance(settings));
+}
+
 PayState Job::payState(const AppSettings& settings) const {
     const bool owes = isOwed(owed(*this, settings)), hasPaid = isOwed(netPaid());
     const bool gotAllBack = status == JobStatus::cancelled && !hasPaid;

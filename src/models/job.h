@@ -101,6 +101,7 @@ struct Job {
     double owedBack(const AppSettings& settings) const;
     /// What may be given back: that, or all that was paid while there is no invoice, such as a deposit.
     double returnable(const AppSettings& settings) const;
+    bool isUnpaid(const AppSettings& settings) const;  ///< billed, and not paid in full
     PayState payState(const AppSettings& settings) const;
 
     // The quote.

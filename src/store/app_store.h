@@ -340,6 +340,7 @@ public:
     void deleteItem(const QString& itemId);
     void applyStocktake(const QList<std::pair<QString, int>>& counts);  ///< counted units by item id
     const PriceItem* itemByCode(const QString& code) const;             ///< barcode, else SKU; nullptr: none
+    const PriceItem* itemOnReceipt(const QString& line) const;          ///< the part that a supplier's receipt names so
     QList<const PriceItem*> lowStock() const;
     QList<const PriceItem*> itemsSorted() const;  ///< services first, then by name
 

@@ -160,9 +160,7 @@ QList<const CombinedInvoice*> AppStore::invoicesOfCustomer(const QString& custom
 }
 
 QList<const Job*> AppStore::unpaidJobs() const {
-    const auto isUnpaid = [&](const Job& job) {
-        return !job.invoiceNumber.isEmpty() && job.status != JobStatus::cancelled && isOwed(job.balance(settings()));
-    };
+    const auto isUnpaid = [&](const Job& job) { return job.isUnpaid(settings()); };
     return sortedBy(recordsWhere(m_data.jobs, isUnpaid), [](const Job& job) { return job.invoiceDate.value_or(job.createdAt); });
 }
 

@@ -6,7 +6,7 @@
 
 namespace {
 
-QString codeKey(const QString& code) { return code.trimmed().toLower(); }
+QString plain(const QString& text) { return text.trimmed().toLower(); }
 
 }  // namespace
 
@@ -60,11 +60,22 @@ void AppStore::applyStocktake(const QList<std::pair<QString, int>>& counts) {
 }
 
 const PriceItem* AppStore::itemByCode(const QString& code) const {
-    const QString key = codeKey(code);
+    const QString key = plain(code);
     if (key.isEmpty()) return nullptr;
     for (QString PriceItem::*field : {&PriceItem::barcode, &PriceItem::sku})
         for (const PriceItem& item : items())
-            if (codeKey(item.*field) == key) return &item;
+            if (plain(item.*field) == key) return &item;
+    return nullptr;
+}
+
+const PriceItem* AppStore::itemOnReceipt(const QString& line) const {
+    constexpr int tellingSku = 3;
+    const QString text = plain(line);
+    for (const PriceItem& item : items()) {
+        if (item.kind != ItemKind::part) continue;
+        const QString sku = plain(item.sku);
+        if ((sku.size() >= tellingSku && text.contains(sku)) || plain(item.name) == text) return &item;
+    }
     return nullptr;
 }
 

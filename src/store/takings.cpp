@@ -24,7 +24,7 @@ void eachMoneyMove(const AppStore& store, DateTime from, DateTime to, const std:
     }
     for (const Sale& sale : store.sales()) moves.refunds(sale, visit);
     for (const Sale& sale : store.sales()) moves.sale(sale, visit);
-    for (const GiftCard& card : store.giftCards()) moves.purchase(card, visit);
+    for (const GiftCard& card : store.giftCards()) moves.giftCard(card, visit);
     for (const Sale& sale : store.sales()) moves.voiding(sale, visit);
 }
 

@@ -43,7 +43,7 @@ public:
         if (sale.voidedAt && !isUndone(sale)) tell(visit, MoneyMove::voidedSale, *sale.voidedAt, sale.method, -paidFor(sale));
     }
     template <class Visit>
-    void purchase(const GiftCard& card, const Visit& visit) {
+    void giftCard(const GiftCard& card, const Visit& visit) {
         tell(visit, MoneyMove::giftCard, card.issuedAt, card.method, card.amount);
     }
 

@@ -1,5 +1,7 @@
 #include "ui/pages.h"
 
+#include "messaging/updates.h"
+
 namespace ui {
 
 // ---- requests and choices that screens share ---------------------------------------------
@@ -17,6 +19,7 @@ Notifier<std::optional<Destination>>& shellGoTo() { return shared<std::optional<
 Notifier<QString>& jobFilterRequest() { return shared<QString, struct JobFilter>(); }
 Notifier<std::optional<SettingsTopic>>& settingsRequest() { return shared<std::optional<SettingsTopic>, struct Settings>(); }
 Notifier<std::optional<CounterSale>>& counterScreen() { return shared<std::optional<CounterSale>, struct Counter>(); }
+Notifier<std::optional<UpdateInfo>>& availableUpdate() { return shared<std::optional<UpdateInfo>, struct Update>(); }
 Notifier<QString>& focusedJob() { return shared<QString, struct FocusedJob>(); }
 
 // ---- pages in the shell ---------------------------------------------------------------------

@@ -8,6 +8,7 @@ class JobDoc;        // reports/job_documents.h
 struct Appointment;  // models/appointment.h
 struct BenchTarget;  // bench/bench_meter.h
 struct Job;          // models/job.h
+struct UpdateInfo;   // messaging/updates.h
 class ShopLink;      // link/shop_link.h
 
 /// How one area of the program reaches the screens of another. Each area defines its own
@@ -52,6 +53,8 @@ struct CounterSale {
     bool operator==(const CounterSale&) const = default;
 };
 Notifier<std::optional<CounterSale>>& counterScreen();
+/// A newer version of the program, once one was found.
+Notifier<std::optional<UpdateInfo>>& availableUpdate();
 
 // ── Pages in the shell ──────────────────────────────────────────────────────────────
 

@@ -7,6 +7,7 @@
 
 #include "link/shop_link.h"
 #include "messaging/outgoing.h"
+#include "messaging/updates.h"
 #include "rules/device_catalogue.h"
 #include "store/folders.h"
 #include "ui/frame/accessibility.h"
@@ -21,7 +22,6 @@
 #include "ui/shared/common.h"
 #include "ui/shared/shop.h"
 #include "ui/shared/ui_prefs.h"
-#include "ui/shared/updates.h"
 
 namespace ui {
 
@@ -109,7 +109,7 @@ Flow Program::start() {
     followSystem();
     // The first set-up would look as if there had never been a shop.
     if (m_store->unreadable()) settled(showUnreadableData(m_window.get()));
-    co_await checkForUpdate();
+    availableUpdate().set(co_await findUpdate());
 }
 
 /// Without the other PCs this one still works.

@@ -1,7 +1,7 @@
 #include "ui/jobs/job_filters.h"
 
+#include "insights/attention.h"
 #include "insights/today_jobs.h"
-#include "models/money.h"
 #include "ui/pages.h"
 #include "ui/shared/shop.h"
 
@@ -11,17 +11,6 @@ namespace {
 bool isLate(const Job& job) { return job.isLate(); }
 bool isMine(const Job& job) { return job.technician == store().actor(); }
 
-bool needsAttention(const Job& job) {
-    const AppSettings& settings = store().settings();
-    return isLate(job) || (job.status == JobStatus::ready && job.daysWaiting() >= LongWait) ||
-           (job.status == JobStatus::awaitingApproval && job.quoteExpired(settings)) ||
-           (job.status != JobStatus::cancelled && job.isOverdue(settings));
-}
-
-bool isUnpaid(const Job& job) {
-    return job.status != JobStatus::cancelled && !job.invoiceNumber.isEmpty() && isOwed(job.balance(store().settings()));
-}
-
 struct Filter {
     const char* label;
     bool (*holds)(const Job&);
@@ -29,10 +18,10 @@ struct Filter {
 // In the order of JobFilter.
 const Filter filters[] = {
     {TL_TEXT("Open{#jobs}"), [](const Job& job) { return isOpen(job.status); }},
-    {TL_TEXT("Needs you now"), needsAttention},
+    {TL_TEXT("Needs you now"), [](const Job& job) { return needsAttention(job, store().settings(), DateTime::now()); }},
     {TL_TEXT("Waiting for customer"), [](const Job& job) { return job.status == JobStatus::awaitingApproval; }},
     {TL_TEXT("Ready to collect"), [](const Job& job) { return job.status == JobStatus::ready; }},
-    {TL_TEXT("Unpaid"), isUnpaid},
+    {TL_TEXT("Unpaid"), [](const Job& job) { return job.isUnpaid(store().settings()); }},
     {TL_TEXT("Closed{#jobs}"), [](const Job& job) { return !isOpen(job.status); }},
     {TL_TEXT("All"), [](const Job&) { return true; }},
 };

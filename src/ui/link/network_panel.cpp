@@ -9,19 +9,17 @@
 namespace ui {
 namespace {
 
-constexpr std::chrono::minutes inviteLife(10);
-
 QString notReadyText() { return tr("Couldn't get ready for other devices. Restart the app and try again."); }
 
 // ---- adding a device ---------------------------------------------------------------------------------
 
-/// The code with which one new device may join, for ten minutes.
+/// The code with which one new device may join for a while.
 class InviteDialog : public LinkScreen {
 public:
     explicit InviteDialog(JoinInvite invite) : m_invite(std::move(invite)) {
         m_life.setSingleShot(true);
         m_life.callOnTimeout([this] { rebuild(); });
-        m_life.start(inviteLife);
+        m_life.start(JoinInvite::Life);
     }
 
 protected:
@@ -39,13 +37,13 @@ private:
     View code() {
         const QString digits = m_invite.code.size() == 6 ? m_invite.code.left(3) + ' ' + m_invite.code.mid(3) : m_invite.code;
         const int size = std::clamp(window()->width() - 140, 120, 220);
-        return Column{
-            {QrView{m_invite.toQr(), size}.name(tr("Code to join the shop")).align(Qt::AlignHCenter),
-             Text{digits, type::headline.sized(34).bold(), color::text, 1, Qt::AlignHCenter},
-             Text{tr("Valid for {n} minutes", {{"n", int(inviteLife.count())}}), type::small, color::dim, 0, Qt::AlignHCenter},
-             Text{tr("On the new device, open Join my shop and scan this code or type the 6 digits."), type::body, color::text, 0,
-                  Qt::AlignHCenter}},
-            12};
+        return Column{{QrView{m_invite.toQr(), size}.name(tr("Code to join the shop")).align(Qt::AlignHCenter),
+                       Text{digits, type::headline.sized(34).bold(), color::text, 1, Qt::AlignHCenter},
+                       Text{tr("Valid for {n} minutes", {{"n", int(JoinInvite::Life.count())}}), type::small, color::dim, 0,
+                            Qt::AlignHCenter},
+                       Text{tr("On the new device, open Join my shop and scan this code or type the 6 digits."), type::body,
+                            color::text, 0, Qt::AlignHCenter}},
+                      12};
     }
     View gone(const QString& icon, const QColor& ink, const QString& text) {
         return Column{
@@ -62,7 +60,7 @@ private:
             const JoinInvite invite = co_await link()->addDevice();
             if (!here) co_return;
             m_invite = invite;
-            m_life.start(inviteLife);
+            m_life.start(JoinInvite::Life);
         } catch (const std::exception& error) {
             qWarning("network: %s", error.what());
             if (here) snack(this, notReadyText());

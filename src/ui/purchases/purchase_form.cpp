@@ -25,18 +25,6 @@ QString rateText(const Purchase& purchase) {
     return fmtNumber(purchase.rate, decimals);
 }
 
-/// The part of the price list that a line of a receipt names.
-QString itemNamed(const QString& description) {
-    constexpr int tellingSku = 3;
-    const QString text = description.trimmed().toLower();
-    for (const PriceItem& item : store().items()) {
-        if (item.kind != ItemKind::part) continue;
-        const QString sku = item.sku.trimmed().toLower();
-        if ((sku.size() >= tellingSku && text.contains(sku)) || item.name.trimmed().toLower() == text) return item.id;
-    }
-    return {};
-}
-
 }  // namespace
 
 PurchaseForm::PurchaseForm(const Purchase* existing)
@@ -110,7 +98,8 @@ void PurchaseForm::apply(const ReceiptScan& scan) {
     includesTax = scan.amountsIncludeTax.value_or(includesTax);
     category = scan.category.value_or(category);
     lines = scan.lines;
-    for (LineItem& line : lines) line.itemId = itemNamed(line.description);
+    for (LineItem& line : lines)
+        if (const PriceItem* item = store().itemOnReceipt(line.description)) line.itemId = item->id;
 
     if (!scan.total || *scan.total <= 0) return;
     // Lines that miss the total were misread; the total alone is sure.

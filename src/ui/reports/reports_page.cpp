@@ -5,6 +5,7 @@
 #include "exchange/business_report_csv.h"
 #include "messaging/ai_client.h"
 #include "models/format.h"
+#include "models/money.h"
 #include "reports/business_report.h"
 #include "reports/report_service.h"
 #include "ui/pages.h"
@@ -110,7 +111,7 @@ View ReportsPage::tiles(const BusinessReport& report) {
     if (report.marginSaleCount != 0)
         tiles.push_back(
             figureTile("devices_other", marginTitle(report, taxName), fmtMoney(report.marginSchemeVat), color::moneyOut));
-    if (now.owedToCustomers > 0.004)
+    if (isOwed(now.owedToCustomers))
         tiles.push_back(
             figureTile("redeem", tr("Owed to customers (credit and points)"), fmtMoney(now.owedToCustomers), color::moneyOut));
     tiles.push_back(figureTile("monitor_heart", tr("Average health score"), score, scoreColor(now.healthScore)));

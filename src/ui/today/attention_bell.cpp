@@ -1,5 +1,4 @@
-#include <QSet>
-
+#include "insights/attention.h"
 #include "ui/pages.h"
 #include "ui/shared/tinted.h"
 #include "ui/today/cards.h"
@@ -11,33 +10,23 @@ namespace {
 struct Matter {
     QString icon;
     QColor accent;
-    qsizetype count;
+    int count;
     QString text;
     std::function<void()> show;
 };
 
 QList<Matter> matters() {
-    const DateTime now = DateTime::now(), today = now.startOfDay();
-    const AppSettings& settings = store().settings();
-    qsizetype late = 0, quotes = 0;
-    QSet<QString> unpaid;  // one invoice may be for several jobs
-    for (const Job& job : store().jobs()) {
-        if (job.promisedAt && *job.promisedAt < today && job.isLate(now)) ++late;
-        if (job.status == JobStatus::awaitingApproval) ++quotes;
-        if (job.status != JobStatus::cancelled && job.isOverdue(settings, now)) unpaid << job.invoiceNumber;
-    }
-    const qsizetype overdue = unpaid.size(), low = store().lowStock().size();
+    const auto [late, overdue, low, quotes] = attentionIn(store(), DateTime::now());
     const auto jobs = [](const char* filter) { return [filter] { showJobs(filter); }; };
     QList<Matter> all{
         {"event_busy", color::error, late,
-         ::trn(double(late), "1 job is past its promised date", "{n} jobs are past their promised date"), jobs("schedule")},
-        {"receipt_long", color::error, overdue, ::trn(double(overdue), "1 invoice is overdue", "{n} invoices are overdue"),
+         ::trn(late, "1 job is past its promised date", "{n} jobs are past their promised date"), jobs("schedule")},
+        {"receipt_long", color::error, overdue, ::trn(overdue, "1 invoice is overdue", "{n} invoices are overdue"),
          jobs("unpaid")},
-        {"inventory_2", color::warn, low, ::trn(double(low), "1 item is low on stock", "{n} items are low on stock"),
+        {"inventory_2", color::warn, low, ::trn(low, "1 item is low on stock", "{n} items are low on stock"),
          [] { shellGoTo().set(Destination::priceList); }},
         {"hourglass_empty", color::gold, quotes,
-         ::trn(double(quotes), "1 quote is waiting for the customer", "{n} quotes are waiting for the customer"),
-         jobs("approval")},
+         ::trn(quotes, "1 quote is waiting for the customer", "{n} quotes are waiting for the customer"), jobs("approval")},
     };
     all.removeIf([](const Matter& matter) { return matter.count == 0; });
     return all;
@@ -73,7 +62,7 @@ protected:
 class AttentionBell : public ShopScreen {
 protected:
     View build() override {
-        qsizetype count = 0;
+        int count = 0;
         for (const Matter& matter : matters()) count += matter.count;
         const View bell = Clickable{Icon{"notifications", 22}.align(Qt::AlignCenter),
                                     [this] { return showDialog<AttentionDialog>(this); }, tr("Needs attention"), 23}

@@ -4,12 +4,12 @@
 #include <QUrl>
 
 #include "insights/today_prefs.h"
+#include "messaging/updates.h"
 #include "models/format.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/documents_to_send.h"
 #include "ui/shared/links.h"
-#include "ui/shared/updates.h"
 #include "ui/today/whats_new.h"
 
 namespace ui {

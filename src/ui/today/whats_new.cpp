@@ -1,9 +1,9 @@
 #include "ui/today/whats_new.h"
 
 #include "insights/today_prefs.h"
+#include "messaging/updates.h"
 #include "ui/pages.h"
 #include "ui/shared/shop.h"
-#include "ui/shared/updates.h"
 
 namespace ui {
 namespace {

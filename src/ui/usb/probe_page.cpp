@@ -1,9 +1,9 @@
 #include "ui/usb/probe_page.h"
 
+#include "messaging/updates.h"
 #include "reports/report_service.h"
 #include "ui/shared/common.h"
 #include "ui/shared/files.h"
-#include "ui/shared/updates.h"
 #include "util/worker.h"
 
 namespace ui {

@@ -1,9 +1,9 @@
 #include <QDesktopServices>
 
 #include "insights/message_templates.h"
+#include "messaging/updates.h"
 #include "panels_fixture.h"
 #include "ui/settings/panels/license_page.h"
-#include "ui/shared/updates.h"
 
 namespace {
 
@@ -52,12 +52,12 @@ public:
 TEST_F(PanelsTest, AboutLeadsToTheMakerAndToEveryLicence) {
     const Browser browser;
     open(advanced, {1280, 1600});
-    EXPECT_TRUE(shows("Version " + ui::ownVersion()));
+    EXPECT_TRUE(shows("Version " + ownVersion()));
     click("Website");
     click("Contact support");
     ASSERT_EQ(browser.opened.size(), 2);
-    EXPECT_EQ(browser.opened[0], ui::makerSite());
-    EXPECT_TRUE(browser.opened[1].endsWith("?subject=Tinkerloft%20" + ui::ownVersion()));
+    EXPECT_EQ(browser.opened[0], makerSite());
+    EXPECT_TRUE(browser.opened[1].endsWith("?subject=Tinkerloft%20" + ownVersion()));
 
     click("Third-party licences");
     drive::grab(*page, "licences");

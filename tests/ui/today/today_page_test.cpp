@@ -1,7 +1,7 @@
 #include "busy_shop.h"
 #include "insights/today_prefs.h"
 #include "store/demo_data.h"
-#include "ui/shared/updates.h"
+#include "messaging/updates.h"
 #include "ui/today/cards.h"
 
 using namespace ui;

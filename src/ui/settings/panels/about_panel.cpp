@@ -1,10 +1,10 @@
 #include <QUrl>
 
+#include "messaging/updates.h"
 #include "ui/settings/inputs.h"
 #include "ui/settings/panels.h"
 #include "ui/settings/panels/license_page.h"
 #include "ui/shared/links.h"
-#include "ui/shared/updates.h"
 
 namespace ui {
 namespace {

@@ -2,7 +2,7 @@
 
 #include <QFile>
 
-#include "ui/shared/updates.h"
+#include "messaging/updates.h"
 
 namespace ui {
 namespace {

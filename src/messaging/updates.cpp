@@ -1,4 +1,4 @@
-#include "ui/shared/updates.h"
+#include "messaging/updates.h"
 
 #include <QUrl>
 #include <array>
@@ -8,13 +8,6 @@
 #include "util/json.h"
 
 using namespace std::chrono_literals;
-
-namespace ui {
-
-Notifier<std::optional<UpdateInfo>>& availableUpdate() {
-    static auto* update = new Notifier<std::optional<UpdateInfo>>;
-    return *update;
-}
 
 QString ownVersion() { return QStringLiteral(TL_VERSION); }
 QString makerSite() { return QStringLiteral(TL_MAKER_SITE); }
@@ -47,24 +40,19 @@ QString downloadAddress(const boost::json::object& feed) {
 
 }  // namespace
 
-int compareVersions(const QString& version) {
-    const auto order = numbersOf(version) <=> numbersOf(ownVersion());
-    return order > 0 ? 1 : order < 0 ? -1 : 0;
-}
+bool isNewer(const QString& version) { return numbersOf(version) > numbersOf(ownVersion()); }
 
-Task<> checkForUpdate() {
+QCoro::Task<std::optional<UpdateInfo>> findUpdate() {
     try {
         const HttpAnswer answer = co_await httpClient().send(
             {.url = QUrl(makerSite() + "/latest.json"), .connectWithin = 6s, .answerWithin = 8s, .bodyWithin = 8s});
-        if (answer.status != 200) co_return;
+        if (answer.status != 200) co_return std::nullopt;
         const auto feed = parseJson(answer.body.toStdString());
-        if (!feed.is_object()) co_return;
+        if (!feed.is_object()) co_return std::nullopt;
         const QString version = models::text(feed.get_object().if_contains("version"));
-        if (!version.isEmpty() && compareVersions(version) > 0)
-            availableUpdate().set(UpdateInfo{version, downloadAddress(feed.get_object())});
+        if (isNewer(version)) co_return UpdateInfo{version, downloadAddress(feed.get_object())};
     } catch (const std::exception&) {
         // The next start asks again.
     }
+    co_return std::nullopt;
 }
-
-}  // namespace ui
