@@ -151,11 +151,8 @@ public:
         own.insert(m_numbers.value(key.id));
         replaceTexts(record, [&](const QString& value) {
             if (!value.isEmpty() && !isTemporary(value) && own.contains(value)) return own[value];
-            return withRealNumbers(value, m_device, [&](const QString& temporary) {
-                const QString found = own.value(temporary, real(temporary));
-                if (!found.isEmpty()) mentioned[temporary] = found;
-                return found;
-            });
+            return withRealNumbers(value, m_device,
+                                   [&](const QString& temporary) { return own.value(temporary, real(temporary)); });
         });
         const bool keepsFormer = key.collection == "jobs" || key.collection == "sales";
         if (keepsFormer && (isTemporary(number) || own.value(number, number) != number) &&
@@ -164,8 +161,7 @@ public:
         return jsonText(record);
     }
 
-    QMap<QString, QString> given;  ///< by the temporary number, and by that and its document
-    QMap<QString, QString> mentioned;
+    QMap<QString, QString> given;        ///< by the temporary number, and by that and its document
     QMultiMap<QString, QString> issued;  ///< new numbers, by the one that a document had
 
 private:
@@ -346,8 +342,6 @@ Acceptance MainSync::accept(const QString& device, const QString& deviceName, co
         throw;
     }
     m_numbers.add(device, numbering.given);
-    for (const RecordChange& change : changes) numbering.apply(change.key, change.json);
-    result.numbered = numbering.mentioned;
     if (merged.isEmpty() && result.refused.isEmpty()) {
         dropUnnamedUploads(device);
         return result;

@@ -8,10 +8,9 @@ class AmountCorrections;  // link/amount_corrections.h
 
 /// What came of a member's changes.
 struct Acceptance {
-    QStringList acknowledged;         ///< all of them, by RecordChange::name()
-    QStringList refused;              ///< those that could not be read
-    QMap<QString, QString> numbered;  ///< the real number of each temporary one that they mention
-    QStringList toSend;               ///< new numbers of receipts and invoices whose customer can be reached
+    QStringList acknowledged;  ///< all of them, by RecordChange::name()
+    QStringList refused;       ///< those that could not be read
+    QStringList toSend;        ///< new numbers of receipts and invoices whose customer can be reached
 };
 
 /// The records as the journal has them; those that are the same are shared with `now`. This reads all of them: let a worker
