@@ -287,8 +287,9 @@ public:
     double moneyPaid(const Job& job) const;  ///< and not given back; without store credit and gift cards
     bool isClosed(const Payment& payment) const;  ///< it is money of an earlier day that was closed, and stays
     /// Once only, like shipBack: throws ChangedMeanwhile when the job was collected with another payment, or owes less.
-    void handOver(const QString& jobId, const std::optional<Payment>& payment = {});
-    void shipBack(const QString& jobId, const std::optional<Payment>& payment, const QString& tracking);
+    /// As much as `credit` is paid before, from the customer's store credit.
+    void handOver(const QString& jobId, const std::optional<Payment>& payment = {}, double credit = 0);
+    void shipBack(const QString& jobId, const std::optional<Payment>& payment, const QString& tracking, double credit = 0);
 
     // ── Invoices ────────────────────────────────────────────────────────────────────
     QString issueInvoice(const QString& jobId);  ///< the job's invoice number, also when it had one

@@ -173,14 +173,15 @@ void AppStore::checkHandOver(const Job& job, const std::optional<Payment>& payme
     if (isOwed(owed)) requireMain();
 }
 
-void AppStore::handOver(const QString& jobId, const std::optional<Payment>& payment) {
-    const Job* job = this->job(jobId);
-    if (!job || isHandedOver(*job, payment)) return;
-    checkHandOver(*job, payment);
-
-    const bool billable = payment || !job->payments.isEmpty() || isOwed(job->balance(settings()));
+void AppStore::handOver(const QString& jobId, const std::optional<Payment>& payment, double credit) {
+    const Job* stored = job(jobId);
+    if (!stored || isHandedOver(*stored, payment)) return;
     allOrNothing([&] {
-        if (billable && !job->lineItems.isEmpty()) billJob(jobId);
+        payWithCredit(jobId, credit);
+        const Job& job = *this->job(jobId);
+        checkHandOver(job, payment);
+        const bool billable = payment || !job.payments.isEmpty() || isOwed(job.balance(settings()));
+        if (billable && !job.lineItems.isEmpty()) billJob(jobId);
         if (payment) addPayment(jobId, *payment);
         const double owed = this->job(jobId)->balance(settings());
         if (isOwed(owed)) addNote(jobId, tr("Handed over with {amount} still to pay", {{"amount", fmtMoney(owed)}}));
@@ -188,11 +189,9 @@ void AppStore::handOver(const QString& jobId, const std::optional<Payment>& paym
     });
 }
 
-void AppStore::shipBack(const QString& jobId, const std::optional<Payment>& payment, const QString& tracking) {
+void AppStore::shipBack(const QString& jobId, const std::optional<Payment>& payment, const QString& tracking, double credit) {
     const Job* stored = job(jobId);
     if (!stored || isHandedOver(*stored, payment)) return;
-    checkHandOver(*stored, payment);
-
     allOrNothing([&] {
         Job& job = *m_data.jobs.edit(jobId);
         job.returnTracking = tracking.trimmed();
@@ -200,6 +199,6 @@ void AppStore::shipBack(const QString& jobId, const std::optional<Payment>& paym
         addSystemNote(job, job.returnTracking.isEmpty()
                                ? tr("Sent back by post")
                                : tr("Sent back by post: {tracking}", {{"tracking", job.returnTracking}}));
-        handOver(jobId, payment);
+        handOver(jobId, payment, credit);
     });
 }

@@ -29,7 +29,7 @@ protected:
         return out.take();
     }
 
-    const Customer anna{.name = "Anna", .phone = "12345678"};
+    const Customer anna{.name = "Anna", .phone = "12345678", .credit = 40};
     const Device phone{.customerId = anna.id, .model = "Pocket 5"}, tablet{.customerId = anna.id, .model = "Slate"};
 };
 
@@ -54,7 +54,7 @@ TEST_F(StoreSteps, LeaveNothingBehindWhenOneFails) {
         {"visit", [&] { store->startJobFromAppointment(visit); }, false},
         {"buying in without an ID", [&] { store->buyInDevice(watch, " ", "Cash", ben, 0, 50); }, false},
         {"selling a used device", [&] { store->sellUsedDevice(used, "Cash", 80); }},
-        {"hand-over", [&] { store->handOver(job, payment); }},
+        {"hand-over", [&] { store->handOver(job, Payment{.amount = 60, .method = "Card"}, 40); }},
         {"sending back", [&] { store->shipBack(byPost, payment, "T1"); }},
     };
     NoNumbers main;

@@ -371,14 +371,12 @@ Task<> CollectPage::handOver() {
     if (!job || job->status != before.status || !sameMoney(job->balance(settings()), before.balance(settings())))
         throw ChangedMeanwhile();
 
-    if (isOwed(bill.credit)) store().payWithCredit(m_jobId, bill.credit);
-    m_usesCredit = false;
     std::optional<Payment> payment;
     if (takesPayment(bill)) payment = Payment{.id = m_paymentId, .amount = bill.paying, .method = m_method};
     if (before.byPost)
-        store().shipBack(m_jobId, payment, m_tracking.text());
+        store().shipBack(m_jobId, payment, m_tracking.text(), bill.credit);
     else
-        store().handOver(m_jobId, payment);
+        store().handOver(m_jobId, payment, bill.credit);
 }
 
 /// What to say when the paper did not come out; empty: it did.

@@ -1,7 +1,7 @@
 #include "busy_shop.h"
 #include "insights/today_prefs.h"
-#include "store/demo_data.h"
 #include "messaging/updates.h"
+#include "store/demo_data.h"
 #include "ui/today/cards.h"
 
 using namespace ui;
