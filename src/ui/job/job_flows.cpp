@@ -11,8 +11,10 @@ namespace ui {
 namespace {
 
 Question moveBackQuestion(const Job& job, JobStatus target) {
+    const bool asksAgain = job.approved && target == JobStatus::awaitingApproval;
     return {.title = ::tr("Move {number} back to {status}?", {{"number", job.number}, {"status", label(target)}}),
-            .message = ::tr("The job goes back a step. Nothing else changes."),
+            .message = asksAgain ? ::tr("The customer's approval no longer counts.")
+                                 : ::tr("The job goes back a step. Nothing else changes."),
             .confirmLabel = ::tr("Move back")};
 }
 

@@ -66,7 +66,7 @@ View RepairTab::tiles(const Job& job) {
     const Views all{tile("handyman", color::accentSoft, tr("Repair"), title),
                     tile("checklist", color::good, tr("Steps"), steps, ProgressBar{progressOf(job), 4, color::good}),
                     tile("payments", color::notice, tr("Parts and labour"), fmtMoney(job.totals(store().settings()).gross)),
-                    tile("verified_user", color::warn, tr("Warranty"), trn(job.warrantyDays, "1 day", "{n} days"))};
+                    tile("verified_user", color::warn, tr("Warranty"), trn(job.warrantyGiven(), "1 day", "{n} days"))};
     const auto columns = [](int width) { return width >= 4 * 220 ? 4 : width >= 2 * 220 ? 2 : 1; };  // never three and one
     return ResponsiveGrid{.children = all, .columns = columns};
 }
