@@ -113,7 +113,8 @@ Task<> openDevice(QWidget* from, QString deviceId);
 
 /// Moves a job to another status, with the questions that belong to the step.
 Task<> changeStatusFlow(QWidget* from, QString jobId, JobStatus target);
-/// The customer gets the job's quote, a first time or again; it holds from today on.
+/// The customer gets the job's quote, a first time or again; it holds from today on. Without parts and labour the job
+/// opens where these are added.
 Task<> sendQuoteFlow(QWidget* from, QString jobId);
 Task<> approveQuoteFlow(QWidget* from, QString jobId);  ///< the customer said yes
 Task<> declineQuoteFlow(QWidget* from, QString jobId);  ///< the customer said no
@@ -134,6 +135,8 @@ void offerMessage(QWidget* from, QString jobId, MessageKind kind);
 // ── Pages and dialogs over the shell; each task ends when the user has left ─────────
 
 Task<> showGlobalSearch(QWidget* from);
+/// Hands over the one repair that waits for its customer; among several, or without any, the search opens.
+Task<> collectRepair(QWidget* from);
 /// The text of a code that the camera saw; none when the user gave up. Only where Cameras (ui/shared/camera.h) has any.
 Task<std::optional<QString>> scanCode(QWidget* from, QString title = {}, QString hint = {});
 Task<> showWhatsNew(QWidget* from);
@@ -143,8 +146,6 @@ bool canJoinShop();
 /// The one form for a customer: a new one, or the stored one with this id. Gives the id
 /// of the customer that was saved, or chosen as the one who is a customer already.
 Task<std::optional<QString>> showCustomerDialog(QWidget* from, QString customerId = {});
-/// One of the shop's customers, or a new one.
-Task<std::optional<QString>> pickCustomer(QWidget* from, QString title = {});
 /// Books a visit of this customer, or changes the one with this id.
 Task<> showAppointmentDialog(QWidget* from, QString customerId, QString appointmentId = {});
 

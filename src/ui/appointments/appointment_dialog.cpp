@@ -47,7 +47,7 @@ View AppointmentDialog::build() {
                    Wrap{{OutlinedButton{fmtDate(m_visit.at), [this] { chooseDay(); }, "event"}.name(tr("Date")),
                          OutlinedButton{fmtTime(m_visit.at), [this] { chooseTime(); }, "schedule"}.name(tr("Time"))}},
                    dialogs::two(lengthPicker(), devicePicker()),
-                   Field{.value = &m_reason[&Appointment::reason], .label = tr("Reason"), .onSubmit = [this] { save(); }},
+                   Field{.value = &m_reason[&Appointment::reason], .label = tr("Reason")},
                },
                14},
         {TextButton{tr("Cancel"), [this] { close(); }}, Button{tr("Save"), [this] { save(); }}}};

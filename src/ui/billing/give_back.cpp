@@ -9,18 +9,11 @@
 namespace ui {
 namespace {
 
-/// How the customer paid last, so that the money can go back the same way; else as credit.
-QString usualWay(const Job& job) {
-    QString way = store().settings().creditMethod;
-    for (const Payment& payment : job.payments)
-        if (payment.amount > 0 && moneyMethods().contains(payment.method)) way = payment.method;
-    return way;
-}
-
 /// Asks how much of a job's money goes back and how, and books it today.
 class GiveBackDialog : public ShopScreenOf<ScreenWith<Payment>> {
 public:
-    explicit GiveBackDialog(const Job& job) : m_jobId(job.id), m_method(usualWay(job)) {
+    explicit GiveBackDialog(const Job& job) : m_jobId(job.id), m_method(lastMoneyMethod(job)) {
+        if (m_method.isEmpty()) m_method = store().settings().creditMethod;
         const double owed = job.owedBack(store().settings());
         m_amount.setText(
             fmtNumber(isOwed(owed) ? owed : job.returnable(store().settings()), store().settings().currencyDecimals));
@@ -54,7 +47,6 @@ View GiveBackDialog::build() {
         Column{{Field{.value = &m_amount,
                       .label = tr("Amount ({currency})", {{"currency", store().settings().currency}}),
                       .input = Input::Number,
-                      .onSubmit = [this] { give(); },
                       .autofocus = true},
                 ways(*job), when(!sameMoney(handed, amount()), rounded),
                 dim(tr("Date: {date}", {{"date", fmtDate(DateTime::now())}}))},

@@ -72,7 +72,6 @@ View PaymentDialog::build() {
                                   Field{.value = &m_amount,
                                         .label = tr("Amount ({currency})", {{"currency", settings.currency}}),
                                         .input = Input::Number,
-                                        .onSubmit = [this] { save(); },
                                         .autofocus = true},
                                   when(!moneyMethods().isEmpty(), methods),
                                   Row{{Text{tr("Date: {date}", {{"date", fmtDate(m_day)}})}.expand(),

@@ -3,6 +3,7 @@
 #include "ui/counter/parts.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
+#include "ui/shared/customers_and_devices.h"
 
 namespace ui {
 
@@ -54,7 +55,7 @@ View BasketPanel::total() {
 
 View BasketPanel::customer() {
     const Customer* customer = store().customer(m_till->customerId());
-    const auto pick = [this] { pickCustomer(); };
+    const auto pick = [this] { addCustomer(); };
     const auto remove = [this] { m_till->setCustomer({}); };
     return Row{
         {Icon{"person", 20, customer ? color::accentSoft : color::dim},
@@ -63,6 +64,12 @@ View BasketPanel::customer() {
 }
 
 // ---- what the user does ----------------------------------------------------------------------
+
+Flow BasketPanel::addCustomer() {
+    const Alive here(this);
+    const std::optional<QString> customerId = co_await pickCustomer(this);
+    if (customerId && here) m_till->setCustomer(*customerId);
+}
 
 Flow BasketPanel::edit(QString lineId) {
     const Alive here(this);

@@ -17,7 +17,6 @@ protected:
 private:
     bool hasRoomBeside() const;
     Task<> closeTheDay();
-    Task<> collectRepair();
 
     const std::shared_ptr<Till> m_till = std::make_shared<Till>();
 };
@@ -32,7 +31,7 @@ View CounterPage::build() {
     const auto basket = [&] { return part<BasketPanel>(m_till, beside); };
     const int space = pagePadding(this).left();
     const Views actions{TextButton{tr("Close the day"), [this] { return closeTheDay(); }, "nights_stay"},
-                        Button{tr("Collect a repair"), [this] { return collectRepair(); }, "how_to_reg"}};
+                        Button{tr("Collect a repair"), [this] { return collectRepair(this); }, "how_to_reg"}};
     const View page = Column{{PageHeader{.title = tr("Counter"),
                                          .subtitle = tr("Sell accessories and services without a repair job"),
                                          .actions = actions,
@@ -46,17 +45,6 @@ View CounterPage::build() {
 
 Task<> CounterPage::closeTheDay() {
     if (allowed(this, Permission::refunds)) co_await closeDay(this);
-}
-
-/// The one repair that waits; among several the search chooses.
-Task<> CounterPage::collectRepair() {
-    QStringList ready;
-    for (const Job* job : store().jobsByUpdated())
-        if (job->status == JobStatus::ready) ready << job->id;
-    if (ready.size() == 1)
-        co_await showCollectPage(this, ready.first());
-    else
-        co_await showGlobalSearch(this);
 }
 
 }  // namespace

@@ -50,14 +50,11 @@ std::optional<Original> originalOf(const Credited& of) {
     return {};
 }
 
-/// How the customer paid, so that the money can go back the same way; empty: not with money.
+/// How the customer paid.
 QString methodOf(const Credited& of) {
     if (const Sale* sale = store().sales().find(of.saleId)) return sale->method;
     const Job* job = store().job(of.jobId);
-    QString last;
-    for (const Payment& payment : job ? job->payments : QList<Payment>())
-        if (payment.amount > 0 && !store().isVoucherMethod(payment.method)) last = payment.method;
-    return last;
+    return job ? lastMoneyMethod(*job) : QString();
 }
 
 /// Puts a credit note together; nothing is booked before it is issued.

@@ -29,12 +29,11 @@ private:
 View GiftCardSaleDialog::build() {
     const AppSettings& settings = store().settings();
     const bool isReady = value() > 0 && !m_method.isEmpty();
-    const Action submit = isReady ? Action([this] { sell(); }) : Action();
+    const Action sale = isReady ? Action([this] { sell(); }) : Action();
     return DialogFrame{tr("Sell a gift card"),
                        Column{{Field{.value = &m_value,
                                      .label = tr("Value ({currency})", {{"currency", settings.currency}}),
                                      .input = Input::Number,
-                                     .onSubmit = submit,
                                      .autofocus = true},
                                methodPicker(m_method, moneyMethods(),
                                             [this](const QString& method) {
@@ -45,7 +44,7 @@ View GiftCardSaleDialog::build() {
                                       "is valid for 3 years.",
                                       {{"tax", settings.taxLabel()}}))},
                               12},
-                       {TextButton{tr("Cancel"), [this] { close(); }}, Button{tr("Sell and print"), submit}},
+                       {TextButton{tr("Cancel"), [this] { close(); }}, Button{tr("Sell and print"), sale}},
                        440};
 }
 

@@ -47,7 +47,7 @@ private:
     View total();
     View customer();
     Flow edit(QString lineId);
-    Flow pickCustomer();
+    Flow addCustomer();
     void clear();
 
     const std::shared_ptr<Till> m_till;

@@ -53,7 +53,6 @@ View CalloutDialog::build() {
                      .label = tr("Distance there and back ({unit})", {{"unit", unit}}),
                      .input = Input::Number,
                      .help = tr("{rate} per {unit}", {{"rate", fmtMoney(priced(settings().mileageRate))}, {"unit", unit}}),
-                     .onSubmit = [this] { add(); },
                      .autofocus = true};
     };
     return DialogFrame{

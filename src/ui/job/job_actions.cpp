@@ -23,9 +23,10 @@ MessageKind messageKindFor(const Job& job) {
 
 }  // namespace
 
-void showJobTab(QWidget* from, JobTab tab) {
+bool showJobTab(QWidget* from, JobTab tab) {
     for (QWidget* up = from; up; up = up->parentWidget())
-        if (auto* page = dynamic_cast<JobPage*>(up)) return page->showTab(tab);
+        if (auto* page = dynamic_cast<JobPage*>(up)) return page->showTab(tab), true;
+    return false;
 }
 
 Task<> messageCustomer(QWidget* from, QString jobId) {

@@ -6,8 +6,8 @@
 /// What the tabs of the job page share. `from` is any widget of the page.
 namespace ui {
 
-/// Turns to another tab of the job page around `from`; nothing happens elsewhere.
-void showJobTab(QWidget* from, JobTab tab);
+/// Turns to another tab of the job page around `from`; false when there is none.
+bool showJobTab(QWidget* from, JobTab tab);
 
 /// Opens the message that the customer most likely gets now.
 Task<> messageCustomer(QWidget* from, QString jobId);
@@ -19,7 +19,7 @@ bool changeJob(QWidget* from, const QString& jobId, const std::function<void(Job
 /// Both may run when the page has gone: they name records by their ids.
 void offerUndo(QWidget* from, const QString& text, const std::function<bool()>& canUndo, Action undo);
 
-// Notes, checks and steps have no id. They are found by what was shown, at the place where it was shown.
+// Notes and steps have no id. An entry is found by its content: at the place where it was shown, else wherever it is now.
 
 /// Where the entry stands now; -1 when it was changed or removed elsewhere.
 template <class T>

@@ -1,5 +1,6 @@
 #include "insights/job_warnings.h"
 #include "models/format.h"
+#include "ui/job/job_actions.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/shop.h"
@@ -66,6 +67,13 @@ Task<> changeStatusFlow(QWidget* widget, QString jobId, JobStatus target) {
 
 Task<> sendQuoteFlow(QWidget* widget, QString jobId) {
     const Caller from(widget);
+    const Job* job = store().job(jobId);
+    if (!job) co_return;
+    if (!job->hasQuote()) {
+        snack(from, ::tr("Add parts and labour first."));
+        if (!showJobTab(from, JobTab::repair)) co_return co_await openJob(from, jobId, JobTab::repair);
+        co_return static_cast<Screen*>(from)->focusIn("add line");
+    }
     if (!mayWrite(from)) co_return;
     store().markQuoteSent(jobId);
     co_await tellCustomer(from, jobId, MessageKind::quote);

@@ -19,18 +19,6 @@ void startDiagnosis(QWidget* page, const QString& jobId) {
     showJobTab(page, JobTab::diagnose);
 }
 
-Task<> sendQuote(QWidget* page, QString jobId) {
-    const Job* job = store().job(jobId);
-    if (!job) co_return;
-    if (!job->hasQuote()) {
-        showJobTab(page, JobTab::repair);
-        if (auto* screen = dynamic_cast<Screen*>(page)) screen->focusIn("add line");
-        snack(page, tr("Add parts and labour first."));
-        co_return;
-    }
-    co_await sendQuoteFlow(page, jobId);
-}
-
 void repairWithoutQuote(QWidget* page, const QString& jobId) {
     if (!mayWrite(page)) return;
     store().setStatus(jobId, JobStatus::repairing);  // nobody asked, so the history tells of no answer
@@ -84,7 +72,7 @@ NextStep nextStepOf(QWidget* page, const Job& job) {
         case JobStatus::diagnosing: {
             const bool quoted = job.hasQuote();
             return {quoted ? tr("Diagnosis done?") : tr("Add parts and labour, then send the quote"),
-                    {Button{quoted ? tr("Send quote · {amount}", {{"amount", amount}}) : tr("Send quote"), run(sendQuote),
+                    {Button{quoted ? tr("Send quote · {amount}", {{"amount", amount}}) : tr("Send quote"), run(sendQuoteFlow),
                             "request_quote"},
                      TextButton{tr("Repair without a quote"), run(repairWithoutQuote)}}};
         }

@@ -1,5 +1,6 @@
 #include "models/format.h"
 #include "models/money.h"
+#include "models/record_lists.h"
 #include "ui/jobs/job_search.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
@@ -177,6 +178,11 @@ Task<> showGlobalSearch(QWidget* widget) {
     if (hit->kind == Hit::job) co_await openJob(from, hit->id);
     if (hit->kind == Hit::customer) co_await openCustomer(from, hit->id);
     if (hit->kind == Hit::collect) co_await showCollectPage(from, hit->id);
+}
+
+Task<> collectRepair(QWidget* from) {
+    const QList<const Job*> waiting = recordsWhere(store().jobs(), [](const Job& job) { return job.status == JobStatus::ready; });
+    return waiting.size() == 1 ? showCollectPage(from, waiting.first()->id) : showGlobalSearch(from);
 }
 
 }  // namespace ui

@@ -193,11 +193,10 @@ public:
 
 protected:
     View build() override {
-        const auto field = [this](TextValue& value, const QString& label, bool first) {
+        const auto field = [](TextValue& value, const QString& label, bool first) {
             return Field{.value = &value,
                          .label = label,
                          .input = Input::Number,
-                         .onSubmit = [this] { submit(); },
                          .maxLength = 2,
                          .autofocus = first}
                 .expand();
@@ -216,8 +215,7 @@ private:
 
     /// The arrows turn the number in which the cursor stands.
     void step(int by) {
-        const QWidget* focused = window()->focusWidget();
-        const bool minutes = focused && focused->accessibleName() == tr("Minute");
+        const bool minutes = m_minute.hasFocus();
         TextValue& value = minutes ? m_minute : m_hour;
         const int size = minutes ? 60 : 24;
         value.setText(twoDigits((value.text().toInt() + by + size) % size));

@@ -128,6 +128,23 @@ void ChipWidget::paintEvent(QPaintEvent*) {
     painter.drawText(room, Qt::AlignCenter, painter.fontMetrics().elidedText(text(), Qt::ElideRight, room.width() + 1));
 }
 
+void Choice::update(ChoiceWidget& w) const {
+    w.surface = surface;
+    w.border = border;
+    w.radius = radius;
+    w.chosen = chosen;
+    w.box.show(child);
+    w.setAccessibleName(label);
+    w.setProperty("on", chosen);
+    w.setAction(onClick);
+    w.QWidget::update();
+}
+void ChoiceWidget::paintEvent(QPaintEvent*) {
+    QPainter painter(this);
+    drawSurface(painter, rect(), radius, chosen ? surface : blend(surface, color::raised, hover), border);
+    if (showsFocus()) drawFocusRing(painter, rect(), radius);
+}
+
 // ---- drop-down ------------------------------------------------------------------------------
 
 void PickerWidget::show(const QString& label, const QStringList& texts, int current, Handler<int> onPicked) {

@@ -67,6 +67,30 @@ struct Chip {
     UI_ELEMENT(ChipWidget)
 };
 
+class ChoiceWidget : public Control {
+public:
+    ChoiceWidget() { inGroup = true; }
+    StackLayout box{this};
+    QColor surface, border;
+    int radius = 0;
+    bool chosen = false;
+
+protected:
+    bool isSettled() const override { return chosen; }
+    void paintEvent(QPaintEvent*) override;
+};
+/// The same with any content, as large and as coloured as it asks for.
+struct Choice {
+    View child;
+    QString label;  // its accessible name
+    bool chosen = false;
+    Action onClick;
+    QColor surface;
+    QColor border = color::line;
+    int radius = 12;
+    UI_ELEMENT(ChoiceWidget)
+};
+
 // ---- one of several --------------------------------------------------------------------
 
 template <class T>

@@ -140,11 +140,10 @@ public:
 protected:
     View build() override {
         const TextQuestion& q = m_question;
-        const auto submit = [this] { finish(m_text.text()); };
         return DialogFrame{q.title,
-                           Field{.value = &m_text, .label = q.label, .lines = q.lines, .onSubmit = submit, .autofocus = true},
+                           Field{.value = &m_text, .label = q.label, .lines = q.lines, .autofocus = true},
                            {TextButton{tr("Cancel"), [this] { close(); }},
-                            Button{q.confirmLabel.isEmpty() ? tr("Save") : q.confirmLabel, submit}}};
+                            Button{q.confirmLabel.isEmpty() ? tr("Save") : q.confirmLabel, [this] { finish(m_text.text()); }}}};
     }
 
 private:

@@ -59,7 +59,6 @@ private:
         return Column{{who, Field{.value = &m_pin,
                                   .label = tr("Owner PIN"),
                                   .input = Input::Password,
-                                  .onSubmit = [this] { allow(); },
                                   .autofocus = true}},
                       10};
     }

@@ -2,6 +2,7 @@
 
 #include <QTextBoundaryFinder>
 #include <filesystem>
+#include <ranges>
 
 #include "messaging/http_client.h"
 #include "messaging/service_error.h"
@@ -66,6 +67,19 @@ QStringList moneyMethods() {
     QStringList methods = store().settings().paymentMethods;
     methods.removeIf([](const QString& method) { return store().isVoucherMethod(method); });
     return methods;
+}
+
+QString lastMoneyMethod(const Job& job) {
+    const AppSettings& settings = store().settings();
+    const QStringList methods = moneyMethods();
+    for (const Payment& payment : std::views::reverse(job.payments)) {
+        const auto isUsed = [&](const QString& method) {  // which may have been written in another language
+            return settings.methodName(method) == settings.methodName(payment.method);
+        };
+        const auto used = std::ranges::find_if(methods, isUsed);
+        if (payment.amount > 0 && used != methods.end()) return *used;
+    }
+    return {};
 }
 
 // ---- people ----------------------------------------------------------------------------

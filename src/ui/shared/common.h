@@ -4,6 +4,8 @@
 #include "models/enums.h"
 #include "ui/kit/kit.h"
 
+struct Job;  // models/job.h
+
 /// What every screen uses beside the view kit, because it knows the shop's records.
 namespace ui {
 
@@ -22,6 +24,8 @@ void offerWhile(const std::function<bool()>& holds, QWidget* from, Message offer
 
 /// The ways in which the shop takes money. Store credit and gift cards are paid with on their own way.
 QStringList moneyMethods();
+/// How the customer paid last, so that the money can go back the same way; empty: not with money.
+QString lastMoneyMethod(const Job& job);
 
 /// The letters in a person's badge: "Anna Maria Berg" is AB, "anna" is AN.
 QString initialsOf(const QString& name);

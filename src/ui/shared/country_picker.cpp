@@ -4,6 +4,7 @@
 #include <QLocale>
 #include <algorithm>
 
+#include "ui/shared/search_picker.h"
 #include "util/plain_letters.h"
 
 namespace ui {
@@ -115,80 +116,52 @@ bool isLike(const CountryPreset& preset, const QString& wanted) {
            std::ranges::any_of(ownNamesOf(preset), begins);
 }
 
-QList<const CountryPreset*> countriesLike(const QString& query) {
+/// Their codes, by name.
+QStringList countriesLike(const QString& query) {
     const QString wanted = plainLetters(query.trimmed());
-    QList<const CountryPreset*> found;
+    QStringList codes;
     for (const CountryPreset& preset : countryPresets())
-        if (isLike(preset, wanted)) found << &preset;
-    std::ranges::sort(found, [](const CountryPreset* a, const CountryPreset* b) {
-        return QString::localeAwareCompare(::tr(a->country), ::tr(b->country)) < 0;
+        if (isLike(preset, wanted)) codes << preset.code;
+    std::ranges::sort(codes, [](const QString& a, const QString& b) {
+        return QString::localeAwareCompare(::tr(presetFor(a)->country), ::tr(presetFor(b)->country)) < 0;
     });
-    return found;
+    return codes;
 }
 
-class CountryDialog : public ScreenWith<const CountryPreset*> {
+class CountryPicker : public SearchPicker {
 public:
-    explicit CountryDialog(QString currentCode) : m_currentCode(std::move(currentCode)) {
-        connect(&m_query, &TextValue::changed, this, &Screen::rebuild);
-        shortcut(Qt::Key_Down, [this] { enterList(); });  // from row to row they go by themselves
-    }
+    explicit CountryPicker(QString currentCode)
+        : SearchPicker({.title = tr("Country or region"), .hint = tr("Search country or currency")}),
+          m_currentCode(std::move(currentCode)) {}
 
 protected:
-    View build() override {
-        const QList<const CountryPreset*> found = countriesLike(m_query.text());
-        return DialogFrame{
-            tr("Country or region"),
-            Column{
-                {
-                    Field{.value = &m_query,
-                          .hint = tr("Search country or currency"),
-                          .icon = "search",
-                          .onSubmit = [this] { takeOnlyMatch(); },
-                          .autofocus = true},
-                    found.isEmpty()
-                        ? Text{.text = tr("Not listed? Pick the closest country and adjust currency and tax in Settings."),
-                               .color = color::dim,
-                               .textAlign = Qt::AlignHCenter}
-                              .pad(24, 40, 24, 0)
-                        : Scroll{Column{each(found, [this](const CountryPreset* preset) { return row(*preset); }), 2}}.expand(),
-                },
-                12}
-                .height(qBound(200, window()->height() - 240, 460)),
-            {TextButton{tr("Cancel"), [this] { close(); }}},
-            440};
-    }
-
-private:
-    View row(const CountryPreset& preset) {
-        const bool current = preset.code == m_currentCode;
+    QStringList found(const QString& query) override { return countriesLike(query); }
+    View row(const QString& code) override {
+        const CountryPreset& preset = *presetFor(code);
+        const bool current = code == m_currentCode;
         return ListTile{
             .title = tr(preset.country),
             .subtitle = preset.currency + " · " + preset.taxLabel() + ' ' + tr("{n}%", {{"n", preset.taxRate}}),
-            .leading = CountryBadge{preset.code},
+            .leading = CountryBadge{code},
             .trailing = when(current, [] { return Icon{"check"}; }),
-            .onClick = [this, &preset] { finish(&preset); },
-            .marked = current}
-            .key(preset.code);
+            .onClick = [this, code] { finish(code); },
+            .marked = current};
+    }
+    View nothingFound() override {
+        return Text{.text = tr("Not listed? Pick the closest country and adjust currency and tax in Settings."),
+                    .color = color::dim,
+                    .textAlign = Qt::AlignHCenter}
+            .pad(24, 40, 24, 0);
     }
 
-    void enterList() {
-        if (QWidget* row = nextTabStop(this, window()->focusWidget(), true)) row->setFocus(Qt::TabFocusReason), ui::reveal(row);
-    }
-
-    /// Enter in the search field; among several matches the arrows choose.
-    void takeOnlyMatch() {
-        const QList<const CountryPreset*> found = countriesLike(m_query.text());
-        if (found.size() == 1) finish(found.first());
-    }
-
+private:
     const QString m_currentCode;
-    TextValue m_query;
 };
 
 }  // namespace
 
 Task<const CountryPreset*> pickCountry(QWidget* from, QString currentCode) {
-    co_return (co_await showDialog<CountryDialog>(from, currentCode)).value_or(nullptr);
+    co_return presetFor((co_await showDialog<CountryPicker>(from, currentCode)).value_or(QString()));
 }
 
 }  // namespace ui

@@ -20,6 +20,9 @@ View customerRow(const Customer& customer, View trailing, Action onClick = {});
 /// The first customers by name whose name, e-mail, contact person or phone holds the query; none for a blank one.
 QList<const Customer*> matchCustomers(const QString& query, int limit = 6);
 
+/// Asks for one of the shop's customers, or a new one; gives the id.
+Task<std::optional<QString>> pickCustomer(QWidget* from, QString title = {});
+
 /// A new device, of the kind that the shop took in last.
 Device newDeviceFor(const QString& customerId);
 /// The system that a kind of device usually runs.

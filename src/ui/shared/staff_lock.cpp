@@ -41,7 +41,6 @@ protected:
                                       Field{.value = &m_repeated,
                                             .label = tr("Repeat the PIN"),
                                             .input = Input::Password,
-                                            .onSubmit = [this] { save(); },
                                             .maxLength = 8},
                                   },
                                   12},

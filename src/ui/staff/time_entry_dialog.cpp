@@ -63,7 +63,7 @@ View TimeEntryDialog::build() {
                            moment(tr("End"), m_entry.end ? fmtDateTime(*m_entry.end) : tr("still working"),
                                   [this] { chooseEnd(); })},
                           0},
-                   Field{.value = &m_texts[&TimeEntry::note], .label = tr("Note (optional)"), .onSubmit = [this] { save(); }},
+                   Field{.value = &m_texts[&TimeEntry::note], .label = tr("Note (optional)")},
                    when(!m_error.isEmpty(),
                         [&] {
                             return Text{m_error, type::small, color::error};

@@ -1,15 +1,15 @@
 #include "models/format.h"
 #include "ui/pages.h"
 #include "ui/shared/item_search.h"
-#include "ui/shared/shop.h"
+#include "ui/shared/search_picker.h"
 
 namespace ui {
 namespace {
 
-class PriceItemPicker : public ShopScreenOf<ScreenWith<QString>> {
+class PriceItemPicker : public SearchPicker {
 public:
-    explicit PriceItemPicker(std::optional<DeviceType> deviceType) : m_deviceType(deviceType) {
-        connect(&m_query, &TextValue::changed, this, &Screen::rebuild);
+    explicit PriceItemPicker(std::optional<DeviceType> deviceType)
+        : SearchPicker({.title = tr("Add from price list"), .hint = tr("Search"), .width = 480}), m_deviceType(deviceType) {
         onScan({.take =
                     [this](const QString& code) {
                         const PriceItem* item = store().itemByCode(code);
@@ -19,56 +19,30 @@ public:
     }
 
 protected:
-    View build() override;
+    QStringList found(const QString& query) override;
+    View row(const QString& id) override;
+    View nothingFound() override;
 
 private:
-    QStringList found();
-    void takeOnlyMatch();
-    View row(const PriceItem& item);
-    View nothingFound();
     Flow addItem();
 
     const std::optional<DeviceType> m_deviceType;
-    TextValue m_query;
     ItemSearch m_search{{&PriceItem::name, &PriceItem::sku, &PriceItem::supplier}};
 };
 
-View PriceItemPicker::build() {
-    const QStringList ids = found();
-    const auto rowOf = [this](const QString& id) -> View {
-        const PriceItem* item = store().item(id);
-        return item ? row(*item).key(id) : View(Column{});
-    };
-    const View list = ids.isEmpty() ? nothingFound() : Scroll{lazyRows(ids, rowOf, 56, 2)};
-    return DialogFrame{tr("Add from price list"),
-                       Column{{Field{.value = &m_query,
-                                     .label = {},
-                                     .hint = tr("Search"),
-                                     .icon = "search",
-                                     .onSubmit = [this] { takeOnlyMatch(); },
-                                     .autofocus = true},
-                               View(list).expand()},
-                              12}
-                           .height(qBound(260, window()->height() - 240, 460)),
-                       {TextButton{tr("Cancel"), [this] { close(); }}},
-                       480};
-}
-
 /// Those made for this kind of device, then those for any, then the others.
-QStringList PriceItemPicker::found() {
+QStringList PriceItemPicker::found(const QString& query) {
     const auto rankOf = [this](const PriceItem& item) { return item.deviceType == m_deviceType ? 0 : item.deviceType ? 2 : 1; };
     QStringList ids;
     for (const int rank : {0, 1, 2})
-        ids += m_search.find(m_query.text(), [&](const PriceItem& item) { return rankOf(item) == rank; });
+        ids += m_search.find(query, [&](const PriceItem& item) { return rankOf(item) == rank; });
     return ids;
 }
 
-void PriceItemPicker::takeOnlyMatch() {
-    const QStringList matches = found();
-    if (matches.size() == 1) finish(matches.first());
-}
-
-View PriceItemPicker::row(const PriceItem& item) {
+View PriceItemPicker::row(const QString& id) {
+    const PriceItem* const found = store().item(id);
+    if (!found) return Column{};
+    const PriceItem& item = *found;
     const bool isOut = item.stocked() && item.stock < 1;
     QStringList details{item.deviceType ? label(*item.deviceType) : tr("Any device")};
     if (item.stocked()) details << (isOut ? tr("out of stock") : tr("{count} in stock", {{"count", item.stock}}));
@@ -81,7 +55,7 @@ View PriceItemPicker::row(const PriceItem& item) {
                               Text{fmtUnitPrice(item.price), type::label}},
                              12}
                              .pad(10, 8, 10, 8);
-    return Clickable{content, [this, id = item.id] { finish(id); }, item.name, 10};
+    return Clickable{content, [this, id] { finish(id); }, item.name, 10};
 }
 
 View PriceItemPicker::nothingFound() {

@@ -11,18 +11,6 @@ constexpr int shownJobs = 5;
 
 // ---- the next thing to do with a job -------------------------------------------------------------
 
-Task<> sendQuote(QWidget* page, QString jobId) {
-    const Job* job = store().job(jobId);
-    if (!job) co_return;
-    if (!job->hasQuote()) {
-        const Task<> open = openJob(page, jobId, JobTab::repair);
-        snack(page, ::tr("Add parts and labour first."));
-        co_await open;
-        co_return;
-    }
-    co_await sendQuoteFlow(page, jobId);
-}
-
 void take(QWidget* page, const QString& jobId) {
     const Job* job = store().job(jobId);
     if (!job || !mayWrite(page)) return;
@@ -37,7 +25,7 @@ View actionButton(const BenchJob& entry, QWidget* page) {
             if (store().actor().trimmed().isEmpty()) break;  // nobody to give it to
             return OutlinedButton{::tr("Take it"), [page, id] { take(page, id); }};
         case BenchAction::sendQuote:
-            return OutlinedButton{::tr("Send quote"), [page, id] { return sendQuote(page, id); }};
+            return OutlinedButton{::tr("Send quote"), [page, id] { return sendQuoteFlow(page, id); }};
         case BenchAction::markReady:
             return OutlinedButton{::tr("Mark ready"), [page, id] { return changeStatusFlow(page, id, JobStatus::ready); }};
         case BenchAction::open:

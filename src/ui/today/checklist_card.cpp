@@ -15,12 +15,11 @@ namespace {
 class AddNoteDialog : public Screen {
 protected:
     View build() override {
-        const auto save = [this] { this->save(); };
         return DialogFrame{tr("Add to today"),
-                           Column{{Field{.value = &m_text, .label = tr("What needs doing?"), .onSubmit = save, .autofocus = true},
+                           Column{{Field{.value = &m_text, .label = tr("What needs doing?"), .autofocus = true},
                                    OutlinedButton{fmtTime(at()), [this] { return changeTime(); }, "schedule"}},
                                   12},
-                           {TextButton{tr("Cancel"), [this] { close(); }}, Button{tr("Save"), save}},
+                           {TextButton{tr("Cancel"), [this] { close(); }}, Button{tr("Save"), [this] { save(); }}},
                            420};
     }
     Task<bool> mayLeave() override { return mayDiscard(this, !m_text.isBlank()); }

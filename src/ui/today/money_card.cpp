@@ -37,7 +37,6 @@ protected:
                                  .label = tr("Revenue goal per month ({currency})", currency),
                                  .input = Input::Number,
                                  .onChanged = [this](const QString& typed) { m_goal.setText(QString(typed).remove('-')); },
-                                 .onSubmit = saveTyped,
                                  .maxLength = 15,
                                  .autofocus = true},
                            {when(store().settings().monthlyGoal > 0,

@@ -179,17 +179,13 @@ View TodayPage::besideEachOther(std::vector<std::pair<int, View>> cards) {
 // ---- collecting ----------------------------------------------------------------------------------
 
 Task<> TodayPage::collect() {
-    QStringList ready;
-    for (const Job& job : store().jobs())
-        if (job.status == JobStatus::ready) ready << job.id;
-    if (ready.isEmpty())
+    const auto waiting = std::ranges::count(store().jobs(), JobStatus::ready, &Job::status);
+    if (!waiting)
         snack(this, tr("Nothing waiting to be collected."));
-    else if (ready.size() == 1)
-        co_await showCollectPage(this, ready.first());
-    else if (resolveTodayView(store()) == TodayView::bench)  // which doesn't show them
-        co_await showGlobalSearch(this);
-    else
+    else if (waiting > 1 && resolveTodayView(store()) != TodayView::bench)  // which doesn't show them
         reveal(readyKey);
+    else
+        co_await collectRepair(this);
 }
 
 }  // namespace ui

@@ -4,6 +4,7 @@
 #include "reports/verification_report.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
+#include "ui/shared/customers_and_devices.h"
 #include "ui/shared/papers.h"
 #include "ui/shared/shop.h"
 #include "ui/usb/probe_page.h"

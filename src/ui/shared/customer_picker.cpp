@@ -1,0 +1,40 @@
+#include "ui/pages.h"
+#include "ui/shared/customers_and_devices.h"
+#include "ui/shared/search_picker.h"
+
+namespace ui {
+namespace {
+
+class CustomerPicker : public SearchPicker {
+public:
+    explicit CustomerPicker(QString title)
+        : SearchPicker({.title = title.isEmpty() ? tr("Customer") : title, .hint = tr("Name, phone or email"), .height = 420}) {}
+
+protected:
+    QStringList found(const QString& query) override {
+        constexpr int mostShown = 60;
+        const auto customers =
+            query.trimmed().isEmpty() ? store().customersSorted().mid(0, mostShown) : matchCustomers(query, mostShown);
+        QStringList ids;
+        for (const Customer* customer : customers) ids << customer->id;
+        return ids;
+    }
+    View row(const QString& id) override {
+        const Customer* customer = store().customer(id);
+        return customer ? customerRow(*customer, {}, [this, id] { finish(id); }) : Column{};
+    }
+    View otherWay() override { return TextButton{tr("New customer"), [this] { addCustomer(); }, "add"}; }
+
+private:
+    Flow addCustomer() {
+        const Alive here(this);
+        const std::optional<QString> saved = co_await showCustomerDialog(this);
+        if (saved && here) finish(*saved);
+    }
+};
+
+}  // namespace
+
+Task<std::optional<QString>> pickCustomer(QWidget* from, QString title) { return showDialog<CustomerPicker>(from, title); }
+
+}  // namespace ui
