@@ -5,6 +5,7 @@
 #include <QScrollArea>
 
 #include "ui/kit/dialogs.h"
+#include "ui/kit/focus.h"
 #include "ui/kit/input_habit.h"
 #include "ui/kit/navigator.h"
 

@@ -113,7 +113,5 @@ template <class S, class... Args>
 auto showSheet(QWidget* from, Args... args) {
     return detail::open<S>(from, Place::Sheet, std::move(args)...);
 }
-/// The next or last widget in reading order that Tab reaches below `root`, and `then` below others.
-QWidget* nextTabStop(QWidget* root, QWidget* from, bool forward, const QList<QWidget*>& then = {});
 
 }  // namespace ui

@@ -3,6 +3,7 @@
 #include <QWidgetItem>
 #include <algorithm>
 
+#include "ui/kit/focus.h"
 #include "ui/kit/input_habit.h"
 #include "ui/kit/navigator.h"
 

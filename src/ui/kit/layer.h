@@ -1,0 +1,41 @@
+#pragma once
+#include "ui/kit/focus.h"
+#include "ui/kit/navigator.h"
+
+namespace ui {
+
+/// One page, dialog or menu over the window.
+class Layer : public QWidget {
+public:
+    Layer(QWidget* window, Navigator& navigator, Screen* content, Place where, QWidget* from);
+    /// Whoever still waits when the window goes away learns that nothing was chosen.
+    ~Layer() override { answer.give({}); }
+
+    void placePlate();
+    void enter();
+    void depart();
+    void focusFirst();
+    QWidget* plate() const { return m_plate; }
+
+    Screen* const screen;
+    const Place place;
+    Answer answer;
+    FocusPlace focusBefore;
+    bool asking = false;  // whether it may be left
+
+protected:
+    bool event(QEvent* event) override;
+    void paintEvent(QPaintEvent*) override;
+    void mousePressEvent(QMouseEvent*) override;
+    void keyPressEvent(QKeyEvent* event) override;
+    bool focusNextPrevChild(bool next) override;
+
+private:
+    Navigator& m_navigator;
+    QPointer<QWidget> m_anchor;
+    QWidget* const m_plate;  // carries the content
+    double m_entered = 1;  // how far a dialog has come in
+    QPoint m_offset;
+};
+
+}  // namespace ui
