@@ -1,6 +1,5 @@
 #include "ui/job/diagnose_tab.h"
 
-#include "diagnostics/diagnostics_engine.h"
 #include "diagnostics/scan_texts.h"
 #include "l10n/sentence.h"
 #include "ui/job/job_actions.h"
@@ -19,70 +18,11 @@ constexpr int gap = 16, cardGap = 12, summaryWidth = 340;
 int pageRoom(const QWidget* tab) { return tab->window()->width() - 2 * pagePadding(tab).left(); }
 int insidePanel(int width) { return width - Panel{}.padding.left() - Panel{}.padding.right(); }
 
-bool isDone(const CheckResult& check) { return check.status != CheckStatus::notTested; }
 bool isProblem(const CheckResult& check) { return check.status == CheckStatus::warn || check.status == CheckStatus::fail; }
 
 }  // namespace
 
 DiagnoseTab::DiagnoseTab(QString jobId) : m_jobId(std::move(jobId)), m_findings(this, textOf(m_jobId, &Job::findings)) {}
-
-// ---- groups ------------------------------------------------------------------------------------------
-
-std::vector<DiagnoseTab::Group> DiagnoseTab::groupsOf(const QList<CheckResult>& checks) {
-    std::vector<Group> groups;
-    for (const CheckResult& check : checks) {
-        if (check.automated && check.status == CheckStatus::info) continue;
-        const Group wanted{check.automated, check.category, {}};
-        auto group = std::find_if(groups.begin(), groups.end(), [&](const Group& other) { return other.isSame(wanted); });
-        if (group == groups.end()) group = groups.insert(groups.end(), wanted);
-        group->checks << check;
-    }
-    return groups;
-}
-
-int DiagnoseTab::Group::done() const { return int(std::count_if(checks.begin(), checks.end(), isDone)); }
-
-QColor DiagnoseTab::Group::color() const {
-    const auto has = [&](CheckStatus status) { return std::ranges::find(checks, status, &CheckResult::status) != checks.end(); };
-    return has(CheckStatus::fail)        ? color::error
-           : has(CheckStatus::warn)      ? color::warn
-           : has(CheckStatus::notTested) ? color::dim
-                                         : color::good;
-}
-
-QString DiagnoseTab::Group::icon() const {
-    static const QHash<QString, const char*> icons{{"power", "power_settings_new"},
-                                                   {"display", "monitor"},
-                                                   {"battery", "battery_charging_full"},
-                                                   {"cameras", "photo_camera"},
-                                                   {"camera", "photo_camera"},
-                                                   {"imaging", "photo_camera"},
-                                                   {"lens", "camera"},
-                                                   {"audio", "volume_up"},
-                                                   {"output", "volume_up"},
-                                                   {"outputs", "volume_up"},
-                                                   {"inputs", "input"},
-                                                   {"inputs / outputs", "input"},
-                                                   {"controls", "tune"},
-                                                   {"connectivity", "wifi"},
-                                                   {"link", "wifi"},
-                                                   {"sensors", "sensors"},
-                                                   {"biometrics", "fingerprint"},
-                                                   {"storage", "storage"},
-                                                   {"media", "storage"},
-                                                   {"thermal", "thermostat"},
-                                                   {"security", "shield"},
-                                                   {"drive", "rotate_right"},
-                                                   {"tonearm", "album"},
-                                                   {"flight", "flight"},
-                                                   {"brakes", "electric_scooter"},
-                                                   {"wheels", "electric_scooter"},
-                                                   {"frame", "electric_scooter"},
-                                                   {"lights", "lightbulb"},
-                                                   {"condition", "auto_awesome"},
-                                                   {"custom", "add_task"}};
-    return icons.value(category.toLower(), "checklist");
-}
 
 // ---- the tab ---------------------------------------------------------------------------------------------
 
@@ -90,7 +30,7 @@ View DiagnoseTab::build() {
     const Job* job = store().job(m_jobId);
     if (!job) return {};
     const HealthReport health = HealthScore::evaluate(job->checks);
-    const std::vector<Group> groups = groupsOf(job->checks);
+    const std::vector<CheckGroup> groups = checkGroupsOf(job->checks);
 
     const auto information = [&](int width) {
         const auto cell = [](const std::pair<QString, QString>& row) {
@@ -133,11 +73,11 @@ View DiagnoseTab::build() {
                       .pad(pagePadding(this).left())};
 }
 
-View DiagnoseTab::summary(const Job& job, const HealthReport& health, const std::vector<Group>& groups) {
+View DiagnoseTab::summary(const Job& job, const HealthReport& health, const std::vector<CheckGroup>& groups) {
     const Device* device = store().device(job.deviceId);
     const DeviceType kind = device ? device->type : DeviceType::other;
     int done = 0, total = 0;
-    for (const Group& group : groups) {
+    for (const CheckGroup& group : groups) {
         done += group.done();
         total += int(group.checks.size());
     }
@@ -170,7 +110,7 @@ View DiagnoseTab::summary(const Job& job, const HealthReport& health, const std:
                                 Spread::Between},
                            ProgressBar{total ? double(done) / total : 0, 6, color::good}},
                           4},
-                   thisComputer(),
+                   thisComputer(m_jobId),
                    when(!job.scanProfile.isEmpty() && device,
                         [&] {
                             return TextButton{tr("Copy specs to device record"), [this] { copySpecs(); }}.pad(-12, -8, 0, -8);
@@ -180,28 +120,16 @@ View DiagnoseTab::summary(const Job& job, const HealthReport& health, const std:
                16}};
 }
 
-/// What is there for a customer's computer on which the program runs.
-View DiagnoseTab::thisComputer() {
-    const QString scanLabel = tr("Scan this {platform} device", {{"platform", DiagnosticsEngine::platform()}});
-    return Column{{m_scanning ? View(Row{{ProgressRing{.size = 18}, OutlinedButton{tr("Scanning…"), {}}.expand().fill()}, 10})
-                              : OutlinedButton{scanLabel, [this] { scan(); }, "radar"}.fill(),
-                   ResponsiveGrid{{OutlinedButton{tr("Screen test"), [this] { screenTest(); }}.fill(),
-                                   OutlinedButton{tr("Touch test"), [this] { touchTest(); }}.fill()},
-                                  int(120 * textScale()),
-                                  8}},
-                  8};
-}
-
-void DiagnoseTab::show(Shown shown, std::optional<Group> group) {
+void DiagnoseTab::show(Shown shown, std::optional<CheckGroup> group) {
     m_shown = shown;
     m_group = std::move(group);
     rebuild();
 }
 
-View DiagnoseTab::groupChips(const std::vector<Group>& groups) {
+View DiagnoseTab::groupChips(const std::vector<CheckGroup>& groups) {
     return Wrap{
         each(groups,
-             [&](const Group& group) {
+             [&](const CheckGroup& group) {
                  const bool chosen = m_group && m_group->isSame(group);
                  const QString category = trLabel(group.category);
                  const QString name = group.automated ? category + " ·  " + tr("scan") : category;
@@ -242,7 +170,7 @@ View DiagnoseTab::filters(const Job& job, const HealthReport& health) {
                 10};
 }
 
-View DiagnoseTab::cards(const std::vector<Group>& groups) {
+View DiagnoseTab::cards(const std::vector<CheckGroup>& groups) {
     const auto isShown = [this](const CheckResult& check) {
         return m_shown == Shown::all || (m_shown == Shown::todo ? !isDone(check) : isProblem(check));
     };
@@ -250,7 +178,7 @@ View DiagnoseTab::cards(const std::vector<Group>& groups) {
     const int width = insidePanel(wide ? (pageRoom(this) - cardGap) / 2 : pageRoom(this));
     Views columns[2];
     qsizetype heights[2] = {0, 0};
-    for (Group group : groups) {
+    for (CheckGroup group : groups) {
         if (m_group && !m_group->isSame(group)) continue;
         group.checks.removeIf([&](const CheckResult& check) { return !isShown(check); });
         if (group.checks.isEmpty()) continue;
@@ -265,7 +193,7 @@ View DiagnoseTab::cards(const std::vector<Group>& groups) {
     return Row{{Column{columns[0], cardGap}.expand(), Column{columns[1], cardGap}.expand()}, cardGap, Cross::Start};
 }
 
-View DiagnoseTab::card(const Group& group, int width) {
+View DiagnoseTab::card(const CheckGroup& group, int width) {
     const QString category = trLabel(group.category);
     const QString title = group.automated ? tr("Live scan") + " · " + category : category;
     constexpr Type capitals{12, QFont::DemiBold, 1.2, 1.3};
@@ -398,109 +326,6 @@ Flow DiagnoseTab::copySpecs() {
         if (const QString value = profile.value(key); !value.isEmpty()) lines << tr(name) + ": " + value;
     const Question question{.title = tr("Update device record?"), .message = lines.join('\n'), .confirmLabel = tr("Update")};
     if (co_await confirm(this, question) && here && mayWrite(this)) store().applyProfileToDevice(deviceId, profile);
-}
-
-// ---- this computer, when it is the customer's ---------------------------------------------------------------
-
-Flow DiagnoseTab::scan() {
-    const Alive here(this);
-    const Caller page(this);
-    const QString jobId = m_jobId;  // it counts, and is told, also when the tab is left
-    const Job* job = store().job(m_jobId);
-    const Device* device = job ? store().device(job->deviceId) : nullptr;
-    const QString platform = DiagnosticsEngine::platform();
-    QStringList message{device ? tr("A live scan reads the machine Tinkerloft is running on right now. Only continue if that is the "
-                                    "customer's {device}.",
-                                    {{"device", device->title()}})
-                               : tr("A live scan reads the machine Tinkerloft is running on right now. Only continue if that is the "
-                                    "customer's device.")};
-    if (device && device->os != DeviceOs::none && device->os != DiagnosticsEngine::hostOs())
-        message << tr("Note: this device is registered as {os}, but the app is running on {platform}.",
-                      {{"os", label(device->os)}, {"platform", platform}});
-    message << tr("The scan is read-only and changes nothing.");
-    const Question question{.title = tr("Scan this {platform} device?", {{"platform", platform}}),
-                            .message = message.join("\n\n"),
-                            .confirmLabel = tr("Run scan")};
-    if (!co_await confirm(this, question) || !here || m_scanning || !mayWrite(this)) co_return;
-    m_scanning = true;
-    rebuild();
-    QString outcome;
-    try {
-        const ScanResult result = co_await DiagnosticsEngine::scanThisDevice();
-        store().applyScan(jobId, result);
-        const Job* scanned = store().job(jobId);
-        const auto score = scanned ? HealthScore::evaluate(scanned->checks).score : std::nullopt;
-        outcome = trn(double(result.checks.size()), "Scan complete: {n} check · health {score}", "Scan complete: {n} checks · health {score}",
-                      {{"score", score ? QString::number(*score) : tr("n/a")}});
-    } catch (...) {
-        outcome = tr("Scan failed: {error}", {{"error", friendlyError(std::current_exception())}});
-    }
-    snack(page, outcome);
-    if (!here) co_return;
-    m_scanning = false;
-    rebuild();
-}
-
-void DiagnoseTab::record(const CheckResult& test, const std::vector<std::function<bool(const CheckResult&)>>& suits) {
-    changeJob(this, m_jobId, [&](Job& job) {
-        for (const auto& suitsTest : suits)
-            for (CheckResult& check : job.checks)
-                if (!check.automated && suitsTest(check)) {
-                    check.status = test.status;
-                    check.detail = test.detail;
-                    return;
-                }
-        job.checks << test;
-        job.checks.last().key = "c." + newId();
-    });
-}
-
-namespace {
-
-const QString display = "Display";
-
-/// How the display looked in its colours.
-class DisplayVerdict : public ScreenWith<CheckStatus> {
-protected:
-    View build() override {
-        const auto choice = [this](std::pair<CheckStatus, QColor> status) {
-            return ListTile{.title = label(status.first),
-                            .leading = Icon{"circle", 14, status.second},
-                            .onClick = [this, status] { finish(status.first); }};
-        };
-        const std::pair<CheckStatus, QColor> statuses[] = {
-            {CheckStatus::pass, color::good}, {CheckStatus::warn, color::warn}, {CheckStatus::fail, color::error}};
-        return DialogFrame{tr("Display result"), Column{each(statuses, choice), 0}, {TextButton{tr("Cancel"), [this] { close(); }}}, 340};
-    }
-};
-
-}  // namespace
-
-Flow DiagnoseTab::touchTest() {
-    const Alive here(this);
-    const auto passed = co_await showTouchTest(this);
-    if (!passed || !here) co_return;
-    record({.category = display,
-            .label = TL_TEXT("Touchscreen grid test"),
-            .status = *passed ? CheckStatus::pass : CheckStatus::fail,
-            .detail = *passed ? tr("Touch grid test completed, every zone responded") : tr("Touch grid test failed"),
-            .weight = 3},
-           {[](const CheckResult& check) { return check.label.contains("touch", Qt::CaseInsensitive); }});
-}
-
-Flow DiagnoseTab::screenTest() {
-    const Alive here(this);
-    co_await showColorTest(this);
-    if (!here) co_return;
-    const auto verdict = co_await showDialog<DisplayVerdict>(this);
-    if (!verdict || !here) co_return;
-    record({.category = display,
-            .label = TL_TEXT("Display colour test"),
-            .status = *verdict,
-            .detail = tr("Colour test (white/black/RGB/grey) {result}", {{"result", label(*verdict).toLower()}}),
-            .weight = 3},
-           {[](const CheckResult& check) { return check.category == display && check.label.startsWith("display", Qt::CaseInsensitive); },
-            [](const CheckResult& check) { return check.category == display; }});
 }
 
 }  // namespace ui

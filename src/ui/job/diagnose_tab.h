@@ -1,5 +1,6 @@
 #pragma once
 #include "rules/health_score.h"
+#include "ui/job/check_groups.h"
 #include "ui/shared/live_text.h"
 #include "ui/shared/shop.h"
 
@@ -10,54 +11,36 @@ class DiagnoseTab : public ShopScreen {
 public:
     explicit DiagnoseTab(QString jobId);
 
-    /// Checks of one category. Those of a scan stand apart from those made by hand.
-    struct Group {
-        bool automated = false;
-        QString category;
-        QList<CheckResult> checks;
-
-        bool isSame(const Group& other) const { return automated == other.automated && category == other.category; }
-        int done() const;
-        QColor color() const;
-        QString icon() const;
-    };
-    /// The checklist in order. What a scan merely tells is device information and no check.
-    static std::vector<Group> groupsOf(const QList<CheckResult>& checks);
-
 protected:
     View build() override;
 
 private:
     enum class Shown { all, todo, problems };
 
-    View summary(const Job& job, const HealthReport& health, const std::vector<Group>& groups);
-    View thisComputer();
-    View groupChips(const std::vector<Group>& groups);
+    View summary(const Job& job, const HealthReport& health, const std::vector<CheckGroup>& groups);
+    View groupChips(const std::vector<CheckGroup>& groups);
     View filters(const Job& job, const HealthReport& health);
-    View cards(const std::vector<Group>& groups);
-    View card(const Group& group, int width);
+    View cards(const std::vector<CheckGroup>& groups);
+    View card(const CheckGroup& group, int width);
     View row(const CheckResult& check, int width);
 
-    void show(Shown shown, std::optional<Group> group);
+    void show(Shown shown, std::optional<CheckGroup> group);
     void change(const QString& key, const std::function<void(CheckResult&)>& edit);
     Flow addCheck();
     Flow editCheck(CheckResult check);
     Flow copySpecs();
-    Flow scan();
-    Flow touchTest();
-    Flow screenTest();
-    /// A test of the display: its result goes to the first check of the job that suits, or to a new one.
-    void record(const CheckResult& test, const std::vector<std::function<bool(const CheckResult&)>>& suits);
     void passRemaining();
 
     const QString m_jobId;
     LiveText m_findings;
     Shown m_shown = Shown::all;
-    std::optional<Group> m_group;  ///< the only one shown
-    bool m_scanning = false;
+    std::optional<CheckGroup> m_group;  ///< the only one shown
 };
 
 /// What is known of the device: from its record, the last scan, and checks that only inform.
 QList<std::pair<QString, QString>> deviceInformation(const Job& job, const Device* device);
+
+/// The scan and the tests of the screen, for a customer's computer on which the program runs.
+View thisComputer(const QString& jobId);
 
 }  // namespace ui

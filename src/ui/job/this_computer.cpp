@@ -1,0 +1,139 @@
+#include "diagnostics/diagnostics_engine.h"
+#include "ui/job/diagnose_tab.h"
+#include "ui/job/job_actions.h"
+#include "ui/shared/common.h"
+
+namespace ui {
+namespace {
+
+const QString display = "Display";
+
+/// How the display looked in its colours.
+class DisplayVerdict : public ScreenWith<CheckStatus> {
+protected:
+    View build() override {
+        const auto choice = [this](std::pair<CheckStatus, QColor> status) {
+            return ListTile{.title = label(status.first),
+                            .leading = Icon{"circle", 14, status.second},
+                            .onClick = [this, status] { finish(status.first); }};
+        };
+        const std::pair<CheckStatus, QColor> statuses[] = {
+            {CheckStatus::pass, color::good}, {CheckStatus::warn, color::warn}, {CheckStatus::fail, color::error}};
+        return DialogFrame{tr("Display result"), Column{each(statuses, choice), 0}, {TextButton{tr("Cancel"), [this] { close(); }}}, 340};
+    }
+};
+
+class ThisComputer : public Screen {
+public:
+    explicit ThisComputer(QString jobId) : m_jobId(std::move(jobId)) {}
+
+protected:
+    View build() override;
+
+private:
+    Flow scan();
+    Flow touchTest();
+    Flow screenTest();
+    /// A test of the display: its result goes to the first check of the job that suits, or to a new one.
+    void record(const CheckResult& test, const std::vector<std::function<bool(const CheckResult&)>>& suits);
+
+    const QString m_jobId;
+    bool m_scanning = false;
+};
+
+View ThisComputer::build() {
+    const QString scanLabel = tr("Scan this {platform} device", {{"platform", DiagnosticsEngine::platform()}});
+    return Column{{m_scanning ? View(Row{{ProgressRing{.size = 18}, OutlinedButton{tr("Scanning…"), {}}.expand().fill()}, 10})
+                              : OutlinedButton{scanLabel, [this] { scan(); }, "radar"}.fill(),
+                   ResponsiveGrid{{OutlinedButton{tr("Screen test"), [this] { screenTest(); }}.fill(),
+                                   OutlinedButton{tr("Touch test"), [this] { touchTest(); }}.fill()},
+                                  int(120 * textScale()),
+                                  8}},
+                  8};
+}
+
+Flow ThisComputer::scan() {
+    const Alive here(this);
+    const Caller page(this);
+    const QString jobId = m_jobId;  // it counts, and is told, also when the tab is left
+    const Job* job = store().job(m_jobId);
+    const Device* device = job ? store().device(job->deviceId) : nullptr;
+    const QString platform = DiagnosticsEngine::platform();
+    QStringList message{device ? tr("A live scan reads the machine Tinkerloft is running on right now. Only continue if that is the "
+                                    "customer's {device}.",
+                                    {{"device", device->title()}})
+                               : tr("A live scan reads the machine Tinkerloft is running on right now. Only continue if that is the "
+                                    "customer's device.")};
+    if (device && device->os != DeviceOs::none && device->os != DiagnosticsEngine::hostOs())
+        message << tr("Note: this device is registered as {os}, but the app is running on {platform}.",
+                      {{"os", label(device->os)}, {"platform", platform}});
+    message << tr("The scan is read-only and changes nothing.");
+    const Question question{.title = tr("Scan this {platform} device?", {{"platform", platform}}),
+                            .message = message.join("\n\n"),
+                            .confirmLabel = tr("Run scan")};
+    if (!co_await confirm(this, question) || !here || m_scanning || !mayWrite(this)) co_return;
+    m_scanning = true;
+    rebuild();
+    QString outcome;
+    try {
+        const ScanResult result = co_await DiagnosticsEngine::scanThisDevice();
+        store().applyScan(jobId, result);
+        const Job* scanned = store().job(jobId);
+        const auto score = scanned ? HealthScore::evaluate(scanned->checks).score : std::nullopt;
+        outcome = trn(double(result.checks.size()), "Scan complete: {n} check · health {score}", "Scan complete: {n} checks · health {score}",
+                      {{"score", score ? QString::number(*score) : tr("n/a")}});
+    } catch (...) {
+        outcome = tr("Scan failed: {error}", {{"error", friendlyError(std::current_exception())}});
+    }
+    snack(page, outcome);
+    if (!here) co_return;
+    m_scanning = false;
+    rebuild();
+}
+
+void ThisComputer::record(const CheckResult& test, const std::vector<std::function<bool(const CheckResult&)>>& suits) {
+    changeJob(this, m_jobId, [&](Job& job) {
+        for (const auto& suitsTest : suits)
+            for (CheckResult& check : job.checks)
+                if (!check.automated && suitsTest(check)) {
+                    check.status = test.status;
+                    check.detail = test.detail;
+                    return;
+                }
+        job.checks << test;
+        job.checks.last().key = "c." + newId();
+    });
+}
+
+Flow ThisComputer::touchTest() {
+    const Alive here(this);
+    const auto passed = co_await showTouchTest(this);
+    if (!passed || !here) co_return;
+    record({.category = display,
+            .label = TL_TEXT("Touchscreen grid test"),
+            .status = *passed ? CheckStatus::pass : CheckStatus::fail,
+            .detail = *passed ? tr("Touch grid test completed, every zone responded") : tr("Touch grid test failed"),
+            .weight = 3},
+           {[](const CheckResult& check) { return check.label.contains("touch", Qt::CaseInsensitive); }});
+}
+
+Flow ThisComputer::screenTest() {
+    const Alive here(this);
+    co_await showColorTest(this);
+    if (!here) co_return;
+    const auto verdict = co_await showDialog<DisplayVerdict>(this);
+    if (!verdict || !here) co_return;
+    record({.category = display,
+            .label = TL_TEXT("Display colour test"),
+            .status = *verdict,
+            .detail = tr("Colour test (white/black/RGB/grey) {result}", {{"result", label(*verdict).toLower()}}),
+            .weight = 3},
+           {[](const CheckResult& check) { return check.category == display && check.label.startsWith("display", Qt::CaseInsensitive); },
+            [](const CheckResult& check) { return check.category == display; }});
+}
+
+}  // namespace
+
+View thisComputer(const QString& jobId) { return part<ThisComputer>(jobId); }
+
+}  // namespace ui
