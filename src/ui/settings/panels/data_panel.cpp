@@ -1,0 +1,133 @@
+#include <QFileInfo>
+
+#include "exchange/spreadsheets.h"
+#include "models/format.h"
+#include "reports/report_service.h"
+#include "store/demo_data.h"
+#include "ui/pages.h"
+#include "ui/settings/inputs.h"
+#include "ui/settings/panels.h"
+#include "ui/settings/replace_data.h"
+#include "ui/shared/common.h"
+#include "ui/shared/files.h"
+
+namespace ui {
+namespace {
+
+class DataPanel : public SettingsPanel {
+protected:
+    View build() override {
+        const bool owner = store().isOwner(), all = store().can(Permission::reports), samples = store().hasDemoData();
+        const auto button = [](const QString& label, const QString& icon, Action action) {
+            return OutlinedButton{label, std::move(action), icon};
+        };
+        return settingsCard(
+            tr("Data"),
+            {
+                dim(tr("Everything is stored locally on this device. A backup is one zip file with all data, photos and "
+                       "signatures, saved in Documents › Tinkerloft › Backups. Export one regularly and keep a copy "
+                       "elsewhere. "
+                       "Spreadsheet export gives your accountant customers, jobs, payments and the price list as CSV "
+                       "files.")),
+                selectable(tr("Data file: {path}", {{"path", QDir::toNativeSeparators(store().dataPath())}}), type::small,
+                           color::dim),
+                Wrap{{
+                    when(all,
+                         [&] {
+                             return Button{tr("Export backup"), m_exporting ? Action() : Action([this] { exportBackup(); }), "save"};
+                         }),
+                    when(owner, [&] { return button(tr("Restore backup"), "restore", [this] { return restoreBackup(this); }); }),
+                    when(all,
+                         [&] {
+                             return button(tr("Export spreadsheets"), "table_chart",
+                                           m_exporting ? Action() : Action([this] { exportSheets(); }));
+                         }),
+                    button(tr("Import customers"), "upload_file", [this] { return importCustomers(this); }),
+                    samples ? button(tr("Remove sample data"), "science", [this] { removeSamples(); })
+                            : button(tr("Add sample data"), "science", [this] { addSamples(); }),
+                    when(owner,
+                         [&] {
+                             return OutlinedButton{tr("Erase all data"), [this] { return eraseAllData(this); }, "delete", true};
+                         }),
+                }},
+                when(owner && !store().memberClient(), [this] { return networkCopies(); }),
+            });
+    }
+
+private:
+    /// What the shop network saved before it replaced this PC's data. It lies in the data folder, where nobody looks.
+    View networkCopies() {
+        const std::pair<QString, QString> kinds[] = {{"joining", tr("Saved before this computer joined a shop")},
+                                                     {"full-copy", tr("Saved before the shop's data was copied to this computer")},
+                                                     {"removal", tr("Saved before this computer was removed from a shop")}};
+        Views rows;
+        for (const auto& [kind, title] : kinds) {
+            const QFileInfoList files = QDir(store().folder()).entryInfoList({"tinkerloft-before-" + kind + "-*.zip"}, QDir::Files, QDir::Time);
+            if (files.isEmpty()) continue;
+            const QFileInfo& newest = files.first();
+            const QString savedAt = fmtDateTime(DateTime::fromMicros(newest.lastModified().toMSecsSinceEpoch() * 1000));
+            rows.push_back(Row{{Column{{Text{title, type::label}, dim(savedAt)}, 2}.expand(),
+                                TextButton{tr("Restore"), [this, path = newest.filePath()] { return restoreBackup(this, path); }}},
+                               12});
+        }
+        return Column{std::move(rows), 8};
+    }
+
+    void setExporting(bool on) {
+        m_exporting = on;
+        rebuild();
+    }
+
+    Flow exportBackup() {
+        const Alive here(this);
+        setExporting(true);
+        co_await backupNow(this);
+        if (here) setExporting(false);
+    }
+
+    Flow exportSheets() {
+        const Alive here(this);
+        const Caller page(this);  // who goes on working on another page hears of it too
+        setExporting(true);
+        QStringList files;
+        QString error;
+        try {
+            files = co_await writeSpreadsheets(store(), ReportService::exportsDir());
+        } catch (...) {
+            error = friendlyError(std::current_exception());
+        }
+        if (here) setExporting(false);
+        if (!error.isEmpty()) co_return snack(page, tr("Export failed: {error}", {{"error", error}}));
+        const QString folder = QDir::toNativeSeparators(QFileInfo(files.value(0)).path());
+        snack(page, trn(double(files.size()), "Saved 1 spreadsheet file in {path}", "Saved {n} spreadsheet files in {path}",
+                        {{"path", folder}}));
+        co_await deliverFiles(files);
+    }
+
+    void addSamples() {
+        if (store().hasDemoData()) return;
+        loadDemoData(store());
+        snack(this, tr("Sample data added"));
+    }
+
+    Flow removeSamples() {
+        const Alive here(this);
+        const bool sure = co_await confirm(
+            this, {.title = tr("Remove the sample data?"),
+                   .message = tr("The sample customers, devices, jobs, sales and prices are removed. What you entered, changed or "
+                                 "used yourself stays."),
+                   .confirmLabel = tr("Remove"),
+                   .destructive = true});
+        if (!here || !sure || !mayWrite(this)) co_return;
+        store().removeDemoData();
+        snack(this, tr("Sample data removed"));
+    }
+
+    bool m_exporting = false;
+};
+
+}  // namespace
+
+View dataPanel() { return part<DataPanel>(); }
+
+}  // namespace ui

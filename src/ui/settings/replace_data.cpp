@@ -1,0 +1,154 @@
+#include "ui/settings/replace_data.h"
+
+#include <QFileInfo>
+
+#include "models/format.h"
+#include "reports/report_service.h"
+#include "ui/shared/common.h"
+#include "ui/shared/files.h"
+#include "ui/shared/shop.h"
+
+namespace ui {
+namespace {
+
+/// Lies over everything while the data is replaced: what somebody typed meanwhile would be lost.
+class WorkingDialog : public Screen {
+public:
+    explicit WorkingDialog(QString title) : m_title(std::move(title)) {}
+
+protected:
+    View build() override { return DialogFrame{m_title, ProgressBar{}, {}, 360}; }
+    Task<bool> mayLeave() override { co_return false; }
+
+private:
+    const QString m_title;
+};
+
+QPointer<WorkingDialog> coverWith(QWidget* from, const QString& title) {
+    auto* dialog = new WorkingDialog(title);
+    Navigator::of(from).show(dialog, Place::Dialog, from);
+    return dialog;
+}
+
+/// Throws what the user is told when the data cannot be replaced here and now.
+bool mayReplaceData() {
+    store().requireWritable();
+    store().requireMainPc();
+    return store().isOwner();
+}
+
+/// Asks what speaks against this backup.
+Task<bool> wantsRestore(QWidget* widget, QString file) {
+    const Caller from(widget);
+    const bool sure = co_await confirm(
+        from,
+        {.title = tr("Replace all data?"),
+         .message = tr("Everything currently in the app will be replaced by {file}, including PINs and the recovery "
+                       "code. A safety copy of the current data is kept first.",
+                       {{"file", QFileInfo(file).fileName()}}),
+         .confirmLabel = tr("Restore"),
+         .destructive = true});
+    if (!from || !sure) co_return false;
+
+    const std::optional<DateTime> savedAt = co_await AppStore::backupSavedAt(file);
+    if (!from) co_return false;
+    const std::optional<DateTime> changedAt = store().savedAt();
+    if (savedAt && changedAt && *changedAt - *savedAt > std::chrono::seconds(60)) {
+        const bool older = co_await confirm(
+            from,
+            {.title = tr("This backup is older than your data"),
+             .message = tr("The backup is from {backup}; the app was last changed {data}. Everything done since then is "
+                           "replaced. A safety copy of today is kept first.",
+                           {{"backup", fmtDateTime(*savedAt)}, {"data", fmtDateTime(*changedAt)}}),
+             .confirmLabel = tr("Restore the older backup"),
+             .destructive = true});
+        if (!from || !older) co_return false;
+    }
+
+    const std::optional<BackupOrigin> origin = co_await AppStore::backupOrigin(file);
+    if (!from) co_return false;
+    const bool isOurs =
+        !origin || (origin->id.isEmpty() ? origin->name == store().deviceName() : origin->id == store().deviceId());
+    if (isOurs) co_return true;
+    const TextValues device{{"device", origin->name.isEmpty() ? tr("another computer") : origin->name}};
+    co_return co_await confirm(from,
+                               {.title = tr("This backup was made on {device}", device),
+                                .message = tr("Use one computer for the shop from now on. If {device} keeps working "
+                                              "too, both will hand out the same job and invoice numbers.",
+                                              device),
+                                .confirmLabel = tr("Restore here")});
+}
+
+}  // namespace
+
+Task<> restoreBackup(QWidget* widget, QString file) {
+    const Caller from(widget);
+    // The restored shop may speak another language or be locked: then this page is gone, but not the window.
+    const QPointer<QWidget> window(widget->window());
+    if (!mayReplaceData()) co_return;
+    try {
+        const QString folder = ReportService::backupsDir();
+        if (file.isEmpty()) file = (co_await FileDialogs::current().open(from, backupFiles(), false, folder)).value(0);
+    } catch (...) {
+        if (from)
+            snack(from, tr("Could not open the file: {error}", {{"error", friendlyError(std::current_exception())}}));
+        co_return;
+    }
+    if (!from || file.isEmpty() || !co_await wantsRestore(from, file) || !from || !mayReplaceData()) co_return;
+
+    const QPointer<WorkingDialog> cover = coverWith(from, tr("Restoring the backup…"));
+    QString outcome;
+    try {
+        co_await store().flush();
+        if (!window) co_return;
+        const QString kept = co_await store().safetyCopy(ReportService::backupsDir());
+        if (!window) co_return;
+        co_await store().importBackup(file);
+        outcome =
+            tr("Backup restored. Your data from before is kept in {file}.", {{"file", QFileInfo(kept).fileName()}});
+    } catch (...) {
+        outcome = tr("Restore failed: {error}", {{"error", friendlyError(std::current_exception())}});
+    }
+    if (cover) cover->close();
+    if (window) snack(window, {.text = outcome, .isPublic = true});  // the restored shop may be locked
+}
+
+Task<> eraseAllData(QWidget* widget) {
+    const Caller from(widget);
+    if (!mayReplaceData()) co_return;
+    const bool sure = co_await confirm(
+        from,
+        {.title = tr("Erase all customers, devices, jobs, sales and purchases?"),
+         .message = tr("A safety copy is saved in the Backups folder first. Photos, signatures and receipts are deleted "
+                       "too. What stays: settings, team, your own price list, gift cards, used devices, appointments and "
+                       "manuals."),
+         .confirmLabel = tr("Erase"),
+         .destructive = true});
+    if (!from || !sure || !mayReplaceData()) co_return;
+
+    QString kept, error;
+    const QPointer<WorkingDialog> cover = coverWith(from, tr("Saving a safety copy…"));
+    try {
+        co_await store().flush();
+        if (!from) co_return;
+        kept = QFileInfo(co_await store().safetyCopy(ReportService::backupsDir())).fileName();
+    } catch (...) {
+        error = friendlyError(std::current_exception());
+    }
+    if (cover) cover->close();
+    if (!from) co_return;
+    if (!error.isEmpty()) {
+        const bool anyway = co_await confirm(
+            from, {.title = tr("The safety copy could not be saved"),
+                   .message = tr("{error} If you erase now, the data cannot be brought back.", {{"error", error}}),
+                   .confirmLabel = tr("Erase anyway"),
+                   .destructive = true});
+        if (!from || !anyway) co_return;
+    }
+    if (!mayReplaceData()) co_return;
+    store().clearAll();
+    snack(from, kept.isEmpty() ? tr("All data erased")
+                               : tr("All data erased. Your data from before is kept in {file}.", {{"file", kept}}));
+}
+
+}  // namespace ui
