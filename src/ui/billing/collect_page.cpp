@@ -4,6 +4,7 @@
 #include "models/money.h"
 #include "reports/job_documents.h"
 #include "reports/report_service.h"
+#include "ui/billing/billing.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/main_computer.h"
@@ -142,12 +143,7 @@ View CollectPage::vouchers(const Job& job) {
                         },
                     .icon = "account_balance_wallet"};
     };
-    const auto giftCard = [this] {
-        return Chip{.label = tr("Pay with a gift card"),
-                    .onClick = [this] { return payWithGiftCard(this, m_jobId); },
-                    .icon = "card_giftcard"};
-    };
-    return Wrap{{when(customer && isOwed(customer->credit), credit), when(!store().data().giftCards.isEmpty(), giftCard)}};
+    return Wrap{{when(customer && isOwed(customer->credit), credit), giftCardChip(this, m_jobId)}};
 }
 
 View CollectPage::methods(const Bill& bill) {

@@ -286,15 +286,10 @@ View MoneyTab::paymentsPanel(const Job& job) {
                     .onClick = [this] { this->useCredit(); },
                     .icon = "account_balance_wallet"};
     };
-    const auto giftCard = [this] {
-        return Chip{.label = tr("Pay with a gift card"),
-                    .onClick = [this] { return payWithGiftCard(this, m_jobId); },
-                    .icon = "card_giftcard"};
-    };
     const Action record = isCancelled ? Action() : [this] { return recordPayment(this, m_jobId); };
     return titled(tr("3 · Payments"), OutlinedButton{tr("Record payment"), record, "add"},
                   {Wrap{{when(isDue && customer && isOwed(customer->credit), useCredit),
-                         when(isDue && !store().data().giftCards.isEmpty(), giftCard)}},
+                         when(isDue, [this] { return giftCardChip(this, m_jobId); })}},
                    each(job.payments, [this](const Payment& payment) { return paymentRow(payment); }),
                    when(job.payments.isEmpty(), [] { return note(tr("No payments recorded.")); }),
                    when(isDeposit, [this] { return giveBackButton(); })},
@@ -380,6 +375,13 @@ View MoneyTab::moreDocuments(const Job& job) {
 }
 
 }  // namespace
+
+View giftCardChip(QWidget* from, const QString& jobId) {
+    if (store().data().giftCards.isEmpty()) return {};
+    return Chip{.label = ::tr("Pay with a gift card"),
+                .onClick = [=] { return payWithGiftCard(from, jobId); },
+                .icon = "card_giftcard"};
+}
 
 View moneyTab(const QString& jobId) { return part<MoneyTab>(jobId).key("money " + jobId); }
 
