@@ -128,7 +128,12 @@ TEST_F(SetupTest, countriesAreFoundByNameCodeAndCurrency) {
             if (drive::shows(page, preset.country)) countries << preset.country;
         return countries;
     };
-    EXPECT_EQ(found("").size(), countryPresets().size());
+    QSet<QString> passed;
+    for (int i = 0; i < countryPresets().size(); ++i) {
+        drive::press(page, Qt::Key_Down);
+        passed << page.window()->focusWidget()->accessibleName();
+    }
+    EXPECT_EQ(passed.size(), countryPresets().size()) << "the arrow leads to every country";
     EXPECT_EQ(found(" SEK "), QStringList{"Sweden"});
     EXPECT_EQ(found("de"), (QStringList{"Germany", "Denmark", "North Macedonia", "Sweden"}));
     EXPECT_EQ(found("ch"), (QStringList{"Switzerland", "Czech Republic"}));
