@@ -286,13 +286,11 @@ TEST_F(Over, aPageThatEndsBelowADialogLeavesItTheFocus) {
 }
 
 TEST_F(Over, aNewMessageReplacesTheOldOneForItsFullTime) {
-    snack(&home, "first");
-    QTest::qWait(2500);
+    snack(&home, {.text = "first", .seconds = 0});
     bool undone = false;
     snack(&home, {"second", "Undo", [&] { undone = true; }});
-    drive::settle();
+    drive::settle();  // the first one's time is over
     EXPECT_FALSE(drive::shows(home, "first"));
-    QTest::qWait(2000);  // the first one's time is over
     ASSERT_TRUE(drive::shows(home, "second"));
     drive::click(home, "Undo");
     EXPECT_TRUE(undone);

@@ -1,5 +1,6 @@
 #include "bench/bench_meter.h"
 #include "support/desk_fixture.h"
+#include "support/pictures.h"
 #include "support/test_cameras.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
@@ -194,7 +195,7 @@ TEST_F(BenchTest, aPictureIsTakenDrawnOnAndFoundAgain) {
     EXPECT_TRUE(photos()[1].goodBoard);
     EXPECT_FALSE(store->job(goodJob)->photos[0].goodBoard);
     click("Compare with a good board");
-    QTest::qWait(300);
+    drive::finishWork();
     drive::grab(desk, "bench_camera");
 }
 

@@ -1,4 +1,5 @@
 #include "billing_fixture.h"
+#include "support/pictures.h"
 #include "ui/shared/documents_to_send.h"
 
 using namespace ui;
@@ -78,10 +79,7 @@ TEST_F(CollectPage, saysWhatStandsInTheWay) {
     refuses("Paid 0,00 kr.: hand over", "Enter the amount the customer pays now.");
     type("Paying now (DKK)", "100,01");
     refuses("Paid 100,01 kr.: hand over", "The amount is more than what is left to pay.");
-    for (const QSize size : {QSize(1280, 800), QSize(800, 600)}) {
-        desk.resize(size);
-        drive::grab(desk, QString("collect_%1").arg(size.width()));
-    }
+    drive::pictures(desk, "collect");
 
     Member member;
     store->setMemberClient(&member);

@@ -6,6 +6,7 @@
 #include "boardview/board_file.h"
 #include "support/desk_fixture.h"
 #include "support/made_boards.h"
+#include "support/pictures.h"
 #include "support/ui_fixture.h"
 #include "ui/boards/lens_canvas.h"
 #include "ui/pages.h"
@@ -84,7 +85,7 @@ TEST_F(BoardsTest, aRailIsFollowedAndComparedWithAGoodBoard) {
     click("C1 · 1 (by order)");
     EXPECT_TRUE(drive::isOn(desk, "Bottom"));
     desk.resize(800, 600);
-    QTest::qWait(500);
+    drive::finishWork();
     drive::grab(desk, "board_800");
 
     click("Keep in the library");
@@ -216,7 +217,7 @@ TEST_F(BoardsTest, theLibraryFindsWhatWasKept) {
     drive::press(library, Qt::Key_PageUp);
     drive::type(library, "Search the text", "second");
     EXPECT_TRUE(drive::waitUntil([&] { return drive::shows(library, "2 / 2") && drive::shows(library, "1 / 1"); }));
-    QTest::qWait(300);
+    drive::finishWork();
     drive::grab(library, "schematic");
 }
 

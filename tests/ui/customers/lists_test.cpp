@@ -1,4 +1,5 @@
 #include "customers_fixture.h"
+#include "support/pictures.h"
 
 using namespace ui;
 
@@ -31,12 +32,6 @@ protected:
     QString devices() { return rows({"Fairwind Pocket 5", "Nordlys Book 14", "Optia Z1"}); }
     void click(const QString& name) { drive::click(*shell, name); }
     bool shows(const QString& text) { return drive::shows(*shell, text); }
-    void pictures(const QString& name) {
-        for (const QSize size : {QSize(1280, 800), QSize(800, 600)}) {
-            shell->resize(size);
-            drive::grab(*shell, QString("%1_%2").arg(name).arg(size.width()));
-        }
-    }
     std::unique_ptr<Shell> shell;
 };
 
@@ -45,7 +40,7 @@ TEST_F(Lists, customersAreFound) {
     open(customersPage);
     EXPECT_TRUE(shows("3 private and business customers"));
     EXPECT_TRUE(shows("1 active"));
-    pictures("customers");
+    drive::pictures(*shell, "customers");
     const std::pair<const char*, const char*> searches[] = {
         {"  ", "Anna Berg, clara Holm, Fixit ApS"},
         {"ANNA", "Anna Berg"},
@@ -93,7 +88,7 @@ TEST_F(Lists, devicesAreFound) {
     EXPECT_TRUE(shows("3 registered devices and assets"));
     EXPECT_TRUE(shows("3 open"));
     EXPECT_TRUE(shows("100")) << "the score of the last job that has one";
-    pictures("devices");
+    drive::pictures(*shell, "devices");
     const std::pair<const char*, const char*> searches[] = {
         {"", "Optia Z1, Nordlys Book 14, Fairwind Pocket 5"},
         {"fixit", "Nordlys Book 14"},
@@ -114,9 +109,9 @@ TEST_F(Lists, anEmptyShopInvites) {
     store->resetAll();
     open(customersPage);
     EXPECT_TRUE(shows("0 private and business customers"));
-    pictures("customers_none");
+    drive::pictures(*shell, "customers_none");
     open(devicesPage);
-    pictures("devices_none");
+    drive::pictures(*shell, "devices_none");
     EXPECT_TRUE(shows("No devices yet"));
 }
 

@@ -1,6 +1,7 @@
 #include "customers_fixture.h"
 #include "models/format.h"
 #include "support/check_in_fixture.h"
+#include "support/pictures.h"
 
 using namespace ui;
 
@@ -9,14 +10,6 @@ namespace {
 class RecordPages : public CustomersTest {
 protected:
     RecordPages() { showDesk(); }
-    void pictures(const QString& name) {
-        for (const QSize size : {QSize(1280, 800), QSize(800, 600)}) {
-            desk.resize(size);
-            drive::grab(desk, QString("%1_%2").arg(name).arg(size.width()));
-        }
-        desk.resize(1280, 800);
-        drive::settle();
-    }
     void openCustomer(const QString& id) { start(ui::openCustomer(&desk, id)); }
     void openDevice(const QString& id) { start(ui::openDevice(&desk, id)); }
     Printer printer;
@@ -29,7 +22,7 @@ TEST_F(RecordPages, threeJobsAreBilledOnOneInvoice) {
     click("One invoice for 3 jobs");
     EXPECT_TRUE(shows("3 jobs"));
     EXPECT_TRUE(shows(fmtMoney(400)));
-    pictures("combined_dialog");
+    drive::pictures(desk, "combined_dialog");
     click("None");
     EXPECT_FALSE(drive::find(desk, "Issue invoice")->isEnabled());
     click("All");
@@ -41,7 +34,7 @@ TEST_F(RecordPages, threeJobsAreBilledOnOneInvoice) {
     EXPECT_FALSE(shows("One invoice for 3 jobs"));
     const QString row = invoice.number + " · " + fmtMoney(400);
     EXPECT_TRUE(shows(row));
-    pictures("customer");
+    drive::pictures(desk, "customer");
 
     passTime(days(store->settings().paymentTermsDays) - std::chrono::seconds(1));
     drive::choose(desk, "More", "Record payment");
@@ -160,7 +153,7 @@ TEST_F(RecordPages, aDeviceShowsItsHistory) {
     EXPECT_TRUE(shows("Service history (16)"));
     EXPECT_FALSE(shows("13"));
     EXPECT_TRUE(shows("20"));
-    pictures("device");
+    drive::pictures(desk, "device");
     click("Fixit ApS");
     EXPECT_TRUE(shows("Customer since"));
 }

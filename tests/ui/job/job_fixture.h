@@ -29,6 +29,16 @@ protected:
         drive::settle();
     }
 
+    /// The shop is locked from now on. Mia owns it; Jonas, who is there, has no rights.
+    void signInJonas() {
+        for (const char* person : {"Mia", "Jonas"}) await(store->setPin(person, "1234"));
+        store->updateSettings([](AppSettings& s) {
+            s.staffLock = true;
+            s.staff["Mia"].owner = true;
+            s.staff["Jonas"].owner = false;
+        });
+        ASSERT_TRUE(await(store->signIn("Jonas", "1234")));
+    }
     const Job& job() { return *store->job(id); }
     void edit(const std::function<void(Job&)>& change) {
         store->editJob(id, change);

@@ -1,4 +1,5 @@
 #include "models/format.h"
+#include "support/pictures.h"
 #include "ui/job/job_fixture.h"
 #include "ui/pages.h"
 #include "ui/shared/thumbnail.h"
@@ -121,16 +122,11 @@ TEST_F(JobPages, notesAreWrittenDeletedAndBroughtBack) {
 
 TEST_F(JobPages, costsAreToldOnlyToThoseWhoMaySeeReports) {
     store->addLine(id, {.description = "Display", .qty = 1, .unitPrice = 250, .unitCost = 300});
-    await(store->setPin("Mia", "1234"));
-    await(store->setPin("Jonas", "1234"));
     store->updateSettings([](AppSettings& s) {
-        s.staffLock = true;
-        s.staff["Mia"].owner = true;
-        s.staff["Jonas"].owner = false;
         s.depositAbove = 100;
         s.depositPercent = 20;
     });
-    ASSERT_TRUE(await(store->signIn("Jonas", "1234")));
+    signInJonas();
     open();
     EXPECT_TRUE(shows("Record deposit"));
     EXPECT_FALSE(shows("Check prices"));
@@ -205,7 +201,7 @@ TEST_F(JobPages, photosAreShownSmallAsSoonAsTheyAreThere) {
     // The record of another PC's photo comes before the photo.
     store->editJob(id, [](Job& job) { job.photos << JobPhoto{.file = "later.png"}; });
     EXPECT_TRUE(drive::waitUntil([&] { return shows("Photos (3)"); }));
-    QTest::qWait(100);
+    drive::finishWork();
     EXPECT_EQ(shown(), 2);
     picture.save(store->mediaFile("later.png"));
     store->saveQuietly();

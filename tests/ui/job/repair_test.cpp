@@ -113,14 +113,7 @@ TEST_F(Repair, aLineRemovedFromAQuoteStaysAwayOnceTheCustomerAnswered) {
 }
 
 TEST_F(Repair, whoMayNotGiveDiscountsKeepsThePriceAndTheRestOfTheEdit) {
-    await(store->setPin("Mia", "1234"));
-    await(store->setPin("Jonas", "1234"));
-    store->updateSettings([](AppSettings& s) {
-        s.staffLock = true;
-        s.staff["Mia"].owner = true;
-        s.staff["Jonas"].owner = false;
-    });
-    ASSERT_TRUE(await(store->signIn("Jonas", "1234")));
+    signInJonas();
     store->addItemToJob(id, "display");
     open(JobTab::repair);
     click("Display");

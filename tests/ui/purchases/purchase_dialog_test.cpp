@@ -1,5 +1,6 @@
 #include "purchases_fixture.h"
 #include "support/http_test_server.h"
+#include "support/pictures.h"
 
 using namespace ui;
 
@@ -9,14 +10,6 @@ class Dialog : public PurchasesTest {
 protected:
     Dialog() { showDesk(); }
     void open(const QString& id = {}, bool scan = false) { start(showPurchaseDialog(&desk, id, scan)); }
-    void pictures(const QString& name) {
-        for (const QSize size : {QSize(1280, 800), QSize(800, 600)}) {
-            desk.resize(size);
-            drive::grab(desk, QString("%1_%2").arg(name).arg(size.width()));
-        }
-        desk.resize(1280, 800);
-        drive::settle();
-    }
     QString file(const QString& name, const QByteArray& content) {
         QFile written(path(name));
         EXPECT_TRUE(written.open(QIODevice::WriteOnly) && written.write(content) >= 0);
@@ -52,7 +45,7 @@ TEST_F(Dialog, aForeignReceiptIsReadAndItsPartsGoIntoStock) {
     ASSERT_TRUE(waitFor("Enter the exchange rate for EUR."));
     type("1 EUR = ? DKK", "7,46");
     EXPECT_TRUE(shows(fmtMoney(596.8)));
-    pictures("purchase_read");
+    drive::pictures(desk, "purchase_read");
     QWidget* save = drive::find(desk, "Save");
     for (int hasty = 0; hasty < 2; ++hasty) QTest::mouseClick(save, Qt::LeftButton);
     drive::settle();
@@ -80,7 +73,7 @@ TEST_F(Dialog, aReceiptThatCannotBeReadIsEnteredByHand) {
     chooser.paths = {file("photo.heic", "heic")};
     click("Replace file");
     EXPECT_TRUE(waitFor("HEIC photos cannot be read. Choose a JPEG or PDF, or enter it by hand."));
-    pictures("purchase_new");
+    drive::pictures(desk, "purchase_new");
     type("Total amount incl. VAT (DKK)", "50");
     click("Save");
     ASSERT_TRUE(drive::waitUntil([&] { return ended; }));
@@ -111,7 +104,7 @@ TEST_F(Dialog, linesAreEnteredChangedAndRemoved) {
     click("Display Pocket 5");
     click("Save");
     type("Supplier", "Parts A/S");
-    pictures("purchase_lines");
+    drive::pictures(desk, "purchase_lines");
     click("Save");
     ASSERT_EQ(store->purchases().size(), 1);
     const LineItem line = store->purchases().last().lines.first();

@@ -1,4 +1,5 @@
 #include "purchases_fixture.h"
+#include "support/pictures.h"
 #include "ui/pages.h"
 
 using namespace ui;
@@ -12,12 +13,6 @@ protected:
     } shell;
     bool shows(const QString& text) { return drive::shows(shell, text); }
     void click(const QString& name) { drive::click(shell, name); }
-    void pictures(const QString& name) {
-        for (const QSize size : {QSize(1280, 800), QSize(800, 600)}) {
-            shell.resize(size);
-            drive::grab(shell, QString("%1_%2").arg(name).arg(size.width()));
-        }
-    }
     /// How many purchases the page counts.
     QString found() {
         for (int i = 0; i < 20; ++i)
@@ -47,7 +42,7 @@ TEST_F(Page, purchasesOfAPeriodAreListedAndAdded) {
     EXPECT_TRUE(shows(fmtMoney(174.2)));
     EXPECT_TRUE(shows("EUR 100,00"));
     EXPECT_EQ(found(), "2");
-    pictures("purchases");
+    drive::pictures(shell, "purchases");
     const std::pair<const char*, const char*> periods[] = {{"Last month", "1"}, {"This year", "4"}, {"All", "5"}};
     for (const auto& [period, count] : periods) {
         click(period);
@@ -62,13 +57,13 @@ TEST_F(Page, purchasesOfAPeriodAreListedAndAdded) {
 TEST_F(Page, anEmptyShopInvites) {
     drive::show(shell);
     EXPECT_FALSE(shows("Read a receipt"));
-    pictures("purchases_none");
+    drive::pictures(shell, "purchases_none");
     store->updateSettings([](AppSettings& s) { s.aiKey = "sk"; });
     drive::settle();
     EXPECT_TRUE(shows("Read a receipt"));
     click("Used devices");
     EXPECT_TRUE(shows("Used devices bought in to resell"));
-    pictures("purchases_used");
+    drive::pictures(shell, "purchases_used");
 }
 
 }  // namespace

@@ -1,3 +1,4 @@
+#include "messaging/curl.h"
 #include "messaging/email.h"
 #include "panels_fixture.h"
 #include "support/http_test_server.h"
@@ -80,7 +81,8 @@ TEST_F(EmailPanelTest, MayBeLeftWhileTheServerIsSilent) {
     open(money);
     silent.close();
     delete silent.nextPendingConnection();
-    QTest::qWait(100);
+    curl::threads()->waitForDone();
+    drive::settle();
     open(documents);
     EXPECT_TRUE(isEnabled(test));
 }

@@ -1,5 +1,6 @@
 #include "models/format.h"
 #include "support/desk_fixture.h"
+#include "support/pictures.h"
 #include "ui/pages.h"
 #include "ui/staff/time_entry_dialog.h"
 
@@ -69,10 +70,7 @@ TEST_F(Staff, aShiftCountsOnlyWithinThePeriod) {
     drive::click(screen, "2 entries");
     EXPECT_TRUE(drive::shows(screen, "22:00–02:00 · 4:00 · changed by hand"));
     EXPECT_TRUE(drive::shows(screen, "08:00–now · 1:00 · changed by hand"));
-    for (const QSize size : {QSize(1280, 800), QSize(800, 600)}) {
-        screen.resize(size);
-        drive::grab(screen, QString("hours_%1").arg(size.width()));
-    }
+    drive::pictures(screen, "hours");
 }
 
 TEST_F(Staff, hoursAreAddedByHand) {
