@@ -349,6 +349,7 @@ void RandomNetwork::checkNumbers() {
     add(store.orders());
     add(store.invoices());
     for (const Sale& sale : store.sales()) add(sale.creditNotes);
+    QSet<QString> lostInvoices;
     for (const Job& job : store.jobs()) {
         add(job.creditNotes);
         const auto isCombined = [&](const QString& number) {
@@ -356,7 +357,10 @@ void RandomNetwork::checkNumbers() {
         };
         for (const CreditedInvoice& credited : job.creditedInvoices)
             if (!isCombined(credited.number)) numbers << credited.number;
-        if (!job.invoiceNumber.isEmpty() && !isCombined(job.invoiceNumber)) numbers << job.invoiceNumber;
+        // With the main computer's folder a combined invoice may be lost that its jobs still name.
+        const bool isNamedAgain = !job.combinedInvoiceId.isEmpty() && lostInvoices.contains(job.combinedInvoiceId);
+        if (!job.invoiceNumber.isEmpty() && !isCombined(job.invoiceNumber) && !isNamedAgain) numbers << job.invoiceNumber;
+        lostInvoices << job.combinedInvoiceId;
     }
     for (const QString& number : numbers) EXPECT_FALSE(AppStore::isTempNumber(number)) << qPrintable(number);
     QSet<QString> seen;
