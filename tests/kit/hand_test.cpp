@@ -71,11 +71,9 @@ TEST_F(Hand, whatIsTypedIsNoScan) {
     drive::scan(till, "1250");  // however fast
     EXPECT_EQ(till.cash.text(), "1250");
     drive::find(till, "Search")->setFocus();
-    for (const QChar letter : QString("57012345")) {
-        QTest::qWait(110);
-        QTest::keyClick(till.windowHandle(), letter.toLatin1());
-    }
-    key(Qt::Key_Return);
+    quint64 time = 1'000'000'000;
+    for (const QChar letter : QString("57012345")) drive::pressAt(time += 110, till, letter.unicode(), letter, false, 60);
+    drive::pressAt(time += 110, till, Qt::Key_Return, "\r", false, 60);
     EXPECT_EQ(till.codes, QStringList());
     EXPECT_EQ(till.pressed, (QStringList{"Cash", "Search"}));
 }
@@ -84,7 +82,7 @@ TEST_F(Hand, whatIsTypedIsNoScan) {
 struct Pace {
     int key, halt, pause;
 };
-constexpr Pace paces[]{{0, 0, 0}, {1, 0, 150}, {10, 0, 70}, {40, 0, 150}, {60, 0, 150}, {10, 90, 0}, {10, 300, 150}};
+constexpr Pace paces[]{{0, 0, 0}, {1, 0, 150}, {10, 0, 70}, {40, 0, 150}, {60, 0, 150}, {10, 90, 0}, {10, 300, 150}, {150, 300, 150}};
 
 TEST_F(Hand, everyScannerIsKnownByItsPace) {
     quint64 time = 1'000'000'000;
@@ -176,6 +174,11 @@ TEST_F(Hand, aCodeIsNoNumberAndConfirmsNothing) {
     quint64 time = 1'000'000'000;
     for (const QChar sign : QString("5701234567899")) drive::pressAt(time += 5, till, sign.unicode(), sign);
     drive::pressAt(time + 600, till, Qt::Key_Return, "\r");
+    setKnownCodes([](const QString& code) { return code == "10400"; });
+    time += 10'000;
+    for (int i = 0; i < 5; ++i) drive::pressAt(time += i == 1 ? 600 : 40, till, "10400"[i], QString(QChar("10400"[i])));
+    drive::pressAt(time + 40, till, Qt::Key_Return, "\r");
+    setKnownCodes({});
     EXPECT_EQ(form->price.text(), "40.00") << "though Enter came late";
     EXPECT_EQ(form->saved, 0);
     drive::type(till, "Price", "39.9");

@@ -94,12 +94,12 @@ inline void press(QWidget& in, Qt::Key key, Qt::KeyboardModifiers modifiers = {}
     settle();
 }
 
-/// A key that the system heard at this moment, in ms.
-inline void pressAt(quint64 time, QWidget& in, int key, const QString& text, bool repeats = false) {
+/// A key that the system heard at this moment, in ms. A finger holds it down for a while.
+inline void pressAt(quint64 time, QWidget& in, int key, const QString& text, bool repeats = false, int held = 0) {
     const QPointer<QWindow> window = in.window()->windowHandle();
     for (const auto type : {QEvent::KeyPress, QEvent::KeyRelease}) {
         QKeyEvent event(type, key, {}, text, repeats);
-        event.setTimestamp(time);
+        event.setTimestamp(type == QEvent::KeyPress ? time : time + quint64(held));
         if (window) QCoreApplication::sendEvent(window, &event);
     }
 }

@@ -10,6 +10,8 @@ namespace ui {
 namespace {
 
 constexpr quint64 scannersPace = 80;  // ms between two keys, on average
+constexpr quint64 slowestPace = 200;  // of what no finger typed, as where a radio or a busy PC holds up the keys
+constexpr quint64 fingersTouch = 30;  // ms that a finger stays on a key, at least; a scanner lets go at once
 constexpr quint64 hiccup = 400;       // a scanner's radio, or the PC, may halt once amid a code, and again before Enter
 constexpr quint64 busy = 2000;        // how late an Enter may come on a PC that has much to do
 
@@ -44,6 +46,11 @@ bool looksLikeNumber(const QString& typed) {
     return !hasLetters && !looksLikeCode(typed) && !(isKnown && isKnown(typed));
 }
 
+/// Nobody is owed that much, nor types letters there.
+bool isBeyondAmounts(const QString& code) {
+    return looksLikeCode(code) && (code.size() >= 12 || std::ranges::any_of(code, [](QChar sign) { return sign.isLetter(); }));
+}
+
 class Scanner : public QObject {
 public:
     Scanner() : QObject(qApp) { qApp->installEventFilter(this); }
@@ -51,11 +58,14 @@ public:
 protected:
     /// A window hears each key once, before the widget with the focus does.
     bool eventFilter(QObject* watched, QEvent* event) override {
-        return event->type() == QEvent::KeyPress && watched->isWindowType() && hear(*static_cast<QKeyEvent*>(event));
+        if (!watched->isWindowType()) return false;
+        if (event->type() == QEvent::KeyRelease) hearRelease(*static_cast<QKeyEvent*>(event));
+        return event->type() == QEvent::KeyPress && hear(*static_cast<QKeyEvent*>(event));
     }
 
 private:
     bool hear(const QKeyEvent& key);
+    void hearRelease(const QKeyEvent& key);
     bool isHeld(const QKeyEvent& key, quint64 wait);
     bool finish();
     bool keepOrDrop(const QString& code);
@@ -63,15 +73,20 @@ private:
     void forget() {
         m_code.clear();
         m_took = m_longest = 0;
+        m_brief = 0;
     }
 
     QString m_code;                     // what was typed without a long pause
     quint64 m_took = 0, m_longest = 0;  // its waits between two keys: all together, and the longest one
     quint64 m_last = 0;
+    int m_lastKey = 0;
+    int m_brief = 0;                    // keys of the code that were let go sooner than a finger can
     bool m_held = false;                // the last key came from a finger that stays down
     bool m_scanned = false;             // the last key ended a scan
     QPointer<FieldWidget> m_field;      // into which it was typed
     FieldWidget::Content m_before;      // what was there
+    QString m_ahead;                    // typed before a long halt: mostly by a hand, but it may be the code's first signs
+    FieldWidget::Content m_beforeAhead;
 };
 
 /// True for keys that belong to a scan alone.
@@ -86,14 +101,25 @@ bool Scanner::hear(const QKeyEvent& key) {
     m_last = key.timestamp();
     if (isEnd) {
         if (m_scanned && wait <= scannersPace) return true;  // some end with two
-        // No hand typed such an amount that fast, however long the Enter takes on a busy PC.
-        const bool isNoAmount = m_field && m_field->takesAmount() && !looksLikeNumber(m_code);
-        m_scanned = isFast() && wait <= (isNoAmount ? busy : hiccup) && finish();
+        // An article's number in an amount is none, however long the Enter takes on a busy PC; a barcode at no pace at all.
+        const bool takesAmount = m_field && m_field->takesAmount(), fast = isFast();
+        if (takesAmount && m_code.size() >= 3 && looksLikeNumber(m_code) && !looksLikeNumber(m_ahead + m_code)) {
+            m_code.prepend(m_ahead);
+            m_before = m_beforeAhead;
+        }
+        const bool isNoAmount = takesAmount && !looksLikeNumber(m_code);
+        const bool isScanned = fast || (isNoAmount && isBeyondAmounts(m_code));
+        m_scanned = isScanned && wait <= (isNoAmount ? busy : hiccup) && finish();
         forget();
+        m_ahead.clear();
         return m_scanned;
     }
     m_scanned = false;
     const bool isText = typed.size() == 1 && typed[0].isPrint() && !(key.modifiers() & (Qt::ControlModifier | Qt::MetaModifier));
+    if (!isText || wait > hiccup) {
+        m_ahead = isText && wait <= busy ? m_code : QString();
+        m_beforeAhead = m_before;
+    }
     if (!isText || isHeld(key, wait) || wait > hiccup) forget();
     if (!isText) return false;
     if (m_code.isEmpty()) {
@@ -104,13 +130,19 @@ bool Scanner::hear(const QKeyEvent& key) {
         m_longest = std::max(m_longest, wait);
     }
     m_code += typed;
+    m_lastKey = key.key();
     return m_code.size() > 1 && isFast() && key.key() == Qt::Key_Space && !m_field;  // which would press a button
+}
+
+void Scanner::hearRelease(const QKeyEvent& key) {
+    if (key.key() == m_lastKey && key.timestamp() - m_last < fingersTouch) ++m_brief;
 }
 
 /// A single key may come late at any place of the code: what is left of it would count as cash.
 bool Scanner::isFast() const {
+    const quint64 pace = 2 * m_brief < m_code.size() ? scannersPace : slowestPace;
     const auto waits = quint64(std::max<qsizetype>(m_code.size(), 1)) - 1;
-    return waits < 3 ? m_took <= waits * scannersPace : m_took - m_longest <= (waits - 1) * scannersPace;
+    return waits < 3 ? m_took <= waits * pace : m_took - m_longest <= (waits - 1) * pace;
 }
 
 /// A scanner's double digit is told as a repeated key too, but no held key repeats that soon.
