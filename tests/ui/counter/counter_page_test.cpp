@@ -264,6 +264,7 @@ TEST_F(CounterPage, bringsAClearedSaleBack) {
 TEST_F(CounterPage, keepsTheSaleThatCouldNotBeBooked) {
     open();
     click("Cleaning");
+    await(store->flush());  // whoever takes over has the articles too
     other = StoreTest::open();
     await(other->takeOver());
     await(store->checkLock());

@@ -91,6 +91,7 @@ TEST_F(LiveTexts, aHalfTypedNumberIsLeftAlone) {
 }
 
 TEST_F(LiveTexts, nothingIsTypedThatWillNotBeSaved) {
+    await(store->flush());  // whoever takes over has the job too
     auto other = open();
     await(other->takeOver());
     await(store->checkLock());

@@ -145,6 +145,7 @@ TEST_F(TodayTest, theOwnerSetsAGoal) {
 TEST_F(TodayTest, nothingIsChangedWhileTheDataIsOpenElsewhere) {
     store->addTodayNote("Order boxes", DateTime::now());
     show({1280, 1400});
+    await(store->flush());  // whoever takes over has the note too
     const std::unique_ptr<AppStore> other = open();
     await(other->takeOver());
     await(store->checkLock());
