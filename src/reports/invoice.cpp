@@ -73,7 +73,7 @@ Document buildInvoice(const JobRecords& records) {
         credited(creditNotes(job, true), settings),
         amountBox(paid, balance, facts.due),
         when(!paid, howToPay(settings, facts.number, facts.draft ? 0 : balance)),
-        invoiceEnd(settings, job.warrantyGiven(), collected(records), !facts.draft),
+        invoiceEnd(settings, job.warrantyGiven(), collected(records), !facts.draft && !job.isRefused()),
     };
     return PdfKit::a4Document(records.shop, reference, facts.number, facts.draft ? tr("Invoice (draft)") : tr("Invoice"), body);
 }
