@@ -10,7 +10,6 @@
 
 QString ReportService::reportsDir() { return programFolder("Reports"); }
 QString ReportService::exportsDir() { return programFolder("Exports"); }
-QString ReportService::backupsDir() { return backupsFolder(); }
 
 QCoro::Task<QString> ReportService::saveBytes(QByteArray bytes, QString fileName) {
     const QString path = QDir(reportsDir()).filePath(safeFileName(fileName));

@@ -12,7 +12,6 @@ namespace ReportService {
 // Folders under the user's documents, made when they are asked for.
 QString reportsDir();
 QString exportsDir();
-QString backupsDir();
 
 /// Saves into the reports folder, over an older file of that name. Returns the path; throws FileError.
 QCoro::Task<QString> saveBytes(QByteArray bytes, QString fileName);

@@ -1,7 +1,7 @@
 #include <QFileInfo>
 
 #include "models/format.h"
-#include "reports/report_service.h"
+#include "store/folders.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/files.h"
@@ -34,7 +34,7 @@ Task<> backupNow(QWidget* from) {
     const QPointer<QWidget> window(from->window());  // who goes on working on another page hears of it too
     QString path, error;
     try {
-        path = QDir(ReportService::backupsDir()).filePath(fileName(DateTime::now()));
+        path = QDir(backupsFolder()).filePath(fileName(DateTime::now()));
         co_await store().flush();
         if (!window) co_return;
         co_await store().exportBackup(path);

@@ -3,7 +3,7 @@
 #include <QFileInfo>
 
 #include "models/format.h"
-#include "reports/report_service.h"
+#include "store/folders.h"
 #include "ui/shared/common.h"
 #include "ui/shared/files.h"
 #include "ui/shared/shop.h"
@@ -87,7 +87,7 @@ Task<> restoreBackup(QWidget* widget, QString file) {
     const QPointer<QWidget> window(widget->window());
     if (!mayReplaceData()) co_return;
     try {
-        const QString folder = ReportService::backupsDir();
+        const QString folder = backupsFolder();
         if (file.isEmpty()) file = (co_await FileDialogs::current().open(from, backupFiles(), false, folder)).value(0);
     } catch (...) {
         if (from)
@@ -101,7 +101,7 @@ Task<> restoreBackup(QWidget* widget, QString file) {
     try {
         co_await store().flush();
         if (!window) co_return;
-        const QString kept = co_await store().safetyCopy(ReportService::backupsDir());
+        const QString kept = co_await store().safetyCopy(backupsFolder());
         if (!window) co_return;
         co_await store().importBackup(file);
         outcome =
@@ -131,7 +131,7 @@ Task<> eraseAllData(QWidget* widget) {
     try {
         co_await store().flush();
         if (!from) co_return;
-        kept = QFileInfo(co_await store().safetyCopy(ReportService::backupsDir())).fileName();
+        kept = QFileInfo(co_await store().safetyCopy(backupsFolder())).fileName();
     } catch (...) {
         error = friendlyError(std::current_exception());
     }

@@ -2,6 +2,7 @@
 
 #include "reports/document_outlet.h"
 #include "reports/report_service.h"
+#include "store/folders.h"
 #include "store/member_client.h"
 #include "util/files.h"
 
@@ -23,7 +24,7 @@ public:
 class BackupTest : public SettingsTest {
 protected:
     BackupTest() {
-        QDir(ReportService::backupsDir()).removeRecursively();
+        QDir(backupsFolder()).removeRecursively();
         setNow(DateTime::local(2026, 3, 9, 10));
         addJob("first");
     }
@@ -43,7 +44,7 @@ protected:
         }
         return problems;
     }
-    QStringList backups() const { return QDir(ReportService::backupsDir()).entryList(QDir::Files, QDir::Name); }
+    QStringList backups() const { return QDir(backupsFolder()).entryList(QDir::Files, QDir::Name); }
     QString backup(const QString& name) {
         await(store->exportBackup(path(name)));
         return path(name);
@@ -81,7 +82,7 @@ TEST_F(BackupTest, WhatTheNetworkSavedIsOfferedOnceThePcIsFree) {
 TEST_F(BackupTest, OneByHandIsSavedEvenWhenItCannotBeShown) {
     open(data);
     click("Export backup");
-    const QString file = QDir(ReportService::backupsDir()).filePath("tinkerloft-backup-2026-03-09_1000.zip");
+    const QString file = QDir(backupsFolder()).filePath("tinkerloft-backup-2026-03-09_1000.zip");
     ASSERT_TRUE(waitFor("Backup saved: " + QDir::toNativeSeparators(file)));
     EXPECT_EQ(settings().lastBackupAt, DateTime::now());
     EXPECT_TRUE(drive::waitUntil([&] { return isEnabled("Export backup"); }));
@@ -113,7 +114,7 @@ TEST_F(BackupTest, ADayOldBackupLeavesAWayForwardAgain) {
     EXPECT_EQ(settings().smtpPassword, "hush");
     EXPECT_EQ(settings().nextJobNumber, 3) << "number 2 is on paper";
 
-    restore(QDir(ReportService::backupsDir()).filePath(kept), {});
+    restore(QDir(backupsFolder()).filePath(kept), {});
     ASSERT_TRUE(drive::waitUntil([&] { return store->jobs().size() == 2; }));
     EXPECT_EQ(jobsOf(*store), (QStringList{"first", "second"}));
 }
@@ -187,7 +188,7 @@ TEST_F(BackupTest, ErasingKeepsACopyOrAsksOnceMore) {
     EXPECT_TRUE(QDir(store->mediaDir()).isEmpty());
 
     addJob("third");
-    const QString folder = ReportService::backupsDir();
+    const QString folder = backupsFolder();
     QDir(folder).removeRecursively();
     writeFile(folder, "in the way");
     answer({"Erase all data", "Erase"});
