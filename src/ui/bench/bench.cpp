@@ -186,10 +186,11 @@ void BenchKeys::update(BenchKeysWidget& w) const {
 BenchKeysWidget::BenchKeysWidget() {
     setFocusPolicy(Qt::StrongFocus);
     setAccessibleName(::tr("Bench"));
-    connect(qApp, &QApplication::focusChanged, this, [self = QPointer(this)](QWidget*, QWidget* now) {
-        if (self) self->watch(now);  // the focus also moves while the bench goes
-    });
+    connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) { watch(now); });
 }
+
+/// The focus also moves while the rest of the widget goes.
+BenchKeysWidget::~BenchKeysWidget() { disconnect(qApp, nullptr, this, nullptr); }
 
 BenchKeysWidget* BenchKeysWidget::within(const QWidget* page) {
     for (QWidget* widget : page->findChildren<QWidget*>())

@@ -76,6 +76,7 @@ ChangeNotifier& benchNotifier();
 class BenchKeysWidget : public QWidget {
 public:
     BenchKeysWidget();
+    ~BenchKeysWidget() override;
     static BenchKeysWidget* within(const QWidget* page);  ///< nullptr before that is built
     /// Enter keeps the reading, digits are typed into the meter; false: the key means nothing here.
     bool take(const QKeyEvent& key);
