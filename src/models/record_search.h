@@ -19,37 +19,55 @@ public:
     /// Takes over what changed in the shop's list; false when nothing did.
     bool follow(const Records<T>& records) {
         const int before = m_records.size();
-        bool changed = before != records.size();
-        m_texts.resize(size_t(records.size()));
-        for (int i = 0; i < records.size(); ++i) {
-            if (i < before && &records.at(i) == &m_records.at(i)) continue;
-            m_texts[size_t(i)] = plainLetters(m_textsOf(records.at(i)).join(u'\n'));  // nobody types a line end
-            changed = true;
+        const auto isKnown = [&](int i) { return i < before && &records.at(i) == &m_records.at(i); };
+        int same = 0;
+        while (same < records.size() && isKnown(same)) ++same;
+        if (same == before && same == records.size()) return false;
+
+        std::string texts(m_texts, 0, startOf(same));
+        std::vector<size_t> ends(m_ends.begin(), m_ends.begin() + same);
+        texts.reserve(m_texts.size());
+        for (int i = same; i < records.size(); ++i) {
+            texts += isKnown(i) ? std::string(textOf(i)) : plainLetters(m_textsOf(records.at(i)).join(u'\n')).toStdString();
+            ends.push_back(texts.size());
         }
-        if (!changed) return false;
+        m_texts = std::move(texts);
+        m_ends = std::move(ends);
         m_records = records;
-        m_hits.assign(m_texts.size(), true);
-        m_query.clear();
+        m_found = {{QString(), std::vector<bool>(m_ends.size(), true)}};
         return true;
     }
 
     const Records<T>& records() const { return m_records; }
-    /// Searches for what is typed, in plain letters. One more letter looks only through the last hits.
+    /// Searches for what is typed, in plain letters. One more letter looks only through the last hits, and
+    /// one that is taken back finds what was found before it.
     void lookFor(const QString& query) {
-        if (query == m_query) return;
-        const bool isMore = query.contains(m_query);
-        for (size_t i = 0; i < m_texts.size(); ++i) m_hits[i] = (m_hits[i] || !isMore) && m_texts[i].contains(query);
-        m_query = query;
+        while (!query.contains(m_found.back().query)) m_found.pop_back();
+        if (query == m_found.back().query) return;
+        std::vector<bool> hits = m_found.back().hits;
+        const std::string wanted = query.toStdString();
+        for (int i = 0; i < m_records.size(); ++i)
+            if (hits[size_t(i)] && textOf(i).find(wanted) == std::string_view::npos) hits[size_t(i)] = false;
+        m_found.push_back({query, std::move(hits)});
     }
     /// Whether a text of the i-th record contains what was looked for.
-    bool matches(int i) const { return m_hits[size_t(i)]; }
+    bool matches(int i) const { return m_found.back().hits[size_t(i)]; }
 
 private:
+    size_t startOf(int i) const { return i ? m_ends[size_t(i) - 1] : 0; }
+    std::string_view textOf(int i) const {
+        return std::string_view(m_texts).substr(startOf(i), m_ends[size_t(i)] - startOf(i));
+    }
+
     const Texts m_textsOf;
     Records<T> m_records;
-    std::vector<QString> m_texts;
-    QString m_query;           // of the hits
-    std::vector<char> m_hits;  // by record
+    std::string m_texts;         ///< of all records, one after another: that is read much faster than texts of their own
+    std::vector<size_t> m_ends;  ///< of each record's text in it
+    struct Found {
+        QString query;
+        std::vector<bool> hits;  ///< by record
+    };
+    std::vector<Found> m_found{{}};  ///< each query contains the one before; the first is blank, and all are hits
 };
 
 /// The places of the records by a key: the order in which a page lists them.

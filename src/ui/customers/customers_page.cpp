@@ -1,5 +1,5 @@
 #include "models/format.h"
-#include "models/record_search.h"
+#include "models/customer_search.h"
 #include "ui/customers/record_list.h"
 #include "ui/pages.h"
 #include "ui/shared/customers_and_devices.h"
@@ -38,7 +38,7 @@ private:
     TextValue m_query;
     std::optional<CustomerKind> m_kind;  // none: all
 
-    RecordSearch<Customer> m_search;
+    CustomerSearch m_search;
     std::vector<int> m_byName;
     QHash<QString, CustomerWork> m_work;
     bool m_hasChanged = true;  // what is kept of the shop's records
@@ -57,7 +57,7 @@ QStringList CustomersPage::find() {
     for (const int place : m_byName) {
         const Customer& customer = m_search.records().at(place);
         if (m_kind && customer.kind != *m_kind) continue;
-        if (m_search.matches(place) || phoneMatches(customer.phone, query)) found << customer.id;
+        if (m_search.matches(place)) found << customer.id;
     }
     return found;
 }

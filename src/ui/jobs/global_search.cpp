@@ -52,7 +52,7 @@ private:
                      [](const Customer& customer) {
                          return QStringList{customer.name, customer.email};
                      }};
-    RecordSearch<Customer> m_customers{[](const Customer& customer) {
+    CustomerSearch m_customers{[](const Customer& customer) {
         return QStringList{customer.name, customer.email, customer.contactPerson, customer.registrationNo};
     }};
 };
@@ -76,10 +76,9 @@ void SearchDialog::find() {
     m_customers.follow(store().customers());
     m_customers.lookFor(query);
     const Records<Customer>& customers = m_customers.records();
-    const bool isPhone = phoneMatches(query, query);  // with enough digits for one
     qsizetype found = 0;
     for (int i = 0; i < customers.size() && found <= mostCustomers; ++i) {
-        if (!m_customers.matches(i) && !(isPhone && phoneMatches(customers.at(i).phone, query))) continue;
+        if (!m_customers.matches(i)) continue;
         if (++found <= mostCustomers) m_hits << Hit{Hit::customer, customers.at(i).id};
     }
     m_more = m_more || found > mostCustomers;

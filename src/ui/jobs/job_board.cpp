@@ -54,10 +54,9 @@ View column(QWidget* page, JobStatus status, const QStringList& ids) {
 
 }  // namespace
 
-View jobBoard(QWidget* page, const QStringList& jobIds) {
+View jobBoard(QWidget* page, const QList<const Job*>& shown) {
     QHash<JobStatus, QStringList> byStatus;
-    for (const QString& id : jobIds)
-        if (const Job* job = store().job(id)) byStatus[job->status] << id;
+    for (const Job* job : shown) byStatus[job->status] << job->id;
     const auto columnOf = [&](JobStatus status) { return column(page, status, byStatus.value(status)); };
     const int height = qMax(360, page->window()->height() - (isWide(page) ? 240 : 300));
     // Each column scrolls by itself: without a height of their own they would build all their cards.

@@ -67,10 +67,9 @@ bool belongs(const Job& job, const Group& group, DateTime midnight) {
 
 }  // namespace
 
-View jobSchedule(QWidget* page, const QStringList& jobIds) {
+View jobSchedule(QWidget* page, const QList<const Job*>& shown) {
     QList<const Job*> jobs;
-    for (const QString& id : jobIds)
-        if (const Job* job = store().job(id); job && isOpen(job->status)) jobs << job;
+    std::ranges::copy_if(shown, std::back_inserter(jobs), [](const Job* job) { return isOpen(job->status); });
     if (jobs.isEmpty()) return EmptyState{"event", ::tr("Nothing here"), ::tr("There are no open jobs to show.")};
 
     jobs = sortedBy(jobs, [](const Job& job) {

@@ -1,6 +1,5 @@
 #include "ui/jobs/job_search.h"
 
-#include "models/format.h"
 #include "ui/shared/shop.h"
 
 namespace ui {
@@ -59,16 +58,10 @@ QList<const Job*> JobSearch::find(const QString& typed) {
     m_customers.lookFor(query);
     m_devices.lookFor(query);
 
-    const bool isPhone = phoneMatches(query, query);  // with enough digits for one
-    const Records<Customer>& people = m_customers.records();
-    std::vector<char> customers(size_t(people.size()));
-    for (int i = 0; i < people.size(); ++i)
-        customers[size_t(i)] = m_customers.matches(i) || (isPhone && phoneMatches(people.at(i).phone, query));
-
     QList<const Job*> found;
     for (int i = 0; i < m_byUpdated.size(); ++i) {
         const auto [customer, device] = m_owners[size_t(m_places[i])];
-        if (m_jobs.matches(m_places[i]) || (customer >= 0 && customers[size_t(customer)]) ||
+        if (m_jobs.matches(m_places[i]) || (customer >= 0 && m_customers.matches(customer)) ||
             (device >= 0 && m_devices.matches(device)))
             found << m_byUpdated[i];
     }

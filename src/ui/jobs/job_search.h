@@ -1,7 +1,6 @@
 #pragma once
-#include "models/customer.h"
+#include "models/customer_search.h"
 #include "models/job.h"
-#include "models/record_search.h"
 
 namespace ui {
 
@@ -25,7 +24,7 @@ private:
     void findOwners(bool moved);
 
     RecordSearch<Job> m_jobs;
-    RecordSearch<Customer> m_customers;
+    CustomerSearch m_customers;
     RecordSearch<Device> m_devices;
     QHash<QString, int> m_customerPlaces, m_devicePlaces;
     std::vector<Owners> m_owners;  ///< by the job's place

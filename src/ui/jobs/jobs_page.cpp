@@ -159,16 +159,16 @@ View JobsPage::body() {
 }
 
 View JobsPage::list() {
-    const auto row = [this](const QString& id) -> View {
-        const Job* job = store().job(id);
+    const auto row = [this](int i) -> View {
+        const Job* job = i < m_shown.size() ? store().job(m_shown[i]->id) : nullptr;  // a search may have moved on
         if (!job) return Column{};
         return ListedTile{{.job = *job,
                            .namesCustomer = true,
-                           .selected = id == m_selected,
-                           .onTap = showsDetails() ? Action([this, id] { tap(id); }) : Action()}}
-            .key(id);
+                           .selected = job->id == m_selected,
+                           .onTap = showsDetails() ? Action([this, id = job->id] { tap(id); }) : Action()}}
+            .key(job->id);
     };
-    return Keys{Rows{lazyRows(m_shown, row), m_rows},
+    return Keys{Rows{LazyList{int(m_shown.size()), row}, m_rows},
                 {{Qt::Key_Down, [this] { move(1); }}, {Qt::Key_Up, [this] { move(-1); }}, {Qt::Key_Return, [this] { open(); }}},
                 tr("Jobs"),
                 !selectedJob()};
@@ -226,11 +226,8 @@ void JobsPage::findShown() {
         if (m_view == JobsView::board) return ::isOpen(job.status);
         return !filters || (m_asked ? m_asked->holds(job) : passes(job, m_filter));
     };
-    const QList<const Job*> found = m_search.find(m_query.text());
-    m_shown.clear();
-    m_shown.reserve(found.size());
-    for (const Job* job : found)
-        if (isShown(*job)) m_shown << job->id;
+    m_shown = m_search.find(m_query.text());
+    if (filters || m_view == JobsView::board) m_shown.removeIf([&](const Job* job) { return !isShown(*job); });
 }
 
 // ---- the selected job ------------------------------------------------------------------------------
@@ -239,8 +236,13 @@ bool JobsPage::showsDetails() const {
     return m_view == JobsView::list && window()->width() >= detailsFrom * textScale() && !uiPrefs().detailsHidden();
 }
 
+int JobsPage::placeOf(const QString& jobId) const {
+    const auto at = std::ranges::find(m_shown, jobId, &Job::id);
+    return at == m_shown.end() ? -1 : int(at - m_shown.begin());
+}
+
 const Job* JobsPage::selectedJob() const {
-    const bool isShown = m_view == JobsView::list && !m_selected.isEmpty() && m_shown.contains(m_selected);
+    const bool isShown = m_view == JobsView::list && !m_selected.isEmpty() && placeOf(m_selected) >= 0;
     return isShown ? store().job(m_selected) : nullptr;
 }
 
@@ -252,7 +254,7 @@ void JobsPage::select(const QString& jobId) {
     const auto showIt = [this] {
         if (!m_rows) return;
         m_rows->parentWidget()->setFocus();
-        m_rows->reveal(int(m_shown.indexOf(m_selected)));
+        m_rows->reveal(placeOf(m_selected));
     };
     QMetaObject::invokeMethod(this, showIt, Qt::QueuedConnection);  // once the list is there
 }
@@ -260,8 +262,8 @@ void JobsPage::select(const QString& jobId) {
 void JobsPage::move(int step) {
     findShown();  // the last keystroke may not be shown yet
     if (m_shown.isEmpty()) return;
-    const qsizetype now = m_shown.indexOf(m_selected);
-    select(m_shown[now < 0 ? 0 : std::clamp<qsizetype>(now + step, 0, m_shown.size() - 1)]);
+    const int now = placeOf(m_selected);
+    select(m_shown[now < 0 ? 0 : std::clamp(now + step, 0, int(m_shown.size()) - 1)]->id);
 }
 
 void JobsPage::tap(const QString& jobId) { jobId == m_selected ? void(open()) : select(jobId); }

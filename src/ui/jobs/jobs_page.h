@@ -28,6 +28,7 @@ private:
     void choose(JobFilter filter);
 
     void findShown();
+    int placeOf(const QString& jobId) const;  ///< among those shown, or -1
     const Job* selectedJob() const;  ///< nullptr when it is not shown
     bool showsDetails() const;
     void select(const QString& jobId);
@@ -52,7 +53,7 @@ private:
 
     JobSearch m_search;
     qlonglong m_open = -1;  ///< jobs that are open, of all; -1: not counted yet
-    QStringList m_shown;     ///< the jobs of the list, board or schedule
+    QList<const Job*> m_shown;  ///< of the list, board or schedule, as m_search has them
     QPointer<LazyListWidget> m_rows;
 };
 
