@@ -1,4 +1,4 @@
-#include "models/record_search.h"
+#include "models/customer_search.h"
 
 #include <gtest/gtest.h>
 
@@ -28,6 +28,22 @@ TEST(RecordSearch, findsTheSameHoweverItWasTyped) {
     search.follow(people);
     EXPECT_EQ(found("an"), "Anna Berg, Bo Lund, Øjvind Bergmann, Anders");
     EXPECT_EQ(found(""), "Anna Berg, Bo Lund, Øjvind Bergmann, Anders");
+}
+
+TEST(CustomerSearch, findsDigitsOfAPhoneNumberHoweverItIsWritten) {
+    Records<Customer> people;
+    people.append({.name = "Anna", .phone = "+45 12 34-56 78"});
+    people.append({.name = "12 Volt ApS", .phone = "98 76"});
+    CustomerSearch search([](const Customer& customer) { return QStringList{customer.name}; });
+    search.follow(people);
+    const auto found = [&](const char* typed) {
+        search.lookFor(typed);
+        return std::pair(search.matches(0), search.matches(1));
+    };
+    EXPECT_EQ(found("12"), std::pair(false, true)) << "two digits are looked for in texts alone";
+    EXPECT_EQ(found("12 3"), std::pair(true, false));
+    EXPECT_EQ(found("12"), std::pair(false, true)) << "and stay so when a letter is taken back";
+    EXPECT_EQ(found("12 345"), std::pair(true, false));
 }
 
 }  // namespace

@@ -1,6 +1,6 @@
 #pragma once
-#include "models/customer.h"
 #include "models/job.h"
+#include "ui/shared/customers_and_devices.h"
 #include "ui/shared/files.h"
 
 struct CatalogDevice;
@@ -26,6 +26,7 @@ public:
     // 1 Customer
     QString customerId;
     TextValue customerSearch;
+    CustomerFinder customers;
     bool newCustomer = false;  ///< a new one is described
     CustomerKind kind = CustomerKind::private_;
     TextValue custName, custPhone, custEmail;

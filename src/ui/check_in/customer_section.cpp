@@ -9,7 +9,7 @@ constexpr int mostSimilar = 3;
 
 /// Enter takes the only match, or a new customer when there is none.
 void submitSearch(CheckInForm& form) {
-    const auto matches = matchCustomers(form.customerSearch.text());
+    const auto matches = form.customers.find(form.customerSearch.text());
     if (matches.size() == 1)
         form.pickCustomer(matches.first()->id);
     else if (matches.isEmpty() && !form.customerSearch.isBlank())
@@ -27,7 +27,7 @@ View customerSearch(CheckInForm& form) {
                             .icon = "search",
                             .onSubmit = [&form] { submitSearch(form); },
                             .autofocus = true},
-                      Column{each(matchCustomers(typed), match), 2},
+                      Column{each(form.customers.find(typed), match), 2},
                       TextButton{typed.isEmpty() ? tr("New customer") : tr("New customer: {name}", {{"name", typed}}),
                                  [&form] { form.startNewCustomer(); }, "person_add"},
                   }}

@@ -52,6 +52,7 @@ private:
     const Device m_shown;  // as it was when the dialog opened
     RecordTexts<Device> m_texts{
         m_shown, {&Device::brand, &Device::model, &Device::serial, &Device::assetTag, &Device::osVersion, &Device::notes}};
+    CustomerFinder m_customers;
     QString m_customerId;
     TextValue m_customerText;
     bool m_choseCustomer = false, m_choseType = false, m_choseOs = false;
@@ -127,7 +128,7 @@ View DeviceDialog::osFields() {
 
 std::vector<Suggestion> DeviceDialog::suggestCustomers(const QString& typed) {
     constexpr int most = 8;
-    const auto found = typed.trimmed().isEmpty() ? store().customersSorted() : matchCustomers(typed, most);
+    const auto found = typed.trimmed().isEmpty() ? store().customersSorted() : m_customers.find(typed, most);
     std::vector<Suggestion> offers;
     for (const Customer* customer : found.first(qMin<qsizetype>(most, found.size())))
         offers.push_back(

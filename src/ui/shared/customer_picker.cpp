@@ -14,7 +14,7 @@ protected:
     QStringList found(const QString& query) override {
         constexpr int mostShown = 60;
         const auto customers =
-            query.trimmed().isEmpty() ? store().customersSorted().mid(0, mostShown) : matchCustomers(query, mostShown);
+            query.trimmed().isEmpty() ? store().customersSorted().mid(0, mostShown) : m_customers.find(query, mostShown);
         QStringList ids;
         for (const Customer* customer : customers) ids << customer->id;
         return ids;
@@ -26,6 +26,8 @@ protected:
     View otherWay() override { return TextButton{tr("New customer"), [this] { addCustomer(); }, "add"}; }
 
 private:
+    CustomerFinder m_customers;
+
     Flow addCustomer() {
         const Alive here(this);
         const std::optional<QString> saved = co_await showCustomerDialog(this);

@@ -47,16 +47,22 @@ View customerRow(const Customer& customer, View trailing, Action onClick) {
         .key(customer.id);
 }
 
-QList<const Customer*> matchCustomers(const QString& query, int limit) {
+QList<const Customer*> CustomerFinder::find(const QString& query, int limit) {
     const QString wanted = plainLetters(query.trimmed());
     if (wanted.isEmpty()) return {};
-    const auto holds = [&](const QString& text) { return plainLetters(text).contains(wanted); };
-    const auto matches = [&](const Customer& customer) {
-        return holds(customer.name) || holds(customer.email) || holds(customer.contactPerson) ||
-               phoneMatches(customer.phone, wanted);
-    };
-    const auto byName = [](const Customer& customer) { return customer.name.toLower(); };
-    return sortedBy(recordsWhere(store().customers(), matches), byName).mid(0, limit);
+    m_search.follow(store().customers());
+    m_search.lookFor(wanted);
+
+    const Records<Customer>& customers = m_search.records();
+    std::vector<std::pair<QString, int>> found;  // by name, then by place
+    for (int i = 0; i < customers.size(); ++i)
+        if (m_search.matches(i)) found.emplace_back(customers.at(i).name.toLower(), i);
+    const auto end = found.begin() + std::min<std::ptrdiff_t>(limit, std::ssize(found));
+    std::ranges::partial_sort(found, end);
+
+    QList<const Customer*> first;
+    std::transform(found.begin(), end, std::back_inserter(first), [&](const auto& entry) { return &customers.at(entry.second); });
+    return first;
 }
 
 Device newDeviceFor(const QString& customerId) {

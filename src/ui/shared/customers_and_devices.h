@@ -1,5 +1,5 @@
 #pragma once
-#include "models/customer.h"
+#include "models/customer_search.h"
 #include "rules/device_catalogue.h"
 #include "ui/kit/kit.h"
 
@@ -17,8 +17,17 @@ View kindChoice(CustomerKind kind, Handler<CustomerKind> onChanged);
 QString contactLine(const Customer& customer);
 /// A customer among others to choose from.
 View customerRow(const Customer& customer, View trailing, Action onClick = {});
-/// The first customers by name whose name, e-mail, contact person or phone holds the query; none for a blank one.
-QList<const Customer*> matchCustomers(const QString& query, int limit = 6);
+/// Finds customers at every keystroke, for a form that asks for one.
+class CustomerFinder {
+public:
+    /// The first ones by name whose name, e-mail, contact person or phone holds the query; none for a blank one.
+    QList<const Customer*> find(const QString& query, int limit = 6);
+
+private:
+    CustomerSearch m_search{[](const Customer& customer) {
+        return QStringList{customer.name, customer.email, customer.contactPerson};
+    }};
+};
 
 /// Asks for one of the shop's customers, or a new one; gives the id.
 Task<std::optional<QString>> pickCustomer(QWidget* from, QString title = {});
