@@ -15,7 +15,7 @@ const char* const style = R"css(
 html, body { height: 100%; margin: 0; }
 body { display: flex; flex-direction: column; color: var(--text);
   font: 400 clamp(16px, 1.1vw + 10px, 30px)/1.4 Inter, system-ui, "Segoe UI", Roboto, sans-serif;
-  background: #0a0a0a radial-gradient(90vw 70vh at 100% 0, #1b1c4a 0, transparent 70%); }
+  background: #0a0a0a radial-gradient(90vw 70vh at 100% 0, #1b1c4a 0, transparent 70%) no-repeat; }
 header { display: flex; flex-wrap: wrap; justify-content: space-between; gap: .2em 1em; padding: .9em 1.3em; background: #000; border-bottom: 1px solid var(--line); }
 header b { font-weight: 650; } header span { color: var(--dim); }
 main { flex: 1; min-height: 0; padding: 1.3em; }
@@ -31,7 +31,7 @@ main { flex: 1; min-height: 0; padding: 1.3em; }
 .lines span:nth-child(1) { color: var(--dim); min-width: 3em; } .lines span:nth-child(2) { flex: 1; overflow-wrap: anywhere; }
 .lines span:nth-child(3), .total { font-variant-numeric: tabular-nums; white-space: nowrap; }
 .total { text-align: right; font-weight: 750; font-size: clamp(40px, 7vw, 150px); line-height: 1.15; min-height: 1.25em; }
-form, .thanks { max-width: 34em; margin: 0 auto; display: grid; gap: 1em; }
+form, .thanks { max-width: 34em; margin: 0 auto; display: grid; gap: 1em; } form { padding-bottom: 1.3em; }
 label { display: grid; gap: .3em; color: var(--dim); font-size: .9em; }
 input, select, textarea { width: 100%; font: inherit; font-size: 1.1em; color: var(--text); background: #0f1113; border: 1px solid #ffffff3d; border-radius: .7em; padding: .75em .9em; }
 textarea { min-height: 6em; resize: vertical; }
@@ -137,7 +137,8 @@ QString checkInPage(const AppSettings& settings, const QString& error, const Che
         input("model", "text", tr("Model"), 200),
         "<label>" + e(tr("What is wrong?")) + problem + "</label>",
         terms,
-        "<label class=\"check\"><input type=\"checkbox\" name=\"terms\" value=\"yes\">" +
+        "<label class=\"check\"><input type=\"checkbox\" name=\"terms\" value=\"yes\"" +
+            QLatin1String(form.value("terms") == "yes" ? " checked>" : ">") +
             e(tr("I accept the terms for repairs.")) + "</label>",
         "<button>" + e(tr("Send")) + "</button>",
     };
