@@ -202,18 +202,22 @@ QCoro::Task<bool> MemberLink::takeWelcome(Message welcome) {
     m_toSend = models::texts(welcome.find("toSend"));
     m_toSend.removeIf([&](const QString& number) { return m_sentOffline.contains(number); });
     const qint64 seq = welcome.number("seq");
-    if (!welcome.records) {
-        if (const auto* changes = welcome.find("changes")) m_sync.resume(changesFrom(*changes), seq);
-        co_return true;
-    }
-    const bool knowsMore = m_sync.lastSeq() > 0 && lacksRecordsOf(*welcome.records, m_store.data());
-    if (m_sync.waiting() > 0 || knowsMore) {
+    const auto* entries = welcome.find("changes");
+    const QList<RecordChange> changes = entries ? changesFrom(*entries) : QList<RecordChange>();
+    const bool losesSome = welcome.records ? m_sync.waiting() > 0 ||
+                                                 (m_sync.lastSeq() > 0 && lacksRecordsOf(*welcome.records, m_store.data()))
+                                           : m_sync.wouldLoseEdits(changes);
+    if (losesSome) {
         try {
             co_await keepBefore(m_store, "full-copy");
         } catch (const std::exception& error) {
-            qWarning("shop link: no backup before the full copy: %s", error.what());
+            qWarning("shop link: no backup before what the main computer has: %s", error.what());
         }
         if (!here) co_return false;
+    }
+    if (!welcome.records) {
+        if (entries) m_sync.resume(changes, seq);
+        co_return true;
     }
     m_sync.resumeWith(*welcome.records, seq, models::texts(welcome.find("taken")));
     co_return true;

@@ -282,6 +282,21 @@ void MemberSync::welcomed(DateTime takenUpTo) {
     for (Open* open : renewed) open->own.at = m_lastEdit = m_lastEdit + std::chrono::microseconds(1);
 }
 
+bool MemberSync::wouldLoseEdits(const QList<RecordChange>& changes) {
+    findEdits();
+    QHash<RecordKey, DateTime> taken;
+    DateTime takenUpTo;
+    for (const RecordChange& change : changes)
+        if (change.device == m_deviceId) {
+            taken[change.key] = std::max(taken.value(change.key), change.at);
+            takenUpTo = std::max(takenUpTo, change.at);
+        }
+    return std::ranges::any_of(m_open.keys(), [&](const RecordKey& key) {
+        const Open& open = m_open[key];
+        return !open.refused && open.own.at <= std::min(takenUpTo, m_sentUpTo) && open.own.at > taken.value(key);
+    });
+}
+
 void MemberSync::resume(const QList<RecordChange>& changes, qint64 seq) {
     findEdits();
     DateTime takenUpTo;

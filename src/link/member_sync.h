@@ -31,6 +31,9 @@ public:
     QList<RecordChange> toPush();
     QList<RecordChange> push();
 
+    /// Whether resume() with these would drop edits that the main computer had once and lost: older copies of both folders
+    /// were put back. Keep a backup before.
+    bool wouldLoseEdits(const QList<RecordChange>& changes);
     /// A session begins: the journal's entries after lastSeq(), up to `seq`.
     void resume(const QList<RecordChange>& changes, qint64 seq);
     /// The same with a full copy as of `seq`. `taken` is Journal::takenFrom() this PC.

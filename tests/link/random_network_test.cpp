@@ -51,6 +51,7 @@ protected:
     QSet<QString> m_deletedVisitors, m_lostFiles;
     /// With the main computer's folder. What comes back has the amounts of lost documents, and maybe a name that was lost.
     QSet<QString> m_lostCustomers, m_lostCards;
+    bool m_mainWasPutBack = false;
 };
 
 void RandomNetwork::setUpShop() {
@@ -287,6 +288,7 @@ void RandomNetwork::putBack(Pc& pc) {
     pc.putBack();
     m_lostFiles += unnamedFiles(pc);
     if (&pc != &m_shop.main) return forgetNotesOf(pc);
+    m_mainWasPutBack = true;
     for (const Customer& customer : all.customers)
         if (!pc->customer(customer.id)) m_lostCustomers << customer.id;
     for (const GiftCard& card : all.giftCards)
@@ -462,7 +464,10 @@ TEST_F(RandomNetwork, EverybodyAgreesInTheEnd) {
     m_shop.settle();
     for (Pc* pc : m_pcs) pc->save();
 
-    for (const auto& member : m_shop.members) ASSERT_EQ(m_shop.difference(*member), "");
+    for (const auto& member : m_shop.members) {
+        ASSERT_EQ(m_shop.difference(*member), "");
+        EXPECT_TRUE(m_mainWasPutBack || !member->lostEdits) << qPrintable(member->id);
+    }
     checkNumbers();
     checkStock();
     checkNotes();

@@ -103,9 +103,10 @@ void MemberPc::hear() {
     const qint64 seq = o.contains("seq") ? o.at("seq").to_number<qint64>() : 0;
     if (const auto* all = o.if_contains("snapshot"))
         sync->resumeWith(readSnapshot(all->get_object()), seq, models::texts(o.if_contains("taken")));
-    else if (seq > 0)
+    else if (seq > 0) {
+        lostEdits |= sync->wouldLoseEdits(changesIn(o, "changes"));
         sync->resume(changesIn(o, "changes"), seq);
-    else
+    } else
         sync->receive(changesIn(o, "changes"), models::texts(o.if_contains("ack")), models::texts(o.if_contains("rejected")));
     line->welcomed = true;
     copyMedia(line->main, *this, sync->missingMedia());

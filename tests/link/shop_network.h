@@ -62,6 +62,7 @@ struct MemberPc : Pc, MemberClient {
     std::unique_ptr<MemberSync> sync;
     std::shared_ptr<Line> line;
     bool reachesMain = false;
+    bool lostEdits = false;  ///< it was to keep a backup before it went on
 };
 
 struct MainPc : Pc {

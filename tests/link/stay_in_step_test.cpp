@@ -166,7 +166,9 @@ TEST_F(StayInStep, OlderCopiesOnTwoPcsLeaveTheStockTrue) {
     shop.settle();
     member.putBack();  // and that one knows of no other
     sell(member, 4);
+    EXPECT_FALSE(member.lostEdits);
     shop.settle();
+    EXPECT_TRUE(member.lostEdits) << "nobody else has the first sale";
     expectAllAgree();
     EXPECT_EQ(main->sales().size(), 2);
     EXPECT_EQ(main->item("cable")->stock, 4);
