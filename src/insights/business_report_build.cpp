@@ -150,14 +150,23 @@ private:
                 addLines(*report, note.lines, totals, -1);
             }
         // The job's own lines may have changed since: what a withdrawn invoice was for stands on its credit notes.
-        for (const CreditedInvoice& invoice : job.creditedInvoices)
-            if (BusinessReport* report = at(invoice.date)) {
-                for (const CreditNote& note : job.creditNotes)
-                    if (note.originalNumber == invoice.number) {
-                        addInvoice(*report, totalsOf(note), invoice.number);
-                        addLines(*report, note.lines, totalsOf(note));
-                    }
+        for (const CreditedInvoice& invoice : job.creditedInvoices) {
+            BusinessReport* report = at(invoice.date);
+            if (!report) continue;
+            std::optional<Totals> billed;
+            for (const CreditNote& note : job.creditNotes) {
+                if (note.originalNumber != invoice.number) continue;
+                const Totals credited = totalsOf(note);
+                // Each of several notes rounded its tax for itself; the invoice did so once.
+                if (billed) {
+                    billed = Totals::of(true, billed->gross + credited.gross, credited.rate);
+                    billed->inclusive = credited.inclusive;
+                }
+                if (!billed) billed = credited;
+                addLines(*report, note.lines, credited);
             }
+            if (billed) addInvoice(*report, inCents(*billed), invoice.number);
+        }
     }
 
     void addSale(const Sale& sale) {

@@ -177,7 +177,8 @@ void AppStore::handOver(const QString& jobId, const std::optional<Payment>& paym
     const Job* stored = job(jobId);
     if (!stored || isHandedOver(*stored, payment)) return;
     allOrNothing([&] {
-        payWithCredit(jobId, credit);
+        const std::optional<Payment> byCredit = payWithCredit(jobId, credit);
+        requireOwed(byCredit ? byCredit->amount : 0, std::min(credit, payable(credit)));  // else the rest would stay unpaid
         const Job& job = *this->job(jobId);
         checkHandOver(job, payment);
         const bool billable = payment || !job.payments.isEmpty() || isOwed(job.balance(settings()));

@@ -3,6 +3,7 @@
 
 #include "l10n/l10n.h"
 #include "models/format.h"
+#include "models/money.h"
 #include "models/record_lists.h"
 #include "store/app_store.h"
 #include "util/numbers.h"
@@ -23,6 +24,15 @@ double unitCost(const Purchase& purchase, const LineItem& line) {
 }
 
 int stillToCome(const OrderLine& line) { return std::max(0, line.qty - line.received); }
+
+/// Credit can be taken back from the seller of a used device only until it is spent.
+void requireUnspent(const AppStore& store, const MovedAmounts& moved) {
+    moved.each([&](MovedAmounts::Kind, const QString& sellerId, double amount) {
+        const Customer* seller = store.customer(sellerId);
+        if (seller && isOwed(-amount - seller->credit))
+            throw ShopError(tr("{name} has already spent the credit from this purchase.", {{"name", seller->name}}));
+    });
+}
 
 }  // namespace
 
@@ -46,8 +56,34 @@ void AppStore::savePurchase(Purchase purchase, const std::optional<Purchase>& sh
     if (stored && (!shown || *stored == purchase)) return;
     require(Permission::reports);
     if (shown && (!stored || *stored != *shown)) throw ChangedMeanwhile();
+    // A used device cost what its purchase says. One that was sold and came back has two records, but was paid for once.
+    QList<UsedDevice> boughtIn;
+    MovedAmounts moved;
+    for (const UsedDevice& used : usedDevices()) {
+        if (used.purchaseId != purchase.id) continue;
+        UsedDevice corrected = used;
+        corrected.price = payable(purchase.local().gross);
+        corrected.method = purchase.method;
+        if (boughtIn.isEmpty()) moved = movedBy(corrected) - movedBy(used);
+        boughtIn << corrected;
+    }
+    requireUnspent(*this, moved);
+    for (const UsedDevice& used : std::as_const(boughtIn)) m_data.usedDevices.put(used);
+    move(moved);
     recordPurchase(std::move(purchase));
     changed();
+}
+
+void AppStore::undoBuyIn(const QString& purchaseId) {
+    const auto isIt = [&](const UsedDevice& used) { return used.purchaseId == purchaseId && used.inStock(); };
+    const auto used = std::ranges::find_if(usedDevices(), isIt);
+    if (used == usedDevices().end()) return;
+    requireUnspent(*this, -movedBy(*used));
+    move(-movedBy(*used));
+    // One that was sold before and came back shares its signature with the record of that sale.
+    const auto isSigned = [&](const UsedDevice& other) { return other.signature == used->signature; };
+    if (std::ranges::count_if(usedDevices(), isSigned) == 1) deleteMedia({used->signature});
+    m_data.usedDevices.remove(used->id);
 }
 
 void AppStore::deletePurchase(const QString& purchaseId) {

@@ -45,7 +45,7 @@ DayTakings AppStore::takings(DateTime day) const {
     if (cash != result.byMethod.end()) result.cash = cash->second;
     for (const Purchase& purchase : m_data.purchases)
         if (today(purchase.date) && !purchase.method.isEmpty() && isCashMethod(purchase.method))
-            result.paidOut += purchase.local().gross;
+            result.paidOut += payable(purchase.local().gross);
     for (const Sale& sale : m_data.sales) {
         if (today(sale.at) && !MoneyMoves::isUndone(sale)) result.sales << &sale;
         if (sale.voidedAt && today(*sale.voidedAt)) ++result.voidedCount;

@@ -70,22 +70,6 @@ UsedDevice AppStore::buyInDevice(Device device, const QString& idDocument, const
     return used;
 }
 
-void AppStore::undoBuyIn(const QString& purchaseId) {
-    const auto isIt = [&](const UsedDevice& used) { return used.purchaseId == purchaseId && used.inStock(); };
-    const auto used = std::ranges::find_if(usedDevices(), isIt);
-    if (used == usedDevices().end()) return;
-    if (isCreditMethod(used->method)) {
-        const Customer* seller = customer(used->sellerId);
-        if (seller && isOwed(used->price - seller->credit))
-            throw ShopError(tr("{name} has already spent the credit from this purchase.", {{"name", seller->name}}));
-    }
-    move(-movedBy(*used));
-    // One that was sold before and came back shares its signature with the record of that sale.
-    const auto isSigned = [&](const UsedDevice& other) { return other.signature == used->signature; };
-    if (std::ranges::count_if(usedDevices(), isSigned) == 1) deleteMedia({used->signature});
-    m_data.usedDevices.remove(used->id);
-}
-
 Sale AppStore::sellUsedDevice(const QString& usedDeviceId, const QString& method, double price, const QString& saleId) {
     const UsedDevice* stored = usedDevices().find(usedDeviceId);
     if (const Sale* made = sales().find(saleId)) return *made;

@@ -100,6 +100,18 @@ TEST_F(Report, aWithdrawnInvoiceCountsOnItsDate) {
     EXPECT_NEAR(BusinessReport::monthly(*store, april, 1).first().gross(), -120, kCent);
 }
 
+TEST_F(Report, creditNotesChangeNoMonthBefore) {
+    const DateTime may = DateTime::local(2026, 5), june = DateTime::local(2026, 6);
+    setNow(may);
+    const QString job = repair("Screens", {{.description = "Screen", .qty = 3, .unitPrice = 10}});
+    const auto taxOf = [&](DateTime month) { return BusinessReport::monthly(*store, month, 1).first().tax(); };
+    const double before = taxOf(may);
+    setNow(june);
+    for (int i = 0; i < 3; ++i) store->creditJob(job, {.quantities = {{0, 1}}, .reason = "Wrong", .settlement = Settlement::refund});
+    ASSERT_TRUE(store->job(job)->invoiceNumber.isEmpty());
+    EXPECT_NEAR(taxOf(may), before, kCent) << "three notes round their tax three times";
+}
+
 TEST_F(Report, whatIsTakenBackLeavesNothing) {
     const DateTime may = DateTime::local(2026, 5);
     setNow(may);

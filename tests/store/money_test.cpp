@@ -284,6 +284,26 @@ TEST_F(StoreMoney, StoreCreditChosenAsAnOrdinaryMethodIsSpentOnce) {
     EXPECT_DOUBLE_EQ(store->customer(customerId)->credit, 7.47);
 }
 
+TEST_F(StoreMoney, CreditThatWasSpentMeanwhileIsNotLeftUnpaidAtHandOver) {
+    giveCredit(20);
+    const QString job = jobFor(100);
+    store->payWithCredit(jobFor(5), 5);  // at another PC
+    EXPECT_THROW(store->handOver(job, paying(80, "Card"), 20), ChangedMeanwhile);
+    EXPECT_TRUE(store->job(job)->payments.isEmpty());
+    store->handOver(job, paying(85, "Card"), 15);
+    EXPECT_EQ(payState(job), PayState::paid);
+}
+
+TEST_F(StoreMoney, CashGoesOutAsTheReceiptsSay) {
+    const Purchase glue{.lines = {{.qty = 1, .unitPrice = 10.02}}, .taxRate = 25, .amountsIncludeTax = false, .method = "Cash"};
+    for (const char* id : {"one", "two", "three"}) {
+        Purchase purchase = glue;
+        purchase.id = id;
+        store->savePurchase(purchase);
+    }
+    EXPECT_DOUBLE_EQ(store->takings(DateTime::now()).paidOut, 37.59) << "three times 12.53";
+}
+
 TEST_F(StoreMoney, HandingOverOnAccountNeedsTheMainComputerBeforeAnythingIsWritten) {
     const QString job = jobFor(40);
     const Job before = *store->job(job);

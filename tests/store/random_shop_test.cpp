@@ -157,10 +157,18 @@ void RandomShop::payJob(const QString& id) {
             took(job.customerId, payment.method, payment.note, -payment.amount);
             break;
         case 5: {
-            const bool pays = due > 0 && maybe(80), known = job.status == JobStatus::collected;
-            store->handOver(id, pays ? std::optional(payment) : std::nullopt);
+            const double credit = maybe(30) ? std::min(due, store->customer(job.customerId)->credit) : 0;
+            const double rest = store->payable(due - credit);
+            if (credit > 0) payment.amount = store->payableIn(payment.method, rest);
+            const bool pays = rest > 0 && maybe(80), known = job.status == JobStatus::collected;
+            store->handOver(id, pays ? std::optional(payment) : std::nullopt, credit);
             if (pays && !known) took(job.customerId, payment.method, payment.note, payment.amount);
-            if (pays && !known && sameMoney(payment.amount, due))
+            if (credit > 0 && !known) {
+                const double paid = store->job(id)->payments[job.payments.size()].amount;
+                EXPECT_NEAR(paid, credit, 0.5);
+                took(job.customerId, store->settings().creditMethod, {}, paid);
+            }
+            if (pays && !known && (credit > 0 || sameMoney(payment.amount, due)))
                 EXPECT_EQ(store->job(id)->payState(store->settings()), PayState::paid);
             break;
         }
@@ -260,14 +268,19 @@ void RandomShop::buyStock() {
     }
     purchase.lines = {line(), line()};
     purchase.method = method();
+    const auto bought = std::ranges::find(store->usedDevices(), purchase.id, &UsedDevice::purchaseId);
+    const UsedDevice before = bought == store->usedDevices().end() ? UsedDevice() : *bought;
     store->savePurchase(purchase, isNew ? std::nullopt : std::optional(shown));
+    if (store->isCreditMethod(before.method)) m_credit[before.sellerId] -= before.price;
+    if (store->isCreditMethod(purchase.method) && !before.purchaseId.isEmpty())
+        m_credit[before.sellerId] += store->payable(purchase.local().gross);
 }
 
 void RandomShop::changeTheShop() {
     const CashUp day = store->closeDay(DateTime::now(), {}, {});
     double paidOut = 0;
     for (const Purchase& purchase : store->purchases())
-        if (purchase.method == "Cash") paidOut += purchase.local().gross;
+        if (purchase.method == "Cash") paidOut += store->payable(purchase.local().gross);
     EXPECT_NEAR(day.expectedCash, m_money["Cash"] - paidOut, 1e-6);
     store->updateSettings([&](AppSettings& s) {
         s.taxRate = oneOf({25.0, 19.0, 7.7, 0.0});

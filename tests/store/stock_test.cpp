@@ -243,6 +243,27 @@ TEST_F(StoreStock, UsedDevicesAreBoughtAndSoldOnce) {
     EXPECT_FALSE(store->deleteCustomer(seller.id));  // the books name who sold it
 }
 
+TEST_F(StoreStock, AUsedDeviceCostWhatItsPurchaseSays) {
+    store->upsertCustomer({.id = "sam", .name = "Sam"});
+    store->upsertDevice({.id = "phone", .customerId = "sam"});
+    const QString credit = store->settings().creditMethod;
+    const UsedDevice used = store->buyInDevice("phone", "Passport", credit, "sam", 150, 10);
+    const auto correct = [&](double price, const QString& method) {
+        const Purchase shown = *store->purchases().find(used.purchaseId);
+        Purchase purchase = shown;
+        purchase.lines[0].unitPrice = price;
+        purchase.method = method;
+        store->savePurchase(purchase, shown);
+        EXPECT_EQ(store->usedDevices().find(used.id)->price, price) << "or the tax on the margin is wrong";
+    };
+    correct(100, credit);
+    EXPECT_EQ(store->customer("sam")->credit, 100);
+    store->createSale({fitted(6)}, credit, "sam");
+    EXPECT_THROW(correct(100, "Cash"), ShopError) << "the credit is spent";
+    correct(70, credit);
+    EXPECT_EQ(store->customer("sam")->credit, 10);
+}
+
 TEST_F(StoreStock, AUsedDeviceThatCameBackIsSoldAgain) {
     const Customer seller{.name = "Ben"};
     store->upsertCustomer(seller);

@@ -67,8 +67,7 @@ protected:
         store->apply(std::move(data));
     }
 
-private:
-    void day(int day, int month = 3) { setNow(DateTime::local(2026, month, day, 10)); }
+    /// Bills it, too.
     QString repair(const QString& title, const QList<LineItem>& lines) {
         const QString id = store->createJob("anna", "phone", "Broken", "Mia").id;
         for (const LineItem& line : lines) store->addLine(id, line);
@@ -76,6 +75,9 @@ private:
         store->issueInvoice(id);
         return id;
     }
+
+private:
+    void day(int day, int month = 3) { setNow(DateTime::local(2026, month, day, 10)); }
     QString sellUsed(const QString& id, double price, double soldFor) {
         store->upsertDevice({.id = id, .brand = "Used"});
         const UsedDevice used = store->buyInDevice(id, "Passport", "Bank transfer", "anna", soldFor, price);
