@@ -57,12 +57,14 @@ void AppStore::savePurchase(Purchase purchase, const std::optional<Purchase>& sh
     require(Permission::reports);
     if (shown && (!stored || *stored != *shown)) throw ChangedMeanwhile();
     // A used device cost what its purchase says. One that was sold and came back has two records, but was paid for once.
+    const double price = payable(purchase.local().gross);
+    const bool isCorrected = stored && (stored->method != purchase.method || payable(stored->local().gross) != price);
     QList<UsedDevice> boughtIn;
     MovedAmounts moved;
     for (const UsedDevice& used : usedDevices()) {
-        if (used.purchaseId != purchase.id) continue;
+        if (!isCorrected || used.purchaseId != purchase.id) continue;
         UsedDevice corrected = used;
-        corrected.price = payable(purchase.local().gross);
+        corrected.price = price;
         corrected.method = purchase.method;
         if (boughtIn.isEmpty()) moved = movedBy(corrected) - movedBy(used);
         boughtIn << corrected;
