@@ -184,12 +184,11 @@ public:
         const auto items = [](const Row& r) {
             return r.note ? joined(r.note->lines, &CreditLine::description) : joined(r.sale->lines, lineText);
         };
+        const auto paid = [this](const Row& r) { return r.note ? r.note->refundAmount : m_store.payable(r.sale->amountPaid()); };
         // What is paid is the total with it, to the cent.
-        const auto rounding = [this](const Row& r) {
-            if (r.note) return -r.note->refundRounding;
-            return m_store.payable(r.sale->amountPaid()) - asPrinted(r.totals()).gross;
+        const auto rounding = [=, this](const Row& r) {
+            return r.note ? -r.note->refundRounding : paid(r) - asPrinted(r.totals()).gross;
         };
-        const auto paid = [](const Row& r) { return r.note ? r.note->refundAmount : r.sale->amountPaid(); };
         const auto reason = [](const Row& r) {
             return r.note ? r.note->reason : r.isVoid() ? r.sale->voidReason : QString();
         };

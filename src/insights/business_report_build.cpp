@@ -202,7 +202,7 @@ private:
             const Totals totals = totalsOf(note);
             if (sale.marginScheme) {
                 report->marginSales -= totals.gross;
-                report->marginSchemeVat -= m_store.payable(m_marginVat.value(sale.id) * totals.gross / totalsOf(sale).gross);
+                report->marginSchemeVat -= m_marginVat.value(sale.id) * totals.gross / totalsOf(sale).gross;
             } else {
                 addTo(report->taxLines, totals, -1);
             }

@@ -57,6 +57,10 @@ TEST_F(Spreadsheets, aSalesColumnsAddUp) {
     const QStringList lines = linesOf("counter-sales.csv");
     EXPECT_FALSE(lines.filter("84,95;0,05;85,00;20,0;Cash").isEmpty()) << lines.join('\n').toStdString();
     EXPECT_FALSE(lines.filter("-79,95;-0,05;-80,00;20,0;Cash").isEmpty());
+
+    store->updateSettings([](AppSettings& s) { s.currencyDecimals = 0; });
+    store->createSale({{.description = "Foil", .qty = 1.5, .unitPrice = 333}}, "Card");
+    EXPECT_FALSE(linesOf("counter-sales.csv").filter("500,00;0,00;500,00;20,0;Card").isEmpty());
 }
 
 TEST_F(Spreadsheets, areReadBackInEveryLanguage) {

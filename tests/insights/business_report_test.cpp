@@ -112,6 +112,17 @@ TEST_F(Report, creditNotesChangeNoMonthBefore) {
     EXPECT_NEAR(taxOf(may), before, kCent) << "three notes round their tax three times";
 }
 
+TEST_F(Report, aMarginTakenBackInPartsLeavesNoTax) {
+    const DateTime may = DateTime::local(2026, 5);
+    setNow(may);
+    const QString sale = sellUsed("third", 100, 130.3);
+    const auto tax = [&] { return BusinessReport::monthly(*store, may, 1).first().marginSchemeVat; };
+    EXPECT_NEAR(tax(), 5.05, kCent);
+    for (const double part : {43.43, 43.43, 43.44})
+        store->creditSale(sale, {.amount = part, .reason = "Wrong", .settlement = Settlement::refund});
+    EXPECT_NEAR(tax(), 0, kCent);
+}
+
 TEST_F(Report, whatIsTakenBackLeavesNothing) {
     const DateTime may = DateTime::local(2026, 5);
     setNow(may);

@@ -75,12 +75,12 @@ protected:
         store->issueInvoice(id);
         return id;
     }
-
-private:
-    void day(int day, int month = 3) { setNow(DateTime::local(2026, month, day, 10)); }
     QString sellUsed(const QString& id, double price, double soldFor) {
         store->upsertDevice({.id = id, .brand = "Used"});
         const UsedDevice used = store->buyInDevice(id, "Passport", "Bank transfer", "anna", soldFor, price);
         return store->sellUsedDevice(used.id, "Card", soldFor).id;
     }
+
+private:
+    void day(int day, int month = 3) { setNow(DateTime::local(2026, month, day, 10)); }
 };
