@@ -57,6 +57,7 @@ Task<> changeStatusFlow(QWidget* widget, QString jobId, JobStatus target) {
 
     if (!mayWrite(from)) co_return;
     requireStatus(jobId, shown);
+    if (needsYes && quoteQuestion(*store().job(jobId)).title != yes.title) throw ChangedMeanwhile();  // the yes was to another amount
     if (needsYes) store().approveQuote(jobId);
     if (needsYes && step(target) == step(JobStatus::repairing)) co_return;
     store().setStatus(jobId, target);

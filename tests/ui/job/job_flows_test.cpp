@@ -73,6 +73,12 @@ TEST_F(JobFlows, anAnswerMovesNoJobThatWasMovedMeanwhile) {
         click(c.answer);
         EXPECT_EQ(statusOf(id), collected);
     }
+
+    const QString id = addJob(awaitingApproval, true);
+    start(changeStatusFlow(&desk, id, repairing));
+    store->addLine(id, {.description = "Battery", .qty = 1, .unitPrice = 100});
+    click("Yes, start the repair");
+    EXPECT_FALSE(store->job(id)->approved) << "nobody said yes to the new amount";
 }
 
 TEST_F(JobFlows, theAnswerToAQuoteIsRecorded) {
