@@ -7,11 +7,15 @@ struct Job;
 
 /// How much in the shop waits for somebody.
 struct Attention {
-    int late = 0;      ///< jobs past the day for which they were promised
-    int overdue = 0;   ///< invoices
-    int lowStock = 0;  ///< items
-    int quotes = 0;    ///< without an answer yet
+    int open = 0;       ///< jobs
+    int late = 0;       ///< of them, past the moment for which they were promised
+    int daysLate = 0;   ///< of these, past the day
+    int quotes = 0;     ///< without an answer yet
+    int ready = 0;      ///< jobs, to be collected
+    int overdue = 0;    ///< invoices
+    int lowStock = 0;   ///< items
 };
+/// Asked at every change, it judges only the jobs that changed since; all of them once a minute, as deadlines pass.
 Attention attentionIn(const AppStore& store, DateTime now);
 
 /// Whether the shop has to see to this job: it is late or forgotten, or its customer has to be reminded.

@@ -50,7 +50,7 @@ void Root::followStore() {
         for (const QPointer<QWidget>& other : QList<QPointer<QWidget>>(windows.begin(), windows.end()))
             if (other && other != this && other->isVisible() && !Desktop::isTray(other)) other->close();
     }
-    rebuild();
+    rebuildWhenSeen();  // a letter typed on a page above waits for no list of all jobs
 }
 
 // ---- what a locked shop shows --------------------------------------------------------------------

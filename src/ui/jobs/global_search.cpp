@@ -23,6 +23,7 @@ struct Hit {
 class SearchDialog : public ShopScreenOf<ScreenWith<Hit>> {
 public:
     SearchDialog() {
+        m_customers.follow(store().customers());  // so that the first letter doesn't wait for it
         connect(&m_query, &TextValue::changed, this, [this] {
             m_selected = 0;
             rebuild();

@@ -61,11 +61,11 @@ JobsRequest readJobsRequest(const QString& text) {
 }
 
 int countJobs(const QString& filter) {
-    const JobsRequest asked = readJobsRequest(filter);
-    const auto holds = [&](const Job& job) {
-        return asked.filter ? passes(job, *asked.filter) : asked.selection && asked.selection->holds(job);
-    };
-    return int(std::ranges::count_if(store().jobs(), holds));
+    static const QHash<QString, int Attention::*> counts{{"active", &Attention::open},
+                                                         {"late", &Attention::late},
+                                                         {"approval", &Attention::quotes},
+                                                         {"ready", &Attention::ready}};
+    return attentionIn(store(), DateTime::now()).*counts.value(filter);
 }
 
 }  // namespace ui

@@ -13,8 +13,8 @@ public:
 protected:
     QStringList found(const QString& query) override {
         constexpr int mostShown = 60;
-        const auto customers =
-            query.trimmed().isEmpty() ? store().customersSorted().mid(0, mostShown) : m_customers.find(query, mostShown);
+        auto customers = m_customers.find(query, mostShown);
+        if (query.trimmed().isEmpty()) customers = store().customersSorted().mid(0, mostShown);
         QStringList ids;
         for (const Customer* customer : customers) ids << customer->id;
         return ids;

@@ -48,9 +48,9 @@ View customerRow(const Customer& customer, View trailing, Action onClick) {
 }
 
 QList<const Customer*> CustomerFinder::find(const QString& query, int limit) {
+    m_search.follow(store().customers());  // also before anything is typed: the first letter shall not wait for it
     const QString wanted = plainLetters(query.trimmed());
     if (wanted.isEmpty()) return {};
-    m_search.follow(store().customers());
     m_search.lookFor(wanted);
 
     const Records<Customer>& customers = m_search.records();

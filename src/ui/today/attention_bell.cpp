@@ -16,7 +16,8 @@ struct Matter {
 };
 
 QList<Matter> matters() {
-    const auto [late, overdue, low, quotes] = attentionIn(store(), DateTime::now());
+    const Attention now = attentionIn(store(), DateTime::now());
+    const int late = now.daysLate, overdue = now.overdue, low = now.lowStock, quotes = now.quotes;
     const auto jobs = [](const char* filter) { return [filter] { showJobs(filter); }; };
     QList<Matter> all{
         {"event_busy", color::error, late,

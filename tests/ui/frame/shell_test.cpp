@@ -202,6 +202,20 @@ TEST_F(ShellTest, nothingStaysOpenOfAShopThatIsNoMore) {
     EXPECT_TRUE(drive::shows(*window, "Welcome to Tinkerloft"));
 }
 
+/// In a shop of many jobs, all that lies there would take longer than a letter may.
+TEST_F(ShellTest, whatLiesBelowAPageWaitsUntilItIsLeft) {
+    const QString job = store->createJob({}, {}, "Broken").id;
+    show();
+    openJob(window.get(), job);
+    drive::settle();
+    store->addTodayNote("Call Anna", DateTime::now());
+    drive::settle();
+    EXPECT_FALSE(drive::shows(*window, "Call Anna"));
+    Navigator::of(window.get()).closeAll();
+    drive::settle();
+    EXPECT_TRUE(drive::shows(*window, "Call Anna"));
+}
+
 TEST_F(ShellTest, theSidebarCountsWhatWantsAttention) {
     const DateTime yesterday = DateTime::now() - days(1);
     for (const JobStatus status : {JobStatus::intake, JobStatus::awaitingApproval, JobStatus::ready, JobStatus::collected}) {
