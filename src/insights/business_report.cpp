@@ -116,6 +116,19 @@ QList<TaxLine> byRate(QList<TaxLine> lines) {
     return lines;
 }
 
+std::optional<Totals> withdrawnTotals(const Job& job, const QString& invoiceNumber, int decimals) {
+    std::optional<Totals> billed;
+    for (const CreditNote& note : job.creditNotes) {
+        if (note.originalNumber != invoiceNumber) continue;
+        const Totals credited = note.totals().rounded(decimals);
+        // Each of several notes rounded its tax for itself; the invoice did so once.
+        const double before = billed ? billed->gross : 0;
+        billed = before == 0 ? credited : Totals::of(true, before + credited.gross, credited.rate);
+        billed->inclusive = credited.inclusive;
+    }
+    return billed ? std::optional(billed->rounded(decimals)) : std::nullopt;
+}
+
 std::optional<DateTime> soldAt(const Job& job) {
     const bool isBilled = !job.invoiceNumber.isEmpty() || job.creditedInvoices.isEmpty();
     if (job.status == JobStatus::cancelled || job.lineItems.isEmpty() || !isBilled) return {};

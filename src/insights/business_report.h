@@ -144,6 +144,8 @@ auto byAmount(const Amounts& amounts) {
     return sorted;
 }
 
+/// What an invoice that was credited in full since had billed for this job, in whole cents; none when it hadn't.
+std::optional<Totals> withdrawnTotals(const Job& job, const QString& invoiceNumber, int decimals);
 /// When a job's lines were sold; none while they are not.
 std::optional<DateTime> soldAt(const Job& job);
 /// What was repaired: the job's title, else what its first line says, as it was typed.

@@ -153,19 +153,10 @@ private:
         for (const CreditedInvoice& invoice : job.creditedInvoices) {
             BusinessReport* report = at(invoice.date);
             if (!report) continue;
-            std::optional<Totals> billed;
-            for (const CreditNote& note : job.creditNotes) {
-                if (note.originalNumber != invoice.number) continue;
-                const Totals credited = totalsOf(note);
-                // Each of several notes rounded its tax for itself; the invoice did so once.
-                if (billed) {
-                    billed = Totals::of(true, billed->gross + credited.gross, credited.rate);
-                    billed->inclusive = credited.inclusive;
-                }
-                if (!billed) billed = credited;
-                addLines(*report, note.lines, credited);
-            }
-            if (billed) addInvoice(*report, inCents(*billed), invoice.number);
+            for (const CreditNote& note : job.creditNotes)
+                if (note.originalNumber == invoice.number) addLines(*report, note.lines, totalsOf(note));
+            const auto billed = withdrawnTotals(job, invoice.number, m_store.settings().currencyDecimals);
+            if (billed) addInvoice(*report, *billed, invoice.number);
         }
     }
 

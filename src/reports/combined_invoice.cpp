@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "insights/business_report.h"
 #include "models/format.h"
 #include "models/money.h"
 #include "reports/document_blocks.h"
@@ -36,12 +37,10 @@ BilledJob asBilled(const Job& job, const AppSettings& settings) {
 /// A credited job has left the invoice, and its own lines may have changed since: what it was billed for then stands on
 /// its credit notes. What was paid for it went back, or counts for its next invoice.
 BilledJob asCredited(const Job& job, const QString& invoiceNumber, const AppSettings& settings) {
-    BilledJob billed{&job, {}, {.rate = settings.taxRate, .inclusive = settings.pricesIncludeTax}};
+    const Totals none{.rate = settings.taxRate, .inclusive = settings.pricesIncludeTax};
+    BilledJob billed{&job, {}, withdrawnTotals(job, invoiceNumber, settings.currencyDecimals).value_or(none)};
     for (CreditNote note : job.creditNotes) {
         if (note.originalNumber != invoiceNumber) continue;
-        const Totals credited = note.totals().rounded(settings.currencyDecimals);
-        billed.totals = {billed.totals.net + credited.net, billed.totals.tax + credited.tax, billed.totals.gross + credited.gross,
-                         credited.rate, credited.inclusive};
         for (const CreditLine& line : note.lines)
             billed.lines << LineItem{.description = line.description, .qty = line.qty, .unitPrice = line.unitPrice};
         note.refundAmount = note.refundRounding = note.movedToCredit = 0;
