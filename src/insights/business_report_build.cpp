@@ -44,7 +44,7 @@ public:
         }
         m_latest = m_reports.data();
         for (const UsedDevice& device : store.usedDevices())
-            if (!device.inStock()) m_marginVat.insert(device.saleId, store.marginVat(device));
+            if (!device.inStock()) m_usedSold.insert(device.saleId, &device);
     }
 
     QList<BusinessReport> build() {
@@ -176,7 +176,7 @@ private:
     void addSale(BusinessReport& report, const Sale& sale, int sign) {
         const Totals totals = totalsOf(sale);
         if (sale.marginScheme) {
-            report.marginSchemeVat += sign * m_marginVat.value(sale.id);
+            report.marginSchemeVat += sign * marginVat(sale, 0);
             report.marginSales += sign * totals.gross;
             report.marginSaleCount += sign;
         } else {
@@ -187,19 +187,30 @@ private:
     }
 
     void addCredits(const Sale& sale) {
+        double credited = 0;
         for (const CreditNote& note : sale.creditNotes) {
+            const Totals totals = totalsOf(note);
+            const double before = std::exchange(credited, credited + totals.gross);
             BusinessReport* report = at(note.date);
             if (!report) continue;
-            const Totals totals = totalsOf(note);
             if (sale.marginScheme) {
                 report->marginSales -= totals.gross;
-                report->marginSchemeVat -= m_marginVat.value(sale.id) * totals.gross / totalsOf(sale).gross;
+                report->marginSchemeVat -= marginVat(sale, before) - marginVat(sale, credited);
             } else {
                 addTo(report->taxLines, totals, -1);
             }
             report->counterGross -= totals.gross;
             addLines(*report, note.lines, totals, -1);
         }
+    }
+
+    /// What is taken off the price comes off the margin, not only a part of it.
+    double marginVat(const Sale& sale, double credited) const {
+        const UsedDevice* sold = m_usedSold.value(sale.id);
+        if (!sold) return 0;
+        UsedDevice cheaper = *sold;
+        cheaper.soldPrice -= credited;
+        return m_store.marginVat(cheaper);
     }
 
     void addPurchase(const Purchase& purchase) {
@@ -225,9 +236,9 @@ private:
     }
 
     const AppStore& m_store;
-    QList<BusinessReport> m_reports;     // one after the other
-    BusinessReport* m_latest;            // asked for
-    QHash<QString, double> m_marginVat;  // by sale
+    QList<BusinessReport> m_reports;               // one after the other
+    BusinessReport* m_latest;                      // asked for
+    QHash<QString, const UsedDevice*> m_usedSold;  // by sale
 };
 
 }  // namespace

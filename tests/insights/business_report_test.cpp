@@ -112,14 +112,20 @@ TEST_F(Report, creditNotesChangeNoMonthBefore) {
     EXPECT_NEAR(taxOf(may), before, kCent) << "three notes round their tax three times";
 }
 
-TEST_F(Report, aMarginTakenBackInPartsLeavesNoTax) {
+TEST_F(Report, whatIsTakenOffAUsedDevicesPriceComesOffTheMargin) {
     const DateTime may = DateTime::local(2026, 5);
     setNow(may);
     const QString sale = sellUsed("third", 100, 130.3);
+    const auto takeOff = [&](double amount) {
+        store->creditSale(sale, {.amount = amount, .reason = "Wrong", .settlement = Settlement::refund});
+    };
     const auto tax = [&] { return BusinessReport::monthly(*store, may, 1).first().marginSchemeVat; };
     EXPECT_NEAR(tax(), 5.05, kCent);
-    for (const double part : {43.43, 43.43, 43.44})
-        store->creditSale(sale, {.amount = part, .reason = "Wrong", .settlement = Settlement::refund});
+    takeOff(18.3);
+    EXPECT_NEAR(tax(), 2, kCent) << "12 more than it cost, at 20 %";
+    takeOff(50);
+    EXPECT_NEAR(tax(), 0, kCent);
+    takeOff(62);
     EXPECT_NEAR(tax(), 0, kCent);
 }
 
