@@ -34,6 +34,17 @@ TEST_F(CounterPage, scansWhatIsSold) {
     EXPECT_DOUBLE_EQ(onCustomerScreen()->total, 448.85);
 }
 
+TEST_F(CounterPage, whatIsScannedWhileItsLineIsEditedIsSoldToo) {
+    store->upsertItem({.id = "wash", .kind = ItemKind::service, .name = "Wash", .price = 50, .barcode = "4000000000017"});
+    open();
+    scan("4000000000017");
+    click("Wash");
+    scan("4000000000017");
+    type("Hours", "3");
+    click("Save");
+    EXPECT_DOUBLE_EQ(onCustomerScreen()->total, 200);
+}
+
 /// All that a stray scan could change, beside the lines.
 struct Around {
     QString search, cash;
