@@ -69,10 +69,11 @@ void SearchDialog::find() {
     }
 
     m_jobs.follow();
-    QList<const Job*> jobs = m_jobs.find(query);
-    std::ranges::stable_partition(jobs, [](const Job* job) { return ::isOpen(job->status); });
+    const QList<const Job*> jobs = m_jobs.find(query);
     m_more = jobs.size() > mostJobs;
-    for (const Job* job : jobs.first(qMin(jobs.size(), mostJobs))) m_hits << Hit{Hit::job, job->id};
+    for (const bool open : {true, false})
+        for (auto job = jobs.begin(); job != jobs.end() && m_hits.size() < mostJobs; ++job)
+            if (::isOpen((*job)->status) == open) m_hits << Hit{Hit::job, (*job)->id};
 
     m_customers.follow(store().customers());
     m_customers.lookFor(query);
