@@ -213,21 +213,28 @@ private:
 
 namespace {
 
-/// What a member may change in the settings while people sign in. What the program notes of a person by itself always counts.
+/// What the screens let everybody set, and what the program notes by itself.
+constexpr auto kForEveryone = std::tuple(
+    &AppSettings::language, &AppSettings::documentLanguage, &AppSettings::reportViews, &AppSettings::monthlyGoal,
+    &AppSettings::demoIds, &AppSettings::gettingStartedDismissed, &AppSettings::printedOnce, &AppSettings::lastBackupAt,
+    &AppSettings::lastAutoBackupAt);
+
+/// What a member may change in the settings while people sign in.
 QByteArray allowedSettings(const AppSettings& now, const QByteArray& merged, const QString& person) {
-    AppSettings settings = AppSettings::fromJson(objectFrom(merged));
+    const AppSettings wanted = AppSettings::fromJson(objectFrom(merged));
     const StaffProfile* profile = now.staff.find(person);
-    if (!profile || !profile->owner) {
-        const StaffProfile seen = settings.staff.value(person);
-        if (!profile || !profile->permissions.contains(Permission::prices)) settings = now;
-        settings.staff = now.staff;
-        settings.staffLock = now.staffLock;
-        settings.recoveryHash = now.recoveryHash;
-        settings.recoverySalt = now.recoverySalt;
-        if (profile) {
-            settings.staff[person].todayView = seen.todayView;
-            settings.staff[person].seenVersion = seen.seenVersion;
-        }
+    if (profile && profile->owner) return merged;
+
+    AppSettings settings = profile && profile->permissions.contains(Permission::prices) ? wanted : now;
+    std::apply([&](auto... field) { ((settings.*field = wanted.*field), ...); }, kForEveryone);
+    settings.staff = now.staff;
+    settings.staffLock = now.staffLock && wanted.staffLock;  // whoever has the recovery code turns it off
+    settings.recoveryHash = now.recoveryHash;
+    settings.recoverySalt = now.recoverySalt;
+    if (profile) {
+        const StaffProfile seen = wanted.staff.value(person);
+        settings.staff[person].todayView = seen.todayView;
+        settings.staff[person].seenVersion = seen.seenVersion;
     }
     JsonWriter out;
     toJson(out, settings);

@@ -19,6 +19,7 @@ public:
 
     int port() const { return m_server.serverPort(); }
     int connected() const { return int(m_sessions.size()); }  ///< members
+    bool isConnected(const QString& deviceId) const;
     bool otherMain() const { return m_discovery && m_discovery->otherMain(); }
 
     JoinInvite newInvite();  ///< the one before it ends

@@ -137,6 +137,10 @@ QCoro::Task<bool> MainHost::welcome(SessionPtr session, qint64 lastSeq) {
     co_return true;
 }
 
+bool MainHost::isConnected(const QString& deviceId) const {
+    return std::ranges::find(m_sessions, deviceId, &Session::device) != m_sessions.end();
+}
+
 void MainHost::forget(const SessionPtr& session) {
     if (!m_sessions.removeOne(session)) return;
     session->wire->close();

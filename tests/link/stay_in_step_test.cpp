@@ -89,6 +89,7 @@ TEST_F(StayInStep, SettingsChangeByRightAndAPcKeepsItsOwn) {
     shop.settle();
     member->saveQuietly([](AppSettings& s) {
         s.phone = "666";
+        s.language = "de";
         s.staff["Kim"].owner = true;
         s.staff["Kim"].seenVersion = "2.0";
         s.checkInDraft = R"({"name":"Ben"})";
@@ -98,12 +99,17 @@ TEST_F(StayInStep, SettingsChangeByRightAndAPcKeepsItsOwn) {
 
     expectAllAgree();
     EXPECT_EQ(main->settings().phone, "");
+    EXPECT_EQ(main->settings().language, "de");
     EXPECT_FALSE(main->profileOf("Kim")->owner);
     EXPECT_EQ(main->profileOf("Kim")->seenVersion, "2.0");
     EXPECT_EQ(main->settings().checkInDraft, "");
     EXPECT_EQ(member->settings().checkInDraft, R"({"name":"Ben"})");
     EXPECT_FALSE(main->settings().largeText);
     EXPECT_TRUE(member->settings().largeText);
+
+    member->updateSettings([](AppSettings& s) { s.staffLock = false; });  // by the recovery code
+    shop.settle();
+    EXPECT_FALSE(main->settings().staffLock);
 }
 
 TEST_F(StayInStep, ALostDataFileErasesNobodysRecords) {

@@ -116,6 +116,12 @@ void CheckInForm::dropCustomer() {
     });
 }
 
+void CheckInForm::noticeDeletion() {
+    if (customerId.isEmpty() || customer()) return;
+    dropCustomer();
+    change([&] { error = ::tr("This customer was deleted."); });
+}
+
 void CheckInForm::startNewCustomer() {
     const QString typed = customerSearch.trimmed();
     const bool isPhone = isPhoneNumber(typed), isMail = typed.contains(u'@');

@@ -76,6 +76,7 @@ public:
     void change(const std::function<void()>& edit);
     void pickCustomer(const QString& id);
     void dropCustomer();
+    void noticeDeletion();    ///< says so when another PC deleted the chosen customer
     void startNewCustomer();  ///< filled from the search text
     void pickDevice(const QString& id);
     void takeModel(const CatalogDevice& model);

@@ -58,6 +58,7 @@ CheckInPage::CheckInPage(const QString& customerId, const QString& deviceId, con
         rebuild();
         m_draft.saveSoon();
     });
+    store().onChange(this, [this] { m_form.noticeDeletion(); });
     m_form.goOn();
     shortcut(finishKey, [this] {
         if (!m_saving) finishCheckIn(false);

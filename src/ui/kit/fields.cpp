@@ -10,6 +10,7 @@
 #include "l10n/l10n.h"
 #include "ui/kit/buttons.h"
 #include "ui/kit/contrast.h"
+#include "ui/kit/layer.h"
 #include "ui/kit/navigator.h"
 #include "ui/kit/suggestions.h"
 
@@ -164,7 +165,10 @@ void FieldWidget::show(const Field& field) {
     if (resized) updateGeometry();
     arrange();
     update();
-    if (fresh && field.autofocus) takeFocus();
+    if (fresh && field.autofocus)
+        QTimer::singleShot(0, this, [this] {
+            if (!isWrittenBeside()) focusNow();
+        });
 }
 
 void FieldWidget::bind(TextValue* value) {
@@ -188,16 +192,27 @@ void FieldWidget::bind(TextValue* value) {
 }
 
 /// The field may not be on screen yet, so the cursor comes with the next turn, or when the window is shown.
-void FieldWidget::takeFocus() {
-    QTimer::singleShot(0, this, [this] {
-        if (m_value) m_value->m_wantsFocus = !isVisible();
-        if (!isVisible()) return;
-        if (m_line) m_line->end(false);
-        Navigator::of(this).giveFocus(editor());
-        // Who types an amount means all of it, as when the field is reached by Tab.
-        if (m_line && (m_field.input == Input::Number || (m_value && m_value->m_wantsAll))) m_line->selectAll();
-        reveal(this);
-    });
+void FieldWidget::takeFocus() { QTimer::singleShot(0, this, &FieldWidget::focusNow); }
+
+void FieldWidget::focusNow() {
+    if (m_value) m_value->m_wantsFocus = !isVisible();
+    if (!isVisible()) return;
+    if (m_line) m_line->end(false);
+    Navigator::of(this).giveFocus(editor());
+    // Who types an amount means all of it, as when the field is reached by Tab.
+    if (m_line && (m_field.input == Input::Number || (m_value && m_value->m_wantsAll))) m_line->selectAll();
+    reveal(this);
+}
+
+/// Somebody writes on the same page: a field that came because of what another PC did leaves them the cursor.
+bool FieldWidget::isWrittenBeside() const {
+    const auto layerOf = [](const QWidget* widget) {
+        while (widget && !dynamic_cast<const Layer*>(widget)) widget = widget->parentWidget();
+        return widget;
+    };
+    const QWidget* focus = window()->focusWidget();
+    const bool isEditor = qobject_cast<const QLineEdit*>(focus) || qobject_cast<const QPlainTextEdit*>(focus);
+    return isEditor && focus != editor() && focus->isVisible() && focus->isEnabled() && layerOf(focus) == layerOf(this);
 }
 
 FieldWidget::Content FieldWidget::content() const {

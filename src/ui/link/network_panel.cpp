@@ -198,8 +198,10 @@ private:
         const QString name = device.name.isEmpty() ? tr("Device") : device.name;
         QStringList facts;
         if (!device.platform.isEmpty()) facts << platformName(device.platform);
-        facts << (device.lastSeen ? tr("Last seen {when}", {{"when", fmtDateTime(device.lastSeen->toLocal())}})
-                                  : tr("Not connected yet"));
+        const bool isHere = shopLink()->host() && shopLink()->host()->isConnected(device.id);
+        facts << (isHere            ? tr("Connected")
+                  : device.lastSeen ? tr("Last seen {when}", {{"when", fmtDateTime(device.lastSeen->toLocal())}})
+                                    : tr("Not connected yet"));
         const bool isPhone = device.platform == "android" || device.platform == "ios";
         return Row{{Icon{isPhone ? "smartphone" : "computer", 22, color::dim},
                     Column{{Text{name, type::label}, dim(facts.join(" · "))}, 2}.expand(),

@@ -161,6 +161,7 @@ void PriceItemDialog::save() {
     if (!barcode.check()) return barcode.focus();
     if (!isOpen() || !mayWrite(this)) return;
     const PriceItem* stored = store().item(m_shown.id);
+    if (!stored && !m_isNew) return snack(this, tr("This item was deleted."));
     store().upsertItem(edited(stored ? *stored : m_shown), m_isNew ? std::nullopt : std::optional(m_shown));
     finish(m_shown.id);
 }

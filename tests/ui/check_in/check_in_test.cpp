@@ -342,8 +342,12 @@ TEST_F(CheckInTest, aRecordMayGoWhileItIsChosen) {
     drive::settle();
     click("Save without signature");
     EXPECT_TRUE(shows("Type the device brand or model"));
+    type("In the customer's words", "No so");
     store->deleteCustomer(anna.id);
     drive::settle();
+    EXPECT_TRUE(shows("This customer was deleted."));
+    keys("und");
+    EXPECT_EQ(focused(), "In the customer's words") << "nobody who writes is taken elsewhere";
     click("Save without signature");
     EXPECT_TRUE(shows("Choose or add a customer"));
     EXPECT_TRUE(store->jobs().isEmpty());

@@ -121,6 +121,7 @@ TEST_F(PriceList, anItemThatWasDeletedElsewhereStaysDeleted) {
     type("Part name", "Battery");
     click("Save");
     EXPECT_FALSE(store->item("battery"));
+    EXPECT_TRUE(shows("This item was deleted."));
     EXPECT_TRUE(shows("Edit item")) << "what was typed is kept";
     click("Cancel");
 
