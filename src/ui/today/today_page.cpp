@@ -46,8 +46,8 @@ Task<> removeSamples(QWidget* widget) {
     const Caller from(widget);
     const Question question{
         .title = ::tr("Remove sample data?"),
-        .message = ::tr("The sample customers, devices, jobs, sales and prices are removed. What you entered, changed or used "
-                        "yourself stays."),
+        .message = ::tr("The sample customers, devices, jobs, sales and prices are removed, also sample jobs that you worked on. "
+                        "What else you entered, changed or used stays."),
         .confirmLabel = ::tr("Remove"),
         .destructive = true};
     if (co_await confirm(from, question) && mayWrite(from)) store().removeDemoData();

@@ -114,8 +114,8 @@ private:
         const Alive here(this);
         const bool sure = co_await confirm(
             this, {.title = tr("Remove the sample data?"),
-                   .message = tr("The sample customers, devices, jobs, sales and prices are removed. What you entered, changed or "
-                                 "used yourself stays."),
+                   .message = tr("The sample customers, devices, jobs, sales and prices are removed, also sample jobs that you "
+                                 "worked on. What else you entered, changed or used stays."),
                    .confirmLabel = tr("Remove"),
                    .destructive = true});
         if (!here || !sure || !mayWrite(this)) co_return;
