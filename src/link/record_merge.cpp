@@ -39,8 +39,10 @@ constexpr ElementKey kKeys[] = {
     {"lines", {"itemId", "description"}, false},
 };
 
-/// Whoever came first to the main computer has it: one customer's self check-in becomes one job.
-bool isClaim(std::string_view where, std::string_view field) { return where == "selfCheckIns" && field == "jobId"; }
+/// Whoever came first to the main computer has it: one customer's self check-in or visit becomes one job.
+bool isClaim(std::string_view where, std::string_view field) {
+    return (where == "selfCheckIns" || where == "appointments") && field == "jobId";
+}
 
 /// What anonymising a customer clears.
 constexpr std::string_view kPersonal[] = {"name", "contactPerson", "email", "phone", "address", "notes", "registrationNo", "ean"};

@@ -295,20 +295,21 @@ QStringList mediaIn(const ShopData& data) {
     return names;
 }
 
-/// Two people made a job of one self check-in. The later one reads of it where they work on.
-static void tellOfSecondJobs(AppStore& store, const ShopData& before) {
-    const Difference changed = difference(before.selfCheckIns, store.selfCheckIns());
+/// Two people made a job of one self check-in or visit. The later one reads of it where they work on.
+template <class T>
+static void tellOfSecondJobs(AppStore& store, const Records<T>& before, const Records<T>& records, const char* text) {
+    const Difference changed = difference(before, records);
     for (int i = changed.from; i < changed.endOfA; ++i) {
-        const SelfCheckIn& known = before.selfCheckIns.at(i);
-        const SelfCheckIn* now = store.selfCheckIns().find(known.id);
+        const T& known = before.at(i);
+        const T* now = records.find(known.id);
         const Job* first = now && now->jobId != known.jobId ? store.job(now->jobId) : nullptr;
         if (!first || !store.job(known.jobId)) continue;
-        const QString text = tr("Another PC made job {job} of the same self check-in.", {{"job", first->number}});
+        const QString note = tr(text, {{"job", first->number}});
         store.editRecords([&](ShopData& data) {
             Job& second = *data.jobs.edit(known.jobId);
-            second.notes << NoteEntry{.author = second.technician, .text = text, .system = true};
+            second.notes << NoteEntry{.author = second.technician, .text = note, .system = true};
         });
-        store.log(text);
+        store.log(note);
     }
 }
 
@@ -336,7 +337,10 @@ void settleArrivals(AppStore& store, const ShopData& before) {
             if (const Customer* known = before.customers.find(customer.id); known && !known->anonymised) forgotten << known;
     for (const Customer* known : forgotten) store.forgetPerson(known->id, {known->name, known->contactPerson});
     forgetCheckIns(store, before);
-    tellOfSecondJobs(store, before);
+    tellOfSecondJobs(store, before.selfCheckIns, now.selfCheckIns,
+                     TL_TEXT("Another PC made job {job} of the same self check-in."));
+    tellOfSecondJobs(store, before.appointments, now.appointments,
+                     TL_TEXT("Another PC made job {job} for the same appointment."));
 
     QStringList media{before.settings.logoFile}, kept{now.settings.logoFile};
     withBoth(before, now, [&](const char*, const auto& old, const auto& list) {

@@ -227,16 +227,23 @@ TEST_F(StayInStep, ALineOnItsWayKeepsNoNameOfWhoWasAnonymised) {
     for (const ActivityEntry& line : main->activity()) EXPECT_FALSE(line.text.contains("Anna")) << qPrintable(line.text);
 }
 
-TEST_F(StayInStep, TwoJobsOfOneSelfCheckInAreTold) {
+TEST_F(StayInStep, TwoJobsOfOneVisitorAreTold) {
     main->addSelfCheckIn({.id = "cleo", .name = "Cleo", .phone = "12345678", .brand = "Acme", .problem = "Broken"});
+    const Device phone{.customerId = "anna", .model = "P5"};
+    main->upsertDevice(phone);
+    const QString visit = main->addAppointment(DateTime::now(), "anna", phone.id, 30, "Broken").id;
     shop.settle();
     shop.disconnect(member);
     const QString first = main->confirmSelfCheckIn("cleo").id, second = member->confirmSelfCheckIn("cleo").id;
+    const QString ofVisit = main->startJobFromAppointment(visit).id, again = member->startJobFromAppointment(visit).id;
     shop.settle();
     expectAllAgree();
     EXPECT_EQ(main->selfCheckIns().at(0).jobId, first);
+    EXPECT_EQ(main->appointments().find(visit)->jobId, ofVisit);
     EXPECT_EQ(main->job(second)->notes.last().text,
               "Another PC made job " + main->job(first)->number + " of the same self check-in.");
+    EXPECT_EQ(main->job(again)->notes.last().text,
+              "Another PC made job " + main->job(ofVisit)->number + " for the same appointment.");
 }
 
 TEST_F(StayInStep, AMemberWithoutItsDataGetsAllOfIt) {

@@ -32,6 +32,7 @@ protected:
 private:
     View bottomBar();
     Flow finishCheckIn(bool withSignature);
+    Task<bool> mayFollowAnother();
     bool isReady();
     QString save(bool isSigned);
 
@@ -158,6 +159,17 @@ bool CheckInPage::isReady() {
     return false;
 }
 
+/// Another PC may have checked the visitor in since this page was opened.
+Task<bool> CheckInPage::mayFollowAnother() {
+    const Appointment* visit = store().appointments().find(m_form.appointmentId);
+    const Job* other = visit ? store().job(visit->jobId) : nullptr;
+    if (!other) co_return true;
+    co_return co_await confirm(
+        this, {.title = tr("Another PC made job {job} for the same appointment.", {{"job", other->number}}),
+               .confirmLabel = tr("Save anyway"),
+               .cancelLabel = tr("Keep editing")});
+}
+
 Flow CheckInPage::finishCheckIn(bool withSignature) {
     const Alive here(this);
     if (!isReady()) co_return;
@@ -167,9 +179,10 @@ Flow CheckInPage::finishCheckIn(bool withSignature) {
         QStringList statement{tr("I confirm the device details, condition and accessories and accept the repair terms.")};
         for (const QString& term : store().settings().intakeTerms) statement << "• " + term;
         signature = co_await captureSignature(this, statement.join('\n'), tr("Customer signature"));
-        // The shop's data may have changed while the customer signed.
-        if (!here || signature.isEmpty() || !isReady()) co_return;
+        if (!here || signature.isEmpty()) co_return;
     }
+    // The shop's data may have changed while the customer signed.
+    if (!co_await mayFollowAnother() || !here || !isReady()) co_return;
     const QString jobId = save(withSignature);
     if (jobId.isEmpty()) co_return;
 

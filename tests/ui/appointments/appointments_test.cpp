@@ -119,6 +119,16 @@ TEST_F(Visits, becomeAJobOnce) {
     drive::click(page, "Another device");
     drive::type(page, "Model", "Pocket 6");
     drive::click(page, "Print receipt and label");
+    const Job& other = *store->jobs().begin();
+    const auto setJob = [&](const QString& jobId) {
+        store->editAppointment(unknown, [&](Appointment& visit) { visit.jobId = jobId; });
+    };
+    setJob(other.id);  // on another PC
+    drive::click(page, "Save without signature");
+    EXPECT_TRUE(drive::shows(page, "Another PC made job " + other.number + " for the same appointment."));
+    drive::click(page, "Keep editing");
+    EXPECT_EQ(store->jobs().size(), 1);
+    setJob({});
     drive::click(page, "Save without signature");
     ASSERT_TRUE(drive::waitUntil([&] { return store->jobs().size() == 2; }));
     EXPECT_EQ(store->jobs().last().problem, "Battery");
