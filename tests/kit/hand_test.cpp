@@ -1,3 +1,4 @@
+#include <QDialog>
 #include <QLineEdit>
 
 #include "support/kit_driver.h"
@@ -76,6 +77,21 @@ TEST_F(Hand, whatIsTypedIsNoScan) {
     drive::pressAt(time += 110, till, Qt::Key_Return, "\r", false, 60);
     EXPECT_EQ(till.codes, QStringList());
     EXPECT_EQ(till.pressed, (QStringList{"Cash", "Search"}));
+}
+
+TEST_F(Hand, aDialogOfTheSystemGetsAllThatIsTyped) {
+    QDialog files;
+    QLineEdit name(&files);
+    int confirmed = 0;
+    QObject::connect(&name, &QLineEdit::returnPressed, [&] { ++confirmed; });
+    files.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&files));
+    name.setFocus();
+    quint64 time = 1'000'000'000;
+    for (const QChar sign : QString("my photo 1.png\r"))
+        drive::pressAt(time += 25, files, sign == '\r' ? int(Qt::Key_Return) : sign.toUpper().unicode(), sign);
+    EXPECT_EQ(name.text(), "my photo 1.png");
+    EXPECT_EQ(confirmed, 1);
 }
 
 /// How a scanner types: ms between two keys, a halt amid the code and one before its Enter.

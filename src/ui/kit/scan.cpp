@@ -20,6 +20,12 @@ FieldWidget* focusedField() {
     return focus ? dynamic_cast<FieldWidget*>(focus->parentWidget()) : nullptr;
 }
 
+/// In a dialog of the system, such as the choice of a file. All that is typed there is meant for it.
+bool isInForeignField() {
+    QWidget* focus = QApplication::focusWidget();
+    return qobject_cast<QLineEdit*>(focus) && !focusedField();
+}
+
 Screen* screenOf(QWidget* widget) {
     while (widget && !dynamic_cast<Screen*>(widget)) widget = widget->parentWidget();
     return dynamic_cast<Screen*>(widget);
@@ -58,7 +64,7 @@ public:
 protected:
     /// A window hears each key once, before the widget with the focus does.
     bool eventFilter(QObject* watched, QEvent* event) override {
-        if (!watched->isWindowType()) return false;
+        if (!watched->isWindowType() || isInForeignField()) return false;
         if (event->type() == QEvent::KeyRelease) hearRelease(*static_cast<QKeyEvent*>(event));
         return event->type() == QEvent::KeyPress && hear(*static_cast<QKeyEvent*>(event));
     }
