@@ -559,6 +559,31 @@ TEST(Message, movesNoDialogAndLeavesItsButtonsFree) {
     Navigator::of(&page).closeAll();
 }
 
+class Refund : public Screen {
+protected:
+    View build() override {
+        const View lines = Column{{Chip{tr("Cable"), m_isOn, [this] { m_isOn = !m_isOn; rebuild(); }},
+                                   when(m_isOn, [] { return Text{"Back on the shelf"}.height(200); })}};
+        return DialogFrame{tr("Refund"), lines, {Button{tr("Save"), [this] { close(); }}}};
+    }
+
+private:
+    bool m_isOn = false;
+};
+
+TEST(Dialog, growsBelowTheHand) {
+    Shrinking page;
+    drive::show(page, {1000, 800});
+    showDialog<Refund>(&page);
+    drive::settle();
+    const QRect before = areaOf(page, "Cable");
+    for (const char* state : {"grown", "shrunk"}) {
+        drive::click(page, "Cable");
+        EXPECT_EQ(areaOf(page, "Cable"), before) << state;
+    }
+    Navigator::of(&page).closeAll();
+}
+
 TEST(Message, coversNothingThatOneNeeds) {
     Shrinking page;
     drive::show(page, {600, 500});

@@ -29,7 +29,10 @@ struct ProductRow {
 ProductsPanel::ProductsPanel(std::shared_ptr<Till> till) : m_till(std::move(till)) {
     connect(&m_query, &TextValue::changed, this, &Screen::rebuild);
     connect(m_till.get(), &Till::changed, this, &Screen::rebuild);
-    connect(m_till.get(), &Till::sold, &m_query, &TextValue::focus);  // for the next search
+    connect(m_till.get(), &Till::sold, this, [this] {
+        if (found().isEmpty()) m_query.clear();  // the next customer sees what there is
+        m_query.focus();
+    });
     onScan({.take = [this](const QString& code) { scan(code); },
             .knows = [](const QString& code) { return store().itemByCode(code) || store().giftCardByCode(code); },
             .belowDialogs = true});

@@ -57,6 +57,10 @@ void Layer::placePlate() {
         qMin(m_plate->layout()->totalHeightForWidth(width), room.height() - (place == Place::Sheet ? edge : 2 * edge));
     QPoint at((room.width() - width) / 2, (room.height() - height) / 2);
     if (place == Place::Top) at.setY(edge);
+    if (m_top) {
+        m_top = qMin(*m_top, room.height() - edge - height);
+        at.setY(*m_top);
+    }
     if (place == Place::Sheet) at.setY(room.height() - height);
     if (place == Place::Menu && m_anchor) {
         const QRect anchor(mapFromParent(m_anchor->mapTo(parentWidget(), QPoint())), m_anchor->size());
@@ -110,11 +114,13 @@ void Layer::focusFirst() {
 }
 
 bool Layer::event(QEvent* event) {
+    if (event->type() == QEvent::Resize) m_top.reset();
     if (event->type() == QEvent::LayoutRequest || event->type() == QEvent::Resize) placePlate();
     return QWidget::event(event);
 }
 
 void Layer::paintEvent(QPaintEvent*) {
+    if (place == Place::Dialog && !m_top) m_top = m_plate->y() - m_offset.y();
     if (place != Place::Page && place != Place::Menu) QPainter(this).fillRect(rect(), faded(color::scrim, m_entered));
 }
 
