@@ -227,6 +227,7 @@ void FieldWidget::putBack(const Content& content) {
         typed(content.text);
     }
     if (m_suggestions) m_suggestions->hide();
+    if (m_line && !m_line->hasFocus()) return m_line->setCursorPosition(content.cursor);
     if (m_line) return m_line->setSelection(content.anchor, content.cursor - content.anchor);
     QTextCursor cursor = m_area->textCursor();
     cursor.setPosition(content.anchor);
@@ -431,8 +432,12 @@ void FieldWidget::paintEvent(QPaintEvent*) {
         drawIcon(painter, QRectF(start - 1, y, 20, 20), m_field.icon, faded(color::dim, seen));
     }
     if (!m_field.label.isEmpty()) {
-        const double floating = floatType.px, whole = QFontMetricsF(fontOf(type::body)).horizontalAdvance(m_field.label);
-        const double lying = qBound(floating, type::body.px * (editor()->geometry().right() - textStart) / whole, type::body.px);
+        const double floating = floatType.px, within = editor()->geometry().right() - textStart;
+        const auto fits = [&](double px) {
+            return QFontMetricsF(fontOf(type::body.sized(px))).horizontalAdvance(m_field.label) <= within;
+        };
+        double lying = type::body.px;  // a label that is too long is set smaller before it is cut
+        while (lying > floating && !fits(lying)) lying = qMax(floating, lying - 0.5);
         painter.setFont(fontOf(type::body.sized(lying + (floating - lying) * m_float)));
         painter.setPen(faded(wrong ? color::error : contrasted(color::dim), seen));
         const double lineHeight = painter.fontMetrics().height();

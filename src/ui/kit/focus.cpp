@@ -1,5 +1,7 @@
 #include "ui/kit/focus.h"
 
+#include <QLineEdit>
+
 #include "ui/kit/dialogs.h"
 #include "ui/kit/layer.h"
 
@@ -88,6 +90,8 @@ bool FocusPlace::restore() const {
         if (!place || !place->isVisible() || !place->isEnabled()) continue;
         QWidget* const stop = place == m_places.first() ? place.data() : goOnWithin(*place);
         if (!stop) continue;
+        // A field that the focus only passed, as when a page closes, would keep the text selected that nobody selected.
+        if (auto* passed = qobject_cast<QLineEdit*>(stop->window()->focusWidget()); passed && passed != stop) passed->deselect();
         stop->setFocus(Qt::PopupFocusReason);
         return true;
     }

@@ -69,7 +69,7 @@ protected:
                              .label = tr("Float in the drawer ({currency})", currency),
                              .input = Input::Number,
                              .help = tr("Change you start each day with; used when the day is closed")}),
-                pick(tr("Round cash payments to"), &AppSettings::cashRounding, roundingSteps(settings)).maxWidth(360),
+                pairOf(pick(tr("Round cash payments to"), &AppSettings::cashRounding, roundingSteps(settings)), Column{}),
                 when(!settings.paymentMethods.contains(settings.cashMethod),
                      [] {
                          return Text{tr("Choose which payment method is cash, so the day count knows what is in the drawer."),
