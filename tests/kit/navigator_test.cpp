@@ -2,6 +2,7 @@
 #include <stdexcept>
 
 #include "support/kit_driver.h"
+#include "ui/kit/input_habit.h"
 
 using namespace ui;
 
@@ -256,12 +257,15 @@ TEST_F(Over, promptTextGivesTheTextAsTyped) {
 TEST_F(Over, aMenuIsWalkedWithTheArrowsAndRunsWhatIsChosen) {
     QString chosen;
     const auto item = [&](const char* name) { return MenuItem{name, [&chosen, name] { chosen = name; }}; };
-    showMenu(drive::find(home, "First"), {item("One"), {"Disabled", {}}, item("Two"), item("Three")});
-    drive::settle();
-    drive::press(home, Qt::Key_Down);
-    drive::press(home, Qt::Key_Return);
-    EXPECT_EQ(chosen, "Two");
-    EXPECT_EQ(depth(), 0);
+    for (const auto& [byKey, wanted] : {std::pair(true, "Two"), {false, "One"}}) {  // the mouse stands at no entry yet
+        InputHabit::get().keyboard = byKey;
+        showMenu(drive::find(home, "First"), {item("One"), {"Disabled", {}}, item("Two"), item("Three")});
+        drive::settle();
+        drive::press(home, Qt::Key_Down);
+        drive::press(home, Qt::Key_Return);
+        EXPECT_EQ(chosen, wanted);
+        EXPECT_EQ(depth(), 0);
+    }
 }
 
 TEST_F(Over, aMenuGoesAwayWithWhatItBelongsTo) {

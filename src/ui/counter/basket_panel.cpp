@@ -68,7 +68,9 @@ View BasketPanel::customer() {
 Flow BasketPanel::addCustomer() {
     const Alive here(this);
     const std::optional<QString> customerId = co_await pickCustomer(this);
-    if (customerId && here) m_till->setCustomer(*customerId);
+    if (!customerId || !here) co_return;
+    m_till->setCustomer(*customerId);
+    emit m_till->productsWanted();  // the next Enter would remove the customer again
 }
 
 Flow BasketPanel::edit(QString lineId) {

@@ -33,6 +33,7 @@ ProductsPanel::ProductsPanel(std::shared_ptr<Till> till) : m_till(std::move(till
         if (found().isEmpty()) m_query.clear();  // the next customer sees what there is
         m_query.focus();
     });
+    connect(m_till.get(), &Till::productsWanted, &m_query, &TextValue::focus);
     onScan({.take = [this](const QString& code) { scan(code); },
             .knows = [](const QString& code) { return store().itemByCode(code) || store().giftCardByCode(code); },
             .belowDialogs = true});

@@ -49,7 +49,8 @@ signals:
     void changed();
     void added(const QString& lineId);  ///< more of it
     void sold();
-    void paymentWanted();  ///< somebody is done with the products
+    void paymentWanted();   ///< somebody is done with the products
+    void productsWanted();  ///< somebody goes on with them
 
 private:
     void publish() const;

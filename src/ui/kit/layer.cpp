@@ -6,6 +6,7 @@
 
 #include "ui/kit/dialogs.h"
 #include "ui/kit/fields.h"
+#include "ui/kit/input_habit.h"
 #include "ui/kit/motion.h"
 
 namespace ui {
@@ -105,6 +106,8 @@ void Layer::depart() {
 
 void Layer::focusFirst() {
     if (m_plate->isAncestorOf(window()->focusWidget())) return;
+    // Nobody sees yet where one stands in a menu that the mouse opened: the first arrow leads to its first entry.
+    if (place == Place::Menu && !InputHabit::get().keyboard) return screen->setFocus(Qt::PopupFocusReason);
     QWidget* first = place == Place::Page ? nullptr : nextTabStop(m_plate, nullptr, true);
     for (QWidget* widget : m_plate->findChildren<QWidget*>())
         if (auto* dialog = dynamic_cast<DialogWidget*>(widget)) first = dialog->firstStop();

@@ -259,6 +259,7 @@ TEST_F(CounterPage, bringsAClearedSaleBack) {
     click("Add");
     type("Name, phone or email", "anna");
     click("Anna Berg");
+    EXPECT_EQ(window.focusWidget(), drive::findField(window, "Search name or SKU")) << "Enter would remove the customer again";
     type("Cash received (optional)", "500");
     click("Clear");
     EXPECT_TRUE(shows("Tap a product to add it."));
