@@ -19,6 +19,7 @@ View knownDevices(CheckInForm& form, const QList<const Device*>& devices) {
             form.newDevice = true;
             form.deviceId.clear();
         });
+        form.model.focus();
     };
     chips.push_back(Chip{tr("Another device"), form.newDevice, describe, "add"});
     return Wrap{std::move(chips)};

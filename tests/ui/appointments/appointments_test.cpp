@@ -117,6 +117,7 @@ TEST_F(Visits, becomeAJobOnce) {
 
     drive::click(page, "Customer is here: start the job");
     drive::click(page, "Another device");
+    EXPECT_EQ(page.focusWidget(), drive::findField(page, "Model"));
     drive::type(page, "Model", "Pocket 6");
     drive::click(page, "Print receipt and label");
     const Job& other = *store->jobs().begin();
