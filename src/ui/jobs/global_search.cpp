@@ -19,11 +19,26 @@ struct Hit {
     QString id;
 };
 
+struct Index {
+    JobSearch jobs{[](const Job& job) { return QStringList{job.number, job.formerNumber, job.invoiceNumber}; },
+                   [](const Customer& customer) { return QStringList{customer.name, customer.email}; }};
+    CustomerSearch customers{[](const Customer& customer) {
+        return QStringList{customer.name, customer.email, customer.contactPerson, customer.registrationNo};
+    }};
+};
+/// Kept from one search to the next: to read 100,000 jobs anew takes longer than the first word.
+Index& upToDateIndex() {
+    static auto* index = new Index;
+    index->jobs.follow();
+    index->customers.follow(store().customers());
+    return *index;
+}
+
 /// Finds any job and any customer, whatever their status.
 class SearchDialog : public ShopScreenOf<ScreenWith<Hit>> {
 public:
     SearchDialog() {
-        m_customers.follow(store().customers());  // so that the first letter doesn't wait for it
+        upToDateIndex();  // so that the first letter doesn't wait for it
         connect(&m_query, &TextValue::changed, this, [this] {
             m_selected = 0;
             rebuild();
@@ -46,16 +61,6 @@ private:
     int m_selected = 0;
     QList<Hit> m_hits;  ///< those shown: jobs, then customers
     bool m_more = false;
-
-    JobSearch m_jobs{[](const Job& job) {
-                         return QStringList{job.number, job.formerNumber, job.invoiceNumber};
-                     },
-                     [](const Customer& customer) {
-                         return QStringList{customer.name, customer.email};
-                     }};
-    CustomerSearch m_customers{[](const Customer& customer) {
-        return QStringList{customer.name, customer.email, customer.contactPerson, customer.registrationNo};
-    }};
 };
 
 void SearchDialog::find() {
@@ -68,19 +73,18 @@ void SearchDialog::find() {
         return;
     }
 
-    m_jobs.follow();
-    const QList<const Job*> jobs = m_jobs.find(query);
+    Index& index = upToDateIndex();
+    const QList<const Job*> jobs = index.jobs.find(query);
     m_more = jobs.size() > mostJobs;
     for (const bool open : {true, false})
         for (auto job = jobs.begin(); job != jobs.end() && m_hits.size() < mostJobs; ++job)
             if (::isOpen((*job)->status) == open) m_hits << Hit{Hit::job, (*job)->id};
 
-    m_customers.follow(store().customers());
-    m_customers.lookFor(query);
-    const Records<Customer>& customers = m_customers.records();
+    index.customers.lookFor(query);
+    const Records<Customer>& customers = index.customers.records();
     qsizetype found = 0;
     for (int i = 0; i < customers.size() && found <= mostCustomers; ++i) {
-        if (!m_customers.matches(i)) continue;
+        if (!index.customers.matches(i)) continue;
         if (++found <= mostCustomers) m_hits << Hit{Hit::customer, customers.at(i).id};
     }
     m_more = m_more || found > mostCustomers;

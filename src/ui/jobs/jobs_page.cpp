@@ -54,9 +54,16 @@ struct Rows {
     UI_MODIFIERS
 };
 
+/// Of the page that was left last: to read 100,000 jobs anew takes longer than a page may.
+std::unique_ptr<JobSearch>& keptSearch() {
+    static auto* search = new std::unique_ptr<JobSearch>;
+    return *search;
+}
+
 }  // namespace
 
-JobsPage::JobsPage() : m_search(searchedTexts, searchedOfCustomer) {
+JobsPage::JobsPage()
+    : m_search(keptSearch() ? std::move(keptSearch()) : std::make_unique<JobSearch>(searchedTexts, searchedOfCustomer)) {
     followSize(Qt::Vertical);  // the board is as high as the window allows
     connect(&m_query, &TextValue::changed, this, &Screen::rebuild);
     uiPrefs().onChange(this, [this] { rebuild(); });
@@ -78,6 +85,7 @@ JobsPage::JobsPage() : m_search(searchedTexts, searchedOfCustomer) {
 
 /// Listeners must not run while the page is being taken apart.
 JobsPage::~JobsPage() {
+    keptSearch() = std::move(m_search);
     if (m_selected.isEmpty()) return;
     QTimer::singleShot(0, [selected = m_selected] {
         if (focusedJob().get() == selected) focusedJob().set({});
@@ -90,7 +98,7 @@ View JobsPage::build() {
     findShown();
     dropHiddenSelection();
     const QString counts =
-        tr("{count} open", {{"count", m_open}}) + " · " + tr("{count} total", {{"count", m_search.all().size()}});
+        tr("{count} open", {{"count", m_open}}) + " · " + tr("{count} total", {{"count", m_search->all().size()}});
     const bool hasSidebar = window()->width() >= checkInInSidebarFrom;  // with the way to check in
     const View page = Column{{PageHeader{.title = tr("Jobs"), .subtitle = counts, .toolbar = true},
                               Row{{searchField().expand(), hasSidebar ? viewSwitch() : checkIn()}},
@@ -219,14 +227,14 @@ void JobsPage::choose(JobFilter filter) {
 
 /// A search looks through all jobs, whatever the filter. The board has only open ones, which are few of many.
 void JobsPage::findShown() {
-    if (m_search.follow() || m_open < 0)
-        m_open = std::ranges::count_if(m_search.all(), [](const Job* job) { return ::isOpen(job->status); });
+    if (m_search->follow() || m_open < 0)
+        m_open = std::ranges::count_if(m_search->all(), [](const Job* job) { return ::isOpen(job->status); });
     const bool filters = m_view == JobsView::list && m_query.isBlank();
     const auto isShown = [&](const Job& job) {
         if (m_view == JobsView::board) return ::isOpen(job.status);
         return !filters || (m_asked ? m_asked->holds(job) : passes(job, m_filter));
     };
-    m_shown = m_search.find(m_query.text());
+    m_shown = m_search->find(m_query.text());
     if (filters || m_view == JobsView::board) m_shown.removeIf([&](const Job* job) { return !isShown(*job); });
 }
 

@@ -51,7 +51,7 @@ private:
     QString m_selected;
     bool m_canScan = false;
 
-    JobSearch m_search;
+    std::unique_ptr<JobSearch> m_search;
     qlonglong m_open = -1;  ///< jobs that are open, of all; -1: not counted yet
     QList<const Job*> m_shown;  ///< of the list, board or schedule, as m_search has them
     QPointer<LazyListWidget> m_rows;
