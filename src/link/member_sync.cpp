@@ -246,7 +246,10 @@ private:
     void confirm(OpenRecord open, const RecordVersion& before, const QByteArray& main) {
         moveNew(open, main);
         open->isGone = main.isNull() && !open->own.json.isNull();
-        open->confirmed = open->isGone ? before.json : main;
+        if (!open->isGone)
+            open->confirmed = main;
+        else if (!before.json.isNull())  // else the deletion was known already
+            open->confirmed = before.json;
     }
 
     static QByteArray merge(const RecordKey& key, const QByteArray& before, const RecordVersion& ours,

@@ -180,6 +180,31 @@ TEST_F(StayInStep, OlderCopiesOnTwoPcsLeaveTheStockTrue) {
     EXPECT_EQ(main->item("cable")->stock, 4);
 }
 
+TEST_F(StayInStep, AJobThatBothDeletedAndBothEditedTakesItsPartsOnce) {
+    const QString job = main->createJob("anna", {}, "Broken").id;
+    const auto write = [&](Pc& pc, const QString& findings) { pc->editJob(job, [&](Job& j) { j.findings = findings; }); };
+    shop.settle();
+    shop.disconnect(member);
+    member->deleteJob(job);
+    write(main, "Wet");
+    shop.connect(member);
+    member.hear();  // it has the job again, and says so
+    write(member, "Wet and cold");
+    main->addItemToJob(job, "cable");
+    main.publish();
+    main->deleteJob(job);
+    main.publish();
+    member.hear();
+    member.hear();
+    main.hear(member.line);
+    member.hear();
+    shop.settle();
+    expectAllAgree();
+    ASSERT_TRUE(main->job(job));
+    EXPECT_EQ(main->job(job)->lineItems.size(), 1);
+    EXPECT_EQ(main->item("cable")->stock, 9);
+}
+
 TEST_F(StayInStep, TwoPcsOfOneDiskImageLoseNoSale) {
     member.save();
     member.keepCopy();
