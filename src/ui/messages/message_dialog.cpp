@@ -28,9 +28,12 @@ class MessageDialog : public ShopScreen {
 public:
     MessageDialog(QString jobId, MessageKind kind) : m_jobId(std::move(jobId)), m_kind(kind) {
         const Job* job = store().job(m_jobId);
-        m_text.setText(textOf(kind));
+        showReadyMade();
         m_attaches = kind == MessageKind::quote || (job && !job->invoiceNumber.isEmpty());
         connect(&m_text, &TextValue::changed, this, &Screen::rebuild);
+        store().onChange(this, [this] {
+            if (m_text.text() == m_readyMade && store().job(m_jobId)) showReadyMade();
+        });
     }
 
 protected:
@@ -44,9 +47,9 @@ private:
         QString name, phone, email;
     };
     Shown shown() const;
-    QString textOf(MessageKind kind) const;
+    void showReadyMade();
     /// Whether the user wrote something of their own.
-    bool isRewritten() const { return !m_text.isBlank() && m_text.trimmed() != textOf(m_kind).trimmed(); }
+    bool isRewritten() const { return !m_text.isBlank() && m_text.text() != m_readyMade; }
     QString subject() const;
     JobDoc document(const Job& job) const;
     Views buttons(const Shown& now);
@@ -63,6 +66,7 @@ private:
 
     const QString m_jobId;
     MessageKind m_kind;
+    QString m_readyMade;  // as it was shown
     TextValue m_text;
     bool m_attaches;
     bool m_sending = false;
@@ -75,9 +79,10 @@ MessageDialog::Shown MessageDialog::shown() const {
     return {job, customer->name, customer->phone.trimmed(), customer->email.trimmed()};
 }
 
-QString MessageDialog::textOf(MessageKind kind) const {
+void MessageDialog::showReadyMade() {
     const Job* job = store().job(m_jobId);
-    return job ? readyMadeMessage(kind, *job, store()) : QString();
+    m_readyMade = job ? readyMadeMessage(m_kind, *job, store()) : QString();
+    m_text.setText(m_readyMade);
 }
 
 QString MessageDialog::subject() const {
@@ -107,9 +112,10 @@ View MessageDialog::build() {
         Column{{
                    Wrap{each(valuesOf<MessageKind>(), chip)},
                    Field{.value = &m_text, .label = tr("Message"), .lines = 4, .maxLines = 10},
-                   dim(contact.isEmpty() ? tr("This customer has no phone number or email yet. Copy the message, or add them to "
-                                              "the customer.")
-                                         : contact),
+                   dim(!now.job            ? tr("This job was deleted.")
+                       : contact.isEmpty() ? tr("This customer has no phone number or email yet. Copy the message, or add them "
+                                                "to the customer.")
+                                           : contact),
                    when(store().settings().emailReady() && !now.email.isEmpty(), attachBox),
                },
                12},
@@ -154,7 +160,7 @@ Flow MessageDialog::pick(MessageKind kind) {
         if (!co_await confirm(this, question) || !here) co_return;
     }
     m_kind = kind;
-    m_text.setText(textOf(kind));
+    showReadyMade();
     rebuild();
 }
 

@@ -149,7 +149,16 @@ TEST_F(Messages, anotherKindReplacesOnlyWhatNobodyWrote) {
     start(showMessageDialog(&desk, jobId, MessageKind::received));
     click("Ready to collect");
     EXPECT_THAT(text(), HasSubstr("ready"));
+    const auto rename = [&](const QString& name) {  // on another PC
+        Customer customer = store->customers().at(0);
+        customer.name = name;
+        store->upsertCustomer(customer);
+        drive::settle();
+    };
+    rename("Hanne Berg");
+    EXPECT_THAT(text(), HasSubstr("Hanne"));
     type("Message", "My own words");
+    rename("Anna Berg");
     click("Device received");
     ASSERT_TRUE(shows("Replace your message?"));
     click("Cancel");
@@ -162,6 +171,9 @@ TEST_F(Messages, anotherKindReplacesOnlyWhatNobodyWrote) {
     drive::grab(desk, "message_long");
     type("Message", " ");
     EXPECT_FALSE(drive::find(desk, "SMS")->isEnabled());
+    store->deleteJob(jobId);
+    drive::settle();
+    EXPECT_TRUE(shows("This job was deleted."));
     click("Copy");
     EXPECT_TRUE(shows("Message copied"));
 }
