@@ -92,7 +92,7 @@ json::value sum(const json::value& main, const json::value& theirs, const json::
 
 class Merge {
 public:
-    explicit Merge(bool theirsNewer) : m_theirsNewer(theirsNewer) {}
+    Merge(bool theirsNewer, bool sameDeliveries) : m_theirsNewer(theirsNewer), m_sameDeliveries(sameDeliveries) {}
 
     /// `before` may be nullptr: unknown.
     json::object objects(const std::string& where, const json::object* before, const json::object& theirs,
@@ -212,6 +212,7 @@ private:
                          const json::value& main) const {
         json::value merged = takesTheirs(before ? hasBefore : nullptr, before, &theirs, &main) ? theirs : main;
         if (!before || !before->is_object() || !theirs.is_object() || !main.is_object()) return merged;
+        if (where == "orders.lines" && m_sameDeliveries) return merged;
         for (auto& entry : merged.get_object())
             if (isAmount(where, entry.key()))
                 if (const json::value* b = before->get_object().if_contains(entry.key()),
@@ -222,6 +223,7 @@ private:
     }
 
     const bool m_theirsNewer;
+    const bool m_sameDeliveries;  ///< of an order: what arrived on one side did so on the other
 };
 
 }  // namespace
@@ -237,7 +239,8 @@ QByteArray mergeRecord(const QString& collection, const QByteArray& before, cons
     const json::value b = before.isNull() ? json::value() : parse(before), t = parse(theirs.json), m = parse(main.json);
     if (!t.is_object() || !m.is_object()) return main.json;
     const json::object* origin = b.is_object() ? &b.get_object() : nullptr;
-    const Merge merge(theirs.at > main.at);
+    const Merge merge(theirs.at > main.at,
+                      same(t.get_object().if_contains("purchaseIds"), m.get_object().if_contains("purchaseIds")));
     json::object merged = merge.objects(collection.toStdString(), origin, t.get_object(), m.get_object());
     if (collection == "customers" && (isAnonymised(t.get_object()) || isAnonymised(m.get_object()))) {
         const json::object& anonymous = isAnonymised(m.get_object()) ? m.get_object() : t.get_object();

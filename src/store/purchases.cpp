@@ -188,13 +188,13 @@ std::optional<Purchase> AppStore::receiveOrder(const QString& orderId, const std
                                                const QString& purchaseId) {
     if (const Purchase* received = purchases().find(purchaseId)) return *received;
     require(Permission::reports);
-    PurchaseOrder* order = m_data.orders.edit(orderId);
-    if (!order) return {};
+    const PurchaseOrder* stored = orders().find(orderId);
+    if (!stored) return {};
+    PurchaseOrder order = *stored;
     Purchase purchase;
-    purchase.id = purchaseId;
     for (const auto& [index, count] : units) {
-        if (index < 0 || index >= order->lines.size() || count <= 0) continue;
-        OrderLine& line = order->lines[index];
+        if (index < 0 || index >= order.lines.size() || count <= 0) continue;
+        OrderLine& line = order.lines[index];
         line.received += count;
         purchase.lines << LineItem{.description = line.description,
                                    .qty = double(count),
@@ -204,17 +204,22 @@ std::optional<Purchase> AppStore::receiveOrder(const QString& orderId, const std
     }
     if (purchase.lines.isEmpty()) return {};
 
-    purchase.supplier = order->supplier;
+    const bool isAll = order.outstanding() == 0;
+    // The rest of an order arrives once: two people who book it on PCs that are apart make one purchase.
+    purchase.id = isAll ? orderId + "-rest" : purchaseId;
+    if (const Purchase* received = purchases().find(purchase.id)) return *received;
+    purchase.supplier = order.supplier;
     purchase.by = actor();
     purchase.taxRate = settings().taxRate;
     purchase.amountsIncludeTax = false;
-    purchase.reference = reference.isEmpty() ? order->number : reference;
-    purchase.notes = tr("Received on order {number}", {{"number", order->number}});
-    order->purchaseIds << purchase.id;
-    order->status = order->outstanding() > 0 ? OrderStatus::partly : OrderStatus::received;
-    if (!order->sentAt) order->sentAt = DateTime::now();
+    purchase.reference = reference.isEmpty() ? order.number : reference;
+    purchase.notes = tr("Received on order {number}", {{"number", order.number}});
+    order.purchaseIds << purchase.id;
+    order.status = isAll ? OrderStatus::received : OrderStatus::partly;
+    if (!order.sentAt) order.sentAt = DateTime::now();
+    *m_data.orders.edit(orderId) = order;
     recordPurchase(purchase);
-    log(tr("Order {number}: goods received", {{"number", order->number}}));
+    log(tr("Order {number}: goods received", {{"number", order.number}}));
     changed();
     return *purchases().find(purchase.id);
 }
