@@ -2,6 +2,7 @@
 #include "models/money.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
+#include "ui/shared/record_form.h"
 #include "ui/shared/shop.h"
 
 namespace ui {
@@ -38,6 +39,7 @@ public:
 
 protected:
     View build() override;
+    Task<bool> mayLeave() override { return mayDiscard(this, m_amount.text() != m_proposed || !m_note.isBlank()); }
 
 private:
     QString proposal() const;

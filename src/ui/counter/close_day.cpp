@@ -5,6 +5,7 @@
 #include "ui/counter/parts.h"
 #include "ui/shared/common.h"
 #include "ui/shared/main_computer.h"
+#include "ui/shared/record_form.h"
 
 namespace ui {
 namespace {
@@ -16,6 +17,7 @@ public:
 
 protected:
     View build() override;
+    Task<bool> mayLeave() override { return mayDiscard(this, !m_counted.isBlank() || !m_note.isBlank()); }
 
 private:
     View day();

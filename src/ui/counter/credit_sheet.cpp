@@ -3,6 +3,7 @@
 #include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/main_computer.h"
+#include "ui/shared/record_form.h"
 #include "ui/shared/staff_lock.h"
 
 namespace ui {
@@ -69,6 +70,7 @@ public:
 
 protected:
     View build() override;
+    Task<bool> mayLeave() override { return mayDiscard(this, !m_reason.isBlank() || !m_amount.isBlank()); }
 
 private:
     enum class Mode { whole, lines, goodwill };

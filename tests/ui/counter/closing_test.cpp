@@ -24,6 +24,9 @@ TEST_F(Closing, keepsTheCountUntilTheMainComputerIsBack) {
     EXPECT_TRUE(shows("Nothing received on this day."));
     type("Cash counted (DKK)", "499,99");
     EXPECT_TRUE(shows("Short by 0,01 kr."));
+    drive::press(window, Qt::Key_Escape);
+    EXPECT_TRUE(shows("Discard what you typed?"));
+    drive::press(window, Qt::Key_Escape);
     member.reachable = false;
     click("Close and print");
     EXPECT_TRUE(shows("Needs the main computer, which is off. Try again when it's back."));
