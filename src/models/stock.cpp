@@ -51,6 +51,10 @@ struct Codec<PurchaseOrder> {
         field("by", &PurchaseOrder::by), field("createdAt", &PurchaseOrder::createdAt),
         field("sentAt", &PurchaseOrder::sentAt, OmitDefault), field("expectedAt", &PurchaseOrder::expectedAt, OmitDefault),
         field("purchaseIds", &PurchaseOrder::purchaseIds));
+    static void finish(PurchaseOrder& order, const boost::json::object&) {
+        // Each of two PCs may have booked a part of what was left.
+        if (order.status == OrderStatus::partly && order.outstanding() == 0) order.status = OrderStatus::received;
+    }
 };
 TL_CODEC(PurchaseOrder)
 

@@ -252,23 +252,25 @@ TEST_F(StayInStep, ALineOnItsWayKeepsNoNameOfWhoWasAnonymised) {
     for (const ActivityEntry& line : main->activity()) EXPECT_FALSE(line.text.contains("Anna")) << qPrintable(line.text);
 }
 
-TEST_F(StayInStep, TheRestOfAnOrderArrivesOnce) {
-    PurchaseOrder order = main->newOrder("Partsline");
-    order.lines << OrderLine{.itemId = "cable", .description = "Cable", .qty = 7, .unitCost = 2};
-    main->saveOrder(order);
-    main->markOrderSent(order.id);
-    shop.settle();
-    // On each of the two PCs: a parcel each, the rest of the order, and nothing more.
-    for (const auto& [units, received] : {std::pair(1, 2), {2, 6}, {1, 7}}) {
+TEST_F(StayInStep, WhatTwoPeopleReceiveOfAnOrder) {
+    int stock = main->item("cable")->stock, purchases = 0;
+    // Both booked all of it, or a parcel each.
+    for (const auto& [ordered, units, made] : {std::tuple(3, 3, 1), {2, 1, 2}}) {
+        PurchaseOrder order = main->newOrder("Partsline");
+        order.lines << OrderLine{.itemId = "cable", .description = "Cable", .qty = ordered, .unitCost = 2};
+        main->saveOrder(order);
+        main->markOrderSent(order.id);
+        shop.settle();
         shop.disconnect(member);
         main->receiveOrder(order.id, {{0, units}}, {});
         member->receiveOrder(order.id, {{0, units}}, {});
         shop.settle();
         expectAllAgree();
-        EXPECT_EQ(main->orders().find(order.id)->lines[0].received, received);
-        EXPECT_EQ(main->item("cable")->stock, 10 + received);
+        EXPECT_EQ(main->orders().find(order.id)->lines[0].received, ordered);
+        EXPECT_EQ(main->orders().find(order.id)->status, OrderStatus::received);
+        EXPECT_EQ(main->item("cable")->stock, stock += ordered);
+        EXPECT_EQ(main->purchases().size(), purchases += made);
     }
-    EXPECT_EQ(main->purchases().size(), 5);
 }
 
 TEST_F(StayInStep, TwoJobsOfOneVisitorAreTold) {
