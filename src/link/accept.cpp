@@ -142,6 +142,12 @@ public:
         }
     }
 
+    /// What a member deleted under a temporary number may come back: as what this PC knows.
+    void giveBack(const QList<RecordEdit>& deleted) {
+        for (const Place& place : placesToFill(deleted))
+            if (isTemporary(place.number) && !place.known.isEmpty()) m_numbers[place.owner][place.number] = place.known;
+    }
+
     /// The record with real numbers, wherever it mentions them.
     QByteArray apply(const RecordKey& key, const QByteArray& text) {
         if (text.isNull() || (m_numbers.isEmpty() && !mentionsOne(text))) return text;
@@ -353,6 +359,10 @@ Acceptance MainSync::accept(const QString& device, const QString& deviceName, co
         return result;
     }
 
+    QList<RecordEdit> deleted;
+    for (const RecordChange& change : changes)
+        if (!change.last.isNull()) deleted << RecordEdit{change.key, {}, ownForm(change.key, change.last)};
+    numbering.giveBack(deleted);
     for (RecordEdit& record : merged) {
         record.now = numbering.apply(record.key, record.now);
         if (!record.now.isNull()) record.key = keyOf(record.key.collection, record.now);

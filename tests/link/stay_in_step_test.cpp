@@ -244,6 +244,33 @@ TEST_F(StayInStep, ATemporaryNumberGivenOutTwiceFindsNoDeletedJobsNumber) {
     EXPECT_NE(main->job(job)->number, main->sales().last().number);
 }
 
+TEST_F(StayInStep, AJobThatComesBackKeepsItsNumber) {
+    MemberPc& other = *shop.members[1];
+    main.keepCopy();
+    shop.disconnect(member);
+    const QString job = member->createJob("anna", {}, "Broken").id;
+    member.save();
+    member.keepCopy();
+    shop.settle();
+    const auto write = [&](const QString& findings) { other->editJob(job, [&](Job& j) { j.findings = findings; }); };
+    main.putBack();  // it forgets the job, and which number it gave for the temporary one
+    write("Wet");
+    shop.settle();
+    member.putBack();  // and this one forgets that there is a real one
+    member->addNote(job, "Tested");
+    shop.connect(member);
+    member.hear();
+    member->deleteJob(job);
+    shop.disconnect(other);
+    write("Wet and cold");
+    shop.connect(member);  // what it said before was lost on the way
+    for (int i = 0; i < 3; ++i) member.hear(), main.hear(member.line);
+    shop.settle();
+    expectAllAgree();
+    ASSERT_TRUE(main->job(job));
+    EXPECT_FALSE(AppStore::isTempNumber(main->job(job)->number)) << qPrintable(main->job(job)->number);
+}
+
 TEST_F(StayInStep, ALineOnItsWayKeepsNoNameOfWhoWasAnonymised) {
     member->addAppointment(DateTime::now(), "anna", {}, 30, "Visit");
     member.push();
