@@ -3,7 +3,7 @@
 #include "models/record_search.h"
 #include "util/numbers.h"
 
-/// Finds customers by some of their texts, and by the digits of their phone number as phoneMatches() does.
+/// Finds customers by some of their texts, and by at least three digits of their phone number.
 class CustomerSearch {
 public:
     explicit CustomerSearch(RecordSearch<Customer>::Texts texts) : m_texts(std::move(texts)) {}

@@ -146,16 +146,3 @@ double parseNum(const QString& text) {
     }
     return toReal(plain);
 }
-
-bool phoneMatches(const QString& phone, const QString& query) {
-    // Asked for every customer at each keystroke: nothing is allocated.
-    const auto digitsIn = [](const QString& text) {
-        QVarLengthArray<QChar, 32> digits;
-        std::ranges::copy_if(text, std::back_inserter(digits), [](QChar sign) { return sign >= u'0' && sign <= u'9'; });
-        return digits;
-    };
-    const auto digits = digitsIn(query);
-    if (digits.size() < 3) return false;
-    const auto own = digitsIn(phone);
-    return QStringView(own.data(), own.size()).contains(QStringView(digits.data(), digits.size()));
-}

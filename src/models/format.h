@@ -48,5 +48,3 @@ QString fmtBytes(qint64 n);
 
 /// Reads a number typed in any of the usual notations; 0 for what is none.
 double parseNum(const QString& text);
-/// Whether the digits of the query, at least three, occur in those of the number.
-bool phoneMatches(const QString& phone, const QString& query);

@@ -38,8 +38,6 @@ enum class Destination {
 Notifier<std::optional<Destination>>& shellGoTo();
 /// What the Jobs page shall open with, such as "late"; it takes the request when it is shown.
 Notifier<QString>& jobFilterRequest();
-/// How many jobs that shows.
-int countJobs(const QString& filter);
 /// The groups of the Settings page, in its order.
 enum class SettingsTopic { shop, money, documents, team, repairs, data, advanced };
 /// The one that it shall open.

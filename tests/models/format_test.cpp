@@ -158,10 +158,4 @@ TEST_F(FormatTest, Bytes) {
     for (const auto& [n, expected] : cases) EXPECT_EQ(fmtBytes(n), expected);
 }
 
-TEST_F(FormatTest, FindsPhoneNumbersByTheirDigits) {
-    EXPECT_TRUE(phoneMatches("+45 12 34-56 78", "1234 5"));
-    EXPECT_FALSE(phoneMatches("+45 12 34-56 78", "12")) << "two digits say too little";
-    EXPECT_FALSE(phoneMatches("+45 12 34-56 78", "1245"));
-}
-
 }  // namespace

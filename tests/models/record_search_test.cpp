@@ -43,7 +43,8 @@ TEST(CustomerSearch, findsDigitsOfAPhoneNumberHoweverItIsWritten) {
     EXPECT_EQ(found("12"), std::pair(false, true)) << "two digits are looked for in texts alone";
     EXPECT_EQ(found("12 3"), std::pair(true, false));
     EXPECT_EQ(found("12"), std::pair(false, true)) << "and stay so when a letter is taken back";
-    EXPECT_EQ(found("12 345"), std::pair(true, false));
+    EXPECT_EQ(found("1234 5"), std::pair(true, false));
+    EXPECT_EQ(found("1245"), std::pair(false, false));
 }
 
 }  // namespace

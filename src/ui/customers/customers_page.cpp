@@ -1,5 +1,5 @@
-#include "models/format.h"
 #include "models/customer_search.h"
+#include "models/format.h"
 #include "ui/customers/record_list.h"
 #include "ui/pages.h"
 #include "ui/shared/customers_and_devices.h"

@@ -11,15 +11,16 @@ namespace ui {
 /// Jobs that the sidebar counts, and the filter that shows them.
 struct JobList {
     const char *label, *filter;
+    int Attention::*count;
     QColor dot;
     bool alarms = false;  // its number has the dot's colour while there are any
 };
 
 namespace {
 
-const JobList late{TL_TEXT("Late"), "late", color::errorSoft, true};
-const JobList waiting{TL_TEXT("Waiting for customer"), "approval", color::notice};
-const JobList ready{TL_TEXT("Ready to collect"), "ready", color::goodSoft};
+const JobList late{TL_TEXT("Late"), "late", &Attention::late, color::errorSoft, true};
+const JobList waiting{TL_TEXT("Waiting for customer"), "approval", &Attention::quotes, color::notice};
+const JobList ready{TL_TEXT("Ready to collect"), "ready", &Attention::ready, color::goodSoft};
 
 struct Group {
     const char* title;  // none for the first
@@ -39,6 +40,7 @@ View count(int number, QColor ink = color::dim) { return oneLine(QString::number
 }  // namespace
 
 View Sidebar::build() {
+    m_attention = attentionIn(store(), DateTime::now());
     return Scroll{Column{{
                              BrandMark{true}.pad(8, 0, 0, 10),
                              searchField(),
@@ -117,15 +119,14 @@ View Sidebar::pageRow(Destination page) {
     return row({.key = "sidebar-page-" + QString::number(int(page)),
                 .label = label,
                 .leading = Icon{iconOf(page), 19, selected ? color::accentSoft : color::dim},
-                .trailing = isJobs ? count(countJobs("active"))
-                                   : View(oneLine(keys, type::tiny, color::faint)),
+                .trailing = isJobs ? count(m_attention.open) : View(oneLine(keys, type::tiny, color::faint)),
                 .selected = selected,
                 .tooltip = keys.isEmpty() ? QString() : withKey(label, keys),
                 .choose = [page] { shellGoTo().set(page); }});
 }
 
 View Sidebar::jobsRow(const JobList& list) {
-    const int jobs = countJobs(list.filter);
+    const int jobs = m_attention.*list.count;
     return row({.key = QStringLiteral("sidebar-list-") + list.filter,
                 .label = tr(list.label),
                 .leading = Tinted{Spacer{}.width(7).height(7), list.dot, 4}.width(7).height(7).pad(6, 0, 6, 0),

@@ -1,4 +1,5 @@
 #pragma once
+#include "insights/attention.h"
 #include "ui/pages.h"
 #include "ui/shared/shop.h"
 
@@ -30,6 +31,7 @@ private:
 
     Shell* const m_shell;
     const bool m_tall;
+    Attention m_attention;  ///< as it is shown
 };
 
 }  // namespace ui

@@ -60,12 +60,4 @@ JobsRequest readJobsRequest(const QString& text) {
     return {.selection = text.startsWith(stage) ? stageNamed(text.mid(stage.size())) : std::nullopt};
 }
 
-int countJobs(const QString& filter) {
-    static const QHash<QString, int Attention::*> counts{{"active", &Attention::open},
-                                                         {"late", &Attention::late},
-                                                         {"approval", &Attention::quotes},
-                                                         {"ready", &Attention::ready}};
-    return attentionIn(store(), DateTime::now()).*counts.value(filter);
-}
-
 }  // namespace ui
