@@ -30,7 +30,7 @@ QList<QStringList> samplesOf(const Table& table) {
     return samples;
 }
 
-QString withoutBlanks(const QString& text) {
+QString lettersOf(const QString& text) {
     QString result = text.toLower();
     result.removeIf([](QChar c) { return c.isSpace(); });
     return result;
@@ -38,7 +38,7 @@ QString withoutBlanks(const QString& text) {
 
 /// Two writings of one phone number or name are the same.
 QString contactKey(const QString& text) {
-    QString result = withoutBlanks(text);
+    QString result = lettersOf(text);
     result.removeIf([](QChar c) { return QStringView(u"-+()").contains(c); });
     return result;
 }
@@ -307,7 +307,7 @@ Customer customerOf(const QStringList& cells, const QList<CustomerImport::Field>
                       .phone = phonesOf(row),
                       .address = addressOf(cells, mapping),
                       .notes = row.joined(notes),
-                      .ean = withoutBlanks(row.first(eInvoiceNumber))};
+                      .ean = lettersOf(row.first(eInvoiceNumber))};
     // Lists with one column for all repeat a person's own name as that of the contact.
     for (const QString& contactPerson : QStringList{row.joined(contact)} + names)
         if (isGiven(contactPerson) && itemKey(contactPerson) != itemKey(customer.name)) {
@@ -341,7 +341,7 @@ Imported<Customer> CustomerImport::build(const Table& table, bool header, const 
     const auto keysOf = [](const Customer& customer) {
         QStringList keys;
         for (const QString& number : customer.phone.split(',')) keys << contactKey(customer.name) + '|' + contactKey(number);
-        if (!customer.email.isEmpty()) keys << withoutBlanks(customer.email);
+        if (!customer.email.isEmpty()) keys << lettersOf(customer.email);
         return keys;
     };
     for (const Customer& customer : existing)

@@ -4,7 +4,7 @@ using namespace ui;
 
 namespace {
 
-enum class Speed { Normal, Express, Overnight };
+enum class Shipping { Normal, Express, Overnight };
 
 /// Every element in every state, for the eye.
 class Gallery : public Screen {
@@ -42,9 +42,9 @@ private:
                      Row{{CheckBox{"Print receipt", true, [](bool) {}}, CheckBox{"By post", false, [](bool) {}}}},
                      Wrap{{Chip{"Case", true, nothing}, Chip{"Charger", false, nothing},
                            Chip{"SIM card", false, nothing, "sim_card"}, Chip{"Disabled", false, {}}}},
-                     Segmented<Speed>{Speed::Express,
-                                      {{Speed::Normal, "Normal"}, {Speed::Express, "Express"}, {Speed::Overnight, "Overnight"}},
-                                      [](Speed) {}},
+                     Segmented<Shipping>{Shipping::Express,
+                                      {{Shipping::Normal, "Normal"}, {Shipping::Express, "Express"}, {Shipping::Overnight, "Overnight"}},
+                                      [](Shipping) {}},
                      TabBar{{"Overview", "Check-in", "Money"}, 0, [](int) {}}});
     }
     View fields() {
@@ -55,8 +55,8 @@ private:
              Field{.value = &price, .label = "Price", .input = Input::Number, .suffix = "EUR"},
              Field{.value = &notes, .label = "Problem", .lines = 3},
              Field{.value = &wrong, .label = "E-mail", .error = "Type a full address."},
-             Picker<Speed>{"Speed", Speed::Normal, {{Speed::Normal, "Normal"}, {Speed::Express, "Express"}}, [](Speed) {}},
-             Picker<Speed>{"Nothing chosen", {}, {{Speed::Normal, "Normal"}}, [](Speed) {}}});
+             Picker<Shipping>{"Speed", Shipping::Normal, {{Shipping::Normal, "Normal"}, {Shipping::Express, "Express"}}, [](Shipping) {}},
+             Picker<Shipping>{"Nothing chosen", {}, {{Shipping::Normal, "Normal"}}, [](Shipping) {}}});
     }
     View texts() {
         return card("Texts", {Text{"Headline", type::headline}, Text{"Title", type::title}, Text{"Section", type::section},

@@ -18,7 +18,7 @@ AppSettings shopWith(const QString& provider) {
     return settings;
 }
 
-std::string failureOf(const AppSettings& settings, const QString& number = "12 34 56 78") {
+std::string failedText(const AppSettings& settings, const QString& number = "12 34 56 78") {
     try {
         await(sendSms(settings, number, "Hi Zoë & co"));
     } catch (const SmsException& error) {
@@ -34,14 +34,14 @@ protected:
 };
 
 TEST_F(Sms, SpeaksTheFormOfEachProvider) {
-    EXPECT_EQ(failureOf(shopWith("twilio")), "");
+    EXPECT_EQ(failedText(shopWith("twilio")), "");
     EXPECT_EQ(client.asked.toEncoded(), "https://api.twilio.com/2010-04-01/Accounts/AC%2F1/Messages.json");
     EXPECT_TRUE(server.request.startsWith("POST /2010-04-01/Accounts/AC%2F1/Messages.json HTTP/1.1\r\n"));
     EXPECT_TRUE(server.request.contains("Authorization: Basic " + QByteArray("AC/1:key").toBase64() + "\r\n"));
     EXPECT_EQ(server.body(), "To=%2B4512345678&From=Fixit&Body=Hi+Zo%C3%AB+%26+co");
 
     server.request.clear();
-    EXPECT_EQ(failureOf(shopWith("gatewayapi-eu")), "");
+    EXPECT_EQ(failedText(shopWith("gatewayapi-eu")), "");
     EXPECT_EQ(client.asked, QUrl("https://gatewayapi.eu/rest/mtsms"));
     EXPECT_TRUE(server.request.contains("Authorization: Token key\r\n"));
     EXPECT_EQ(server.body(), R"({"sender":"Fixit","message":"Hi Zoë & co","encoding":"UCS2","recipients":[{"msisdn":4512345678}]})");
@@ -49,7 +49,7 @@ TEST_F(Sms, SpeaksTheFormOfEachProvider) {
     server.request.clear();
     AppSettings nameless = shopWith("gatewayapi");
     nameless.smsSender = " ";
-    EXPECT_EQ(failureOf(nameless), "");
+    EXPECT_EQ(failedText(nameless), "");
     EXPECT_EQ(client.asked, QUrl("https://gatewayapi.com/rest/mtsms"));
     EXPECT_EQ(server.body(), R"({"message":"Hi Zoë & co","encoding":"UCS2","recipients":[{"msisdn":4512345678}]})");
 }
@@ -84,13 +84,13 @@ TEST_F(Sms, SaysWhyAMessageDidNotGoOut) {
     };
     for (const auto& [status, body, message] : answers) {
         server.answer = HttpTestServer::answerWith(status, body);
-        EXPECT_EQ(failureOf(shopWith("gatewayapi")), message);
+        EXPECT_EQ(failedText(shopWith("gatewayapi")), message);
     }
     server.losesAnswers = true;
-    EXPECT_EQ(failureOf(shopWith("gatewayapi")),
+    EXPECT_EQ(failedText(shopWith("gatewayapi")),
               "The SMS may have been sent: the connection broke before the provider answered.");
     server.close();
-    EXPECT_EQ(failureOf(shopWith("gatewayapi")), "Could not reach the SMS provider. Check the internet connection.");
+    EXPECT_EQ(failedText(shopWith("gatewayapi")), "Could not reach the SMS provider. Check the internet connection.");
 }
 
 TEST_F(Sms, WhoeverEndsTheProgramWaitsForWhatGoesOut) {
@@ -106,8 +106,8 @@ TEST_F(Sms, WhoeverEndsTheProgramWaitsForWhatGoesOut) {
 }
 
 TEST_F(Sms, AsksNobodyWhenItCannotBeSent) {
-    EXPECT_EQ(failureOf(AppSettings()), "Set up an SMS provider in Settings first.");
-    EXPECT_EQ(failureOf(shopWith("twilio"), "none"), "The customer has no usable phone number.");
+    EXPECT_EQ(failedText(AppSettings()), "Set up an SMS provider in Settings first.");
+    EXPECT_EQ(failedText(shopWith("twilio"), "none"), "The customer has no usable phone number.");
     EXPECT_TRUE(client.asked.isEmpty());
 }
 

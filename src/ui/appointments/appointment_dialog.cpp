@@ -74,18 +74,16 @@ Picker<QString> AppointmentDialog::devicePicker() {
 // ---- what the user does ---------------------------------------------------------------------
 
 Flow AppointmentDialog::chooseDay() {
-    const Alive here(this);
     const QDate today = dayOf(DateTime::now());
     const auto day = co_await pickDate(this, {.initial = dayOf(m_visit.at), .first = today, .last = {today.year() + 2, 1, 1}});
-    if (!day || !here) co_return;
+    if (!day) co_return;
     m_visit.at = momentOf(*day, timeOf(m_visit.at));
     rebuild();
 }
 
 Flow AppointmentDialog::chooseTime() {
-    const Alive here(this);
     const auto time = co_await pickTime(this, {.initial = timeOf(m_visit.at)});
-    if (!time || !here) co_return;
+    if (!time) co_return;
     m_visit.at = momentOf(dayOf(m_visit.at), *time);
     rebuild();
 }

@@ -140,10 +140,8 @@ private:
         Markup mark = *std::exchange(m_draft, std::nullopt);
         mark.to = part(at);
         if (QLineF(mark.from, mark.to).length() <= 0.02) {
-            const Alive here(this);
             const auto text =
                 co_await promptText(this, {.title = tr("Text on the picture"), .label = tr("Text"), .confirmLabel = tr("Add")});
-            if (!here) co_return;
             rebuild();
             if (!text || text->trimmed().isEmpty()) co_return;
             mark.text = text->trimmed();

@@ -64,7 +64,6 @@ View GiveBackDialog::ways(const Job& job) {
                         m_method = method;
                         m_amount.setError({});
                         rebuild();
-                        focusIn("give");  // so that Enter goes on
                     }};
     };
     const Customer* customer = store().customer(job.customerId);

@@ -39,7 +39,6 @@ public:
 
 protected:
     View build() override;
-    Task<bool> mayLeave() override { return mayDiscard(this, m_amount.text() != m_proposed || !m_note.isBlank()); }
 
 private:
     QString proposal() const;
@@ -65,7 +64,6 @@ View PaymentDialog::build() {
         return Chip{settings.methodLabel(method), method == m_method, [this, method] {
                         m_method = method;
                         rebuild();
-                        focusIn("save");  // so that Enter goes on
                     }};
     };
     const auto methods = [&] { return Column{{dim(tr("Method")), Wrap{each(moneyMethods(), chip)}}}; };
@@ -91,10 +89,9 @@ QString PaymentDialog::proposal() const {
 }
 
 Flow PaymentDialog::changeDate() {
-    const Alive here(this);
     const std::optional<QDate> picked = co_await pickDate(
         this, {.title = tr("Change date"), .initial = dayOf(m_day), .last = dayOf(DateTime::now().dayAfter(1))});
-    if (!picked || !here) co_return;
+    if (!picked) co_return;
     m_day = momentOf(*picked);
     rebuild();
 }

@@ -31,7 +31,7 @@ protected:
 
 private:
     View bottomBar();
-    Flow finishCheckIn(bool withSignature);
+    Task<> finishCheckIn(bool withSignature);
     Task<bool> mayFollowAnother();
     bool isReady();
     QString save(bool isSigned);
@@ -61,9 +61,7 @@ CheckInPage::CheckInPage(const QString& customerId, const QString& deviceId, con
     });
     store().onChange(this, [this] { m_form.noticeDeletion(); });
     m_form.goOn();
-    shortcut(finishKey, [this] {
-        if (!m_saving) finishCheckIn(false);
-    });
+    shortcut(finishKey, [this] { return finishCheckIn(false); });
 }
 
 // ---- what it shows --------------------------------------------------------------------------
@@ -100,7 +98,7 @@ View CheckInPage::build() {
 
 View CheckInPage::bottomBar() {
     const auto finishing = [this](bool withSignature) {
-        return m_saving ? Action() : Action([this, withSignature] { finishCheckIn(withSignature); });
+        return m_saving ? Action() : Action([this, withSignature] { return finishCheckIn(withSignature); });
     };
     const auto setPrint = [this](bool on) {
         m_print = on;
@@ -170,9 +168,9 @@ Task<bool> CheckInPage::mayFollowAnother() {
                .cancelLabel = tr("Keep editing")});
 }
 
-Flow CheckInPage::finishCheckIn(bool withSignature) {
+Task<> CheckInPage::finishCheckIn(bool withSignature) {
     const Alive here(this);
-    if (!isReady()) co_return;
+    if (m_saving || !isReady()) co_return;
     QByteArray signature;
     if (withSignature) {
         Navigator::of(this).closeSnack();  // "Start fresh" is not for the customer, who now holds the pen

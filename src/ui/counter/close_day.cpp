@@ -17,7 +17,6 @@ public:
 
 protected:
     View build() override;
-    Task<bool> mayLeave() override { return mayDiscard(this, !m_counted.isBlank() || !m_note.isBlank()); }
 
 private:
     View day();
@@ -95,11 +94,10 @@ View CloseDayDialog::drawer(const DayTakings& takings) {
 }
 
 Flow CloseDayDialog::chooseDay() {
-    const Alive here(this);
     const std::optional<QDate> picked = co_await pickDate(
         this,
         {.title = tr("Other day"), .initial = dayOf(m_day), .last = dayOf(DateTime::now())});
-    if (!picked || !here) co_return;
+    if (!picked) co_return;
     m_day = momentOf(*picked);
     rebuild();
 }

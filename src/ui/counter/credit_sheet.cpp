@@ -70,7 +70,6 @@ public:
 
 protected:
     View build() override;
-    Task<bool> mayLeave() override { return mayDiscard(this, !m_reason.isBlank() || !m_amount.isBlank()); }
 
 private:
     enum class Mode { whole, lines, goodwill };

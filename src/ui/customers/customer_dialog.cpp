@@ -106,7 +106,6 @@ View CustomerDialog::languagePicker() {
 }
 
 Flow CustomerDialog::save() {
-    const Alive here(this);
     TextValue& name = m_texts[&Customer::name];
     if (!name.check()) {
         name.focus();
@@ -114,7 +113,7 @@ Flow CustomerDialog::save() {
     }
     if (m_isNew) {
         const std::optional<QString> known = co_await askWhetherKnown();
-        if (!known || !here) co_return;
+        if (!known) co_return;
         if (!known->isEmpty()) co_return finish(*known);
     }
     if (!mayWrite(this)) co_return;

@@ -90,9 +90,7 @@ private:
     Flow unlock() {
         if (m_code.isBlank()) co_return close();
         if (std::exchange(m_busy, true)) co_return;
-        const Alive here(this);
         const bool right = co_await store().checkRecoveryCode(m_code.text());
-        if (!here) co_return;
         m_busy = false;
         if (!right)
             co_return m_code.setError(store().recoveryWait() > DateTime::Duration::zero() ? tooManyTries()
@@ -222,12 +220,10 @@ void LockScreen::erase() {
 
 Flow LockScreen::submit() {
     if (m_person.isEmpty() || m_pin.isEmpty() || m_busy) co_return;
-    const Alive here(this);
     const QString person = m_person;
     m_busy = true;
     rebuild();
     const bool right = co_await store().signIn(person, m_pin);
-    if (!here) co_return;
     m_busy = false;
     rebuild();
     if (right || person != m_person) co_return;

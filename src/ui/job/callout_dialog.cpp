@@ -15,7 +15,6 @@ public:
 
 protected:
     View build() override;
-    Task<bool> mayLeave() override { return mayDiscard(this, !m_distance.isBlank()); }
 
 private:
     static const AppSettings& settings() { return store().settings(); }

@@ -20,8 +20,8 @@ private:
     View unlockSecret(const Job& job);
     View terms(const Job& job);
 
-    Flow addPhotos();
-    Flow sign();
+    Task<> addPhotos();
+    Task<> sign();
     Flow changeUnlockKind(UnlockKind kind);
     Flow drawPattern();
     void acceptTerms(const QStringList& terms, bool accepted);

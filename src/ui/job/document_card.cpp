@@ -42,7 +42,7 @@ protected:
 
 private:
     using Way = Task<> (DocumentCard::*)(FinishedDocument);
-    Flow run(Way way);
+    Task<> run(Way way);
     Task<> print(FinishedDocument document) { co_await ReportService::preview(store(), document); }
     Task<> share(FinishedDocument document) { co_await shareDocument(this, document); }
     Task<> save(FinishedDocument document);
@@ -59,7 +59,7 @@ private:
 View DocumentCard::build() {
     const Job* job = store().job(m_jobId);
     const bool isSaved = !m_savedPath.isEmpty() && job && job->updatedAt == m_savedAs;
-    const auto offer = [this](Way way) { return m_enabled && !m_busy ? Action([this, way] { run(way); }) : Action(); };
+    const auto offer = [this](Way way) { return m_enabled && !m_busy ? Action([this, way] { return run(way); }) : Action(); };
     const View texts =
         Column{{Text{tr(m_document.title()), type::label.bold()}, dim(m_note.isEmpty() ? tr(m_document.description()) : m_note)},
                2}
@@ -84,7 +84,7 @@ View DocumentCard::build() {
 }
 
 /// One way out at a time: the buttons wait until it has ended.
-Flow DocumentCard::run(Way way) {
+Task<> DocumentCard::run(Way way) {
     const Alive here(this);
     const Caller page(this);
     m_busy = true;

@@ -22,10 +22,6 @@ public:
 
 protected:
     View build() override;
-    Task<bool> mayLeave() override {
-        const bool edited = m_qty.isEdited() || m_price.isEdited() || m_cost.isEdited() || m_isPart != m_line.isPart;
-        return mayDiscard(this, edited || m_texts.typed());
-    }
 
 private:
     View partFields();

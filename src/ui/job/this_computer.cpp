@@ -31,7 +31,7 @@ protected:
     View build() override;
 
 private:
-    Flow scan();
+    Task<> scan();
     Flow touchTest();
     Flow screenTest();
     /// A test of the display: its result goes to the first check of the job that suits, or to a new one.
@@ -44,7 +44,7 @@ private:
 View ThisComputer::build() {
     const QString scanLabel = tr("Scan this {platform} device", {{"platform", DiagnosticsEngine::platform()}});
     return Column{{m_scanning ? View(Row{{ProgressRing{.size = 18}, OutlinedButton{tr("Scanning…"), {}}.expand().fill()}, 10})
-                              : OutlinedButton{scanLabel, [this] { scan(); }, "radar"}.fill(),
+                              : OutlinedButton{scanLabel, [this] { return scan(); }, "radar"}.fill(),
                    ResponsiveGrid{{OutlinedButton{tr("Screen test"), [this] { screenTest(); }}.fill(),
                                    OutlinedButton{tr("Touch test"), [this] { touchTest(); }}.fill()},
                                   int(120 * textScale()),
@@ -52,7 +52,7 @@ View ThisComputer::build() {
                   8};
 }
 
-Flow ThisComputer::scan() {
+Task<> ThisComputer::scan() {
     const Alive here(this);
     const Caller page(this);
     const QString jobId = m_jobId;  // it counts, and is told, also when the tab is left
@@ -106,9 +106,8 @@ void ThisComputer::record(const CheckResult& test, const std::vector<std::functi
 }
 
 Flow ThisComputer::touchTest() {
-    const Alive here(this);
     const auto passed = co_await showTouchTest(this);
-    if (!passed || !here) co_return;
+    if (!passed) co_return;
     record({.category = display,
             .label = TL_TEXT("Touchscreen grid test"),
             .status = *passed ? CheckStatus::pass : CheckStatus::fail,
@@ -118,11 +117,9 @@ Flow ThisComputer::touchTest() {
 }
 
 Flow ThisComputer::screenTest() {
-    const Alive here(this);
     co_await showColorTest(this);
-    if (!here) co_return;
     const auto verdict = co_await showDialog<DisplayVerdict>(this);
-    if (!verdict || !here) co_return;
+    if (!verdict) co_return;
     record({.category = display,
             .label = TL_TEXT("Display colour test"),
             .status = *verdict,

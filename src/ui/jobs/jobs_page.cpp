@@ -290,9 +290,8 @@ Flow JobsPage::printLabel() {
 }
 
 Flow JobsPage::scan() {
-    const Alive here(this);
     const std::optional<QString> code = co_await scanCode(this);
-    if (!code || !here) co_return;
+    if (!code) co_return;
     openCode(*code);
 }
 

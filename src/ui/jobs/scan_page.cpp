@@ -103,10 +103,8 @@ void ScanPage::look(const QImage& picture) {
 
 /// Reading takes longer than the next picture does: those that come meanwhile are only shown.
 Flow ScanPage::read(QImage picture) {
-    const Alive here(this);
     m_reading = true;
     const QStringList texts = co_await onWorker([picture] { return readCodes(picture); });
-    if (!here) co_return;
     m_reading = false;
     if (!texts.isEmpty()) finish(texts.first());
 }

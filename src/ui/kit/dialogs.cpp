@@ -172,6 +172,14 @@ Task<bool> confirm(QWidget* from, Question question) {
     co_return (co_await showDialog<QuestionDialog>(from, std::move(question))).value_or(false);
 }
 
+Task<bool> mayDiscard(QWidget* from, bool typed) {
+    if (!typed) co_return true;
+    co_return co_await confirm(from, {.title = ::tr("Discard what you typed?"),
+                                      .message = ::tr("Nothing has been saved yet."),
+                                      .confirmLabel = ::tr("Discard"),
+                                      .destructive = true});
+}
+
 Task<std::optional<QString>> promptText(QWidget* from, TextQuestion question) {
     co_return co_await showDialog<TextDialog>(from, std::move(question));
 }

@@ -91,9 +91,8 @@ private:
         sixDigits.match(code).hasMatch() ? void(join(JoinInvite::typed(code))) : fail(askForDigits());
     }
     Flow scan() {
-        const Alive here(this);
         const auto code = co_await scanCode(this, tr("Join my shop"), tr("Point the camera at the code on the main computer"));
-        if (!code || !here) co_return;
+        if (!code) co_return;
         const auto invite = JoinInvite::fromQr(*code);
         invite ? void(join(*invite)) : fail(tr("This is not the code with which a device joins a shop."));
     }

@@ -67,13 +67,11 @@ private:
         if (m_busy) co_return;  // Enter once more
         if (store().lockEnabled() && !std::exchange(m_asksPin, true)) co_return rebuild();
         if (store().lockEnabled()) {
-            const Alive here(this);
             m_busy = true;
             m_pin.setError({});
             rebuild();
             const StaffProfile* profile = store().profileOf(m_owner);
             const bool right = profile && profile->owner && co_await store().checkPin(m_owner, m_pin.trimmed());
-            if (!here) co_return;
             m_busy = false;
             if (!right) {
                 m_pin.clear();

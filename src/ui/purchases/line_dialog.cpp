@@ -13,10 +13,6 @@ public:
 
 protected:
     View build() override;
-    Task<bool> mayLeave() override {
-        const bool edited = m_qty.isEdited() || m_price.isEdited() || m_itemId != m_shown.itemId;
-        return mayDiscard(this, edited || m_description.text() != m_shown.description);
-    }
 
 private:
     void save();

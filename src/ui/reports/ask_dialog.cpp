@@ -84,7 +84,6 @@ View AskDialog::conversation() {
 }
 
 Flow AskDialog::ask(QString question) {
-    const Alive here(this);
     if (question.isEmpty() || !m_pending.isEmpty()) co_return;
     m_pending = question;
     m_error.clear();
@@ -98,7 +97,6 @@ Flow AskDialog::ask(QString question) {
     } catch (...) {
         error = friendlyError(std::current_exception());
     }
-    if (!here) co_return;
     if (error.isEmpty()) m_history << Exchange{question, answer};
     m_error = error;
     m_pending.clear();

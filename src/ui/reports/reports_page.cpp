@@ -52,7 +52,6 @@ View ReportsPage::periods(const BusinessReport& report) {
 }
 
 Flow ReportsPage::pickDays() {
-    const Alive here(this);
     const QDate today = dayOf(DateTime::now());
     const DateRange thisMonth{QDate(today.year(), today.month(), 1), today};
     const DateRangeQuestion question{.title = tr("Choose the days"),
@@ -60,7 +59,7 @@ Flow ReportsPage::pickDays() {
                                      .limits = {QDate(2000, 1, 1), QDate(today.year() + 1, 12, 31)},
                                      .text = [](QDate day) { return fmtDate(momentOf(day)); }};
     const std::optional<DateRange> days = co_await pickDateRange(this, question);
-    if (!days || !here) co_return;
+    if (!days) co_return;
     m_days = days;
     choose(m_period, ReportPeriod::custom);
 }
@@ -73,7 +72,7 @@ View ReportsPage::build() {
         return OutlinedButton{tr("Ask about your shop"), [this] { return showAskDialog(this); }, "auto_awesome"};
     };
     const auto exportAs = [this](bool asPdf) {
-        return m_isExporting ? Action() : Action([this, asPdf] { exportReport(m_figures.report(period()), asPdf); });
+        return m_isExporting ? Action() : Action([this, asPdf] { return exportReport(m_figures.report(period()), asPdf); });
     };
     const auto hours = [&] { return hoursPanel(report.from, report.to); };
     return Scroll{Column{{PageHeader{.title = tr("Reports"),
@@ -131,7 +130,7 @@ View ReportsPage::panels(const BusinessReport& report) {
 
 // ---- the report on paper and as a spreadsheet ----------------------------------------------------
 
-Flow ReportsPage::exportReport(BusinessReport report, bool asPdf) {
+Task<> ReportsPage::exportReport(BusinessReport report, bool asPdf) {
     const Alive here(this);
     const Caller page(this);       // what came of it is told also when another page is open by then
     if (m_isExporting) co_return;  // a double click

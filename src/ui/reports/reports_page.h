@@ -33,7 +33,7 @@ private:
     View tiles(const BusinessReport& report);
     View panels(const BusinessReport& report);
     Flow pickDays();
-    Flow exportReport(BusinessReport report, bool asPdf);
+    Task<> exportReport(BusinessReport report, bool asPdf);
 
     // trends.cpp
     View trends();
@@ -46,7 +46,7 @@ private:
     // service_reports.cpp
     View serviceReports();
     View reportRow(const QString& jobId);
-    Flow giveOut(QString jobId, bool prints);
+    Task<> giveOut(QString jobId, bool prints);
 
     Figures m_figures{store()};
     QTimer m_later;

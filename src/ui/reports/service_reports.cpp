@@ -34,7 +34,7 @@ View ReportsPage::reportRow(const QString& jobId) {
     const QStringList details{customer ? customer->name : tr("Customer"), label(job->status),
                               fmtMoney(job->totals(store().settings()).gross)};
     const auto button = [&](const QString& icon, const QString& text, bool prints) {
-        return IconButton{icon, text, m_isGivingOut ? Action() : Action([this, jobId, prints] { giveOut(jobId, prints); })};
+        return IconButton{icon, text, m_isGivingOut ? Action() : Action([this, jobId, prints] { return giveOut(jobId, prints); })};
     };
     const View texts =
         Column{{oneLine(title, type::label.bold()), oneLine(details.join(" · "), type::small, color::dim)}, 2}.expand();
@@ -47,7 +47,7 @@ View ReportsPage::reportRow(const QString& jobId) {
         .key(jobId);
 }
 
-Flow ReportsPage::giveOut(QString jobId, bool prints) {
+Task<> ReportsPage::giveOut(QString jobId, bool prints) {
     const Alive here(this);
     const Caller page(this);
     if (m_isGivingOut) co_return;  // a double click

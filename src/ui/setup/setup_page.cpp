@@ -196,9 +196,8 @@ QStringList SetupPage::receiptHeader() const {
 // ---- what the user does ----------------------------------------------------------------
 
 Flow SetupPage::chooseCountry() {
-    const Alive here(this);
     const CountryPreset* chosen = co_await pickCountry(this, m_country ? m_country->code : QString());
-    if (!here || !chosen) co_return;
+    if (!chosen) co_return;
     m_country = chosen;
     takeLanguage();
     focusCountry();  // also when Enter in the field above led here: Tab goes on below

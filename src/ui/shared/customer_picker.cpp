@@ -29,9 +29,8 @@ private:
     CustomerFinder m_customers;
 
     Flow addCustomer() {
-        const Alive here(this);
         const std::optional<QString> saved = co_await showCustomerDialog(this);
-        if (saved && here) finish(*saved);
+        if (saved) finish(*saved);
     }
 };
 

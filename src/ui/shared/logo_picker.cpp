@@ -54,7 +54,6 @@ View LogoPicker::build() {
 }
 
 Flow LogoPicker::choose() {
-    const Alive here(this);
     m_busy = true;
     m_error.clear();
     rebuild();
@@ -64,7 +63,6 @@ Flow LogoPicker::choose() {
     } catch (...) {
         error = tr("Could not save the logo: {error}", {{"error", friendlyError(std::current_exception())}});
     }
-    if (!here) co_return;
     m_busy = false;
     m_error = error;
     rebuild();

@@ -58,8 +58,6 @@ private:
     const QString m_shown;
 };
 
-/// The answer of such a dialog's mayLeave(): asks when something was typed.
-Task<bool> mayDiscard(QWidget* from, bool typed);
 
 namespace dialogs {
 /// Two fields beside each other, or below when the dialog is narrow.

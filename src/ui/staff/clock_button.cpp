@@ -44,7 +44,6 @@ View ClockButton::build() {
 }
 
 Flow ClockButton::press() {
-    const Alive here(this);
     const QString person = store().actor();
     if (person.isEmpty() || !mayWrite(this)) co_return;
     const TimeEntry* open = store().openTimeEntry(person);
@@ -59,7 +58,7 @@ Flow ClockButton::press() {
                            .message = tr("This ends the shift for {person} ({hours}).", {{"person", person}, {"hours", hours}}),
                            .confirmLabel = tr("Clock out")}))
         co_return;
-    if (!here || !mayWrite(this)) co_return;
+    if (!mayWrite(this)) co_return;
     // Another PC may have ended it meanwhile.
     if (const auto ended = store().clockOut(person))
         snack(this, tr("{person} clocked out ({hours})", {{"person", person}, {"hours", fmtHours(ended->duration())}}));

@@ -97,17 +97,15 @@ View TimeEntryDialog::moment(const QString& label, const QString& shown, Action 
 // ---- what the user does ---------------------------------------------------------------------
 
 Flow TimeEntryDialog::chooseStart() {
-    const Alive here(this);
     const auto start = co_await pickMoment(this, m_entry.start);
-    if (!start || !here) co_return;
+    if (!start) co_return;
     m_entry.start = *start;
     rebuild();
 }
 
 Flow TimeEntryDialog::chooseEnd() {
-    const Alive here(this);
     const auto end = co_await pickMoment(this, m_entry.end.value_or(DateTime::now()));
-    if (!end || !here) co_return;
+    if (!end) co_return;
     m_entry.end = end;
     rebuild();
 }

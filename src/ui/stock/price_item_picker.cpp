@@ -68,9 +68,8 @@ View PriceItemPicker::nothingFound() {
 }
 
 Flow PriceItemPicker::addItem() {
-    const Alive here(this);
     const std::optional<QString> added = co_await showPriceItemDialog(this);
-    if (added && here) finish(*added);
+    if (added) finish(*added);
 }
 
 }  // namespace

@@ -22,7 +22,6 @@ protected:
                            {TextButton{tr("Cancel"), [this] { close(); }}, Button{tr("Save"), [this] { save(); }}},
                            420};
     }
-    Task<bool> mayLeave() override { return mayDiscard(this, !m_text.isBlank()); }
 
 private:
     DateTime at() const { return momentOf(dayOf(DateTime::now()), m_time); }

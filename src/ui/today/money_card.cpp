@@ -46,7 +46,6 @@ protected:
                             TextButton{tr("Cancel"), [this] { close(); }}, Button{tr("Save"), saveTyped}},
                            360};
     }
-    Task<bool> mayLeave() override { return mayDiscard(this, m_goal.text() != m_before); }
 
 private:
     void save(double goal) {

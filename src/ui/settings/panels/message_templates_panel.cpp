@@ -26,7 +26,6 @@ private:
     }
 
     Flow reset() {
-        const Alive here(this);
         const QString* own = store().settings().messageTemplates.find(nameOf(m_kind));
         if (!own) co_return;
         const bool isLost = !own->trimmed().isEmpty() && own->trimmed() != defaultTemplate(m_kind).trimmed();
@@ -36,7 +35,7 @@ private:
                        .message = tr("Your own text for \"{name}\" is replaced by the standard one.", {{"name", label(m_kind)}}),
                        .confirmLabel = tr("Reset to default"),
                        .destructive = true});
-            if (!here || !sure) co_return;
+            if (!sure) co_return;
         }
         if (change([this](AppSettings& settings) { settings.messageTemplates.remove(nameOf(m_kind)); })) m_text.showStored();
     }

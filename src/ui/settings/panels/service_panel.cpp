@@ -18,7 +18,6 @@ View ServicePanel::outcome() const {
 }
 
 Flow ServicePanel::test() {
-    const Alive here(this);
     m_testing = true;
     m_outcome.reset();
     rebuild();
@@ -29,7 +28,6 @@ Flow ServicePanel::test() {
     } catch (...) {
         outcome.text = friendlyError(std::current_exception());
     }
-    if (!here) co_return;
     m_testing = false;
     m_outcome = std::move(outcome);
     rebuild();
