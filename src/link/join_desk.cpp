@@ -105,16 +105,20 @@ void JoinDesk::setPending(JoinRequestPtr request) {
     emit changed();
 }
 
-bool JoinDesk::accept(const JoinRequestPtr& request) {
+bool JoinDesk::accept(JoinRequestPtr request) {
     if (!request || request != m_pending) return false;
     const bool counts = isInviting() && request->invite == m_invite;
-    if (counts) m_code.clear();
     setPending({});
     if (!counts) refuse(request->wire, "code");
     return counts;
 }
 
-void JoinDesk::deny(const JoinRequestPtr& request) {
+void JoinDesk::endInvite() {
+    m_code.clear();
+    emit changed();
+}
+
+void JoinDesk::deny(JoinRequestPtr request) {
     if (!request || request != m_pending) return;
     setPending({});
     countFailure(request->invite);

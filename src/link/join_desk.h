@@ -35,8 +35,9 @@ public:
 
     const JoinRequestPtr& pending() const { return m_pending; }
     /// Takes the request for an answer; false when it was answered or withdrawn already, or its code no longer counts.
-    bool accept(const JoinRequestPtr& request);
-    void deny(const JoinRequestPtr& request);
+    bool accept(JoinRequestPtr request);
+    void deny(JoinRequestPtr request);
+    void endInvite();  ///< a device joined with it
     static void refuse(const std::shared_ptr<Wire>& wire, const char* reason = nullptr);
 
 private:

@@ -72,7 +72,7 @@ QCoro::Task<> MainHost::openJournal() {
 }
 
 void MainHost::listen(int port) {
-    for (int tried = 0; !m_server.listen(QHostAddress::AnyIPv4, quint16(port + tried)); ++tried)
+    for (int tried = 1; !m_server.listen(QHostAddress::AnyIPv4, quint16(port + tried - 1)); ++tried)
         if (tried == kPortsToTry) throw std::runtime_error(m_server.errorString().toStdString());
     m_discovery = std::make_unique<DiscoveryAnswerer>(m_state.shopId, this->port(),
                                                       [this](const QByteArray& code) { return m_desk.isFoundBy(code); });
@@ -92,11 +92,11 @@ QCoro::Task<> MainHost::stop() {
     m_discovery.reset();
     m_looking.stop();
     m_desk.deny(m_desk.pending());
-    {
-        const Turn turn(m_records);
-        co_await turn.before();
-        if (here) co_await publish();
-    }
+    m_ends = true;  // those who wait for their turn give it up
+    const Turn turn(m_records);
+    co_await turn.before();
+    if (!here) co_return;
+    co_await publish();
     const QList<SessionPtr> sessions = here ? m_sessions : QList<SessionPtr>();
     const QDeadlineTimer patience(2s);
     for (const SessionPtr& session : sessions) {
@@ -116,7 +116,7 @@ JoinInvite MainHost::newInvite() {
             .fingerprint = fingerprint(LinkKeys::fromJson(*m_state.keys).publicKey)};
 }
 
-void MainHost::answer(const JoinRequestPtr& request, bool approve) {
+void MainHost::answer(JoinRequestPtr request, bool approve) {
     if (!approve) return m_desk.deny(request);
     if (!m_desk.accept(request)) return;
 
@@ -136,6 +136,7 @@ void MainHost::answer(const JoinRequestPtr& request, bool approve) {
         JoinDesk::refuse(request->wire);
         throw;
     }
+    m_desk.endInvite();
     m_store.log(::tr("{name} joined the shop", {{"name", request->name}}));
     m_store.changed();
     request->wire->send(writeMessage([&](JsonWriter& json) {

@@ -27,7 +27,7 @@ public:
     bool inviteUsed() const { return m_desk.isUsed(); }
     const JoinRequestPtr& pending() const { return m_desk.pending(); }
     /// Nothing happens when the request was answered before. Throws FileError when the device could not be admitted.
-    void answer(const JoinRequestPtr& request, bool approve);
+    void answer(JoinRequestPtr request, bool approve);
     /// It is cut off at once. Throws FileError when that could not be saved.
     void remove(const QString& deviceId);
     void markSent(const QStringList& numbers);
@@ -64,5 +64,7 @@ private:
     QList<SessionPtr> m_sessions;
     QHash<QByteArray, QDeadlineTimer> m_greetings;  ///< lately seen: who repeats one is an impostor
     QFuture<void> m_records;                        ///< those who work on the records wait for each other
+    bool m_willLook = false;                        ///< somebody waits there to bring what changed here
+    bool m_ends = false;                            ///< nobody begins to work on the records any more
     QTimer m_looking;
 };

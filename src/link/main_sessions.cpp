@@ -90,7 +90,7 @@ QCoro::Task<bool> MainHost::welcome(SessionPtr session, qint64 lastSeq) {
     const QPointer<MainHost> here(this);
     const Turn turn(m_records);
     co_await turn.before();
-    if (!here || !session->wire->isOpen() || !m_state.devices.contains(session->device)) co_return false;
+    if (!here || m_ends || !session->wire->isOpen() || !m_state.devices.contains(session->device)) co_return false;
     const bool isSaved = co_await publish();
     if (!here) co_return false;
     if (!isSaved) {
@@ -166,7 +166,7 @@ QCoro::Task<bool> MainHost::take(SessionPtr session, Message push) {
     const Turn turn(m_records);
     co_await turn.before();
     // A member that was welcomed anew has been told that this never arrived.
-    if (!here || !m_sessions.contains(session)) co_return false;
+    if (!here || m_ends || !m_sessions.contains(session)) co_return false;
     // What was done here before comes first.
     bool taken = co_await publish();
     if (!here) co_return false;
@@ -221,10 +221,12 @@ QCoro::Task<bool> MainHost::publish(SessionPtr asker, Acceptance answer) {
 
 /// After a change here.
 QCoro::Task<> MainHost::look() {
+    if (std::exchange(m_willLook, true)) co_return;  // each change asks for it, and who ends would wait for all
     const QPointer<MainHost> here(this);
     const Turn turn(m_records);
     co_await turn.before();
-    if (!here) co_return;
+    if (!here || m_ends) co_return;
+    m_willLook = false;
     try {
         co_await publish();
     } catch (const std::exception& error) {

@@ -129,8 +129,8 @@ QCoro::Task<JoinInvite> ShopLink::addDevice() {
     co_return m_host->newInvite();
 }
 
-void ShopLink::answerJoin(const JoinRequestPtr& request, bool approve) {
-    if (m_host) m_host->answer(request, approve);
+void ShopLink::answerJoin(JoinRequestPtr request, bool approve) {
+    if (m_host) m_host->answer(std::move(request), approve);
 }
 
 void ShopLink::removeDevice(const QString& deviceId) {

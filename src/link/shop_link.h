@@ -45,7 +45,7 @@ public:
 
     // ── The main computer ───────────────────────────────────────────────────────────
     QCoro::Task<JoinInvite> addDevice();  ///< a new invite; the one before it ends
-    void answerJoin(const JoinRequestPtr& request, bool approve);
+    void answerJoin(JoinRequestPtr request, bool approve);
     void removeDevice(const QString& deviceId);
     QList<DeviceEntry> devices() const;              ///< members, in the order in which they joined; none on a member
     MainHost* host() const { return m_host.get(); }  ///< nullptr while this PC serves nobody

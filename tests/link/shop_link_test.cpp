@@ -153,6 +153,39 @@ TEST(ShopLinkTest, AJoinEndsAsItShould) {
     EXPECT_TRUE(main.link->view().inviteSpent);
 }
 
+TEST(ShopLinkTest, TheMainComputerEndsWhileADeviceWaitsToBeLetIn) {
+    LinkedPc main, member;
+    const auto joining = member.link->join(inviteOf(main), "Counter", [](const QString&) {});
+    ASSERT_TRUE(becomes([&] { return bool(main.link->view().pending); }));
+    const Job job = checkIn(main, "Anna", "Screen");
+    main.stop();
+    main.start();
+    EXPECT_TRUE(main->job(job.id));
+}
+
+TEST(ShopLinkTest, TheMainComputerEndsInAMomentWhileOthersWork) {
+    LinkedPc main;
+    const Job job = checkIn(main, "Anna", "Screen");
+    std::deque<LinkedPc> members(3);
+    for (LinkedPc& member : members) pair(main, member);
+    QTimer work;
+    int notes = 0;
+    work.callOnTimeout([&] {
+        for (LinkedPc& member : members)
+            if (member->job(job.id)) member->addNote(job.id, "Note " + QString::number(++notes));
+    });
+    work.start(1);
+    becomes([] { return false; }, 1);
+    QElapsedTimer time;
+    time.start();
+    main.stop();
+    EXPECT_LT(time.elapsed(), 4000);
+    work.stop();
+    main.start();
+    for (LinkedPc& member : members) EXPECT_TRUE(agree(main, member));
+    EXPECT_EQ(main->job(job.id)->notes.size(), notes + 1);
+}
+
 /// Somebody on the network who knows the member's id, and more in some cases.
 TEST(ShopLinkTest, LiesAreRefusedAndTheShopWorksOn) {
     LinkedPc main, member;
