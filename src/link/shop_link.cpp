@@ -159,7 +159,9 @@ QCoro::Task<> ShopLink::resume() {
 QCoro::Task<> ShopLink::close() {
     cancelJoin();
     m_closed = true;
-    co_await follow();
+    const QPointer<ShopLink> here(this);
+    co_await m_store.flush();  // whatever becomes of the others
+    if (here) co_await follow();
 }
 
 void ShopLink::refresh() {
