@@ -52,6 +52,12 @@ ConnectedMeter::ConnectedMeter(std::unique_ptr<MeterTransport> transport, std::u
     });
 }
 
+/// Its owner may be half gone and must not hear of it.
+ConnectedMeter::~ConnectedMeter() {
+    const QSignalBlocker silent(this);
+    stop();
+}
+
 void ConnectedMeter::start() {
     if (std::exchange(m_wanted, true)) return;
     setLink(MeterLink::connecting);

@@ -33,7 +33,7 @@ class MeterSource : public QObject {
     Q_OBJECT
 public:
     MeterLink link() const { return m_link; }
-    const QString& problem() const { return m_problem; }  ///< why there is no connection, translated
+    const QString& problem() const { return m_problem; }       ///< why there is no connection, translated
     virtual QList<MeterDevice> devices() const { return {}; }  ///< that can be chosen, besides those known as meters
     virtual void start() = 0;
     virtual void stop() = 0;
@@ -55,7 +55,7 @@ private:
 class ConnectedMeter : public MeterSource {
 public:
     ConnectedMeter(std::unique_ptr<MeterTransport> transport, std::unique_ptr<MeterProtocol> protocol);
-    ~ConnectedMeter() override { stop(); }
+    ~ConnectedMeter() override;
     QList<MeterDevice> devices() const override { return m_transport->devices(); }
     void start() override;
     void stop() override;

@@ -96,8 +96,8 @@ ScanResult DeviceReport::toScan() const { return {"USB " + platform, profile(), 
 
 QString phone::storageSize(qint64 bytes) {
     const double gb = double(bytes) / 1e9;
-    int size = 1;
-    while (gb > size * 1.02) size *= 2;
+    qint64 size = 1;  // a phone may tell anything
+    while (gb > double(size) * 1.02) size *= 2;
     return size < 1024 ? QStringLiteral("%1 GB").arg(size) : QStringLiteral("%1 TB").arg(size / 1024);
 }
 

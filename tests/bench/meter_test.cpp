@@ -158,14 +158,16 @@ TEST_F(BenchMeterTest, aMeterIsFoundReadLostAndFoundAgainWithoutAClick) {
 TEST_F(BenchMeterTest, aMeterWithANameOfItsOwnCanBeChosen) {
     meter->choose("owon");
     int changes = 0;
-    const QObject listener;  // goes before the meter, which tells of its end too
-    QObject::connect(meter.get(), &BenchMeter::changed, &listener, [&] { ++changes; });
+    QObject::connect(meter.get(), &BenchMeter::changed, [&] { ++changes; });
     cable->discover({"AA:BB", "Bench 2"});
     EXPECT_EQ(changes, 1);
     ASSERT_EQ(meter->devices().size(), 1);
     meter->chooseDevice(meter->devices()[0].id);
     EXPECT_EQ(BenchPrefs::of(*store).owon, "AA:BB");
     EXPECT_EQ(meter->meterId(), "owon");
+    const int before = changes;
+    meter.reset();
+    EXPECT_EQ(changes, before) << "a meter that goes tells nobody";
 }
 
 TEST_F(BenchMeterTest, aTypedValueIsKeptBesideWhatGoodBoardsShow) {

@@ -27,32 +27,33 @@ void paintArrow(QPainter& painter, QPointF from, QPointF to, double k) {
     painter.strokePath(path, QPen(Qt::white, 1.6 * k, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
 }
 
-void paintLabel(QPainter& painter, QPointF at, const QString& text, double k, double pictureWidth) {
+/// At most two lines, within the picture.
+void paintLabel(QPainter& painter, QPointF at, const QString& text, double k, QSizeF picture) {
     QFont font = fontOf(type::label);
     font.setPixelSize(std::max(1, qRound(7 * k)));  // by the picture alone, whatever size texts on screen have
     const QFontMetricsF metrics(font);
-    const double width = std::max(0.6 * pictureWidth, 20 * k);
+    const double width = std::max(0.6 * picture.width(), 20 * k);
     QTextLayout layout(text, font);
+    QTextOption breaks;
+    breaks.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
+    layout.setTextOption(breaks);
     layout.beginLayout();
-    double height = 0, used = 0;
-    for (int row = 0; row < 2; ++row) {
-        QTextLine line = layout.createLine();
-        if (!line.isValid()) break;
-        line.setLineWidth(width);
-        line.setPosition({0, height});
-        height += line.height();
-        used = std::max(used, line.naturalTextWidth());
-    }
+    QTextLine first = layout.createLine();
+    first.setLineWidth(width);
     layout.endLayout();
-    const QTextLine last = layout.lineAt(layout.lineCount() - 1);
-    const int end = last.textStart() + last.textLength();
-    if (end < text.size()) {
-        const QString rest = metrics.elidedText(text.mid(last.textStart()), Qt::ElideRight, width);
-        return paintLabel(painter, at, text.left(last.textStart()) + rest, k, pictureWidth);
-    }
-    drawSurface(painter, {at, QSizeF(used + 4 * k, height + 2 * k)}, 1.5 * k, ground);
+    const int end = first.textLength();
+    QStringList lines{text.left(end).trimmed()};
+    if (end < text.size()) lines << metrics.elidedText(text.mid(end), Qt::ElideRight, width);
+
+    double used = 0;
+    for (const QString& line : lines) used = std::max(used, metrics.horizontalAdvance(line));
+    QRectF label(at, QSizeF(used + 4 * k, metrics.height() * double(lines.size()) + 2 * k));
+    label.moveLeft(std::max(0.0, std::min(label.left(), picture.width() - label.width())));
+    label.moveTop(std::max(0.0, std::min(label.top(), picture.height() - label.height())));
+    drawSurface(painter, label, 1.5 * k, ground);
     painter.setPen(Qt::white);
-    layout.draw(&painter, at + QPointF(2 * k, k));
+    painter.setFont(font);
+    painter.drawText(label.adjusted(2 * k, k, 0, 0), Qt::AlignLeft, lines.join('\n'));
 }
 
 }  // namespace
@@ -63,7 +64,7 @@ void paintMarks(QPainter& painter, QSizeF size, const QList<Markup>& marks) {
     painter.setRenderHint(QPainter::Antialiasing);
     for (const Markup& mark : marks)
         mark.text.isEmpty() ? paintArrow(painter, place(mark.from), place(mark.to), k)
-                            : paintLabel(painter, place(mark.from), mark.text, k, size.width());
+                            : paintLabel(painter, place(mark.from), mark.text, k, size);
 }
 
 QByteArray drawnOn(const QImage& picture, const QList<Markup>& marks) {
