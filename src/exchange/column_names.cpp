@@ -56,7 +56,7 @@ CustomerImport::Field customerFieldOf(const Heading& h) {
     const bool isNumber = h.has(number, id);
     if (h.has(registration) || (h.has(company) && isNumber)) return Field::regNo;
     if (h.has(tax) && (isNumber || h.unknown == 0) && !h.has(rate)) return Field::regNo;
-    if (isNumber || h.has(supplier, item)) return Field::ignore;
+    if (isNumber || h.has(supplier, item, device)) return Field::ignore;
     if (h.has(company)) return Field::company;
     if (h.has(name)) return Field::name;
     if (h.has(type)) return Field::kind;
@@ -92,7 +92,9 @@ HeadingMatch<StockImport::Field> stockMatchOf(const Heading& h) {
     if (h.has(stock) && !h.has(name, type)) return is(Field::stock);
     if (h.has(name, title)) return is(Field::name, h.has(type) ? Weak : Strong);
     if (h.has(type)) return is(Field::kind);
-    return h.has(item) ? is(Field::name, Weak) : HeadingMatch<Field>();
+    if (h.has(item)) return is(Field::item);
+    if (h.has(device)) return is(Field::device);
+    return h.has(service) ? is(Field::service) : HeadingMatch<Field>();
 }
 
 }  // namespace
@@ -128,7 +130,9 @@ HeadingMatch<StockImport::Field> stockFieldNamed(const QString& text) {
                                                                                                {supplier, {"Supplier"}},
                                                                                                {notes, {"Notes"}},
                                                                                                {barcode, {"Barcode"}},
-                                                                                               {location, {"Location"}}});
+                                                                                               {location, {"Location"}},
+                                                                                               {device, {"Model"}},
+                                                                                               {service, {"Repair"}}});
     if (const auto field = own.find(text.trimmed()); field != own.end()) return {*field, Exact};
     return stockMatchOf(headingOf(text));
 }

@@ -50,9 +50,16 @@ constexpr Words vocabulary[] = {
     {Meaning::item,
      "item items product products produkt produkter produkte vare varer artikel artikler artikkel article articles articolo "
      "articulo articol art produit produits producto prodotto produs produse towar towaru produktu artykul artykulu part parts "
-     "variant model del"},
+     "variant del"},
+    {Meaning::device,
+     "device devices model models modell modelle modeller modellen modele modeles modelo modelos modello modelli modelu gerat "
+     "gerate apparat apparaat apparaten toestel toestellen appareil appareils equipo equipos dispositivo dispositivos "
+     "dispositivi "
+     "urzadzenie urzadzenia dispozitiv dispozitive"},
     {Meaning::service,
-     "service services ydelse dienstleistung leistung prestation dienst tjanst tjeneste servicio servizio usluga serviciu"},
+     "service services ydelse dienstleistung leistung prestation dienst tjanst tjeneste servicio servizio usluga serviciu "
+     "repair repairs reparation reparations reparationer reparatur reparaturen reparatie reparaties reparatii reparacion "
+     "reparaciones riparazione riparazioni reparasjon reparasjoner naprawa naprawy"},
     {Meaning::price, "price pris preis prijs prix precio prezzo pret cena ceny tarif utpris vk pv pvp uvp rrp msrp"},
     {Meaning::bought,
      "cost costo coste cout kost kosten kostnad koszt indkob innkjop inkop inkoop einkauf ek achat pa acquisto compra zakup "

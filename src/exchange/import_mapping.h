@@ -41,6 +41,7 @@ struct CustomerImport {
     };
 
     static const FieldLabels<Field>& fields();
+    static Table prepared(const Table& table) { return table; }
     /// The row with the names of the columns, perhaps below a title; -1 when there is none.
     static int headingRow(const Table& table);
     /// One field for each column, by its name or else by what it holds.
@@ -67,10 +68,16 @@ struct StockImport {
         supplier,
         location,
         notes,
-        description  ///< not offered: it becomes the name where no column has one, else notes
+        // Not offered: they become the name where no column has one.
+        device,
+        item,
+        service,
+        description  ///< else the notes
     };
 
     static const FieldLabels<Field>& fields();
+    /// With a row for each price.
+    static Table prepared(const Table& table);
     static int headingRow(const Table& table);
     static QList<Field> guess(const Table& table, bool header);
     static bool hasName(const QList<Field>& mapping);

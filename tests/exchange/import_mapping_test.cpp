@@ -139,6 +139,12 @@ TEST(ImportMapping, TakesThePriceThatTheShopWorksWith) {
         }
 }
 
+TEST(ImportMapping, TakesNoCustomerForTheNamesOfTheColumns) {
+    const Table people{{"Anna Berg", "20304050"}, {"Bo Lund", "Nørregade 3"}, {"Cam", "30405060"}};
+    EXPECT_EQ(CustomerImport::headingRow(people), -1);
+    EXPECT_EQ(CustomerImport::headingRow({{"Customers"}, {"", "12345678"}, {"Name", "Phone", "Mail"}}), 2);
+}
+
 TEST(ImportMapping, PassesOverWhatStandsAroundTheTable) {
     const Table table = parseCsv(
         "Customer list, all\nPrinted by Anna\n\nCustomer;Email;Phone\nBo;bo@example.com;12345678\nCustomer;Email;Phone\n"

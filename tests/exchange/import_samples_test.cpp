@@ -16,6 +16,7 @@ QByteArray contentOf(const QString& path) {
 
 template <class Import>
 QList<typename Import::Record> recordsIn(Table table) {
+    table = Import::prepared(table);
     const int headings = Import::headingRow(table);
     table = table.sliced(std::max(headings, 0));
     return Import::build(table, headings >= 0, Import::guess(table, headings >= 0), {}).records;
@@ -98,6 +99,22 @@ TEST(ImportedLists, GiveTheShopsRecords) {
                                     "B-9;Batterie;12,50;20,00;1 204\n",
                                     article),
               QStringList{"part|Batterie|B-9||25|12.5|1204"});
+}
+
+/// Repairs are priced by model: what belongs to one price may stand in several columns, or across and down.
+TEST(ImportedLists, NameEachRepairWithItsModel) {
+    const std::pair<const char*, QStringList> lists[] = {
+        {"Device,Service,Price\niPhone 12,Screen,129\niPhone 12,Battery,69\niPhone 13,Screen,149\niPhone 13,Battery,79\n",
+         {"iPhone 12 Screen|129", "iPhone 12 Battery|69", "iPhone 13 Screen|149", "iPhone 13 Battery|79"}},
+        {"Unsere Preise 2026\n\nModell;Display;Akku;Ladebuchse\niPhone 12;129,00 \342\202\254;69;\n"
+         "iPhone 13;ab 149;79,-;auf Anfrage\n",
+         {"iPhone 12 Display|129", "iPhone 12 Akku|69", "iPhone 13 Display|149", "iPhone 13 Akku|79"}},
+        {"Reparation;iPhone 12;iPhone 13\nBatteri;kr. 699;799\n", {"Batteri iPhone 12|699", "Batteri iPhone 13|799"}},
+        {"Modell;Preis\nA52;99\n", {"A52|99"}},
+        {"Artikel;EAN;Gr\303\266\303\237e;Gewicht\nKabel;5700000000017;2;30\n", {"Kabel|0"}},
+    };
+    for (const auto& [list, items] : lists)
+        EXPECT_EQ(imported<StockImport>("prices.csv", list, {"name", "price"}), items) << list;
 }
 
 /// Lists of some forty programs lie beside the checkout, with what a right import gives.

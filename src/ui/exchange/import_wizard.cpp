@@ -48,10 +48,10 @@ struct Wording<CustomerImport> {
     static QString heading() { return ::tr("Match each column to a customer field"); }
     static QString nameMissing() { return ::tr("Choose which column holds the name or company."); }
     static QString done(int count, int known, int nameless) {
-        const QString told =
-            known == 0 ? ::trn(count, "Imported 1 customer.", "Imported {n} customers.")
-                       : ::trn(count, "Imported 1 customer, skipped {skipped} already in the app.",
-                               "Imported {n} customers, skipped {skipped} already in the app.", {{"skipped", known}});
+        const QString told = known == 0
+                                 ? ::trn(count, "Imported 1 customer.", "Imported {n} customers.")
+                                 : ::trn(count, "Imported 1 customer, skipped {skipped} already in the app.",
+                                         "Imported {n} customers, skipped {skipped} already in the app.", {{"skipped", known}});
         return nameless == 0 ? told : told + ' ' + ::tr("{count} without a name", {{"count", nameless}}) + '.';
     }
     static const Records<Customer>& existing() { return store().customers(); }
@@ -178,9 +178,10 @@ private:
             return rebuild();
         }
         m_error.clear();
-        const int headings = Import::headingRow(table);
-        m_table = table.sliced(std::max(headings, 0));  // without a title above
+        m_all = Import::prepared(table);
         m_file = file;
+        const int headings = Import::headingRow(m_all);
+        m_headings = std::max(headings, 0);
         setHeader(headings >= 0);
     }
 
@@ -198,8 +199,10 @@ private:
     }
 
     // ── What its columns hold ───────────────────────────────────────────────────────
+    /// A title stands above the names of the columns; without these every row counts.
     void setHeader(bool header) {
         m_header = header;
+        m_table = header ? m_all.sliced(m_headings) : m_all;
         m_mapping = Import::guess(m_table, header);
         m_columns = filledColumns(header ? m_table.first(1) : m_table);  // of the others nothing is known
         tally();
@@ -217,7 +220,8 @@ private:
                           dim(from),
                           Switch{tr("First row is column names"), m_header, [this](bool on) { setHeader(on); }},
                           Text{Words::heading(), type::label},
-                          lazyRows(m_columns, [this](int column) { return columnRow(column); }, 44, 10),
+                          lazyRows(
+                              m_columns, [this](int column) { return columnRow(column); }, 44, 10),
                           Divider{},
                           counts(),
                           when(!Import::hasName(m_mapping),
@@ -266,16 +270,18 @@ private:
         const int count = int(m_imported.records.size());
         for (int i = 0; i < std::min(count, PreviewRows); ++i) {
             const Record& record = m_imported.records[i];
-            rows.push_back(Row{{Icon{Words::icon(record), 18, color::dim},
-                                Column{{oneLine(record.name), oneLine(joined(Words::details(record)), type::small, color::dim)}}.expand()},
-                               12});
+            rows.push_back(
+                Row{{Icon{Words::icon(record), 18, color::dim},
+                     Column{{oneLine(record.name), oneLine(joined(Words::details(record)), type::small, color::dim)}}.expand()},
+                    12});
         }
         if (count > PreviewRows) rows.push_back(dim(trn(count - PreviewRows, "…and 1 more", "…and {n} more")));
         return Column{rows, 8};
     }
 
     TextValue m_pasted;
-    Table m_table;
+    Table m_all, m_table;  ///< as it was read, and what counts of it
+    int m_headings = 0;    ///< the row with the names of the columns
     QString m_file, m_error;
     QList<Field> m_mapping;
     QList<int> m_columns;  ///< those offered

@@ -1,0 +1,56 @@
+#include "exchange/price_grid.h"
+
+#include <QRegularExpression>
+
+#include "exchange/column_names.h"
+#include "l10n/l10n.h"
+
+namespace {
+
+constexpr qsizetype TopRows = 25, ComparedRows = 25;
+
+/// "129", "from 129 €" or "kr. 1.299,-", but no "on request".
+bool isPrice(const QString& cell) {
+    static const QRegularExpression price(
+        R"(\A(\p{L}{1,4}\.?\s+)?(\p{Sc}|\p{L}{2,3}\.?)?\s*\d[\d\s.,'’]*-?\s*(\p{Sc}|\p{L}{2,3}\.?)?\z)");
+    return price.match(cell).hasMatch();
+}
+
+/// The columns below this row that hold prices though none is called so. None in a list that tells more of its articles,
+/// such as their number.
+QList<qsizetype> priceColumnsBelow(const Table& table, qsizetype top) {
+    using enum StockImport::Field;
+    static const QSet unspecific{ignore, name, item, device, service, description, notes};
+    QList<qsizetype> found;
+    for (qsizetype column = 0; column < table[top].size(); ++column) {
+        const QString& heading = table[top][column];
+        if (isPrice(heading) || !unspecific.contains(stockFieldNamed(heading).field)) return {};
+        if (column == 0 || heading.isEmpty()) continue;
+        int prices = 0, others = 0;
+        for (const QStringList& row : table.sliced(top + 1, std::min(table.size() - top - 1, ComparedRows)))
+            if (const QString cell = row.value(column); !cell.isEmpty()) ++(isPrice(cell) ? prices : others);
+        if (prices > others) found << column;
+    }
+    return found;
+}
+
+}  // namespace
+
+Table pricesInRows(const Table& table) {
+    using enum StockImport::Field;
+    for (qsizetype top = 0; top < std::min(table.size(), TopRows); ++top) {
+        const QList<qsizetype> prices = priceColumnsBelow(table, top);
+        if (prices.size() < 2) continue;
+        const QStringList& headings = table[top];
+        QStringList names = headings.first(prices.first());
+        const bool repairsDown = stockFieldNamed(names.last()).field == service;
+        if (!repairsDown) names.last() = tr("Model");
+        Table rows{names + QStringList{repairsDown ? tr("Model") : tr("Repair"), tr("Price")}};
+        for (const QStringList& row : table.sliced(top + 1))
+            for (const qsizetype column : prices)
+                if (const QString price = row.value(column); isPrice(price))
+                    rows << row.first(prices.first()) + QStringList{headings[column], price};
+        return rows;
+    }
+    return table;
+}

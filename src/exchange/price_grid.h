@@ -1,0 +1,6 @@
+#pragma once
+#include "exchange/table_reader.h"
+
+/// Many shops write their prices with the models down and the repairs across. Such a list comes out with a row for each
+/// price, "iPhone 12; Screen; 129"; any other table comes out as it is.
+Table pricesInRows(const Table& table);
