@@ -167,11 +167,17 @@ DeviceReport appleReport(const QString& udid, const AppleAnswers& answers, DateT
 
 // ---- asking ------------------------------------------------------------------------------------------
 
+#ifdef Q_OS_WIN
+constexpr bool serviceAlwaysRuns = true;
+#else
+constexpr bool serviceAlwaysRuns = false;  // it starts with the first Apple device that is plugged in
+#endif
+
 QCoro::Task<QList<UsbDevice>> IosReader::list() {
     const ToolResult listed = co_await DeviceTools::run("idevice_id", {"-l"});
     QList<UsbDevice> devices;
     if (listed.code != 0) {
-        if (listed.all().contains("Unable to retrieve device list"))
+        if (serviceAlwaysRuns && listed.all().contains("Unable to retrieve device list"))
             devices << UsbDevice{
                 "iOS",
                 {},

@@ -51,6 +51,7 @@ TEST(AndroidReport, tellsWhatThePhoneTellsAndJudgesNothingElse) {
         {&AndroidAnswers::battery, "  health: 5\n", "Battery condition", "Over voltage, Problem"},
         {&AndroidAnswers::memory, "MemTotal:       11534336 kB\n", "RAM", "12 GB, "},
         {&AndroidAnswers::data, "/data                   26.1G     8.1G    18.0G   4096\n", "Data partition", "26.1 GB, "},
+        {&AndroidAnswers::properties, "[ro.build.version.security_patch]: [2027-01-05]\n", "Security patch", "2027-01-05, Normal"},
     };
     for (const Case& one : cases) {
         AndroidAnswers answers = stockPhone();
@@ -73,6 +74,8 @@ TEST(AndroidReport, tellsWhatThePhoneTellsAndJudgesNothingElse) {
     small.data = "/dev/block/dm-1 10800000 1 10799999 1% /data\n";
     EXPECT_EQ(androidReport("x", small, today).capacity, "16 GB");
     EXPECT_EQ(androidReport("x", small, today).profile()["model"], "X5 Pro 5G") << "the brand stands before it";
+    small.data = "/dev/block/dm-1 9999999999999999999 1 1 1% /data\n";
+    EXPECT_TRUE(androidReport("x", small, today).capacity.endsWith(" TB")) << "whatever a phone tells, it is read to its end";
     EXPECT_THROW(androidReport("x", {}, today), ShopError);
 }
 

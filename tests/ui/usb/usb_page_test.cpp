@@ -73,11 +73,25 @@ TEST_F(UsbPageTest, aPhoneBecomesAJobWithItsChecks) {
 }
 
 TEST_F(UsbPageTest, aPhoneThatIsNotTrustedIsPairedFirst) {
+    store->upsertDevice({.id = "checked in", .customerId = "anna", .serial = "35 693803 564380 9"});
     drive::show(page, {800, 800});
     ASSERT_TRUE(waitFor("Pair and read"));
     drive::click(page, "Pair and read");
     EXPECT_TRUE(waitFor("iPhone 13"));
     EXPECT_TRUE(drive::waitUntil([&] { return !drive::shows(page, "Pair and read"); })) << "it is trusted now";
+
+    drive::click(page, "Create a job from this report");
+    drive::click(page, "Anna Berg");
+    ASSERT_TRUE(drive::waitUntil([&] { return !store->jobsOfDevice("checked in").isEmpty(); })) << "known by its IMEI";
+    EXPECT_EQ(store->device("checked in")->serial, "F2LXK81");
+    EXPECT_EQ(store->device("checked in")->notes, "IMEI 356938035643809");
+}
+
+TEST_F(UsbPageTest, withoutAnIphoneNothingIsSaidOfApple) {
+    tools.tool("idevice_id", {{"-l", "echo 'ERROR: Unable to retrieve device list!' >&2; exit 255"}});
+    drive::show(page);
+    ASSERT_TRUE(waitFor("Read device"));
+    EXPECT_FALSE(drive::shows(page, "Apple devices unavailable"));
 }
 
 TEST_F(UsbPageTest, whatAPhoneDidNotTellBeforeItWasPulledOutIsNoReport) {
