@@ -211,8 +211,10 @@ View DiagnoseTab::card(const CheckGroup& group, int width) {
 View DiagnoseTab::row(const CheckResult& check, int width) {
     const auto critical = [] { return Icon{"priority_high", 16, color::gold}.tooltip(::tr("Critical")).name(::tr("Critical")); };
     const View texts =
-        Column{{Text{labelOf(check), type::label},
-                when(!check.detail.isEmpty(), [&] { return Text{detailOf(check), type::small.sized(12.5), color::dim}; })},
+        Column{{Text{labelOf(check), type::label}, when(!check.detail.isEmpty(),
+                                                        [&] {
+                                                            return Text{detailOf(check), type::small.sized(12.5), color::dim};
+                                                        })},
                2}
             .expand();
     const View name = Clickable{Row{{when(check.weight > 4, critical), texts}, 4}.pad(0, 4, 0, 4),
@@ -258,11 +260,12 @@ void DiagnoseTab::passRemaining() {
         });
     };
     if (keys.isEmpty() || !turn(this, CheckStatus::notTested, CheckStatus::pass)) return;
-    offerUndo(this,
-              trn(double(keys.size()), "{n} check marked as {status}", "{n} checks marked as {status}",
-                  {{"status", label(CheckStatus::pass)}}),
-              [id = m_jobId] { return store().job(id) != nullptr; },
-              [turn, window = QPointer(window())] { turn(window, CheckStatus::pass, CheckStatus::notTested); });
+    offerUndo(
+        this,
+        trn(double(keys.size()), "{n} check marked as {status}", "{n} checks marked as {status}",
+            {{"status", label(CheckStatus::pass)}}),
+        [id = m_jobId] { return store().job(id) != nullptr; },
+        [turn, window = QPointer(window())] { turn(window, CheckStatus::pass, CheckStatus::notTested); });
 }
 
 namespace {
@@ -270,7 +273,7 @@ namespace {
 /// Asks for the detail of a check; none when it is to be removed.
 class CheckDialog : public ScreenWith<std::optional<QString>> {
 public:
-    explicit CheckDialog(CheckResult check) : m_check(std::move(check)), m_detail(m_check.detail) {}
+    explicit CheckDialog(CheckResult check) : m_check(std::move(check)), m_detail(detailOf(m_check)) {}
 
 protected:
     View build() override {
@@ -294,7 +297,7 @@ Flow DiagnoseTab::editCheck(CheckResult check) {
     const auto answer = co_await showDialog<CheckDialog>(this, check);
     if (!answer) co_return;
     if (*answer) {
-        if (**answer != check.detail) change(check.key, [&](CheckResult& stored) { stored.detail = **answer; });
+        if (**answer != detailOf(check)) change(check.key, [&](CheckResult& stored) { stored.detail = **answer; });
         co_return;
     }
     const Job* job = store().job(m_jobId);

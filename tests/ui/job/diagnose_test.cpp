@@ -1,6 +1,7 @@
 #include "ui/job/diagnose_tab.h"
 
 #include "diagnostics/diagnostics_engine.h"
+#include "diagnostics/scan_texts.h"
 #include "models/format.h"
 #include "ui/job/job_fixture.h"
 
@@ -69,6 +70,23 @@ TEST_F(Diagnose, checksAreAddedDescribedAndRemoved) {
     EXPECT_EQ(job().checks.size(), before.size() - 1);
     click("Undo");
     EXPECT_EQ(job().checks, before);
+}
+
+TEST_F(Diagnose, aScannedDetailIsEditedInTheLanguageThatShowsIt) {
+    L10n::ensure("de");
+    L10n::use("de");
+    const QString scanned = "2 startup entries";
+    edit([&](Job& job) { job.checks[1].detail = scanned; });
+    open(JobTab::diagnose);
+    click(labelOf(job().checks[1]));
+    const QString german = detailOf(job().checks[1]);
+    EXPECT_NE(german, scanned);
+    QWidget* field = drive::findField(*page, tr("Details / measurement"));
+    ASSERT_TRUE(field);
+    EXPECT_EQ(field->property("plainText"), german);
+    click(tr("Save"));
+    EXPECT_EQ(job().checks[1].detail, scanned);
+    L10n::use("en");
 }
 
 TEST_F(Diagnose, deviceInformationComesFromTheRecordBeforeTheScan) {
