@@ -136,10 +136,15 @@ std::optional<KnownGood> BenchMeter::good() const {
     return m_known->good;
 }
 
-ReadingState BenchMeter::state() const {
+std::optional<double> BenchMeter::value() const {
     const auto shown = isManual() ? typedReading() : isStale() ? std::nullopt : m_latest;
-    const auto good = kind() && shown && shown->value && !shown->overload ? this->good() : std::nullopt;
-    return good ? readingState(valueFor(*shown, *kind()), good->median, *kind()) : ReadingState::notChecked;
+    return kind() && shown ? readingNumber(valueFor(*shown, *kind()), *kind()) : std::nullopt;
+}
+
+ReadingState BenchMeter::state() const {
+    const auto value = this->value();
+    const auto good = value ? this->good() : std::nullopt;
+    return good ? readingState(*value, good->median, *kind()) : ReadingState::notChecked;
 }
 
 bool BenchMeter::isStale() const { return !isManual() && (link() == MeterLink::lost || !m_silence.isActive()); }

@@ -59,7 +59,8 @@ public:
     std::optional<MeterMode> mode() const;
     std::optional<ReadingKind> kind() const;
     std::optional<KnownGood> good() const;  ///< at the point, on boards that work
-    ReadingState state() const;             ///< of what the meter shows now
+    std::optional<double> value() const;    ///< what the meter shows now, in the unit in which its kind is stored
+    ReadingState state() const;             ///< of that
     bool isStale() const;
     QString readingText() const;  ///< "0.512", "OL" or "–"
     QString unitText() const;

@@ -117,19 +117,17 @@ std::optional<KnownGood> medianOf(std::vector<double> values) {
 }  // namespace
 
 std::optional<KnownGood> knownGood(const AppStore& store, const Device& device, const QString& net, ReadingKind kind) {
-    std::vector<double> values;
-    for (const Job* job : jobsOfModel(store, device, &Job::readings))
-        for (const BoardReading& reading : job->readings)
-            if (reading.goodBoard && reading.kind == kind && reading.net == net)
-                if (const auto value = readingNumber(reading.value, kind)) values.push_back(*value);
-    return medianOf(std::move(values));
+    for (const GoodNet& point : measuringList(store, device))
+        if (point.net == net && point.kind == kind) return point.good;
+    return {};
 }
 
 QList<GoodNet> measuringList(const AppStore& store, const Device& device) {
     struct Seen {
         GoodNet net;
         DateTime first;
-        std::vector<double> values;
+        std::vector<double> values = {};
+        const Job* last = nullptr;
     };
     std::vector<Seen> seen;
     std::map<std::pair<QString, ReadingKind>, size_t> places;
@@ -140,11 +138,14 @@ QList<GoodNet> measuringList(const AppStore& store, const Device& device) {
             const std::pair key(reading.net, reading.kind);
             if (!places.contains(key)) {
                 places[key] = seen.size();
-                seen.push_back({{reading.net, reading.kind, {}}, reading.at, {}});
+                seen.push_back({{reading.net, reading.kind, {}, job->id}, reading.at});
             }
             Seen& net = seen[places[key]];
             net.first = std::min(net.first, reading.at);
+            // Measured again, for the probe had slipped: a board has one value.
+            if (std::exchange(net.last, job) == job) net.values.pop_back();
             net.values.push_back(*value);
+            if (net.values.size() > 1) net.net.onlyJob.clear();
         }
     }
     std::ranges::stable_sort(seen, {}, &Seen::first);
@@ -156,6 +157,10 @@ QList<GoodNet> measuringList(const AppStore& store, const Device& device) {
     return list;
 }
 
+bool isListFor(const QList<GoodNet>& points, const QString& jobId) {
+    return std::ranges::any_of(points, [&](const GoodNet& point) { return point.onlyJob != jobId; });
+}
+
 std::optional<GoodNet> nextToMeasure(const QList<GoodNet>& points, const QString& after, const Job* job,
                                      std::optional<ReadingKind> kind) {
     const auto counts = [&](const GoodNet& point) { return !kind || point.kind == *kind; };
@@ -163,10 +168,13 @@ std::optional<GoodNet> nextToMeasure(const QList<GoodNet>& points, const QString
     const bool isNew = std::ranges::none_of(points, counts);
     const auto isMeasured = [&](const GoodNet& point) {
         return job && std::ranges::any_of(job->readings, [&](const BoardReading& reading) {
-                   return reading.net == point.net && reading.kind == (isNew ? *kind : point.kind);
+                   // A name that was typed by hand may be written in another way than on the board.
+                   return reading.net.compare(point.net, Qt::CaseInsensitive) == 0 &&
+                          reading.kind == (isNew ? *kind : point.kind);
                });
     };
-    const auto found = std::ranges::find(points, after, &GoodNet::net);
+    const auto found =
+        std::ranges::find_if(points, [&](const GoodNet& point) { return point.net.compare(after, Qt::CaseInsensitive) == 0; });
     const qsizetype from = found == points.end() ? 0 : found - points.begin() + 1;
     for (qsizetype i = 0; i < points.size(); ++i) {
         const GoodNet& point = points[(from + i) % points.size()];

@@ -43,8 +43,11 @@ struct GoodNet {
     QString net;
     ReadingKind kind{};
     KnownGood good;
+    QString onlyJob = {};  ///< empty when several boards were measured here
 };
 QList<GoodNet> measuringList(const AppStore& store, const Device& device);
+/// Whether other jobs tell this one what to measure. While the first board of a model is measured there is no list yet.
+bool isListFor(const QList<GoodNet>& points, const QString& jobId);
 /// The first of the points after this net that has no reading on the job; only those of this kind, if there are any.
 std::optional<GoodNet> nextToMeasure(const QList<GoodNet>& points, const QString& after, const Job* job,
                                      std::optional<ReadingKind> kind);

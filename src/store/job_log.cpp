@@ -55,7 +55,10 @@ void AppStore::addReading(const QString& jobId, BoardReading reading) {
     Job* job = m_data.jobs.edit(jobId);
     if (!job) return;
     if (reading.by.isEmpty()) reading.by = actor();
-    job->readings << reading;
+    // One that was taken back returns to its place: the last one counts as the newest.
+    const auto before = std::find_if(job->readings.crbegin(), job->readings.crend(),
+                                     [&](const BoardReading& other) { return other.at <= reading.at; });
+    job->readings.insert(job->readings.crend() - before, reading);
     log(tr("{job}: {kind} {value} on {where}",
            {{"job", job->number}, {"kind", label(reading.kind)}, {"value", reading.display()}, {"where", reading.where()}}));
     changed();

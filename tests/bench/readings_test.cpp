@@ -138,7 +138,7 @@ TEST_F(GoodBoards, theMedianOfTheSameNetAndModelCounts) {
     EXPECT_FALSE(known("mine"));
     EXPECT_FALSE(known("blank"));
 
-    measure("same", {"0,52", "OL", ""});
+    measure("same", {"2995", "0,52", "OL", ""});  // the probe had slipped
     measure("mine", {"500"});
     EXPECT_EQ(known("mine")->count, 2);
     EXPECT_EQ(known("mine")->median, 510);
@@ -161,6 +161,15 @@ TEST(Points, areGoneThroughWithWhateverTheMeterIsSetTo) {
     };
     EXPECT_EQ(walk(ReadingKind::diode), "AB");
     EXPECT_EQ(walk(ReadingKind::voltage), "ABC");
+    job.readings = {{.net = "a", .kind = ReadingKind::diode}};  // typed by hand
+    EXPECT_EQ(walk(ReadingKind::diode), "B");
+}
+
+TEST_F(GoodBoards, thereIsNoListWhileTheFirstOneIsMeasured) {
+    const QString first = measure("mine", {"500"}), second = measure("same", {}, false);
+    const QList<GoodNet> points = measuringList(*store, *store->device("mine"));
+    EXPECT_FALSE(isListFor(points, first));
+    EXPECT_TRUE(isListFor(points, second));
 }
 
 TEST_F(GoodBoards, theLatestPictureOfAGoodBoardIsShown) {

@@ -121,7 +121,7 @@ const QList<GoodNet>& Bench::points() const {
 
 void Bench::nextPoint() {
     const auto next = nextToMeasure(points(), meter.target().net, store().job(jobId), meter.kind());
-    m_allMeasured = !next && !points().isEmpty();
+    m_allMeasured = !next && isListFor(points(), jobId);
     if (next || m_allMeasured) meter.setTarget({.net = next ? next->net : QString()});
 }
 

@@ -35,6 +35,17 @@ void paintFigures(QPainter& painter, QSizeF size, const QString& value, const QS
     painter.drawText(QPointF(x, baseline), ' ' + unit);
 }
 
+/// How far a value lies from the good one, which is in the middle.
+View goodBar(std::optional<double> ratio) {
+    const auto paint = [ratio](QPainter& painter, QSizeF size) {
+        const double width = size.width(), height = size.height();
+        drawSurface(painter, {0, 0, width, height}, height / 2, color::line);
+        painter.fillRect(QRectF(0.45 * width, 0, 0.1 * width, height), color::good);
+        if (ratio) painter.fillRect(QRectF(std::clamp(*ratio / 2 * width - 1, 0.0, width - 2), 0, 2, height), color::text);
+    };
+    return Canvas{{100, 12}, paint, ratio.value_or(-1)}.height(12);
+}
+
 QColor colorOf(MeterLink link, bool failed) {
     if (failed) return color::warn;
     return link == MeterLink::connected    ? color::good
@@ -109,7 +120,10 @@ private:
                                 .expand(),
                             dot},
                            10},
-                       when(!problem.isEmpty(), [&] { return Text{problem, type::small, color::warn}; }),
+                       when(!problem.isEmpty(),
+                            [&] {
+                                return Text{problem, type::small, color::warn};
+                            }),
                        when(m_meter.link() != MeterLink::connected, [this] { return devices(); })},
                       6};
     }
@@ -172,7 +186,10 @@ private:
         else if (kind && device() && !m_meter.target().net.isEmpty())
             said = tr("No known-good value yet");
         if (said.isEmpty()) return {};
-        return Row{{Pill{readingLabel(state), readingColor(state)}, dim(said).expand()}, 10};
+        const View words = Row{{Pill{readingLabel(state), readingColor(state)}, dim(said).expand()}, 10};
+        if (!good || good->median == 0) return words;
+        const auto value = m_meter.value();
+        return Column{{words, goodBar(value ? std::optional(*value / good->median) : std::nullopt)}, 8};
     }
 
     /// Only the job's own bench has room for its words.
@@ -257,11 +274,20 @@ private:
         QList<BoardReading> readings = job() ? job()->readings : QList<BoardReading>();
         std::ranges::stable_sort(readings, std::greater(), &BoardReading::at);
         const auto row = [this](const BoardReading& reading) { return savedRow(reading); };
-        return Column{
-            {dim(tr("Enter saves the reading. Tab goes to the next point.")),
-             SectionTitle{tr("Saved on this job")}.pad(0, 6, 0, 0),
-             when(readings.isEmpty(), [] { return dim(::tr("No readings yet.")); }), each(readings.mid(0, shownReadings), row)},
-            8};
+        const qsizetype shown = m_showsAll ? readings.size() : shownReadings;
+        const auto showAll = [this] {
+            return TextButton{tr("Show all"),
+                              [this] {
+                                  m_showsAll = true;
+                                  rebuild();
+                              }}
+                .align(Qt::AlignLeft);
+        };
+        return Column{{dim(tr("Enter saves the reading. Tab goes to the next point.")),
+                       SectionTitle{tr("Saved on this job")}.pad(0, 6, 0, 0),
+                       when(readings.isEmpty(), [] { return dim(::tr("No readings yet.")); }), each(readings.mid(0, shown), row),
+                       when(readings.size() > shown, showAll)},
+                      8};
     }
     View savedRow(const BoardReading& reading) {
         std::optional<double> good;
@@ -276,7 +302,10 @@ private:
         };
         return Row{{Column{{oneLine(where.isEmpty() ? label(reading.kind) : where, type::label),
                             oneLine(facts.join(" · "), type::small, color::dim),
-                            when(reading.goodBoard, [] { return Pill{::tr("Good board"), color::good}; })},
+                            when(reading.goodBoard,
+                                 [] {
+                                     return Pill{::tr("Good board"), color::good};
+                                 })},
                            2}
                         .expand(),
                     Text{reading.display(), type::label}, Pill{readingLabel(state), readingColor(state)},
@@ -310,6 +339,7 @@ private:
     BenchMeter& m_meter;
     const BenchPlace m_place;
     TextValue m_point;
+    bool m_showsAll = false;  ///< of what was measured on the job
 };
 
 }  // namespace

@@ -36,8 +36,8 @@ protected:
                      return OutlinedButton{tr("Open bench"), [this] { return showBench(this, m_jobId); }, "handyman"};
                  }),
             hasBoard ? OutlinedButton{tr("Open bench"), open((*board)->id), "developer_board"}
-                     : OutlinedButton{tr("Open a board file"),
-                                      [this, deviceId] { return pickAndOpenBoard(this, deviceId, m_jobId); }, "developer_board"}};
+                     : OutlinedButton{tr("Open a file"), [this, deviceId] { return pickAndOpenFile(this, deviceId, m_jobId); },
+                                      "folder_open"}};
         const View texts = Column{{SectionTitle{tr("Bench")}, dim(facts.join(" · "), 2)}, 4};
         if (window()->width() >= 900 * textScale()) return Panel{Row{{View(texts).expand(), Row{buttons, 8}}, 16}};
         return Panel{Column{{texts, Wrap{buttons, 8}}, 10}};

@@ -31,8 +31,6 @@ View keepButton(const OpenedFile& file, const QString& deviceId);
 QList<const ManualEntry*> pdfManualsFor(const Device* device);
 bool isPdf(const QString& fileName);
 
-FileGroup boardFiles();
-
 /// A PDF that somebody reads, with the page and the place on it.
 struct PdfReading;
 std::shared_ptr<PdfReading> startReading(const QByteArray& pdf);

@@ -12,7 +12,14 @@
 namespace ui {
 
 bool isPdf(const QString& fileName) { return fileName.endsWith(QLatin1String(".pdf"), Qt::CaseInsensitive); }
-FileGroup boardFiles() { return {::tr("Board file"), boardFileExtensions()}; }
+
+namespace {
+FileGroup readableFiles() { return {::tr("Schematics, manuals and board files"), QStringList{"pdf"} + boardFileExtensions()}; }
+
+Task<> openFile(QWidget* from, OpenedFile file, OpenedFor whom) {
+    return isPdf(file.name) ? openSchematic(from, file, whom) : openBoard(from, file, whom);
+}
+}  // namespace
 
 // ---- the shop's stored documents ---------------------------------------------------------------
 
@@ -49,18 +56,14 @@ Task<> openManual(QWidget* from, QString manualId, QString deviceId, QString job
         co_return;
     }
     const auto file = co_await readManual(from, manualId);
-    if (!file || !caller) co_return;
-    if (isBoardFile(file->name))
-        co_await openBoard(caller, *file, {deviceId, jobId});
-    else
-        co_await openSchematic(caller, *file, {deviceId, jobId});
+    if (file && caller) co_await openFile(caller, *file, {deviceId, jobId});
 }
 
-Task<> pickAndOpenBoard(QWidget* from, QString deviceId, QString jobId) {
+Task<> pickAndOpenFile(QWidget* from, QString deviceId, QString jobId) {
     const Caller caller(from);
-    const auto picked = co_await pickFile(from, boardFiles());
+    const auto picked = co_await pickFile(from, readableFiles());
     if (picked && caller)
-        co_await openBoard(caller, {QFileInfo(picked->name).completeBaseName(), picked->name, picked->bytes}, {deviceId, jobId});
+        co_await openFile(caller, {QFileInfo(picked->name).completeBaseName(), picked->name, picked->bytes}, {deviceId, jobId});
 }
 
 namespace {
@@ -156,9 +159,7 @@ private:
 
 Task<> addFile(QWidget* from, QString brand = {}, QString model = {}) {
     const Caller caller(from);
-    QStringList endings = boardFileExtensions();
-    endings.prepend("pdf");
-    const auto picked = co_await pickFile(from, {::tr("Schematics, manuals and board files"), endings});
+    const auto picked = co_await pickFile(from, readableFiles());
     if (picked && caller) co_await showDialog<AddManualDialog>(caller, picked, brand, model);
 }
 Task<> addLink(QWidget* from, QString brand = {}, QString model = {}) {
@@ -222,9 +223,8 @@ protected:
              each(stored, row),
              when(stored.isEmpty(),
                   [] { return dim(::tr("Nothing kept for this model yet. What you add serves every device of it.")); }),
-             TextButton{tr("Open a board file"), [this] { return pickAndOpenBoard(this, m_deviceId, m_jobId); },
-                        "developer_board"}
-                 .align(Qt::AlignLeft),
+             TextButton{tr("Open a file"), [this] { return pickAndOpenFile(this, m_deviceId, m_jobId); }, "folder_open"}.align(
+                 Qt::AlignLeft),
              Fold{.title = tr("Find more on the web"),
                   .content =
                       [source, sources = manualSourcesFor(*device)] {
@@ -267,25 +267,25 @@ protected:
                 "developer_board", tr("No board files or manuals yet"),
                 tr("Keep board files, schematics, manuals and links here. They are offered on each device of their model.")};
         };
-        return Scroll{
-            Column{{PageHeader{.title = tr("Schematics"),
-                               .actions = {OutlinedButton{tr("Open a board file"),
-                                                          [this] { return pickAndOpenBoard(this, {}, {}); }, "folder_open"},
-                                           OutlinedButton{tr("Add link"), [this] { return addLink(this); }, "add_link"},
-                                           Button{tr("Add file"), [this] { return addFile(this); }, "upload_file"}},
-                               .toolbar = true,
-                               .lead = Field{.value = &m_search,
-                                             .label = {},
-                                             .hint = tr("Search by device or title"),
-                                             .icon = "search",
-                                             .autofocus = true}},
-                    Wrap{each(kinds, chip)}, when(found.isEmpty(), none),
-                    lazyRows(found,
-                             [this](const ManualEntry& entry) {
-                                 return Panel{manualRow(this, entry, {}, {}), {4, 2, 4, 2}}.key(entry.id);
-                             })},
-                   14}
-                .pad(pagePadding(this).left())};
+        return Scroll{Column{
+            {PageHeader{
+                 .title = tr("Schematics"),
+                 .actions = {OutlinedButton{tr("Open a file"), [this] { return pickAndOpenFile(this, {}, {}); }, "folder_open"},
+                             OutlinedButton{tr("Add link"), [this] { return addLink(this); }, "add_link"},
+                             Button{tr("Add file"), [this] { return addFile(this); }, "upload_file"}},
+                 .toolbar = true,
+                 .lead = Field{.value = &m_search,
+                               .label = {},
+                               .hint = tr("Search by device or title"),
+                               .icon = "search",
+                               .autofocus = true}},
+             Wrap{each(kinds, chip)}, when(found.isEmpty(), none),
+             lazyRows(found,
+                      [this](const ManualEntry& entry) {
+                          return Panel{manualRow(this, entry, {}, {}), {4, 2, 4, 2}}.key(entry.id);
+                      })},
+            14}
+                          .pad(pagePadding(this).left())};
     }
 
 private:

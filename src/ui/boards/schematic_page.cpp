@@ -263,7 +263,9 @@ private:
 
 bool canShowPdf() { return true; }
 std::shared_ptr<PdfReading> startReading(const QByteArray& pdf) { return std::make_shared<PdfReading>(pdf); }
-View schematicView(const std::shared_ptr<PdfReading>& reading) { return part<SchematicView>(reading); }
+View schematicView(const std::shared_ptr<PdfReading>& reading) {
+    return part<SchematicView>(reading).key(QString::number(quintptr(reading.get())));
+}
 
 Task<> openSchematic(QWidget* from, OpenedFile file, OpenedFor whom) {
     co_await pushPage<SchematicPage>(from, file, whom.deviceId);

@@ -48,9 +48,21 @@ QFuture<QList<QCameraDevice>> findCameras() {
     return promise->future();
 }
 
+/// Of two that are called the same the second is "USB Camera (2)".
+QStringList namesOf(const QList<QCameraDevice>& cameras) {
+    QStringList names;
+    for (const QCameraDevice& device : cameras) {
+        QString name = device.description();
+        for (int place = 2; names.contains(name); ++place) name = QStringLiteral("%1 (%2)").arg(device.description()).arg(place);
+        names << name;
+    }
+    return names;
+}
+
 QCameraDevice cameraCalled(const QString& name, const QList<QCameraDevice>& cameras) {
+    if (const auto place = namesOf(cameras).indexOf(name); place >= 0) return cameras[place];
     for (const QCameraDevice& device : cameras)
-        if (name.isEmpty() ? device.position() == QCameraDevice::BackFace : device.description() == name) return device;
+        if (name.isEmpty() && device.position() == QCameraDevice::BackFace) return device;
     const auto usual = std::ranges::find_if(cameras, &QCameraDevice::isDefault);
     return usual == cameras.end() ? cameras.value(0) : *usual;
 }
@@ -117,11 +129,8 @@ public:
 #endif
     }
     Task<QStringList> names() override {
-        QStringList names;
         const QList<QCameraDevice> cameras = co_await findCameras();
-        for (const QCameraDevice& device : cameras) names << device.description();
-        names.removeDuplicates();
-        co_return names;
+        co_return namesOf(cameras);
     }
     std::unique_ptr<Camera> open(const QString& name) override { return std::make_unique<SystemCamera>(name); }
 };

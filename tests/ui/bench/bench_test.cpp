@@ -103,7 +103,7 @@ TEST_F(BenchTest, aBoardIsMeasuredWithOneKeyForEachPoint) {
     BenchPrefs::of(*store).meter = "ut61e";
     Chooser chooser({path("board.brd")});
     showDesk();
-    start(ui::pickAndOpenBoard(&desk, "phone", job));
+    start(ui::pickAndOpenFile(&desk, "phone", job));
     ASSERT_TRUE(drive::waitUntil([&] { return shows("Select a net on the board") && meter; }));
     type("Part, pin or net", "u1 1");
     drive::press(desk, Qt::Key_Return);
@@ -144,10 +144,18 @@ TEST_F(BenchTest, valuesAreTypedAndWhatWasKeptCanBeTakenBack) {
     drive::press(desk, Qt::Key_Return);
     ASSERT_EQ(readings().size(), 2);
     EXPECT_EQ(readings()[1].net, net(4));
-    drive::choose(desk, "More", "Delete");
+    drive::click(*drive::find(desk, "PP_02")->parentWidget()->parentWidget(), "More");
+    click("Delete");
     EXPECT_EQ(readings().size(), 1);
     click("Undo");
-    EXPECT_EQ(readings().size(), 2);
+    ASSERT_EQ(readings().size(), 2);
+    EXPECT_EQ(readings()[0].net, net(2)) << "back in its place";
+
+    for (int i = 0; i < 9; ++i) store->addReading(job, {.net = QString("TP%1").arg(i), .value = "1"});
+    drive::settle();
+    EXPECT_FALSE(shows("PP_02"));
+    click("Show all");
+    EXPECT_TRUE(shows("PP_02"));
 }
 
 TEST_F(BenchTest, aPictureIsTakenDrawnOnAndFoundAgain) {

@@ -59,7 +59,7 @@ protected:
 TEST_F(BoardsTest, aRailIsFollowedAndComparedWithAGoodBoard) {
     chooser.paths = {path("board.brd")};
     showDesk();
-    start(ui::pickAndOpenBoard(&desk, "phone", job));
+    start(ui::pickAndOpenFile(&desk, "phone", job));
     ASSERT_TRUE(drive::waitUntil([&] { return shows("Board"); }));
     drive::settle();
     drive::press(desk, Qt::Key_Space);
@@ -101,7 +101,7 @@ TEST_F(BoardsTest, aReadingIsTypedWhereverTheKeyboardIs) {
     BenchPrefs::of(*store).manualMode = MeterMode::dcVolts;
     chooser.paths = {path("board.brd")};
     showDesk();
-    start(ui::pickAndOpenBoard(&desk, "phone", job));
+    start(ui::pickAndOpenFile(&desk, "phone", job));
     ASSERT_TRUE(waitFor("Board"));
     drive::settle();
     type("Part, pin or net", "u1 2");
@@ -124,7 +124,7 @@ TEST_F(BoardsTest, aPadIsHitByMouseAndMeasured) {
         const QByteArray file = format.write(way);
         write("made.brd", file);
         chooser.paths = {path("made.brd")};
-        start(ui::pickAndOpenBoard(&desk, "phone", job));
+        start(ui::pickAndOpenFile(&desk, "phone", job));
         ASSERT_TRUE(waitFor("Board"));
         drive::settle();
         QWidget* canvas = drive::find(desk, "Board");
@@ -154,13 +154,31 @@ TEST_F(BoardsTest, aPadIsHitByMouseAndMeasured) {
 }
 
 TEST_F(BoardsTest, theSchematicStandsBesideTheBoard) {
-    await(store->addManualFile(schematic(), "pdf", "Fairwind", "Pocket 5", "Schematic"));
+    for (const char* title : {"Schematic", "Service manual"})
+        await(store->addManualFile(schematic(), "pdf", "Fairwind", "Pocket 5", title));
+    await(store->addPhoto(job, "photo", "jpg", "Corroded"));
     chooser.paths = {path("board.brd")};
     showDesk();
-    start(ui::pickAndOpenBoard(&desk, "phone", job));
+    start(ui::pickAndOpenFile(&desk, "phone", job));
     ASSERT_TRUE(waitFor("Board"));
     click("Schematic");
-    EXPECT_TRUE(waitFor("Search the text"));
+    ASSERT_TRUE(waitFor("Search the text"));
+    type("Search the text", "rail");
+    drive::choose(desk, "Schematics", "Service manual");
+    EXPECT_TRUE(drive::waitUntil([&] { return drive::findField(desk, "Search the text")->property("text").toString().isEmpty(); }));
+    drive::pictures(desk, "board_schematic");
+    click("Corroded");
+    EXPECT_TRUE(shows("Delete photo"));
+}
+
+TEST_F(BoardsTest, aSchematicOfOnesOwnIsReadWithoutKeepingIt) {
+    write("own.pdf", schematic());
+    chooser.paths = {path("own.pdf")};
+    showDesk();
+    start(ui::pickAndOpenFile(&desk, "phone", job));
+    ASSERT_TRUE(waitFor("Search the text"));
+    EXPECT_TRUE(store->manuals().isEmpty());
+    EXPECT_TRUE(shows("Keep in the library"));
 }
 
 TEST(Look, keepsInSightWhatMattersWhenTheWindowShrinks) {
@@ -183,7 +201,7 @@ TEST_F(BoardsTest, aBrokenBoardIsToldAndNothingOpens) {
     chooser.paths = {path("broken.brd")};
     ui::setFriendlyError([](const std::exception_ptr& error) { return ui::friendlyError(error); });
     drive::show(library);
-    drive::click(library, "Open a board file");
+    drive::click(library, "Open a file");
     EXPECT_TRUE(drive::waitUntil([&] { return drive::shows(library, "This board file is damaged: line 5 cannot be read."); }));
 }
 
