@@ -33,7 +33,7 @@ class MeterSource : public QObject {
     Q_OBJECT
 public:
     MeterLink link() const { return m_link; }
-    const QString& problem() const { return m_problem; }       ///< why there is no connection, translated
+    const QString& problem() const { return m_problem; }  ///< why there is no connection, translated
     virtual QList<MeterDevice> devices() const { return {}; }  ///< that can be chosen, besides those known as meters
     virtual void start() = 0;
     virtual void stop() = 0;

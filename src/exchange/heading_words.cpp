@@ -54,8 +54,7 @@ constexpr Words vocabulary[] = {
     {Meaning::device,
      "device devices model models modell modelle modeller modellen modele modeles modelo modelos modello modelli modelu gerat "
      "gerate apparat apparaat apparaten toestel toestellen appareil appareils equipo equipos dispositivo dispositivos "
-     "dispositivi "
-     "urzadzenie urzadzenia dispozitiv dispozitive"},
+     "dispositivi urzadzenie urzadzenia dispozitiv dispozitive"},
     {Meaning::service,
      "service services ydelse dienstleistung leistung prestation dienst tjanst tjeneste servicio servizio usluga serviciu "
      "repair repairs reparation reparations reparationer reparatur reparaturen reparatie reparaties reparatii reparacion "

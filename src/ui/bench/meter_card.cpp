@@ -120,10 +120,7 @@ private:
                                 .expand(),
                             dot},
                            10},
-                       when(!problem.isEmpty(),
-                            [&] {
-                                return Text{problem, type::small, color::warn};
-                            }),
+                       when(!problem.isEmpty(), [&] { return Text{problem, type::small, color::warn}; }),
                        when(m_meter.link() != MeterLink::connected, [this] { return devices(); })},
                       6};
     }
@@ -302,10 +299,7 @@ private:
         };
         return Row{{Column{{oneLine(where.isEmpty() ? label(reading.kind) : where, type::label),
                             oneLine(facts.join(" · "), type::small, color::dim),
-                            when(reading.goodBoard,
-                                 [] {
-                                     return Pill{::tr("Good board"), color::good};
-                                 })},
+                            when(reading.goodBoard, [] { return Pill{::tr("Good board"), color::good}; })},
                            2}
                         .expand(),
                     Text{reading.display(), type::label}, Pill{readingLabel(state), readingColor(state)},

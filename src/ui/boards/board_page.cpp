@@ -65,6 +65,7 @@ private:
     void refreshScene();
     QColor judged(const BoardReading& reading) const;
     View toolbar();
+    View schematicTools(Action toggle);
     View panel();
     View bench();
     View selection();
@@ -183,36 +184,29 @@ View BoardPage::toolbar() {
             rebuild();
         });
     };
-    const QList<const ManualEntry*> schematics = canShowPdf() ? pdfManualsFor(device()) : QList<const ManualEntry*>();
-    const auto opened = [this](const ManualEntry* entry) {
-        return MenuItem{entry->title, [this, id = entry->id] { showSchematic(id); }, "picture_as_pdf"};
-    };
-    std::vector<MenuItem> papers;
-    std::ranges::transform(schematics, std::back_inserter(papers), opened);
-    return Wrap{
-        {Segmented<bool>{m_look.lens().fromBelow, sides, toSide},
-         IconButton{"zoom_in", tr("Zoom in"), tool([this] { m_look.zoom(1.4); })},
-         IconButton{"zoom_out", tr("Zoom out"), tool([this] { m_look.zoom(1 / 1.4); })},
-         IconButton{"fit_screen", tr("Show all"), tool([this] { m_look.fit(); })},
-         IconButton{"rotate_right", tr("Turn"), tool([this] { m_look.turn(); })},
-         IconButton{"flip", tr("Mirror: for files that show the board the wrong way round"), tool([this] { mirror(); })},
-         Chip{tr("Bench"), m_measures, toggle(m_measures)}, Chip{tr("Lines to all pads"), m_lines, toggle(m_lines)},
-         when(!m_good.isEmpty(),
-              [&] {
-                  return Chip{tr("Good values"), m_showsGood, toggle(m_showsGood)};
-              }),
-         when(
-             !papers.empty(),
-             [&] {
-                 return Chip{tr("Schematic"), m_showsSchematic, m_schematic ? toggle(m_showsSchematic) : papers.front().onChosen};
-             }),
-         when(papers.size() > 1,
-              [&] {
-                  return MenuButton{papers, tr("Schematics"), "expand_more"};
-              })},
-        6,
-        4}
+    return Wrap{{Segmented<bool>{m_look.lens().fromBelow, sides, toSide},
+                 IconButton{"zoom_in", tr("Zoom in"), tool([this] { m_look.zoom(1.4); })},
+                 IconButton{"zoom_out", tr("Zoom out"), tool([this] { m_look.zoom(1 / 1.4); })},
+                 IconButton{"fit_screen", tr("Show all"), tool([this] { m_look.fit(); })},
+                 IconButton{"rotate_right", tr("Turn"), tool([this] { m_look.turn(); })},
+                 IconButton{"flip", tr("Mirror: for files that show the board the wrong way round"), tool([this] { mirror(); })},
+                 Chip{tr("Bench"), m_measures, toggle(m_measures)}, Chip{tr("Lines to all pads"), m_lines, toggle(m_lines)},
+                 when(!m_good.isEmpty(), [&] { return Chip{tr("Good values"), m_showsGood, toggle(m_showsGood)}; }),
+                 schematicTools(toggle(m_showsSchematic))},
+                6,
+                4}
         .pad(10, 4, 10, 6);
+}
+
+/// The first of the model's papers, or the one that was chosen, stands beside the board.
+View BoardPage::schematicTools(Action toggle) {
+    std::vector<MenuItem> papers;
+    if (canShowPdf())
+        for (const ManualEntry* entry : pdfManualsFor(device()))
+            papers.push_back({entry->title, [this, id = entry->id] { showSchematic(id); }, "picture_as_pdf"});
+    if (papers.empty()) return {};
+    return Views{Chip{tr("Schematic"), m_showsSchematic, m_schematic ? toggle : papers.front().onChosen},
+                 when(papers.size() > 1, [&] { return MenuButton{papers, tr("Schematics"), "expand_more"}; })};
 }
 
 Flow BoardPage::showSchematic(QString manualId) {
@@ -317,10 +311,7 @@ View BoardPage::pads() {
         const QString where = placeOf(pad);
         const bool other = pad.side != BoardSide::both && pad.side != side();
         return View(Clickable{.child = Row{{oneLine(where, type::small).expand(),
-                                            when(other,
-                                                 [] {
-                                                     return Text{::tr("other side"), type::tiny, color::dim};
-                                                 })},
+                                            when(other, [] { return Text{::tr("other side"), type::tiny, color::dim}; })},
                                            6}
                                            .pad(8, 5, 8, 5),
                               .onClick =

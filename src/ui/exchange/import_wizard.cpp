@@ -48,10 +48,10 @@ struct Wording<CustomerImport> {
     static QString heading() { return ::tr("Match each column to a customer field"); }
     static QString nameMissing() { return ::tr("Choose which column holds the name or company."); }
     static QString done(int count, int known, int nameless) {
-        const QString told = known == 0
-                                 ? ::trn(count, "Imported 1 customer.", "Imported {n} customers.")
-                                 : ::trn(count, "Imported 1 customer, skipped {skipped} already in the app.",
-                                         "Imported {n} customers, skipped {skipped} already in the app.", {{"skipped", known}});
+        const QString told =
+            known == 0 ? ::trn(count, "Imported 1 customer.", "Imported {n} customers.")
+                       : ::trn(count, "Imported 1 customer, skipped {skipped} already in the app.",
+                               "Imported {n} customers, skipped {skipped} already in the app.", {{"skipped", known}});
         return nameless == 0 ? told : told + ' ' + ::tr("{count} without a name", {{"count", nameless}}) + '.';
     }
     static const Records<Customer>& existing() { return store().customers(); }
@@ -220,8 +220,7 @@ private:
                           dim(from),
                           Switch{tr("First row is column names"), m_header, [this](bool on) { setHeader(on); }},
                           Text{Words::heading(), type::label},
-                          lazyRows(
-                              m_columns, [this](int column) { return columnRow(column); }, 44, 10),
+                          lazyRows(m_columns, [this](int column) { return columnRow(column); }, 44, 10),
                           Divider{},
                           counts(),
                           when(!Import::hasName(m_mapping),
@@ -270,10 +269,9 @@ private:
         const int count = int(m_imported.records.size());
         for (int i = 0; i < std::min(count, PreviewRows); ++i) {
             const Record& record = m_imported.records[i];
-            rows.push_back(
-                Row{{Icon{Words::icon(record), 18, color::dim},
-                     Column{{oneLine(record.name), oneLine(joined(Words::details(record)), type::small, color::dim)}}.expand()},
-                    12});
+            rows.push_back(Row{{Icon{Words::icon(record), 18, color::dim},
+                                Column{{oneLine(record.name), oneLine(joined(Words::details(record)), type::small, color::dim)}}.expand()},
+                               12});
         }
         if (count > PreviewRows) rows.push_back(dim(trn(count - PreviewRows, "…and 1 more", "…and {n} more")));
         return Column{rows, 8};

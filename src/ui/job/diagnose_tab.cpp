@@ -211,10 +211,8 @@ View DiagnoseTab::card(const CheckGroup& group, int width) {
 View DiagnoseTab::row(const CheckResult& check, int width) {
     const auto critical = [] { return Icon{"priority_high", 16, color::gold}.tooltip(::tr("Critical")).name(::tr("Critical")); };
     const View texts =
-        Column{{Text{labelOf(check), type::label}, when(!check.detail.isEmpty(),
-                                                        [&] {
-                                                            return Text{detailOf(check), type::small.sized(12.5), color::dim};
-                                                        })},
+        Column{{Text{labelOf(check), type::label},
+                when(!check.detail.isEmpty(), [&] { return Text{detailOf(check), type::small.sized(12.5), color::dim}; })},
                2}
             .expand();
     const View name = Clickable{Row{{when(check.weight > 4, critical), texts}, 4}.pad(0, 4, 0, 4),
@@ -260,12 +258,11 @@ void DiagnoseTab::passRemaining() {
         });
     };
     if (keys.isEmpty() || !turn(this, CheckStatus::notTested, CheckStatus::pass)) return;
-    offerUndo(
-        this,
-        trn(double(keys.size()), "{n} check marked as {status}", "{n} checks marked as {status}",
-            {{"status", label(CheckStatus::pass)}}),
-        [id = m_jobId] { return store().job(id) != nullptr; },
-        [turn, window = QPointer(window())] { turn(window, CheckStatus::pass, CheckStatus::notTested); });
+    offerUndo(this,
+              trn(double(keys.size()), "{n} check marked as {status}", "{n} checks marked as {status}",
+                  {{"status", label(CheckStatus::pass)}}),
+              [id = m_jobId] { return store().job(id) != nullptr; },
+              [turn, window = QPointer(window())] { turn(window, CheckStatus::pass, CheckStatus::notTested); });
 }
 
 namespace {

@@ -227,7 +227,9 @@ Flow UsbPage::read(UsbDevice device) {
 
 Flow UsbPage::probe(UsbDevice device) {
     m_probing = true;
-    const auto over = qScopeGuard([&] { m_probing = false; });
+    const auto over = qScopeGuard([&] {
+        m_probing = false;
+    });
     co_await pushPage<ProbePage>(this, device);
 }
 
