@@ -104,7 +104,10 @@ private:
         const auto total = os ? numberIn(*os, "totalMemKB") : std::nullopt, free = os ? numberIn(*os, "freeMemKB") : std::nullopt;
         if (!total || !free || *total <= 0) return;
         const double gb = *total / 1024 / 1024, share = 100 * *free / *total;
-        const bool small = gb < 7.5;
+        // The graphics may have taken their part of what is built in.
+        const Object* system = objectIn(m_facts, "system");
+        const double installed = system ? numberIn(*system, "ramBytes").value_or(0) / (1 << 30) : 0;
+        const bool small = std::max(gb, installed) < 7.5;
         add("memory", TL_TEXT("Memory"), TL_TEXT("RAM"), warnIf(share < 10 || small),
             joined({said("{size} GB usable", {{"size", fixedText(gb, 1)}}), said("{n}% free", {{"n", fixedText(share, 0)}}),
                     small ? said("8 GB or more recommended") : QString()}));
@@ -129,11 +132,12 @@ private:
                                        : health == "warning"   ? CheckStatus::warn
                                        : health == "unhealthy" ? CheckStatus::fail
                                                                : CheckStatus::info;
-            QStringList told{textIn(*disk, "health"), textIn(*disk, "status")};
-            told.removeAll(QString());
-            const QString detail = textIn(*disk, "media") + ' ' + sizeText(numberIn(*disk, "size")) + " · " + told.join(" / ");
+            const auto size = numberIn(*disk, "size");
+            const QString kind = textIn(*disk, "media") + ' ' + (size ? sizeText(size) : QString());
+            const QString told =
+                status == CheckStatus::info ? said("unknown") : joined({textIn(*disk, "health"), textIn(*disk, "status")}, " / ");
             add("disk" + QString::number(place++), "Storage",
-                said("Drive health: {name}", {{"name", name.isEmpty() ? "disk" : name}}), status, detail.trimmed(), 5);
+                said("Drive health: {name}", {{"name", name.isEmpty() ? "disk" : name}}), status, joined({kind, told}), 5);
         }
         for (const Object* volume : objectsIn(m_facts, "volumes")) {
             const QString letter = orUnknown(textIn(*volume, "letter"));

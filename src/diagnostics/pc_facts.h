@@ -8,3 +8,7 @@ QCoro::Task<boost::json::object> readPcFacts();
 
 /// The object in what a system's tool printed. Throws ShopError when there is none.
 boost::json::object factsIn(const QString& output, const QString& errors);
+
+/// What PowerShell is asked, and the facts in its answers.
+QString windowsScript();
+boost::json::object windowsFacts(const boost::json::object& answers);

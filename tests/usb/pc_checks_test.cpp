@@ -1,12 +1,15 @@
 #include "diagnostics/pc_checks.h"
 
 #include <gtest/gtest.h>
+#include <QFile>
+#include <QRegularExpression>
 
 #include "diagnostics/pc_facts.h"
 #include "diagnostics/scan_texts.h"
 #include "l10n/l10n.h"
 #include "store/shop_errors.h"
 #include "support/await.h"
+#include "util/json.h"
 
 namespace {
 
@@ -28,6 +31,7 @@ const struct {
     {R"({"os":{"totalMemKB":8000000,"freeMemKB":"4000000"}})", "memory", "pass 2: 7.6 GB usable · 50% free"},
     {R"({"os":{"totalMemKB":7000000,"freeMemKB":4000000}})", "memory",
      "warn 2: 6.7 GB usable · 57% free · 8 GB or more recommended"},
+    {R"({"disks":{"health":"Unknown"}})", "disk0", "info 0: unknown"},
     {R"({"disks":{"name":"D","media":"SSD","health":"Unhealthy","status":"OK","size":1000}})", "disk0",
      "fail 5: SSD 1000 B · Unhealthy / OK"},
     {R"({"volumes":[{"letter":"C","size":1000,"free":99}]})", "vol_C", "fail 3: 99 B free of 1000 B (10%)"},
@@ -73,8 +77,93 @@ TEST(PcChecks, onlyTheObjectInTheOutputCounts) {
     const OrderedMap<QString> profile = pcProfile(facts);
     EXPECT_EQ(profile.value("osVersion"), "Windows 11 Pro (build 26100)");
     EXPECT_FALSE(profile.contains("serial"));
-    EXPECT_THROW(factsIn("access denied", "denied"), ShopError);
+    EXPECT_THROW(factsIn("access denied", "#< CLIXML <Objs Version=..."), ShopError);
     EXPECT_THROW(factsIn("{\"a\":}", {}), ShopError);
+}
+
+/// Plays PowerShell: answers each question of the script with what a PC once said. A question without a recorded answer fails.
+boost::json::object answered(const boost::json::object& recorded) {
+    static const QRegularExpression question("Ask '(\\w+)' \\{ (.+) \\} '([^}]+)'\\n"), quotes("', '");
+    boost::json::object told;
+    for (auto match = question.globalMatch(windowsScript()); match.hasNext();) {
+        const auto one = match.next();
+        const auto said = std::ranges::find_if(recorded, [&](const auto& answer) {
+            return one.captured(2).contains(QString::fromStdString(std::string(answer.key())));
+        });
+        if (said == recorded.end()) continue;
+        boost::json::array rows;
+        for (const auto& found : said->value().as_array()) {
+            boost::json::object row;
+            for (const QString& property : one.captured(3).split(quotes))
+                row[property.toStdString()] = found.as_object().at(property.toStdString());
+            rows.push_back(row);
+        }
+        told[one.captured(1).toStdString()] = rows;
+    }
+    return told;
+}
+
+const boost::json::object& recordedPcs() {
+    static const boost::json::value all = [] {
+        QFile file(QStringLiteral(TEST_FILES "/windows_pcs.json"));
+        EXPECT_TRUE(file.open(QIODevice::ReadOnly));
+        return parseJson(file.readAll().toStdString());
+    }();
+    return all.as_object();
+}
+
+QStringList toldOf(const boost::json::object& answers) {
+    QStringList told;
+    for (const CheckResult& check : pcChecks(windowsFacts(answers), now))
+        told << check.key.mid(2) + " " + nameOf(check.status) + ": " + check.detail;
+    return told;
+}
+
+TEST(WindowsPcs, areJudgedByWhatTheyAnswer) {
+    const std::pair<const char*, QStringList> expected[] = {
+        {"a laptop",
+         {"os info: Windows 11 Pro · version 10.0.26100 · build 26100", "uptime pass: Up 1 day(s)",
+          "memory pass: 5.8 GB usable · 40% free",
+          "cpu pass: AMD Ryzen 5 7530U with Radeon Graphics · 6 cores / 12 threads · load 7%",
+          "disk0 pass: SSD 477 GB · Healthy / OK", "vol_C pass: 279 GB free of 476 GB (59%)",
+          "battery warn: 75% of design capacity · charge 81% · 412 cycles · replacement recommended",
+          "av pass: Real-time protection on", "av_sig pass: Updated 1 day(s) ago", "firewall pass: All profiles enabled",
+          "encryption info: Status needs the app to run as administrator",
+          "updates pass: Last update installed 10.12.2026 (15 days ago)", "drivers pass: No devices reporting errors",
+          "startup pass: 1 startup entries"}},
+        {"another antivirus",
+         {"disk0 info: Unspecified · unknown",
+          "av warn: Defender real-time protection is off · confirm another antivirus is active",
+          "drivers warn: 2 device(s) with errors: PCI\\VEN_8086&DEV_7AE8, SM Bus Controller"}},
+        {"a desktop with two disks",
+         {"disk1 warn: HDD 932 GB · Warning / Predictive Failure", "av_sig warn: Updated 9 day(s) ago",
+          "firewall warn: Disabled for: Private", "encryption warn: Protection Off", "reboot warn: Updates are waiting for a restart"}},
+        {"a battery that tells nothing",
+         {"memory warn: 3.9 GB usable · 24% free · 8 GB or more recommended",
+          "battery info: Battery present, capacity data unavailable · charge 55%"}},
+        {"nothing but the system", {"memory pass: 7.6 GB usable · 50% free"}},
+    };
+    for (const auto& [pc, checks] : expected) {
+        const QStringList told = toldOf(answered(recordedPcs().at(pc).as_object()));
+        for (const QString& check : checks)
+            EXPECT_TRUE(told.contains(check)) << pc << ": " << check.toStdString() << "\nnot in\n" << told.join('\n').toStdString();
+    }
+    EXPECT_FALSE(toldOf(answered(recordedPcs().at("another antivirus").as_object())).join('\n').contains("av_sig"))
+        << "without definitions they have no age";
+}
+
+TEST(WindowsPcs, aQuestionThatFailsTakesNothingElseWithIt) {
+    for (const auto& pc : recordedPcs()) {
+        const boost::json::object all = answered(pc.value().as_object());
+        const QStringList before = toldOf(all);
+        for (const auto& question : all) {
+            boost::json::object rest = all;
+            rest.erase(question.key());
+            const QStringList after = toldOf(rest);
+            const auto lost = std::ranges::count_if(before, [&](const QString& check) { return !after.contains(check); });
+            EXPECT_LE(lost, question.key() == "os" ? 3 : 2) << pc.key() << " without " << question.key();
+        }
+    }
 }
 
 TEST(PcFacts, thisComputerTellsOfItself) {
