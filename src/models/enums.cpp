@@ -58,7 +58,7 @@ TL_ENUM(DeviceOs, {{L("windows"), TL_TEXT("Windows")},
                    {L("linux"), TL_TEXT("Linux")},
                    {L("chromeos"), TL_TEXT("ChromeOS")},
                    {L("other"), TL_TEXT("Other / firmware")},
-                   {L("none"), TL_TEXT("None")}})
+                   {L("none"), TL_TEXT("None{#system}")}})
 
 TL_ENUM(ItemKind, {{L("service"), TL_TEXT("Service")}, {L("part"), TL_TEXT("Part")}})
 TL_ENUM(ExpenseCategory, {{L("stock"), TL_TEXT("Parts and stock")},

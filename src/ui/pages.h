@@ -156,7 +156,8 @@ Task<> recordInvoicePayment(QWidget* from, QString invoiceId);
 Task<> printCombinedInvoice(QWidget* from, QString invoiceId);
 Task<> shareCombinedInvoice(QWidget* from, QString invoiceId);
 /// A new part or labour line, or the edited copy of `existing`; none when dismissed.
-Task<std::optional<LineItem>> showLineItemDialog(QWidget* from, bool pricesIncludeTax, std::optional<LineItem> existing = {});
+Task<std::optional<LineItem>> showLineItemDialog(QWidget* from, QString title, bool pricesIncludeTax,
+                                                 std::optional<LineItem> existing = {});
 Task<> showCalloutDialog(QWidget* from, QString jobId);
 Task<> showPhoto(QWidget* from, QString jobId, QString file);
 Task<bool> deletePhoto(QWidget* from, QString jobId, QString file);  ///< false when the user keeps it

@@ -7,6 +7,7 @@
 #include "ui/shared/common.h"
 #include "ui/shared/customers_and_devices.h"
 #include "ui/shared/files.h"
+#include "ui/shared/item_search.h"
 #include "ui/shared/shop.h"
 #include "ui/shared/staff_lock.h"
 #include "util/joined.h"
@@ -87,7 +88,7 @@ struct Wording<StockImport> {
     static QString icon(const PriceItem&) { return "inventory_2"; }
     static QStringList details(const PriceItem& item) {
         return {item.sku, fmtUnitPrice(item.price),
-                item.stocked() ? ::tr("{count} in stock", {{"count", item.stock}}) : QString()};
+                item.stocked() ? stockText(item.stock) : QString()};
     }
 };
 

@@ -115,7 +115,7 @@ View Sidebar::pageRow(Destination page) {
     const bool selected = page == currentDestination();
     const QString keys = pageKeyText(page);
     const bool isJobs = page == Destination::jobs;
-    const QString label = page == Destination::purchases ? tr("Purchases & stock") : labelOf(page);
+    const QString label = labelOf(page);
     return row({.key = "sidebar-page-" + QString::number(int(page)),
                 .label = label,
                 .leading = Icon{iconOf(page), 19, selected ? color::accentSoft : color::dim},

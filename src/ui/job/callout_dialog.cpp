@@ -38,7 +38,7 @@ View CalloutDialog::build() {
     const bool hasFee = settings().calloutFee > 0, hasRate = settings().mileageRate > 0;
     if (!hasFee && !hasRate)
         return DialogFrame{
-            title, Text{tr("Set your call-out fee and travel rate in Settings › Warnings and call-outs first.")}, {cancel}, 420};
+            title, Text{tr("Set your call-out fee and travel rate in Settings › Repairs first.")}, {cancel}, 420};
 
     const QString unit = settings().miles ? tr("mi") : tr("km");
     const auto feeBox = [this] {

@@ -166,7 +166,7 @@ View DiagnoseTab::filters(const Job& job, const HealthReport& health) {
                              {tr("Mark untested as {status}", {{"status", label(CheckStatus::pass)}}),
                               [this] { passRemaining(); }, "done_all"},
                              {reload, reloadNow, "refresh"}},
-                            tr("More")}},
+                            tr("More for the checklist")}},
                 10};
 }
 

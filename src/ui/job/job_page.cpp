@@ -115,7 +115,7 @@ View moreMenu(QWidget* page, const Job& job) {
         items.push_back({tr("Invoiced jobs stay for the books"), {}, "lock"});
     else
         items.push_back({tr("Delete job"), [page, id = job.id] { return deleteJob(page, id); }, "delete"});
-    return MenuButton{std::move(items), tr("More")};
+    return MenuButton{std::move(items), tr("More for this job")};
 }
 
 }  // namespace

@@ -10,8 +10,9 @@ namespace {
 /// Fills in a line and hands it back; the caller puts it where it belongs.
 class LineItemDialog : public ScreenWith<LineItem> {
 public:
-    LineItemDialog(bool pricesIncludeTax, std::optional<LineItem> existing)
-        : m_isNew(!existing),
+    LineItemDialog(QString title, bool pricesIncludeTax, std::optional<LineItem> existing)
+        : m_title(std::move(title)),
+          m_isNew(!existing),
           m_pricesIncludeTax(pricesIncludeTax),
           m_line(existing.value_or(LineItem{.qty = 1})),
           m_isPart(m_line.isPart) {
@@ -27,6 +28,7 @@ private:
     View partFields();
     void save();
 
+    const QString m_title;
     const bool m_isNew, m_pricesIncludeTax;
     const LineItem m_line;
     bool m_isPart;
@@ -44,7 +46,7 @@ View LineItemDialog::build() {
         rebuild();
     };
     return DialogFrame{
-        m_isNew ? tr("Add part or labour") : tr("Edit line"),
+        m_title,
         Column{{
                    Segmented<bool>{m_isPart, {{true, tr("Part")}, {false, tr("Labour")}}, choose, {"memory", "build"}},
                    Field{.value = &m_texts[&LineItem::description], .label = tr("Description"), .autofocus = true},
@@ -92,8 +94,9 @@ void LineItemDialog::save() {
 
 }  // namespace
 
-Task<std::optional<LineItem>> showLineItemDialog(QWidget* from, bool pricesIncludeTax, std::optional<LineItem> existing) {
-    co_return co_await showDialog<LineItemDialog>(from, pricesIncludeTax, existing);
+Task<std::optional<LineItem>> showLineItemDialog(QWidget* from, QString title, bool pricesIncludeTax,
+                                                 std::optional<LineItem> existing) {
+    co_return co_await showDialog<LineItemDialog>(from, title, pricesIncludeTax, existing);
 }
 
 }  // namespace ui

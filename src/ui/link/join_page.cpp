@@ -49,7 +49,7 @@ private:
         const bool replaces = holdsRecords(store().data());
         return Column{
             {Text{tr("Work on your shop's data on this device too, over your own Wi-Fi.")},
-             dim(tr("On the main computer, open Settings, then Shop network, and tap Add a device.")),
+             dim(tr("On the main computer, open Settings, then Your shop, and tap Add a device.")),
              when(replaces,
                   [] {
                       return Callout{"warning", ::tr("This device's own data will be replaced by your shop's.") + "\n" +

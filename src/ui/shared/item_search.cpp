@@ -33,6 +33,8 @@ QStringList ItemSearch::find(const QString& query, const std::function<bool(cons
     return found;
 }
 
+QString stockText(int count) { return count ? tr("{count} in stock", {{"count", count}}) : tr("Out of stock"); }
+
 ItemMark markOf(ItemKind kind) {
     return kind == ItemKind::part ? ItemMark{"memory", color::accentSoft} : ItemMark{"handyman", color::gold};
 }

@@ -27,5 +27,7 @@ struct ItemMark {
     QColor color;
 };
 ItemMark markOf(ItemKind kind);
+/// "3 in stock"
+QString stockText(int count);
 
 }  // namespace ui

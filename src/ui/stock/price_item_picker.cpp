@@ -45,7 +45,7 @@ View PriceItemPicker::row(const QString& id) {
     const PriceItem& item = *found;
     const bool isOut = item.stocked() && item.stock < 1;
     QStringList details{item.deviceType ? label(*item.deviceType) : tr("Any device")};
-    if (item.stocked()) details << (isOut ? tr("out of stock") : tr("{count} in stock", {{"count", item.stock}}));
+    if (item.stocked()) details << stockText(std::max(0, item.stock));
     const ItemMark mark = markOf(item.kind);
     const View content = Row{{Icon{mark.icon, 20, mark.color},
                               Column{{oneLine(item.name, type::label),

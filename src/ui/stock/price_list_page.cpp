@@ -111,7 +111,7 @@ View PriceListPage::row(const PriceItem& item) {
     if (onOrder > 0) details << tr("{n} on order", {{"n", onOrder}});
 
     const auto stock = [&] {
-        return Pill{tr("{count} in stock", {{"count", item.stock}}), item.lowStock() ? color::error : color::good};
+        return Pill{stockText(item.stock), item.lowStock() ? color::error : color::good};
     };
     const ItemMark mark = markOf(item.kind);
     const View content = Row{

@@ -104,7 +104,7 @@ View Stocktake::row(const PriceItem& item) {
     QStringList details;
     for (const QString& text : {item.sku, item.location})
         if (!text.isEmpty()) details << text;
-    details << tr("{count} in stock", {{"count", item.stock}});
+    details << stockText(item.stock);
     const Field field{
         .value = &countOf(item.id), .label = {}, .hint = QString::number(item.stock), .onSubmit = [this] { m_query.focusAll(); }};
     return Row{{Column{{oneLine(item.name, type::label), oneLine(details.join(" · "), type::small, color::dim)}, 2}.expand(),

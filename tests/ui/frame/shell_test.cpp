@@ -53,10 +53,6 @@ protected:
     std::unique_ptr<Root> window;
 };
 
-QString sidebarLabel(Destination page) {
-    return page == Destination::purchases ? QStringLiteral("Purchases & stock") : labelOf(page);
-}
-
 }  // namespace
 
 TEST_F(ShellTest, everyDestinationIsReachedByMouseAndByKeyboardAtEveryWidth) {
@@ -71,7 +67,7 @@ TEST_F(ShellTest, everyDestinationIsReachedByMouseAndByKeyboardAtEveryWidth) {
             const auto destination = Destination(page);
             SCOPED_TRACE(labelOf(destination).toStdString());
             if (layout.opener) drive::click(*window, layout.opener);
-            drive::click(*visible<Sidebar>(), sidebarLabel(destination));
+            drive::click(*visible<Sidebar>(), labelOf(destination));
             EXPECT_EQ(currentDestination(), destination);
             EXPECT_TRUE(drive::shows(*window, labelOf(destination)));
             EXPECT_EQ(visible<Sidebar>() != nullptr, !layout.opener);  // it makes way again
@@ -83,7 +79,7 @@ TEST_F(ShellTest, everyDestinationIsReachedByMouseAndByKeyboardAtEveryWidth) {
                 drive::tabTo(*window, layout.opener);
                 drive::press(*window, Qt::Key_Return);
             }
-            drive::tabTo(*window, sidebarLabel(destination));
+            drive::tabTo(*window, labelOf(destination));
             drive::press(*window, Qt::Key_Return);
             EXPECT_EQ(currentDestination(), destination);
         }
@@ -154,7 +150,7 @@ TEST_F(ShellTest, whoMayNotSeeAPageDoesNotGetThere) {
     uiPrefs().destination = Destination::reports;
     show();
     EXPECT_EQ(currentDestination(), Destination::today);
-    for (const char* hidden : {"Reports", "Counter", "Purchases & stock"})
+    for (const char* hidden : {"Reports", "Counter", "Purchases"})
         EXPECT_FALSE(drive::shows(*visible<Sidebar>(), hidden)) << hidden;
     drive::press(*window, Qt::Key_3, Qt::ControlModifier);
     EXPECT_EQ(currentDestination(), Destination::today);

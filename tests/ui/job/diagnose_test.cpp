@@ -42,7 +42,7 @@ TEST_F(Diagnose, theChecklistIsFiltered) {
 
 TEST_F(Diagnose, theRestIsPassedAndTakenBack) {
     open(JobTab::diagnose);
-    choose("More", "Mark untested as Pass");
+    choose("More for the checklist", "Mark untested as Pass");
     EXPECT_TRUE(shows("2 checks marked as Pass"));
     edit([](Job& job) { job.checks[2].status = CheckStatus::warn; });
     click("Undo");
@@ -52,7 +52,7 @@ TEST_F(Diagnose, theRestIsPassedAndTakenBack) {
 
 TEST_F(Diagnose, checksAreAddedDescribedAndRemoved) {
     open(JobTab::diagnose);
-    choose("More", "Custom check");
+    choose("More for the checklist", "Custom check");
     type("What was tested?", " Hinge ");
     click("Add");
     EXPECT_EQ(job().checks.last().label, "Hinge");

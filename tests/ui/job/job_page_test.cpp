@@ -66,27 +66,27 @@ TEST_F(JobPages, onlyWhatTheBooksDontNeedIsCancelledOrDeleted) {
     store->addLine(id, {.description = "Display", .qty = 1, .unitPrice = 250});
     const QString number = store->issueInvoice(id);
     open();
-    choose("More", "Cancel job");
+    choose("More for this job", "Cancel job");
     EXPECT_TRUE(shows("Invoice " + number + " is issued. Credit it on the Money tab before cancelling the job."));
-    click("More");
+    click("More for this job");
     EXPECT_FALSE(drive::find(*page, "Invoiced jobs stay for the books")->isEnabled());
     drive::press(*page, Qt::Key_Escape);
 
     id = store->createJob("anna", "phone", "Battery").id;
     open();
-    choose("More", "Cancel job");
+    choose("More for this job", "Cancel job");
     click("Cancel job");
     EXPECT_EQ(job().status, JobStatus::cancelled);
-    choose("More", "Reopen job");
+    choose("More for this job", "Reopen job");
     EXPECT_EQ(job().status, JobStatus::diagnosing);
-    choose("More", "Delete job");
+    choose("More for this job", "Delete job");
     click("Delete");
     EXPECT_FALSE(store->job(id));
 }
 
 TEST_F(JobPages, aJobThatWasHandedOverMeanwhileIsNotCancelled) {
     open();
-    choose("More", "Cancel job");
+    choose("More for this job", "Cancel job");
     store->handOver(id);  // on another computer
     click("Cancel job");
     EXPECT_EQ(job().status, JobStatus::collected);

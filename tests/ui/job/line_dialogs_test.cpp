@@ -23,7 +23,7 @@ protected:
     std::optional<LineItem> line;
     Flow edit(std::optional<LineItem> existing) {
         line.reset();
-        line = co_await showLineItemDialog(&desk, false, existing);
+        line = co_await showLineItemDialog(&desk, "Line", false, existing);
     }
     Printer printer;
     QString jobId;
@@ -65,7 +65,7 @@ TEST_F(JobDialogs, aLineIsTypedAndChanged) {
 
 TEST_F(JobDialogs, aCalloutBecomesLines) {
     start(showCalloutDialog(&desk, jobId));
-    EXPECT_TRUE(shows("Set your call-out fee and travel rate in Settings › Warnings and call-outs first."));
+    EXPECT_TRUE(shows("Set your call-out fee and travel rate in Settings › Repairs first."));
     click("Cancel");
 
     store->updateSettings([](AppSettings& s) { s.mileageRate = 0.8; });

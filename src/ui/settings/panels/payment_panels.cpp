@@ -56,7 +56,7 @@ protected:
         const TextValues currency{{"currency", settings.currency}};
         const QString next = store().formatNumber(NumberKind::receipt, settings.nextReceiptNumber, DateTime::now());
         Options<QString> methods;
-        for (const QString& method : settings.paymentMethods) methods.push_back({method, method});
+        for (const QString& method : settings.paymentMethods) methods.push_back({method, settings.methodLabel(method)});
         return settingsCard(
             tr("Counter sales and receipts"),
             {
