@@ -84,6 +84,14 @@ public:
     View build() override { return Panel{ListTile{.title = "Card", .trailing = Field{&name, "Inner"}}}; }
 };
 
+TEST(Panel, ofManyHundredRowsHasItsShadow) {
+    QImage paper(600, 400, QImage::Format_ARGB32_Premultiplied);
+    paper.fill(Qt::white);
+    QPainter painter(&paper);
+    drawPanelShadow(painter, {100, 100, 1200, 60000});
+    EXPECT_NE(paper.pixelColor(90, 350), QColor(Qt::white));
+}
+
 TEST(Panel, aRebuildLeavesTheCursorInItsFields) {
     CardForm form;
     drive::show(form, {400, 200});

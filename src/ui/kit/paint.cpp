@@ -165,9 +165,9 @@ void drawPanelShadow(QPainter& painter, const QRect& panel) {
     constexpr int step = 8;
     static QCache<quint64, QPixmap> cache(400);
     const quint64 key = quint64(panel.width()) << 32 | quint64(panel.height());
-    QPixmap* shadow = cache.object(key);
+    QPixmap shadow = cache.contains(key) ? *cache.object(key) : QPixmap();
     const QSize whole = panel.size() + QSize(2 * shadowReach, 2 * shadowReach);
-    if (!shadow) {
+    if (shadow.isNull()) {
         QImage image(whole / step + QSize(1, 1), QImage::Format_ARGB32_Premultiplied);
         std::vector<double> across(static_cast<size_t>(image.width()));
         for (int x = 0; x < image.width(); ++x)
@@ -177,11 +177,13 @@ void drawPanelShadow(QPainter& painter, const QRect& panel) {
             auto* line = reinterpret_cast<QRgb*>(image.scanLine(y));
             for (int x = 0; x < image.width(); ++x) line[x] = qRgba(0, 0, 0, int(0xF2 * down * across[size_t(x)]));
         }
-        cache.insert(key, shadow = new QPixmap(QPixmap::fromImage(image)), qMax(1, image.width() * image.height() / 2000));
+        shadow = QPixmap::fromImage(image);
+        // A panel of many hundred rows is too large to be kept: the cache deletes what it doesn't take.
+        cache.insert(key, new QPixmap(shadow), qMax(1, image.width() * image.height() / 2000));
     }
     const QRect around = panel.adjusted(-shadowReach, -shadowReach, shadowReach, shadowReach);
     painter.setRenderHint(QPainter::SmoothPixmapTransform);
-    painter.drawPixmap(QRectF(around.topLeft(), QSizeF(shadow->size() * step)), *shadow, shadow->rect());
+    painter.drawPixmap(QRectF(around.topLeft(), QSizeF(shadow.size() * step)), shadow, shadow.rect());
 }
 
 QRegion roundedRegion(const QRect& area, int radius) {
