@@ -175,6 +175,8 @@ Task<std::optional<CreditNote>> showCreditNoteSheet(QWidget* from, Credited of);
 Task<> printCreditNote(QWidget* from, Credited of, QString creditNoteId);
 Task<> exportCreditNote(QWidget* from, QString jobId, QString creditNoteId);  ///< as an e-invoice file
 Task<> printSaleReceipt(QWidget* from, QString saleId);
+/// Before the program ends: false when the user goes on with the sale at the counter.
+Task<bool> mayEndSale(QWidget* from);
 
 // Stock and data
 /// An item of the price list, those for this kind of device first; its id, or none.

@@ -6,7 +6,7 @@
 namespace ui {
 namespace {
 
-/// The shop's point of sale. Its panels share the sale in progress, which ends when the page is left.
+/// The shop's point of sale. Its panels share the sale in progress.
 class CounterPage : public Screen {
 public:
     CounterPage() { followSize(Qt::Vertical); }
@@ -17,7 +17,7 @@ protected:
 private:
     Task<> closeTheDay();
 
-    const std::shared_ptr<Till> m_till = std::make_shared<Till>();
+    const std::shared_ptr<Till> m_till = Till::current();
 };
 
 View CounterPage::build() {

@@ -177,7 +177,8 @@ View CreditSheet::build() {
     const auto amount = [&] {
         return Field{.value = &m_amount,
                      .label = tr("Amount incl. {tax}", {{"tax", store().settings().taxLabel()}}),
-                     .input = Input::Number};
+                     .input = Input::Number,
+                     .autofocus = true};
     };
     Views lines;
     for (int i = 0; i < original->lines.size() && m_mode != Mode::goodwill; ++i)

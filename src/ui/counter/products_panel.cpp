@@ -123,10 +123,10 @@ void ProductsPanel::add(const QString& productId) {
 void ProductsPanel::scan(const QString& code) {
     if (const PriceItem* product = store().itemByCode(code)) {
         const QString told = product->name + " · " + fmtUnitPrice(product->price);
-        const bool isCovered = Navigator::of(this).depth() > 0;
+        const bool isUnseen = Navigator::of(this).depth() > 0 || !hasRoomBeside(this);
         if (found().isEmpty()) m_query.clear();  // a code that nobody knew
         add(product->id);
-        if (isCovered) snack(this, told);
+        if (isUnseen) snack(this, told);
         return;
     }
     if (const GiftCard* card = store().giftCardByCode(code)) {  // what is left on it

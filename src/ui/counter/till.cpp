@@ -8,6 +8,12 @@
 
 namespace ui {
 
+std::shared_ptr<Till> Till::current() {
+    static auto* till = new std::pair<QString, std::shared_ptr<Till>>;  // by the store's run
+    if (std::exchange(till->first, store().session()) != store().session()) till->second = std::make_shared<Till>();
+    return till->second;
+}
+
 Till::Till() : m_method(moneyMethods().value(0)) {
     connect(this, &Till::changed, this, &Till::publish);
     connect(&received, &TextValue::changed, this, &Till::changed);
@@ -113,6 +119,17 @@ QString Till::sell() {
     clear();
     emit this->sold();
     return sold;
+}
+
+// ---- the end of the program ------------------------------------------------------------------
+
+Task<bool> mayEndSale(QWidget* from) {
+    const double total = Till::current()->totals().gross;
+    if (Till::current()->isEmpty()) co_return true;
+    co_return co_await confirm(from, {.title = ::tr("Drop the sale at the counter?"),
+                                      .message = ::tr("{amount} is not paid yet.", {{"amount", fmtMoney(total)}}),
+                                      .confirmLabel = ::tr("Quit"),
+                                      .destructive = true});
 }
 
 }  // namespace ui

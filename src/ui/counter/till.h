@@ -1,4 +1,6 @@
 #pragma once
+#include <memory>
+
 #include "models/sale.h"
 #include "models/stock.h"
 #include "ui/kit/kit.h"
@@ -9,6 +11,9 @@ namespace ui {
 class Till : public QObject {
     Q_OBJECT
 public:
+    /// The one of this run: the sale goes on after a look at another page.
+    static std::shared_ptr<Till> current();
+
     struct Line {
         LineItem item;
         QString id = newId();

@@ -57,6 +57,13 @@ void Screen::reveal(const QString& key) {
     withView(key, [](QWidget* view) { ui::reveal(view); });
 }
 
+void Screen::revealInside(const QString& key) {
+    withView(key, [this](QWidget* view) {
+        for (QWidget* up = view->parentWidget(); up && up != this; up = up->parentWidget())
+            if (auto* scroll = dynamic_cast<ScrollWidget*>(up)) scroll->reveal(view);
+    });
+}
+
 void Screen::focusIn(const QString& key) {
     withView(key, [](QWidget* view) {
         if (QWidget* first = nextTabStop(view, nullptr, true)) Navigator::of(view).giveFocus(first);

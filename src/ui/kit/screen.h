@@ -22,7 +22,9 @@ public:
     void rebuildWhenSeen();
     /// Scrolls the view with this key into sight.
     void reveal(const QString& key);
-    /// The same, and gives the focus to the first control in it.
+    /// The same, but what lies around this screen stays under the hand.
+    void revealInside(const QString& key);
+    /// Scrolls it into sight, and gives the focus to the first control in it.
     void focusIn(const QString& key);
     /// True until the screen was closed; a flow asks after each wait (see Alive).
     bool isOpen() const { return !m_left; }

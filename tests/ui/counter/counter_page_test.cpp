@@ -269,8 +269,19 @@ TEST_F(CounterPage, bringsAClearedSaleBack) {
     EXPECT_TRUE(shows("1 × 200,00 kr."));
     click("Clear");
     click("Screen glass");
-    click("Undo");
-    EXPECT_FALSE(shows("1 × 200,00 kr.")) << "something new has begun";
+    EXPECT_FALSE(shows("Undo")) << "something new has begun";
+}
+
+TEST_F(CounterPage, theSaleGoesOnAfterALookAtAnotherPage) {
+    open();
+    click("Cleaning");
+    window.show(true);
+    EXPECT_FALSE(shows("1 × 200,00 kr."));
+    window.show(false);
+    EXPECT_TRUE(shows("1 × 200,00 kr."));
+    const auto ending = mayEndSale(&window);
+    drive::settle();
+    EXPECT_TRUE(shows("200,00 kr. is not paid yet."));
 }
 
 TEST_F(CounterPage, keepsTheSaleThatCouldNotBeBooked) {
