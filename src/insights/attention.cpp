@@ -10,13 +10,13 @@ bool isOverdue(const Job& job, const AppSettings& settings, DateTime now) {
     return job.status != JobStatus::cancelled && job.isOverdue(settings, now);
 }
 
-enum Standing : quint8 { Open = 1, Late = 2, DaysLate = 4, Quoted = 8, Ready = 16, Overdue = 32 };
+enum Standing : quint8 { Open = 1, Late = 2, DaysLate = 4, Quoted = 8, Ready = 16, Overdue = 32, OwedBack = 64 };
 
 quint8 standingOf(const Job& job, const AppSettings& settings, DateTime now) {
     const bool late = job.isLate(now);
     return quint8((isOpen(job.status) ? Open : 0) | (late ? Late : 0) | (late && *job.promisedAt < now.startOfDay() ? DaysLate : 0) |
-                  (job.status == JobStatus::awaitingApproval ? Quoted : 0) | (job.status == JobStatus::ready ? Ready : 0) |
-                  (isOverdue(job, settings, now) ? Overdue : 0));
+                  (job.waitsForCustomer() ? Quoted : 0) | (job.status == JobStatus::ready ? Ready : 0) |
+                  (isOverdue(job, settings, now) ? Overdue : 0) | (keepsMoney(job, settings) ? OwedBack : 0));
 }
 
 /// Remembers how each job stands: a look at 100,000 of them takes longer than a frame.
@@ -57,6 +57,7 @@ Attention attentionIn(const AppStore& store, DateTime now) {
         all.daysLate += bool(standing & DaysLate);
         all.quotes += bool(standing & Quoted);
         all.ready += bool(standing & Ready);
+        all.owedBack += bool(standing & OwedBack);
         if (standing & Overdue) invoices << store.jobs().at(place).invoiceNumber;
         ++place;
     }
@@ -66,5 +67,6 @@ Attention attentionIn(const AppStore& store, DateTime now) {
 
 bool needsAttention(const Job& job, const AppSettings& settings, DateTime now) {
     return job.isLate(now) || job.daysWaiting(now) >= LongWait ||
-           (job.status == JobStatus::awaitingApproval && job.quoteExpired(settings, now)) || isOverdue(job, settings, now);
+           (job.waitsForCustomer() && job.quoteExpired(settings, now)) || isOverdue(job, settings, now) ||
+           keepsMoney(job, settings);
 }

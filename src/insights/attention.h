@@ -13,6 +13,7 @@ struct Attention {
     int quotes = 0;     ///< without an answer yet
     int ready = 0;      ///< jobs, to be collected
     int overdue = 0;    ///< invoices
+    int owedBack = 0;   ///< closed jobs with money that the customer gets back
     int lowStock = 0;   ///< items
 };
 /// Asked at every change, it judges only the jobs that changed since; all of them once a minute, as deadlines pass.

@@ -58,6 +58,11 @@ QList<JobWarning> jobWarnings(const Job& job, const AppStore& store) {
     return warnings;
 }
 
+QString dearerText(const Job& job, const AppSettings& settings) {
+    return tr("The customer said yes to {agreed}. Now it is {amount}.",
+              {{"agreed", fmtMoney(job.approvedTotal.value_or(0))}, {"amount", fmtMoney(job.total(settings))}});
+}
+
 std::optional<double> depositFor(const Job& job, const AppSettings& settings) {
     const bool asked = settings.depositAbove > 0 && settings.depositPercent > 0;
     if (!asked || job.status >= JobStatus::ready || !job.invoiceNumber.isEmpty() || isOwed(job.paid())) return {};

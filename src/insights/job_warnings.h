@@ -21,5 +21,8 @@ struct JobWarning {
 
 QList<JobWarning> jobWarnings(const Job& job, const AppStore& store);
 
+/// For a repair that became dearer than what the customer said yes to.
+QString dearerText(const Job& job, const AppSettings& settings);
+
 /// The deposit to ask for, a whole amount; none when the shop's rule doesn't ask for one.
 std::optional<double> depositFor(const Job& job, const AppSettings& settings);

@@ -22,6 +22,8 @@ QString needDetail(const TodayJobs& jobs, NeedKind kind, const Job& job) {
             return tr("Waiting {n} days", {{"n", job.daysWaiting(jobs.now)}});
         case NeedKind::quoteExpired:
             return tr("Quote expired {date}", {{"date", fmtDate(*job.quoteValidUntil(settings))}});
+        case NeedKind::owedBack:
+            return tr("{amount} to give back", {{"amount", fmtMoney(job.owedBack(settings))}});
         case NeedKind::unpaid:
             return tr("{amount} overdue", {{"amount", fmtMoney(job.balance(settings))}});
     }
@@ -36,6 +38,8 @@ QList<NeedAction> needActions(NeedKind kind, const Job& job) {
             return {job.byPost ? NeedAction::sendBack : NeedAction::remind};
         case NeedKind::quoteExpired:
             return {NeedAction::sendQuote};
+        case NeedKind::owedBack:
+            return {NeedAction::giveBack};
         case NeedKind::unpaid:
             return {NeedAction::paymentReminder};
     }
@@ -58,8 +62,10 @@ void addNeeds(TodayModel& model, const TodayJobs& jobs) {
     for (const Job* job : jobs.ready)
         if (job->daysWaiting(jobs.now) >= LongWait) add(NeedKind::readyLong, *job);
     for (const Job* job : jobs.expiredQuotes) add(NeedKind::quoteExpired, *job);
-    if (!bench)
+    if (!bench) {
+        for (const Job* job : jobs.owedBack) add(NeedKind::owedBack, *job);
         for (const Job* job : jobs.overdue) add(NeedKind::unpaid, *job);
+    }
     model.moreNeeds = std::max(0, count - ShownNeeds);
 }
 
@@ -131,8 +137,7 @@ TodayModel buildToday(const AppStore& store, const QString& me, DateTime now, To
     model.view = view;
     if (store.can(Permission::reports)) addMoney(model, jobs);
     addNeeds(model, jobs);
-    for (JobStatus status :
-         {JobStatus::intake, JobStatus::diagnosing, JobStatus::awaitingApproval, JobStatus::repairing, JobStatus::ready})
+    for (const JobStatus status : jobStages)
         model.stages << Stage{label(status), jobs.stages[size_t(step(status))], status};
     model.daysToReady = jobs.daysToReady;
     model.lateThisMonth = jobs.lateThisMonth;

@@ -14,8 +14,8 @@ class AppStore;
 // and the day. It is made anew for every rebuild, and its pointers are good only
 // until the store next changes.
 
-enum class NeedKind { late, readyLong, quoteExpired, unpaid };
-enum class NeedAction { call, delayMessage, remind, sendBack, sendQuote, paymentReminder };
+enum class NeedKind { late, readyLong, quoteExpired, owedBack, unpaid };
+enum class NeedAction { call, delayMessage, remind, sendBack, sendQuote, giveBack, paymentReminder };
 enum class BackupProblem { failed, copyMissed };
 enum class DeltaTone { good, bad, warn, neutral };
 enum class JobsTarget { reports, open, late, mine, mineLate, ready, approval, schedule };

@@ -3,9 +3,14 @@
 #include <algorithm>
 
 #include "l10n/l10n.h"
+#include "models/money.h"
 #include "models/record_lists.h"
 
 bool isOnTheGo(const Job& job) { return job.status < JobStatus::ready; }
+
+bool keepsMoney(const Job& job, const AppSettings& settings) {
+    return !isOpen(job.status) && !job.payments.isEmpty() && isOwed(job.owedBack(settings));
+}
 
 TodayJobs::TodayJobs(const AppStore& store, const QString& me, DateTime now)
     : store(store), me(me), now(now), today(now.startOfDay()), tomorrow(today.dayAfter(1)) {
@@ -21,7 +26,7 @@ TodayJobs::TodayJobs(const AppStore& store, const QString& me, DateTime now)
             ++stages[size_t(step(job.status))];
             if (isOnTheGo(job)) onTheGo << &job;
             if (job.status == JobStatus::ready) ready << &job;
-            if (job.status == JobStatus::awaitingApproval) {
+            if (job.waitsForCustomer()) {
                 awaitingAnswer << &job;
                 if (job.quoteExpired(settings, now)) expiredQuotes << &job;
             }
@@ -30,6 +35,7 @@ TodayJobs::TodayJobs(const AppStore& store, const QString& me, DateTime now)
             ++madeReady;
             minutesToReady += std::chrono::duration_cast<std::chrono::minutes>(*job.readyAt - job.createdAt).count();
         }
+        if (keepsMoney(job, settings)) owedBack << &job;
         if (job.status == JobStatus::cancelled) continue;
 
         if (isToday(job.promisedAt)) promisedToday << &job;

@@ -17,6 +17,7 @@ struct TodayJobs {
     QList<const Job*> awaitingAnswer;  ///< longest waiting first
     QList<const Job*> expiredQuotes;
     QList<const Job*> overdue;  ///< invoices, earliest due first
+    QList<const Job*> owedBack;
     QList<const Job*> promisedToday, pickupsToday;
     std::array<int, 5> stages{};  ///< open jobs by step
     std::optional<double> daysToReady;
@@ -30,6 +31,8 @@ struct TodayJobs {
 };
 
 bool isOnTheGo(const Job& job);  ///< not ready yet
+/// Nobody looks at a closed job any more, and its customer still gets money back.
+bool keepsMoney(const Job& job, const AppSettings& settings);
 constexpr int LongWait = 30;  ///< days after which a ready job counts as forgotten
 
 // The lists of the model (today_lists.cpp).

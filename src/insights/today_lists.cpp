@@ -18,8 +18,8 @@ ReadyTone toneOf(int days, double due) {
 
 BenchAction nextAction(const Job& job) {
     if (job.technician.trimmed().isEmpty()) return BenchAction::take;
-    if (job.status == JobStatus::diagnosing) return BenchAction::sendQuote;
-    return job.isRepairing() ? BenchAction::markReady : BenchAction::open;
+    if (job.status == JobStatus::diagnosing && job.hasQuote()) return BenchAction::sendQuote;
+    return job.isRepairing() && !job.awaitsAnswer() ? BenchAction::markReady : BenchAction::open;
 }
 
 QList<BenchJob> benchJobs(const TodayJobs& jobs, const QList<const Job*>& list) {

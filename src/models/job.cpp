@@ -7,7 +7,9 @@
 
 namespace {
 
-double owed(const Job& job, const AppSettings& settings) { return job.total(settings) - job.creditedOnCurrentInvoice(settings); }
+double owed(const Job& job, const AppSettings& settings) {
+    return job.isWrittenOff() ? 0 : job.total(settings) - job.creditedOnCurrentInvoice(settings);
+}
 
 }  // namespace
 
@@ -55,7 +57,9 @@ double Job::balance(const AppSettings& settings) const {
 }
 
 double Job::owedBack(const AppSettings& settings) const {
-    return status == JobStatus::cancelled ? returnable(settings) : std::clamp(-balance(settings), 0.0, std::max(0.0, netPaid()));
+    if (status == JobStatus::cancelled) return returnable(settings);
+    if (status < JobStatus::ready && !hasQuote()) return 0;  // a deposit: what the repair costs isn't known yet
+    return std::clamp(-balance(settings), 0.0, std::max(0.0, netPaid()));
 }
 
 double Job::returnable(const AppSettings& settings) const {
@@ -69,14 +73,28 @@ bool Job::isUnpaid(const AppSettings& settings) const {
 
 PayState Job::payState(const AppSettings& settings) const {
     const bool owes = isOwed(owed(*this, settings)), hasPaid = isOwed(netPaid());
-    const bool gotAllBack = status == JobStatus::cancelled && !hasPaid;
+    const bool gotAllBack = (status == JobStatus::cancelled || isWrittenOff()) && !hasPaid;
     if (invoiceNumber.isEmpty() && (payments.isEmpty() || gotAllBack)) return PayState::none;
     if (!isOwed(balance(settings)) && (owes || hasPaid)) return PayState::paid;
     if (hasPaid) return PayState::partial;
     return owes ? PayState::unpaid : PayState::paid;
 }
 
-bool Job::hasQuote() const { return !std::ranges::all_of(lineItems, &LineItem::isReturnShipping); }
+bool Job::isWrittenOff() const { return status == JobStatus::collected && invoiceNumber.isEmpty() && !creditedInvoices.isEmpty(); }
+
+bool Job::hasQuote() const {
+    return std::ranges::any_of(lineItems, [](const LineItem& line) { return !line.isReturnShipping() && !line.isDiagnosisFee(); });
+}
+
+bool Job::awaitsAnswer() const {
+    return !approved && (status == JobStatus::awaitingApproval || isRepairing()) && hasQuote();
+}
+
+bool Job::waitsForCustomer() const { return status == JobStatus::awaitingApproval || awaitsAnswer(); }
+
+bool Job::isDearer(const AppSettings& settings) const {
+    return approved && approvedTotal && isRepairing() && invoiceNumber.isEmpty() && isOwed(total(settings) - *approvedTotal);
+}
 
 bool Job::isRefused() const { return status >= JobStatus::ready && !approved && !declinedLines.isEmpty(); }
 

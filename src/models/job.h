@@ -17,6 +17,7 @@ struct Job {
     QString findings;
     QString repairTitle;
     bool approved = false;  ///< the repair may go ahead: the customer said yes, or nobody had to be asked
+    std::optional<double> approvedTotal;  ///< what the customer last said yes to
     bool stockReturned = false;
     std::optional<DateTime> readyAt;
     QString customerRef;
@@ -104,8 +105,14 @@ struct Job {
     bool isUnpaid(const AppSettings& settings) const;  ///< billed, and not paid in full
     PayState payState(const AppSettings& settings) const;
 
+    /// Handed over, and its invoice was credited in full since: nothing is owed for it unless it is billed again.
+    bool isWrittenOff() const;
+
     // The quote.
     bool hasQuote() const;      ///< lines that the customer is asked about
+    bool awaitsAnswer() const;  ///< the customer still has to say yes or no to it, maybe while the repair goes on
+    bool waitsForCustomer() const;  ///< for that or for anything else
+    bool isDearer(const AppSettings& settings) const;  ///< than what the customer said yes to
     bool isRefused() const;     ///< and so the device goes back without a repair
     int warrantyGiven() const;  ///< in days; none where nothing was repaired
 

@@ -9,6 +9,7 @@ struct Codec<Job> {
         field("customerId", &Job::customerId), field("deviceId", &Job::deviceId), field("technician", &Job::technician),
         field("status", &Job::status), field("problem", &Job::problem), field("findings", &Job::findings),
         field("repairTitle", &Job::repairTitle), field("approved", &Job::approved),
+        field("approvedTotal", &Job::approvedTotal, OmitDefault),
         field("stockReturned", &Job::stockReturned, OmitDefault), field("readyAt", &Job::readyAt, OmitDefault),
         field("customerRef", &Job::customerRef, OmitDefault), field("byPost", &Job::byPost, OmitDefault),
         field("inboundTracking", &Job::inboundTracking, OmitDefault), field("returnAddress", &Job::returnAddress, OmitDefault),

@@ -6,12 +6,20 @@
 #include "models/record_codec.h"
 #include "util/joined.h"
 
+// As the program writes them in each of its languages: it may have had another one then.
+
 bool LineItem::isReturnShipping() const {
-    // As the program writes it in each of its languages: it may have had another one then.
     static const QSet<QString> names{"Return shipping", "Returfragt",      "Returfrakt",      "Rückversand",
                                      "Retourzending",   "Frais de retour", "Envío de vuelta", "Spedizione di ritorno",
                                      "Transport retur", "Wysyłka zwrotna"};
     return !isPart && names.contains(description);
+}
+
+bool LineItem::isDiagnosisFee() const {
+    static const QSet<QString> names{"Diagnosis fee",       "Gebyr for fejlsøgning", "Diagnosegebühr",     "Tarifa de diagnóstico",
+                                     "Frais de diagnostic", "Costo di diagnosi",     "Feilsøkingsgebyr",   "Diagnosekosten",
+                                     "Opłata za diagnozę",  "Taxă de diagnosticare", "Felsökningsavgift"};
+    return !isPart && itemId.isEmpty() && names.contains(description);
 }
 
 template <>

@@ -19,6 +19,7 @@ struct LineItem {
 
     /// What a repair by post is charged by itself; nobody quotes or declines it.
     bool isReturnShipping() const;
+    bool isDiagnosisFee() const;  ///< what is charged when the customer said no
 
     TL_RECORD(LineItem);
 };

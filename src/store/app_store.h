@@ -278,14 +278,14 @@ public:
     double payableIn(const QString& method, double amount) const;  ///< the same, in coins for cash
     /// `owed` is the balance that the user saw: less may be due by now.
     void addPayment(const QString& jobId, Payment payment, std::optional<double> owed = {});
-    /// Throws ShopError when the payment was given back, or its day is closed.
     void removePayment(const QString& jobId, const QString& paymentId);
+    /// Throws ShopError when the payment was given back, or its day is closed. A question before its removal comes after.
+    void requireRemovable(const Job& job, const Payment& payment) const;
     /// Gives money of the job back today, in money or as store credit, and returns the payment that records it: its
     /// amount is negative. Throws ChangedMeanwhile when less can be given back, and std::invalid_argument when more
     /// money would leave than came in for the job.
     Payment giveBack(const QString& jobId, double amount, const QString& method, const QString& paymentId = newId());
     double moneyPaid(const Job& job) const;  ///< and not given back; without store credit and gift cards
-    bool isClosed(const Payment& payment) const;  ///< it is money of an earlier day that was closed, and stays
     /// Once only, like shipBack: throws ChangedMeanwhile when the job was collected with another payment, or owes less.
     /// As much as `credit` is paid before, from the customer's store credit.
     void handOver(const QString& jobId, const std::optional<Payment>& payment = {}, double credit = 0);

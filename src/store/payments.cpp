@@ -53,12 +53,9 @@ void AppStore::requireFunds(const QString& customerId, const QString& method, co
     }
 }
 
-bool AppStore::isClosed(const Payment& payment) const {
-    return !isVoucherMethod(payment.method) && !sameDay(payment.at, DateTime::now()) && cashUpFor(payment.at);
-}
-
 void AppStore::requireOpenDay(const Payment& payment) const {
-    if (isClosed(payment)) throw ShopError(tr("{date} is closed, its money changes no more.", {{"date", fmtDate(payment.at)}}));
+    if (!isVoucherMethod(payment.method) && !sameDay(payment.at, DateTime::now()) && cashUpFor(payment.at))
+        throw ShopError(tr("{date} is closed, its money changes no more.", {{"date", fmtDate(payment.at)}}));
 }
 
 void AppStore::requireOwed(double now, double shown) {
@@ -89,6 +86,16 @@ void AppStore::addPayment(const QString& jobId, Payment payment, std::optional<d
     touch(jobId);
 }
 
+void AppStore::requireRemovable(const Job& job, const Payment& payment) const {
+    const double left = std::min(job.netPaid() - payment.rounding, job.received());
+    if (isOwed(payment.amount - left)) throw ShopError(tr("This payment has already been given back."));
+    requireOpenDay(payment);
+    // Taking back what was given back takes it from where it went.
+    const Customer* payer = payment.amount < 0 && isCreditMethod(payment.method) ? customer(job.customerId) : nullptr;
+    if (payer && isOwed(-payment.amount - payer->credit)) throw ShopError(tr("The customer has spent this credit already."));
+    if (payment.amount < 0) requireFunds(job.customerId, payment.method, payment.note, -payment.amount);
+}
+
 void AppStore::removePayment(const QString& jobId, const QString& paymentId) {
     Job* job = m_data.jobs.edit(jobId);
     if (!job) return;
@@ -98,11 +105,7 @@ void AppStore::removePayment(const QString& jobId, const QString& paymentId) {
     require(Permission::delete_);
     requireWritable();
     const Payment payment = *found;
-    const double left = std::min(job->netPaid() - payment.rounding, job->received());
-    if (isOwed(payment.amount - left)) throw ShopError(tr("This payment has already been given back."));
-    requireOpenDay(payment);
-    // Taking back what was given back takes it from where it went.
-    if (payment.amount < 0) requireFunds(job->customerId, payment.method, payment.note, -payment.amount);
+    requireRemovable(*job, payment);
     const MovedAmounts before = movedBy(*job);
     job->payments.erase(found);
     move(movedBy(*job) - before);

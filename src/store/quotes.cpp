@@ -109,6 +109,7 @@ void AppStore::approveQuote(const QString& jobId) {
     Job* job = m_data.jobs.edit(jobId);
     if (!job) return;
     job->approved = true;
+    job->approvedTotal = job->total(settings());
     addSystemNote(*job, tr("Customer said yes to the quote"));
     if (job->status < JobStatus::repairing)
         setStatus(jobId, JobStatus::repairing);
@@ -120,6 +121,7 @@ void AppStore::declineQuote(const QString& jobId, bool chargeFee) {
     Job* job = jobOpenForLines(jobId);
     if (!job || !isOpen(job->status)) return;
     job->approved = false;
+    job->approvedTotal.reset();
     job->quoteSentAt.reset();
     job->formIssuedAt.reset();
     const MovedAmounts before = movedBy(*job);

@@ -179,8 +179,9 @@ Task<> printSaleReceipt(QWidget* from, QString saleId);
 Task<bool> mayEndSale(QWidget* from);
 
 // Stock and data
-/// An item of the price list, those for this kind of device first; its id, or none.
-Task<std::optional<QString>> pickPriceItem(QWidget* from, std::optional<DeviceType> deviceType);
+/// An item of the price list, those for this kind of device first; its id, or none. The dialog offers the `others`, too:
+/// the answer may be the name of one of these ways.
+Task<std::optional<QString>> pickPriceItem(QWidget* from, std::optional<DeviceType> deviceType, Options<QString> others = {});
 /// Edits this item of the price list, or makes a new one; gives the id of what was saved.
 /// Who opens it asks for the right to change prices.
 Task<std::optional<QString>> showPriceItemDialog(QWidget* from, QString itemId = {});

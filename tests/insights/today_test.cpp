@@ -158,6 +158,7 @@ TEST_F(Today, BenchesShowEachTechniciansLatestJob) {
     add("old", JobStatus::repairing).promisedAt = now + days(2);
     add("free", JobStatus::intake, " ");
     add("soon", JobStatus::diagnosing).promisedAt = now + days(1);
+    price(*data.jobs.edit("soon"), 10);
     add("whenever", JobStatus::awaitingApproval).repairTitle = " New screen ";
     add("same", JobStatus::testing, " Mia ");
     for (const char* name : {"A", "B", "C", "D"}) add(name, JobStatus::intake, name);

@@ -425,6 +425,16 @@ TEST_F(StoreMoney, AFullyCreditedJobLeavesItsCombinedInvoice) {
     EXPECT_DOUBLE_EQ(store->invoiceTotal(invoice), 150);
 }
 
+TEST_F(StoreMoney, ARepairThatWasRefundedInFullIsOwedForOnlyOnceItIsBilledAgain) {
+    const QString id = jobFor(100);
+    store->handOver(id, paying(100, "Card"));
+    store->creditJob(id, crediting(100, Settlement::refund));
+    EXPECT_DOUBLE_EQ(balance(id), 0);
+    EXPECT_EQ(store->job(id)->payState(store->settings()), PayState::none);
+    store->issueInvoice(id);
+    EXPECT_DOUBLE_EQ(balance(id), 100);
+}
+
 TEST_F(StoreMoney, OnlyWhatACreditExceedsTheDebtByGoesBack) {
     const struct {
         double paid, credit, refund, left;

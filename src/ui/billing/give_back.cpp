@@ -100,6 +100,7 @@ Task<> giveMoneyBack(QWidget* widget, QString jobId) {
     const Caller from(widget);
     const Job* job = store().job(jobId);
     if (!job || !allowed(from, Permission::refunds)) co_return;
+    if (!store().canUseMain()) co_return sayNeedsMain(from);
     const Customer* customer = store().customer(job->customerId);
     const QString name = customer ? customer->name : QString();
     const std::optional<Payment> given = co_await showDialog<GiveBackDialog>(from, *job);

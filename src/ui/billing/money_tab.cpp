@@ -70,7 +70,7 @@ private:
     View creditNotesPanel(const Job& job);
     View creditNoteRow(const CreditNote& credit);
     View paymentsPanel(const Job& job);
-    OutlinedButton giveBackButton();
+    View giveBackButton();
     View paymentRow(const Payment& payment);
     View handOverPanel(const Job& job);
     View moreDocuments(const Job& job);
@@ -154,36 +154,29 @@ View MoneyTab::balancePanel(const Job& job) {
 
 View MoneyTab::quotePanel(const Job& job) {
     const bool hasQuote = job.hasQuote() && !job.isRefused(), isOnTheGo = job.status < JobStatus::ready;
-    const auto ifQuote = [&](Action action) { return hasQuote ? action : Action(); };
-    const auto send = [this] { return sendQuoteFlow(this, m_jobId); };
-    const bool isAnswerable = !job.approved && step(job.status) <= step(JobStatus::repairing);
-    const bool isDeclinable = isAnswerable && job.status == JobStatus::awaitingApproval && job.invoiceNumber.isEmpty();
+    const bool isDearer = job.isDearer(settings()), isAnswered = job.quoteSentAt && job.approved && !isDearer;
 
     const auto sentPill = [&] { return Pill{tr("Sent {date}", {{"date", fmtDate(*job.quoteSentAt)}}), color::accentSoft}; };
-    const auto giveForm = [&] {
-        return OutlinedButton{job.formIssuedAt ? tr("Give 30-day quote again") : tr("Give as 30-day quote"),
-                              ifQuote([this] { return giveRepairForm(this, m_jobId); }), "euro"};
-    };
     const auto sendQuote = [&] {
-        return OutlinedButton{job.quoteSentAt ? tr("Send quote again") : tr("Mark as sent"), ifQuote(send), "send"};
+        const auto send = [this] { return sendQuoteFlow(this, m_jobId); };
+        return OutlinedButton{job.quoteSentAt ? tr("Send quote again") : tr("Send quote"), hasQuote ? Action(send) : Action(), "send"};
     };
-    const auto yes = [&] { return Button{tr("Customer said yes"), [this] { return approveQuoteFlow(this, m_jobId); }, "check"}; };
-    const auto no = [&] {
-        return OutlinedButton{tr("Customer said no"), [this] { return declineQuoteFlow(this, m_jobId); }, "close"};
+    const auto answers = [&] {
+        return Views{Button{tr("Customer said yes"), [this] { return approveQuoteFlow(this, m_jobId); }, "check"},
+                     OutlinedButton{tr("Customer said no"), [this] { return declineQuoteFlow(this, m_jobId); }, "close"}};
     };
     const auto expired = [&] { return tr("Quote expired {date}", {{"date", fmtDate(*job.quoteValidUntil(settings()))}}); };
-    const QString next = job.approved && !job.quoteSentAt   ? tr("No quote was sent.")
+    const QString next = isDearer                           ? dearerText(job, settings())
+                         : job.approved && !job.quoteSentAt ? tr("No quote was sent.")
                          : job.approved                     ? tr("Approved by the customer.")
                          : job.isRefused()                  ? tr("Declined by the customer.")
                          : !isOnTheGo                       ? label(job.status)
                          : !hasQuote                        ? tr("Add parts and labour on the Repair tab, then send the quote.")
                          : job.quoteExpired(settings())     ? expired()
-                         : job.quoteSentAt                  ? label(JobStatus::awaitingApproval)
+                         : job.quoteSentAt && job.awaitsAnswer() ? label(JobStatus::awaitingApproval)
                                                             : tr("Send the quote and wait for approval before starting the repair.");
     return titled(tr("1 · Quote"), when(job.quoteSentAt.has_value(), sentPill),
-                  {dim(next),
-                   Wrap{{when(isOnTheGo && offersRepairForm(settings()) && !job.approved, giveForm),
-                         when(isOnTheGo && !(job.quoteSentAt && job.approved), sendQuote), when(isAnswerable, yes), when(isDeclinable, no)}},
+                  {dim(next), Wrap{{when(isOnTheGo && !isAnswered, sendQuote), when(job.awaitsAnswer(), answers)}},
                    documentCard(m_jobId, JobDoc::quote, hasQuote)});
 }
 
@@ -293,17 +286,19 @@ View MoneyTab::paymentsPanel(const Job& job) {
                   8);
 }
 
-OutlinedButton MoneyTab::giveBackButton() {
-    return {tr("Give money back"), [this] { return giveMoneyBack(this, m_jobId); }, "undo"};
+View MoneyTab::giveBackButton() {
+    return when(store().can(Permission::refunds), [this] {
+        return OutlinedButton{tr("Give money back"), [this] { return giveMoneyBack(this, m_jobId); }, "undo"};
+    });
 }
 
 View MoneyTab::paymentRow(const Payment& payment) {
     const QString rounding =
         isRounded(payment.rounding) ? tr("rounding {amount}", {{"amount", fmtMoney(payment.rounding)}}) : QString();
     const QString method = payment.method.isEmpty() ? QString() : settings().methodLabel(payment.method);
-    const auto remove = [this, id = payment.id] { removePayment(id); };
+    const auto remove = [&] { return IconButton{"delete", tr("Remove payment"), [this, id = payment.id] { removePayment(id); }}; };
     return entry(fmtMoney(payment.amount), joined({fmtDate(payment.at), method, payment.note, rounding}),
-                 {IconButton{"delete", tr("Remove payment"), remove}})
+                 {when(store().can(Permission::delete_), remove)})
         .key(payment.id);
 }
 
@@ -317,8 +312,7 @@ Flow MoneyTab::removePayment(QString paymentId) {
     if (!job || !allowed(this, Permission::delete_)) co_return;
     const auto payment = std::ranges::find(job->payments, paymentId, &Payment::id);
     if (payment == job->payments.end()) co_return;
-    if (store().isClosed(*payment))
-        co_return snack(this, tr("{date} is closed, its money changes no more.", {{"date", fmtDate(payment->at)}}));
+    store().requireRemovable(*job, *payment);
     const Question question{.title = tr("Remove payment?"),
                             .message = tr("{amount} on {date} will be removed.",
                                           {{"amount", fmtMoney(payment->amount)}, {"date", fmtDate(payment->at)}}),
@@ -341,16 +335,16 @@ View MoneyTab::handOverPanel(const Job& job) {
         const QString how = job.byPost
                                 ? tr("Mail-in repair: it goes back by post instead of being collected.")
                                 : tr("When the customer picks up the device: take payment, then hand over with a signature.");
-        const Action open = job.status == JobStatus::cancelled ? Action() : [this] { return showCollectPage(this, m_jobId); };
+        const Action open = [this] { return showCollectPage(this, m_jobId); };
         const bool isNext = job.status == JobStatus::ready;  // the filled button is the next step, and there is one
         return Column{{dim(how),
                        isNext ? View(Button{name, open, icon}) : View(OutlinedButton{name, open, icon})},
                       12};
     };
-    return titled(
-        tr("4 · Hand-over"), {},
-        {when(!job.collectionSignature.isEmpty(), signature),
-         job.status == JobStatus::collected ? View(collected()) : View(collect()), documentCard(m_jobId, JobDoc::report)});
+    const bool isCollected = job.status == JobStatus::collected;
+    return titled(tr("4 · Hand-over"), {},
+                  {when(!job.collectionSignature.isEmpty(), signature), when(isCollected, collected),
+                   when(::isOpen(job.status), collect), documentCard(m_jobId, JobDoc::report)});
 }
 
 View MoneyTab::moreDocuments(const Job& job) {

@@ -71,6 +71,11 @@ View RepairFormPanel::build() {
     const QStringList missing = form.missing();
     const QString from = fmtDate(form.issued), until = fmtDate(form.validUntil);
 
+    const auto giveQuote = [&] {
+        const auto give = [this] { return giveRepairForm(this, m_jobId); };
+        return OutlinedButton{job->formIssuedAt ? tr("Give 30-day quote again") : tr("Give as 30-day quote"),
+                              job->hasQuote() ? Action(give) : Action(), "euro"};
+    };
     const auto givenPill = [&] { return Pill{tr("Given {date}", {{"date", from}}), color::good}; };
     const auto warning = [&] {
         return Text{fillInText(missing), type::small.bold(), color::warn};
@@ -100,8 +105,9 @@ View RepairFormPanel::build() {
                           .label = tr("Additional information (optional)"),
                           .lines = 2,
                           .help = tr("Anything else the customer should know before accepting")},
-                    OutlinedButton{job->formIssuedAt ? tr("Given again today") : tr("Mark as given today"),
-                                   [this] { markGiven(); }, "how_to_reg"},
+                    Wrap{{when(job->status < JobStatus::ready && !job->approved, giveQuote),
+                          OutlinedButton{job->formIssuedAt ? tr("Given again today") : tr("Mark as given today"),
+                                         [this] { markGiven(); }, "how_to_reg"}}},
                     documentCard(m_jobId, JobDoc::repairForm),
                 },
                 12}},

@@ -20,6 +20,9 @@ bool finishedLastMonth(const Job& job) {
     return finished >= lastMonth.from && finished < lastMonth.to;
 }
 
+/// The work is done, and nobody took its invoice back since.
+bool isDone(const Job& job) { return job.status >= JobStatus::ready && !job.isWrittenOff(); }
+
 struct Issued {
     QString invoiceId;
     QStringList leftOut;  // the numbers of chosen jobs that could not be billed any more
@@ -28,7 +31,8 @@ struct Issued {
 class CombinedInvoiceDialog : public ShopScreenOf<ScreenWith<Issued>> {
 public:
     explicit CombinedInvoiceDialog(QString customerId) : m_customerId(std::move(customerId)) {
-        for (const Job* job : store().invoiceableJobs(m_customerId)) m_chosen.insert(job->id, job->number);
+        for (const Job* job : store().invoiceableJobs(m_customerId))
+            if (isDone(*job)) m_chosen.insert(job->id, job->number);
     }
 
 protected:
@@ -107,11 +111,19 @@ Task<> showCombinedInvoiceDialog(QWidget* widget, QString customerId) {
     if (!store().canUseMain()) co_return sayNeedsMain(page);
     const std::optional<Issued> issued = co_await showDialog<CombinedInvoiceDialog>(page, customerId);
     if (!issued || !page) co_return;
+    static_cast<Screen*>(page)->focusIn(issued->invoiceId);  // the button may have gone
     if (!issued->leftOut.isEmpty())
         co_await inform(page, {.title = ::tr("Not on this invoice"),
                                .message = ::tr("These jobs were billed, cancelled or emptied meanwhile: {jobs}.",
                                                {{"jobs", issued->leftOut.join(", ")}})});
     if (page) co_await printCombinedInvoice(page, issued->invoiceId);
+}
+
+QString combinedInvoiceOffer(const QString& customerId) {
+    const QList<const Job*> jobs = store().invoiceableJobs(customerId);
+    if (jobs.size() < 2) return {};
+    const auto done = std::ranges::count_if(jobs, [](const Job* job) { return isDone(*job); });
+    return done < 2 ? ::tr("One invoice for several jobs") : ::tr("One invoice for {count} jobs", {{"count", qlonglong(done)}});
 }
 
 View combinedInvoiceRow(QWidget* page, const CombinedInvoice& invoice) {

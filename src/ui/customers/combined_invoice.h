@@ -6,6 +6,8 @@ struct CombinedInvoice;
 /// One invoice for several jobs of a customer: choosing the jobs, and what was issued.
 namespace ui {
 
+/// What the button for it says; empty while the customer has no two jobs that can be billed.
+QString combinedInvoiceOffer(const QString& customerId);
 /// Lets the user choose among the customer's jobs that can be billed, issues the invoice and shows it.
 Task<> showCombinedInvoiceDialog(QWidget* from, QString customerId);
 

@@ -109,16 +109,15 @@ View CustomerPage::appointments() {
 }
 
 View CustomerPage::jobs() {
-    const qsizetype open = store().invoiceableJobs(m_customerId).size();
+    const QString offer = combinedInvoiceOffer(m_customerId);
     const auto bill = [&] {
-        return TextButton{tr("One invoice for {count} jobs", {{"count", open}}),
-                          [this] { return showCombinedInvoiceDialog(this, m_customerId); }, "receipt_long"};
+        return TextButton{offer, [this] { return showCombinedInvoiceDialog(this, m_customerId); }, "receipt_long"};
     };
     const auto tile = [](const QString& id) -> View {
         const Job* job = store().job(id);
         return job ? JobTile{*job}.key(id) : Column{};
     };
-    return tilesPanel(SectionTitle{tr("Job history"), when(open >= 2, bill)}, idsOf(store().jobsOfCustomer(m_customerId)), tile,
+    return tilesPanel(SectionTitle{tr("Job history"), when(!offer.isEmpty(), bill)}, idsOf(store().jobsOfCustomer(m_customerId)), tile,
                       EmptyState{"history", tr("No jobs yet"), tr("Jobs appear here once created.")});
 }
 

@@ -87,7 +87,7 @@ View Shell::build() {
     m_scope.setActive(wide);
     return Stack{{
         Row{{
-                Drawer{.child = part<Sidebar>(this, false), .open = isDocked() && !uiPrefs().sidebarHidden(), .breadth = breadth},
+                Drawer{.child = part<Sidebar>(this, false), .open = hasSidebar(this), .breadth = breadth},
                 Column{{
                            wide ? View(part<ShellToolbar>(this, &m_scope)) : appBar(),
                            part<PageArea>().expand(),

@@ -1,5 +1,5 @@
 #pragma once
-#include "ui/pages.h"
+#include "ui/shared/ui_prefs.h"
 
 namespace ui {
 
@@ -19,7 +19,7 @@ protected:
 
 private:
     void go(Destination destination);
-    bool isDocked() const { return window()->width() >= 1100; }
+    bool isDocked() const { return hasRoomForSidebar(this); }
     void showDrawer(bool open);
     void bindKeys();
 

@@ -119,23 +119,31 @@ View CheckInTab::signature(const Job& job) {
         const QString date = fmtDateTime(job.intakeSignedAt.value_or(job.createdAt));
         return Column{{paper, Text{tr("Signed {date}", {{"date", date}}), type::small.sized(12), color::dim}}, 6};
     };
+    const auto button = [&] {
+        return OutlinedButton{isSigned ? tr("Sign again") : tr("Sign now"), [this] { return sign(); }, "draw"}.pad(0, 4, 0, 0);
+    };
     return Panel{Column{{
         SectionTitle{tr("Customer signature")}.pad(0, 0, 0, -8),
         isSigned ? View(shown()) : dim(tr("Let the customer confirm the details and accept your terms on screen.")),
-        OutlinedButton{isSigned ? tr("Sign again") : tr("Sign now"), [this] { return sign(); }, "draw"}.pad(0, 4, 0, 0),
+        when(::isOpen(job.status), button),
     }}};
 }
 
 Task<> CheckInTab::sign() {
     const Alive here(this);
     const QPointer<QWidget> window(this->window());
-    if (!mayWrite(this)) co_return;
-    const QByteArray png = co_await captureSignature(
-        this, tr("I confirm the device details, condition and accessories above and accept the repair terms."),
-        tr("Customer signature"));
+    const Job* job = store().job(m_jobId);
+    if (!job || !mayWrite(this)) co_return;
+    const QString jobId = m_jobId;
+    const QStringList terms = m_newTerms.value_or(job->intakeTerms);
+    QStringList statement{tr("I confirm the device details, condition and accessories and accept the repair terms.")};
+    for (const QString& term : terms) statement << "• " + term;
+    const QByteArray png = co_await captureSignature(this, statement.join('\n'), tr("Customer signature"));
     if (png.isEmpty() || !here) co_return;
     try {
-        co_await store().setSignature(m_jobId, png, false);
+        co_await store().setSignature(jobId, png, false);
+        if (here) m_newTerms.reset();
+        store().editJob(jobId, [&](Job& signedJob) { signedJob.intakeTerms = terms; });
     } catch (...) {
         snack(window, tr("Could not save signature: {error}", {{"error", friendlyError(std::current_exception())}}));
     }
@@ -148,7 +156,8 @@ View CheckInTab::unlocking(const Job& job) {
     const std::pair<UnlockKind, QString> kinds[] = {
         {UnlockKind::code, tr("Passcode")}, {UnlockKind::pattern, tr("Pattern")}, {UnlockKind::none, tr("None / not given")}};
     const auto chip = [&](const std::pair<UnlockKind, QString>& choice) {
-        return Chip{choice.second, job.unlockKind == choice.first, [this, kind = choice.first] { changeUnlockKind(kind); }};
+        const auto change = [this, kind = choice.first] { changeUnlockKind(kind); };
+        return Chip{choice.second, job.unlockKind == choice.first, ::isOpen(job.status) ? Action(change) : Action()};
     };
     return Panel{Column{{SectionTitle{tr("Unlocking")}.pad(0, 0, 0, -8), Wrap{each(kinds, chip), 6, 6},
                          View(unlockSecret(job)).pad(0, 2, 0, 0), terms(job)},
@@ -200,29 +209,45 @@ Flow CheckInTab::drawPattern() {
 // ---- terms -----------------------------------------------------------------------------------------------
 
 View CheckInTab::terms(const Job& job) {
+    const QStringList chosen = m_newTerms.value_or(job.intakeTerms);
     QStringList all = store().settings().intakeTerms + job.intakeTerms;  // also those that the shop has dropped since
     all.removeDuplicates();
-    const auto accepted = [&](const QString& term) { return job.intakeTerms.contains(term); };
+    const auto accepted = [&](const QString& term) { return chosen.contains(term); };
+    const bool isOpen = ::isOpen(job.status);
     const bool complete = std::all_of(all.begin(), all.end(), accepted);
     const auto tickAll = [&] {
         return TextButton{complete ? tr("Untick all") : tr("Tick all"), [=, this] { acceptTerms(all, !complete); }};
     };
     const auto row = [&](const QString& term) {
-        return CheckBox{term, accepted(term), [this, term](bool on) { acceptTerms({term}, on); }}.key(term);
+        const auto accept = [this, term](bool on) { acceptTerms({term}, on); };
+        return CheckBox{term, accepted(term), isOpen ? Handler<bool>(accept) : Handler<bool>()}.key(term);
+    };
+    const auto changed = [&] {
+        return Wrap{{Text{tr("The changed terms count once the customer signs again."), type::small, color::warn},
+                     TextButton{tr("Sign again"), [this] { return sign(); }, "draw"}}};
     };
     return Column{
-        {SectionTitle{tr("Terms the customer accepts"), when(!all.isEmpty(), tickAll)}.pad(0, 8, 0, -10), each(all, row),
-         when(all.isEmpty(), [] { return dim(::tr("Add check-in terms in Settings.")); }),
+        {SectionTitle{tr("Terms the customer accepts"), when(isOpen && !all.isEmpty(), tickAll)}.pad(0, 8, 0, -10), each(all, row),
+         when(all.isEmpty(), [] { return dim(::tr("Add check-in terms in Settings.")); }), when(m_newTerms.has_value(), changed),
          Text{tr("Ticked terms are printed on the repair receipt above the signature."), type::small.sized(12), color::dim}.pad(
              0, 4, 0, 0)},
         2};
 }
 
+/// What the customer signed stays as it was signed: later changes wait for the next signature.
 void CheckInTab::acceptTerms(const QStringList& terms, bool accepted) {
-    changeJob(this, m_jobId, [&](Job& stored) {
-        for (const QString& term : terms) stored.intakeTerms.removeOne(term);
-        if (accepted) stored.intakeTerms << terms;
-    });
+    const Job* job = store().job(m_jobId);
+    if (!job) return;
+    QStringList chosen = m_newTerms.value_or(job->intakeTerms);
+    for (const QString& term : terms) chosen.removeOne(term);
+    if (accepted) chosen << terms;
+    if (job->intakeSignature.isEmpty()) {
+        changeJob(this, m_jobId, [&](Job& stored) { stored.intakeTerms = chosen; });
+        return;
+    }
+    m_newTerms = chosen;
+    if (QSet(chosen.begin(), chosen.end()) == QSet(job->intakeTerms.begin(), job->intakeTerms.end())) m_newTerms.reset();
+    rebuild();
 }
 
 }  // namespace ui

@@ -29,6 +29,13 @@ bool showJobTab(QWidget* from, JobTab tab) {
     return false;
 }
 
+bool tellsInvoice(QWidget* from, const Job& job) {
+    if (job.invoiceNumber.isEmpty()) return false;
+    snack(from, ::tr("Invoice {number} is issued. Credit it on the Money tab before cancelling the job.",
+                     {{"number", job.invoiceNumber}}));
+    return true;
+}
+
 Task<> messageCustomer(QWidget* from, QString jobId) {
     if (const Job* job = store().job(jobId)) co_await showMessageDialog(from, jobId, messageKindFor(*job));
 }

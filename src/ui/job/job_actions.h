@@ -9,6 +9,12 @@ namespace ui {
 /// Turns to another tab of the job page around `from`; false when there is none.
 bool showJobTab(QWidget* from, JobTab tab);
 
+/// Says that an invoice stands in the way of calling the repair off; false when there is none.
+bool tellsInvoice(QWidget* from, const Job& job);
+
+/// Adds something from the price list to the job, or, as the same dialog offers, a line of its own or a call-out.
+Task<> addLineFlow(QWidget* from, QString jobId);
+
 /// Opens the message that the customer most likely gets now.
 Task<> messageCustomer(QWidget* from, QString jobId);
 

@@ -33,12 +33,27 @@ bool needsApproval(const Job& job, JobStatus target) {
     return step(target) >= step(JobStatus::repairing) && !handsBack;
 }
 
-Question quoteQuestion(const Job& job) {
+Question quoteQuestion(const Job& job, JobStatus target) {
     const QString amount = fmtMoney(job.totals(store().settings()).gross);
+    const bool starts = step(target) == step(JobStatus::repairing);
     return {.title = ::tr("Has the customer said yes to {amount}?", {{"amount", amount}}),
-            .message = ::tr("The repair starts only when the customer agrees to the quote."),
-            .confirmLabel = ::tr("Yes, start the repair"),
+            .message = starts ? ::tr("The repair starts only when the customer agrees to the quote.")
+                              : ::tr("No answer to the quote is noted yet."),
+            .confirmLabel = starts ? ::tr("Yes, start the repair") : ::tr("Yes, mark ready"),
             .cancelLabel = ::tr("Not yet")};
+}
+
+/// Of a customer who has just agreed to a repair of some size.
+Task<> askForDeposit(QWidget* widget, QString jobId) {
+    const Caller from(widget);
+    const Job* job = store().job(jobId);
+    const std::optional<double> deposit = job ? depositFor(*job, store().settings()) : std::nullopt;
+    if (!deposit) co_return;
+    const Question question{
+        .title = ::tr("Take a deposit of {amount}?", {{"amount", fmtMoney(*deposit)}}),
+        .message = ::tr("The shop asks for a deposit on repairs of this size. It is taken off the final bill."),
+        .confirmLabel = ::tr("Take the deposit")};
+    if (co_await confirm(from, question) && from) co_await recordPayment(from, jobId, deposit);
 }
 
 }  // namespace
@@ -51,17 +66,19 @@ Task<> changeStatusFlow(QWidget* widget, QString jobId, JobStatus target) {
     const JobStatus shown = job->status;
     const bool goesBack = step(target) < step(shown);
     const bool needsYes = needsApproval(*job, target);
-    const Question yes = quoteQuestion(*job);
+    const Question yes = quoteQuestion(*job, target);
     if (goesBack && (!co_await confirm(from, moveBackQuestion(*job, target)) || !from)) co_return;
     if (needsYes && !co_await confirm(from, yes)) co_return;
 
     if (!mayWrite(from)) co_return;
     requireStatus(jobId, shown);
-    if (needsYes && quoteQuestion(*store().job(jobId)).title != yes.title) throw ChangedMeanwhile();  // the yes was to another amount
+    if (needsYes && quoteQuestion(*store().job(jobId), target).title != yes.title) throw ChangedMeanwhile();  // the yes was to another amount
     if (needsYes) store().approveQuote(jobId);
-    if (needsYes && step(target) == step(JobStatus::repairing)) co_return;
-    store().setStatus(jobId, target);
-    if (target == JobStatus::ready && from) co_await tellCustomer(from, jobId, MessageKind::ready);
+    // A yes has begun the repair already, unless the job was past it.
+    if (step(store().job(jobId)->status) != step(target) || !needsYes) store().setStatus(jobId, target);
+    if (!from) co_return;
+    if (target == JobStatus::ready) co_await tellCustomer(from, jobId, MessageKind::ready);
+    if (needsYes && step(target) == step(JobStatus::repairing)) co_await askForDeposit(from, jobId);
 }
 
 // ---- a quote and its answer -------------------------------------------------------------------
@@ -84,14 +101,7 @@ Task<> approveQuoteFlow(QWidget* widget, QString jobId) {
     const Caller from(widget);
     if (!mayWrite(from)) co_return;
     store().approveQuote(jobId);
-    const Job* job = store().job(jobId);
-    const std::optional<double> deposit = job ? depositFor(*job, store().settings()) : std::nullopt;
-    if (!deposit) co_return;
-    const Question question{
-        .title = ::tr("Take a deposit of {amount}?", {{"amount", fmtMoney(*deposit)}}),
-        .message = ::tr("The shop asks for a deposit on repairs of this size. It is taken off the final bill."),
-        .confirmLabel = ::tr("Take the deposit")};
-    if (co_await confirm(from, question) && from) co_await recordPayment(from, jobId, deposit);
+    if (from) co_await askForDeposit(from, jobId);
 }
 
 namespace {
@@ -132,12 +142,12 @@ Task<std::optional<bool>> askAboutDecline(QWidget* from) {
 Task<> declineQuoteFlow(QWidget* widget, QString jobId) {
     const Caller from(widget);
     const Job* job = store().job(jobId);
-    if (!job) co_return;
+    if (!job || tellsInvoice(from, *job)) co_return;
     const JobStatus shown = job->status;
     const std::optional<bool> chargesFee = co_await askAboutDecline(from);
     if (!chargesFee || !mayWrite(from)) co_return;
     requireStatus(jobId, shown);
-    store().declineQuote(jobId, *chargesFee);
+    if (!tellsInvoice(from, *store().job(jobId))) store().declineQuote(jobId, *chargesFee);
 }
 
 // ---- pickup ----------------------------------------------------------------------------------

@@ -39,8 +39,7 @@ struct StatusMenu {
     }
     std::vector<MenuItem> choices() const {
         std::vector<MenuItem> items;
-        for (const JobStatus status :
-             {JobStatus::intake, JobStatus::diagnosing, JobStatus::awaitingApproval, JobStatus::repairing, JobStatus::ready})
+        for (const JobStatus status : jobStages)
             items.push_back({.label = label(status),
                              .onChosen = [page = page, jobId = jobId, status] { return changeStatusFlow(page, jobId, status); },
                              .marked = status == current});
@@ -52,12 +51,7 @@ struct StatusMenu {
 Task<> cancelJob(QWidget* widget, QString jobId) {
     const Caller page(widget);
     const Job* job = store().job(jobId);
-    if (!job) co_return;
-    const auto refuse = [&](const Job& invoiced) {
-        snack(page, tr("Invoice {number} is issued. Credit it on the Money tab before cancelling the job.",
-                       {{"number", invoiced.invoiceNumber}}));
-    };
-    if (!job->invoiceNumber.isEmpty()) co_return refuse(*job);
+    if (!job || tellsInvoice(page, *job)) co_return;
     QString message = tr("The job is closed without a repair. The passcode is deleted. Payments stay on the job.");
     const auto isStocked = [](const LineItem& line) {
         const PriceItem* item = store().item(line.itemId);
@@ -76,7 +70,7 @@ Task<> cancelJob(QWidget* widget, QString jobId) {
     job = store().job(jobId);
     if (!job || !mayWrite(page)) co_return;
     // While the question was open, somebody may have billed the job or handed it over.
-    if (!job->invoiceNumber.isEmpty()) co_return refuse(*job);
+    if (tellsInvoice(page, *job)) co_return;
     if (!isOpen(job->status)) throw ChangedMeanwhile();
     store().setStatus(jobId, JobStatus::cancelled);
     const bool paid = isOwed(store().job(jobId)->owedBack(store().settings()));

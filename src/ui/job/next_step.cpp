@@ -1,5 +1,6 @@
 #include "ui/job/next_step.h"
 
+#include "insights/job_warnings.h"
 #include "models/format.h"
 #include "models/money.h"
 #include "ui/job/job_actions.h"
@@ -13,10 +14,11 @@ namespace ui {
 
 namespace {
 
-void startDiagnosis(QWidget* page, const QString& jobId) {
-    if (!mayWrite(page)) return;
-    store().setStatus(jobId, JobStatus::diagnosing);
-    showJobTab(page, JobTab::diagnose);
+Task<> moveOn(QWidget* widget, QString jobId, JobStatus target, JobTab work) {
+    const Caller page(widget);
+    co_await changeStatusFlow(page, jobId, target);
+    const Job* job = store().job(jobId);
+    if (job && job->status == target) showJobTab(page, work);
 }
 
 void repairWithoutQuote(QWidget* page, const QString& jobId) {
@@ -27,15 +29,13 @@ void repairWithoutQuote(QWidget* page, const QString& jobId) {
 
 Task<> customerSaidYes(QWidget* widget, QString jobId) {
     const Caller page(widget);
-    if (!mayWrite(page)) co_return;
     co_await approveQuoteFlow(page, jobId);
     showJobTab(page, JobTab::repair);
 }
 
-Task<> markReady(QWidget* page, QString jobId) {
-    if (!mayWrite(page)) co_return;
-    store().setStatus(jobId, JobStatus::ready);
-    co_await tellCustomer(page, jobId, MessageKind::ready);
+Task<> addFirstLine(QWidget* page, QString jobId) {
+    showJobTab(page, JobTab::repair);
+    return addLineFlow(page, jobId);
 }
 
 // ---- what comes next -----------------------------------------------------------------------------
@@ -57,32 +57,46 @@ QString whatIsOwed(const Job& job) {
 
 NextStep nextStepOf(QWidget* page, const Job& job) {
     const auto run = [page, id = job.id](auto action) { return Action([=] { return action(page, id); }); };
+    const auto to = [page, id = job.id](JobStatus target, JobTab work) {
+        return Action([=] { return moveOn(page, id, target, work); });
+    };
     const QString amount = fmtMoney(job.totals(store().settings()).gross);
+    const Action diagnose = to(JobStatus::diagnosing, JobTab::diagnose), priceList = run(addFirstLine);
+    const Button send{tr("Send quote · {amount}", {{"amount", amount}}), run(sendQuoteFlow), "request_quote"};
+    const TextButton withoutQuote{tr("Repair without a quote"), run(repairWithoutQuote)};
+    // The answer to "What does it cost?"
+    const View price = when(!job.hasQuote() && !job.linesFrozen(), [&] { return OutlinedButton{tr("Price list"), priceList, "sell"}; });
+
+    if (job.awaitsAnswer())
+        return {tr("Did the customer say yes to {amount}?", {{"amount", amount}}),
+                {Button{tr("Customer said yes"), run(customerSaidYes), "thumb_up"},
+                 OutlinedButton{tr("Customer said no"), run(declineQuoteFlow)},
+                 when(!job.quoteSentAt, [&] { return TextButton{tr("Send quote"), run(sendQuoteFlow)}; })}};
     switch (job.status) {
         case JobStatus::intake: {
             const bool isSigned = !job.intakeSignature.isEmpty();
             if (isSigned || job.byPost)  // whose customer isn't there to sign
                 return {isSigned ? tr("Checked in and signed") : tr("Received by post"),
-                        {Button{tr("Start diagnosis"), run(startDiagnosis), "play_arrow"}}};
+                        {Button{tr("Start diagnosis"), diagnose, "play_arrow"}, price}};
             const auto toCheckIn = [page] { showJobTab(page, JobTab::checkIn); };
             return {tr("Finish the check-in with the customer"),
-                    {Button{tr("Photos and signature"), toCheckIn, "inventory_2"},
-                     OutlinedButton{tr("Start diagnosis"), run(startDiagnosis)}}};
+                    {Button{tr("Photos and signature"), toCheckIn, "inventory_2"}, OutlinedButton{tr("Start diagnosis"), diagnose},
+                     price}};
         }
-        case JobStatus::diagnosing: {
-            const bool quoted = job.hasQuote();
-            return {quoted ? tr("Diagnosis done?") : tr("Add parts and labour, then send the quote"),
-                    {Button{quoted ? tr("Send quote · {amount}", {{"amount", amount}}) : tr("Send quote"), run(sendQuoteFlow),
-                            "request_quote"},
-                     TextButton{tr("Repair without a quote"), run(repairWithoutQuote)}}};
-        }
+        case JobStatus::diagnosing:
         case JobStatus::awaitingApproval:
-            return {tr("Did the customer say yes to {amount}?", {{"amount", amount}}),
-                    {Button{tr("Customer said yes"), run(customerSaidYes), "thumb_up"},
-                     OutlinedButton{tr("Customer said no"), run(declineQuoteFlow)}}};
+            if (job.approved || job.linesFrozen())  // there is nothing to ask any more
+                return {tr("Diagnosis done?"), {Button{tr("Start the repair"), to(JobStatus::repairing, JobTab::repair), "handyman"}}};
+            if (job.hasQuote()) return {tr("Diagnosis done?"), {send, withoutQuote}};
+            return {tr("Add parts and labour, then send the quote"), {Button{tr("Price list"), priceList, "sell"}, withoutQuote}};
         case JobStatus::repairing:
-        case JobStatus::testing:
-            return {tr("Repaired and tested?"), {Button{tr("Mark ready and tell the customer"), run(markReady), "check"}}};
+        case JobStatus::testing: {
+            const QString ready = tr("Mark ready and tell the customer");
+            const auto markReady = [page, id = job.id] { return changeStatusFlow(page, id, JobStatus::ready); };
+            if (job.isDearer(store().settings()))
+                return {dearerText(job, store().settings()), {send, OutlinedButton{ready, markReady, "check"}}};
+            return {tr("Repaired and tested?"), {Button{ready, markReady, "check"}, price}};
+        }
         default:
             return {whatIsOwed(job), {job.byPost ? Button{tr("Send back"), run(showCollectPage), "local_shipping"}
                                                  : Button{tr("Collect"), run(showCollectPage), "handshake"}}};
@@ -107,8 +121,6 @@ View nextStepBar(QWidget* page, const Job& job) {
 // ---- the five steps -----------------------------------------------------------------------------
 
 View jobSteps(const QWidget* page, const Job& job) {
-    constexpr JobStatus stages[] = {JobStatus::intake, JobStatus::diagnosing, JobStatus::awaitingApproval, JobStatus::repairing,
-                                    JobStatus::ready};
     const int current = step(job.status);
     const int room = page->window()->width() - 2 * pagePadding(page).left() - 2 * Panel{}.padding.left();
     const bool labelled = room >= 560;
@@ -129,7 +141,7 @@ View jobSteps(const QWidget* page, const Job& job) {
         isOpen(job.status) ? tr("Step {n} of 5 · {status}", {{"n", QString::number(current + 1)}, {"status", label(job.status)}})
                            : label(job.status);
     return Column{{Text{title, type::section},
-                   ResponsiveGrid{.children = each(stages, segment), .spacing = 6, .columns = [](int) { return 5; }}},
+                   ResponsiveGrid{.children = each(jobStages, segment), .spacing = 6, .columns = [](int) { return 5; }}},
                   14};
 }
 

@@ -18,8 +18,6 @@ private:
     View lineRow(const Job& job, const LineItem& line);
     View settings(const Job& job);
 
-    Flow addFromPriceList();
-    Flow addLine();
     Flow editLine(LineItem line);
     void removeLine(const LineItem& line);
     bool mayDiscount(const LineItem& line);

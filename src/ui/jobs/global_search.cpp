@@ -50,6 +50,7 @@ protected:
 
 private:
     void find();
+    void findForCounter();
     int selected() const { return std::clamp<int>(m_selected, 0, qMax(0, int(m_hits.size()) - 1)); }
     View rows();
     View jobRow(const Job& job, bool marked);
@@ -67,11 +68,7 @@ void SearchDialog::find() {
     m_hits.clear();
     m_more = false;
     const QString query = plainLetters(m_query.trimmed());
-    if (query.isEmpty()) {  // whoever stands at the counter wants one of these
-        for (const Job& job : store().jobs())
-            if (job.status == JobStatus::ready && m_hits.size() < mostJobs) m_hits << Hit{Hit::job, job.id};
-        return;
-    }
+    if (query.isEmpty()) return findForCounter();
 
     Index& index = upToDateIndex();
     const QList<const Job*> jobs = index.jobs.find(query);
@@ -88,6 +85,20 @@ void SearchDialog::find() {
         if (++found <= mostCustomers) m_hits << Hit{Hit::customer, customers.at(i).id};
     }
     m_more = m_more || found > mostCustomers;
+}
+
+/// Whoever stands at the counter wants a job that is ready, or asks how far theirs is.
+void SearchDialog::findForCounter() {
+    const auto add = [this](const auto& isWanted) {
+        for (const Job* job : upToDateIndex().jobs.all()) {
+            if (!isWanted(*job)) continue;
+            m_more = m_hits.size() == mostJobs;
+            if (m_more) return;
+            m_hits << Hit{Hit::job, job->id};
+        }
+    };
+    add([](const Job& job) { return job.status == JobStatus::ready; });
+    if (m_hits.isEmpty()) add([](const Job& job) { return ::isOpen(job.status); });
 }
 
 View SearchDialog::build() {

@@ -9,9 +9,6 @@
 namespace ui {
 namespace {
 
-constexpr JobStatus columns[] = {JobStatus::intake, JobStatus::diagnosing, JobStatus::awaitingApproval, JobStatus::repairing,
-                                 JobStatus::ready};
-
 View card(QWidget* page, const QString& id) {
     const Job* job = store().job(id);
     if (!job) return Column{};
@@ -60,7 +57,7 @@ View jobBoard(QWidget* page, const QList<const Job*>& shown) {
     const auto columnOf = [&](JobStatus status) { return column(page, status, byStatus.value(status)); };
     const int height = qMax(360, page->window()->height() - (isWide(page) ? 240 : 300));
     // Each column scrolls by itself: without a height of their own they would build all their cards.
-    return Scroll{View(Row{each(columns, columnOf), 12, Cross::Fill}).height(height), Qt::Horizontal}.height(height);
+    return Scroll{View(Row{each(jobStages, columnOf), 12, Cross::Fill}).height(height), Qt::Horizontal}.height(height);
 }
 
 }  // namespace ui

@@ -19,7 +19,7 @@ struct Filter {
 const Filter filters[] = {
     {TL_TEXT("Open{#jobs}"), [](const Job& job) { return isOpen(job.status); }},
     {TL_TEXT("Needs you now"), [](const Job& job) { return needsAttention(job, store().settings(), DateTime::now()); }},
-    {TL_TEXT("Waiting for customer"), [](const Job& job) { return job.status == JobStatus::awaitingApproval; }},
+    {TL_TEXT("Waiting for customer"), [](const Job& job) { return job.waitsForCustomer(); }},
     {TL_TEXT("Ready to collect"), [](const Job& job) { return job.status == JobStatus::ready; }},
     {TL_TEXT("Unpaid"), [](const Job& job) { return job.isUnpaid(store().settings()); }},
     {TL_TEXT("Closed{#jobs}"), [](const Job& job) { return !isOpen(job.status); }},

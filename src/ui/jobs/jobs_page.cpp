@@ -14,7 +14,7 @@
 namespace ui {
 namespace {
 
-constexpr int detailsFrom = 1280, checkInInSidebarFrom = 1100;  // widths of the window
+constexpr int detailsFrom = 1280;  // width of the window
 
 QStringList searchedTexts(const Job& job) {
     return {job.number, job.formerNumber, job.invoiceNumber, job.problem, job.technician};
@@ -99,18 +99,22 @@ View JobsPage::build() {
     dropHiddenSelection();
     const QString counts =
         tr("{count} open", {{"count", m_open}}) + " · " + tr("{count} total", {{"count", m_search->all().size()}});
-    const bool hasSidebar = window()->width() >= checkInInSidebarFrom;  // with the way to check in
+    const bool hasRoom = hasRoomForSidebar(this);
+    const int detailsWidth = qRound(340 * textScale());
+    const Job* job = showsDetails() ? selectedJob() : nullptr;
+    const auto switchView = [this] { return viewSwitch(); };
+    const auto choices = [&] {
+        // As if the details were there: when they come, no line wraps and no row moves under the hand.
+        const View room = when(showsDetails() && !job, [&] { return Spacer{}.width(detailsWidth); });
+        return Row{{Wrap{{when(!hasRoom, switchView), filters()}}.expand(), room}, 0};
+    };
     const View page = Column{{PageHeader{.title = tr("Jobs"), .subtitle = counts, .toolbar = true},
-                              Row{{searchField().expand(), hasSidebar ? viewSwitch() : checkIn()}},
-                              when(!hasSidebar || m_view == JobsView::list,
-                                   [&] {
-                                       return Wrap{{when(!hasSidebar, [this] { return viewSwitch(); }), filters()}};
-                                   }),
-                              body()},
+                              Row{{searchField().expand(), when(hasRoom, switchView),
+                                   when(!hasSidebar(this), [this] { return checkIn(); })}},
+                              when(!hasRoom || m_view == JobsView::list, choices), body()},
                              14}
                           .pad(pagePadding(this).left());
-    const Job* job = showsDetails() ? selectedJob() : nullptr;
-    const auto details = [&] { return jobDetails(this, *job, [this] { select({}); }).width(qRound(340 * textScale())); };
+    const auto details = [&] { return jobDetails(this, *job, [this] { select({}); }).width(detailsWidth); };
     return Row{{Scroll{page}.expand(), when(job, details)}, 0, Cross::Fill};
 }
 

@@ -13,6 +13,8 @@ UiPrefs& uiPrefs() {
     return *prefs;
 }
 
+bool hasRoomForSidebar(const QWidget* page) { return page->window()->width() >= 1100; }
+
 void UiPrefs::load(const QString& folder) {
     m_file = QDir(folder).filePath("ui_prefs.json");
     m_writer.setMaxThreadCount(1);

@@ -48,4 +48,9 @@ private:
 
 UiPrefs& uiPrefs();
 
+/// Whether the window is wide enough for the sidebar to have a place of its own.
+bool hasRoomForSidebar(const QWidget* page);
+/// Whether it stands there. It offers to check in a device; without it the pages do.
+inline bool hasSidebar(const QWidget* page) { return hasRoomForSidebar(page) && !uiPrefs().sidebarHidden(); }
+
 }  // namespace ui

@@ -8,8 +8,10 @@ namespace {
 
 class PriceItemPicker : public SearchPicker {
 public:
-    explicit PriceItemPicker(std::optional<DeviceType> deviceType)
-        : SearchPicker({.title = tr("Add from price list"), .hint = tr("Search"), .width = 480}), m_deviceType(deviceType) {
+    PriceItemPicker(std::optional<DeviceType> deviceType, Options<QString> others)
+        : SearchPicker({.title = tr("Add from price list"), .hint = tr("Search"), .width = 480}),
+          m_deviceType(deviceType),
+          m_others(std::move(others)) {
         onScan({.take =
                     [this](const QString& code) {
                         const PriceItem* item = store().itemByCode(code);
@@ -22,11 +24,13 @@ protected:
     QStringList found(const QString& query) override;
     View row(const QString& id) override;
     View nothingFound() override;
+    View otherWay() override;
 
 private:
     Flow addItem();
 
     const std::optional<DeviceType> m_deviceType;
+    const Options<QString> m_others;
     ItemSearch m_search{{&PriceItem::name, &PriceItem::sku, &PriceItem::supplier}};
 };
 
@@ -67,6 +71,12 @@ View PriceItemPicker::nothingFound() {
                   Spread::Center};
 }
 
+View PriceItemPicker::otherWay() {
+    return Views{each(m_others, [this](const std::pair<QString, QString>& other) {
+        return TextButton{other.second, [this, way = other.first] { finish(way); }};
+    })};
+}
+
 Flow PriceItemPicker::addItem() {
     const std::optional<QString> added = co_await showPriceItemDialog(this);
     if (added) finish(*added);
@@ -74,8 +84,8 @@ Flow PriceItemPicker::addItem() {
 
 }  // namespace
 
-Task<std::optional<QString>> pickPriceItem(QWidget* from, std::optional<DeviceType> deviceType) {
-    co_return co_await showDialog<PriceItemPicker>(from, deviceType);
+Task<std::optional<QString>> pickPriceItem(QWidget* from, std::optional<DeviceType> deviceType, Options<QString> others) {
+    co_return co_await showDialog<PriceItemPicker>(from, deviceType, others);
 }
 
 }  // namespace ui

@@ -17,13 +17,15 @@ struct Matter {
 
 QList<Matter> matters() {
     const Attention now = attentionIn(store(), DateTime::now());
-    const int late = now.daysLate, overdue = now.overdue, low = now.lowStock, quotes = now.quotes;
+    const int late = now.daysLate, overdue = now.overdue, low = now.lowStock, quotes = now.quotes, owedBack = now.owedBack;
     const auto jobs = [](const char* filter) { return [filter] { showJobs(filter); }; };
     QList<Matter> all{
         {"event_busy", color::error, late,
          ::trn(late, "1 job is past its promised date", "{n} jobs are past their promised date"), jobs("schedule")},
         {"receipt_long", color::error, overdue, ::trn(overdue, "1 invoice is overdue", "{n} invoices are overdue"),
          jobs("unpaid")},
+        {"undo", color::warn, owedBack,
+         ::trn(owedBack, "1 closed job has money to give back", "{n} closed jobs have money to give back"), jobs("attention")},
         {"inventory_2", color::warn, low, ::trn(low, "1 item is low on stock", "{n} items are low on stock"),
          [] { shellGoTo().set(Destination::priceList); }},
         {"hourglass_empty", color::gold, quotes,

@@ -17,6 +17,8 @@ KindLook lookOf(NeedKind kind) {
             return {TL_TEXT("Ready a long time"), color::warnSoft};
         case NeedKind::quoteExpired:
             return {TL_TEXT("Quote expired"), color::warnSoft};
+        case NeedKind::owedBack:
+            return {TL_TEXT("Closed{#jobs}"), color::warnSoft};
         case NeedKind::unpaid:
             return {TL_TEXT("Unpaid"), color::notice};
     }
@@ -38,6 +40,9 @@ View actionButton(const Need& need, NeedAction action, QWidget* page) {
             return OutlinedButton{::tr("Send back"), [page, id = need.job->id] { return showCollectPage(page, id); }};
         case NeedAction::sendQuote:
             return OutlinedButton{::tr("Send quote again"), [page, id = need.job->id] { return sendQuoteFlow(page, id); }};
+        case NeedAction::giveBack:
+            if (!store().can(Permission::refunds)) return {};
+            return OutlinedButton{::tr("Give money back"), [page, id = need.job->id] { return giveMoneyBack(page, id); }};
         case NeedAction::paymentReminder:
             return message(TL_TEXT("Send reminder"), MessageKind::reminder);
     }

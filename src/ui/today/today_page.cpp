@@ -180,9 +180,7 @@ View TodayPage::besideEachOther(std::vector<std::pair<int, View>> cards) {
 
 Task<> TodayPage::collect() {
     const auto waiting = std::ranges::count(store().jobs(), JobStatus::ready, &Job::status);
-    if (!waiting)
-        snack(this, tr("Nothing waiting to be collected."));
-    else if (waiting > 1 && resolveTodayView(store()) != TodayView::bench)  // which doesn't show them
+    if (waiting > 1 && resolveTodayView(store()) != TodayView::bench)  // which doesn't show them
         reveal(readyKey);
     else
         co_await collectRepair(this);

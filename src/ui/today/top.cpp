@@ -3,6 +3,7 @@
 #include "ui/shared/destinations.h"
 #include "ui/shared/fitted_text.h"
 #include "ui/shared/shortcuts.h"
+#include "ui/shared/ui_prefs.h"
 #include "ui/today/cards.h"
 
 namespace ui {
@@ -35,9 +36,9 @@ View mainActions(QWidget* page, Action collect) {
                                    [] { shellGoTo().set(Destination::counter); }, "point_of_sale"})
             .expand(compact);
     });
-    if (!compact) return Row{{sells, collects}};
-    return Column{
-        {tall(Button{::tr("Check in a device"), [page] { return startNewJob(page); }, "add"}), Row{{collects, sells}}}};
+    const auto checksIn = [&] { return tall(Button{::tr("Check in a device"), [page] { return startNewJob(page); }, "add"}); };
+    if (!compact) return Row{{sells, collects, when(!hasSidebar(page), checksIn)}};
+    return Column{{checksIn(), Row{{collects, sells}}}};
 }
 
 View greeting(DateTime now) {

@@ -5,11 +5,13 @@
 #include "support/sample_records.h"
 #include "ui/billing/billing.h"
 #include "ui/pages.h"
+#include "ui/shared/common.h"
 
 /// A Danish shop with half kroner as its smallest coin, and a phone of Anna's to bill.
 class BillingTest : public DeskTest {
 protected:
     BillingTest() {
+        ui::setFriendlyError([](const std::exception_ptr& error) { return ui::friendlyError(error); });
         store->updateSettings([](AppSettings& s) {
             s.businessName = "Fixit";
             s.address = "Havnegade 12";

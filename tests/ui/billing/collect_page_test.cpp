@@ -1,4 +1,5 @@
 #include "billing_fixture.h"
+#include "insights/attention.h"
 #include "support/pictures.h"
 #include "ui/shared/documents_to_send.h"
 
@@ -38,7 +39,7 @@ TEST_F(CollectPage, takesTheLastPayment) {
         {8.16, {"Card"}, "", "Paid 10,20 kr.: hand over", 10.2, 0, 0},
         {0.16, {"Cash"}, "", "Paid 0,00 kr.: hand over", 0, 0.2, 0},  // less than any coin
         {85.98, {"Card"}, "", "Paid 107,48 kr.: hand over", 107.48, 0, 0},
-        {100, {"Hand over without payment"}, "", "Hand over", 0, 0, 125},
+        {100, {"Pays later (invoice)"}, "", "Hand over", 0, 0, 125},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.button);
@@ -179,6 +180,41 @@ TEST_F(CollectPage, printsAndSaysHowItWent) {
     ASSERT_TRUE(waitUntilCollected(prepaid));
     EXPECT_EQ(printer.asked.size(), 1);
     EXPECT_TRUE(shows("Ask for a review: tell Anna Berg?"));
+}
+
+TEST_F(CollectPage, asksAboutMoneyThatTheCustomerGetsBack) {
+    const auto refused = [&] {
+        const QString id = addJob(80, JobStatus::awaitingApproval);
+        store->addPayment(id, {.amount = 50, .method = "Card"});
+        store->declineQuote(id, false);
+        collect(id);
+        click("Hand over");
+        EXPECT_TRUE(shows("Give 50,00 kr. back now?"));
+        return id;
+    };
+    const QString now = refused();
+    drive::grab(desk, "collect_give_back");
+    click("Cancel");
+    EXPECT_FALSE(isCollected(now));
+    click("Hand over");
+    click("Give money back");
+    click("Give back 50,00 kr.");
+    ASSERT_TRUE(waitUntilCollected(now));
+    EXPECT_EQ(job(now).netPaid(), 0);
+
+    const QString later = refused();
+    click("Later");
+    ASSERT_TRUE(waitUntilCollected(later));
+    EXPECT_TRUE(needsAttention(job(later), store->settings(), DateTime::now())) << "it isn't forgotten";
+}
+
+TEST_F(CollectPage, dropsNoSignatureWithoutAQuestion) {
+    collect(addJob(80));
+    click("Tap to sign");
+    drag(*drive::find(desk, "Collection signature"), {{60, 200}, {120, 120}, {200, 220}, {260, 150}});
+    click("Done");
+    drive::press(desk, Qt::Key_Escape);
+    EXPECT_TRUE(shows("Discard what you typed?"));
 }
 
 TEST_F(CollectPage, sendsADeviceBack) {

@@ -67,9 +67,9 @@ TEST_F(MoneyTab, offersWhatTheJobAllows) {
         QString id;
         QStringList offered, disabled, absent;
     } cases[] = {
-        {empty, {"Customer said yes"}, {"Mark as sent", "Give as 30-day quote", "Issue invoice"}, {"Customer said no"}},
-        {quoted, {"Customer said no", "Issue invoice", "Mark as sent", "Collect"}, {}, {"Credit note"}},
-        {cancelled, {}, {"Issue invoice", "Collect"}, {"Customer said yes"}},
+        {empty, {}, {"Send quote", "Issue invoice"}, {"Customer said yes", "Customer said no"}},
+        {quoted, {"Customer said yes", "Customer said no", "Issue invoice", "Send quote", "Collect"}, {}, {"Credit note"}},
+        {cancelled, {}, {"Issue invoice"}, {"Customer said yes", "Collect"}},
         {first,
          {"Credit note", "Send payment reminder",
           "Billed on combined invoice " + job(first).invoiceNumber + " with 2 jobs: 125,00 kr., 125,00 kr. due."},
@@ -197,14 +197,21 @@ TEST_F(MoneyTab, aPaymentIsRemovedAfterAQuestion) {
     drive::click(tab, "Remove");
     EXPECT_EQ(due(id), 100);
 
+    store->addPayment(id, {.amount = 30, .method = "Card"});
+    store->giveBack(id, 30, "Card");
+    drive::settle();
+    QTest::mouseClick(drive::findAll(tab, "Remove payment").last(), Qt::LeftButton);  // the first one, which was given back
+    drive::settle();
+    EXPECT_TRUE(drive::shows(tab, "This payment has already been given back.")) << "it is said before the question";
+    EXPECT_FALSE(drive::shows(tab, "Remove payment?"));
+
     store->updateSettings([](AppSettings& s) {
         s.staffLock = true;
         s.staff["Mia"] = {.pinHash = "hash", .owner = true};
     });
     store->addPayment(id, {.amount = 30, .method = "Card"});
     drive::settle();
-    drive::click(tab, "Remove payment");
-    EXPECT_FALSE(drive::shows(tab, "Remove payment?"));
+    EXPECT_FALSE(drive::shows(tab, "Remove payment"));
 }
 
 }  // namespace

@@ -42,6 +42,7 @@ protected:
     QString addJob(double price = 0, const std::function<void(Job&)>& edit = {}) {
         const QString id = store->createJob("fixit", "laptop", "Does not start").id;
         if (price > 0) store->addLine(id, {.description = "Repair", .qty = 1, .unitPrice = price});
+        if (price > 0) store->setStatus(id, JobStatus::ready);
         if (edit) store->editJob(id, edit);
         return id;
     }

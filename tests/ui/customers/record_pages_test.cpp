@@ -44,6 +44,19 @@ TEST_F(RecordPages, threeJobsAreBilledOnOneInvoice) {
     EXPECT_TRUE(shows("10.01.2026 · 3 jobs · Paid"));
 }
 
+TEST_F(RecordPages, onlyFinishedRepairsAreTickedForTheirInvoice) {
+    const QString refunded = addJob(400), done = addJob(100), running = addJob(200);
+    store->handOver(refunded, Payment{.amount = 400, .method = "Card"});
+    store->creditJob(refunded, {.quantities = {{0, 1}}, .reason = "Wrong", .settlement = Settlement::refund});
+    store->setStatus(running, JobStatus::awaitingApproval);
+    openCustomer("fixit");
+    click("One invoice for several jobs");
+    for (const QString& id : {refunded, done, running})
+        EXPECT_EQ(drive::isOn(desk, store->job(id)->number + " · Nordlys Book 14"), id == done);
+    click("Issue invoice");
+    EXPECT_EQ(store->invoices().last().jobIds, QStringList{done});
+}
+
 TEST_F(RecordPages, aJobBilledElsewhereMeanwhileIsLeftOutAndNamed) {
     const QString first = addJob(100), second = addJob(200), third = addJob(300);
     openCustomer("fixit");

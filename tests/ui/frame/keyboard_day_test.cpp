@@ -77,10 +77,9 @@ TEST_F(KeyboardDay, aNewCustomersPhoneIsCheckedIn) {
 TEST_F(KeyboardDay, aQuoteWithOneLineIsSent) {
     const QString id = addRepair(*store, JobStatus::diagnosing);
     open(id);
-    enter();  // "Send quote" leads to what it lacks
-    ASSERT_EQ(focused(), "Add");
+    ASSERT_EQ(focused(), "Price list");
     enter();
-    press(Qt::Key_Down);
+    to("Custom line");
     enter();
     type("Display");
     to("Unit price incl. VAT (DKK)");

@@ -97,7 +97,6 @@ TEST_F(Roads, aJobTellsNoCosts) {
     EXPECT_EQ(store->job(jobId)->lineItems[0].unitCost, 40) << "what is not shown stays";
 
     click("Add");
-    click("From price list");
     drive::type(window, "Search", "Case");
     EXPECT_TRUE(shows("No matches."));
     EXPECT_FALSE(shows("New item"));

@@ -100,6 +100,12 @@ TEST_F(ShellTest, keysLeadToPagesAndToggleTheSidebar) {
     press(Qt::Key_S, Qt::ShiftModifier);
     EXPECT_TRUE(uiPrefs().sidebarHidden());
     EXPECT_FALSE(drive::shows(*window, "Price list"));
+    for (const Destination page : {Destination::today, Destination::jobs}) {
+        shellGoTo().set(page);
+        drive::settle();
+        EXPECT_TRUE(drive::shows(*window, "Check in a device")) << "which the sidebar offers no more";
+        drive::grab(*window, "shell_without_sidebar_" + QString::number(int(page)));
+    }
 
     window->resize(1000, 800);
     drive::settle();

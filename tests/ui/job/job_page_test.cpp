@@ -1,4 +1,5 @@
 #include "models/format.h"
+#include "support/check_in_fixture.h"
 #include "support/pictures.h"
 #include "ui/job/job_fixture.h"
 #include "ui/pages.h"
@@ -169,6 +170,7 @@ TEST_F(JobPages, theUnlockSecretGoesWhenItsKindChanges) {
     drive::settle();
     EXPECT_FALSE(drive::findField(*page, "Passcode, PIN or password")) << "also with the cursor in the field";
     EXPECT_TRUE(shows("Unlock code deleted"));
+    EXPECT_FALSE(drive::find(*page, "Pattern")->isEnabled()) << "of a device that has left";
 }
 
 TEST_F(JobPages, droppedTermsStayOnTheirJob) {
@@ -181,6 +183,20 @@ TEST_F(JobPages, droppedTermsStayOnTheirJob) {
     EXPECT_EQ(job().intakeTerms, QStringList({"One", "Two", "Old"}));
     click("Untick all");
     EXPECT_TRUE(job().intakeTerms.isEmpty());
+}
+
+TEST_F(JobPages, signedTermsChangeOnlyWithTheNextSignature) {
+    store->updateSettings([](AppSettings& s) { s.intakeTerms = {"One", "Two"}; });
+    edit([](Job& job) { job.intakeTerms = {"One"}; });
+    await(store->setSignature(id, "png", false));
+    open(JobTab::checkIn);
+    click("Two");
+    EXPECT_EQ(job().intakeTerms, QStringList("One"));
+    clickNth("Sign again", 0);
+    EXPECT_TRUE(shows("I confirm the device details, condition and accessories and accept the repair terms.\n• One\n• Two"));
+    drag(*drive::find(*page, "Customer signature"), {{60, 200}, {120, 120}, {200, 220}, {260, 150}});
+    click("Done");
+    EXPECT_TRUE(drive::waitUntil([&] { return job().intakeTerms == QStringList({"One", "Two"}); }));
 }
 
 TEST_F(JobPages, photosAreShownSmallAsSoonAsTheyAreThere) {

@@ -35,12 +35,9 @@ TEST_F(NextStep, isTheRightOneThroughAJobsWholeLife) {
     EXPECT_EQ(job().status, JobStatus::diagnosing);
     EXPECT_TRUE(isOn("Diagnose"));
     EXPECT_TRUE(shows("Add parts and labour, then send the quote"));
-    click("Send quote");
+    click("Price list");
     EXPECT_TRUE(isOn("Repair"));
-    EXPECT_TRUE(shows("Add parts and labour first."));
-    EXPECT_EQ(job().status, JobStatus::diagnosing);
-
-    choose("Add", "Custom line");
+    click("Custom line");
     type("Description", "Display");
     type("Unit price incl. VAT (EUR)", "250");
     click("Save");
@@ -113,6 +110,21 @@ TEST_F(NextStep, aQuoteMayBeSkippedOrDeclined) {
     store->addPayment(id, {.amount = 20, .method = "Card"});
     drive::settle();
     EXPECT_TRUE(shows(fmtMoney(20) + " to give back"));
+}
+
+TEST_F(NextStep, aRepairThatBecomesDearerIsAskedAboutAgain) {
+    store->addLine(id, {.description = "Display", .qty = 1, .unitPrice = 99});
+    store->markQuoteSent(id);
+    store->approveQuote(id);
+    open();
+    EXPECT_TRUE(shows("Repaired and tested?"));
+    store->addLine(id, {.description = "Battery", .qty = 1, .unitPrice = 109});
+    drive::settle();
+    EXPECT_TRUE(shows("The customer said yes to " + fmtMoney(99) + ". Now it is " + fmtMoney(208) + "."));
+    click("Send quote · " + fmtMoney(208));
+    EXPECT_EQ(job().status, JobStatus::repairing) << "the work goes on";
+    click("Customer said yes");
+    EXPECT_TRUE(shows("Repaired and tested?"));
 }
 
 }  // namespace

@@ -64,12 +64,17 @@ TEST_F(Search, showsTheLatestOpenJobsAndTellsOfMore) {
     const QString collected = add(JobStatus::collected);
     for (int i = 0; i < 12; ++i) add(JobStatus::intake);
     start(showGlobalSearch(&desk));
+    EXPECT_TRUE(shows(titleOf(store->jobs().at(1).id))) << "nothing is ready, so somebody asks how far it is";
     search("iphone");
     EXPECT_FALSE(shows(titleOf(collected)));
     EXPECT_TRUE(shows("There are more results. Type more to narrow the search."));
     for (int i = 0; i < 11; ++i) press(Qt::Key_Down);
     drive::grab(desk, "search_many");
     EXPECT_FALSE(drive::find(desk, titleOf(store->jobs().at(1).id))->visibleRegion().isEmpty());
+
+    for (int i = 0; i < 13; ++i) add(JobStatus::ready);
+    search("");
+    EXPECT_TRUE(shows("There are more results. Type more to narrow the search."));
 }
 
 }  // namespace

@@ -184,8 +184,11 @@ TEST_F(Jobs, aJobIsFoundOpenedAndMovedOnByKeyboard) {
 TEST_F(Jobs, aSecondClickOnAJobOpensIt) {
     const QString id = add(), row = store->job(id)->number + "  ·  Apple iPhone 15";
     open();
+    const auto place = [&] { return drive::find(*page, row)->mapTo(page.get(), QPoint()); };
+    const QPoint before = place();
     click(row);
     EXPECT_EQ(focusedJob().get(), id);
+    EXPECT_EQ(place(), before) << "the second click would hit something else";
     click(row);  // the frame of the selection lies over the row
     EXPECT_EQ(Navigator::of(page.get()).depth(), 1);
 }

@@ -22,10 +22,7 @@ TEST_F(TodayTest, aBenchIsWorkedByKeyboard) {
 
     store->setStatus(free, JobStatus::diagnosing);
     drive::settle();
-    run("Send quote");  // there is nothing to quote yet
-    EXPECT_TRUE(shows("Add parts and labour first."));
-    EXPECT_EQ(store->job(free)->status, JobStatus::diagnosing);
-    Navigator::of(page.get()).closeAll();
+    EXPECT_FALSE(shows("Send quote")) << "there is nothing to quote yet";
     store->addLine(free, {.description = "Fan", .unitPrice = 40});
     drive::settle();
     run("Send quote");

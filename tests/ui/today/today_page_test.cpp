@@ -79,8 +79,11 @@ TEST_F(TodayTest, headlinesShareTheirLines) {
 
 TEST_F(TodayTest, collectGoesTheShortestWay) {
     show({1000, 400});
+    const QString running = add(JobStatus::repairing);
+    drive::settle();
     click("Collect");
-    EXPECT_TRUE(shows("Nothing waiting to be collected."));
+    EXPECT_TRUE(shows(store->job(running)->number + " · Acme One")) << "somebody asks for it before it is ready";
+    Navigator::of(page.get()).closeAll();
 
     const QString first = add(JobStatus::ready);
     drive::settle();
