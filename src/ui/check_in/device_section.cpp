@@ -61,7 +61,7 @@ View typeTiles(CheckInForm& form) {
         };
         const bool isChosen = type == form.type;
         const View face = Column{{Icon{iconOf(type), 24, isChosen ? color::text : color::dim}.align(Qt::AlignHCenter),
-                                  Text{label(type), tileType, color::text, 2, Qt::AlignHCenter}},
+                                  Text{label(type), tileType, color::text, 3, Qt::AlignHCenter}},
                                  4}
                               .pad(tileInset, 10, tileInset, 8);
         return View(Choice{face, label(type), isChosen, choose, isChosen ? color::accent : color::input,

@@ -121,11 +121,15 @@ View OverviewTab::details(const Job& job) {
     const auto assign = [this](const QString& name) { changeJob(this, m_jobId, [&](Job& stored) { stored.technician = name; }); };
     const auto clearPromise = [this] { changeJob(this, m_jobId, [](Job& stored) { stored.promisedAt.reset(); }); };
     const auto promise = [&] {
+        const View date = Text{job.promisedAt ? fmtDate(*job.promisedAt) : tr("No date"), type::small,
+                               job.isLate() ? color::error : color::text};
+        const auto clear = [&] { return IconButton{"close", tr("Clear{#date}"), clearPromise, color::dim}; };
         return Row{{dim(tr("Promised")).width(infoLabelWidth()),
-                    Text{job.promisedAt ? fmtDate(*job.promisedAt) : tr("No date"), type::small,
-                         job.isLate() ? color::error : color::text},
-                    TextButton{tr("Set date"), [this] { pickPromisedDate(this, m_jobId); }},
-                    when(job.promisedAt.has_value(), [&] { return IconButton{"close", tr("Clear{#date}"), clearPromise, color::dim}; })},
+                    Wrap{{date, TextButton{tr("Set date"), [this] { pickPromisedDate(this, m_jobId); }},
+                          when(job.promisedAt.has_value(), clear)},
+                         infoGap,
+                         0}
+                        .expand()},
                    infoGap};
     };
     return Panel{Column{{

@@ -58,7 +58,7 @@ View RepairTab::build() {
 
 View RepairTab::tiles(const Job& job) {
     const auto tile = [](const QString& icon, QColor ink, const QString& name, const QString& value, View below = {}) {
-        const View texts = Column{{dim(name), oneLine(value, type::label.bold()), std::move(below)}, 3};
+        const View texts = Column{{dim(name), Text{value, type::label.bold(), color::text, 2}, std::move(below)}, 3};
         return Panel{.child = Row{{IconBadge{icon, ink}, View(texts).expand()}, 12}, .padding = {14, 14, 14, 14}};
     };
     const QString title = job.repairTitle.trimmed().isEmpty() ? tr("Not chosen yet") : job.repairTitle;

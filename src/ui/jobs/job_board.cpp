@@ -20,7 +20,7 @@ View card(QWidget* page, const QString& id) {
         return when(!text.isEmpty(), [&] { return oneLine(text, type::small, color::dim); });
     };
     const View texts =
-        Column{{Row{{oneLine(job->number, type::label.bold()).expand(), when(job->promisedAt.has_value(), promised)}},
+        Column{{Wrap{{Text{job->number, type::label.bold()}, when(job->promisedAt.has_value(), promised)}, 8, 2, Spread::Between},
                 oneLine(title), detail(customer ? customer->name : QString()), detail(job->technician)},
                2};
     return Draggable{Panel{.child = texts,

@@ -92,7 +92,8 @@ void applyTheme(QApplication& app) {
     app.setFont(fontOf(type::body));
 }
 
-bool isWide(const QWidget* widget) { return widget->window()->width() >= 900; }
+/// Larger text needs more room beside other text, but not in proportion: gaps and pictures keep their size.
+bool isWide(const QWidget* widget) { return widget->window()->width() >= 900 * (1 + textScale()) / 2; }
 
 QMargins pagePadding(const QWidget* widget) {
     const int space = isWide(widget) ? 28 : 16;

@@ -139,7 +139,7 @@ View SettingsPage::list(const std::vector<SettingsGroup>& groups) {
 }
 
 View SettingsPage::row(const SettingsGroup& group, int index, const QString& subtitle) {
-    const View texts = Column{{Text{group.title, type::label.sized(15)}, dim(subtitle, 3)}, 2};
+    const View texts = Column{{Text{group.title, type::label.sized(15)}, dim(subtitle)}, 2};
     const View content =
         Row{{groupIcon(group), View(texts).expand(), Icon{"chevron_right", 20, color::dim}}, 14}.pad(12, 10, 12, 10);
     const bool shown = isWide(this) && index == m_open.value_or(0);

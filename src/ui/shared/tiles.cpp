@@ -27,7 +27,7 @@ struct TileFrame {
 
     void showIn(StackWidget& w) const {
         const QString told = joined(summary);
-        const View texts = Column{{oneLine(title, type::label.bold()),
+        const View texts = Column{{Text{title, type::label.bold(), color::text, 2},
                                    when(!told.isEmpty(), [&] { return oneLine(told, type::small, color::dim); })},
                                   2}
                                .expand();
@@ -112,7 +112,7 @@ void JobTile::update(StackWidget& w) const {
     const Customer* customer = store().customer(job.customerId);
     const QString customerName = customer ? customer->name : ::tr("Unknown customer");
     Views trailing{Pill{label(job.status), stageColor(job.status), stageTextColor(job.status)}};
-    if (isWide(&w)) {
+    if (w.window()->width() >= 900 * textScale()) {
         trailing.insert(trailing.begin(), dim(relativeTime(job.updatedAt, DateTime::now())));
         trailing.push_back(ScoreRing{HealthScore::evaluate(job.checks).score, 34});
     }

@@ -52,7 +52,7 @@ View PriceItemPicker::row(const QString& id) {
     if (item.stocked()) details << stockText(std::max(0, item.stock));
     const ItemMark mark = markOf(item.kind);
     const View content = Row{{Icon{mark.icon, 20, mark.color},
-                              Column{{oneLine(item.name, type::label),
+                              Column{{Text{item.name, type::label, color::text, 2},
                                       oneLine(details.join(" · "), type::small, isOut ? color::error : color::dim)},
                                      2}
                                   .expand(),

@@ -62,7 +62,7 @@ View needRow(QColor accent, Views texts, Views buttons, int width) {
 View jobRow(const Need& need, QWidget* page, int width) {
     const KindLook look = lookOf(need.kind);
     const QString what = ::tr(look.label) + " · " + need.detail;
-    Views texts{oneLine(what, type::small.semibold(), look.accent), oneLine(need.customer, type::label),
+    Views texts{Text{what, type::small.semibold(), look.accent, 2}, oneLine(need.customer, type::label),
                 oneLine(need.device, type::small, color::dim)};
     const View row = needRow(look.accent, std::move(texts),
                              {each(need.actions, [&](NeedAction action) { return actionButton(need, action, page); })}, width);

@@ -7,13 +7,17 @@ namespace ui {
 namespace {
 
 constexpr int barWidth = 72;
+constexpr double barsUpTo = 1.2;
 
 View stageRow(const Stage& stage, int largest) {
     const bool none = stage.count == 0;
     const QColor ink = stageColor(stage.status);
     const QString filter = QStringLiteral("stage:") + nameOf(stage.status);
     const int filled = none ? 0 : qMax(4, barWidth * stage.count / largest);
-    const View bar = Row{{when(!none, [&] { return Tinted{Spacer{}, ink, 3}.width(filled).height(6); })}}.width(barWidth);
+    const auto drawn = [&] {
+        return Row{{when(!none, [&] { return Tinted{Spacer{}, ink, 3}.width(filled).height(6); })}}.width(barWidth);
+    };
+    const View bar = when(textScale() <= barsUpTo, drawn);  // larger words need its room
     const View row = Row{{
                              Tinted{Spacer{}, none ? color::faint : ink, 4}.width(8).height(8),
                              Text{stage.label, type::body, none ? color::dim : color::text, 2}.expand(),

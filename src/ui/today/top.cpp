@@ -106,7 +106,7 @@ View headlineChip(const Headline& headline, bool stacked) {
     const View label = Text{headline.label, type::small.sized(13.5), color::dim, stacked ? 4 : 2};
     const Type face = type::small.sized(12.5);
     const View delta = when(!headline.delta.isEmpty(), [&] {
-        return oneLine(headline.delta, headline.tone == DeltaTone::warn ? face.semibold() : face, inkOf(headline.tone));
+        return FittedText{headline.delta, headline.tone == DeltaTone::warn ? face.semibold() : face, inkOf(headline.tone)};
     });
     const View top = stacked ? View(Column{{value, label}, 0}) : Row{{value, View(label).expand()}, 12};
     return Panel{.child = Column{{top, delta}, 2, Cross::Fill, stacked ? Spread::Start : Spread::Center},
