@@ -149,7 +149,8 @@ RepairFormData repairFormData(const Job& job, const AppSettings& settings, const
     if (job.formReplacement)
         data.serviceRows << required("g.cost", "7", tr("Cost of temporary replacement"), form.replacementCost());
     data.serviceRows << RepairFormRow{"h", "8", tr("Place to hand over the goods"), address, nowhere}
-                     << required("i", "9", tr("Ancillary services and costs"), ancillary.isEmpty() ? tr("None{#services}") : ancillary)
+                     << required("i", "9", tr("Ancillary services and costs"),
+                                 ancillary.isEmpty() ? tr("None{#services}") : ancillary)
                      << required("j", "10", tr("Period of validity"), period)
                      << optional("k", "11", tr("Additional information"), form.additional());
     return data;

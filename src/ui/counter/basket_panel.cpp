@@ -75,7 +75,8 @@ Flow BasketPanel::edit(QString lineId) {
     const auto line = std::ranges::find(m_till->lines(), lineId, &Till::Line::id);
     if (line == m_till->lines().end()) co_return;
     const LineItem before = line->item;
-    std::optional<LineItem> edited = co_await showLineItemDialog(this, tr("Edit line"), store().settings().pricesIncludeTax, before);
+    std::optional<LineItem> edited =
+        co_await showLineItemDialog(this, tr("Edit line"), store().settings().pricesIncludeTax, before);
     if (!edited) co_return;
     const auto now = std::ranges::find(m_till->lines(), lineId, &Till::Line::id);
     if (now == m_till->lines().end()) co_return;

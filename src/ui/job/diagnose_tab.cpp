@@ -142,7 +142,8 @@ View DiagnoseTab::groupChips(const std::vector<CheckGroup>& groups) {
                          10}
                          .pad(12, 8, 10, 8);
                  const QColor border = chosen ? color::accentSoft : color::line;
-                 return Tinted{Clickable{face, choose, name, 14, chosen}, color::input, 14, border}.minWidth(int(156 * textScale()));
+                 return Tinted{Clickable{face, choose, name, 14, chosen}, color::input, 14, border}
+                     .minWidth(int(156 * textScale()));
              }),
         10, 10};
 }

@@ -116,7 +116,8 @@ View PriceListPage::row(const PriceItem& item) {
     const ItemMark mark = markOf(item.kind);
     const View content = Row{
         {IconBadge{mark.icon, mark.color},
-         Column{{Text{item.name, type::label.bold(), color::text, 2}, oneLine(details.join(" · "), type::small, color::dim)}, 2}.expand(),
+         Column{{Text{item.name, type::label.bold(), color::text, 2}, oneLine(details.join(" · "), type::small, color::dim)}, 2}
+             .expand(),
          when(item.stocked(), stock), Text{fmtUnitPrice(item.price), type::label.bold()}},
         12};
     return Panel{content, {14, 12, 14, 12}, [this, id = item.id] { edit(id); }, item.name};

@@ -107,7 +107,8 @@ View Stocktake::row(const PriceItem& item) {
     details << stockText(item.stock);
     const Field field{
         .value = &countOf(item.id), .label = {}, .hint = QString::number(item.stock), .onSubmit = [this] { m_query.focusAll(); }};
-    return Row{{Column{{Text{item.name, type::label, color::text, 2}, oneLine(details.join(" · "), type::small, color::dim)}, 2}.expand(),
+    return Row{{Column{{Text{item.name, type::label, color::text, 2}, oneLine(details.join(" · "), type::small, color::dim)}, 2}
+                    .expand(),
                 CountField{field, item.name}.width(96)},
                12};
 }

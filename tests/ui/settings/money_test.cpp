@@ -54,14 +54,15 @@ TEST_F(SettingsTest, ANegativeTaxRateIsRefused) {
 }
 
 TEST_F(SettingsTest, OneWayToPayAlwaysStays) {
+    change([](AppSettings& settings) { settings.mobilePayName = "MobilePay"; });
     open(money);
-    for (const char* name : {" Vouchers ", "Cash", "  "}) {
+    for (const char* name : {" Vouchers ", "Cash", "mobilepay", "  "}) {
         click("Add");
         type("Name", name);
         click("Save");
     }
     EXPECT_EQ(settings().paymentMethods, (QStringList{"Card", "Cash", "Bank transfer", "Mobile payment", "Vouchers"}));
-    for (const char* name : {"Card", "Cash", "Bank transfer", "Mobile payment"}) click(QString("Remove ") + name);
+    for (const char* name : {"Card", "Cash", "Bank transfer", "MobilePay"}) click(QString("Remove ") + name);
     EXPECT_EQ(settings().paymentMethods, QStringList{"Vouchers"});
     EXPECT_FALSE(shows("Remove Vouchers"));
 }

@@ -26,21 +26,6 @@ TEST_F(PanelsTest, BankDetailsAreCheckedWhileTheyAreTyped) {
     }
 }
 
-TEST_F(PanelsTest, AWayToPayIsNotAddedTwiceUnderTheNameThatPeopleSee) {
-    change([](AppSettings& settings) {
-        settings.paymentMethods = {"Card", "Mobile payment"};
-        settings.mobilePayName = "MobilePay";
-    });
-    open(money);
-    EXPECT_TRUE(shows("MobilePay"));
-    for (const char* name : {"mobilepay", "Voucher of the town"}) {
-        click("Add");
-        type("Name", name);
-        drive::press(*page, Qt::Key_Return);
-    }
-    EXPECT_EQ(settings().paymentMethods, QStringList({"Card", "Mobile payment", "Voucher of the town"}));
-}
-
 TEST_F(PanelsTest, TheCounterIsSetUp) {
     setNow(DateTime::local(2026, 3, 9, 15));
     open(money);

@@ -35,7 +35,8 @@ protected:
 private:
     View methods(const QStringList& methods) {
         Views chips = each(methods, [&](const QString& method) {
-            return removableChip(store().settings().methodLabel(method), methods.size() > 1 ? Action([this, method] { remove(method); }) : Action());
+            return removableChip(store().settings().methodLabel(method),
+                                 methods.size() > 1 ? Action([this, method] { remove(method); }) : Action());
         });
         chips.push_back(Chip{.label = tr("Add"), .onClick = [this] { add(); }, .icon = "add"});
         return Wrap{std::move(chips)};
@@ -45,7 +46,9 @@ private:
         const auto answer = co_await promptText(this, {.title = tr("Add payment method"), .label = tr("Name")});
         const QString name = answer.value_or(QString()).trimmed();
         const AppSettings& now = store().settings();
-        const auto isCalledSo = [&](const QString& method) { return now.methodLabel(method).compare(name, Qt::CaseInsensitive) == 0; };
+        const auto isCalledSo = [&](const QString& method) {
+            return now.methodLabel(method).compare(name, Qt::CaseInsensitive) == 0;
+        };
         if (name.isEmpty() || std::ranges::any_of(now.paymentMethods, isCalledSo)) co_return;
         change([&](AppSettings& settings) { settings.paymentMethods << name; });
     }
