@@ -23,7 +23,7 @@ foreach(asset IN LISTS assets)
 endforeach()
 # The terms of what the program ships, as Debian's packages state them.
 foreach(package IN ITEMS adb libimobiledevice6 libplist3 libusbmuxd6 fonts-inter fonts-material-design-icons-iconfont libcurl4 libhidapi-hidraw0 libqcoro6core0 libqt6core6
-        libqt6svg6 libssl3 libzip4 libzxing2 zlib1g)
+        libqpdf29 libqt6svg6 libssl3 libzip4 libzxing2 zlib1g)
   string(APPEND qrc "<file alias=\"licenses/${package}\">${TL_DEBIAN}/usr/share/doc/${package}/copyright</file>\n")
 endforeach()
 foreach(license IN ITEMS Apache-2.0 GPL-3 LGPL-2.1 LGPL-3)

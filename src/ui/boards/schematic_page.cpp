@@ -11,6 +11,8 @@
 #include <QPdfLink>
 #include <QPdfSearchModel>
 #include <QPdfSelection>
+
+#include "ui/boards/pdf_turns.h"
 #else
 #include <QDesktopServices>
 #include <QDir>
@@ -36,9 +38,18 @@ struct Pdf {
         document.setPassword(password);
         source.seek(0);
         document.load(&source);
+        m_turns.reset();
+    }
+    /// From where Qt says that a text stands to where it is seen.
+    QTransform turnOf(int page) const {
+        if (!m_turns) m_turns = pdfTurns(source.data(), document.password().toUtf8());
+        return m_turns->value(page);
     }
     QBuffer source;
     QPdfDocument document;
+
+private:
+    mutable std::optional<QList<QTransform>> m_turns;  ///< read when a text is first looked for
 };
 std::shared_ptr<Pdf> openPdf(const QByteArray& bytes) {
     return {new Pdf(bytes), [](Pdf* pdf) { QMetaObject::invokeMethod(qApp, [pdf] { delete pdf; }); }};
@@ -177,13 +188,16 @@ private:
         PdfSheet sheet{.pdf = m_pdf, .page = m_page, .bounds = m_look.bounds, .marked = m_markedAreas};
         if (m_page < m_searched)
             for (const QPdfLink& hit : m_search.resultsOnPage(m_page))
-                for (const QRectF& area : hit.rectangles()) sheet.found << QPolygonF(area);
+                for (const QRectF& area : hit.rectangles()) sheet.found << m_pdf->turnOf(m_page).map(QPolygonF(area));
         const auto painter = std::make_shared<const LensPainter>(
             [sheet](const BoardLens& lens, QSize size, double ratio) { return paintSheet(sheet, lens, size, ratio); });
         const auto mark = [this](const QRectF& area) {
-            const QPdfSelection marked = m_pdf->document.getSelection(m_page, area.topLeft(), area.bottomRight());
+            const QTransform turn = m_pdf->turnOf(m_page), back = turn.inverted();
+            const QPdfSelection marked =
+                m_pdf->document.getSelection(m_page, back.map(area.topLeft()), back.map(area.bottomRight()));
             m_markedText = marked.text();
-            m_markedAreas = marked.bounds();
+            m_markedAreas.clear();
+            for (const QPolygonF& part : marked.bounds()) m_markedAreas << turn.map(part);
             rebuild();
         };
         return LensCanvas{.look = &m_look, .painter = painter, .onMark = m_selects ? Handler<QRectF>(mark) : Handler<QRectF>()}
@@ -216,7 +230,7 @@ private:
         m_hit = hit % hits;
         const QPdfLink found = m_search.resultAtIndex(m_hit);
         if (found.page() != m_page) turnTo(found.page());
-        if (!found.rectangles().isEmpty()) m_look.goTo(found.rectangles().first());
+        if (!found.rectangles().isEmpty()) m_look.goTo(m_pdf->turnOf(m_page).mapRect(found.rectangles().first()));
         rebuild();
     }
     void copy() {

@@ -181,6 +181,38 @@ TEST_F(BoardsTest, aSchematicOfOnesOwnIsReadWithoutKeepingIt) {
     EXPECT_TRUE(shows("Keep in the library"));
 }
 
+/// A page that was cut out of a larger one and turned, as schematics often are. The words that are found must be marked.
+TEST_F(BoardsTest, whatIsFoundOnATurnedPageIsMarked) {
+    showDesk();
+    for (const int degrees : {0, 90, 180, 270}) {
+        SCOPED_TRACE(degrees);
+        write("turned.pdf", "%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj\n"
+                            "3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[100 200 500 800]/Rotate " + QByteArray::number(degrees) +
+                            "/Resources<</Font<</F 4 0 R>>>>/Contents 5 0 R>>endobj\n"
+                            "4 0 obj<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>endobj\n"
+                            "5 0 obj<</Length 42>>stream\nBT /F 40 Tf 150 700 Td (PP_RAIL) Tj ET    \nendstream endobj\n"
+                            "trailer<</Root 1 0 R>>\n");
+        chooser.paths = {path("turned.pdf")};
+        start(ui::pickAndOpenFile(&desk, "phone", job));
+        ASSERT_TRUE(waitFor("Search the text"));
+        type("Search the text", "rail");
+        ASSERT_TRUE(waitFor("1 / 1"));
+        drive::finishWork();
+        const QImage page = drive::find(desk, "Schematic")->grab().toImage();
+        drive::grab(desk, QString("schematic_turned_%1").arg(degrees));
+        int inked = 0, plain = 0;  // of the marked area
+        for (int y = 0; y < page.height(); ++y)
+            for (int x = 0; x < page.width(); ++x) {
+                const QColor color = page.pixelColor(x, y);
+                if (color.red() - color.blue() > 60) (color.red() > 240 ? plain : inked)++;
+            }
+        EXPECT_GT(plain, 100);
+        EXPECT_GT(inked, plain / 20) << "the word lies under its mark";
+        ui::Navigator::of(&desk).closeAll();
+        drive::settle();
+    }
+}
+
 TEST(Look, keepsInSightWhatMattersWhenTheWindowShrinks) {
     ui::Look look;
     look.bounds = {0, 0, 2000, 1000};

@@ -54,6 +54,7 @@ const std::vector<ThirdPartyLicense>& thirdPartyLicenses() {
         {"Material Icons", "Apache License 2.0", {apache, "licenses/fonts-material-design-icons-iconfont"}},
         {"OpenSSL", "Apache License 2.0", {apache, "licenses/libssl3"}},
         {"QCoro", "MIT License", {"licenses/libqcoro6core0"}},
+        {"qpdf", "Apache License 2.0", {apache, "licenses/libqpdf29"}},
         {"Qt", "GNU Lesser General Public License 3", {lgpl, gpl, "licenses/libqt6core6", "licenses/libqt6svg6"}},
         {"zlib", "zlib License", {"licenses/zlib1g"}},
         {"ZXing-C++", "Apache License 2.0", {apache, "licenses/libzxing2"}},
