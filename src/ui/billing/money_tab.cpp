@@ -199,10 +199,13 @@ Views MoneyTab::ownInvoice(const Job& job) {
                      .help = tr("Printed on the invoice and sent in the e-invoice.")}
             .maxWidth(320);
     };
+    const auto issue = [&] {
+        return OutlinedButton{tr("Issue invoice"), canIssue ? Action([this] { issueInvoice(); }) : Action(), "receipt_long"};
+    };
     const auto issuing = [&] {
         return Column{{dim(tr("Issuing gives the invoice the next number in your series. Numbers are never reused.")),
                        when(customer && customer->kind == CustomerKind::business, orderNumber),
-                       OutlinedButton{tr("Issue invoice"), canIssue ? Action([this] { issueInvoice(); }) : Action(), "receipt_long"}},
+                       when(store().can(Permission::invoices), issue)},
                       12};
     };
     return {when(!isIssued, issuing), when(receiptOnItsWay(job), receiptOnItsWayPill),
@@ -240,7 +243,7 @@ View MoneyTab::creditNotesPanel(const Job& job) {
         return dim(tr("Correct or reverse the invoice with a credit note. The invoice itself never changes."));
     };
     const auto button = [&] { return OutlinedButton{tr("Credit note"), issue, "undo"}; };
-    return titled(tr("Credit notes"), when(isCreditable, button),
+    return titled(tr("Credit notes"), when(isCreditable && store().can(Permission::refunds), button),
                   {each(job.creditNotes, [this](const CreditNote& credit) { return creditNoteRow(credit); }),
                    when(job.creditNotes.isEmpty(), explanation)},
                   4);

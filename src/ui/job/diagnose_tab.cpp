@@ -18,6 +18,12 @@ constexpr int gap = 16, cardGap = 12, summaryWidth = 340;
 int pageRoom(const QWidget* tab) { return tab->window()->width() - 2 * pagePadding(tab).left(); }
 int insidePanel(int width) { return width - Panel{}.padding.left() - Panel{}.padding.right(); }
 
+/// Whether the customer's device may be the one that runs this program. Otherwise a "Screen test" would test the shop's.
+bool mayRunThis(const Device* device) {
+    constexpr DeviceType types[] = {DeviceType::laptop, DeviceType::desktop, DeviceType::tablet, DeviceType::other};
+    return !device || std::ranges::find(types, device->type) != std::end(types);
+}
+
 bool isProblem(const CheckResult& check) { return check.status == CheckStatus::warn || check.status == CheckStatus::fail; }
 
 }  // namespace
@@ -110,12 +116,15 @@ View DiagnoseTab::summary(const Job& job, const HealthReport& health, const std:
                                 Spread::Between},
                            ProgressBar{total ? double(done) / total : 0, 6, color::good}},
                           4},
-                   thisComputer(m_jobId),
+                   when(mayRunThis(device), [this] { return thisComputer(m_jobId); }),
                    when(!job.scanProfile.isEmpty() && device,
                         [&] {
                             return TextButton{tr("Copy specs to device record"), [this] { copySpecs(); }}.pad(-12, -8, 0, -8);
                         }),
-                   Text{tr("The scan and the screen tests read the device running this app."), type::small.sized(12), color::dim},
+                   when(mayRunThis(device), [] {
+                       return Text{::tr("The scan and the screen tests read the device running this app."), type::small.sized(12),
+                                   color::dim};
+                   }),
                },
                16}};
 }

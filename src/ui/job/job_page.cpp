@@ -107,7 +107,7 @@ View moreMenu(QWidget* page, const Job& job) {
         items.push_back({tr("Reopen job"), [page, id = job.id] { reopenJob(page, id); }, "undo"});
     if (job.keepForBooks())
         items.push_back({tr("Invoiced jobs stay for the books"), {}, "lock"});
-    else
+    else if (store().can(Permission::delete_))
         items.push_back({tr("Delete job"), [page, id = job.id] { return deleteJob(page, id); }, "delete"});
     return MenuButton{std::move(items), tr("More for this job")};
 }

@@ -78,7 +78,10 @@ NextStep nextStepOf(QWidget* page, const Job& job) {
             if (isSigned || job.byPost)  // whose customer isn't there to sign
                 return {isSigned ? tr("Checked in and signed") : tr("Received by post"),
                         {Button{tr("Start diagnosis"), diagnose, "play_arrow"}, price}};
-            const auto toCheckIn = [page] { showJobTab(page, JobTab::checkIn); };
+            const auto toCheckIn = [page] {
+                showJobTab(page, JobTab::checkIn);
+                static_cast<Screen*>(page)->focusIn("photos");
+            };
             return {tr("Finish the check-in with the customer"),
                     {Button{tr("Photos and signature"), toCheckIn, "inventory_2"}, OutlinedButton{tr("Start diagnosis"), diagnose},
                      price}};

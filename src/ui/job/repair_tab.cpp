@@ -154,7 +154,8 @@ void RepairTab::moveStep(const QString& key, const std::function<qsizetype(const
 
 void RepairTab::addStep() {
     const QString label = m_newStep.trimmed();
-    if (!label.isEmpty() && changeJob(this, m_jobId, [&](Job& job) { job.steps << RepairStep{label}; })) m_newStep.clear();
+    if (label.isEmpty()) return m_newStep.focus();
+    if (changeJob(this, m_jobId, [&](Job& job) { job.steps << RepairStep{label}; })) m_newStep.clear();
 }
 
 void RepairTab::applyTemplate() {

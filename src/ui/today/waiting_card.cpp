@@ -12,7 +12,8 @@ constexpr int shownJobs = 4;
 QString quoteAge(const Job& job, DateTime now) {
     const AppSettings& settings = store().settings();
     if (job.quoteExpired(settings, now)) return ::tr("Quote expired {date}", {{"date", fmtDate(*job.quoteValidUntil(settings))}});
-    const auto days = (now - job.quoteSentAt.value_or(job.updatedAt)) / ::days(1);
+    if (!job.quoteSentAt) return ::tr("No quote was sent.");
+    const auto days = (now - *job.quoteSentAt) / ::days(1);
     return days > 0 ? ::trn(double(days), "Quote sent 1 day ago", "Quote sent {n} days ago") : ::tr("Quote sent today");
 }
 
@@ -21,15 +22,17 @@ View jobRow(const Job& job, const Today& today) {
     const Customer* customer = store().customer(job.customerId);
     const Device* device = store().device(job.deviceId);
     const QString name = customer ? customer->name : ::tr("Unknown customer");
-    const QString what = (device ? device->title() : ::tr("Device")) + " · " + fmtMoney(job.totals(settings).gross);
+    const QString what = (device ? device->title() : ::tr("Device")) + " · " + fmtMoney(job.total(settings));
     const QColor ink = job.quoteExpired(settings, today.now) ? color::warnSoft : color::dim;
-    const auto approve = [page = today.page, id = job.id] { return approveQuoteFlow(page, id); };
+    const auto yes = [page = today.page, id = job.id] {
+        return OutlinedButton{::tr("Customer said yes"), [page, id] { return approveQuoteFlow(page, id); }};
+    };
     const View row =
         Column{{
                    oneLine(name, type::label),
                    oneLine(what, type::small.sized(12.5), color::dim),
                    Text{quoteAge(job, today.now), type::small.sized(12.5), ink},
-                   Wrap{{callButton(today.page, job.customerId), OutlinedButton{::tr("Customer said yes"), approve}}, 8, 6}.pad(
+                   Wrap{{callButton(today.page, job.customerId), when(job.awaitsAnswer(), yes)}, 8, 6}.pad(
                        0, 4, 0, 0),
                },
                2};

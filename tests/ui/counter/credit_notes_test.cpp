@@ -77,6 +77,7 @@ TEST_F(CreditNotes, anAmountUpToWhatIsLeft) {
     } cases[] = {{"0", false, false}, {"107,49", true, false}, {"107,48", false, true}, {"10", false, true}};
     credit({.jobId = id});
     click("Goodwill amount");
+    EXPECT_EQ(desk.focusWidget(), drive::findField(desk, "Amount incl. VAT"));
     type("Or write the reason", "Scratches");
     for (const auto& c : cases) {
         type("Amount incl. VAT", c.amount);

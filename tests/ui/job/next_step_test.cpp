@@ -112,6 +112,25 @@ TEST_F(NextStep, aQuoteMayBeSkippedOrDeclined) {
     EXPECT_TRUE(shows(fmtMoney(20) + " to give back"));
 }
 
+TEST_F(NextStep, theMoneyTabOffersTheSameAnswers) {
+    open(JobTab::money);
+    for (const JobStatus status : jobStages)
+        for (const char* quote : {"none", "lines", "sent"}) {
+            SCOPED_TRACE((nameOf(status) + ", " + quote).toStdString());
+            edit([&](Job& job) {
+                job.status = status;
+                job.approved = false;
+                job.lineItems.clear();
+                if (quote != QString("none")) job.lineItems << LineItem{.description = "Display", .qty = 1, .unitPrice = 250};
+                job.quoteSentAt = quote == QString("sent") ? std::optional(DateTime::now()) : std::nullopt;
+            });
+            const auto answered = drive::findAll(*page, "Customer said yes").size();
+            EXPECT_TRUE(answered == 0 || answered == 2) << "the tab and the next step";
+            EXPECT_EQ(drive::findAll(*page, "Customer said no").size(), answered);
+            EXPECT_FALSE(shows("Did the customer say yes to " + fmtMoney(0) + "?"));
+        }
+}
+
 TEST_F(NextStep, aRepairThatBecomesDearerIsAskedAboutAgain) {
     store->addLine(id, {.description = "Display", .qty = 1, .unitPrice = 99});
     store->markQuoteSent(id);
