@@ -182,7 +182,8 @@ TEST_F(Jobs, aJobIsFoundOpenedAndMovedOnByKeyboard) {
 }
 
 TEST_F(Jobs, aSecondClickOnAJobOpensIt) {
-    const QString id = add(), row = store->job(id)->number + "  ·  Apple iPhone 15";
+    for (int i = 0; i < 20; ++i) add();
+    const QString id = store->jobs().at(3).id, row = store->job(id)->number + "  ·  Apple iPhone 15";
     open();
     const auto place = [&] { return drive::find(*page, row)->mapTo(page.get(), QPoint()); };
     const QPoint before = place();
