@@ -25,9 +25,10 @@ void requireStatus(const QString& jobId, JobStatus shown) {
     if (!job || job->status != shown) throw ChangedMeanwhile();
 }
 
-/// Whether the step stands for a repair that the customer has not agreed to yet. Nobody needs to
+/// Whether the step stands for a repair that the customer has not agreed to yet, or not at this price. Nobody needs to
 /// agree when a job is called off, or when a device that is ready to collect is handed back.
 bool needsApproval(const Job& job, JobStatus target) {
+    if (job.isDearer(store().settings())) return target == JobStatus::ready;
     if (job.approved || !job.hasQuote() || target == JobStatus::cancelled) return false;
     const bool handsBack = job.status == JobStatus::ready && target == JobStatus::collected;
     return step(target) >= step(JobStatus::repairing) && !handsBack;
@@ -35,10 +36,11 @@ bool needsApproval(const Job& job, JobStatus target) {
 
 Question quoteQuestion(const Job& job, JobStatus target) {
     const QString amount = fmtMoney(job.totals(store().settings()).gross);
-    const bool starts = step(target) == step(JobStatus::repairing);
+    const bool starts = step(target) == step(JobStatus::repairing), isDearer = job.isDearer(store().settings());
     return {.title = ::tr("Has the customer said yes to {amount}?", {{"amount", amount}}),
-            .message = starts ? ::tr("The repair starts only when the customer agrees to the quote.")
-                              : ::tr("No answer to the quote is noted yet."),
+            .message = isDearer ? dearerText(job, store().settings())
+                       : starts ? ::tr("The repair starts only when the customer agrees to the quote.")
+                                : ::tr("No answer to the quote is noted yet."),
             .confirmLabel = starts ? ::tr("Yes, start the repair") : ::tr("Yes, mark ready"),
             .cancelLabel = ::tr("Not yet")};
 }

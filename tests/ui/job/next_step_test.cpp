@@ -140,6 +140,9 @@ TEST_F(NextStep, aRepairThatBecomesDearerIsAskedAboutAgain) {
     store->addLine(id, {.description = "Battery", .qty = 1, .unitPrice = 109});
     drive::settle();
     EXPECT_TRUE(shows("The customer said yes to " + fmtMoney(99) + ". Now it is " + fmtMoney(208) + "."));
+    click("Mark ready and tell the customer");
+    click("Not yet");
+    EXPECT_EQ(job().status, JobStatus::repairing) << "nobody has agreed to this price";
     click("Send quote · " + fmtMoney(208));
     EXPECT_EQ(job().status, JobStatus::repairing) << "the work goes on";
     click("Customer said yes");
