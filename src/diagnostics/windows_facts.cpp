@@ -195,7 +195,7 @@ function Ask([string]$name, [scriptblock]$question, [string[]]$properties) {
 }
 try {
     Remove-TypeData System.Array -ErrorAction SilentlyContinue
-    [Console]::OutputEncoding = [System.Text.Encoding]::UTF8
+    try { [Console]::OutputEncoding = [System.Text.Encoding]::UTF8 } catch { }
 %1    $told | ConvertTo-Json -Compress -Depth 4
 } catch { [Console]::Error.WriteLine($_.Exception.Message) }
 )ps")

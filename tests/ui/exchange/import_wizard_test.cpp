@@ -91,6 +91,20 @@ TEST_F(ImportWizard, AStrayCellFarToTheRightIsNoColumn) {
     EXPECT_FALSE(drive::shows(desk, "Column 3"));
 }
 
+TEST_F(ImportWizard, RowsAboveTheNamesOfTheColumnsStayInReach) {
+    drive::show(desk);
+    drive::click(desk, "customers");
+    QGuiApplication::clipboard()->setText("Our customers\nCustomer;Mail;Town\nAnna;anna@example.com;Aarhus");
+    drive::findField(desk, "Or paste cells here")->setFocus();
+    drive::press(desk, Qt::Key_V, Qt::ControlModifier);
+    drive::click(desk, "Use pasted text");
+    EXPECT_TRUE(drive::shows(desk, "1 row from the pasted text"));
+    drive::click(desk, "First row is column names");
+    EXPECT_TRUE(drive::shows(desk, "3 rows from the pasted text"));
+    drive::click(desk, "First row is column names");
+    EXPECT_TRUE(drive::shows(desk, "1 to import"));
+}
+
 TEST_F(ImportWizard, KeepsWhatCannotBeSavedNow) {
     drive::show(desk);
     drive::click(desk, "customers");
