@@ -11,27 +11,33 @@ constexpr qsizetype TopRows = 25, ComparedRows = 25;
 
 /// "129", "from 129 €" or "kr. 1.299,-", but no "on request".
 bool isPrice(const QString& cell) {
+    constexpr qsizetype longest = 30;
     static const QRegularExpression price(
         R"(\A(\p{L}{1,4}\.?\s+)?(\p{Sc}|\p{L}{2,3}\.?)?\s*\d[\d\s.,'’]*-?\s*(\p{Sc}|\p{L}{2,3}\.?)?\z)");
-    return price.match(cell).hasMatch();
+    return cell.size() <= longest && price.match(cell).hasMatch();
 }
 
 /// The columns below this row that hold prices though none is called so. None in a list that tells more of its articles,
 /// such as their number.
 QList<qsizetype> priceColumnsBelow(const Table& table, qsizetype top) {
     using enum StockImport::Field;
-    static const QSet unspecific{ignore, name, item, device, service, description, notes};
+    static const QSet calledByWork{ignore, item, service}, others{name, device, description, notes};
+    const Table rows = table.sliced(top + 1, std::min(table.size() - top - 1, ComparedRows));
     QList<qsizetype> found;
+    int sure = 0;
     for (qsizetype column = 0; column < table[top].size(); ++column) {
         const QString& heading = table[top][column];
-        if (isPrice(heading) || !unspecific.contains(stockFieldNamed(heading).field)) return {};
-        if (column == 0 || heading.isEmpty()) continue;
-        int prices = 0, others = 0;
-        for (const QStringList& row : table.sliced(top + 1, std::min(table.size() - top - 1, ComparedRows)))
-            if (const QString cell = row.value(column); !cell.isEmpty()) ++(isPrice(cell) ? prices : others);
-        if (prices > others) found << column;
+        if (heading.isEmpty()) continue;
+        const auto field = stockFieldNamed(heading).field;
+        const bool mayHoldPrices = calledByWork.contains(field);
+        if (isPrice(heading) || !(mayHoldPrices || others.contains(field))) return {};
+        if (column == 0 || !mayHoldPrices) continue;
+        const auto isFilled = [&](const QStringList& row) { return !row.value(column).isEmpty(); };
+        const auto prices = std::ranges::count_if(rows, [&](const QStringList& row) { return isPrice(row.value(column)); });
+        if (prices > 0) found << column;
+        if (2 * prices > std::ranges::count_if(rows, isFilled)) ++sure;  // the others may be "on request"
     }
-    return found;
+    return sure < 2 ? QList<qsizetype>() : found;
 }
 
 }  // namespace
@@ -40,7 +46,7 @@ Table pricesInRows(const Table& table) {
     using enum StockImport::Field;
     for (qsizetype top = 0; top < std::min(table.size(), TopRows); ++top) {
         const QList<qsizetype> prices = priceColumnsBelow(table, top);
-        if (prices.size() < 2) continue;
+        if (prices.isEmpty()) continue;
         const QStringList& headings = table[top];
         QStringList names = headings.first(prices.first());
         const bool repairsDown = stockFieldNamed(names.last()).field == service;

@@ -106,9 +106,9 @@ TEST(ImportedLists, NameEachRepairWithItsModel) {
     const std::pair<const char*, QStringList> lists[] = {
         {"Device,Service,Price\niPhone 12,Screen,129\niPhone 12,Battery,69\niPhone 13,Screen,149\niPhone 13,Battery,79\n",
          {"iPhone 12 Screen|129", "iPhone 12 Battery|69", "iPhone 13 Screen|149", "iPhone 13 Battery|79"}},
-        {"Unsere Preise 2026\n\nModell;Display;Akku;Ladebuchse\niPhone 12;129,00 \342\202\254;69;\n"
+        {"Unsere Preise 2026\n\nModell;Display;Akku;Ladebuchse\niPhone 12;129,00 \342\202\254;69;59\n"
          "iPhone 13;ab 149;79,-;auf Anfrage\n",
-         {"iPhone 12 Display|129", "iPhone 12 Akku|69", "iPhone 13 Display|149", "iPhone 13 Akku|79"}},
+         {"iPhone 12 Display|129", "iPhone 12 Akku|69", "iPhone 12 Ladebuchse|59", "iPhone 13 Display|149", "iPhone 13 Akku|79"}},
         {"Reparation;iPhone 12;iPhone 13\nBatteri;kr. 699;799\n", {"Batteri iPhone 12|699", "Batteri iPhone 13|799"}},
         {"Modell;Preis\nA52;99\n", {"A52|99"}},
         {"Artikel;EAN;Gr\303\266\303\237e;Gewicht\nKabel;5700000000017;2;30\n", {"Kabel|0"}},

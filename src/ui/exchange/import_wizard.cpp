@@ -47,7 +47,9 @@ struct Wording<CustomerImport> {
         return QStringList{::tr("Name"), ::tr("Email"), ::tr("Phone")}.join(u';') + "\nAnna Berg;anna@example.com;20 30 40 50";
     }
     static QString heading() { return ::tr("Match each column to a customer field"); }
-    static QString nameMissing() { return ::tr("Choose which column holds the name or company."); }
+    static QString missingIn(const QList<CustomerImport::Field>& mapping) {
+        return CustomerImport::hasName(mapping) ? QString() : ::tr("Choose which column holds the name or company.");
+    }
     static QString done(int count, int known, int nameless) {
         const QString told =
             known == 0 ? ::trn(count, "Imported 1 customer.", "Imported {n} customers.")
@@ -75,7 +77,12 @@ struct Wording<StockImport> {
                ";P-1001;249;4";
     }
     static QString heading() { return ::tr("Match each column to a price list field"); }
-    static QString nameMissing() { return ::tr("Choose which column holds the name."); }
+    static QString missingIn(const QList<StockImport::Field>& mapping) {
+        using enum StockImport::Field;
+        if (!StockImport::hasName(mapping)) return ::tr("Choose which column holds the name.");
+        const bool hasPrice = mapping.contains(price) || mapping.contains(priceWithTax) || mapping.contains(priceWithoutTax);
+        return hasPrice ? QString() : ::tr("No column holds the price: each item comes in at 0.");
+    }
     static QString done(int count, int known, int nameless) {
         const int skipped = known + nameless;
         return skipped == 0 ? ::trn(count, "Imported 1 item.", "Imported {n} items.")
@@ -215,6 +222,7 @@ private:
 
     View mappingStep() {
         const int rows = int(m_table.size()) - int(m_header);
+        const QString missing = Words::missingIn(m_mapping);
         const QString from = m_file.isEmpty() ? trn(rows, "1 row from the pasted text", "{n} rows from the pasted text")
                                               : trn(rows, "1 row from {file}", "{n} rows from {file}", {{"file", m_file}});
         return Column{{
@@ -224,10 +232,7 @@ private:
                           lazyRows(m_columns, [this](int column) { return columnRow(column); }, 44, 10),
                           Divider{},
                           counts(),
-                          when(!Import::hasName(m_mapping),
-                               [] {
-                                   return Text{Words::nameMissing(), type::small, color::warn};
-                               }),
+                          when(!missing.isEmpty(), [&] { return Text{missing, type::small, color::warn}; }),
                           preview(),
                       },
                       12};

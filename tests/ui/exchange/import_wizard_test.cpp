@@ -68,6 +68,10 @@ TEST_F(ImportWizard, FilesAreReadOrRefusedInTheirOwnWords) {
     }));
     QByteArray rows = "Name;Price\n";
     for (int i = 0; i < 120; ++i) rows += "Part " + QByteArray::number(i) + ";1,50\n";
+    chooser.paths = {file("names.csv", "Name\nBattery\n")};
+    drive::click(desk, button);
+    EXPECT_TRUE(drive::waitUntil([&] { return drive::shows(desk, "No column holds the price: each item comes in at 0."); }));
+    drive::click(desk, "Back");
     chooser.paths = {file("prices.csv", rows)};
     drive::click(desk, button);
     EXPECT_TRUE(drive::waitUntil([&] { return drive::shows(desk, "120 rows from prices.csv"); }));
