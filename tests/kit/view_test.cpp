@@ -66,6 +66,15 @@ TEST(View, manyChangesInOneTurnBuildOnce) {
     EXPECT_EQ(builds, 1);
 }
 
+TEST(View, anOpenScreenMakesRoomForLargerText) {
+    Shown screen([] { return Text{"Ready"}.width(int(100 * textScale())).name("label"); });
+    drive::show(screen);
+    setTextScale(1.5);
+    drive::settle();
+    EXPECT_EQ(find(screen, "label")->width(), 150);
+    setTextScale(1);
+}
+
 TEST(View, modifiersOfAViewAreForgottenWithIt) {
     bool on = true;
     Shown screen([&] { return on ? Button{"Go", [] {}}.enabled(false).tooltip("Not now") : View(Button{"Go", [] {}}); });

@@ -95,6 +95,8 @@ void Screen::leave(std::any result) {
 bool Screen::event(QEvent* event) {
     // Built before it is first laid out, so that nothing empty is ever seen.
     if (event->type() == QEvent::Polish && !m_built) buildNow();
+    // Larger text needs another layout.
+    if (event->type() == QEvent::FontChange && m_built) rebuild();
     return Ground::event(event);
 }
 
