@@ -9,7 +9,8 @@
 bool isOnTheGo(const Job& job) { return job.status < JobStatus::ready; }
 
 bool keepsMoney(const Job& job, const AppSettings& settings) {
-    return !isOpen(job.status) && !job.payments.isEmpty() && isOwed(job.owedBack(settings));
+    if (isOpen(job.status) || job.payments.isEmpty()) return false;
+    return isOwed(job.owedBack(settings) - settings.cashRounding / 2);  // early versions noted no rounding
 }
 
 TodayJobs::TodayJobs(const AppStore& store, const QString& me, DateTime now)

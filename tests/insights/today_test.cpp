@@ -74,6 +74,12 @@ TEST_F(Today, NeedsComeByKindThenByUrgency) {
     price(*data.jobs.edit("notYetDue"), 10);
     add("cancelled", JobStatus::cancelled).invoiceDate = now - days(60);
     price(*data.jobs.edit("cancelled"), 10);
+    data.settings.cashRounding = 0.5;
+    for (const double paid : {10.5, 10.2}) {  // what was rounded to coins years ago isn't owed
+        Job& job = add("paid " + QString::number(paid), JobStatus::collected);
+        price(job, 10);
+        job.payments << Payment{.at = now - days(40), .amount = paid, .method = "Cash"};
+    }
     add("quote", JobStatus::awaitingApproval).quoteSentAt = now - days(15);
     add("approved", JobStatus::awaitingApproval).quoteSentAt = now - days(15);
     data.jobs.edit("approved")->approved = true;
@@ -88,7 +94,7 @@ TEST_F(Today, NeedsComeByKindThenByUrgency) {
     EXPECT_EQ(model.needs[1].detail, "Promised 17:00");
     EXPECT_EQ(model.needs[1].customer, "Ben  Holm");
     EXPECT_EQ(model.needs[1].device, "Acme One");
-    EXPECT_EQ(model.moreNeeds, 1);
+    EXPECT_EQ(model.moreNeeds, 2);
     EXPECT_EQ(model.dueOrLate, 2);
 
     EXPECT_THAT(idsOf(build(TodayView::bench).needs), ElementsAre("lateToday", "quote"));
