@@ -40,11 +40,6 @@ Task<> addFirstLine(QWidget* page, QString jobId) {
 
 // ---- what comes next -----------------------------------------------------------------------------
 
-struct NextStep {
-    QString prompt;
-    Views buttons;
-};
-
 /// Of a job whose device leaves the shop.
 QString whatIsOwed(const Job& job) {
     const double due = job.balance(store().settings()), back = job.owedBack(store().settings());
@@ -55,67 +50,116 @@ QString whatIsOwed(const Job& job) {
     return job.byPost ? tr("Paid") : tr("Paid, ready to hand over");
 }
 
-NextStep nextStepOf(QWidget* page, const Job& job) {
-    const auto run = [page, id = job.id](auto action) { return Action([=] { return action(page, id); }); };
-    const auto to = [page, id = job.id](JobStatus target, JobTab work) {
-        return Action([=] { return moveOn(page, id, target, work); });
-    };
-    const QString amount = fmtMoney(job.totals(store().settings()).gross);
-    const Action diagnose = to(JobStatus::diagnosing, JobTab::diagnose), priceList = run(addFirstLine);
-    const Button send{tr("Send quote · {amount}", {{"amount", amount}}), run(sendQuoteFlow), "request_quote"};
-    const TextButton withoutQuote{tr("Repair without a quote"), run(repairWithoutQuote)};
-    // The answer to "What does it cost?"
-    const View price = when(!job.hasQuote() && !job.linesFrozen(), [&] { return OutlinedButton{tr("Price list"), priceList, "sell"}; });
+struct NextStep {
+    QString prompt;
+    Views buttons;
+};
 
-    if (job.awaitsAnswer())
-        return {tr("Did the customer say yes to {amount}?", {{"amount", amount}}),
-                {Button{tr("Customer said yes"), run(customerSaidYes), "thumb_up"},
-                 OutlinedButton{tr("Customer said no"), run(declineQuoteFlow)},
-                 when(!job.quoteSentAt, [&] { return TextButton{tr("Send quote"), run(sendQuoteFlow)}; })}};
-    switch (job.status) {
-        case JobStatus::intake: {
-            const bool isSigned = !job.intakeSignature.isEmpty();
-            if (isSigned || job.byPost)  // whose customer isn't there to sign
-                return {isSigned ? tr("Checked in and signed") : tr("Received by post"),
-                        {Button{tr("Start diagnosis"), diagnose, "play_arrow"}, price}};
-            const auto toCheckIn = [page] {
-                showJobTab(page, JobTab::checkIn);
-                static_cast<Screen*>(page)->focusIn("photos");
-            };
-            return {tr("Finish the check-in with the customer"),
-                    {Button{tr("Photos and signature"), toCheckIn, "inventory_2"}, OutlinedButton{tr("Start diagnosis"), diagnose},
-                     price}};
-        }
+/// What fits the state of a job.
+class Offers {
+public:
+    Offers(QWidget* page, const Job& job) : m_page(page), m_job(job) {}
+    NextStep next() const;
+
+private:
+    NextStep checkIn() const;
+    NextStep diagnosis() const;
+    NextStep answer() const;
+    NextStep repair() const;
+    NextStep handOver() const;
+
+    template <class F>
+    Action run(F flow) const {
+        return [page = m_page, id = m_job.id, flow] { return flow(page, id); };
+    }
+    Action to(JobStatus target, JobTab work) const {
+        return [page = m_page, id = m_job.id, target, work] { return moveOn(page, id, target, work); };
+    }
+    QString amount() const { return fmtMoney(m_job.total(store().settings())); }
+    Button sendQuote() const {
+        return {tr("Send quote · {amount}", {{"amount", amount()}}), run(sendQuoteFlow), "request_quote"};
+    }
+    /// The answer to "What does it cost?", while the job has none.
+    View priceList() const {
+        return when(!m_job.hasQuote() && !m_job.linesFrozen(),
+                    [this] { return OutlinedButton{tr("Price list"), run(addFirstLine), "sell"}; });
+    }
+
+    QWidget* const m_page;
+    const Job& m_job;
+};
+
+NextStep Offers::next() const {
+    if (m_job.awaitsAnswer()) return answer();
+    switch (m_job.status) {
+        case JobStatus::intake:
+            return checkIn();
         case JobStatus::diagnosing:
         case JobStatus::awaitingApproval:
-            if (job.approved || job.linesFrozen())  // there is nothing to ask any more
-                return {tr("Diagnosis done?"), {Button{tr("Start the repair"), to(JobStatus::repairing, JobTab::repair), "handyman"}}};
-            if (job.hasQuote()) return {tr("Diagnosis done?"), {send, withoutQuote}};
-            return {tr("Add parts and labour, then send the quote"), {Button{tr("Price list"), priceList, "sell"}, withoutQuote}};
+            return diagnosis();
         case JobStatus::repairing:
-        case JobStatus::testing: {
-            const QString ready = tr("Mark ready and tell the customer");
-            const auto markReady = [page, id = job.id] { return changeStatusFlow(page, id, JobStatus::ready); };
-            if (job.isDearer(store().settings()))
-                return {dearerText(job, store().settings()), {send, OutlinedButton{ready, markReady, "check"}}};
-            return {tr("Repaired and tested?"), {Button{ready, markReady, "check"}, price}};
-        }
+        case JobStatus::testing:
+            return repair();
         default:
-            return {whatIsOwed(job), {job.byPost ? Button{tr("Send back"), run(showCollectPage), "local_shipping"}
-                                                 : Button{tr("Collect"), run(showCollectPage), "handshake"}}};
+            return handOver();
     }
+}
+
+NextStep Offers::checkIn() const {
+    const bool isSigned = !m_job.intakeSignature.isEmpty();
+    const Action diagnose = to(JobStatus::diagnosing, JobTab::diagnose);
+    if (isSigned || m_job.byPost)  // whose customer isn't there to sign
+        return {isSigned ? tr("Checked in and signed") : tr("Received by post"),
+                {Button{tr("Start diagnosis"), diagnose, "play_arrow"}, priceList()}};
+    const auto sign = [page = m_page] {
+        showJobTab(page, JobTab::checkIn);
+        static_cast<Screen*>(page)->focusIn("photos");
+    };
+    return {tr("Finish the check-in with the customer"),
+            {Button{tr("Photos and signature"), sign, "inventory_2"}, OutlinedButton{tr("Start diagnosis"), diagnose}, priceList()}};
+}
+
+NextStep Offers::diagnosis() const {
+    if (m_job.approved || m_job.linesFrozen())  // there is nothing to ask any more
+        return {tr("Diagnosis done?"), {Button{tr("Start the repair"), to(JobStatus::repairing, JobTab::repair), "handyman"}}};
+    const TextButton withoutQuote{tr("Repair without a quote"), run(repairWithoutQuote)};
+    if (m_job.hasQuote()) return {tr("Diagnosis done?"), {sendQuote(), withoutQuote}};
+    return {tr("Add parts and labour, then send the quote"),
+            {Button{tr("Price list"), run(addFirstLine), "sell"}, withoutQuote}};
+}
+
+NextStep Offers::answer() const {
+    const auto send = [this] { return TextButton{tr("Send quote"), run(sendQuoteFlow)}; };
+    return {tr("Did the customer say yes to {amount}?", {{"amount", amount()}}),
+            {Button{tr("Customer said yes"), run(customerSaidYes), "thumb_up"},
+             OutlinedButton{tr("Customer said no"), run(declineQuoteFlow)}, when(!m_job.quoteSentAt, send)}};
+}
+
+NextStep Offers::repair() const {
+    const QString ready = tr("Mark ready and tell the customer");
+    const Action markReady = [page = m_page, id = m_job.id] { return changeStatusFlow(page, id, JobStatus::ready); };
+    if (m_job.isDearer(store().settings()))
+        return {dearerText(m_job, store().settings()), {sendQuote(), OutlinedButton{ready, markReady, "check"}}};
+    return {tr("Repaired and tested?"), {Button{ready, markReady, "check"}, priceList()}};
+}
+
+NextStep Offers::handOver() const {
+    const Action open = run(showCollectPage);
+    return {whatIsOwed(m_job),
+            {m_job.byPost ? Button{tr("Send back"), open, "local_shipping"} : Button{tr("Collect"), open, "handshake"}}};
 }
 
 }  // namespace
 
 View nextStepBar(QWidget* page, const Job& job) {
     if (!isOpen(job.status)) return {};
-    NextStep next = nextStepOf(page, job);
+    NextStep next = Offers(page, job).next();
     next.buttons.push_back(IconButton{"chat", tr("Message customer"), [page, id = job.id] { return messageCustomer(page, id); }});
-    // Each status has buttons of its own, so that a double click never takes the step after the next as well.
+    // Each step has buttons of its own, so that a double click never takes the one after the next as well.
+    const QString key = nameOf(job.status) + (job.awaitsAnswer() ? "?" : "");
     return Bar{
         Wrap{{Text{next.prompt, type::small.sized(13.5), color::dim},
-              Wrap{std::move(next.buttons), 8, 8, Spread::End}.key(nameOf(job.status)).expand()},
+              Wrap{std::move(next.buttons), 8, 8, Spread::End}.key(key).expand()},
              12},
         false,
         {16, 10, 16, 10}};

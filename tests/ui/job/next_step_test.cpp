@@ -144,9 +144,8 @@ TEST_F(NextStep, aRepairThatBecomesDearerIsAskedAboutAgain) {
     click("Not yet");
     EXPECT_EQ(job().status, JobStatus::repairing) << "nobody has agreed to this price";
     click("Send quote · " + fmtMoney(208));
+    doubleClick("Customer said yes");
     EXPECT_EQ(job().status, JobStatus::repairing) << "the work goes on";
-    click("Customer said yes");
-    EXPECT_TRUE(shows("Repaired and tested?"));
 }
 
 }  // namespace
