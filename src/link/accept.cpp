@@ -387,7 +387,7 @@ Acceptance MainSync::accept(const QString& device, const QString& deviceName, co
     if (!result.refused.isEmpty())
         m_store.log(trn(result.refused.size(), "A change from {name} could not be read and was skipped",
                         "{n} changes from {name} could not be read and were skipped", {{"name", deviceName}}));
-    m_store.changed();
+    m_store.arrived();
     RecordTexts now(m_store.data());
     for (const RecordChange& change : changes)
         if (change.last != change.before && now.find(change.key).isNull())

@@ -138,7 +138,7 @@ void MainHost::answer(JoinRequestPtr request, bool approve) {
     }
     m_desk.endInvite();
     m_store.log(::tr("{name} joined the shop", {{"name", request->name}}));
-    m_store.changed();
+    m_store.arrived();
     request->wire->send(writeMessage([&](JsonWriter& json) {
         json.key("deviceId").value(id);
         json.key("shopId").value(m_state.shopId);
@@ -166,5 +166,5 @@ void MainHost::remove(const QString& deviceId) {
     emit changed();
     m_state.save(m_store.folder());
     m_store.log(::tr("{name} was removed from the shop", {{"name", device.name}}));
-    m_store.changed();
+    m_store.arrived();
 }

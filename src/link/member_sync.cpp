@@ -210,7 +210,7 @@ public:
         // Edits of this PC, which the others are to hear of.
         store.move(m_corrections.amounts());
         settleArrivals(store, before);
-        store.changed();
+        store.arrived();
     }
 
 private:
@@ -380,7 +380,7 @@ int MemberSync::receive(const QList<RecordChange>& changes, const QStringList& a
     if (refusals > 0) {
         m_store.log(trn(refusals, "A change was refused by the main computer and not saved there",
                         "{n} changes were refused by the main computer and not saved there"));
-        m_store.changed();
+        m_store.arrived();
     }
     return refusals;
 }

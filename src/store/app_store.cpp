@@ -28,6 +28,7 @@ QCoro::Task<std::unique_ptr<AppStore>> AppStore::openIn(QString folder) {
     co_await store->checkLock();
     if (!store->readOnly()) co_await onWorker([media = store->mediaDir()] { recoverMedia(media); });
     co_await store->load();
+    store->freeze();
     store->m_heartbeat.start();
     co_return store;
 }

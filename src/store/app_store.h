@@ -72,8 +72,11 @@ public:
         return QObject::connect(&m_notifier, &ChangeNotifier::changed, owner, std::move(listener), Qt::DirectConnection);
     }
     /// Ends every change: tells the listeners and saves soon. `data` is false for
-    /// what is no change of the shop's data, such as a sign-in or a draft.
+    /// what is no change of the shop's data, such as a sign-in or a draft. While nothing may be changed here, it takes
+    /// the change back and throws ShopError, with a message for the user.
     void changed(bool data = true);
+    /// The same for what came over the shop network, which nobody here could do again.
+    void arrived();
     /// Quiet is only the data's date: listeners are told as ever.
     void saveQuietly() { changed(false); }
     /// For what is set on the settings page, which needs the right to.
@@ -512,6 +515,7 @@ private:
     void finishSave();
     QCoro::Task<> savingEnds();  ///< also when the store goes
     void noteSaveFailure(const QString& error);
+    void freeze();           ///< or lets go, as savingStopped() tells
     void commit(bool isWork);  ///< tells and saves; what is no work need not be kept when it cannot be saved
 
     // Who holds the data (store/lock.cpp).
@@ -576,6 +580,8 @@ private:
     int m_saveFailures = 0;
     Failure m_lastError;
     QStringList m_mediaToDelete;
+    /// The records and the files to delete as they stay while savingStopped().
+    std::optional<std::pair<ShopData, QStringList>> m_frozen;
 
     ChangeNotifier m_notifier;
     QThreadPool m_files;  ///< one thread: the store's work on files happens in order

@@ -38,7 +38,7 @@ QCoro::Task<> AppStore::checkLock() {
     if (!here || look.failed) co_return;  // a save would find out and tell
 
     if (look.other) {
-        if (!m_lockHolder || m_lockHolder->since != look.other->since) loseTo(*look.other);
+        if (!m_lockHolder || m_lockHolder->since != look.other->since) loseTo(*look.other), freeze();
     } else if (readOnly()) {
         co_await leaveReadOnly();
     } else if (!look.isOurData && !m_unreadable && loads == m_loads && m_loading == 0 && !m_changedElsewhere) {

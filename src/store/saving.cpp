@@ -94,6 +94,7 @@ AppStore::AppStore(const QString& dataFile, const QString& mediaDir)
     Fmt::setSettings(&m_data.settings);
     m_files.setMaxThreadCount(1);
     m_saveTimer.setSingleShot(true);
+    onChange(&m_notifier, [this] { freeze(); });
     QObject::connect(&m_saveTimer, &QTimer::timeout, &m_notifier, [this] { startSave(); });
     m_heartbeat.setInterval(seconds(60));
     QObject::connect(&m_heartbeat, &QTimer::timeout, &m_notifier, [this] { heartbeat(); });
@@ -106,9 +107,25 @@ AppStore::~AppStore() {
 
 void AppStore::changed(bool data) {
     if (m_inSteps) return;
+    if (data && savingStopped() && m_frozen) {
+        std::tie(m_data, m_mediaToDelete) = *m_frozen;
+        requireWritable();
+    }
     if (data) m_data.savedAt = DateTime::now();
     // Signing in to look at what another run holds is no work that could get lost.
     commit(data || (canSave() && !m_unreadable));
+}
+
+void AppStore::arrived() {
+    m_data.savedAt = DateTime::now();
+    commit(true);
+}
+
+void AppStore::freeze() {
+    if (savingStopped())
+        m_frozen = {m_data, m_mediaToDelete};
+    else
+        m_frozen.reset();
 }
 
 void AppStore::commit(bool isWork) {

@@ -13,7 +13,7 @@ class ShopLink;      // link/shop_link.h
 
 /// How one area of the program reaches the screens of another. Each area defines its own
 /// entries in its folder.
-/// `from` is any widget of the screen that asks. Records are named by their ids.
+/// `from` is the screen that asks. Records are named by their ids.
 namespace ui {
 
 /// What the sidebar leads to.
@@ -103,93 +103,93 @@ enum class JobTab { overview, checkIn, diagnose, repair, money };
 
 /// Checks a device in, then shows the new job and prints its papers. Where nothing can be saved, the user is told at once.
 /// A customer or device that is known already is chosen from the start; a booked visit gets the job.
-Task<> startNewJob(QWidget* from, QString customerId = {}, QString deviceId = {}, QString appointmentId = {});
+Task<> startNewJob(Caller from, QString customerId = {}, QString deviceId = {}, QString appointmentId = {});
 
-Task<> openJob(QWidget* from, QString jobId, JobTab tab = JobTab::overview);
-Task<> openCustomer(QWidget* from, QString customerId);
-Task<> openDevice(QWidget* from, QString deviceId);
+Task<> openJob(Caller from, QString jobId, JobTab tab = JobTab::overview);
+Task<> openCustomer(Caller from, QString customerId);
+Task<> openDevice(Caller from, QString deviceId);
 
 /// Moves a job to another status, with the questions that belong to the step.
-Task<> changeStatusFlow(QWidget* from, QString jobId, JobStatus target);
+Task<> changeStatusFlow(Caller from, QString jobId, JobStatus target);
 /// The customer gets the job's quote, a first time or again; it holds from today on. Without parts and labour the job
 /// opens where these are added.
-Task<> sendQuoteFlow(QWidget* from, QString jobId);
-Task<> approveQuoteFlow(QWidget* from, QString jobId);  ///< the customer said yes
-Task<> declineQuoteFlow(QWidget* from, QString jobId);  ///< the customer said no
-Task<> pickPickupTime(QWidget* from, QString jobId);    ///< when the customer comes today
+Task<> sendQuoteFlow(Caller from, QString jobId);
+Task<> approveQuoteFlow(Caller from, QString jobId);  ///< the customer said yes
+Task<> declineQuoteFlow(Caller from, QString jobId);  ///< the customer said no
+Task<> pickPickupTime(Caller from, QString jobId);    ///< when the customer comes today
 /// Why parts and labour of the job can't be changed now; empty: they can.
 QString frozenLinesText(const Job& job);
 
 // ── Messages to a job's customer; what went out is noted on the job ─────────────────────
 
 /// The dialog in which a ready-made message is edited and sent.
-Task<> showMessageDialog(QWidget* from, QString jobId, MessageKind kind = MessageKind::custom);
+Task<> showMessageDialog(Caller from, QString jobId, MessageKind kind = MessageKind::custom);
 /// After something happened to a job: sends the message by itself when the shop
 /// wants that for its kind, else offers it.
-Task<> tellCustomer(QWidget* from, QString jobId, MessageKind kind);
+Task<> tellCustomer(Caller from, QString jobId, MessageKind kind);
 /// Offers the message in a bar that stays until it is used or closed.
-void offerMessage(QWidget* from, QString jobId, MessageKind kind);
+void offerMessage(Caller from, QString jobId, MessageKind kind);
 
 // ── Pages and dialogs over the shell; each task ends when the user has left ─────────
 
-Task<> showGlobalSearch(QWidget* from);
+Task<> showGlobalSearch(Caller from);
 /// Hands over the one repair that waits for its customer; among several, or without any, the search opens.
-Task<> collectRepair(QWidget* from);
+Task<> collectRepair(Caller from);
 /// The text of a code that the camera saw; none when the user gave up. Only where Cameras (ui/shared/camera.h) has any.
-Task<std::optional<QString>> scanCode(QWidget* from, QString title = {}, QString hint = {});
-Task<> showWhatsNew(QWidget* from);
+Task<std::optional<QString>> scanCode(Caller from, QString title = {}, QString hint = {});
+Task<> showWhatsNew(Caller from);
 /// Where this computer joins an existing shop; possible while the shop network runs.
-Task<> openJoinPage(QWidget* from);
+Task<> openJoinPage(Caller from);
 bool canJoinShop();
 /// The one form for a customer: a new one, or the stored one with this id. Gives the id
 /// of the customer that was saved, or chosen as the one who is a customer already.
-Task<std::optional<QString>> showCustomerDialog(QWidget* from, QString customerId = {});
+Task<std::optional<QString>> showCustomerDialog(Caller from, QString customerId = {});
 /// Books a visit of this customer, or changes the one with this id.
-Task<> showAppointmentDialog(QWidget* from, QString customerId, QString appointmentId = {});
+Task<> showAppointmentDialog(Caller from, QString customerId, QString appointmentId = {});
 
 // Of a job
 /// Hand-over or sending back, with payment and signature.
-Task<> showCollectPage(QWidget* from, QString jobId);
+Task<> showCollectPage(Caller from, QString jobId);
 /// Takes a payment for a job, or for the combined invoice that it is on; the amount is only proposed.
-Task<> recordPayment(QWidget* from, QString jobId, std::optional<double> amount = {});
-Task<> recordInvoicePayment(QWidget* from, QString invoiceId);
-Task<> printCombinedInvoice(QWidget* from, QString invoiceId);
-Task<> shareCombinedInvoice(QWidget* from, QString invoiceId);
+Task<> recordPayment(Caller from, QString jobId, std::optional<double> amount = {});
+Task<> recordInvoicePayment(Caller from, QString invoiceId);
+Task<> printCombinedInvoice(Caller from, QString invoiceId);
+Task<> shareCombinedInvoice(Caller from, QString invoiceId);
 /// A new part or labour line, or the edited copy of `existing`; none when dismissed.
-Task<std::optional<LineItem>> showLineItemDialog(QWidget* from, QString title, bool pricesIncludeTax,
+Task<std::optional<LineItem>> showLineItemDialog(Caller from, QString title, bool pricesIncludeTax,
                                                  std::optional<LineItem> existing = {});
-Task<> showCalloutDialog(QWidget* from, QString jobId);
-Task<> showPhoto(QWidget* from, QString jobId, QString file);
-Task<bool> deletePhoto(QWidget* from, QString jobId, QString file);  ///< false when the user keeps it
-Task<> printJobLabel(QWidget* from, QString jobId);
+Task<> showCalloutDialog(Caller from, QString jobId);
+Task<> showPhoto(Caller from, QString jobId, QString file);
+Task<bool> deletePhoto(Caller from, QString jobId, QString file);  ///< false when the user keeps it
+Task<> printJobLabel(Caller from, QString jobId);
 
 // Money
-Task<> payWithGiftCard(QWidget* from, QString jobId);
+Task<> payWithGiftCard(Caller from, QString jobId);
 /// Gives back today what was paid for the job: too much, a deposit, or for a job that was cancelled.
-Task<> giveMoneyBack(QWidget* from, QString jobId);
+Task<> giveMoneyBack(Caller from, QString jobId);
 /// What a credit note belongs to: one of these two.
 struct Credited {
     QString jobId = {}, saleId = {};
 };
-Task<std::optional<CreditNote>> showCreditNoteSheet(QWidget* from, Credited of);
-Task<> printCreditNote(QWidget* from, Credited of, QString creditNoteId);
-Task<> exportCreditNote(QWidget* from, QString jobId, QString creditNoteId);  ///< as an e-invoice file
-Task<> printSaleReceipt(QWidget* from, QString saleId);
+Task<std::optional<CreditNote>> showCreditNoteSheet(Caller from, Credited of);
+Task<> printCreditNote(Caller from, Credited of, QString creditNoteId);
+Task<> exportCreditNote(Caller from, QString jobId, QString creditNoteId);  ///< as an e-invoice file
+Task<> printSaleReceipt(Caller from, QString saleId);
 /// Before the program ends: false when the user goes on with the sale at the counter.
-Task<bool> mayEndSale(QWidget* from);
+Task<bool> mayEndSale(Caller from);
 
 // Stock and data
 /// An item of the price list, those for this kind of device first; its id, or none. The dialog offers the `others`, too:
 /// the answer may be the name of one of these ways.
-Task<std::optional<QString>> pickPriceItem(QWidget* from, std::optional<DeviceType> deviceType, Options<QString> others = {});
+Task<std::optional<QString>> pickPriceItem(Caller from, std::optional<DeviceType> deviceType, Options<QString> others = {});
 /// Edits this item of the price list, or makes a new one; gives the id of what was saved.
 /// Who opens it asks for the right to change prices.
-Task<std::optional<QString>> showPriceItemDialog(QWidget* from, QString itemId = {});
-Task<> importCustomers(QWidget* from);
-Task<> importStock(QWidget* from);
+Task<std::optional<QString>> showPriceItemDialog(Caller from, QString itemId = {});
+Task<> importCustomers(Caller from);
+Task<> importStock(Caller from);
 
 // Boards and manuals; the device and the job, for which they are opened, may be empty.
-Task<> showBench(QWidget* from, QString jobId);  ///< where the job's board is measured
+Task<> showBench(Caller from, QString jobId);  ///< where the job's board is measured
 /// Measures and photographs the point that is selected beside it. `next` moves on, to a point of this kind if the meter tells one.
 View benchBeside(const QString& jobId, const QString& deviceId, const QString& title, const BenchTarget& target,
                  std::function<void(std::optional<ReadingKind>)> next);
@@ -197,14 +197,14 @@ View benchBeside(const QString& jobId, const QString& deviceId, const QString& t
 bool benchTakesKey(QWidget* page, const QKeyEvent& key);
 /// Before the program asks whether to end, or goes to the background. False when the user goes on with a drawing there.
 Task<bool> closeBenchWindows();
-Task<> pickAndOpenFile(QWidget* from, QString deviceId, QString jobId = {});
-Task<> openManual(QWidget* from, QString manualId, QString deviceId = {}, QString jobId = {});
-Task<> backupNow(QWidget* from);
+Task<> pickAndOpenFile(Caller from, QString deviceId, QString jobId = {});
+Task<> openManual(Caller from, QString manualId, QString deviceId = {}, QString jobId = {});
+Task<> backupNow(Caller from);
 
 // Of the screen of this computer, over all of it
 /// Whether every zone answered to a touch; none when the test was left.
-Task<std::optional<bool>> showTouchTest(QWidget* from);
-Task<> showColorTest(QWidget* from);  ///< the user judges it afterwards
+Task<std::optional<bool>> showTouchTest(Caller from);
+Task<> showColorTest(Caller from);  ///< the user judges it afterwards
 
 // The shop network
 /// Shows the owner who wants to join the shop, for as long as the shell is there.

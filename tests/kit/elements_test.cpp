@@ -1,5 +1,6 @@
 #include <QAccessible>
 #include <QClipboard>
+#include <QHelpEvent>
 #include <QLineEdit>
 
 #include "support/kit_driver.h"
@@ -295,6 +296,67 @@ TEST(Fold, staysAsTheUserLeftItAndShowsWhatIsTrueNow) {
     EXPECT_TRUE(drive::shows(page, "second"));
     drive::press(page, Qt::Key_Return);
     EXPECT_FALSE(drive::shows(page, "second"));
+}
+
+TEST(List, tellsScreenReadersWhereTheArrowsLed) {
+    struct Names : Screen {
+        int marked = 0;
+        View build() override {
+            Views rows;
+            for (int i = 0; i < 3; ++i) rows.push_back(ListTile{.title = QString(QChar('a' + i)), .onClick = [] {}, .marked = i == marked});
+            return Column{std::move(rows)};
+        }
+    } names;
+    drive::show(names);
+    for (const int row : {1, 2}) {
+        names.marked = row;
+        names.rebuild();
+        drive::settle();
+        for (int i = 0; i < 3; ++i) {
+            const auto* told = QAccessible::queryAccessibleInterface(drive::find(names, QString(QChar('a' + i))));
+            EXPECT_EQ(told->state().selected, i == row) << i;
+        }
+    }
+}
+
+TEST(Text, isWholeInItsTooltipWhereItIsCut) {
+    static const QString whole = "A name that only differs at its end: 128 GB, blue";
+    struct Narrow : Screen {
+        View build() override {
+            return Column{{Clickable{oneLine(whole), [] {}, "Row"}.width(120), Button{whole, [] {}}.width(120),
+                           Clickable{oneLine(whole), [] {}, "Wide"}}};
+        }
+    } page;
+    drive::show(page, {900, 500});
+    drive::grab(page, "cut_texts");
+    for (const QString& place : {QString("Row"), whole, QString("Wide")}) {
+        QWidget* hovered = drive::find(page, place);
+        const QPoint middle(60, hovered->height() / 2);
+        QHelpEvent rests(QEvent::ToolTip, middle, hovered->mapToGlobal(middle));
+        const qsizetype texts = drive::findAll(page, whole).size();
+        QApplication::sendEvent(hovered, &rests);
+        EXPECT_EQ(drive::findAll(page, whole).size() - texts, place == "Wide" ? 0 : 1) << place.toStdString();
+        QEvent leave(QEvent::Leave);
+        QApplication::sendEvent(hovered, &leave);
+        drive::settle();
+    }
+}
+
+/// How bright a colour is for the eye, on a surface.
+double lightOf(QColor ink, QColor surface) {
+    const auto part = [&](int own, int below) {
+        const double value = (own * ink.alphaF() + below * (1 - ink.alphaF())) / 255;
+        return value <= 0.04045 ? value / 12.92 : std::pow((value + 0.055) / 1.055, 2.4);
+    };
+    return 0.2126 * part(ink.red(), surface.red()) + 0.7152 * part(ink.green(), surface.green()) +
+           0.0722 * part(ink.blue(), surface.blue());
+}
+
+TEST(Colours, ofTextsCanBeReadOnEachSurface) {
+    for (const QColor surface : {color::background, color::surface, color::raised, color::secondary})
+        for (const QColor ink : {color::text, color::dim, color::faint, color::goodSoft, color::warnSoft, color::errorSoft})
+            EXPECT_GE((lightOf(ink, surface) + 0.05) / (lightOf(surface, surface) + 0.05), 4.5)
+                << ink.name(QColor::HexArgb).toStdString() << " on " << surface.name().toStdString();
 }
 
 }  // namespace

@@ -75,6 +75,21 @@ TEST_F(Over, aPageHandsItsResultToWhoWaits) {
     EXPECT_EQ(depth(), 0);
 }
 
+TEST_F(Over, anAnswerIsNoneOnceThePageThatAskedWasLeft) {
+    auto* page = new AskPage(true);
+    Navigator::of(&home).show(page, Place::Page, &home);
+    drive::settle();
+    for (const bool isLeft : {false, true}) {
+        keep(showDialog<AskPage>(page, true), &told);
+        drive::settle();
+        drive::find(home, "Give 7")->setFocus();
+        static_cast<Control*>(home.focusWidget())->click();
+        if (isLeft) page->close();  // before the program gets round to the answer
+        drive::settle();
+        EXPECT_EQ(told, isLeft ? "none" : "7");
+    }
+}
+
 TEST_F(Over, aPageStaysOnTopWhileTheWindowChanges) {
     keep(pushPage<AskPage>(&home, true), &told);
     drive::settle();

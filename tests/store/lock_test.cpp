@@ -119,8 +119,8 @@ TEST_F(StoreLock, SavesNothingWhileReadOnlyAndGoesOnFromWhatTheOtherSaved) {
     auto other = open();
     EXPECT_TRUE(other->readOnly());
     EXPECT_EQ(other->lockHolder()->device, store->deviceName());
-    other->updateSettings([](AppSettings& s) { s.businessName = "dropped"; });
-    EXPECT_FALSE(await(other->flush()));
+    EXPECT_THROW(other->updateSettings([](AppSettings& s) { s.businessName = "dropped"; }), ShopError);
+    EXPECT_EQ(other->settings().businessName, "") << "nobody goes on with what is lost later";
 
     store->updateSettings([](AppSettings& s) { s.businessName = "kept"; });
     await(store->close());

@@ -1,13 +1,17 @@
 #pragma once
 #include "support/kit_driver.h"
 #include "support/store_fixture.h"
+#include "ui/shared/common.h"
 #include "ui/shared/files.h"
 #include "ui/shared/shop.h"
 
 /// Screens of a shop whose store lies in a folder of its own.
 class ScreenTest : public StoreTest {
 protected:
-    ScreenTest() { ui::setStore(store.get()); }
+    ScreenTest() {
+        ui::setStore(store.get());
+        ui::setFriendlyError([](const std::exception_ptr& error) { return ui::friendlyError(error); });
+    }
     ~ScreenTest() override { ui::setStore(nullptr); }
 };
 
@@ -16,9 +20,9 @@ class Chooser : public ui::FileDialogs {
 public:
     explicit Chooser(QStringList chosen = {}) : paths(std::move(chosen)) { replace(this); }
     ~Chooser() override { replace(nullptr); }
-    ui::Task<QStringList> open(QWidget*, ui::FileGroup, bool, QString) override {
+    ui::Task<QStringList> open(ui::Caller, ui::FileGroup, bool, QString) override {
         co_return QStringList(paths);  // a task moves from what it is given by name
     }
-    ui::Task<QString> chooseFolder(QWidget*) override { co_return paths.value(0); }
+    ui::Task<QString> chooseFolder(ui::Caller) override { co_return paths.value(0); }
     QStringList paths;
 };

@@ -13,16 +13,15 @@ public:
 
 protected:
     View build() override;
-    Task<bool> mayLeave() override { return mayDiscard(this, m_reason.typed() || isChanged()); }
+    bool isEdited() const override {
+        return m_visit.at != m_shown.at || m_visit.minutes != m_shown.minutes || m_visit.deviceId != m_shown.deviceId;
+    }
 
 private:
     Picker<int> lengthPicker();
     Picker<QString> devicePicker();
     Flow chooseDay();
     Flow chooseTime();
-    bool isChanged() const {
-        return m_visit.at != m_shown.at || m_visit.minutes != m_shown.minutes || m_visit.deviceId != m_shown.deviceId;
-    }
     /// Writes what was changed here; the rest may have changed elsewhere since.
     void writeTo(Appointment& stored) const;
     void save();
@@ -96,7 +95,6 @@ void AppointmentDialog::writeTo(Appointment& stored) const {
 }
 
 void AppointmentDialog::save() {
-    if (!mayWrite(this)) return;
     // Lists leave out what is over.
     if ((m_isNew || m_visit.at != m_shown.at) && m_visit.at + std::chrono::minutes(m_visit.minutes) <= DateTime::now())
         return snack(this, tr("This time is over. Choose a later one."));
@@ -120,7 +118,7 @@ Appointment newAppointment(const QString& customerId) {
 
 }  // namespace
 
-Task<> showAppointmentDialog(QWidget* from, QString customerId, QString appointmentId) {
+Task<> showAppointmentDialog(Caller from, QString customerId, QString appointmentId) {
     if (appointmentId.isEmpty()) {
         co_await showDialog<AppointmentDialog>(from, newAppointment(customerId), true);
     } else if (const Appointment* visit = store().appointments().find(appointmentId)) {

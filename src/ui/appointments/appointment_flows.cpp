@@ -16,7 +16,7 @@ namespace ui {
 
 // ---- arrival ----------------------------------------------------------------------------------
 
-Task<> arriveForAppointment(QWidget* widget, QString appointmentId) {
+Task<> arriveForAppointment(Caller widget, QString appointmentId) {
     const Appointment* visit = store().appointments().find(appointmentId);
     if (!visit) co_return;
     QString jobId = visit->jobId;
@@ -25,7 +25,6 @@ Task<> arriveForAppointment(QWidget* widget, QString appointmentId) {
         co_return co_await startNewJob(widget, customerId, {}, appointmentId);
     }
     if (jobId.isEmpty()) {
-        if (!mayWrite(widget)) co_return;
         jobId = store().startJobFromAppointment(appointmentId).id;
     }
     if (store().job(jobId)) co_await openJob(widget, jobId);
@@ -77,14 +76,14 @@ private:
     }
 
     void copy() {
-        if (!mayWrite(this)) return;
+        store().requireWritable();
         QGuiApplication::clipboard()->setText(m_text);
         note(m_appointmentId);
         close();
     }
 
     void open(const QUrl& link) {
-        if (!mayWrite(this)) return;
+        store().requireWritable();
         if (QDesktopServices::openUrl(link)) {
             note(m_appointmentId);
         } else {
@@ -95,7 +94,8 @@ private:
     }
 
     void sendEmail() {
-        if (m_sending || !mayWrite(this)) return;
+        if (m_sending) return;
+        store().requireWritable();
         followMessage(
             this, &m_sending, sendShopEmail(store().settings(), m_text, subject(), m_email), [id = m_appointmentId] { note(id); },
             tr("Email sent to {email}", {{"email", m_email}}));
@@ -107,7 +107,7 @@ private:
 
 }  // namespace
 
-Task<> remindAppointment(QWidget* widget, QString appointmentId) {
+Task<> remindAppointment(Caller widget, QString appointmentId) {
     const Appointment* visit = store().appointments().find(appointmentId);
     if (!visit) co_return;
     const Customer* known = store().customer(visit->customerId);
@@ -116,12 +116,11 @@ Task<> remindAppointment(QWidget* widget, QString appointmentId) {
 
 // ---- cancelling -------------------------------------------------------------------------------
 
-Task<> askToCancelAppointment(QWidget* widget, QString appointmentId) {
-    const Caller from(widget);
+Task<> askToCancelAppointment(Caller from, QString appointmentId) {
     const bool sure = co_await confirm(from, {.title = ::tr("Cancel the appointment?"),
                                               .confirmLabel = ::tr("Cancel appointment"),
                                               .cancelLabel = ::tr("Keep the appointment")});
-    if (sure && from && mayWrite(from)) store().cancelAppointment(appointmentId);
+    if (sure) store().cancelAppointment(appointmentId);
 }
 
 }  // namespace ui

@@ -5,9 +5,9 @@
 namespace ui {
 
 /// The customer is here: opens the visit's job, or starts one.
-Task<> arriveForAppointment(QWidget* from, QString appointmentId);
+Task<> arriveForAppointment(Caller from, QString appointmentId);
 /// Offers the reminder text, to be sent or copied.
-Task<> remindAppointment(QWidget* from, QString appointmentId);
-Task<> askToCancelAppointment(QWidget* from, QString appointmentId);
+Task<> remindAppointment(Caller from, QString appointmentId);
+Task<> askToCancelAppointment(Caller from, QString appointmentId);
 
 }  // namespace ui

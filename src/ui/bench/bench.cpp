@@ -125,8 +125,8 @@ void Bench::nextPoint() {
     if (next || m_allMeasured) meter.setTarget({.net = next ? next->net : QString()});
 }
 
-void Bench::save(QWidget* from) {
-    if (meter.blocked().isEmpty() && mayWrite(from)) meter.save();
+void Bench::save() {
+    if (meter.blocked().isEmpty()) meter.save();
 }
 
 QString Bench::caption() const {
@@ -157,11 +157,10 @@ Task<QString> keepPicture(QByteArray picture, QString extension, QString jobId, 
     co_return ::tr("Picture saved to {path}", {{"path", QDir::toNativeSeparators(path)}});
 }
 
-Flow photograph(QWidget* from, QPointer<Bench> bench) {
+Task<> photograph(Caller from, QPointer<Bench> bench) {
     static bool runs = false;
-    const Caller page(from);
     const QImage picture = BenchCamera::get().picture();
-    if (runs || picture.isNull() || !bench || !mayWrite(from)) co_return;
+    if (runs || picture.isNull() || !bench) co_return;
     runs = true;
     QString said;
     try {
@@ -172,7 +171,7 @@ Flow photograph(QWidget* from, QPointer<Bench> bench) {
         said = ::tr("No picture taken: {reason}", {{"reason", friendlyError(std::current_exception())}});
     }
     runs = false;
-    if (page) snack(page, said);
+    snack(from, said);
 }
 
 // ---- the keyboard ----------------------------------------------------------------------------------------
@@ -203,7 +202,7 @@ void BenchKeysWidget::watch(QWidget* focused) {
     disconnect(m_clicked);
     auto* control = dynamic_cast<Control*>(focused);
     if (!control || !isVisible()) return;
-    if (static_cast<Screen*>(Caller(control)) != static_cast<Screen*>(Caller(this))) return;
+    if (Caller(control).page() != Caller(this).page()) return;
     const auto giveBack = [this] {
         if (!InputHabit::get().keyboard) takeFocus();
     };
@@ -217,7 +216,7 @@ bool BenchKeysWidget::take(const QKeyEvent& key) {
     const bool types = focused && focused->testAttribute(Qt::WA_InputMethodEnabled);
     if (!bench || types || key.modifiers() & ~(Qt::KeypadModifier | Qt::ShiftModifier)) return false;
     if (key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter) {
-        if (!key.isAutoRepeat()) guarded(this, [this] { bench->save(this); });
+        if (!key.isAutoRepeat()) guarded(this, [this] { bench->save(); });
         return true;
     }
     if (!bench->meter.isManual()) return false;

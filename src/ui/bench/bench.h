@@ -17,7 +17,7 @@ public:
     ~Bench() override;
     static Bench* active();  ///< none while no bench is open
 
-    void save(QWidget* from);  ///< what the meter shows
+    void save();  ///< what the meter shows
     /// What was measured on boards of this model that work: the points to go through.
     const QList<GoodNet>& points() const;
     bool allMeasured() const { return m_allMeasured; }
@@ -49,7 +49,7 @@ QString fileNameNow(const QString& kind);
 /// Keeps a picture among the job's photos, or without a job in the reports folder; tells where.
 Task<QString> keepPicture(QByteArray picture, QString extension, QString jobId, QString caption);
 /// Keeps what the camera shows now.
-Flow photograph(QWidget* from, QPointer<Bench> bench);
+Task<> photograph(Caller from, QPointer<Bench> bench);
 
 // ---- its tools -----------------------------------------------------------------------------------
 
@@ -60,7 +60,7 @@ enum class BenchPlace { job, beside, window };
 View benchTool(Bench* bench, BenchTool tool, BenchPlace place);
 View meterCard(Bench* bench, BenchPlace place);
 View cameraCard(Bench* bench, BenchPlace place);
-Task<> showMeterTest(QWidget* from, QString meterId);
+Task<> showMeterTest(Caller from, QString meterId);
 
 // ---- windows of their own --------------------------------------------------------------------------
 

@@ -36,7 +36,7 @@ protected:
         };
         const Options<BenchTool> tools{{BenchTool::camera, nameOf(BenchTool::camera)},
                                        {BenchTool::meter, nameOf(BenchTool::meter)}};
-        const Action snapshot = tool == BenchTool::camera ? Action([this] { photograph(this, &m_bench); }) : Action();
+        const Action snapshot = tool == BenchTool::camera ? Action([this] { return photograph(this, &m_bench); }) : Action();
         return BenchKeys{
             Panel{.child = Column{{Segmented<BenchTool>{tool, tools, choose}, benchTool(&m_bench, tool, BenchPlace::beside)}, 10},
                   .padding = {12, 12, 12, 12}},

@@ -28,7 +28,7 @@ protected:
         const auto half = [wide](View view) { return (wide ? std::move(view).expand() : std::move(view)).align(Qt::AlignTop); };
         const View tools =
             RowOrColumn{wide, {half(tool(BenchTool::meter)), half(Column{{tool(BenchTool::camera), papers}, 14})}, 14};
-        return BenchKeys{tools, &m_bench, [this] { photograph(this, &m_bench); }};
+        return BenchKeys{tools, &m_bench, [this] { return photograph(this, &m_bench); }};
     }
 
 private:
@@ -118,6 +118,6 @@ private:
 }  // namespace
 
 View benchPage() { return part<MyBenchPage>(); }
-Task<> showBench(QWidget* from, QString jobId) { co_await pushPage<BenchPage>(from, jobId); }
+Task<> showBench(Caller from, QString jobId) { co_await pushPage<BenchPage>(from, jobId); }
 
 }  // namespace ui

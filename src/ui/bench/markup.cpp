@@ -159,7 +159,7 @@ private:
 
 }  // namespace
 
-Task<std::optional<QList<Markup>>> showMarkup(QWidget* from, QImage picture) {
+Task<std::optional<QList<Markup>>> showMarkup(Caller from, QImage picture) {
     co_return co_await pushPage<MarkupPage>(from, picture);
 }
 

@@ -17,6 +17,6 @@ void paintMarks(QPainter& painter, QSizeF size, const QList<Markup>& marks);
 /// The picture with its marks as a PNG, at most 2560 pixels long.
 QByteArray drawnOn(const QImage& picture, const QList<Markup>& marks);
 /// Lets the user draw; none when they left without saving.
-Task<std::optional<QList<Markup>>> showMarkup(QWidget* from, QImage picture);
+Task<std::optional<QList<Markup>>> showMarkup(Caller from, QImage picture);
 
 }  // namespace ui

@@ -236,7 +236,7 @@ private:
         const View type = when(!m_meter.isManual(),
                                [this] { return besideOther(tr("Type it in"), "dialpad", [this] { m_meter.choose("manual"); }); });
         return Row{{Button{blocked.isEmpty() ? save : blocked,
-                           blocked.isEmpty() ? Action([this] { m_bench->save(this); }) : Action(), "save"}
+                           blocked.isEmpty() ? Action([this] { m_bench->save(); }) : Action(), "save"}
                         .expand(),
                     type},
                    8};
@@ -294,9 +294,7 @@ private:
         QStringList facts{fmtTime(reading.at)};
         if (good) facts << tr("good {value}", {{"value", withUnit(reading.kind, *good)}});
         const QString where = reading.where();
-        const auto mark = [this, reading] {
-            if (mayWrite(this)) store().markGood(m_bench->jobId, reading, !reading.goodBoard);
-        };
+        const auto mark = [this, reading] { store().markGood(m_bench->jobId, reading, !reading.goodBoard); };
         return Row{{Column{{oneLine(where.isEmpty() ? label(reading.kind) : where, type::label),
                             oneLine(facts.join(" · "), type::small, color::dim),
                             when(reading.goodBoard, [] { return Pill{::tr("Good board"), color::good}; })},
@@ -312,12 +310,9 @@ private:
             .key(reading.id);
     }
     void remove(const BoardReading& reading) {
-        if (!mayWrite(this)) return;
         store().removeReading(m_bench->jobId, reading);
         const QString line = (reading.where() + ' ' + reading.display()).trimmed();
-        const auto undo = [jobId = m_bench->jobId, reading, window = QPointer(window())] {
-            if (mayWrite(window)) store().addReading(jobId, reading);
-        };
+        const auto undo = [jobId = m_bench->jobId, reading] { store().addReading(jobId, reading); };
         snack(this, {tr("Removed {line}", {{"line", line}}), tr("Undo"), undo});
     }
 

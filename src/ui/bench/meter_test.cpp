@@ -95,11 +95,11 @@ private:
     }
 
     Task<> keep() {
-        const Alive here(this);
+        const Caller page(this);
         QString text = m_id + '\n';
         for (const Line& line : m_lines) text += line.time + '\t' + line.bytes + '\t' + line.understood + '\n';
         const QString path = co_await ReportService::saveBytes(text.toUtf8(), fileNameNow("meter") + ".txt");
-        if (here) snack(this, tr("Saved to {path}", {{"path", QDir::toNativeSeparators(path)}}));
+        snack(page, tr("Saved to {path}", {{"path", QDir::toNativeSeparators(path)}}));
     }
 
     Options<QString> m_meters;
@@ -112,6 +112,6 @@ private:
 
 }  // namespace
 
-Task<> showMeterTest(QWidget* from, QString meterId) { co_await pushPage<MeterTest>(from, meterId); }
+Task<> showMeterTest(Caller from, QString meterId) { co_await pushPage<MeterTest>(from, meterId); }
 
 }  // namespace ui

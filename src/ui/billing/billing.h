@@ -15,7 +15,7 @@ View repairFormPanel(const QString& jobId);
 
 /// Gives the job's quote to the customer as that form, which binds the shop, after asking for
 /// what it still lacks; false when it was not given.
-Task<bool> giveRepairForm(QWidget* from, QString jobId);
+Task<bool> giveRepairForm(Caller from, QString jobId);
 /// The form as the job fills it now, and how its open fields are told.
 RepairFormData repairFormOf(const Job& job);
 QString fillInText(const QStringList& fields);
@@ -24,6 +24,6 @@ QString fillInText(const QStringList& fields);
 // A combined invoice is none of a single job, and so has no such file.
 bool offersEInvoice(const Job& job);
 bool offersECreditNotes(const Job& job);
-Task<> exportInvoice(QWidget* from, QString jobId);  ///< for credit notes see exportCreditNote (ui/pages.h)
+Task<> exportInvoice(Caller from, QString jobId);  ///< for credit notes see exportCreditNote (ui/pages.h)
 
 }  // namespace ui

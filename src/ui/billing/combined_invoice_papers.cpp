@@ -6,16 +6,14 @@
 
 namespace ui {
 
-Task<> printCombinedInvoice(QWidget* from, QString invoiceId) {
-    const Caller page(from);
+Task<> printCombinedInvoice(Caller from, QString invoiceId) {
     const std::optional<CombinedInvoice> invoice = co_await combinedInvoiceWithRealNumber(from, invoiceId);
-    if (invoice && page) co_await printPaper(page, [invoice] { return combinedInvoicePaper(store(), *invoice); });
+    if (invoice) co_await printPaper(from, [invoice] { return combinedInvoicePaper(store(), *invoice); });
 }
 
-Task<> shareCombinedInvoice(QWidget* from, QString invoiceId) {
-    const Caller page(from);
+Task<> shareCombinedInvoice(Caller from, QString invoiceId) {
     const std::optional<CombinedInvoice> invoice = co_await combinedInvoiceWithRealNumber(from, invoiceId);
-    if (invoice && page) co_await sharePaper(page, [invoice] { return combinedInvoicePaper(store(), *invoice); });
+    if (invoice) co_await sharePaper(from, [invoice] { return combinedInvoicePaper(store(), *invoice); });
 }
 
 }  // namespace ui

@@ -18,18 +18,16 @@ QString fileNameOf(const QString& kind, QString number) {
 }
 
 /// Tells what is still missing, or saves the document and shows where it is.
-Task<> deliver(QWidget* from, QString fileName, QStringList problems, QString xml) {
-    const Caller page(from);
+Task<> deliver(Caller from, QString fileName, QStringList problems, QString xml) {
     if (!problems.isEmpty()) co_return co_await inform(from, {::tr("E-invoice (OIOUBL)"), problems.join('\n')});
     QString path;
     try {
         path = co_await ReportService::saveBytes(xml.toUtf8(), fileName);
     } catch (...) {
-        if (page) snack(page, documentError(std::current_exception()));
+        snack(from, documentError(std::current_exception()));
         co_return;
     }
-    if (!page) co_return;
-    snack(page, ::tr("Saved {name}. Send it through your NemHandel or e-invoicing service.", {{"name", fileName}}));
+    snack(from, ::tr("Saved {name}. Send it through your NemHandel or e-invoicing service.", {{"name", fileName}}));
     co_await deliverFiles({path});
 }
 
@@ -40,24 +38,22 @@ bool offersEInvoice(const Job& job) {
 }
 bool offersECreditNotes(const Job& job) { return takesOioubl(store().customer(job.customerId), store().settings()); }
 
-Task<> exportInvoice(QWidget* from, QString jobId) {
-    const Caller page(from);
+Task<> exportInvoice(Caller from, QString jobId) {
     const std::optional<Job> job = co_await jobWithRealInvoice(from, jobId);
-    if (!job || !page || !offersEInvoice(*job)) co_return;
+    if (!job || !offersEInvoice(*job)) co_return;
     const AppSettings& settings = store().settings();
     const Customer* customer = store().customer(job->customerId);
-    co_await deliver(page, fileNameOf("Invoice", job->invoiceNumber), oioublProblems(*job, customer, settings),
+    co_await deliver(from, fileNameOf("Invoice", job->invoiceNumber), oioublProblems(*job, customer, settings),
                      buildOioublInvoice(*job, customer, settings));
 }
 
-Task<> exportCreditNote(QWidget* from, QString jobId, QString creditNoteId) {
-    const Caller page(from);
+Task<> exportCreditNote(Caller from, QString jobId, QString creditNoteId) {
     const std::optional<CreditNote> note = co_await creditNoteWithRealNumber(from, jobId, {}, creditNoteId);
     const Job* job = store().job(jobId);
-    if (!note || !job || !page) co_return;
+    if (!note || !job) co_return;
     const AppSettings& settings = store().settings();
     const Customer* customer = store().customer(job->customerId);
-    co_await deliver(page, fileNameOf("Credit_note", note->number), oioublProblems(*note, customer, settings),
+    co_await deliver(from, fileNameOf("Credit_note", note->number), oioublProblems(*note, customer, settings),
                      buildOioublCreditNote(*note, customer, settings));
 }
 

@@ -89,22 +89,21 @@ void GiveBackDialog::give() {
     const Job* job = store().job(m_jobId);
     if (!job || !isOpen()) return;
     m_amount.setError(obstacle(*job));
-    if (!m_amount.error().isEmpty() || !mayWrite(this)) return;
+    if (!m_amount.error().isEmpty()) return;
     const auto given = guardMain(this, [this] { return store().giveBack(m_jobId, amount(), m_method, m_paymentId); });
     if (given) finish(*given);
 }
 
 }  // namespace
 
-Task<> giveMoneyBack(QWidget* widget, QString jobId) {
-    const Caller from(widget);
+Task<> giveMoneyBack(Caller from, QString jobId) {
     const Job* job = store().job(jobId);
     if (!job || !allowed(from, Permission::refunds)) co_return;
     if (!store().canUseMain()) co_return sayNeedsMain(from);
     const Customer* customer = store().customer(job->customerId);
     const QString name = customer ? customer->name : QString();
     const std::optional<Payment> given = co_await showDialog<GiveBackDialog>(from, *job);
-    if (!given || !from) co_return;
+    if (!given) co_return;
     const TextValues values{
         {"amount", fmtMoney(-given->amount)}, {"method", store().settings().methodLabel(given->method)}, {"name", name}};
     if (store().isCreditMethod(given->method))

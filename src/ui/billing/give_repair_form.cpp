@@ -82,7 +82,6 @@ bool OpenFieldsDialog::canGive() const {
 
 /// What somebody else filled in meanwhile stays.
 void OpenFieldsDialog::give() {
-    if (!mayWrite(this)) return;
     store().editJob(m_jobId, [this](Job& job) {
         if (m_days.isOpen && job.formDays.value_or(0) < 1) job.formDays = days();
         if (m_defect.isOpen && job.problem.trimmed().isEmpty()) job.problem = m_defect.text.trimmed();
@@ -93,14 +92,13 @@ void OpenFieldsDialog::give() {
 
 }  // namespace
 
-Task<bool> giveRepairForm(QWidget* widget, QString jobId) {
-    const Caller from(widget);
-    if (!store().job(jobId) || !mayWrite(from)) co_return false;
+Task<bool> giveRepairForm(Caller from, QString jobId) {
+    if (!store().job(jobId)) co_return false;
     store().editJob(jobId, prefillRepairForm);
     if (const RepairFormData form = repairFormOf(*store().job(jobId)); !form.missing().isEmpty()) {
         const std::optional<bool> filled = co_await showDialog<OpenFieldsDialog>(from, jobId, form);
         const Job* job = store().job(jobId);
-        if (!filled.value_or(false) || !from || !job) co_return false;
+        if (!filled.value_or(false) || !job) co_return false;
         if (const QStringList missing = repairFormOf(*job).missing(); !missing.isEmpty()) {
             snack(from, fillInText(missing));
             co_return false;
@@ -114,9 +112,9 @@ Task<bool> giveRepairForm(QWidget* widget, QString jobId) {
     try {
         co_await ReportService::preview(store(), JobDoc(JobDoc::repairForm).finish(store(), *store().job(jobId)));
     } catch (...) {
-        if (from) snack(from, documentError(std::current_exception()));
+        snack(from, documentError(std::current_exception()));
     }
-    if (from) offerMessage(from, jobId, MessageKind::quote);
+    offerMessage(from, jobId, MessageKind::quote);
     co_return true;
 }
 

@@ -105,7 +105,7 @@ QString PaymentDialog::obstacle(double amount) const {
 void PaymentDialog::save() {
     const double amount = store().payable(parseNum(m_amount.text()));
     m_amount.setError(obstacle(amount));
-    if (!m_amount.error().isEmpty() || !mayWrite(this)) return;
+    if (!m_amount.error().isEmpty()) return;
     try {
         record(amount);
         close();
@@ -131,7 +131,7 @@ void PaymentDialog::record(double amount) {
 
 }  // namespace
 
-Task<> recordPayment(QWidget* from, QString jobId, std::optional<double> amount) {
+Task<> recordPayment(Caller from, QString jobId, std::optional<double> amount) {
     const Job* job = store().job(jobId);
     if (!job) co_return;
     if (const CombinedInvoice* invoice = store().combinedInvoiceOf(*job))
@@ -140,7 +140,7 @@ Task<> recordPayment(QWidget* from, QString jobId, std::optional<double> amount)
         co_await showDialog<PaymentDialog>(from, billOfJob(jobId), amount);
 }
 
-Task<> recordInvoicePayment(QWidget* from, QString invoiceId) {
+Task<> recordInvoicePayment(Caller from, QString invoiceId) {
     co_await showDialog<PaymentDialog>(from, billOfInvoice(invoiceId), std::optional<double>());
 }
 

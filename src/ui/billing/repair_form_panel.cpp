@@ -129,9 +129,7 @@ View RepairFormPanel::price() {
 
 View RepairFormPanel::replacement(const Job& job) {
     const AppSettings& settings = store().settings();
-    const auto offer = [this](bool on) {
-        if (mayWrite(this)) store().editJob(m_jobId, [on](Job& job) { job.formReplacement = on; });
-    };
+    const auto offer = [this](bool on) { store().editJob(m_jobId, [on](Job& job) { job.formReplacement = on; }); };
     const auto cost = [&] {
         return Field{.value = &m_replacementCost,
                      .label = tr("Cost of replacement incl. {tax} ({currency}, empty = free)",
@@ -144,7 +142,6 @@ View RepairFormPanel::replacement(const Job& job) {
 }
 
 void RepairFormPanel::markGiven() {
-    if (!mayWrite(this)) return;
     store().editJob(m_jobId, [](Job& job) { job.formIssuedAt = DateTime::now(); });
     store().addNote(m_jobId, tr("European Repair Information Form given to the customer"));
 }

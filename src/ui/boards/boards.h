@@ -20,11 +20,11 @@ struct OpenedFile {
     QString manualId = {};  ///< the library's entry; empty for a file of the user's
 };
 
-Task<> openBoard(QWidget* from, OpenedFile file, OpenedFor whom);
-Task<> openSchematic(QWidget* from, OpenedFile file, OpenedFor whom);
+Task<> openBoard(Caller from, OpenedFile file, OpenedFor whom);
+Task<> openSchematic(Caller from, OpenedFile file, OpenedFor whom);
 
 /// The stored file; none, and the user is told, when it is missing.
-Task<std::optional<OpenedFile>> readManual(QWidget* from, QString manualId);
+Task<std::optional<OpenedFile>> readManual(Caller from, QString manualId);
 /// Keeps a file that was opened for a device in the library, for all devices of its model. Nothing where it is kept already.
 View keepButton(const OpenedFile& file, const QString& deviceId);
 /// Those in which a device's circuits are drawn come first.

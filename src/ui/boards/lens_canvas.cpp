@@ -129,9 +129,8 @@ Flow LensCanvasWidget::draw() {
     m_stale = true;
     if (m_drawing) co_return;
     m_drawing = true;
-    const QPointer<LensCanvasWidget> here(this);
-    const auto over = qScopeGuard([&] {
-        if (here) m_drawing = false;
+    const auto over = qScopeGuard([here = QPointer(this)] {
+        if (here) here->m_drawing = false;
     });
     while (m_stale && m_painter && !size().isEmpty()) {
         m_stale = false;
@@ -139,7 +138,6 @@ Flow LensCanvasWidget::draw() {
         const QSize large = size() * 3 / 2;
         const QImage image = co_await onWorker(
             [painter = m_painter, lens, large, ratio = devicePixelRatioF()] { return (*painter)(lens, large, ratio); });
-        if (!here) co_return;
         m_image = image;
         m_imageLens = lens;
         update();
@@ -203,7 +201,7 @@ void LensCanvasWidget::wheelEvent(QWheelEvent* event) {
 
 /// A minus may belong to a number that is typed into the bench beside it.
 void LensCanvasWidget::keyPressEvent(QKeyEvent* event) {
-    Screen* const page = Caller(this);
+    Screen* const page = Caller(this).page();
     if (!(page && benchTakesKey(page, *event)) && !m_look->take(*event)) QWidget::keyPressEvent(event);
 }
 

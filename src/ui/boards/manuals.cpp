@@ -16,7 +16,7 @@ bool isPdf(const QString& fileName) { return fileName.endsWith(QLatin1String(".p
 namespace {
 FileGroup readableFiles() { return {::tr("Schematics, manuals and board files"), QStringList{"pdf"} + boardFileExtensions()}; }
 
-Task<> openFile(QWidget* from, OpenedFile file, OpenedFor whom) {
+Task<> openFile(Caller from, OpenedFile file, OpenedFor whom) {
     return isPdf(file.name) ? openSchematic(from, file, whom) : openBoard(from, file, whom);
 }
 }  // namespace
@@ -33,22 +33,20 @@ QList<const ManualEntry*> pdfManualsFor(const Device* device) {
     return found;
 }
 
-Task<std::optional<OpenedFile>> readManual(QWidget* from, QString manualId) {
-    const Caller caller(from);
+Task<std::optional<OpenedFile>> readManual(Caller from, QString manualId) {
     const ManualEntry* entry = store().manuals().find(manualId);
     if (!entry || entry->file.isEmpty()) co_return std::nullopt;
     OpenedFile file{.title = entry->title, .name = entry->file, .bytes = {}, .manualId = entry->id};
     try {
         file.bytes = co_await readWhole(store().mediaFile(file.name));
     } catch (const FileError&) {
-        if (caller) snack(caller, ::tr("The file of \"{title}\" is missing.", {{"title", file.title}}));
+        snack(from, ::tr("The file of \"{title}\" is missing.", {{"title", file.title}}));
         co_return std::nullopt;
     }
     co_return file;
 }
 
-Task<> openManual(QWidget* from, QString manualId, QString deviceId, QString jobId) {
-    const Caller caller(from);
+Task<> openManual(Caller from, QString manualId, QString deviceId, QString jobId) {
     const ManualEntry* entry = store().manuals().find(manualId);
     if (!entry) co_return;
     if (entry->isLink()) {
@@ -56,14 +54,13 @@ Task<> openManual(QWidget* from, QString manualId, QString deviceId, QString job
         co_return;
     }
     const auto file = co_await readManual(from, manualId);
-    if (file && caller) co_await openFile(caller, *file, {deviceId, jobId});
+    if (file) co_await openFile(from, *file, {deviceId, jobId});
 }
 
-Task<> pickAndOpenFile(QWidget* from, QString deviceId, QString jobId) {
-    const Caller caller(from);
+Task<> pickAndOpenFile(Caller from, QString deviceId, QString jobId) {
     const auto picked = co_await pickFile(from, readableFiles());
-    if (picked && caller)
-        co_await openFile(caller, {QFileInfo(picked->name).completeBaseName(), picked->name, picked->bytes}, {deviceId, jobId});
+    if (picked)
+        co_await openFile(from, {QFileInfo(picked->name).completeBaseName(), picked->name, picked->bytes}, {deviceId, jobId});
 }
 
 namespace {
@@ -75,22 +72,22 @@ public:
 protected:
     View build() override {
         if (m_saving || !store().device(m_deviceId) || store().manuals().find(m_file.manualId)) return {};
-        return IconButton{"bookmark_add", tr("Keep in the library"), [this] { keep(); }};
+        return IconButton{"bookmark_add", tr("Keep in the library"), [this] { return keep(); }};
     }
 
 private:
-    Flow keep() {
+    Task<> keep() {
         const Alive here(this);
         const Caller caller(this);
         const Device* device = store().device(m_deviceId);
-        if (m_saving || !device || !mayWrite(this)) co_return;
+        if (m_saving || !device) co_return;
         const QString brand = device->brand, model = device->model, ending = QFileInfo(m_file.name).suffix().toLower();
         m_saving = true;
         rebuild();
         try {
             const ManualEntry kept = co_await store().addManualFile(m_file.bytes, ending, brand, model, m_file.title);
             if (here) m_file.manualId = kept.id;
-            if (caller) snack(caller, ::tr("Kept for every {device}", {{"device", (brand + ' ' + model).trimmed()}}));
+            snack(caller, ::tr("Kept for every {device}", {{"device", (brand + ' ' + model).trimmed()}}));
         } catch (...) {
             reportError(here ? this : nullptr, std::current_exception());
         }
@@ -126,13 +123,13 @@ protected:
                     ResponsiveGrid{{Field{&m_brand, tr("Brand")}, Field{&m_model, tr("Model")}}, 200},
                     dim(tr("Without a model it serves every device of the brand; without a brand, every device."))},
                    12},
-            {TextButton{tr("Cancel"), [this] { close(); }}, Button{tr("Add"), m_saving ? Action() : Action([this] { add(); })}}};
+            {TextButton{tr("Cancel"), [this] { close(); }}, Button{tr("Add"), m_saving ? Action() : Action([this] { return add(); })}}};
     }
 
 private:
-    Flow add() {
+    Task<> add() {
         const Alive here(this);
-        if ((!m_file && !m_url.check()) || !mayWrite(this)) co_return;
+        if (!m_file && !m_url.check()) co_return;
         const QUrl url(m_url.trimmed());
         const QString title = !m_title.isBlank() ? m_title.trimmed() : m_file ? m_file->name : url.host();
         if (!m_file) {
@@ -157,12 +154,11 @@ private:
     bool m_saving = false;
 };
 
-Task<> addFile(QWidget* from, QString brand = {}, QString model = {}) {
-    const Caller caller(from);
+Task<> addFile(Caller from, QString brand = {}, QString model = {}) {
     const auto picked = co_await pickFile(from, readableFiles());
-    if (picked && caller) co_await showDialog<AddManualDialog>(caller, picked, brand, model);
+    if (picked) co_await showDialog<AddManualDialog>(from, picked, brand, model);
 }
-Task<> addLink(QWidget* from, QString brand = {}, QString model = {}) {
+Task<> addLink(Caller from, QString brand = {}, QString model = {}) {
     co_await showDialog<AddManualDialog>(from, std::optional<PickedFile>(), brand, model);
 }
 
@@ -172,15 +168,14 @@ QString iconOf(const ManualEntry& entry) {
     return entry.isLink() ? "link" : isBoardFile(entry.file) ? "developer_board" : "picture_as_pdf";
 }
 
-Flow removeManual(Screen* page, QString manualId) {
-    const Alive here(page);
+Flow removeManual(Caller page, QString manualId) {
     const ManualEntry* entry = store().manuals().find(manualId);
     if (!entry || !allowed(page, Permission::delete_)) co_return;
     const Question question{.title = ::tr("Delete {name}?", {{"name", entry->title}}),
                             .message = ::tr("This cannot be undone."),
                             .confirmLabel = ::tr("Delete"),
                             .destructive = true};
-    if (co_await confirm(page, question) && here && mayWrite(page)) store().deleteManual(manualId);
+    if (co_await confirm(page, question)) store().deleteManual(manualId);
 }
 
 View manualRow(Screen* page, const ManualEntry& entry, const QString& deviceId, const QString& jobId) {

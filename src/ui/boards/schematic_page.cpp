@@ -281,7 +281,7 @@ View schematicView(const std::shared_ptr<PdfReading>& reading) {
     return part<SchematicView>(reading).key(QString::number(quintptr(reading.get())));
 }
 
-Task<> openSchematic(QWidget* from, OpenedFile file, OpenedFor whom) {
+Task<> openSchematic(Caller from, OpenedFile file, OpenedFor whom) {
     co_await pushPage<SchematicPage>(from, file, whom.deviceId);
 }
 
@@ -291,7 +291,7 @@ bool canShowPdf() { return false; }
 std::shared_ptr<PdfReading> startReading(const QByteArray&) { return {}; }
 View schematicView(const std::shared_ptr<PdfReading>&) { return {}; }
 
-Task<> openSchematic(QWidget* from, OpenedFile file, OpenedFor) {
+Task<> openSchematic(Caller from, OpenedFile file, OpenedFor) {
     static const QTemporaryDir folder;  // until the program ends
     const QString path = folder.filePath(safeFileName(file.title) + ".pdf");
     writeFile(path, file.bytes);

@@ -13,9 +13,9 @@ struct CheckInResult {
 /// Opens the page until it is left; none when no job was made. A customer or device
 /// that is known already is chosen from the start, empty ids are not; a booked visit gives its reason and gets the job.
 /// Without any of them, what is typed is kept as a draft for the next time.
-Task<std::optional<CheckInResult>> showCheckIn(QWidget* from, QString customerId, QString deviceId, QString appointmentId = {});
+Task<std::optional<CheckInResult>> showCheckIn(Caller from, QString customerId, QString deviceId, QString appointmentId = {});
 
 /// Prints the new job's receipt and then its label.
-Task<> printCheckIn(QWidget* from, QString jobId);
+Task<> printCheckIn(Caller from, QString jobId);
 
 }  // namespace ui

@@ -14,7 +14,7 @@ QByteArray readSmall(QByteArray photo) {
     return thumbnailOf(source, 3 * tileSide);
 }
 
-Task<QList<CheckInPhoto>> pickWithThumbnails(QWidget* from) {
+Task<QList<CheckInPhoto>> pickWithThumbnails(Caller from) {
     QList<CheckInPhoto> photos;
     for (const PickedPhoto& picked : co_await pickPhotos(from)) {
         const QByteArray thumbnail = co_await onWorker([bytes = picked.bytes] { return readSmall(bytes); });

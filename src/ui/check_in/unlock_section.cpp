@@ -4,7 +4,7 @@
 namespace ui {
 namespace {
 
-Flow drawPattern(QWidget* from, QPointer<CheckInForm> form) {
+Flow drawPattern(Caller from, QPointer<CheckInForm> form) {
     const QString pattern = co_await capturePattern(from);
     if (form && !pattern.isEmpty()) form->change([&] { form->pattern = pattern; });
 }

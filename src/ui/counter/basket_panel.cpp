@@ -78,9 +78,6 @@ Flow BasketPanel::edit(QString lineId) {
     std::optional<LineItem> edited =
         co_await showLineItemDialog(this, tr("Edit line"), store().settings().pricesIncludeTax, before);
     if (!edited) co_return;
-    const auto now = std::ranges::find(m_till->lines(), lineId, &Till::Line::id);
-    if (now == m_till->lines().end()) co_return;
-    edited->qty += now->item.qty - before.qty;  // what was scanned meanwhile
     if (!maySell(this, *edited)) edited->unitPrice = before.unitPrice;  // the rest of the edit stays
     m_till->change(lineId, *edited);
 }

@@ -103,7 +103,6 @@ Flow CloseDayDialog::chooseDay() {
 }
 
 void CloseDayDialog::closeIt() {
-    if (!mayWrite(this)) return;
     const std::optional<double> counted = m_counted.isBlank() ? std::nullopt : std::optional(parseNum(m_counted.text()));
     const std::optional<CashUp> closed =
         guardMain(this, [&] { return store().closeDay(m_day, counted, m_note.trimmed(), m_cashUpId); });
@@ -112,14 +111,13 @@ void CloseDayDialog::closeIt() {
 
 }  // namespace
 
-Task<> closeDay(QWidget* from) {
-    const Caller page(from);
+Task<> closeDay(Caller from) {
     if (!store().canUseMain()) {
         sayNeedsMain(from);
         co_return;
     }
     const std::optional<QString> cashUpId = co_await showDialog<CloseDayDialog>(from);
-    if (cashUpId && page) co_await printDayReport(page, *cashUpId);
+    if (cashUpId) co_await printDayReport(from, *cashUpId);
 }
 
 }  // namespace ui

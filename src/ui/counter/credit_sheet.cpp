@@ -22,6 +22,12 @@ struct Original {
     bool isUsedDevice = false;
 
     bool isStock(int line) const { return lines[line].isPart && (isUsedDevice || !lines[line].itemId.isEmpty()); }
+    /// That can still be credited; -1: none.
+    int lineOf(const QString& itemId) const {
+        int line = int(lines.size()) - 1;
+        while (line >= 0 && (lines[line].itemId != itemId || left[line] <= 0)) --line;
+        return line;
+    }
     double grossOf(double sum) const { return Totals::of(basis.inclusive, sum, basis.rate).gross; }
 };
 
@@ -66,6 +72,8 @@ public:
           m_settlement(m_of.saleId.isEmpty() ? Settlement::none : Settlement::refund),
           m_method(methodOf(m_of)) {
         for (TextValue* text : {&m_reason, &m_amount}) connect(text, &TextValue::changed, this, &Screen::rebuild);
+        onScan({.take = [this](const QString& code) { scan(code); },
+                .knows = [](const QString& code) { return store().itemByCode(code) != nullptr; }});
     }
 
 protected:
@@ -101,6 +109,7 @@ private:
     View wayBack(const Original& original, const Credit& credit);
 
     void choose(Mode mode);
+    void scan(const QString& code);
     void change(int line, const std::function<void(Choice&)>& edit);
     void issue();
 
@@ -108,6 +117,7 @@ private:
     const QString m_noteId = newId();  // a second click credits nothing more
     Mode m_mode = Mode::whole;
     QHash<int, Choice> m_choices;
+    bool m_isScanned = false;  ///< the chosen lines are those that were scanned
     TextValue m_reason, m_amount;
     Settlement m_settlement;
     QString m_method;
@@ -289,9 +299,27 @@ View CreditSheet::wayBack(const Original& original, const Credit& credit) {
 
 void CreditSheet::choose(Mode mode) {
     m_mode = mode;
-    if (mode == Mode::whole)
+    if (mode == Mode::whole) {
+        m_isScanned = false;
         for (Choice& choice : m_choices) choice = {.onShelf = choice.onShelf};
+    }
     rebuild();
+}
+
+/// An article that came back: one more of its line, and at first nothing else.
+void CreditSheet::scan(const QString& code) {
+    const std::optional<Original> original = originalOf(m_of);
+    const PriceItem* item = store().itemByCode(code);
+    const int line = original && item ? original->lineOf(item->id) : -1;
+    if (line < 0) return snack(this, code + ": " + tr("No matches."));
+
+    if (!std::exchange(m_isScanned, true))
+        for (int i = 0; i < original->lines.size(); ++i) m_choices[i].credited = false;
+    m_mode = Mode::lines;
+    change(line, [&](Choice& choice) {
+        choice.qty = choice.credited ? qtyOf(*original, line) + 1 : 1;
+        choice.credited = true;
+    });
 }
 
 void CreditSheet::change(int line, const std::function<void(Choice&)>& edit) {
@@ -301,7 +329,7 @@ void CreditSheet::change(int line, const std::function<void(Choice&)>& edit) {
 
 void CreditSheet::issue() {
     const std::optional<Original> original = originalOf(m_of);
-    if (!original || !isOpen() || !mayWrite(this)) return;
+    if (!original || !isOpen()) return;
     const CreditRequest request = requestFor(*original);
     try {
         const std::optional<CreditNote> note = guardMain(this, [&] {
@@ -315,22 +343,21 @@ void CreditSheet::issue() {
     rebuild();
 }
 
-void tellIssued(QWidget* window, const Credited& of, const CreditNote& note) {
+void tellIssued(Caller from, const Credited& of, const CreditNote& note) {
     const bool givesMoney = isOwed(note.refundAmount);
     const TextValues values{{"number", note.number},
                             {"amount", fmtMoney(note.refundAmount)},
                             {"method", store().settings().methodLabel(note.refundMethod)}};
-    snack(window, {.text = givesMoney ? ::tr("Credit note {number} issued. Give back {amount} ({method}).", values)
-                                      : ::tr("Credit note {number} issued", values),
-                   .actionLabel = ::tr("Print"),
-                   .action = [window = QPointer(window), of, id = note.id] { return printCreditNote(window, of, id); },
-                   .seconds = givesMoney ? 12 : 4});
+    snack(from, {.text = givesMoney ? ::tr("Credit note {number} issued. Give back {amount} ({method}).", values)
+                                    : ::tr("Credit note {number} issued", values),
+                 .actionLabel = ::tr("Print"),
+                 .action = [from, of, id = note.id] { return printCreditNote(from, of, id); },
+                 .seconds = givesMoney ? 12 : 4});
 }
 
 }  // namespace
 
-Task<std::optional<CreditNote>> showCreditNoteSheet(QWidget* from, Credited of) {
-    const Caller page(from);
+Task<std::optional<CreditNote>> showCreditNoteSheet(Caller from, Credited of) {
     if (!allowed(from, Permission::refunds)) co_return {};
     if (!store().canUseMain()) {
         sayNeedsMain(from);
@@ -341,10 +368,9 @@ Task<std::optional<CreditNote>> showCreditNoteSheet(QWidget* from, Credited of) 
         note = co_await showDialog<CreditSheet>(from, of);
     else
         note = co_await showSheet<CreditSheet>(from, of);
-    if (!note || !page) co_return note;
-    const QPointer<QWidget> window = static_cast<Screen*>(page)->window();  // hears of the money even if the page is left
-    if (const auto numbered = co_await creditNoteWithRealNumber(page, of.jobId, of.saleId, note->id)) note = numbered;
-    if (window) tellIssued(window, of, *note);
+    if (!note) co_return note;
+    if (const auto numbered = co_await creditNoteWithRealNumber(from, of.jobId, of.saleId, note->id)) note = numbered;
+    tellIssued(from, of, *note);
     co_return note;
 }
 

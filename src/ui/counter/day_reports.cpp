@@ -22,7 +22,7 @@ View countOf(const CashUp& day) {
 
 }  // namespace
 
-Task<> printDayReport(QWidget* from, QString cashUpId) {
+Task<> printDayReport(Caller from, QString cashUpId) {
     const CashUp* day = store().cashUps().find(cashUpId);
     if (day) co_await printPaper(from, [day = *day] { return dayReport(store(), day); });
 }

@@ -59,7 +59,7 @@ void GiftCardPaymentDialog::look() {
 }
 
 void GiftCardPaymentDialog::pay() {
-    if (!isOpen() || !mayWrite(this)) return;
+    if (!isOpen()) return;
     try {
         const std::optional<Payment> payment = store().payWithGiftCard(m_jobId, m_code.text());
         payment ? finish(*payment) : close();
@@ -71,11 +71,10 @@ void GiftCardPaymentDialog::pay() {
 
 }  // namespace
 
-Task<> payWithGiftCard(QWidget* from, QString jobId) {
-    const Caller page(from);
+Task<> payWithGiftCard(Caller from, QString jobId) {
     const std::optional<Payment> payment = co_await showDialog<GiftCardPaymentDialog>(from, jobId);
-    if (payment && page)
-        snack(page,
+    if (payment)
+        snack(from,
               ::tr("{amount} paid with gift card {code}", {{"amount", fmtMoney(payment->amount)}, {"code", payment->note}}));
 }
 

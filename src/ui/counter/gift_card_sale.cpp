@@ -49,31 +49,28 @@ View GiftCardSaleDialog::build() {
 }
 
 void GiftCardSaleDialog::sell() {
-    if (mayWrite(this)) finish(store().sellGiftCard(m_method, value(), m_cardId).id);
+    finish(store().sellGiftCard(m_method, value(), m_cardId).id);
 }
 
 /// Only the paper tells the customer's code, so that a jam is no end.
-Task<> printGiftCard(QWidget* from, QString cardId) {
-    const QPointer<QWidget> window = from->window();
+Task<> printGiftCard(Caller from, QString cardId) {
     const GiftCard* card = store().giftCards().find(cardId);
     if (!card) co_return;
     try {
         co_await ReportService::preview(store(), giftCardPaper(store(), *card));
     } catch (...) {
-        if (!window) co_return;
-        snack(window, {.text = documentError(std::current_exception()),
-                       .actionLabel = ::tr("Try again"),
-                       .action = [window, cardId] { return printGiftCard(window, cardId); },
-                       .stays = true});
+        snack(from, {.text = documentError(std::current_exception()),
+                     .actionLabel = ::tr("Try again"),
+                     .action = [from, cardId] { return printGiftCard(from, cardId); },
+                     .stays = true});
     }
 }
 
 }  // namespace
 
-Task<> sellGiftCard(QWidget* from) {
-    const Caller page(from);
+Task<> sellGiftCard(Caller from) {
     const std::optional<QString> cardId = co_await showDialog<GiftCardSaleDialog>(from);
-    if (cardId && page) co_await printGiftCard(page, *cardId);
+    if (cardId) co_await printGiftCard(from, *cardId);
 }
 
 }  // namespace ui

@@ -36,7 +36,7 @@ QString balanceText(const GiftCard& card) {
     return ::tr("Balance {amount}, valid until {date}", {{"amount", fmtMoney(card.balance)}, {"date", fmtDate(card.expires)}});
 }
 
-bool maySell(QWidget* from, const LineItem& line) {
+bool maySell(Caller from, const LineItem& line) {
     const std::optional<Permission> right = store().rightToSell(line);
     return !right || allowed(from, *right);
 }

@@ -11,7 +11,7 @@ namespace ui {
 View titledPanel(const QString& title, View trailing, Views content, int gap = 12);
 
 /// Whether the person may sell at this price; if not, they are told.
-bool maySell(QWidget* from, const LineItem& line);
+bool maySell(Caller from, const LineItem& line);
 
 /// How something is paid for, by the plain names of these methods.
 View methodPicker(const QString& method, const QStringList& methods, Handler<QString> onChanged);

@@ -35,8 +35,7 @@ ProductsPanel::ProductsPanel(std::shared_ptr<Till> till) : m_till(std::move(till
     });
     connect(m_till.get(), &Till::productsWanted, &m_query, &TextValue::focus);
     onScan({.take = [this](const QString& code) { scan(code); },
-            .knows = [](const QString& code) { return store().itemByCode(code) || store().giftCardByCode(code); },
-            .belowDialogs = true});
+            .knows = [](const QString& code) { return store().itemByCode(code) || store().giftCardByCode(code); }});
 }
 
 QStringList ProductsPanel::found() {

@@ -57,6 +57,6 @@ QString SaleDoneDialog::details(const Sale& sale) const {
 
 }  // namespace
 
-Task<> showSaleDone(QWidget* from, QString saleId) { co_await showDialog<SaleDoneDialog>(from, saleId); }
+Task<> showSaleDone(Caller from, QString saleId) { co_await showDialog<SaleDoneDialog>(from, saleId); }
 
 }  // namespace ui

@@ -6,24 +6,21 @@
 
 namespace ui {
 
-Task<> printSaleReceipt(QWidget* from, QString saleId) {
-    const Caller page(from);
+Task<> printSaleReceipt(Caller from, QString saleId) {
     const std::optional<Sale> sale = co_await saleWithRealNumber(from, saleId);
-    if (!sale || !page) co_return;
-    if (co_await printPaper(page, [sale] { return saleReceipt(store(), *sale); })) tickOff(sale->number);
+    if (!sale) co_return;
+    if (co_await printPaper(from, [sale] { return saleReceipt(store(), *sale); })) tickOff(sale->number);
 }
 
-Task<> shareSaleReceipt(QWidget* from, QString saleId) {
-    const Caller page(from);
+Task<> shareSaleReceipt(Caller from, QString saleId) {
     const std::optional<Sale> sale = co_await saleWithRealNumber(from, saleId);
-    if (sale && page) co_await sharePaper(page, [sale] { return saleReceipt(store(), *sale); });
+    if (sale) co_await sharePaper(from, [sale] { return saleReceipt(store(), *sale); });
 }
 
-Task<> printCreditNote(QWidget* from, Credited of, QString creditNoteId) {
-    const Caller page(from);
+Task<> printCreditNote(Caller from, Credited of, QString creditNoteId) {
     const std::optional<CreditNote> note = co_await creditNoteWithRealNumber(from, of.jobId, of.saleId, creditNoteId);
-    if (!note || !page) co_return;
-    co_await printPaper(page, [of, note] {
+    if (!note) co_return;
+    co_await printPaper(from, [of, note] {
         return creditNotePaper(store(), *note, store().job(of.jobId), store().sales().find(of.saleId));
     });
 }

@@ -50,7 +50,6 @@ View SellUsedDialog::build() {
 }
 
 void SellUsedDialog::sell() {
-    if (!mayWrite(this)) return;
     const UsedDevice* used = store().usedDevices().find(m_usedId);
     if (!used || (!used->inStock() && used->saleId != m_saleId)) return snack(this, tr("This device is already sold"));
     finish(store().sellUsedDevice(m_usedId, m_method, price(), m_saleId).id);
@@ -58,12 +57,11 @@ void SellUsedDialog::sell() {
 
 }  // namespace
 
-Task<> sellUsedDevice(QWidget* from, QString usedDeviceId) {
-    const Caller page(from);
+Task<> sellUsedDevice(Caller from, QString usedDeviceId) {
     const UsedDevice* used = store().usedDevices().find(usedDeviceId);
     if (!used) co_return;
     const std::optional<QString> saleId = co_await showDialog<SellUsedDialog>(from, *used);
-    if (saleId && page) co_await showSaleDone(page, *saleId);
+    if (saleId) co_await showSaleDone(from, *saleId);
 }
 
 }  // namespace ui

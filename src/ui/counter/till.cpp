@@ -123,7 +123,7 @@ QString Till::sell() {
 
 // ---- the end of the program ------------------------------------------------------------------
 
-Task<bool> mayEndSale(QWidget* from) {
+Task<bool> mayEndSale(Caller from) {
     const double total = Till::current()->totals().gross;
     if (Till::current()->isEmpty()) co_return true;
     co_return co_await confirm(from, {.title = ::tr("Drop the sale at the counter?"),

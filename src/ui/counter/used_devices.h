@@ -4,7 +4,7 @@
 namespace ui {
 
 /// Buys a device from its owner, who signs for it.
-Task<> buyInDevice(QWidget* from);
-Task<> sellUsedDevice(QWidget* from, QString usedDeviceId);
+Task<> buyInDevice(Caller from);
+Task<> sellUsedDevice(Caller from, QString usedDeviceId);
 
 }  // namespace ui

@@ -93,7 +93,7 @@ Task<> WaysToPay::pay(QString method) {
         snack(this, tr("The cash received is less than the total."));
         co_return;
     }
-    if (!m_till->isEmpty() && mayWrite(this)) co_await showSaleDone(this, m_till->sell());
+    if (!m_till->isEmpty()) co_await showSaleDone(this, m_till->sell());
 }
 
 }  // namespace ui

@@ -93,7 +93,7 @@ void CombinedInvoiceDialog::choose(const std::function<bool(const Job&)>& wanted
 
 /// In the order of the list. The store leaves out what was billed or cancelled meanwhile.
 void CombinedInvoiceDialog::issue() {
-    if (!allowed(this, Permission::invoices) || !mayWrite(this)) return;
+    if (!allowed(this, Permission::invoices)) return;
     QStringList jobIds;
     for (const Job* job : store().invoiceableJobs(m_customerId))
         if (m_chosen.contains(job->id)) jobIds << job->id;
@@ -106,17 +106,16 @@ void CombinedInvoiceDialog::issue() {
 
 }  // namespace
 
-Task<> showCombinedInvoiceDialog(QWidget* widget, QString customerId) {
-    const Caller page(widget);
-    if (!store().canUseMain()) co_return sayNeedsMain(page);
-    const std::optional<Issued> issued = co_await showDialog<CombinedInvoiceDialog>(page, customerId);
-    if (!issued || !page) co_return;
-    static_cast<Screen*>(page)->focusIn(issued->invoiceId);  // the button may have gone
+Task<> showCombinedInvoiceDialog(Caller from, QString customerId) {
+    if (!store().canUseMain()) co_return sayNeedsMain(from);
+    const std::optional<Issued> issued = co_await showDialog<CombinedInvoiceDialog>(from, customerId);
+    if (!issued) co_return;
+    from.page()->focusIn(issued->invoiceId);  // the button may have gone
     if (!issued->leftOut.isEmpty())
-        co_await inform(page, {.title = ::tr("Not on this invoice"),
+        co_await inform(from, {.title = ::tr("Not on this invoice"),
                                .message = ::tr("These jobs were billed, cancelled or emptied meanwhile: {jobs}.",
                                                {{"jobs", issued->leftOut.join(", ")}})});
-    if (page) co_await printCombinedInvoice(page, issued->invoiceId);
+    co_await printCombinedInvoice(from, issued->invoiceId);
 }
 
 QString combinedInvoiceOffer(const QString& customerId) {

@@ -40,9 +40,7 @@ public:
 
 protected:
     View build() override;
-    Task<bool> mayLeave() override {
-        return mayDiscard(this, m_texts.typed() || m_kind != m_shown.kind || m_language != m_shown.language);
-    }
+    bool isEdited() const override { return m_kind != m_shown.kind || m_language != m_shown.language; }
 
 private:
     View businessFields();
@@ -116,7 +114,6 @@ Flow CustomerDialog::save() {
         if (!known) co_return;
         if (!known->isEmpty()) co_return finish(*known);
     }
-    if (!mayWrite(this)) co_return;
     const Customer* stored = store().customer(m_shown.id);
     const bool gone = !stored || stored->anonymised != m_shown.anonymised;
     if (gone && !m_isNew) co_return snack(this, tr("This customer was deleted."));
@@ -149,7 +146,7 @@ Customer CustomerDialog::edited(Customer customer) const {
 
 }  // namespace
 
-Task<std::optional<QString>> showCustomerDialog(QWidget* from, QString customerId) {
+Task<std::optional<QString>> showCustomerDialog(Caller from, QString customerId) {
     co_return co_await showDialog<CustomerDialog>(from, store().customer(customerId));
 }
 

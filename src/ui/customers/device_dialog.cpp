@@ -26,9 +26,7 @@ public:
 
 protected:
     View build() override;
-    Task<bool> mayLeave() override {
-        return mayDiscard(this, m_texts.typed() || m_choseCustomer || m_type != m_shown.type || m_os != m_shown.os);
-    }
+    bool isEdited() const override { return m_choseCustomer || m_type != m_shown.type || m_os != m_shown.os; }
 
 private:
     View customerField();
@@ -214,7 +212,7 @@ bool DeviceDialog::check() {
 }
 
 void DeviceDialog::save() {
-    if (!check() || !mayWrite(this)) return;
+    if (!check()) return;
     const Device* stored = store().device(m_shown.id);
     if (!stored && !m_isNew) return snack(this, tr("This device was deleted."));
     const bool hasNewOwner = m_isNew || m_customerId != stored->customerId;
@@ -235,11 +233,11 @@ Device DeviceDialog::edited(Device device) const {
 
 }  // namespace
 
-Task<std::optional<QString>> showNewDeviceDialog(QWidget* from, QString customerId) {
+Task<std::optional<QString>> showNewDeviceDialog(Caller from, QString customerId) {
     co_return co_await showDialog<DeviceDialog>(from, newDeviceFor(customerId), true);
 }
 
-Task<std::optional<QString>> showDeviceDialog(QWidget* from, QString deviceId) {
+Task<std::optional<QString>> showDeviceDialog(Caller from, QString deviceId) {
     const Device* device = store().device(deviceId);
     if (!device) co_return std::nullopt;
     co_return co_await showDialog<DeviceDialog>(from, *device, false);

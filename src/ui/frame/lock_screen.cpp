@@ -46,7 +46,7 @@ struct KeyWidget : Control {
         }
         painter.setFont(fontOf(!round ? keyFace : chosen ? ui::type::label.bold() : ui::type::label));
         painter.setPen(ink);
-        painter.drawText(area, Qt::AlignCenter, painter.fontMetrics().elidedText(text(), Qt::ElideRight, int(area.width())));
+        painter.drawText(area, Qt::AlignCenter, fitting(*this, painter, text(), area.width()));
     }
 };
 

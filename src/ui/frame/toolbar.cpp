@@ -89,7 +89,7 @@ View ShellToolbar::personMenu() {
 // ---- below the page ------------------------------------------------------------------------
 
 /// Tells what went wrong with the automatic backup and what to do.
-static Task<> explainBackupProblem(QWidget* from) {
+static Task<> explainBackupProblem(Caller from) {
     if (const auto error = store().autoBackupError())
         return inform(from,
                       {::tr("Backup failed"),
@@ -104,7 +104,7 @@ static Task<> explainBackupProblem(QWidget* from) {
 }
 
 /// Photos are named by their job, which is where a new one belongs.
-static Task<> explainMissingFiles(QWidget* from) {
+static Task<> explainMissingFiles(Caller from) {
     QStringList files;
     for (const QString& file : store().missingInBackup()) {
         const auto owner = std::ranges::find_if(store().jobs(), [&](const Job& job) { return job.mediaFiles().contains(file); });

@@ -70,14 +70,13 @@ private:
 
 }  // namespace
 
-Task<> showUnreadableData(QWidget* from) {
-    const QPointer<QWidget> window = from;
+Task<> showUnreadableData(Caller from) {
     const Question question{
         .title = ::tr("Set up a new shop?"),
         .message = ::tr("It takes the place of the data file that cannot be read. The copy of that file is kept."),
         .confirmLabel = ::tr("Set up a new shop")};
-    do co_await showDialog<UnreadableData>(window);
-    while (window && store().unreadable() && !co_await confirm(window, question) && window);
+    do co_await showDialog<UnreadableData>(from);
+    while (from && store().unreadable() && !co_await confirm(from, question) && from);
 }
 
 }  // namespace ui

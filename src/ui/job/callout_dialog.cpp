@@ -64,7 +64,7 @@ View CalloutDialog::build() {
 }
 
 void CalloutDialog::add() {
-    if (total() <= 0 || !mayWrite(this)) return;
+    if (total() <= 0) return;
     const Job* job = store().job(m_jobId);
     const QString refusal = job ? frozenLinesText(*job) : tr("This job was deleted.");
     if (!refusal.isEmpty()) return snack(this, refusal);
@@ -74,6 +74,6 @@ void CalloutDialog::add() {
 
 }  // namespace
 
-Task<> showCalloutDialog(QWidget* from, QString jobId) { co_await showDialog<CalloutDialog>(from, jobId); }
+Task<> showCalloutDialog(Caller from, QString jobId) { co_await showDialog<CalloutDialog>(from, jobId); }
 
 }  // namespace ui

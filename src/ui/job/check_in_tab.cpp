@@ -97,7 +97,7 @@ Task<> CheckInTab::addPhotos() {
     const Alive here(this);
     const QPointer<QWidget> window(this->window());
     const QString jobId = m_jobId;  // all that were chosen are added, even when the tab is left
-    if (!mayWrite(this)) co_return;
+    store().requireWritable();
     m_addsPhotos = true;
     rebuild();
     try {
@@ -134,13 +134,14 @@ Task<> CheckInTab::sign() {
     const Alive here(this);
     const QPointer<QWidget> window(this->window());
     const Job* job = store().job(m_jobId);
-    if (!job || !mayWrite(this)) co_return;
+    if (!job) co_return;
+    store().requireWritable();
     const QString jobId = m_jobId;
     const QStringList terms = m_newTerms.value_or(job->intakeTerms);
     QStringList statement{tr("I confirm the device details, condition and accessories and accept the repair terms.")};
     for (const QString& term : terms) statement << "• " + term;
     const QByteArray png = co_await captureSignature(this, statement.join('\n'), tr("Customer signature"));
-    if (png.isEmpty() || !here) co_return;
+    if (png.isEmpty()) co_return;
     try {
         co_await store().setSignature(jobId, png, false);
         if (here) m_newTerms.reset();
@@ -185,7 +186,6 @@ View CheckInTab::unlockSecret(const Job& job) {
 }
 
 Flow CheckInTab::changeUnlockKind(UnlockKind kind) {
-    const Alive here(this);
     const Job* job = store().job(m_jobId);
     if (!job || job->unlockKind == kind) co_return;
     const Question question{
@@ -193,8 +193,8 @@ Flow CheckInTab::changeUnlockKind(UnlockKind kind) {
         .message = tr("The passcode or pattern saved on this job is deleted when you change how the device is unlocked."),
         .confirmLabel = tr("Delete"),
         .destructive = true};
-    if (job->hasUnlockSecret() && (!co_await confirm(this, question) || !here)) co_return;
-    changeJob(this, m_jobId, [&](Job& stored) {
+    if (job->hasUnlockSecret() && !co_await confirm(this, question)) co_return;
+    store().editJob(m_jobId, [&](Job& stored) {
         stored.unlockKind = kind;
         if (kind != UnlockKind::code) stored.unlockCode.clear();
         if (kind != UnlockKind::pattern) stored.unlockPattern.clear();
@@ -202,9 +202,8 @@ Flow CheckInTab::changeUnlockKind(UnlockKind kind) {
 }
 
 Flow CheckInTab::drawPattern() {
-    const Alive here(this);
     const QString pattern = co_await capturePattern(this);
-    if (here && !pattern.isEmpty()) changeJob(this, m_jobId, [&](Job& stored) { stored.unlockPattern = pattern; });
+    if (!pattern.isEmpty()) store().editJob(m_jobId, [&](Job& stored) { stored.unlockPattern = pattern; });
 }
 
 // ---- terms -----------------------------------------------------------------------------------------------
@@ -243,7 +242,7 @@ void CheckInTab::acceptTerms(const QStringList& terms, bool accepted) {
     for (const QString& term : terms) chosen.removeOne(term);
     if (accepted) chosen << terms;
     if (job->intakeSignature.isEmpty()) {
-        changeJob(this, m_jobId, [&](Job& stored) { stored.intakeTerms = chosen; });
+        store().editJob(m_jobId, [&](Job& stored) { stored.intakeTerms = chosen; });
         return;
     }
     m_newTerms = chosen;

@@ -129,7 +129,7 @@ View documentCard(const QString& jobId, JobDoc document, bool enabled, const QSt
     return Card{jobId, document, enabled, note}.key(QString("%1 %2").arg(jobId).arg(int(document)));
 }
 
-Task<> printJobLabel(QWidget* from, QString jobId) {
+Task<> printJobLabel(Caller from, QString jobId) {
     if (!store().job(jobId)) co_return;
     co_await printPaper(from, [jobId] { return JobDoc(JobDoc::label).finish(store(), *store().job(jobId)); });
 }

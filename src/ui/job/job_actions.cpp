@@ -29,24 +29,18 @@ bool showJobTab(QWidget* from, JobTab tab) {
     return false;
 }
 
-bool tellsInvoice(QWidget* from, const Job& job) {
+bool tellsInvoice(Caller from, const Job& job) {
     if (job.invoiceNumber.isEmpty()) return false;
     snack(from, ::tr("Invoice {number} is issued. Credit it on the Money tab before cancelling the job.",
                      {{"number", job.invoiceNumber}}));
     return true;
 }
 
-Task<> messageCustomer(QWidget* from, QString jobId) {
+Task<> messageCustomer(Caller from, QString jobId) {
     if (const Job* job = store().job(jobId)) co_await showMessageDialog(from, jobId, messageKindFor(*job));
 }
 
-bool changeJob(QWidget* from, const QString& jobId, const std::function<void(Job&)>& edit) {
-    if (!mayWrite(from)) return false;
-    store().editJob(jobId, edit);
-    return true;
-}
-
-void offerUndo(QWidget* from, const QString& text, const std::function<bool()>& canUndo, Action undo) {
+void offerUndo(Caller from, const QString& text, const std::function<bool()>& canUndo, Action undo) {
     offerWhile(canUndo, from, {.text = text, .actionLabel = tr("Undo"), .action = std::move(undo)});
 }
 

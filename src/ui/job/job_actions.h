@@ -10,20 +10,17 @@ namespace ui {
 bool showJobTab(QWidget* from, JobTab tab);
 
 /// Says that an invoice stands in the way of calling the repair off; false when there is none.
-bool tellsInvoice(QWidget* from, const Job& job);
+bool tellsInvoice(Caller from, const Job& job);
 
 /// Adds something from the price list to the job, or, as the same dialog offers, a line of its own or a call-out.
-Task<> addLineFlow(QWidget* from, QString jobId);
+Task<> addLineFlow(Caller from, QString jobId);
 
 /// Opens the message that the customer most likely gets now.
-Task<> messageCustomer(QWidget* from, QString jobId);
-
-/// Changes the stored job. While nothing can be saved the user is told instead, and the answer is false.
-bool changeJob(QWidget* from, const QString& jobId, const std::function<void(Job&)>& edit);
+Task<> messageCustomer(Caller from, QString jobId);
 
 /// Tells what was removed, and offers to take it back while `canUndo`.
 /// Both may run when the page has gone: they name records by their ids.
-void offerUndo(QWidget* from, const QString& text, const std::function<bool()>& canUndo, Action undo);
+void offerUndo(Caller from, const QString& text, const std::function<bool()>& canUndo, Action undo);
 
 // Notes and steps have no id. An entry is found by its content: at the place where it was shown, else wherever it is now.
 
@@ -34,28 +31,28 @@ qsizetype placeOf(const QList<T>& list, const T& entry, qsizetype shownAt) {
 }
 
 template <class T>
-void changeEntry(QWidget* from, const QString& jobId, QList<T> Job::*list, const T& entry, qsizetype shownAt,
+void changeEntry(const QString& jobId, QList<T> Job::*list, const T& entry, qsizetype shownAt,
                  const std::function<void(T&)>& edit) {
     const Job* job = store().job(jobId);
     const qsizetype at = job ? placeOf(job->*list, entry, shownAt) : -1;
-    if (at >= 0) changeJob(from, jobId, [&](Job& stored) { edit((stored.*list)[at]); });
+    if (at >= 0) store().editJob(jobId, [&](Job& stored) { edit((stored.*list)[at]); });
 }
 
 /// Removes the entry and offers to bring it back to its place.
 template <class T>
-void removeEntry(QWidget* from, const QString& jobId, QList<T> Job::*list, const T& entry, qsizetype shownAt,
+void removeEntry(Caller from, const QString& jobId, QList<T> Job::*list, const T& entry, qsizetype shownAt,
                  const QString& text) {
     const Job* job = store().job(jobId);
     const qsizetype at = job ? placeOf(job->*list, entry, shownAt) : -1;
     if (at < 0) return;
     const qsizetype alike = (job->*list).count(entry);
-    if (!changeJob(from, jobId, [&](Job& stored) { (stored.*list).removeAt(at); })) return;
+    store().editJob(jobId, [&](Job& stored) { (stored.*list).removeAt(at); });
     const auto isMissing = [=] {
         const Job* now = store().job(jobId);
         return now && (now->*list).count(entry) < alike;
     };
-    offerUndo(from, text, isMissing, [=, window = QPointer(from->window())] {
-        changeJob(window, jobId, [&](Job& stored) { (stored.*list).insert(qMin(at, (stored.*list).size()), entry); });
+    offerUndo(from, text, isMissing, [=] {
+        store().editJob(jobId, [&](Job& stored) { (stored.*list).insert(qMin(at, (stored.*list).size()), entry); });
     });
 }
 

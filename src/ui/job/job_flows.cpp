@@ -46,8 +46,7 @@ Question quoteQuestion(const Job& job, JobStatus target) {
 }
 
 /// Of a customer who has just agreed to a repair of some size.
-Task<> askForDeposit(QWidget* widget, QString jobId) {
-    const Caller from(widget);
+Task<> askForDeposit(Caller from, QString jobId) {
     const Job* job = store().job(jobId);
     const std::optional<double> deposit = job ? depositFor(*job, store().settings()) : std::nullopt;
     if (!deposit) co_return;
@@ -55,13 +54,12 @@ Task<> askForDeposit(QWidget* widget, QString jobId) {
         .title = ::tr("Take a deposit of {amount}?", {{"amount", fmtMoney(*deposit)}}),
         .message = ::tr("The shop asks for a deposit on repairs of this size. It is taken off the final bill."),
         .confirmLabel = ::tr("Take the deposit")};
-    if (co_await confirm(from, question) && from) co_await recordPayment(from, jobId, deposit);
+    if (co_await confirm(from, question)) co_await recordPayment(from, jobId, deposit);
 }
 
 }  // namespace
 
-Task<> changeStatusFlow(QWidget* widget, QString jobId, JobStatus target) {
-    const Caller from(widget);
+Task<> changeStatusFlow(Caller from, QString jobId, JobStatus target) {
     const Job* job = store().job(jobId);
     if (!job || job->status == target) co_return;
 
@@ -69,41 +67,35 @@ Task<> changeStatusFlow(QWidget* widget, QString jobId, JobStatus target) {
     const bool goesBack = step(target) < step(shown);
     const bool needsYes = needsApproval(*job, target);
     const Question yes = quoteQuestion(*job, target);
-    if (goesBack && (!co_await confirm(from, moveBackQuestion(*job, target)) || !from)) co_return;
+    if (goesBack && !co_await confirm(from, moveBackQuestion(*job, target))) co_return;
     if (needsYes && !co_await confirm(from, yes)) co_return;
 
-    if (!mayWrite(from)) co_return;
     requireStatus(jobId, shown);
     if (needsYes && quoteQuestion(*store().job(jobId), target).title != yes.title) throw ChangedMeanwhile();  // the yes was to another amount
     if (needsYes) store().approveQuote(jobId);
     // A yes has begun the repair already, unless the job was past it.
     if (step(store().job(jobId)->status) != step(target) || !needsYes) store().setStatus(jobId, target);
-    if (!from) co_return;
     if (target == JobStatus::ready) co_await tellCustomer(from, jobId, MessageKind::ready);
     if (needsYes && step(target) == step(JobStatus::repairing)) co_await askForDeposit(from, jobId);
 }
 
 // ---- a quote and its answer -------------------------------------------------------------------
 
-Task<> sendQuoteFlow(QWidget* widget, QString jobId) {
-    const Caller from(widget);
+Task<> sendQuoteFlow(Caller from, QString jobId) {
     const Job* job = store().job(jobId);
     if (!job) co_return;
     if (!job->hasQuote()) {
         snack(from, ::tr("Add parts and labour first."));
         if (!showJobTab(from, JobTab::repair)) co_return co_await openJob(from, jobId, JobTab::repair);
-        co_return static_cast<Screen*>(from)->focusIn("add line");
+        co_return from.page()->focusIn("add line");
     }
-    if (!mayWrite(from)) co_return;
     store().markQuoteSent(jobId);
     co_await tellCustomer(from, jobId, MessageKind::quote);
 }
 
-Task<> approveQuoteFlow(QWidget* widget, QString jobId) {
-    const Caller from(widget);
-    if (!mayWrite(from)) co_return;
+Task<> approveQuoteFlow(Caller from, QString jobId) {
     store().approveQuote(jobId);
-    if (from) co_await askForDeposit(from, jobId);
+    co_await askForDeposit(from, jobId);
 }
 
 namespace {
@@ -131,7 +123,7 @@ private:
 };
 
 /// Whether to charge the fee; none when the customer did not say no.
-Task<std::optional<bool>> askAboutDecline(QWidget* from) {
+Task<std::optional<bool>> askAboutDecline(Caller from) {
     const double fee = store().settings().diagnosisFee;
     if (fee > 0) co_return co_await showDialog<DiagnosisFeeDialog>(from, fee);
     const Question question{
@@ -141,27 +133,25 @@ Task<std::optional<bool>> askAboutDecline(QWidget* from) {
 
 }  // namespace
 
-Task<> declineQuoteFlow(QWidget* widget, QString jobId) {
-    const Caller from(widget);
+Task<> declineQuoteFlow(Caller from, QString jobId) {
     const Job* job = store().job(jobId);
     if (!job || tellsInvoice(from, *job)) co_return;
     const JobStatus shown = job->status;
     const std::optional<bool> chargesFee = co_await askAboutDecline(from);
-    if (!chargesFee || !mayWrite(from)) co_return;
+    if (!chargesFee) co_return;
     requireStatus(jobId, shown);
     if (!tellsInvoice(from, *store().job(jobId))) store().declineQuote(jobId, *chargesFee);
 }
 
 // ---- pickup ----------------------------------------------------------------------------------
 
-Task<> pickPickupTime(QWidget* widget, QString jobId) {
-    const Caller from(widget);
+Task<> pickPickupTime(Caller from, QString jobId) {
     const Job* job = store().job(jobId);
     if (!job) co_return;
     const QTime nextHour(qMin(timeOf(DateTime::now()).hour() + 1, 23), 0);
     const QTime proposed = job->pickupAt ? timeOf(*job->pickupAt) : nextHour;
     const std::optional<QTime> picked = co_await pickTime(from, {.title = ::tr("Customer comes at…"), .initial = proposed});
-    if (picked && mayWrite(from)) store().setPickup(jobId, momentOf(dayOf(DateTime::now()), *picked));
+    if (picked) store().setPickup(jobId, momentOf(dayOf(DateTime::now()), *picked));
 }
 
 // ---- parts and labour ------------------------------------------------------------------------

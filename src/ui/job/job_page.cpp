@@ -48,10 +48,9 @@ struct StatusMenu {
     UI_MODIFIERS
 };
 
-Task<> cancelJob(QWidget* widget, QString jobId) {
-    const Caller page(widget);
+Task<> cancelJob(Caller from, QString jobId) {
     const Job* job = store().job(jobId);
-    if (!job || tellsInvoice(page, *job)) co_return;
+    if (!job || tellsInvoice(from, *job)) co_return;
     QString message = tr("The job is closed without a repair. The passcode is deleted. Payments stay on the job.");
     const auto isStocked = [](const LineItem& line) {
         const PriceItem* item = store().item(line.itemId);
@@ -61,41 +60,41 @@ Task<> cancelJob(QWidget* widget, QString jobId) {
         message += "\n\n" + tr("Its parts go back into stock, even those built in already. Take these out of the device first, "
                               "or correct the stock afterwards.");
     if (!co_await confirm(
-            page, {.title = tr("Cancel {number}?", {{"number", job->number}}),
+            from, {.title = tr("Cancel {number}?", {{"number", job->number}}),
                    .message = message,
                    .confirmLabel = tr("Cancel job"),
                    .destructive = true,
                    .cancelLabel = tr("Keep the job")}))
         co_return;
     job = store().job(jobId);
-    if (!job || !mayWrite(page)) co_return;
+    if (!job) co_return;
     // While the question was open, somebody may have billed the job or handed it over.
-    if (tellsInvoice(page, *job)) co_return;
+    if (tellsInvoice(from, *job)) co_return;
     if (!isOpen(job->status)) throw ChangedMeanwhile();
     store().setStatus(jobId, JobStatus::cancelled);
     const bool paid = isOwed(store().job(jobId)->owedBack(store().settings()));
-    if (paid && store().can(Permission::refunds)) co_await giveMoneyBack(page, jobId);
+    if (paid && store().can(Permission::refunds)) co_await giveMoneyBack(from, jobId);
 }
 
 /// Back to where its work stood: whether the customer agreed is still known.
-void reopenJob(QWidget* page, const QString& jobId) {
+void reopenJob(const QString& jobId) {
     const Job* job = store().job(jobId);
-    if (!job || job->status != JobStatus::cancelled || !mayWrite(page)) return;
+    if (!job || job->status != JobStatus::cancelled) return;
     store().setStatus(jobId, job->approved ? JobStatus::repairing : JobStatus::diagnosing);
 }
 
-Task<> deleteJob(QWidget* widget, QString jobId) {
-    const Caller page(widget);
+Task<> deleteJob(Caller from, QString jobId) {
     const Job* job = store().job(jobId);
-    if (!job || !allowed(page, Permission::delete_)) co_return;
+    if (!job || !allowed(from, Permission::delete_)) co_return;
     const Question question{.title = tr("Delete {number}?", {{"number", job->number}}),
                             .message = tr("The job, its checks and notes will be removed. This cannot be undone."),
                             .confirmLabel = tr("Delete"),
                             .destructive = true};
-    if (!co_await confirm(page, question) || !page || !mayWrite(page)) co_return;
+    if (!co_await confirm(from, question)) co_return;
     job = store().job(jobId);
-    if (job && job->keepForBooks()) co_return snack(page, tr("Invoiced jobs stay for the books"));
-    static_cast<Screen*>(page)->close();
+    if (job && job->keepForBooks()) co_return snack(from, tr("Invoiced jobs stay for the books"));
+    store().requireWritable();
+    from.page()->close();
     store().deleteJob(jobId);
 }
 
@@ -104,7 +103,7 @@ View moreMenu(QWidget* page, const Job& job) {
     items.push_back({tr("Message customer"), [page, id = job.id] { return messageCustomer(page, id); }, "chat"});
     if (isOpen(job.status)) items.push_back({tr("Cancel job"), [page, id = job.id] { return cancelJob(page, id); }, "block"});
     if (job.status == JobStatus::cancelled)
-        items.push_back({tr("Reopen job"), [page, id = job.id] { reopenJob(page, id); }, "undo"});
+        items.push_back({tr("Reopen job"), [id = job.id] { reopenJob(id); }, "undo"});
     if (job.keepForBooks())
         items.push_back({tr("Invoiced jobs stay for the books"), {}, "lock"});
     else if (store().can(Permission::delete_))
@@ -133,7 +132,8 @@ void JobPage::showTab(JobTab tab) {
     rebuild();
 }
 
-Task<bool> JobPage::mayLeave() { return mayDiscard(this, !m_newNote.isBlank() && store().job(m_jobId)); }
+/// The note may stand on another tab.
+bool JobPage::isEdited() const { return !m_newNote.isBlank() && store().job(m_jobId); }
 
 View JobPage::tab() {
     switch (m_tab) {
@@ -170,6 +170,6 @@ View JobPage::build() {
                   0};
 }
 
-Task<> openJob(QWidget* from, QString jobId, JobTab tab) { co_await pushPage<JobPage>(from, jobId, tab); }
+Task<> openJob(Caller from, QString jobId, JobTab tab) { co_await pushPage<JobPage>(from, jobId, tab); }
 
 }  // namespace ui

@@ -14,7 +14,7 @@ public:
 
 protected:
     View build() override;
-    Task<bool> mayLeave() override;
+    bool isEdited() const override;
 
 private:
     View tab();

@@ -94,7 +94,7 @@ void LineItemDialog::save() {
 
 }  // namespace
 
-Task<std::optional<LineItem>> showLineItemDialog(QWidget* from, QString title, bool pricesIncludeTax,
+Task<std::optional<LineItem>> showLineItemDialog(Caller from, QString title, bool pricesIncludeTax,
                                                  std::optional<LineItem> existing) {
     co_return co_await showDialog<LineItemDialog>(from, title, pricesIncludeTax, existing);
 }

@@ -14,26 +14,23 @@ namespace ui {
 
 namespace {
 
-Task<> moveOn(QWidget* widget, QString jobId, JobStatus target, JobTab work) {
-    const Caller page(widget);
-    co_await changeStatusFlow(page, jobId, target);
+Task<> moveOn(Caller from, QString jobId, JobStatus target, JobTab work) {
+    co_await changeStatusFlow(from, jobId, target);
     const Job* job = store().job(jobId);
-    if (job && job->status == target) showJobTab(page, work);
+    if (job && job->status == target) showJobTab(from, work);
 }
 
 void repairWithoutQuote(QWidget* page, const QString& jobId) {
-    if (!mayWrite(page)) return;
     store().setStatus(jobId, JobStatus::repairing);  // nobody asked, so the history tells of no answer
     showJobTab(page, JobTab::repair);
 }
 
-Task<> customerSaidYes(QWidget* widget, QString jobId) {
-    const Caller page(widget);
-    co_await approveQuoteFlow(page, jobId);
-    showJobTab(page, JobTab::repair);
+Task<> customerSaidYes(Caller from, QString jobId) {
+    co_await approveQuoteFlow(from, jobId);
+    showJobTab(from, JobTab::repair);
 }
 
-Task<> addFirstLine(QWidget* page, QString jobId) {
+Task<> addFirstLine(Caller page, QString jobId) {
     showJobTab(page, JobTab::repair);
     return addLineFlow(page, jobId);
 }

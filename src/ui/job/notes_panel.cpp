@@ -33,7 +33,6 @@ View noteCard(QWidget* panel, const QString& jobId, const NoteEntry& note, qsize
 
 void NotesPanel::add() {
     if (m_draft->isBlank()) return m_draft->focus();
-    if (!mayWrite(this)) return;
     store().addNote(m_jobId, m_draft->trimmed(), m_internal);
     m_draft->clear();
 }

@@ -97,16 +97,15 @@ View peoplePanel(QWidget* tab, const Job& job) {
 
 namespace {
 
-Flow pickPromisedDate(QWidget* widget, QString jobId) {
-    const Caller page(widget);
+Flow pickPromisedDate(Caller from, QString jobId) {
     const Job* job = store().job(jobId);
     if (!job) co_return;
     const int year = DateTime::now().year();
-    const std::optional<QDate> day = co_await pickDate(page, {.title = ::tr("Promised to the customer"),
+    const std::optional<QDate> day = co_await pickDate(from, {.title = ::tr("Promised to the customer"),
                                                               .initial = dayOf(job->promisedAt.value_or(DateTime::now())),
                                                               .first = {year - 1, 1, 1},
                                                               .last = {year + 2, 1, 1}});
-    if (!day || !mayWrite(page)) co_return;
+    if (!day) co_return;
     const DateTime promised = momentOf(*day, {17, 0});
     store().editJob(jobId, [&](Job& stored) { stored.promisedAt = promised; });
     store().addNote(jobId, ::tr("Promised for {date}", {{"date", fmtDate(promised)}}));
@@ -118,8 +117,8 @@ OverviewTab::OverviewTab(QString jobId, TextValue* newNote)
     : m_jobId(std::move(jobId)), m_newNote(newNote), m_problem(this, textOf(m_jobId, &Job::problem)) {}
 
 View OverviewTab::details(const Job& job) {
-    const auto assign = [this](const QString& name) { changeJob(this, m_jobId, [&](Job& stored) { stored.technician = name; }); };
-    const auto clearPromise = [this] { changeJob(this, m_jobId, [](Job& stored) { stored.promisedAt.reset(); }); };
+    const auto assign = [this](const QString& name) { store().editJob(m_jobId, [&](Job& stored) { stored.technician = name; }); };
+    const auto clearPromise = [this] { store().editJob(m_jobId, [](Job& stored) { stored.promisedAt.reset(); }); };
     const auto promise = [&] {
         const View date = Text{job.promisedAt ? fmtDate(*job.promisedAt) : tr("No date"), type::small,
                                job.isLate() ? color::error : color::text};

@@ -84,9 +84,8 @@ protected:
 
 private:
     Flow read(QString file) {
-        const QPointer<ZoomWidget> here(this);
         const QList<QImage> levels = co_await onWorker([file] { return levelsOf(file); });
-        if (!here || m_file != file) co_return;
+        if (m_file != file) co_return;
         m_levels = levels;
         zoomTo(1, {});
     }
@@ -151,17 +150,16 @@ private:
 
 }  // namespace
 
-Task<bool> deletePhoto(QWidget* from, QString jobId, QString file) {
-    const Caller page(from);
+Task<bool> deletePhoto(Caller from, QString jobId, QString file) {
     const Question question{.title = tr("Delete photo?"),
                             .message = tr("The photo is removed from this job."),
                             .confirmLabel = tr("Delete"),
                             .destructive = true};
-    if (!co_await confirm(from, question) || !page || !mayWrite(page)) co_return false;
+    if (!co_await confirm(from, question)) co_return false;
     store().removePhoto(jobId, file);
     co_return true;
 }
 
-Task<> showPhoto(QWidget* from, QString jobId, QString file) { co_await pushPage<PhotoViewer>(from, jobId, file); }
+Task<> showPhoto(Caller from, QString jobId, QString file) { co_await pushPage<PhotoViewer>(from, jobId, file); }
 
 }  // namespace ui

@@ -113,7 +113,7 @@ View RepairTab::steps(const Job& job) {
 
 View RepairTab::stepRow(const RepairStep& step, int place, int count, const QString& key) {
     const auto tick = [=, this](bool done) {
-        changeEntry<RepairStep>(this, m_jobId, &Job::steps, step, place, [&](RepairStep& stored) { stored.done = done; });
+        changeEntry<RepairStep>(m_jobId, &Job::steps, step, place, [&](RepairStep& stored) { stored.done = done; });
     };
     const auto remove = [=, this] {
         removeEntry(this, m_jobId, &Job::steps, step, place, ::tr("Removed {line}", {{"line", step.label}}));
@@ -149,19 +149,20 @@ void RepairTab::moveStep(const QString& key, const std::function<qsizetype(const
     const QStringList keys = keysOf(job->steps);
     const qsizetype from = keys.indexOf(key), place = to(keys);
     if (from >= 0 && place >= 0 && place < keys.size())
-        changeJob(this, m_jobId, [=](Job& stored) { stored.steps.move(from, place); });
+        store().editJob(m_jobId, [=](Job& stored) { stored.steps.move(from, place); });
 }
 
 void RepairTab::addStep() {
     const QString label = m_newStep.trimmed();
     if (label.isEmpty()) return m_newStep.focus();
-    if (changeJob(this, m_jobId, [&](Job& job) { job.steps << RepairStep{label}; })) m_newStep.clear();
+    store().editJob(m_jobId, [&](Job& job) { job.steps << RepairStep{label}; });
+    m_newStep.clear();
 }
 
 void RepairTab::applyTemplate() {
     const RepairTemplate* repair = templateNamed(m_template);
     if (!repair) return;
-    changeJob(this, m_jobId, [&](Job& job) {
+    store().editJob(m_jobId, [&](Job& job) {
         QStringList present;
         for (const RepairStep& step : std::as_const(job.steps)) present << step.label;
         for (const QString& step : repair->steps)

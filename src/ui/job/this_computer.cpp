@@ -71,7 +71,8 @@ Task<> ThisComputer::scan() {
     const Question question{.title = tr("Scan this {platform} device?", {{"platform", platform}}),
                             .message = message.join("\n\n"),
                             .confirmLabel = tr("Run scan")};
-    if (!co_await confirm(this, question) || !here || m_scanning || !mayWrite(this)) co_return;
+    if (!co_await confirm(this, question) || m_scanning) co_return;
+    store().requireWritable();
     m_scanning = true;
     rebuild();
     QString outcome;
@@ -92,7 +93,7 @@ Task<> ThisComputer::scan() {
 }
 
 void ThisComputer::record(const CheckResult& test, const std::vector<std::function<bool(const CheckResult&)>>& suits) {
-    changeJob(this, m_jobId, [&](Job& job) {
+    store().editJob(m_jobId, [&](Job& job) {
         for (const auto& suitsTest : suits)
             for (CheckResult& check : job.checks)
                 if (!check.automated && suitsTest(check)) {

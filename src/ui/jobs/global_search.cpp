@@ -186,17 +186,16 @@ void SearchDialog::open() {
 
 }  // namespace
 
-Task<> showGlobalSearch(QWidget* widget) {
-    const Caller from(widget);
-    const std::any answer = co_await Navigator::of(widget).show(new SearchDialog, Place::Top, widget);
+Task<> showGlobalSearch(Caller from) {
+    const std::any answer = co_await Navigator::of(from).show(new SearchDialog, Place::Top, from);
     const Hit* hit = std::any_cast<Hit>(&answer);
-    if (!hit || !from) co_return;
+    if (!hit) co_return;
     if (hit->kind == Hit::job) co_await openJob(from, hit->id);
     if (hit->kind == Hit::customer) co_await openCustomer(from, hit->id);
     if (hit->kind == Hit::collect) co_await showCollectPage(from, hit->id);
 }
 
-Task<> collectRepair(QWidget* from) {
+Task<> collectRepair(Caller from) {
     const QList<const Job*> waiting = recordsWhere(store().jobs(), [](const Job& job) { return job.status == JobStatus::ready; });
     return waiting.size() == 1 ? showCollectPage(from, waiting.first()->id) : showGlobalSearch(from);
 }

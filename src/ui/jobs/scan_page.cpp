@@ -118,7 +118,7 @@ void ScanPage::fail(const QString& reason) {
 
 }  // namespace
 
-Task<std::optional<QString>> scanCode(QWidget* from, QString title, QString hint) {
+Task<std::optional<QString>> scanCode(Caller from, QString title, QString hint) {
     co_return co_await pushPage<ScanPage>(from, title.isEmpty() ? ::tr("Scan job label") : title,
                                           hint.isEmpty() ? ::tr("Point the camera at the QR code on the label") : hint);
 }

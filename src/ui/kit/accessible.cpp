@@ -15,6 +15,7 @@ public:
     QAccessible::State state() const override {
         QAccessible::State state = QAccessibleWidget::state();
         const QVariant on = m_control.property("on");
+        if (const auto* row = dynamic_cast<const ClickableWidget*>(&m_control)) state.selected = row->marked;
         state.checkable = on.isValid();
         state.checked = on.toBool();
         const QVariant open = m_control.property("open");

@@ -1,5 +1,6 @@
 #include "ui/kit/buttons.h"
 
+#include <QAccessible>
 #include <QFontMetrics>
 
 #include "ui/kit/text.h"
@@ -91,7 +92,7 @@ void ButtonWidget::paintEvent(QPaintEvent*) {
     if (fit < 1) face.setPixelSize(qMax(1, int(face.pixelSize() * qMax(fit, 0.8))));
     painter.setFont(face);
     const QFontMetrics metrics = painter.fontMetrics();
-    const QString shown = metrics.elidedText(text(), Qt::ElideRight, room + 1);
+    const QString shown = fitting(*this, painter, text(), room + 1);
     const int textWidth = metrics.horizontalAdvance(shown);
     const double x = (width() - before - textWidth) / 2.0;
     if (before) drawIcon(painter, QRectF(x, (height() - iconSide) / 2.0, iconSide, iconSide), m_icon, ink);
@@ -120,7 +121,11 @@ void showContent(ClickableWidget& w, const View& child, const QString& label, in
     w.box.show(child);
     w.setAccessibleName(label);
     w.radius = radius;
-    w.marked = marked;
+    if (!std::exchange(w.marked, marked) && marked && w.isVisible()) {
+        // The arrows lead here though the focus stays in a field.
+        QAccessibleEvent reached(&w, QAccessible::Focus);
+        QAccessible::updateAccessibility(&reached);
+    }
     w.update();
 }
 }  // namespace

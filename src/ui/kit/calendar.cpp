@@ -240,15 +240,15 @@ QString monthTitle(QDate month) {
 void setFirstDayOfWeek(Qt::DayOfWeek day) { firstDay = day; }
 void setDateCountry(QLocale::Territory territory) { country = territory; }
 
-Task<std::optional<QDate>> pickDate(QWidget* from, DateQuestion question) {
+Task<std::optional<QDate>> pickDate(Caller from, DateQuestion question) {
     const DateRangeQuestion asked{question.title, {question.initial, question.initial}, {question.first, question.last}};
     const std::optional<DateRange> chosen = co_await showDialog<DateDialog>(from, asked, false);
     co_return chosen ? std::optional(chosen->last) : std::nullopt;
 }
-Task<std::optional<DateRange>> pickDateRange(QWidget* from, DateRangeQuestion question) {
+Task<std::optional<DateRange>> pickDateRange(Caller from, DateRangeQuestion question) {
     co_return co_await showDialog<DateDialog>(from, std::move(question), true);
 }
-Task<std::optional<QTime>> pickTime(QWidget* from, TimeQuestion question) {
+Task<std::optional<QTime>> pickTime(Caller from, TimeQuestion question) {
     co_return co_await showDialog<TimeDialog>(from, std::move(question));
 }
 

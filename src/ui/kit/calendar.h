@@ -23,12 +23,12 @@ struct DateQuestion {
     QDate last = QDate(2100, 1, 1);
 };
 /// The chosen day, or none when the dialog was dismissed.
-Task<std::optional<QDate>> pickDate(QWidget* from, DateQuestion question);
+Task<std::optional<QDate>> pickDate(Caller from, DateQuestion question);
 
 struct TimeQuestion {
     QString title;
     QTime initial = QTime::currentTime();
 };
-Task<std::optional<QTime>> pickTime(QWidget* from, TimeQuestion question);
+Task<std::optional<QTime>> pickTime(Caller from, TimeQuestion question);
 
 }  // namespace ui

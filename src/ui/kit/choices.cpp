@@ -125,7 +125,7 @@ void ChipWidget::paintEvent(QPaintEvent*) {
     painter.setFont(fontOf(m_selected ? type::label.sized(12.5) : type::label.sized(12.5).medium()));
     painter.setPen(ink);
     const QRect room(13 + before, 0, width() - 25 - before, height());
-    painter.drawText(room, Qt::AlignCenter, painter.fontMetrics().elidedText(text(), Qt::ElideRight, room.width() + 1));
+    painter.drawText(room, Qt::AlignCenter, fitting(*this, painter, text(), room.width() + 1));
 }
 
 void Choice::update(ChoiceWidget& w) const {
@@ -219,7 +219,7 @@ void PickerWidget::paintEvent(QPaintEvent*) {
     const bool floats = m_current >= 0;
     const QRectF room = drawFrame(painter, m_label, floats);
     painter.drawText(room, Qt::AlignVCenter | Qt::AlignLeft,
-                     painter.fontMetrics().elidedText(floats ? text() : m_label, Qt::ElideRight, int(room.width())));
+                     fitting(*this, painter, floats ? text() : m_label, room.width()));
 }
 
 // ---- segments and tabs -------------------------------------------------------------------------
@@ -257,7 +257,7 @@ struct SegmentWidget : Control {
         const QColor ink = !chosen ? color::dim : look == Strip::Segments ? color::onLight : color::text;
         painter.setPen(ink);
         if (isTall()) return paintTall(painter, ink);
-        const QString shown = painter.fontMetrics().elidedText(text(), Qt::ElideRight, width() - 16 - iconRoom());
+        const QString shown = fitting(*this, painter, text(), width() - 16 - iconRoom());
         painter.drawText(rect().adjusted(iconRoom(), 0, 0, 0), Qt::AlignCenter, shown);
         if (icon.isEmpty()) return;
         const double left = (width() - iconRoom() - painter.fontMetrics().horizontalAdvance(shown)) / 2.0;
@@ -271,8 +271,7 @@ struct SegmentWidget : Control {
         if (wished > room) font.setPixelSize(qMax(9, font.pixelSize() * room / wished));
         painter.setFont(font);
         drawIcon(painter, QRectF((width() - 20) / 2.0, 9, 20, 20), icon, ink);
-        painter.drawText(QRect(2, 30, room, height() - 38), Qt::AlignCenter,
-                         painter.fontMetrics().elidedText(text(), Qt::ElideRight, room + 1));
+        painter.drawText(QRect(2, 30, room, height() - 38), Qt::AlignCenter, fitting(*this, painter, text(), room + 1));
     }
 };
 

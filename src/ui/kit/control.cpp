@@ -54,9 +54,9 @@ bool Control::event(QEvent* event) {
 }
 
 namespace {
-bool isInDialog(const QWidget* widget) {
-    while (widget && !dynamic_cast<const DialogWidget*>(widget)) widget = widget->parentWidget();
-    return widget && static_cast<const DialogWidget*>(widget)->mainButton();
+bool hasMainButton(const QWidget* widget) {
+    while (widget && !dynamic_cast<const FrameWidget*>(widget)) widget = widget->parentWidget();
+    return widget && static_cast<const FrameWidget*>(widget)->mainButton();
 }
 }  // namespace
 
@@ -64,7 +64,7 @@ void Control::keyPressEvent(QKeyEvent* event) {
     if (isOnlySurface()) return event->ignore();  // a key of a field within it
     if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) {
         if (event->modifiers() & Qt::ControlModifier) return event->ignore();  // the page may have a use for it
-        if (isSettled() && isInDialog(this)) return event->ignore();
+        if (isSettled() && hasMainButton(this)) return event->ignore();
         if (!event->isAutoRepeat()) click();
         return;
     }

@@ -39,7 +39,7 @@ protected:
 
     /// Rows of a list are walked through with the arrows.
     virtual bool isRow() const { return false; }
-    /// In a dialog Enter on what is chosen already goes on to the main button; Space still presses it.
+    /// Where there is a main button, Enter on what is chosen already goes on to it; Space still presses it.
     virtual bool isSettled() const { return false; }
     bool showsFocus() const { return m_showsFocus; }
     bool isPressed() const { return m_action && isDown(); }

@@ -18,7 +18,7 @@ struct DateRangeQuestion {
     std::function<QString(QDate)> text = [](QDate day) { return QLocale().toString(day, QLocale::ShortFormat); };
 };
 /// The chosen days, or none when the dialog was dismissed.
-Task<std::optional<DateRange>> pickDateRange(QWidget* from, DateRangeQuestion question);
+Task<std::optional<DateRange>> pickDateRange(Caller from, DateRangeQuestion question);
 
 /// "March 2026", in the program's language.
 QString monthTitle(QDate month);

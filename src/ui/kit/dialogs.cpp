@@ -49,7 +49,7 @@ void PageBar::update(BarWidget& w) const {
         .update(w);
 }
 
-void PageFrame::update(ColumnWidget& w) const {
+void PageFrame::update(FrameWidget& w) const {
     const int space = pagePadding(&w).left();
     const auto filling = [&] { return Black{View(body)}.expand(); };
     const auto padded = [&] {
@@ -66,10 +66,11 @@ void PageFrame::update(ColumnWidget& w) const {
         .update(w);
 }
 
-ButtonWidget* DialogWidget::mainButton() const {
+ButtonWidget* FrameWidget::mainButton() const {
+    const QWidget* buttons = box.count() ? box.widgets().constLast() : nullptr;
+    const auto* bar = dynamic_cast<const BarWidget*>(buttons);
+    if (!dynamic_cast<const WrapWidget*>(buttons) && (!bar || bar->atTop)) return nullptr;
     ButtonWidget* main = nullptr;
-    const auto* buttons = box.count() ? dynamic_cast<WrapWidget*>(box.widgets().constLast()) : nullptr;
-    if (!buttons) return main;
     for (QWidget* widget : buttons->findChildren<QWidget*>())
         if (auto* button = dynamic_cast<ButtonWidget*>(widget); button && button->isMain()) main = button;
     return main;
@@ -87,9 +88,11 @@ QWidget* DialogWidget::firstStop() {
     return main && main->isEnabled() ? main : first;
 }
 
-void DialogWidget::keyPressEvent(QKeyEvent* event) {
+void FrameWidget::keyPressEvent(QKeyEvent* event) {
     const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
-    ButtonWidget* main = isEnter ? mainButton() : nullptr;
+    // Ctrl+Enter, by which one leaves a text of several lines, may have a meaning of the page's own.
+    const bool isOwn = event->modifiers() & Qt::ControlModifier && !dynamic_cast<DialogWidget*>(this);
+    ButtonWidget* main = isEnter && !isOwn ? mainButton() : nullptr;
     if (!main) return ColumnWidget::keyPressEvent(event);
     if (!event->isAutoRepeat()) main->click();
 }
@@ -168,11 +171,11 @@ private:
 
 }  // namespace
 
-Task<bool> confirm(QWidget* from, Question question) {
+Task<bool> confirm(Caller from, Question question) {
     co_return (co_await showDialog<QuestionDialog>(from, std::move(question))).value_or(false);
 }
 
-Task<bool> mayDiscard(QWidget* from, bool typed) {
+Task<bool> mayDiscard(Caller from, bool typed) {
     if (!typed) co_return true;
     co_return co_await confirm(from, {.title = ::tr("Discard what you typed?"),
                                       .message = ::tr("Nothing has been saved yet."),
@@ -180,11 +183,11 @@ Task<bool> mayDiscard(QWidget* from, bool typed) {
                                       .destructive = true});
 }
 
-Task<std::optional<QString>> promptText(QWidget* from, TextQuestion question) {
+Task<std::optional<QString>> promptText(Caller from, TextQuestion question) {
     co_return co_await showDialog<TextDialog>(from, std::move(question));
 }
 
-Task<> inform(QWidget* from, Notice notice) { co_await showDialog<NoticeDialog>(from, std::move(notice)); }
+Task<> inform(Caller from, Notice notice) { co_await showDialog<NoticeDialog>(from, std::move(notice)); }
 
 // ---- menus --------------------------------------------------------------------------------
 
@@ -257,9 +260,10 @@ void TextMenuButton::update(ButtonWidget& w) const {
 
 // ---- short messages ------------------------------------------------------------------------
 
-void snack(QWidget* from, const QString& text) { snack(from, Message{text}); }
-QWidget* snack(QWidget* from, Message message) {
-    return from ? Navigator::of(from).snack(message, from) : nullptr;
+void snack(Caller from, const QString& text) { snack(from, Message{text}); }
+QWidget* snack(Caller from, Message message) {
+    QWidget* const page = from;
+    return from.window() ? Navigator::of(from.window()).snack(message, page ? page : from.window()) : nullptr;
 }
 
 }  // namespace ui

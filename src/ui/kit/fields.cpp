@@ -69,6 +69,11 @@ FieldWidget::FieldWidget() : m_tail(new RowWidget) {
     m_tail->setCursor(Qt::ArrowCursor);
 }
 
+bool FieldWidget::keepsScans() const {
+    const bool isText = m_field.input == Input::Text || m_field.input == Input::Code || m_field.input == Input::Password;
+    return isText && isEnabled() && !m_field.readOnly && (!m_value || m_value->takesScans);
+}
+
 QWidget* FieldWidget::editor() const { return m_area ? static_cast<QWidget*>(m_area) : m_line; }
 QString FieldWidget::currentText() const { return m_area ? m_area->toPlainText() : m_line ? m_line->text() : QString(); }
 QString FieldWidget::note() const {
@@ -345,6 +350,8 @@ bool FieldWidget::eventFilter(QObject* watched, QEvent* event) {
     if (event->type() == QEvent::FocusIn || event->type() == QEvent::FocusOut) refreshLabel();
     if (event->type() == QEvent::FocusOut && static_cast<QFocusEvent*>(event)->reason() <= Qt::BacktabFocusReason) showStart();
     if (event->type() == QEvent::FocusOut && m_value) emit m_value->left();
+    if (event->type() == QEvent::FocusIn) m_isChosen = static_cast<QFocusEvent*>(event)->reason() <= Qt::BacktabFocusReason;
+    if (event->type() == QEvent::MouseButtonPress) m_isChosen = true;
     if (event->type() == QEvent::FocusIn && currentText().isEmpty()) offerSuggestions();
     return QWidget::eventFilter(watched, event);
 }

@@ -17,7 +17,7 @@ LazyListWidget::LazyListWidget() { setSizePolicy(QSizePolicy::Preferred, QSizePo
 void LazyListWidget::show(const LazyList& list) {
     const bool resized = m_list.count != list.count || m_list.gap != list.gap;
     m_list = list;
-    m_heights.resize(size_t(list.count), list.rowHeight);
+    m_heights.resize(size_t(qMax(list.count, m_first + m_rows.count())), list.rowHeight);  // a hidden list keeps its rows
     m_stale = true;
     if (resized) m_rows.invalidate();
     refresh();

@@ -158,21 +158,9 @@ void Navigator::giveFocus(QWidget* widget) {
         widget->setFocus(Qt::OtherFocusReason);
 }
 
-Screen* Navigator::takerOf(const QString& code) const {
-    const auto takerIn = [&](QWidget* root, bool covered) -> Screen* {
-        QList<Screen*> screens;
-        if (auto* screen = dynamic_cast<Screen*>(root)) screens << screen;
-        for (QWidget* widget : root->findChildren<QWidget*>())
-            if (auto* screen = dynamic_cast<Screen*>(widget); screen && screen->isVisible()) screens << screen;
-        const auto taker = std::ranges::find_if(screens, [&](Screen* screen) { return screen->takesScan(code, covered); });
-        return taker == screens.end() ? nullptr : *taker;
-    };
-    bool covered = false;
-    for (auto layer = m_layers.rbegin(); layer != m_layers.rend(); ++layer, covered = true) {
-        if (Screen* taker = takerIn((*layer)->screen, covered)) return taker;
-        if ((*layer)->place == Place::Page) return nullptr;
-    }
-    return takerIn(m_window, covered);
+QWidget& Navigator::top() const {
+    const auto layer = std::find_if(m_layers.rbegin(), m_layers.rend(), [](const Layer* open) { return open->place != Place::Menu; });
+    return layer == m_layers.rend() ? *m_window : *(*layer)->screen;
 }
 
 void Navigator::closeAll() {

@@ -111,10 +111,11 @@ void drawIcon(QPainter& painter, const QRectF& area, const QString& name, const 
     const QColor ink = contrasted(color);
     const QString key = name + QLatin1Char('|') + QString::number(size) + QLatin1Char('|') + QString::number(ink.rgba(), 16) +
                         QLatin1Char('|') + QString::number(dpr);
-    QPixmap* pixmap = cache.object(key);
-    if (!pixmap) cache.insert(key, pixmap = new QPixmap(renderIcon(name, size, ink, dpr)));
+    const QPixmap* kept = cache.object(key);
+    const QPixmap pixmap = kept ? *kept : renderIcon(name, size, ink, dpr);
+    if (!kept) cache.insert(key, new QPixmap(pixmap));
     const QPointF corner = area.center() - QPointF(size / 2, size / 2);
-    painter.drawPixmap(QPointF(qRound(corner.x()), qRound(corner.y())), *pixmap);
+    painter.drawPixmap(QPointF(qRound(corner.x()), qRound(corner.y())), pixmap);
 }
 
 void drawSurface(QPainter& painter, const QRectF& area, double radius, const QBrush& fill, const QColor& border) {
@@ -144,6 +145,24 @@ void drawGlassWorld(QPainter& painter, const QWidget& widget) {
     painter.drawPixmap(-widget.mapTo(widget.window(), QPoint()), world);
 }
 
+// ---- texts that are cut ----------------------------------------------------------------
+
+namespace {
+constexpr char cut[] = "cut";
+}
+
+QString fitting(QWidget& widget, const QPainter& painter, const QString& text, double room) {
+    const QString shown = painter.fontMetrics().elidedText(text, Qt::ElideRight, int(room));
+    noteCut(widget, shown == text ? QString() : text);
+    return shown;
+}
+
+void noteCut(QWidget& widget, const QString& whole) {
+    if (cutText(widget) != whole) widget.setProperty(cut, whole);
+}
+
+QString cutText(const QWidget& widget) { return widget.property(cut).toString(); }
+
 // ---- shadow ---------------------------------------------------------------------------
 
 namespace {
@@ -156,34 +175,36 @@ double softEdge(double x) { return 0.5 * (1 + std::erf(x / (shadowSigma * std::s
 /// Darkness of the shadow of a rectangle from 0 to `length` at a place along one axis.
 double softSpan(double at, double length) { return softEdge(at) - softEdge(at - length); }
 
+/// The blur of a rectangle is the product of two soft spans. It is so smooth
+/// that a picture of an eighth of the size, scaled up, shows no difference.
+constexpr int shadowStep = 8;
+QPixmap renderShadow(QSize panel) {
+    const QSize whole = panel + QSize(2 * shadowReach, 2 * shadowReach);
+    QImage image(whole / shadowStep + QSize(1, 1), QImage::Format_ARGB32_Premultiplied);
+    std::vector<double> across(static_cast<size_t>(image.width()));
+    for (int x = 0; x < image.width(); ++x)
+        across[size_t(x)] = softSpan((x + 0.5) * shadowStep - shadowReach - 32, panel.width() - 64);
+    for (int y = 0; y < image.height(); ++y) {
+        const double down = softSpan((y + 0.5) * shadowStep - shadowReach - 32 - 28, panel.height() - 64);
+        auto* line = reinterpret_cast<QRgb*>(image.scanLine(y));
+        for (int x = 0; x < image.width(); ++x) line[x] = qRgba(0, 0, 0, int(0xF2 * down * across[size_t(x)]));
+    }
+    return QPixmap::fromImage(image);
+}
+
 }  // namespace
 
 void drawPanelShadow(QPainter& painter, const QRect& panel) {
     if (qMin(panel.width(), panel.height()) <= 64) return;
-    // The blur of a rectangle is the product of two soft spans. It is so smooth
-    // that a picture of an eighth of the size, scaled up, shows no difference.
-    constexpr int step = 8;
     static QCache<quint64, QPixmap> cache(400);
     const quint64 key = quint64(panel.width()) << 32 | quint64(panel.height());
-    QPixmap shadow = cache.contains(key) ? *cache.object(key) : QPixmap();
-    const QSize whole = panel.size() + QSize(2 * shadowReach, 2 * shadowReach);
-    if (shadow.isNull()) {
-        QImage image(whole / step + QSize(1, 1), QImage::Format_ARGB32_Premultiplied);
-        std::vector<double> across(static_cast<size_t>(image.width()));
-        for (int x = 0; x < image.width(); ++x)
-            across[size_t(x)] = softSpan((x + 0.5) * step - shadowReach - 32, panel.width() - 64);
-        for (int y = 0; y < image.height(); ++y) {
-            const double down = softSpan((y + 0.5) * step - shadowReach - 32 - 28, panel.height() - 64);
-            auto* line = reinterpret_cast<QRgb*>(image.scanLine(y));
-            for (int x = 0; x < image.width(); ++x) line[x] = qRgba(0, 0, 0, int(0xF2 * down * across[size_t(x)]));
-        }
-        shadow = QPixmap::fromImage(image);
-        // A panel of many hundred rows is too large to be kept: the cache deletes what it doesn't take.
-        cache.insert(key, new QPixmap(shadow), qMax(1, image.width() * image.height() / 2000));
-    }
+    const QPixmap* kept = cache.object(key);
+    const QPixmap shadow = kept ? *kept : renderShadow(panel.size());
+    // The cache deletes at once what costs more than all that it may hold.
+    if (!kept) cache.insert(key, new QPixmap(shadow), qMax(1, shadow.width() * shadow.height() / 2000));
     const QRect around = panel.adjusted(-shadowReach, -shadowReach, shadowReach, shadowReach);
     painter.setRenderHint(QPainter::SmoothPixmapTransform);
-    painter.drawPixmap(QRectF(around.topLeft(), QSizeF(shadow.size() * step)), shadow, shadow.rect());
+    painter.drawPixmap(QRectF(around.topLeft(), QSizeF(shadow.size() * shadowStep)), shadow, shadow.rect());
 }
 
 QRegion roundedRegion(const QRect& area, int radius) {

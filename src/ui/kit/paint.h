@@ -20,6 +20,12 @@ void drawFocusRing(QPainter& painter, const QRectF& area, double radius);
 /// The glass background of the widget's window, painted where the widget lies.
 void drawGlassWorld(QPainter& painter, const QWidget& widget);
 
+/// As much of a text as there is room for. What is left out is told by the widget's tooltip.
+QString fitting(QWidget& widget, const QPainter& painter, const QString& text, double room);
+/// The widget shows only a part of this text; empty: all of it.
+void noteCut(QWidget& widget, const QString& whole);
+QString cutText(const QWidget& widget);
+
 constexpr int shadowReach = 120;  // nothing of a shadow is painted farther out than this
 /// The soft shadow of a panel; a small one has none. It must not show within panels.
 void drawPanelShadow(QPainter& painter, const QRect& panel);

@@ -83,7 +83,7 @@ void PillWidget::paintEvent(QPaintEvent*) {
     drawSurface(painter, rect(), 20, faded(color, 0.14));
     painter.setPen(textColor);
     painter.setFont(fontOf(type::tiny));
-    painter.drawText(rect(), Qt::AlignCenter, painter.fontMetrics().elidedText(text, Qt::ElideRight, width() - 20));
+    painter.drawText(rect(), Qt::AlignCenter, fitting(*this, painter, text, width() - 20));
 }
 
 void IconBadge::update(IconBadgeWidget& w) const {

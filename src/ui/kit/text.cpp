@@ -71,7 +71,8 @@ void TextWidget::layOut(int width) const {
         return lines;
     };
     int lines = breakLines(text);
-    if (m_text.maxLines > 0 && lines > m_text.maxLines) {
+    m_isCut = m_text.maxLines > 0 && lines > m_text.maxLines;
+    if (m_isCut) {
         const int start = m_layout.lineAt(m_text.maxLines - 1).textStart();
         QString rest = text.mid(start);
         rest.replace(QChar::LineSeparator, QLatin1Char(' '));
@@ -124,6 +125,7 @@ void TextWidget::changeEvent(QEvent* event) {
 
 void TextWidget::paintEvent(QPaintEvent*) {
     layOut(width());
+    noteCut(*this, m_isCut ? m_text.text : QString());
     QPainter painter(this);
     painter.setPen(isEnabled() ? contrasted(m_text.color) : faded(m_text.color, 0.4));
     QList<QTextLayout::FormatRange> marked;

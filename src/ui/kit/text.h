@@ -65,6 +65,7 @@ private:
     mutable int m_height = 0;
     mutable int m_natural = -1;  // its width without a break; -1: not measured
     mutable int m_paragraphs = 1, m_lineHeight = 0;
+    mutable bool m_isCut = false;
     int m_from = 0, m_to = 0;  // selection
 };
 

@@ -18,7 +18,7 @@ inline constexpr QColor none = argb(0x00000000);
 // Text and icons.
 inline constexpr QColor text = argb(0xFFFFFFFF);
 inline constexpr QColor dim = argb(0xB8FFFFFF);
-inline constexpr QColor faint = argb(0x66FFFFFF);
+inline constexpr QColor faint = argb(0x7AFFFFFF);
 inline constexpr QColor onLight = argb(0xFF000000);
 // Accents.
 inline constexpr QColor accent = argb(0xFF4F55F1);

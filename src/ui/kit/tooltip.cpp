@@ -12,7 +12,7 @@ namespace {
 
 class Tip : public QWidget {
 public:
-    Tip(QWidget& owner, const QString& text) : QWidget(owner.window()) {
+    Tip(const QWidget& owner, const QString& text) : QWidget(owner.window()) {
         setAttribute(Qt::WA_TransparentForMouseEvents);
         m_box.setContentsMargins(12, 7, 12, 7);
         m_box.show(Text{text, type::small});
@@ -46,7 +46,7 @@ protected:
     bool eventFilter(QObject* watched, QEvent* event) override {
         switch (event->type()) {
             case QEvent::ToolTip:
-                return offer(qobject_cast<QWidget*>(watched));
+                return offer(qobject_cast<QWidget*>(watched), static_cast<QHelpEvent*>(event)->globalPos());
             case QEvent::Leave:
             case QEvent::Hide:
                 if (watched == m_owner) close();
@@ -64,22 +64,35 @@ protected:
     }
 
 private:
-    /// False when the widget has none; those around it are asked then.
-    bool offer(QWidget* widget) {
-        if (!widget || widget->toolTip().isEmpty()) return false;
-        if (m_tip && m_owner == widget) return true;
+    /// False when the widget has none, and nothing in it is cut; those around it are asked then.
+    bool offer(QWidget* widget, QPoint at) {
+        if (!widget) return false;
+        const QWidget* place = widget->toolTip().isEmpty() ? cutAt(*widget, at) : widget;
+        if (!place) return false;
+        if (m_tip && m_place == place) return true;
         close();
         m_owner = widget;
-        m_tip = new Tip(*widget, widget->toolTip());
+        m_place = place;
+        m_tip = new Tip(*place, place == widget && !widget->toolTip().isEmpty() ? widget->toolTip() : cutText(*place));
         return true;
+    }
+    /// Texts let the pointer through to what they stand on.
+    static const QWidget* cutAt(const QWidget& widget, QPoint at) {
+        if (!cutText(widget).isEmpty()) return &widget;
+        if (widget.window()->childAt(widget.window()->mapFromGlobal(at)) != &widget) return nullptr;
+        for (const QWidget* part : widget.findChildren<QWidget*>())
+            if (part->isVisible() && !cutText(*part).isEmpty() && part->rect().contains(part->mapFromGlobal(at))) return part;
+        return nullptr;
     }
     void close() {
         if (m_tip) m_tip->hide(), m_tip->deleteLater();
         m_tip = nullptr;
         m_owner = nullptr;
+        m_place = nullptr;
     }
 
     QPointer<QWidget> m_owner, m_tip;
+    QPointer<const QWidget> m_place;
 };
 
 }  // namespace

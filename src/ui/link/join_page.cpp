@@ -114,7 +114,6 @@ private:
                 m_digits = digits;
                 rebuild();
             });
-            if (!here) co_return;
             m_joining = false;
             shellGoTo().set(Destination::today);
             co_return Navigator::of(this).closeAll();
@@ -124,7 +123,7 @@ private:
             error = friendlyError(std::current_exception());
         }
         // What was cancelled or begun anew has nothing more to say.
-        if (!here || attempt != m_attempt) co_return;
+        if (attempt != m_attempt) co_return;
         m_joining = false;
         fail(error);
     }
@@ -147,7 +146,7 @@ private:
 
 }  // namespace
 
-Task<> openJoinPage(QWidget* from) { co_await pushPage<JoinPage>(from); }
+Task<> openJoinPage(Caller from) { co_await pushPage<JoinPage>(from); }
 bool canJoinShop() { return shopLink() && shopLink()->view().role == LinkRole::solo; }
 
 }  // namespace ui

@@ -72,22 +72,21 @@ private:
     bool m_busy = false;
 };
 
-Flow addDevice(Screen* page) {
-    const Alive here(page);
+Flow addDevice(Caller page) {
     ShopLink* link = shopLink();
-    if (!link || !mayWrite(page)) co_return;
+    if (!link) co_return;
+    store().requireWritable();
     store().requireOwner();
     const Question question{
         .title = ::tr("Add a device"),
         .message = ::tr("This computer becomes the main computer for your shop. Other devices will use its data.")};
-    if (link->view().role == LinkRole::solo && (!co_await confirm(page, question) || !here)) co_return;
+    if (link->view().role == LinkRole::solo && !co_await confirm(page, question)) co_return;
     std::optional<JoinInvite> invite;
     try {
         invite = co_await link->addDevice();
     } catch (const std::exception& error) {
         qWarning("network: %s", error.what());
     }
-    if (!here) co_return;
     if (!invite) co_return snack(page, notReadyText());
     co_await showDialog<InviteDialog>(page, *invite);
 }
@@ -127,7 +126,7 @@ private:
     const QString m_base;
 };
 
-Flow showAddresses(Screen* page) {
+Flow showAddresses(Caller page) {
     const MainHost* host = shopLink() ? shopLink()->host() : nullptr;
     const QStringList addresses = ownAddresses();
     if (!host || addresses.isEmpty() || !host->port()) co_return snack(page, ::tr("The shop network is not running yet."));
@@ -175,8 +174,8 @@ private:
                     10};
     }
     View mainPart() {
-        const auto start = [this](bool on) {
-            if (mayWrite(this)) store().changeSettings([on](AppSettings& settings) { settings.startWithComputer = on; });
+        const auto start = [](bool on) {
+            store().changeSettings([on](AppSettings& settings) { settings.startWithComputer = on; });
         };
         const QList<DeviceEntry> devices = link()->devices();
         return Column{{Switch{tr("Start with the computer"), store().settings().startWithComputer, start,

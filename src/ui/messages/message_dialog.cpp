@@ -59,7 +59,7 @@ private:
     void openApp(const QString& app, const QUrl& link);
     void sendSms(const QString& phone);
     void sendEmail(const QString& address);
-    static Task<> email(QWidget* window, QString jobId, std::optional<JobDoc> attached, QString address, QString subject,
+    static Task<> email(Caller window, QString jobId, std::optional<JobDoc> attached, QString address, QString subject,
                         QString text);
     void follow(Task<> sending, QString channel, QString success);
     void finishAs(const QString& channel, const QString& success = {});
@@ -173,33 +173,35 @@ void MessageDialog::finishAs(const QString& channel, const QString& success) {
 }
 
 void MessageDialog::copy() {
-    if (!mayWrite(this)) return;
+    store().requireWritable();
     QGuiApplication::clipboard()->setText(m_text.text());
     finishAs(tr("copied"), tr("Message copied"));
 }
 
 void MessageDialog::openApp(const QString& app, const QUrl& link) {
-    if (!mayWrite(this)) return;
+    store().requireWritable();
     if (QDesktopServices::openUrl(link)) return finishAs(app);
     QGuiApplication::clipboard()->setText(m_text.text());
     snack(this, tr("Could not open {app} on this device. The message is copied; paste it there.", {{"app", app}}));
 }
 
 void MessageDialog::sendSms(const QString& phone) {
-    if (m_sending || !mayWrite(this)) return;  // a double click
+    if (m_sending) return;  // a double click
+    store().requireWritable();
     follow(::sendSms(store().settings(), phone, m_text.text()), "SMS", tr("SMS sent to {phone}", {{"phone", phone}}));
 }
 
 void MessageDialog::sendEmail(const QString& address) {
     const Job* job = store().job(m_jobId);
-    if (m_sending || !job || !mayWrite(this)) return;
+    if (m_sending || !job) return;
+    store().requireWritable();
     const std::optional<JobDoc> attached = m_attaches ? std::optional(document(*job)) : std::nullopt;
     follow(email(window(), m_jobId, attached, address, subject(), m_text.text()), tr("email"),
            tr("Email sent to {email}", {{"email", address}}));
 }
 
 /// It goes out even if the dialog is closed while the invoice still waits for its number.
-Task<> MessageDialog::email(QWidget* window, QString jobId, std::optional<JobDoc> attached, QString address, QString subject,
+Task<> MessageDialog::email(Caller window, QString jobId, std::optional<JobDoc> attached, QString address, QString subject,
                             QString text) {
     QList<EmailAttachment> attachments;
     if (attached) {
@@ -220,7 +222,7 @@ void MessageDialog::follow(Task<> sending, QString channel, QString success) {
 
 /// The message suits the job while it is `at` this status. The offer comes with what went wrong before it, so that
 /// neither hides the other.
-void offer(QWidget* window, const QString& jobId, JobStatus at, MessageKind kind, const QString& trouble) {
+void offer(Caller from, const QString& jobId, JobStatus at, MessageKind kind, const QString& trouble) {
     const auto holds = [=] {
         const Job* job = store().job(jobId);
         return job && job->status == at;
@@ -228,24 +230,23 @@ void offer(QWidget* window, const QString& jobId, JobStatus at, MessageKind kind
     const Customer* customer = customerOf(store().job(jobId));
     if (!customer || (customer->phone.trimmed().isEmpty() && customer->email.trimmed().isEmpty())) return;
     const QString question = ::tr("{message}: tell {customer}?", {{"message", label(kind)}, {"customer", customer->name}});
-    offerWhile(holds, window,
+    offerWhile(holds, from,
                {.text = trouble.isEmpty() ? question : trouble + "\n" + question,
                 .actionLabel = ::tr("Message"),
-                .action = [window, jobId, kind] { return showMessageDialog(window, jobId, kind); }});
+                .action = [window = QPointer(from.window()), jobId, kind] { return showMessageDialog(window, jobId, kind); }});
 }
 
 }  // namespace
 
-Task<> showMessageDialog(QWidget* from, QString jobId, MessageKind kind) {
+Task<> showMessageDialog(Caller from, QString jobId, MessageKind kind) {
     co_await showDialog<MessageDialog>(from, jobId, kind);
 }
 
-void offerMessage(QWidget* from, QString jobId, MessageKind kind) {
-    if (const Job* job = store().job(jobId)) offer(from->window(), jobId, job->status, kind, {});
+void offerMessage(Caller from, QString jobId, MessageKind kind) {
+    if (const Job* job = store().job(jobId)) offer(from, jobId, job->status, kind, {});
 }
 
-Task<> tellCustomer(QWidget* from, QString jobId, MessageKind kind) {
-    const QPointer<QWidget> window = from->window();
+Task<> tellCustomer(Caller from, QString jobId, MessageKind kind) {
     const Job* job = store().job(jobId);
     if (!job) co_return;
     const JobStatus status = job->status;
@@ -256,13 +257,13 @@ Task<> tellCustomer(QWidget* from, QString jobId, MessageKind kind) {
         try {
             co_await sendSms(store().settings(), customer->phone, readyMadeMessage(kind, *job, store()));
             store().noteMessage(jobId, label(kind), "SMS");
-            snack(window, ::tr("{message}: SMS sent to {customer}", {{"message", label(kind)}, {"customer", name}}));
+            snack(from, ::tr("{message}: SMS sent to {customer}", {{"message", label(kind)}, {"customer", name}}));
             co_return;
         } catch (...) {
             trouble = friendlyError(std::current_exception());
         }
     }
-    if (window) offer(window, jobId, status, kind, trouble);
+    offer(from, jobId, status, kind, trouble);
 }
 
 }  // namespace ui

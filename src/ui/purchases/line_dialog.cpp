@@ -61,7 +61,7 @@ void PurchaseLineDialog::save() {
 
 }  // namespace
 
-Task<std::optional<LineItem>> showPurchaseLineDialog(QWidget* from, bool includesTax, std::optional<LineItem> existing) {
+Task<std::optional<LineItem>> showPurchaseLineDialog(Caller from, bool includesTax, std::optional<LineItem> existing) {
     co_return co_await showDialog<PurchaseLineDialog>(from, includesTax, existing);
 }
 

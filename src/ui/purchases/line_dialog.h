@@ -5,6 +5,6 @@
 namespace ui {
 
 /// A new line of a purchase, or the edited copy of `existing`; none when dismissed.
-Task<std::optional<LineItem>> showPurchaseLineDialog(QWidget* from, bool includesTax, std::optional<LineItem> existing = {});
+Task<std::optional<LineItem>> showPurchaseLineDialog(Caller from, bool includesTax, std::optional<LineItem> existing = {});
 
 }  // namespace ui

@@ -5,7 +5,7 @@
 namespace ui {
 
 /// Enters a purchase, or changes the one with this id. With `scan` it begins by choosing a receipt to be read.
-Task<> showPurchaseDialog(QWidget* from, QString purchaseId = {}, bool scan = false);
+Task<> showPurchaseDialog(Caller from, QString purchaseId = {}, bool scan = false);
 
 class PurchaseDialog : public ShopScreen {
 public:
@@ -13,7 +13,7 @@ public:
 
 protected:
     View build() override;
-    Task<bool> mayLeave() override;
+    bool isEdited() const override;
 
 private:
     // What it shows (purchase_dialog.cpp).

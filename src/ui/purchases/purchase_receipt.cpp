@@ -23,14 +23,13 @@ QString mimeTypeOf(const QString& extension) {
     return extension == "png" || extension == "webp" ? "image/" + extension : QStringLiteral("image/jpeg");
 }
 
-Task<> openReceipt(QWidget* widget, QString mediaName) {
-    const Caller from(widget);
+Task<> openReceipt(Caller from, QString mediaName) {
     const QString path = store().mediaFile(mediaName);
     try {
         if (!QFile::exists(path)) throw FileError(path, "File not found");
         co_await deliverFiles({path});
     } catch (...) {
-        if (from) snack(from, ::tr("Could not open the receipt: {error}", {{"error", friendlyError(std::current_exception())}}));
+        snack(from, ::tr("Could not open the receipt: {error}", {{"error", friendlyError(std::current_exception())}}));
     }
 }
 

@@ -106,6 +106,6 @@ Flow AskDialog::ask(QString question) {
 
 }  // namespace
 
-Task<> showAskDialog(QWidget* from) { co_await showDialog<AskDialog>(from); }
+Task<> showAskDialog(Caller from) { co_await showDialog<AskDialog>(from); }
 
 }  // namespace ui

@@ -60,6 +60,6 @@ private:
 };
 
 /// Questions about the shop in the user's own words, answered by the assistant.
-Task<> showAskDialog(QWidget* from);
+Task<> showAskDialog(Caller from);
 
 }  // namespace ui

@@ -29,21 +29,19 @@ Message saved(const QString& path) {
 
 }  // namespace
 
-Task<> backupNow(QWidget* from) {
+Task<> backupNow(Caller from) {
     if (!allowed(from, Permission::reports)) co_return;
-    const QPointer<QWidget> window(from->window());  // who goes on working on another page hears of it too
     QString path, error;
     try {
         path = QDir(backupsFolder()).filePath(fileName(DateTime::now()));
         co_await store().flush();
-        if (!window) co_return;
+        if (!from.window()) co_return;  // the program ends
         co_await store().exportBackup(path);
     } catch (...) {
         error = friendlyError(std::current_exception());
     }
-    if (!window) co_return;
-    if (!error.isEmpty()) co_return snack(window, ::tr("Backup failed: {error}", {{"error", error}}));
-    snack(window, saved(path));
+    if (!error.isEmpty()) co_return snack(from, ::tr("Backup failed: {error}", {{"error", error}}));
+    snack(from, saved(path));
     co_await deliverFiles({path});
 }
 

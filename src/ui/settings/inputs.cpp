@@ -30,7 +30,9 @@ QString exactText(double number) {
 
 SettingText::SettingText(QWidget* page, std::function<QString(const AppSettings&)> read,
                          std::function<void(AppSettings&, const QString&)> write, bool isNumber)
-    : LiveText(page, sourceOf(std::move(read), std::move(write), isNumber)) {}
+    : LiveText(page, sourceOf(std::move(read), std::move(write), isNumber)) {
+    takesScans = false;
+}
 
 SettingText::SettingText(QWidget* page, QString AppSettings::*setting, Keep keep)
     : SettingText(
@@ -63,10 +65,8 @@ SettingText::SettingText(QWidget* page, int AppSettings::*setting, int largest)
           },
           true) {}
 
-bool SettingsPanel::change(const std::function<void(AppSettings&)>& edit) {
-    if (!mayWrite(this)) return false;
+void SettingsPanel::change(const std::function<void(AppSettings&)>& edit) {
     isForEveryone ? store().updateSettings(edit) : store().changeSettings(edit);
-    return true;
 }
 
 View settingsRows(Views rows) { return Column{std::move(rows), 0}; }

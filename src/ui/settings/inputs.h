@@ -31,7 +31,7 @@ protected:
     bool isForEveryone = false;  ///< also for those who may not change the other settings
 
     /// Edits the settings. If that could not be saved, nothing changes, the user is told, and the answer is false.
-    bool change(const std::function<void(AppSettings&)>& edit);
+    void change(const std::function<void(AppSettings&)>& edit);
 
     Switch toggle(const QString& label, bool AppSettings::*setting, const QString& subtitle = {}) {
         return {label, store().settings().*setting, [this, setting](bool on) { set(setting, on); }, subtitle};

@@ -24,7 +24,7 @@ private:
     const QString m_title;
 };
 
-QPointer<WorkingDialog> coverWith(QWidget* from, const QString& title) {
+QPointer<WorkingDialog> coverWith(Caller from, const QString& title) {
     auto* dialog = new WorkingDialog(title);
     Navigator::of(from).show(dialog, Place::Dialog, from);
     return dialog;
@@ -38,8 +38,7 @@ bool mayReplaceData() {
 }
 
 /// Asks what speaks against this backup.
-Task<bool> wantsRestore(QWidget* widget, QString file) {
-    const Caller from(widget);
+Task<bool> wantsRestore(Caller from, QString file) {
     const bool sure = co_await confirm(
         from,
         {.title = tr("Replace all data?"),
@@ -48,10 +47,9 @@ Task<bool> wantsRestore(QWidget* widget, QString file) {
                        {{"file", QFileInfo(file).fileName()}}),
          .confirmLabel = tr("Restore"),
          .destructive = true});
-    if (!from || !sure) co_return false;
+    if (!sure) co_return false;
 
     const std::optional<DateTime> savedAt = co_await AppStore::backupSavedAt(file);
-    if (!from) co_return false;
     const std::optional<DateTime> changedAt = store().savedAt();
     if (savedAt && changedAt && *changedAt - *savedAt > std::chrono::seconds(60)) {
         const bool older = co_await confirm(
@@ -62,11 +60,10 @@ Task<bool> wantsRestore(QWidget* widget, QString file) {
                            {{"backup", fmtDateTime(*savedAt)}, {"data", fmtDateTime(*changedAt)}}),
              .confirmLabel = tr("Restore the older backup"),
              .destructive = true});
-        if (!from || !older) co_return false;
+        if (!older) co_return false;
     }
 
     const std::optional<BackupOrigin> origin = co_await AppStore::backupOrigin(file);
-    if (!from) co_return false;
     const bool isOurs =
         !origin || (origin->id.isEmpty() ? origin->name == store().deviceName() : origin->id == store().deviceId());
     if (isOurs) co_return true;
@@ -81,17 +78,13 @@ Task<bool> wantsRestore(QWidget* widget, QString file) {
 
 }  // namespace
 
-Task<> restoreBackup(QWidget* widget, QString file) {
-    const Caller from(widget);
-    // The restored shop may speak another language or be locked: then this page is gone, but not the window.
-    const QPointer<QWidget> window(widget->window());
+Task<> restoreBackup(Caller from, QString file) {
     if (!mayReplaceData()) co_return;
     try {
         const QString folder = backupsFolder();
         if (file.isEmpty()) file = (co_await FileDialogs::current().open(from, backupFiles(), false, folder)).value(0);
     } catch (...) {
-        if (from)
-            snack(from, tr("Could not open the file: {error}", {{"error", friendlyError(std::current_exception())}}));
+        snack(from, tr("Could not open the file: {error}", {{"error", friendlyError(std::current_exception())}}));
         co_return;
     }
     if (!from || file.isEmpty() || !co_await wantsRestore(from, file) || !from || !mayReplaceData()) co_return;
@@ -100,9 +93,9 @@ Task<> restoreBackup(QWidget* widget, QString file) {
     QString outcome;
     try {
         co_await store().flush();
-        if (!window) co_return;
+        if (!from.window()) co_return;  // the program ends
         const QString kept = co_await store().safetyCopy(backupsFolder());
-        if (!window) co_return;
+        if (!from.window()) co_return;  // the program ends
         co_await store().importBackup(file);
         outcome =
             tr("Backup restored. Your data from before is kept in {file}.", {{"file", QFileInfo(kept).fileName()}});
@@ -110,11 +103,10 @@ Task<> restoreBackup(QWidget* widget, QString file) {
         outcome = tr("Restore failed: {error}", {{"error", friendlyError(std::current_exception())}});
     }
     if (cover) cover->close();
-    if (window) snack(window, {.text = outcome, .isPublic = true});  // the restored shop may be locked
+    snack(from, {.text = outcome, .isPublic = true});  // the restored shop may be locked
 }
 
-Task<> eraseAllData(QWidget* widget) {
-    const Caller from(widget);
+Task<> eraseAllData(Caller from) {
     if (!mayReplaceData()) co_return;
     const bool sure = co_await confirm(
         from,
@@ -124,7 +116,7 @@ Task<> eraseAllData(QWidget* widget) {
                        "manuals."),
          .confirmLabel = tr("Erase"),
          .destructive = true});
-    if (!from || !sure || !mayReplaceData()) co_return;
+    if (!sure || !mayReplaceData()) co_return;
 
     QString kept, error;
     const QPointer<WorkingDialog> cover = coverWith(from, tr("Saving a safety copy…"));
@@ -143,7 +135,7 @@ Task<> eraseAllData(QWidget* widget) {
                    .message = tr("{error} If you erase now, the data cannot be brought back.", {{"error", error}}),
                    .confirmLabel = tr("Erase anyway"),
                    .destructive = true});
-        if (!from || !anyway) co_return;
+        if (!anyway) co_return;
     }
     if (!mayReplaceData()) co_return;
     store().clearAll();

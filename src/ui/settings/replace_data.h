@@ -5,7 +5,7 @@
 namespace ui {
 
 /// Asks for the backup when none is given.
-Task<> restoreBackup(QWidget* from, QString file = {});
-Task<> eraseAllData(QWidget* from);
+Task<> restoreBackup(Caller from, QString file = {});
+Task<> eraseAllData(Caller from);
 
 }  // namespace ui

@@ -215,7 +215,6 @@ bool SetupPage::shopOk() const { return !m_business.isBlank() && !m_technician.i
 
 void SetupPage::finish() {
     if (!shopOk()) return showMissing();
-    if (!mayWrite(this)) return;
     const bool addSamples = m_addSamples && store().customers().isEmpty();
     store().updateSettings([this](AppSettings& settings) {
         settings.applyPreset(*m_country);

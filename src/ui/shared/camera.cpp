@@ -99,9 +99,7 @@ private:
     };
 
     Flow start(QString name) {
-        const QPointer<SystemCamera> here(this);
         const QList<QCameraDevice> cameras = co_await findCameras();
-        if (!here) co_return;
         if (cameras.isEmpty()) co_return emit failed(systemCanFilm() ? "no camera" : "Windows' media features are missing");
         m_film = std::make_unique<Film>(cameraCalled(name, cameras));
         QCamera& camera = m_film->camera;

@@ -44,17 +44,7 @@ QString documentError(const std::exception_ptr& error) {
     return ::tr("Could not create the document: {error}", {{"error", friendlyError(error)}});
 }
 
-bool mayWrite(QWidget* from) {
-    try {
-        store().requireWritable();
-        return true;
-    } catch (const ShopError& refusal) {
-        snack(from, refusal.message);
-        return false;
-    }
-}
-
-void offerWhile(const std::function<bool()>& holds, QWidget* from, Message offer) {
+void offerWhile(const std::function<bool()>& holds, Caller from, Message offer) {
     offer.stays = true;
     QWidget* shown = holds() ? snack(from, std::move(offer)) : nullptr;
     if (!shown) return;

@@ -15,12 +15,8 @@ QString friendlyError(const std::exception_ptr& error);
 /// The same where a document could not be made, printed or shared.
 QString documentError(const std::exception_ptr& error);
 
-/// Whether what the user enters will be saved. If not, they are told why and the screen keeps the
-/// input: if (!mayWrite(this)) co_return; stands before the store operations of every save button.
-bool mayWrite(QWidget* from);
-
 /// An offer about a record stays until it is used, closed or replaced, or until it no longer holds, whoever changed that.
-void offerWhile(const std::function<bool()>& holds, QWidget* from, Message offer);
+void offerWhile(const std::function<bool()>& holds, Caller from, Message offer);
 
 /// The ways in which the shop takes money. Store credit and gift cards are paid with on their own way.
 QStringList moneyMethods();

@@ -56,7 +56,7 @@ struct CountryButtonWidget : DropDownWidget {
         painter.setPen(country.isEmpty() ? color::dim : color::text);
         painter.drawText(
             room, Qt::AlignVCenter | Qt::AlignLeft,
-            painter.fontMetrics().elidedText(country.isEmpty() ? ::tr("Choose…") : country, Qt::ElideRight, int(room.width())));
+            fitting(*this, painter, country.isEmpty() ? ::tr("Choose…") : country, room.width()));
     }
 };
 
@@ -160,7 +160,7 @@ private:
 
 }  // namespace
 
-Task<const CountryPreset*> pickCountry(QWidget* from, QString currentCode) {
+Task<const CountryPreset*> pickCountry(Caller from, QString currentCode) {
     co_return presetFor((co_await showDialog<CountryPicker>(from, currentCode)).value_or(QString()));
 }
 

@@ -12,7 +12,7 @@ struct CountryBadge {
 };
 
 /// Asks for a country; nullptr when the user cancels. The caller applies its preset.
-Task<const CountryPreset*> pickCountry(QWidget* from, QString currentCode);
+Task<const CountryPreset*> pickCountry(Caller from, QString currentCode);
 
 /// A field that shows the chosen country and opens the picker. Its button, which
 /// takes the focus, is found as findChild<QWidget*>(CountryField::buttonName).

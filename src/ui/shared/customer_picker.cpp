@@ -36,6 +36,6 @@ private:
 
 }  // namespace
 
-Task<std::optional<QString>> pickCustomer(QWidget* from, QString title) { return showDialog<CustomerPicker>(from, title); }
+Task<std::optional<QString>> pickCustomer(Caller from, QString title) { return showDialog<CustomerPicker>(from, title); }
 
 }  // namespace ui

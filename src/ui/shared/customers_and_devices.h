@@ -30,7 +30,7 @@ private:
 };
 
 /// Asks for one of the shop's customers, or a new one; gives the id.
-Task<std::optional<QString>> pickCustomer(QWidget* from, QString title = {});
+Task<std::optional<QString>> pickCustomer(Caller from, QString title = {});
 
 /// A new device, of the kind that the shop took in last.
 Device newDeviceFor(const QString& customerId);

@@ -16,9 +16,9 @@ namespace {
 
 class SystemDialogs : public FileDialogs {
 public:
-    Task<QStringList> open(QWidget* from, FileGroup group, bool several, QString folder) override {
+    Task<QStringList> open(Caller from, FileGroup group, bool several, QString folder) override {
         if (folder.isEmpty()) folder = m_lastFolders.value(group.extensions, QDir::homePath());
-        auto* dialog = new QFileDialog(from->window(), group.label, folder);
+        auto* dialog = new QFileDialog(from.window(), group.label, folder);
         dialog->setFileMode(several ? QFileDialog::ExistingFiles : QFileDialog::ExistingFile);
         dialog->setNameFilter(QStringLiteral("%1 (*.%2)").arg(group.label, group.extensions.join(" *.")));
         const QStringList paths = co_await answerOf(dialog, ::tr("Open"));
@@ -26,8 +26,8 @@ public:
         co_return paths;
     }
 
-    Task<QString> chooseFolder(QWidget* from) override {
-        auto* dialog = new QFileDialog(from->window(), ::tr("Choose folder"), QDir::homePath());
+    Task<QString> chooseFolder(Caller from) override {
+        auto* dialog = new QFileDialog(from.window(), ::tr("Choose folder"), QDir::homePath());
         dialog->setFileMode(QFileDialog::Directory);
         dialog->setOption(QFileDialog::ShowDirsOnly);
         co_return (co_await answerOf(dialog, ::tr("Choose folder"))).value(0);
@@ -78,7 +78,7 @@ Task<QByteArray> readWhole(QString path) {
 FileGroup spreadsheetFiles() { return {::tr("Spreadsheet (CSV or Excel)"), {"csv", "tsv", "txt", "xlsx", "xlsm", "xls"}}; }
 FileGroup backupFiles() { return {::tr("Tinkerloft backup"), {"zip", "json"}}; }
 
-Task<std::optional<PickedFile>> pickFile(QWidget* from, FileGroup group, QString initialDirectory) {
+Task<std::optional<PickedFile>> pickFile(Caller from, FileGroup group, QString initialDirectory) {
     const QStringList paths = co_await FileDialogs::current().open(from, group, false, initialDirectory);
     if (paths.isEmpty()) co_return std::nullopt;
     co_return PickedFile{QFileInfo(paths.first()).fileName(), co_await readWhole(paths.first())};
@@ -90,7 +90,7 @@ Task<> deliverFiles(QStringList paths) {
 
 // ---- photos --------------------------------------------------------------------------------
 
-Task<QList<PickedPhoto>> pickPhotos(QWidget* from) {
+Task<QList<PickedPhoto>> pickPhotos(Caller from) {
     const FileGroup pictures{::tr("Photos"), {"jpg", "jpeg", "png", "heic"}};
     QList<PickedPhoto> photos;
     for (const QString& path : co_await FileDialogs::current().open(from, pictures, true, {})) {

@@ -20,14 +20,14 @@ struct PickedFile {
     QByteArray bytes;
 };
 /// None when the user cancels. Throws FileError.
-Task<std::optional<PickedFile>> pickFile(QWidget* from, FileGroup group, QString initialDirectory = {});
+Task<std::optional<PickedFile>> pickFile(Caller from, FileGroup group, QString initialDirectory = {});
 
 struct PickedPhoto {
     QByteArray bytes;
     QString extension;  ///< png, heic or jpg
 };
 /// Any number of picture files; empty when the user cancels. Throws what photoErrorMessage explains.
-Task<QList<PickedPhoto>> pickPhotos(QWidget* from);
+Task<QList<PickedPhoto>> pickPhotos(Caller from);
 QString photoErrorMessage(const std::exception_ptr& error);
 
 /// Shows files that were just written in the file manager: the first is selected.
@@ -38,9 +38,9 @@ class FileDialogs {
 public:
     virtual ~FileDialogs() = default;
     /// The chosen paths; none when the user cancels.
-    virtual Task<QStringList> open(QWidget* from, FileGroup group, bool several, QString folder) = 0;
+    virtual Task<QStringList> open(Caller from, FileGroup group, bool several, QString folder) = 0;
     /// The chosen folder; empty when the user cancels.
-    virtual Task<QString> chooseFolder(QWidget* from) = 0;
+    virtual Task<QString> chooseFolder(Caller from) = 0;
 
     static FileDialogs& current();
     static void replace(FileDialogs* dialogs);  ///< nullptr brings the system's back

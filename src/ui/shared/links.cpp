@@ -6,7 +6,7 @@
 
 namespace ui {
 
-bool openLink(QWidget* from, const QUrl& url) {
+bool openLink(Caller from, const QUrl& url) {
     static const QStringList schemes{"http", "https", "mailto", "tel", "sms"};
     if (schemes.contains(url.scheme()) && QDesktopServices::openUrl(url)) return true;
     snack(from, ::tr("Could not open {url}", {{"url", url.toString()}}));

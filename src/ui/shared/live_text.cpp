@@ -34,11 +34,12 @@ void LiveText::take() {
     const bool negative = m_source.isNumber && (text().trimmed().startsWith(u'-') || text().trimmed().startsWith(u'\u2212'));
     setError(negative ? ::tr("Enter 0 or more.") : QString());
     if (negative) return;
-    if (!mayWrite(m_page)) return showStored();
     const QString newer = m_source.read();
     if (newer != m_stored && m_source.isNumber) return showStored();
     const QString result = newer == m_stored ? text() : TextEdit(m_shown, text()).madeIn(newer).value_or(newer);
-    if (result != newer) guarded(m_page, [&] { m_source.write(result); });
+    bool isKept = result == newer;
+    if (!isKept) guarded(m_page, [&] { m_source.write(result), isKept = true; });
+    if (!isKept) return showStored();
     m_stored = m_source.read();
     show(result);
 }

@@ -79,7 +79,7 @@ Task<QString> LogoPicker::takeLogo() {
 }
 
 void LogoPicker::remove() {
-    if (mayWrite(this)) store().removeLogo();
+    store().removeLogo();
 }
 
 }  // namespace ui

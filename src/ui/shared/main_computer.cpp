@@ -12,20 +12,19 @@ namespace {
 /// Waits a short while until `current` finds its record under a real number.
 /// None when it did not get one, or is gone.
 template <class Record>
-Task<std::optional<Record>> numbered(QWidget* from, std::function<const Record*()> current, QString Record::*number,
+Task<std::optional<Record>> numbered(Caller from, std::function<const Record*()> current, QString Record::*number,
                                      QString later) {
     const auto waits = [&] {
         const Record* record = current();
         return record && AppStore::isTempNumber(record->*number);
     };
     if (waits()) {
-        const Caller page(from);
-        snack(page, {.text = ::tr("Numbering…"), .seconds = 30});
+        snack(from, {.text = ::tr("Numbering…"), .seconds = 30});
         for (int tries = 0; tries < 100 && waits() && store().canUseMain(); ++tries) {
             co_await QCoro::sleepFor(std::chrono::milliseconds(50));
-            if (!page) co_return {};
+            if (!from.window()) co_return {};  // the program ends
         }
-        snack(page, waits() ? later : QString());
+        snack(from, waits() ? later : QString());
         if (waits()) co_return {};
     }
     const Record* record = current();
@@ -35,25 +34,25 @@ Task<std::optional<Record>> numbered(QWidget* from, std::function<const Record*(
 }  // namespace
 
 QString needsMainText() { return ::tr("Needs the main computer, which is off. Try again when it's back."); }
-void sayNeedsMain(QWidget* from) { snack(from, needsMainText()); }
+void sayNeedsMain(Caller from) { snack(from, needsMainText()); }
 
-Task<std::optional<Job>> jobWithRealInvoice(QWidget* from, QString jobId, bool quiet) {
+Task<std::optional<Job>> jobWithRealInvoice(Caller from, QString jobId, bool quiet) {
     return numbered<Job>(
         from, [jobId] { return store().job(jobId); }, &Job::invoiceNumber, quiet ? QString() : receiptOnItsWayText());
 }
 
-Task<std::optional<Sale>> saleWithRealNumber(QWidget* from, QString saleId) {
+Task<std::optional<Sale>> saleWithRealNumber(Caller from, QString saleId) {
     return numbered<Sale>(
         from, [saleId] { return store().sales().find(saleId); }, &Sale::number, receiptOnItsWayText());
 }
 
-Task<std::optional<CombinedInvoice>> combinedInvoiceWithRealNumber(QWidget* from, QString invoiceId) {
+Task<std::optional<CombinedInvoice>> combinedInvoiceWithRealNumber(Caller from, QString invoiceId) {
     return numbered<CombinedInvoice>(
         from, [invoiceId] { return store().invoices().find(invoiceId); }, &CombinedInvoice::number,
         ::tr("The invoice gets its number when the main computer is back."));
 }
 
-Task<std::optional<CreditNote>> creditNoteWithRealNumber(QWidget* from, QString jobId, QString saleId, QString noteId) {
+Task<std::optional<CreditNote>> creditNoteWithRealNumber(Caller from, QString jobId, QString saleId, QString noteId) {
     const auto current = [=]() -> const CreditNote* {
         const Job* job = store().job(jobId);
         const Sale* sale = store().sales().find(saleId);
@@ -66,13 +65,13 @@ Task<std::optional<CreditNote>> creditNoteWithRealNumber(QWidget* from, QString 
                                 ::tr("The number follows when the main computer is back."));
 }
 
-Task<std::optional<PurchaseOrder>> orderWithRealNumber(QWidget* from, QString orderId) {
+Task<std::optional<PurchaseOrder>> orderWithRealNumber(Caller from, QString orderId) {
     return numbered<PurchaseOrder>(
         from, [orderId] { return store().orders().find(orderId); }, &PurchaseOrder::number,
         ::tr("The number follows when the main computer is back."));
 }
 
-Task<> awaitJobNumber(QWidget* from, QString jobId) {
+Task<> awaitJobNumber(Caller from, QString jobId) {
     co_await numbered<Job>(
         from, [jobId] { return store().job(jobId); }, &Job::number, {});
 }

@@ -14,11 +14,11 @@
 namespace ui {
 
 QString needsMainText();
-void sayNeedsMain(QWidget* from);
+void sayNeedsMain(Caller from);
 
 /// Runs `action` if the main computer can be reached; else the user is told, and the answer is none.
 template <class F>
-auto guardMain(QWidget* from, F&& action) -> std::optional<std::invoke_result_t<F>> {
+auto guardMain(Caller from, F&& action) -> std::optional<std::invoke_result_t<F>> {
     try {
         if (store().canUseMain()) return action();
     } catch (const MainUnavailable&) {
@@ -29,13 +29,13 @@ auto guardMain(QWidget* from, F&& action) -> std::optional<std::invoke_result_t<
 
 // The stored record with its real number, to make a document of. None when no real number came
 // in time: the user was told, unless `quiet`, and no document may go out.
-Task<std::optional<Job>> jobWithRealInvoice(QWidget* from, QString jobId, bool quiet = false);
-Task<std::optional<Sale>> saleWithRealNumber(QWidget* from, QString saleId);
-Task<std::optional<CombinedInvoice>> combinedInvoiceWithRealNumber(QWidget* from, QString invoiceId);
-Task<std::optional<CreditNote>> creditNoteWithRealNumber(QWidget* from, QString jobId, QString saleId, QString noteId);
-Task<std::optional<PurchaseOrder>> orderWithRealNumber(QWidget* from, QString orderId);
+Task<std::optional<Job>> jobWithRealInvoice(Caller from, QString jobId, bool quiet = false);
+Task<std::optional<Sale>> saleWithRealNumber(Caller from, QString saleId);
+Task<std::optional<CombinedInvoice>> combinedInvoiceWithRealNumber(Caller from, QString invoiceId);
+Task<std::optional<CreditNote>> creditNoteWithRealNumber(Caller from, QString jobId, QString saleId, QString noteId);
+Task<std::optional<PurchaseOrder>> orderWithRealNumber(Caller from, QString orderId);
 /// What a customer takes along from the counter can't wait: after a moment it goes out with the temporary number.
-Task<> awaitJobNumber(QWidget* from, QString jobId);
+Task<> awaitJobNumber(Caller from, QString jobId);
 
 /// The customer has this document under its real number: nobody needs to send it any more.
 void tickOff(const QString& number);

@@ -6,30 +6,27 @@
 
 namespace ui {
 
-Task<bool> printPaper(QWidget* from, std::function<FinishedDocument()> make) {
-    const Caller page(from);
+Task<bool> printPaper(Caller from, std::function<FinishedDocument()> make) {
     try {
         co_await ReportService::preview(store(), make());
         co_return true;
     } catch (...) {
-        if (page) snack(page, documentError(std::current_exception()));
+        snack(from, documentError(std::current_exception()));
     }
     co_return false;
 }
 
-Task<> sharePaper(QWidget* from, std::function<FinishedDocument()> make) {
-    const Caller page(from);
+Task<> sharePaper(Caller from, std::function<FinishedDocument()> make) {
     try {
         co_await shareDocument(from, make());
     } catch (...) {
-        if (page) snack(page, documentError(std::current_exception()));
+        snack(from, documentError(std::current_exception()));
     }
 }
 
-Task<> shareDocument(QWidget* from, FinishedDocument document) {
-    const Caller page(from);
+Task<> shareDocument(Caller from, FinishedDocument document) {
     const bool isAttached = co_await ReportService::share(store(), document);
-    if (!isAttached && page) co_await inform(page, {.title = tr("Attach the document"), .message = attachByHand(document)});
+    if (!isAttached) co_await inform(from, {.title = tr("Attach the document"), .message = attachByHand(document)});
 }
 
 QString attachByHand(const FinishedDocument& document) {

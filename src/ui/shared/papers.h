@@ -5,11 +5,11 @@
 namespace ui {
 
 /// Makes a document and lets the user print it, or share it. If that fails, they are told, and printing gives false.
-Task<bool> printPaper(QWidget* from, std::function<FinishedDocument()> make);
-Task<> sharePaper(QWidget* from, std::function<FinishedDocument()> make);
+Task<bool> printPaper(Caller from, std::function<FinishedDocument()> make);
+Task<> sharePaper(Caller from, std::function<FinishedDocument()> make);
 
 /// Gives a document to the mail program. Where none takes files, the user is told to attach it. Throws what failed.
-Task<> shareDocument(QWidget* from, FinishedDocument document);
+Task<> shareDocument(Caller from, FinishedDocument document);
 /// That text; the file itself is shown in the file manager.
 QString attachByHand(const FinishedDocument& document);
 

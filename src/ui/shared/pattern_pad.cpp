@@ -179,6 +179,6 @@ private:
 
 }  // namespace
 
-Task<QString> capturePattern(QWidget* from) { co_return (co_await showDialog<PatternDialog>(from)).value_or(QString()); }
+Task<QString> capturePattern(Caller from) { co_return (co_await showDialog<PatternDialog>(from)).value_or(QString()); }
 
 }  // namespace ui

@@ -8,7 +8,7 @@ namespace ui {
 using Dots = QList<int>;
 
 /// Lets the customer draw the pattern; the text to store, empty when it was cancelled.
-Task<QString> capturePattern(QWidget* from);
+Task<QString> capturePattern(Caller from);
 
 Dots parsePattern(const QString& text);
 /// The dots with one more, and with the one that the line to it passes over.

@@ -15,11 +15,7 @@ public:
     using Member = QString Record::*;
 
     RecordTexts(const Record& record, std::initializer_list<Member> members) {
-        for (const Member member : members) {
-            Entry& entry = m_entries.emplace_back(member, record.*member);
-            QObject::connect(&entry.value, &TextValue::changed, &entry.value,
-                             [this, &entry] { m_typed = m_typed || entry.isEdited(); });
-        }
+        for (const Member member : members) m_entries.emplace_back(member, record.*member);
     }
 
     TextValue& operator[](Member member) {
@@ -29,8 +25,6 @@ public:
         for (const Entry& entry : m_entries)
             if (entry.isEdited()) record.*entry.member = entry.value.trimmed();
     }
-    /// Whether anything was typed, even if it was taken back since.
-    bool typed() const { return m_typed; }
 
 private:
     struct Entry {
@@ -41,7 +35,6 @@ private:
         TextValue value;
     };
     std::list<Entry> m_entries;
-    bool m_typed = false;
 };
 
 /// A number of a record. As long as its text is not edited it is the stored one, of which the text
@@ -57,7 +50,6 @@ private:
     const double m_stored;
     const QString m_shown;
 };
-
 
 namespace dialogs {
 /// Two fields beside each other, or below when the dialog is narrow.

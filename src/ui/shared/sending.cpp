@@ -4,24 +4,22 @@
 
 namespace ui {
 
-Flow followMessage(Screen* dialog, bool* isSending, Task<> sending, std::function<void()> noted, QString success) {
-    const Alive here(dialog);
-    const QPointer<QWidget> above = dialog->window();
+Task<> followMessage(Caller dialog, bool* isSending, Task<> sending, std::function<void()> noted, QString success) {
     *isSending = true;
-    dialog->rebuild();
+    dialog.page()->rebuild();
     QString report = success;
     try {
         co_await sending;
         noted();
-        if (here) dialog->close();
+        if (dialog) dialog.page()->close();
     } catch (...) {
         report = friendlyError(std::current_exception());
     }
-    if (here) {
+    if (dialog) {
         *isSending = false;
-        dialog->rebuild();
+        dialog.page()->rebuild();
     }
-    snack(above, report);
+    snack(dialog, report);
 }
 
 }  // namespace ui

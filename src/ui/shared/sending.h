@@ -5,6 +5,6 @@ namespace ui {
 
 /// Follows a message that a dialog sent, until it closes the dialog or tells what went wrong. `noted` records what went out,
 /// also when the dialog was closed meanwhile: it must not need it. `isSending` is the dialog's own.
-Flow followMessage(Screen* dialog, bool* isSending, Task<> sending, std::function<void()> noted, QString success);
+Task<> followMessage(Caller dialog, bool* isSending, Task<> sending, std::function<void()> noted, QString success);
 
 }  // namespace ui

@@ -155,7 +155,7 @@ private:
 
 }  // namespace
 
-Task<QByteArray> captureSignature(QWidget* from, QString statement, QString title) {
+Task<QByteArray> captureSignature(Caller from, QString statement, QString title) {
     co_return (co_await pushPage<SignaturePage>(from, std::move(statement), std::move(title))).value_or(QByteArray());
 }
 

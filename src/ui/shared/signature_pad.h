@@ -7,7 +7,7 @@ namespace ui {
 
 /// Lets a customer sign below a statement. The signature is a PNG with a transparent
 /// background, twice the size of the pad; empty when nobody signed.
-Task<QByteArray> captureSignature(QWidget* from, QString statement, QString title);
+Task<QByteArray> captureSignature(Caller from, QString statement, QString title);
 
 /// What was written on a pad.
 class Ink {

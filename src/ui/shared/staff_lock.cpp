@@ -7,7 +7,7 @@
 
 namespace ui {
 
-bool allowed(QWidget* from, Permission permission) {
+bool allowed(Caller from, Permission permission) {
     if (store().can(permission)) return true;
     snack(from, NotAllowed(permission).message);
     return false;
@@ -102,20 +102,19 @@ protected:
 
 }  // namespace
 
-Task<std::optional<QString>> askNewPin(QWidget* from, QString person) {
+Task<std::optional<QString>> askNewPin(Caller from, QString person) {
     co_return co_await showDialog<NewPinDialog>(from, std::move(person));
 }
 
-Task<> showNewRecoveryCode(QWidget* from) {
-    if (!mayWrite(from)) co_return;  // the code on the paper would open nothing
-    const QPointer<QWidget> here(from);
+Task<> showNewRecoveryCode(Caller from) {
+    store().requireWritable();  // else the code on the paper would open nothing
     const QString code = co_await store().createRecoveryCode();
     if (code.isEmpty()) co_return;  // the program ends
-    const bool isNoted = here && co_await showDialog<RecoveryCodeDialog>(from, code);
+    const auto noted = co_await showDialog<RecoveryCodeDialog>(from, code);
     // A code that nobody saw opens nothing, but would keep the owner from being asked for one.
-    if (!isNoted) store().updateSettings([](AppSettings& settings) { settings.recoveryHash.clear(); });
+    if (!noted) store().updateSettings([](AppSettings& settings) { settings.recoveryHash.clear(); });
 }
 
-Task<> showActivityLog(QWidget* from) { co_await showDialog<ActivityLogDialog>(from); }
+Task<> showActivityLog(Caller from) { co_await showDialog<ActivityLogDialog>(from); }
 
 }  // namespace ui

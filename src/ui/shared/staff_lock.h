@@ -7,14 +7,14 @@ namespace ui {
 
 /// Whether the person who works here may do something; if not, they are told.
 /// if (!allowed(this, Permission::refunds)) co_return;
-bool allowed(QWidget* from, Permission permission);
+bool allowed(Caller from, Permission permission);
 /// What the shop paid is for those who may see reports. Everybody can enter it where it isn't known yet.
 bool mayShowCost(double cost);
 
 /// A new PIN of 4 to 8 digits, typed twice; none when the dialog was dismissed. The caller stores it.
-Task<std::optional<QString>> askNewPin(QWidget* from, QString person);
+Task<std::optional<QString>> askNewPin(Caller from, QString person);
 /// Makes a new recovery code and shows it, this once.
-Task<> showNewRecoveryCode(QWidget* from);
-Task<> showActivityLog(QWidget* from);
+Task<> showNewRecoveryCode(Caller from);
+Task<> showActivityLog(Caller from);
 
 }  // namespace ui

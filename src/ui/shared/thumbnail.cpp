@@ -29,12 +29,11 @@ void ThumbnailWidget::load(const QString& file) {
 }
 
 Flow ThumbnailWidget::read(QString file) {
-    const QPointer<ThumbnailWidget> here(this);
     const QImage picture = co_await onWorker([file] {
         QFile photo(file);
         return photo.open(QIODevice::ReadOnly) ? QImage::fromData(thumbnailOf(photo, 480)) : QImage();
     });
-    if (!here || m_file != file) co_return;
+    if (m_file != file) co_return;
     m_picture = picture;
     update();
 }

@@ -45,7 +45,7 @@ View ClockButton::build() {
 
 Flow ClockButton::press() {
     const QString person = store().actor();
-    if (person.isEmpty() || !mayWrite(this)) co_return;
+    if (person.isEmpty()) co_return;
     const TimeEntry* open = store().openTimeEntry(person);
     if (!open) {
         store().clockIn(person);
@@ -58,7 +58,6 @@ Flow ClockButton::press() {
                            .message = tr("This ends the shift for {person} ({hours}).", {{"person", person}, {"hours", hours}}),
                            .confirmLabel = tr("Clock out")}))
         co_return;
-    if (!mayWrite(this)) co_return;
     // Another PC may have ended it meanwhile.
     if (const auto ended = store().clockOut(person))
         snack(this, tr("{person} clocked out ({hours})", {{"person", person}, {"hours", fmtHours(ended->duration())}}));

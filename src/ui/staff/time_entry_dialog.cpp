@@ -10,10 +10,9 @@ namespace ui {
 namespace {
 
 /// A day and then a time, to the minute; none when either was dismissed.
-Task<std::optional<DateTime>> pickMoment(Screen* from, DateTime now) {
-    const Alive here(from);
+Task<std::optional<DateTime>> pickMoment(Caller from, DateTime now) {
     const auto day = co_await pickDate(from, {.initial = dayOf(now), .first = {2020, 1, 1}});
-    if (!day || !here) co_return {};
+    if (!day) co_return {};
     const auto time = co_await pickTime(from, {.initial = timeOf(now)});
     if (!time) co_return {};
     co_return momentOf(*day, *time);
@@ -25,9 +24,8 @@ public:
 
 protected:
     View build() override;
-    Task<bool> mayLeave() override {
-        const bool moved = m_entry.person != m_shown.person || m_entry.start != m_shown.start || m_entry.end != m_shown.end;
-        return mayDiscard(this, m_texts.typed() || moved);
+    bool isEdited() const override {
+        return m_entry.person != m_shown.person || m_entry.start != m_shown.start || m_entry.end != m_shown.end;
     }
 
 private:
@@ -124,13 +122,12 @@ void TimeEntryDialog::save() {
     const TimeEntry entry = edited(*stored);
     if (entry.person.isEmpty()) return fail(tr("Choose a person."));
     if (entry.end && *entry.end <= entry.start) return fail(tr("The end must be after the start."));
-    if (!mayWrite(this)) return;
     store().saveTimeEntry(entry);
     close();
 }
 
 void TimeEntryDialog::remove() {
-    if (!allowed(this, Permission::delete_) || !mayWrite(this)) return;
+    if (!allowed(this, Permission::delete_)) return;
     store().deleteTimeEntry(m_shown.id);
     close();
 }
@@ -150,7 +147,7 @@ TimeEntry newEntry() {
 
 }  // namespace
 
-Task<> showTimeEntryDialog(QWidget* from, QString entryId) {
+Task<> showTimeEntryDialog(Caller from, QString entryId) {
     if (entryId.isEmpty()) {
         co_await showDialog<TimeEntryDialog>(from, newEntry(), true);
     } else if (const TimeEntry* entry = store().timeEntries().find(entryId)) {

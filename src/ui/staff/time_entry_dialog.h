@@ -4,6 +4,6 @@
 namespace ui {
 
 /// Adds a stretch of work by hand, or changes or deletes the one with this id.
-Task<> showTimeEntryDialog(QWidget* from, QString entryId = {});
+Task<> showTimeEntryDialog(Caller from, QString entryId = {});
 
 }  // namespace ui

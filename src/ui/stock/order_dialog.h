@@ -7,9 +7,9 @@ namespace ui {
 QColor orderColor(OrderStatus status);
 
 /// Drafts an order, sends it to the supplier and books what arrives. A new one is stored once it is saved there.
-Task<> showOrderDialog(QWidget* from, PurchaseOrder order);
+Task<> showOrderDialog(Caller from, PurchaseOrder order);
 
 /// Asks what arrived of an order and books it; true when something was booked.
-Task<bool> receiveDelivery(QWidget* from, QString orderId);
+Task<bool> receiveDelivery(Caller from, QString orderId);
 
 }  // namespace ui

@@ -73,7 +73,6 @@ View OrdersView::row(const PurchaseOrder& order) {
 }
 
 Flow OrdersView::orderLowItems() {
-    if (!mayWrite(this)) co_return;
     const QList<PurchaseOrder> drafts = store().draftOrdersForLowStock();
     if (drafts.isEmpty()) co_return;
     snack(this, trn(drafts.size(), "1 draft order made", "{n} draft orders made"));
@@ -81,7 +80,7 @@ Flow OrdersView::orderLowItems() {
 }
 
 Flow OrdersView::newOrder() {
-    if (mayWrite(this)) co_await showOrderDialog(this, store().newOrder());
+    co_await showOrderDialog(this, store().newOrder());
 }
 
 Flow OrdersView::open(QString orderId) {

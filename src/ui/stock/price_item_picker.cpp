@@ -84,7 +84,7 @@ Flow PriceItemPicker::addItem() {
 
 }  // namespace
 
-Task<std::optional<QString>> pickPriceItem(QWidget* from, std::optional<DeviceType> deviceType, Options<QString> others) {
+Task<std::optional<QString>> pickPriceItem(Caller from, std::optional<DeviceType> deviceType, Options<QString> others) {
     co_return co_await showDialog<PriceItemPicker>(from, deviceType, others);
 }
 

@@ -97,7 +97,7 @@ void ReceiveDialog::scan(const QString& code) {
 }
 
 void ReceiveDialog::book() {
-    if (!isOpen() || !mayWrite(this)) return;
+    if (!isOpen()) return;
     const PurchaseOrder* order = store().orders().find(m_orderId);
     const bool isExpected = order && (order->status == OrderStatus::sent || order->status == OrderStatus::partly);
     if (!isExpected || order->lines != m_lines) {
@@ -110,7 +110,7 @@ void ReceiveDialog::book() {
 
 }  // namespace
 
-Task<bool> receiveDelivery(QWidget* from, QString orderId) {
+Task<bool> receiveDelivery(Caller from, QString orderId) {
     const PurchaseOrder* order = store().orders().find(orderId);
     if (!order) co_return false;
     co_return (co_await showDialog<ReceiveDialog>(from, *order)).value_or(false);

@@ -45,13 +45,13 @@ public:
 
 protected:
     View build() override;
-    Task<bool> mayLeave() override { return mayDiscard(this, hasCounts()); }
+    bool isEdited() const override;
 
 private:
     View row(const PriceItem& item);
     CountValue& countOf(const QString& itemId);
-    bool hasCounts() const;
     int changes() const;
+    QStringList found();
     void submitSearch();
     void scan(const QString& code);
     void save();
@@ -66,7 +66,7 @@ private:
 // ---- what it shows -------------------------------------------------------------------------
 
 View Stocktake::build() {
-    const QStringList ids = m_search.find(m_query.text(), [this](const PriceItem& item) { return m_items.contains(item.id); });
+    const QStringList ids = found();
     const auto rowOf = [this](const QString& id) -> View {
         const PriceItem* item = store().item(id);
         return item ? row(*item).key(id).pad(0, 0, 12, 0) : View(Column{});  // clear of the scroll bar
@@ -127,7 +127,7 @@ CountValue& Stocktake::countOf(const QString& itemId) {
     return *count;
 }
 
-bool Stocktake::hasCounts() const {
+bool Stocktake::isEdited() const {
     return std::ranges::any_of(m_counts, [](const auto& entry) { return !entry.second->isBlank(); });
 }
 
@@ -138,9 +138,16 @@ int Stocktake::changes() const {
     }));
 }
 
-/// A code may be typed, too.
+QStringList Stocktake::found() {
+    return m_search.find(m_query.text(), [this](const PriceItem& item) { return m_items.contains(item.id); });
+}
+
+/// A code may be typed, too; a word leads to the first line that it finds.
 void Stocktake::submitSearch() {
-    if (!m_query.isBlank()) scan(m_query.text());
+    if (m_query.isBlank()) return;
+    const QStringList ids = found();
+    if (store().itemByCode(m_query.text()) || ids.isEmpty()) return scan(m_query.text());
+    countOf(ids.first()).focusAll();
 }
 
 void Stocktake::scan(const QString& code) {
@@ -161,7 +168,7 @@ void Stocktake::scan(const QString& code) {
 }
 
 void Stocktake::save() {
-    if (!isOpen() || !mayWrite(this)) return;
+    if (!isOpen()) return;
     QList<std::pair<QString, int>> counts;
     for (const auto& [itemId, value] : m_counts)
         if (const PriceItem* item = store().item(itemId); item && value->count()) counts.emplaceBack(itemId, value->stockNow(*item));
@@ -171,6 +178,6 @@ void Stocktake::save() {
 
 }  // namespace
 
-Task<> showStocktake(QWidget* from) { co_await showDialog<Stocktake>(from); }
+Task<> showStocktake(Caller from) { co_await showDialog<Stocktake>(from); }
 
 }  // namespace ui

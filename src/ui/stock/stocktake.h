@@ -4,6 +4,6 @@
 namespace ui {
 
 /// Counts what is on the shelves, by hand or with a scanner, and corrects the stock in one step.
-Task<> showStocktake(QWidget* from);
+Task<> showStocktake(Caller from);
 
 }  // namespace ui

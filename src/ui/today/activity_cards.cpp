@@ -11,8 +11,7 @@ namespace ui {
 
 namespace {
 
-Task<> makeJob(QWidget* page, QString checkInId) {
-    if (!mayWrite(page)) co_return;
+Task<> makeJob(Caller page, QString checkInId) {
     QString jobId;
     try {
         jobId = store().confirmSelfCheckIn(checkInId).id;
@@ -23,9 +22,7 @@ Task<> makeJob(QWidget* page, QString checkInId) {
 }
 
 View checkInRow(const SelfCheckIn& checkIn, QWidget* page, bool narrow) {
-    const auto dismiss = [page, id = checkIn.id] {
-        if (mayWrite(page)) store().dismissSelfCheckIn(id);
-    };
+    const auto dismiss = [id = checkIn.id] { store().dismissSelfCheckIn(id); };
     const View texts = Column{{Text{joined({checkIn.name, (checkIn.brand + ' ' + checkIn.model).trimmed()}), type::label},
                                dim(joined({fmtTime(checkIn.at), checkIn.phone, checkIn.problem}), 2)},
                               2};

@@ -13,7 +13,7 @@ constexpr int shownJobs = 5;
 
 void take(QWidget* page, const QString& jobId) {
     const Job* job = store().job(jobId);
-    if (!job || !mayWrite(page)) return;
+    if (!job) return;
     if (job->technician.trimmed().isEmpty()) return store().takeJob(jobId);
     snack(page, ::tr("{name} has taken this job already.", {{"name", job->technician}}));
 }

@@ -26,17 +26,13 @@ protected:
 private:
     DateTime at() const { return momentOf(dayOf(DateTime::now()), m_time); }
     Task<> changeTime() {
-        const Alive here(this);
         const auto picked = co_await pickTime(this, {.title = tr("Time"), .initial = m_time});
-        if (!picked || !here) co_return;
+        if (!picked) co_return;
         m_time = *picked;
         rebuild();
     }
     void save() {
-        if (!m_text.isBlank()) {
-            if (!mayWrite(this)) return;
-            store().addTodayNote(m_text.trimmed(), at());
-        }
+        if (!m_text.isBlank()) store().addTodayNote(m_text.trimmed(), at());
         close();
     }
 
@@ -44,11 +40,10 @@ private:
     QTime m_time{qMin(DateTime::now().hour() + 1, 23), 0};
 };
 
-Task<> removeNote(QWidget* widget, TodayNote note) {
-    const Caller from(widget);
+Task<> removeNote(Caller from, TodayNote note) {
     const Question question{
         .title = ::tr("Remove this note?"), .message = note.text, .confirmLabel = ::tr("Remove"), .destructive = true};
-    if (co_await confirm(from, question) && mayWrite(from)) store().removeTodayNote(note.id);
+    if (co_await confirm(from, question)) store().removeTodayNote(note.id);
 }
 
 // ---- the list ---------------------------------------------------------------------------------------
@@ -59,9 +54,7 @@ View marks(const CheckItem& item, QWidget* page) {
     const QColor ink = item.done ? color::goodSoft : color::dim;
     const auto* note = std::get_if<const TodayNote*>(&item.source);
     if (!note) return Icon{icon, 22, ink}.pad(9, 9, 9, 9);
-    const auto toggle = [page, id = (*note)->id] {
-        if (mayWrite(page)) store().toggleTodayNote(id);
-    };
+    const auto toggle = [id = (*note)->id] { store().toggleTodayNote(id); };
     return Row{{IconButton{"close", ::tr("Remove"), [page, note = **note] { return removeNote(page, note); }, color::dim},
                 IconButton{icon, item.done ? ::tr("Not done") : ::tr("Done"), toggle, ink}},
                0};

@@ -16,7 +16,7 @@ QString newestOwnJob() {
     return newest ? newest->id : QString();
 }
 
-Task<> takeStep(QWidget* page, StartStep step) {
+Task<> takeStep(Caller page, StartStep step) {
     switch (step) {
         case StartStep::shop:
             shellGoTo().set(Destination::settings);
@@ -59,13 +59,11 @@ View stepRow(const GettingStarted& step, QWidget* page) {
 }
 
 void hide(QWidget* page) {
-    if (!mayWrite(page)) return;
-    snack(page, ::tr("You can show it again under Settings › Your shop."));
     store().updateSettings([](AppSettings& settings) { settings.gettingStartedDismissed = true; });
+    snack(page, ::tr("You can show it again under Settings › Your shop."));
 }
 
 void addSamples(QWidget* page) {
-    if (!mayWrite(page)) return;
     loadDemoData(store());
     snack(page, ::tr("Sample data added"));
 }

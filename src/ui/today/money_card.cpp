@@ -49,7 +49,6 @@ protected:
 
 private:
     void save(double goal) {
-        if (!mayWrite(this)) return;
         store().updateSettings([&](AppSettings& settings) { settings.monthlyGoal = qMax(0.0, goal); });
         close();
     }

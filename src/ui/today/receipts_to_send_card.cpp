@@ -9,10 +9,9 @@
 namespace ui {
 namespace {
 
-Task<> shareInvoice(QWidget* widget, QString jobId) {
-    const Caller from(widget);
+Task<> shareInvoice(Caller from, QString jobId) {
     const std::optional<Job> job = co_await jobWithRealInvoice(from, jobId);
-    if (job && from) co_await sharePaper(from, [&] { return JobDoc(JobDoc::invoice).finish(store(), *job); });
+    if (job) co_await sharePaper(from, [&] { return JobDoc(JobDoc::invoice).finish(store(), *job); });
 }
 
 void markSent(QWidget* from, const QString& number) {

@@ -42,15 +42,14 @@ View noticeLine(Notice notice, int width) {
     return Panel{line, {18, 10, 18, 10}, std::move(notice.onTap), notice.text}.key(notice.key);
 }
 
-Task<> removeSamples(QWidget* widget) {
-    const Caller from(widget);
+Task<> removeSamples(Caller from) {
     const Question question{
         .title = ::tr("Remove sample data?"),
         .message = ::tr("The sample customers, devices, jobs, sales and prices are removed, also sample jobs that you worked on. "
                         "What else you entered, changed or used stays."),
         .confirmLabel = ::tr("Remove"),
         .destructive = true};
-    if (co_await confirm(from, question) && mayWrite(from)) store().removeDemoData();
+    if (co_await confirm(from, question)) store().removeDemoData();
 }
 
 Notice sampleNotice(QWidget* page) {

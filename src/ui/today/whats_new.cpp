@@ -45,7 +45,7 @@ void markSeen() {
         prefs.save();
         store().changed(false);
     } else if (store().profileOf(person)) {
-        store().updateSettings([&](AppSettings& settings) { settings.staff[person].seenVersion = ownVersion(); });
+        store().saveQuietly([&](AppSettings& settings) { settings.staff[person].seenVersion = ownVersion(); });
     }
 }
 
@@ -58,7 +58,7 @@ bool whatsNewDue() {
     return profile && !profile->seenVersion.isEmpty() && profile->seenVersion != ownVersion();
 }
 
-Task<> showWhatsNew(QWidget* from) {
+Task<> showWhatsNew(Caller from) {
     markSeen();
     co_await showDialog<WhatsNewDialog>(from);
 }

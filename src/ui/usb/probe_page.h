@@ -20,7 +20,7 @@ private:
     View buttons();
     View command(int index) const;
     Flow start();
-    Flow save();
+    Task<> save();
 
     const UsbDevice m_device;
     const QList<ProbeCommand> m_commands;

@@ -136,12 +136,12 @@ private:
 
 }  // namespace
 
-Task<std::optional<bool>> showTouchTest(QWidget* from) {
+Task<std::optional<bool>> showTouchTest(Caller from) {
     const WholeScreen whole(from);
     co_return co_await pushPage<TouchTest>(from);
 }
 
-Task<> showColorTest(QWidget* from) {
+Task<> showColorTest(Caller from) {
     const WholeScreen whole(from);
     co_await pushPage<ColorTest>(from);
 }

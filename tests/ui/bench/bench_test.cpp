@@ -42,7 +42,6 @@ private:
 class BenchTest : public DeskTest {
 protected:
     BenchTest() {
-        ui::setFriendlyError([](const std::exception_ptr& error) { return ui::friendlyError(error); });
         setMeterFactory([this](const QString& id, BenchPrefs&) -> std::unique_ptr<MeterSource> {
             if (id == "manual") return std::make_unique<ManualMeter>();
             auto made = std::make_unique<FakeMeter>();

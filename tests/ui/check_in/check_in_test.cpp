@@ -106,6 +106,19 @@ TEST_F(CheckInTest, needsNoMouse) {
     EXPECT_TRUE(job->intakeSignature.isEmpty());
 }
 
+TEST_F(CheckInTest, photosThatAreStillReadAreSavedToo) {
+    Chooser chooser;
+    for (int i = 0; i < 8; ++i) chooser.paths << aPhoto(path(QString("side %1.jpg").arg(i)));
+    open();
+    describe("Anna", "Galaxy");
+    click("Battery");
+    for (const char* button : {"Choose photo files", "Save without signature"})
+        static_cast<Control*>(drive::find(counter, button))->click();  // at once
+    const Job* job = finished();
+    ASSERT_TRUE(job);
+    EXPECT_EQ(job->photos.size(), 8);
+}
+
 TEST_F(CheckInTest, whatIsMissingIsNamedAndFocused) {
     open({700, 600});
     const auto refused = [&](const QString& message, const QString& field) {

@@ -34,7 +34,7 @@ TEST_F(CounterPage, scansWhatIsSold) {
     EXPECT_DOUBLE_EQ(onCustomerScreen()->total, 448.85);
 }
 
-TEST_F(CounterPage, whatIsScannedWhileItsLineIsEditedIsSoldToo) {
+TEST_F(CounterPage, nothingIsSoldBehindADialog) {
     store->upsertItem({.id = "wash", .kind = ItemKind::service, .name = "Wash", .price = 50, .barcode = "4000000000017"});
     open();
     scan("4000000000017");
@@ -42,7 +42,7 @@ TEST_F(CounterPage, whatIsScannedWhileItsLineIsEditedIsSoldToo) {
     scan("4000000000017");
     type("Hours", "3");
     click("Save");
-    EXPECT_DOUBLE_EQ(onCustomerScreen()->total, 200);
+    EXPECT_DOUBLE_EQ(onCustomerScreen()->total, 150);
 }
 
 /// All that a stray scan could change, beside the lines.
@@ -85,11 +85,6 @@ TEST_F(CounterPage, afterWhateverTheHandDidAScanAddsItsArticleAndChangesNothingE
          [&] {
              click("Sell a gift card");
              click("Cancel");
-         }},
-        {"left a gift card open",
-         [&] {
-             click("Sell a gift card");
-             type("Value (DKK)", "25");
          }},
         {"pressed +", [&] { click("More"); }},
         {"pressed -", [&] { click("Fewer"); }},

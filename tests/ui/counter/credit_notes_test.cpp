@@ -1,4 +1,5 @@
 #include "counter_fixture.h"
+#include "ui/counter/counter.h"
 
 using namespace ui;
 
@@ -42,6 +43,38 @@ TEST_F(CreditNotes, aReturnAtTheCounter) {
     EXPECT_TRUE(shows("Credit 299,95 kr.")) << "what is left";
     click("Cancel");
     EXPECT_EQ(sale(sold.id).creditNotes.size(), 1);
+}
+
+TEST_F(CreditNotes, ofWhatIsScanned) {
+    credit({.saleId = addSale({{.description = "USB-C cable", .qty = 3, .unitPrice = 99.95, .itemId = "cable"},
+                               {.description = "Cleaning", .qty = 1, .unitPrice = 200, .isPart = false}},
+                              "Card")
+                          .id});
+    for (const char* sum : {"Credit 99,95 kr.", "Credit 199,90 kr."}) {
+        drive::scan(desk, "5701234567899");
+        EXPECT_TRUE(shows(sum)) << sum;
+    }
+    drive::scan(desk, "GL-7");
+    EXPECT_TRUE(shows("GL-7: No matches."));
+    EXPECT_TRUE(shows("Credit 199,90 kr."));
+}
+
+/// A receipt that waits for its number comes, whatever the next customer needs meanwhile.
+TEST_F(CreditNotes, andReceiptsArePrintedThoughTheirDialogIsClosed) {
+    struct Member : MemberClient {
+        QString nextTempNumber() override { return "T-1"; }
+        bool mainReachable() const override { return true; }
+    } member;
+    store->setMemberClient(&member);
+    const Sale sold = addSale({{.description = "Cleaning", .qty = 1, .unitPrice = 200}});
+    start(showSaleDone(&desk, sold.id));
+    click("Print receipt");
+    click("Done");
+    EXPECT_EQ(printer.asked, QStringList());
+    store->editRecords([&](ShopData& data) { data.sales.edit(sold.id)->number = "R-7"; });
+    store->arrived();
+    EXPECT_TRUE(drive::waitUntil([&] { return printer.asked.size() == 1; }));
+    store->setMemberClient(nullptr);
 }
 
 TEST_F(CreditNotes, theWholeInvoiceAfterAnAmount) {

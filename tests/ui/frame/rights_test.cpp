@@ -14,7 +14,6 @@ namespace {
 class Roads : public ScreenTest {
 protected:
     Roads() {
-        setFriendlyError([](const std::exception_ptr& error) { return friendlyError(error); });
         uiPrefs().load(folder.path());
         store->updateSettings([](AppSettings& s) {
             s.setupDone = true;

@@ -20,7 +20,6 @@ namespace {
 class ShellTest : public ScreenTest {
 protected:
     ShellTest() {
-        setFriendlyError([](const std::exception_ptr& error) { return friendlyError(error); });
         uiPrefs().load(folder.path());
         store->updateSettings([](AppSettings& s) {
             s.setupDone = true;
@@ -259,7 +258,7 @@ TEST_F(ShellTest, whileAnotherRunHasTheDataNothingIsAcceptedHere) {
     EXPECT_TRUE(drive::waitUntil([&] { return !second->readOnly(); }));
     drive::settle();
     EXPECT_FALSE(drive::shows(*window, "Work here instead"));
-    EXPECT_TRUE(mayWrite(window.get()));
+    EXPECT_NO_THROW(store->updateSettings([](AppSettings&) {}));
     window.reset();
     setStore(store.get());
 }

@@ -80,7 +80,6 @@ private:
 class RandomHand : public ScreenTest, protected Chance {
 protected:
     RandomHand() {
-        setFriendlyError([](const std::exception_ptr& error) { return friendlyError(error); });
         uiPrefs().load(folder.path());
         store->updateSettings([](AppSettings& shop) { shop.setupDone = true; });
         loadDemoData(*store);

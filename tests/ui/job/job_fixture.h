@@ -8,7 +8,6 @@
 class JobPageTest : public ScreenTest {
 protected:
     JobPageTest() {
-        ui::setFriendlyError([](const std::exception_ptr& error) { return ui::friendlyError(error); });
         store->updateSettings([](AppSettings& s) {
             s.technicians = {"Mia", "Jonas"};
             s.defaultTechnician = "Mia";

@@ -39,6 +39,10 @@ TEST_F(NextStep, isTheRightOneThroughAJobsWholeLife) {
     EXPECT_TRUE(isOn("Repair"));
     click("Custom line");
     type("Description", "Display");
+    for (const int width : {850, 1280}) {  // the parts stand elsewhere then
+        page->window()->resize(width, 800);
+        drive::settle();
+    }
     type("Unit price incl. VAT (EUR)", "250");
     click("Save");
     EXPECT_TRUE(shows("Diagnosis done?"));

@@ -23,7 +23,7 @@ protected:
         showDesk();
         start(showOrderDialog(&desk, order));
     }
-    static Task<> receive(QWidget* from, QString orderId) { co_await receiveDelivery(from, orderId); }
+    static Task<> receive(Caller from, QString orderId) { co_await receiveDelivery(from, orderId); }
     QLineEdit& quantity() { return *qobject_cast<QLineEdit*>(drive::findField(desk, "Quantity")); }
     MailProgram program;
 };

@@ -28,6 +28,8 @@ TEST_F(Stocktaking, byHand) {
     picture("stocktake");
     type("Search", "bat");
     EXPECT_FALSE(shows("Keyboard"));
+    drive::press(desk, Qt::Key_Return);
+    EXPECT_EQ(desk.focusWidget(), drive::findField(desk, "Battery P5")) << "where one counts on";
     click("Save 2 changes");
     EXPECT_TRUE(ended);
     EXPECT_EQ(item("cable").stock, -2);

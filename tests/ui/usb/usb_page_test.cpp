@@ -21,7 +21,6 @@ class Host : public Screen {
 class UsbPageTest : public ScreenTest {
 protected:
     UsbPageTest() {
-        setFriendlyError([](const std::exception_ptr& error) { return friendlyError(error); });
         addAnna(*store);
         tools.write("android", "List of devices attached\nR58N000AAAA device usb:1-1 model:SM_A525F\n");
         tools.write("iphone", "00008110-000A11112222802E\n");

@@ -66,13 +66,11 @@ private:
     }
 
     Flow chooseFolder() {
-        const Alive here(this);
         try {
             const QString folder = co_await FileDialogs::current().chooseFolder(this);
             if (!folder.trimmed().isEmpty()) uiPrefs().setBackupCopyDir(folder);
         } catch (...) {
-            if (here)
-                snack(this, tr("Could not open the folder: {error}", {{"error", friendlyError(std::current_exception())}}));
+            snack(this, tr("Could not open the folder: {error}", {{"error", friendlyError(std::current_exception())}}));
         }
     }
 };

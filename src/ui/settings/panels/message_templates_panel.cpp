@@ -37,7 +37,8 @@ private:
                        .destructive = true});
             if (!sure) co_return;
         }
-        if (change([this](AppSettings& settings) { settings.messageTemplates.remove(nameOf(m_kind)); })) m_text.showStored();
+        change([this](AppSettings& settings) { settings.messageTemplates.remove(nameOf(m_kind)); });
+        m_text.showStored();
     }
 
     const MessageKind m_kind;

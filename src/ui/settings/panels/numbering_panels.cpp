@@ -83,7 +83,7 @@ class CounterField : public SettingsPanel {
 public:
     explicit CounterField(const Series* series) : m_series(*series) {
         showNext();
-        connect(&m_text, &TextValue::left, this, &CounterField::take);
+        connect(&m_text, &TextValue::left, this, [this] { guarded(this, [this] { take(); }); });
         store().onChange(this, [this] {
             if (!m_text.hasFocus()) showNext();
         });
@@ -108,7 +108,7 @@ private:
 
     void take() {
         const bool typed = m_text.text() != m_shown;
-        if (typed && store().isOwner() && mayWrite(this)) {
+        if (typed && store().isOwner()) {
             bool isNumber = false;
             const qint64 number = m_text.trimmed().toLongLong(&isNumber);
             if (!isNumber || !store().setNextNumber(m_series.name, number))

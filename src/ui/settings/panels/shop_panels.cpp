@@ -81,7 +81,8 @@ protected:
 
 private:
     void showGettingStarted() {
-        if (change(showGettingStartedAgain)) snack(this, tr("Getting started is back on Today"));
+        change(showGettingStartedAgain);
+        snack(this, tr("Getting started is back on Today"));
     }
 };
 

@@ -13,6 +13,6 @@ bool isLastOwner(const QString& person);
 bool mayManage(const QString& person);
 
 /// The PIN, the rights and the role of one person.
-Task<> showStaffDialog(QWidget* from, QString person);
+Task<> showStaffDialog(Caller from, QString person);
 
 }  // namespace ui

@@ -1,0 +1,137 @@
+#include "store/demo_data.h"
+#include "support/ui_fixture.h"
+#include "ui/counter/counter.h"
+#include "ui/counter/used_devices.h"
+#include "ui/frame/root.h"
+#include "ui/pages.h"
+#include "ui/purchases/purchase_dialog.h"
+#include "ui/shared/ui_prefs.h"
+#include "ui/stock/order_dialog.h"
+#include "ui/stock/stocktake.h"
+#include "util/json_writer.h"
+
+using namespace ui;
+
+namespace {
+
+/// Scans into every field of every page and dialog, and beside them.
+class ScanSweep : public ScreenTest {
+protected:
+    ScanSweep() {
+        uiPrefs().load(folder.path());
+        store->updateSettings([](AppSettings& shop) { shop.setupDone = true; });
+        loadDemoData(*store);
+        window = std::make_unique<Root>();
+        drive::show(*window);
+    }
+    ~ScanSweep() override {
+        Navigator::of(window.get()).closeAll();
+        drive::settle();
+    }
+
+    QList<FieldWidget*> fields() const {
+        QList<FieldWidget*> all;
+        for (QWidget* widget : window->findChildren<QWidget*>())
+            if (auto* field = dynamic_cast<FieldWidget*>(widget); field && field->isVisible()) all << field;
+        return all;
+    }
+    QByteArray records() const {
+        ShopData data = store->data();
+        data.savedAt = DateTime::local(2026, 1);
+    data.writeId.clear();
+        JsonWriter json;
+        writeShopData(json, data);
+        return json.take();
+    }
+    void sweep(const QString& page);
+    void scanWith(FieldWidget* cursor, const QString& page);
+
+    std::unique_ptr<Root> window;
+};
+
+void ScanSweep::scanWith(FieldWidget* cursor, const QString& page) {
+    static const QString code = "5701234567899";
+    const QString where = page + (cursor ? ", cursor in \"" + cursor->editor()->accessibleName() + '"' : ", beside the fields");
+    const bool keeps = cursor && cursor->keepsScans() && !cursor->isSearch();
+    const int depth = Navigator::of(window.get()).depth();
+    const QByteArray data = records();
+    const QList<FieldWidget*> before = fields();
+    QList<FieldWidget::Content> texts;
+    for (const FieldWidget* field : before) texts << field->content();
+
+    if (QWidget* focus = window->focusWidget()) focus->clearFocus();
+    if (cursor) cursor->editor()->setFocus(Qt::MouseFocusReason);
+    drive::scan(*window, code);
+
+    EXPECT_EQ(Navigator::of(window.get()).depth(), depth) << where.toStdString() << ": something opened or closed";
+    const QList<FieldWidget*> after = fields();
+    for (qsizetype i = 0; i < before.size(); ++i) {
+        if (!after.contains(before[i]) || before[i]->content().text == texts[i].text) continue;
+        const bool isRight = keeps ? before[i] == cursor : before[i]->takesCodes() || before[i]->isSearch();
+        EXPECT_TRUE(isRight) << where.toStdString() << ": \"" << before[i]->editor()->accessibleName().toStdString() << "\" holds \""
+                             << before[i]->content().text.toStdString() << '"';
+        before[i]->putBack(texts[i]);
+    }
+    const QByteArray now = records();
+    const auto differs = std::ranges::mismatch(data, now).in2 - now.begin();
+    if (!keeps) EXPECT_TRUE(now == data) << where.toStdString() << ": a record changed: " << now.mid(qMax(0, int(differs) - 60), 160).constData();
+    drive::settle();
+}
+
+void ScanSweep::sweep(const QString& page) {
+    drive::settle();
+    for (qsizetype i = 0; i < fields().size(); ++i)
+        if (FieldWidget* field = fields()[i]; Navigator::of(window.get()).top().isAncestorOf(field) && field->isEnabled())
+            scanWith(field, page);
+    scanWith(nullptr, page);
+    Navigator::of(window.get()).closeAll();
+    drive::settle();
+}
+
+TEST_F(ScanSweep, findsTheCodeWhereItBelongsAndNothingElseChanged) {
+    for (const Destination page :
+         {Destination::today, Destination::customers, Destination::devices, Destination::jobs, Destination::reports, Destination::settings,
+          Destination::priceList, Destination::counter, Destination::purchases, Destination::bench, Destination::schematics}) {
+        shellGoTo().set(page);
+        sweep("destination " + QString::number(int(page)));
+    }
+    const auto isRepaired = [](const Job& job) { return job.status == JobStatus::ready && !job.lineItems.isEmpty(); };
+    const Job job = *std::ranges::find_if(store->jobs(), isRepaired);
+    QWidget* const from = window.get();
+    const std::pair<const char*, std::function<void()>> openers[] = {
+        {"check-in", [=] { startNewJob(from); }},
+        {"job", [=] { openJob(from, job.id); }},
+        {"job, check-in", [=] { openJob(from, job.id, JobTab::checkIn); }},
+        {"job, diagnosis", [=] { openJob(from, job.id, JobTab::diagnose); }},
+        {"job, repair", [=] { openJob(from, job.id, JobTab::repair); }},
+        {"job, money", [=] { openJob(from, job.id, JobTab::money); }},
+        {"hand-over", [=] { showCollectPage(from, job.id); }},
+        {"payment", [=] { recordPayment(from, job.id); }},
+        {"gift card", [=] { payWithGiftCard(from, job.id); }},
+        {"line", [=] { showLineItemDialog(from, "Line", true); }},
+        {"call-out", [=] { showCalloutDialog(from, job.id); }},
+        {"message", [=] { showMessageDialog(from, job.id); }},
+        {"bench", [=] { showBench(from, job.id); }},
+        {"customer", [=] { showCustomerDialog(from, job.customerId); }},
+        {"customer's page", [=] { openCustomer(from, job.customerId); }},
+        {"device's page", [=] { openDevice(from, job.deviceId); }},
+        {"appointment", [=] { showAppointmentDialog(from, job.customerId); }},
+        {"search", [=] { showGlobalSearch(from); }},
+        {"price list", [=] { pickPriceItem(from, {}); }},
+        {"article", [=] { showPriceItemDialog(from); }},
+        {"stocktake", [=] { showStocktake(from); }},
+        {"order", [=, this] { showOrderDialog(from, store->newOrder()); }},
+        {"purchase", [=] { showPurchaseDialog(from); }},
+        {"buy-in", [=] { buyInDevice(from); }},
+        {"gift card sale", [=] { sellGiftCard(from); }},
+        {"closing", [=] { closeDay(from); }},
+    };
+    for (const auto& [page, open] : openers) {
+        open();
+        drive::settle();
+        EXPECT_EQ(Navigator::of(window.get()).depth(), 1) << page;
+        sweep(page);
+    }
+}
+
+}  // namespace
