@@ -31,7 +31,7 @@ View BasketPanel::build() {
 
 View BasketPanel::line(const Till::Line& sold) {
     const LineItem& item = sold.item;
-    const View texts = Column{{Text{item.description, type::label, color::text, 2},
+    const View texts = Column{{Text{item.description, type::label, color::text, 3},
                                dim(fmtNum(item.qty) + " × " + fmtUnitPrice(item.unitPrice))},
                               2}
                            .pad(6);
@@ -58,7 +58,7 @@ View BasketPanel::customer() {
     const auto remove = [this] { m_till->setCustomer({}); };
     return Row{
         {Icon{"person", 20, customer ? color::accentSoft : color::dim},
-         customer ? oneLine(customer->name).expand() : oneLine(tr("No customer (optional)"), type::body, color::dim).expand(),
+         customer ? oneLine(customer->name).expand() : Text{tr("No customer (optional)"), type::body, color::dim}.expand(),
          customer ? View(IconButton{"close", tr("Remove customer"), remove}) : View(TextButton{tr("Add"), pick})}};
 }
 

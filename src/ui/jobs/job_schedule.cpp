@@ -50,7 +50,7 @@ View row(QWidget* page, const QString& id) {
             Row{{oneLine(job->promisedAt ? fmtDate(*job->promisedAt) : "–", type::label,
                          job->isLate() ? color::error : color::text)
                      .width(qRound(84 * textScale())),
-                 Column{{oneLine(title, type::label.bold()), oneLine(people, type::small, color::dim)}, 2}.expand(),
+                 Column{{Text{title, type::label.bold(), color::text, 2}, oneLine(people, type::small, color::dim)}, 2}.expand(),
                  Pill{label(job->status), stageColor(job->status), stageTextColor(job->status)}},
                 14},
         .padding = {16, 12, 16, 12},

@@ -50,7 +50,7 @@ View selfCheckInCard(const Today& today, int width);
 View receiptsToSendCard(const Today& today);  ///< nothing while there are none
 View gettingStartedCard(const Today& today);
 View readyCard(const Today& today, int width);
-View stagesCard(const Today& today);
+View stagesCard(const Today& today, int width);
 View waitingCard(const Today& today);
 View checklistCard(const Today& today);
 View activityCard(const Today& today);

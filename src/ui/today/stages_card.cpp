@@ -6,10 +6,19 @@
 namespace ui {
 namespace {
 
-constexpr int barWidth = 72;
-constexpr double barsUpTo = 1.2;
+constexpr int barWidth = 72, dotSize = 8, countWidth = 26, rowGap = 10;
 
-View stageRow(const Stage& stage, int largest) {
+/// Whether bars leave room for the longest word of the labels in a card of this width.
+bool hasRoomForBars(const QList<Stage>& stages, int width) {
+    const QFontMetricsF metrics(fontOf(type::body));
+    double widest = 0;
+    for (const Stage& stage : stages)
+        for (const QString& word : stage.label.split(' ')) widest = std::max(widest, metrics.horizontalAdvance(word));
+    constexpr int others = 2 * cardSide + dotSize + countWidth + 3 * rowGap;
+    return widest + barWidth + others <= width;
+}
+
+View stageRow(const Stage& stage, int largest, bool hasBar) {
     const bool none = stage.count == 0;
     const QColor ink = stageColor(stage.status);
     const QString filter = QStringLiteral("stage:") + nameOf(stage.status);
@@ -17,16 +26,15 @@ View stageRow(const Stage& stage, int largest) {
     const auto drawn = [&] {
         return Row{{when(!none, [&] { return Tinted{Spacer{}, ink, 3}.width(filled).height(6); })}}.width(barWidth);
     };
-    const View bar = when(textScale() <= barsUpTo, drawn);  // larger words need its room
     const View row = Row{{
-                             Tinted{Spacer{}, none ? color::faint : ink, 4}.width(8).height(8),
+                             Tinted{Spacer{}, none ? color::faint : ink, 4}.width(dotSize).height(dotSize),
                              Text{stage.label, type::body, none ? color::dim : color::text, 2}.expand(),
-                             bar,
+                             when(hasBar, drawn),
                              Text{QString::number(stage.count), none ? type::body : type::label, none ? color::dim : color::text,
                                   1, Qt::AlignRight}
-                                 .minWidth(26),
+                                 .minWidth(countWidth),
                          },
-                         10};
+                         rowGap};
     return cardRow(
                row, [filter] { showJobs(filter); }, stage.label)
         .key(filter);
@@ -43,7 +51,7 @@ QString daysText(std::optional<double> days) {
 
 }  // namespace
 
-View stagesCard(const Today& today) {
+View stagesCard(const Today& today, int width) {
     const TodayModel& model = today.model;
     int total = 0, largest = 0;
     for (const Stage& stage : model.stages) {
@@ -56,9 +64,10 @@ View stagesCard(const Today& today) {
                                   .expand()},
                              12,
                              Cross::Start};
+    const bool bars = hasRoomForBars(model.stages, width);
     return card({::tr("Jobs by stage"), dimText(::tr("{n} in the shop", {{"n", total}}))},
-                {each(model.stages, [&](const Stage& stage) { return stageRow(stage, largest); }), Divider{8}.pad(8, 0, 8, 0),
-                 cardRow(figures)});
+                {each(model.stages, [&](const Stage& stage) { return stageRow(stage, largest, bars); }),
+                 Divider{8}.pad(8, 0, 8, 0), cardRow(figures)});
 }
 
 }  // namespace ui

@@ -144,15 +144,16 @@ Views TodayPage::cards(const Today& today, int width) {
     switch (today.model.view) {
         case TodayView::owner:
             if (wide)
-                return {Row{{Column{{attention, ready()}, gap}.expand(8), Column{{stagesCard(today), money()}, gap}.expand(4)},
+                return {Row{{Column{{attention, ready()}, gap}.expand(8),
+                             Column{{stagesCard(today, width - gap - main), money()}, gap}.expand(4)},
                             gap,
                             Cross::Start},
                         besideEachOther({{4, benches}, {4, waiting}, {4, list}}), activity};
-            return {attention, ready(), stagesCard(today), besideEachOther({{4, benches}, {4, waiting}, {4, list}}),
+            return {attention, ready(), stagesCard(today, width), besideEachOther({{4, benches}, {4, waiting}, {4, list}}),
                     money(),   activity};
         case TodayView::counter:
             return {attention, ready(), besideEachOther({{6, waiting}, {6, list}}),
-                    besideEachOther({{6, benches}, {6, stagesCard(today)}}), activity};
+                    besideEachOther({{6, benches}, {6, stagesCard(today, width / 2)}}), activity};
         case TodayView::bench:
             return {attention, besideEachOther({{7, myBenchCard(today)}, {5, myQueueCard(today)}}),
                     besideEachOther({{6, unassignedCard(today)}, {6, list}}), besideEachOther({{6, benches}, {6, waiting}}),
