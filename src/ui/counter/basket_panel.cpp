@@ -55,7 +55,10 @@ View BasketPanel::total() {
 View BasketPanel::customer() {
     const Customer* customer = store().customer(m_till->customerId());
     const auto pick = [this] { addCustomer(); };
-    const auto remove = [this] { m_till->setCustomer({}); };
+    const auto remove = [this] {
+        m_till->setCustomer({});
+        emit m_till->productsWanted();
+    };
     return Row{
         {Icon{"person", 20, customer ? color::accentSoft : color::dim},
          customer ? oneLine(customer->name).expand() : Text{tr("No customer (optional)"), type::body, color::dim}.expand(),

@@ -58,9 +58,11 @@ void Till::addUnits(const QString& lineId, int units) {
     const auto line = std::ranges::find(m_lines, lineId, &Line::id);
     if (line == m_lines.end()) return;
     line->item.qty += units;
-    if (line->item.qty <= 0) m_lines.erase(line);
+    const bool isGone = line->item.qty <= 0;
+    if (isGone) m_lines.erase(line);
     if (isEmpty()) received.clear();
     emit changed();
+    if (isGone) emit productsWanted();  // the button that had the focus has gone, too
     if (units > 0) emit added(lineId);
 }
 
@@ -106,6 +108,7 @@ void Till::restore(const Kept& kept) {
     if (customerId().isEmpty()) m_customerId = kept.customerId;
     if (received.isBlank()) received.setText(kept.received);
     emit changed();
+    emit productsWanted();
 }
 
 QString Till::sell() {

@@ -259,12 +259,17 @@ TEST_F(CounterPage, bringsAClearedSaleBack) {
     click("Clear");
     EXPECT_TRUE(shows("Tap a product to add it."));
     EXPECT_FALSE(onCustomerScreen());
+    const auto isInSearch = [&] { return window.focusWidget() == drive::findField(window, "Search name or SKU"); };
+    EXPECT_TRUE(isInSearch()) << "what is typed next would go nowhere";
     click("Undo");
+    EXPECT_TRUE(isInSearch()) << "Enter would close the day";
     EXPECT_TRUE(shows("Anna Berg"));
     EXPECT_TRUE(shows("1 × 200,00 kr."));
     click("Clear");
     click("Screen glass");
     EXPECT_FALSE(shows("Undo")) << "something new has begun";
+    click("Fewer");
+    EXPECT_TRUE(isInSearch());
 }
 
 TEST_F(CounterPage, theSaleGoesOnAfterALookAtAnotherPage) {
