@@ -128,7 +128,7 @@ TEST_F(CollectPage, whoeverWantsNoPaperWaitsForNoNumber) {
     collect(id);
     click("Card");
     click("Print the invoice");
-    click("Paid 100,00 kr.: hand over");
+    drive::press(desk, Qt::Key_Return);  // means the hand-over, not the box
     ASSERT_TRUE(waitUntilCollected(id));
     EXPECT_TRUE(shows(job(id).number + " collected"));
     store->setMemberClient(nullptr);
