@@ -567,6 +567,18 @@ TEST_F(Hand, enterDoesWhatAPageIsThereFor) {
     EXPECT_TRUE(page->prints);
 }
 
+TEST_F(Hand, aPagesShortcutsWorkFromTheStart) {
+    auto* board = new Board;
+    Navigator::of(&till).show(board, Place::Page, &till);
+    drive::settle();
+    key(Qt::Key_M);
+    drive::settle();
+    EXPECT_EQ(board->done, QStringList{"M"});
+    key(Qt::Key_Escape);
+    drive::settle();
+    EXPECT_EQ(Navigator::of(&till).depth(), 0);
+}
+
 TEST_F(Hand, theFocusGoesOnAtThePagesMainButtonNotOnItsWayBack) {
     auto* page = new Step;
     Navigator::of(&till).show(page, Place::Page, &till);

@@ -132,6 +132,12 @@ void Layer::mousePressEvent(QMouseEvent*) {
 }
 
 void Layer::keyPressEvent(QKeyEvent* event) {
+    // Before anything on a page has the focus its shortcuts work already. What it has no use for comes back.
+    if (hasFocus() && !m_asksScreen) {
+        const QScopedValueRollback asks(m_asksScreen, true);
+        QCoreApplication::sendEvent(screen, event);
+        return;
+    }
     const bool alt = event->modifiers() & Qt::AltModifier;
     if (event->key() == Qt::Key_Escape || event->key() == Qt::Key_Back || (alt && event->key() == Qt::Key_Left))
         m_navigator.back();

@@ -35,6 +35,7 @@ private:
     QPointer<QWidget> m_anchor;
     QWidget* const m_plate;  // carries the content
     double m_entered = 1;  // how far a dialog has come in
+    bool m_asksScreen = false;
     QPoint m_offset;
     std::optional<int> m_top;  // of a dialog that was seen: what comes and goes in it moves nothing above that
 };

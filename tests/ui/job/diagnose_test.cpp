@@ -40,6 +40,20 @@ TEST_F(Diagnose, theChecklistIsFiltered) {
     EXPECT_FALSE(shows("Pixels"));
 }
 
+/// The test covers the whole screen meanwhile, so that the tab is laid out anew.
+TEST_F(Diagnose, aScreenTestCountsInASmallWindowToo) {
+    store->upsertDevice({.id = "phone", .customerId = "anna", .type = DeviceType::laptop});
+    open(JobTab::diagnose, {800, 1000});
+    click("Screen test");
+    page->resize(1600, 900);
+    drive::settle();
+    for (int colour = 0; colour < 6; ++colour) drive::press(*page, Qt::Key_Right);
+    page->resize(800, 1000);
+    drive::settle();
+    click("Pass");
+    EXPECT_EQ(statusOf("m.screen"), CheckStatus::pass);
+}
+
 TEST_F(Diagnose, theRestIsPassedAndTakenBack) {
     open(JobTab::diagnose);
     choose("More for the checklist", "Mark untested as Pass");
