@@ -142,6 +142,7 @@ TEST(ImportMapping, TakesThePriceThatTheShopWorksWith) {
 TEST(ImportMapping, TakesNoCustomerForTheNamesOfTheColumns) {
     const Table people{{"Anna Berg", "20304050"}, {"Bo Lund", "Nørregade 3"}, {"Cam", "30405060"}};
     EXPECT_EQ(CustomerImport::headingRow(people), -1);
+    EXPECT_EQ(CustomerImport::headingRow({{"Bo Lund", "Nørregade 3"}, {"Cam", "30405060"}}), -1);
     EXPECT_EQ(CustomerImport::headingRow({{"Customers"}, {"", "12345678"}, {"Name", "Phone", "Mail"}}), 2);
 }
 
