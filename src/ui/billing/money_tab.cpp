@@ -64,6 +64,7 @@ private:
 
     View balancePanel(const Job& job);
     View quotePanel(const Job& job);
+    QString quoteState(const Job& job) const;
     View invoicePanel(const Job& job);
     Views ownInvoice(const Job& job);
     Views sharedInvoice(const CombinedInvoice& invoice);
@@ -152,9 +153,24 @@ View MoneyTab::balancePanel(const Job& job) {
 
 // ---- quote -----------------------------------------------------------------------------------
 
+QString MoneyTab::quoteState(const Job& job) const {
+    const bool isBilled = !job.invoiceNumber.isEmpty();
+    if (job.isDearer(settings())) return dearerText(job, settings());
+    if (job.isRefused()) return tr("Declined by the customer.");
+    if ((job.approved || isBilled) && !job.quoteSentAt) return tr("No quote was sent.");
+    if (job.approved) return tr("Approved by the customer.");
+    if (job.status >= JobStatus::ready) return label(job.status);
+    if (!job.hasQuote()) return tr("Add parts and labour on the Repair tab, then send the quote.");
+    if (job.quoteExpired(settings())) return tr("Quote expired {date}", {{"date", fmtDate(*job.quoteValidUntil(settings()))}});
+    return job.quoteSentAt && (job.awaitsAnswer() || isBilled)
+               ? label(JobStatus::awaitingApproval)
+               : tr("Send the quote and wait for approval before starting the repair.");
+}
+
 View MoneyTab::quotePanel(const Job& job) {
     const bool hasQuote = job.hasQuote() && !job.isRefused(), isOnTheGo = job.status < JobStatus::ready;
-    const bool isDearer = job.isDearer(settings()), isAnswered = job.quoteSentAt && job.approved && !isDearer;
+    // What is billed is agreed to.
+    const bool isAnswered = !job.invoiceNumber.isEmpty() || (job.quoteSentAt && job.approved && !job.isDearer(settings()));
 
     const auto sentPill = [&] { return Pill{tr("Sent {date}", {{"date", fmtDate(*job.quoteSentAt)}}), color::accentSoft}; };
     const auto sendQuote = [&] {
@@ -165,18 +181,8 @@ View MoneyTab::quotePanel(const Job& job) {
         return Views{Button{tr("Customer said yes"), [this] { return approveQuoteFlow(this, m_jobId); }, "check"},
                      OutlinedButton{tr("Customer said no"), [this] { return declineQuoteFlow(this, m_jobId); }, "close"}};
     };
-    const auto expired = [&] { return tr("Quote expired {date}", {{"date", fmtDate(*job.quoteValidUntil(settings()))}}); };
-    const QString next = isDearer                           ? dearerText(job, settings())
-                         : job.approved && !job.quoteSentAt ? tr("No quote was sent.")
-                         : job.approved                     ? tr("Approved by the customer.")
-                         : job.isRefused()                  ? tr("Declined by the customer.")
-                         : !isOnTheGo                       ? label(job.status)
-                         : !hasQuote                        ? tr("Add parts and labour on the Repair tab, then send the quote.")
-                         : job.quoteExpired(settings())     ? expired()
-                         : job.quoteSentAt && job.awaitsAnswer() ? label(JobStatus::awaitingApproval)
-                                                            : tr("Send the quote and wait for approval before starting the repair.");
     return titled(tr("1 · Quote"), when(job.quoteSentAt.has_value(), sentPill),
-                  {dim(next), Wrap{{when(isOnTheGo && !isAnswered, sendQuote), when(job.awaitsAnswer(), answers)}},
+                  {dim(quoteState(job)), Wrap{{when(isOnTheGo && !isAnswered, sendQuote), when(job.awaitsAnswer(), answers)}},
                    documentCard(m_jobId, JobDoc::quote, hasQuote)});
 }
 

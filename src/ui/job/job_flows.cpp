@@ -26,10 +26,10 @@ void requireStatus(const QString& jobId, JobStatus shown) {
 }
 
 /// Whether the step stands for a repair that the customer has not agreed to yet, or not at this price. Nobody needs to
-/// agree when a job is called off, or when a device that is ready to collect is handed back.
+/// agree to what is billed already, when a job is called off, or when a device that is ready to collect is handed back.
 bool needsApproval(const Job& job, JobStatus target) {
     if (job.isDearer(store().settings())) return target == JobStatus::ready;
-    if (job.approved || !job.hasQuote() || target == JobStatus::cancelled) return false;
+    if (job.approved || !job.hasQuote() || !job.invoiceNumber.isEmpty() || target == JobStatus::cancelled) return false;
     const bool handsBack = job.status == JobStatus::ready && target == JobStatus::collected;
     return step(target) >= step(JobStatus::repairing) && !handsBack;
 }

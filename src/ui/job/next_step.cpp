@@ -129,7 +129,7 @@ NextStep Offers::answer() const {
     const auto send = [this] { return TextButton{tr("Send quote"), run(sendQuoteFlow)}; };
     return {tr("Did the customer say yes to {amount}?", {{"amount", amount()}}),
             {Button{tr("Customer said yes"), run(customerSaidYes), "thumb_up"},
-             OutlinedButton{tr("Customer said no"), run(declineQuoteFlow)}, when(!m_job.quoteSentAt, send)}};
+             OutlinedButton{tr("Customer said no"), run(declineQuoteFlow)}, when(!m_job.quoteSentAt && !m_job.linesFrozen(), send)}};
 }
 
 NextStep Offers::repair() const {

@@ -74,7 +74,7 @@ TEST_F(MoneyTab, offersWhatTheJobAllows) {
          {"Credit note", "Send payment reminder",
           "Billed on combined invoice " + job(first).invoiceNumber + " with 2 jobs: 125,00 kr., 125,00 kr. due."},
          {},
-         {"Issue invoice", "Use credit"}},
+         {"Issue invoice", "Use credit", "Send quote"}},
     };
     for (const auto& c : cases) {
         TabWindow tab(c.id);
