@@ -44,11 +44,13 @@ QString textOf(const QVariant& value) {
 
 bool isWordCharacter(QChar c) { return c == u'_' || c.isLetterOrNumber(); }
 
-/// "19 zile" and "101 zile", but "20 de zile": the Romanian table has the "de" wherever a number may need it.
-bool standsWithoutDe(const QString& number) {
-    bool isWhole = false;
+/// "19 zile", "101 zile" and "2,5 zile", but "20 de zile": the Romanian table has the "de" wherever a number may need it.
+bool standsWithoutDe(QString number) {
+    bool isWhole = false, isNumber = false;
     const int n = number.toInt(&isWhole);
-    return isWhole && (n == 0 || (n % 100 > 0 && n % 100 < 20));
+    if (isWhole) return n == 0 || (n % 100 > 0 && n % 100 < 20);
+    number.replace(',', '.').toDouble(&isNumber);
+    return isNumber && number.size() - number.lastIndexOf('.') <= 3;  // "1.234" has no decimals
 }
 
 /// Fills each {name} that has a value; of two values with one name the later counts.
