@@ -21,7 +21,9 @@ int insidePanel(int width) { return width - Panel{}.padding.left() - Panel{}.pad
 /// Whether the customer's device may be the one that runs this program. Otherwise a "Screen test" would test the shop's.
 bool mayRunThis(const Device* device) {
     constexpr DeviceType types[] = {DeviceType::laptop, DeviceType::desktop, DeviceType::tablet, DeviceType::other};
-    return !device || std::ranges::find(types, device->type) != std::end(types);
+    constexpr DeviceOs elsewhere[] = {DeviceOs::android, DeviceOs::ios, DeviceOs::ipados};
+    const auto isOneOf = [](const auto& all, auto value) { return std::ranges::find(all, value) != std::end(all); };
+    return !device || (isOneOf(types, device->type) && !isOneOf(elsewhere, device->os));
 }
 
 bool isProblem(const CheckResult& check) { return check.status == CheckStatus::warn || check.status == CheckStatus::fail; }

@@ -126,6 +126,9 @@ TEST_F(Diagnose, deviceInformationComesFromTheRecordBeforeTheScan) {
 TEST_F(Diagnose, aScanCountsAlsoWhenItsTabIsLeft) {
     open(JobTab::diagnose);
     EXPECT_FALSE(shows("Screen test")) << "it would test the shop's screen, not the phone's";
+    store->upsertDevice({.id = "phone", .customerId = "anna", .type = DeviceType::tablet, .os = DeviceOs::ipados});
+    drive::settle();
+    EXPECT_FALSE(shows("Screen test"));
     store->upsertDevice({.id = "phone", .customerId = "anna", .type = DeviceType::laptop});
     drive::settle();
     click("Scan this " + DiagnosticsEngine::platform() + " device");
