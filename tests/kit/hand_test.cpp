@@ -157,6 +157,10 @@ TEST_F(Hand, aFormTakesACodeIntoItsFieldForOne) {
     drive::scan(till, "5701234567899");
     EXPECT_EQ(form->sku.text(), "5701234567899") << "a text keeps what is scanned into it";
     EXPECT_EQ(form->barcode.text(), "");
+    drive::type(till, "SKU", "Cable");
+    drive::scan(till, "5701234567899");
+    EXPECT_EQ(form->sku.text(), "Cable") << "words and a code make no text";
+    EXPECT_EQ(form->barcode.text(), "5701234567899");
     EXPECT_EQ(form->stock.text(), "3");
     EXPECT_EQ(till.codes, QStringList()) << "what lies below gets none";
 }

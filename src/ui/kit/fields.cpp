@@ -458,7 +458,7 @@ void FieldWidget::paintEvent(QPaintEvent*) {
         const double y = restY + (box.top() - lineHeight / 2 - restY) * m_float;
         const double room = (m_float > 0.5 ? box.right() - insetX : editor()->geometry().right()) - x;
         painter.drawText(QRectF(x, y, room + 2, lineHeight), Qt::AlignLeft | Qt::AlignVCenter | Qt::TextDontClip,
-                         painter.fontMetrics().elidedText(m_field.label, Qt::ElideRight, int(room) + 1));
+                         fitting(*this, painter, m_field.label, room + 1));
     }
     if (!note().isEmpty()) {
         painter.setFont(fontOf(floatType));

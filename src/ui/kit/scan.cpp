@@ -62,11 +62,17 @@ FieldWidget* codeFieldIn(const QWidget& top) {
     return only;
 }
 
-/// The cursor, and whether the user put it there: in a new dialog it just stands in the first text.
+/// The cursor, and whether it was put there to scan.
 struct Cursor {
     QPointer<FieldWidget> field;
-    bool isChosen = false;
+    bool isMeant = false;
 };
+
+/// In a new dialog the cursor just stands in the first text, and a model that was typed right before takes no serial number.
+bool isMeant(const FieldWidget& field) {
+    const QString text = field.content().text;
+    return field.isChosen() && !field.isSearch() && (text.isEmpty() || isCode(text) || field.takesCodes() || field.takesLines());
+}
 
 /// In this order: who knows this very code, the text in which the user put the cursor, who takes any code, the field for
 /// codes, the text with the cursor. Of the page or dialog on top; what lies below gets nothing.
@@ -82,7 +88,7 @@ Goal goalOf(const QString& code, QWidget& window, const Cursor& cursor) {
     };
     const bool mayKeep = cursor.field && cursor.field->keepsScans();
     if (Screen* screen = that(&Screen::knowsScan)) return {nullptr, screen};
-    if (mayKeep && cursor.isChosen && !cursor.field->isSearch()) return {cursor.field};
+    if (mayKeep && cursor.isMeant) return {cursor.field};
     if (Screen* screen = looksLikeCode(code) ? that(&Screen::takesScans) : nullptr) return {nullptr, screen};
     if (FieldWidget* field = looksLikeCode(code) ? codeFieldIn(top) : nullptr) return {field};
     return {mayKeep ? cursor.field.data() : nullptr};
@@ -199,7 +205,7 @@ bool Scanner::hear(const QKeyEvent& key) {
     if (!isText) return false;
     if (m_strokes.empty()) {
         FieldWidget* const field = focusedField();
-        m_cursor = {field, field && field->isChosen()};
+        m_cursor = {field, field && isMeant(*field)};
     }
     m_strokes.push_back({typed[0], wait, m_cursor.field ? m_cursor.field->content() : FieldWidget::Content()});
     m_lastKey = key.key();

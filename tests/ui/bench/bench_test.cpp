@@ -131,6 +131,7 @@ TEST_F(BenchTest, valuesAreTypedAndWhatWasKeptCanBeTakenBack) {
     click("Type it in");
     type("Point", net(2));
     drive::press(desk, Qt::Key_Return);
+    drive::scan(desk, "356938035643809");  // is no reading
     for (const Qt::Key key : {Qt::Key_4, Qt::Key_0, Qt::Key_9, Qt::Key_Backspace, Qt::Key_2}) drive::press(desk, key);
     picture("bench");
     drive::press(desk, Qt::Key_Return);

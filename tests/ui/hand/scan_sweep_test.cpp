@@ -52,7 +52,8 @@ protected:
 void ScanSweep::scanWith(FieldWidget* cursor, const QString& page) {
     static const QString code = "5701234567899";
     const QString where = page + (cursor ? ", cursor in \"" + cursor->editor()->accessibleName() + '"' : ", beside the fields");
-    const bool keeps = cursor && cursor->keepsScans() && !cursor->isSearch();
+    const bool mayKeep = cursor && cursor->keepsScans() && !cursor->isSearch();
+    const bool mustKeep = mayKeep && cursor->content().text.isEmpty();
     const int depth = Navigator::of(window.get()).depth();
     const QByteArray data = records();
     const QList<FieldWidget*> before = fields();
@@ -67,14 +68,15 @@ void ScanSweep::scanWith(FieldWidget* cursor, const QString& page) {
     const QList<FieldWidget*> after = fields();
     for (qsizetype i = 0; i < before.size(); ++i) {
         if (!after.contains(before[i]) || before[i]->content().text == texts[i].text) continue;
-        const bool isRight = keeps ? before[i] == cursor : before[i]->takesCodes() || before[i]->isSearch();
+        const bool isForCodes = before[i]->takesCodes() || before[i]->isSearch();
+        const bool isRight = before[i] == cursor ? mayKeep || isForCodes : !mustKeep && isForCodes;
         EXPECT_TRUE(isRight) << where.toStdString() << ": \"" << before[i]->editor()->accessibleName().toStdString() << "\" holds \""
                              << before[i]->content().text.toStdString() << '"';
         before[i]->putBack(texts[i]);
     }
     const QByteArray now = records();
     const auto differs = std::ranges::mismatch(data, now).in2 - now.begin();
-    if (!keeps) EXPECT_TRUE(now == data) << where.toStdString() << ": a record changed: " << now.mid(qMax(0, int(differs) - 60), 160).constData();
+    if (!mayKeep) EXPECT_TRUE(now == data) << where.toStdString() << ": a record changed: " << now.mid(qMax(0, int(differs) - 60), 160).constData();
     drive::settle();
 }
 
