@@ -112,7 +112,7 @@ bool Job::isOverdue(const AppSettings& settings, DateTime at) const {
 
 std::optional<DateTime> Job::quoteValidUntil(const AppSettings& settings) const {
     if (!quoteSentAt || settings.quoteValidDays <= 0) return {};
-    const auto endOfDay = [](DateTime from, int days) { return from.toLocal().dayAfter(days + 1) - DateTime::Duration(1); };
+    const auto endOfDay = [](DateTime from, int days) { return from.toLocal().dayAfter(days).dayAfter(1) - DateTime::Duration(1); };
     const DateTime until = endOfDay(*quoteSentAt, settings.quoteValidDays);
     return formIssuedAt ? std::max(until, endOfDay(*formIssuedAt, formValidityDays)) : until;
 }

@@ -22,6 +22,9 @@ qint64 dayNumber(int y, int m, int d) {
     return sys_days(year(int(y1)) / month(m1) / 1).time_since_epoch().count() + qint64(d) - 1;
 }
 
+/// The last day that the calendar knows; the file of a shop may ask for a later one.
+constexpr qint64 kLastDay = sys_days(year::max() / December / 31).time_since_epoch().count();
+
 qint64 secondsOf(int y, int mo, int d, int h, int mi, int s) {
     return dayNumber(y, mo, d) * kDaySeconds + qint64(h) * 3600 + qint64(mi) * 60 + s;
 }
@@ -257,5 +260,6 @@ DateTime DateTime::startOfDay() const { return dayAfter(0); }
 
 DateTime DateTime::dayAfter(int days) const {
     const Parts p = parts();
-    return fromWall((dayNumber(p.year, p.month, p.day) + days) * kDaySeconds, 0, m_utc);
+    const qint64 day = std::clamp(dayNumber(p.year, p.month, p.day) + days, -kLastDay, kLastDay);
+    return fromWall(day * kDaySeconds, 0, m_utc);
 }

@@ -105,6 +105,7 @@ TEST(Money, JobDeadlines) {
     EXPECT_FALSE(job.quoteExpired(kShop)) << "the form binds for 30 days";
     job.formIssuedAt.reset();
     EXPECT_FALSE(job.quoteExpired(AppSettings{.quoteValidDays = 0}));
+    EXPECT_FALSE(job.quoteExpired(AppSettings{.quoteValidDays = std::numeric_limits<int>::max()}));
     job.approved = true;
     EXPECT_FALSE(job.quoteExpired(kShop));
 

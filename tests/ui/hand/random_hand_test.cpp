@@ -9,6 +9,7 @@
 #include "messaging/http_client.h"
 #include "reports/document_outlet.h"
 #include "store/demo_data.h"
+#include "store/folder_guard.h"
 #include "support/chance.h"
 #include "support/test_cameras.h"
 #include "support/ui_fixture.h"
@@ -223,13 +224,17 @@ QByteArray RandomHand::unsaved() const {
     };
     QFile file(store->dataPath());
     if (!file.open(QIODevice::ReadOnly)) return "the file";
-    const QByteArray saved = written(readShopData(file.readAll())), shown = written(store->data());
+    ShopData restarted = readShopData(file.readAll());
+    // A number that was given out is noted beside the file until the next save.
+    const GivenNumbers given = FolderGuard(folder.path()).givenNumbers();
+    if (!given.areIn(restarted.writeId)) given.raise(restarted.settings);
+    const QByteArray saved = written(restarted), shown = written(store->data());
     const auto differs = std::ranges::mismatch(saved, shown).in2;
     return saved == shown ? QByteArray() : shown.mid(std::max<qsizetype>(0, differs - shown.begin() - 100), 200);
 }
 
 TEST_F(RandomHand, FindsAWindowThatAnswersAndWorkThatIsSaved) {
-    static unsigned seed = qEnvironmentVariableIsSet("HAND") ? unsigned(qEnvironmentVariableIntValue("HAND")) : std::random_device()();
+    static unsigned seed = qEnvironmentVariableIsSet("HAND") ? qgetenv("HAND").toUInt() : std::random_device()();
     std::printf("HAND=%u\n", seed);
     std::fflush(stdout);
     m_random.seed(seed++);
