@@ -2,6 +2,7 @@
 
 #include <QtConcurrentMap>
 
+#include "models/checklists.h"
 #include "models/data_text.h"
 #include "models/json_read.h"
 #include "util/json.h"
@@ -111,8 +112,22 @@ ShopData readShopData(QByteArrayView text, bool* isShop) {
 namespace {
 
 template <class T>
+void writeRecord(JsonWriter& out, const T& record, bool secrets) {
+    toJson(out, record, secrets);
+}
+/// A checklist that nobody filled in takes more room than all else of a job, and a shop keeps its closed jobs for years.
+void writeRecord(JsonWriter& out, const Job& job, bool secrets) {
+    const auto shorter = isOpen(job.status) ? std::nullopt : withoutUntested(job.checks);
+    if (!shorter) return toJson(out, job, secrets);
+    Job written = job;
+    written.checks = shorter->answers;
+    written.checklist = shorter->list;
+    toJson(out, written, secrets);
+}
+
+template <class T>
 void writeRecords(JsonWriter& out, const Records<T>& list, bool secrets) {
-    for (const T& record : list) toJson(out, record, secrets);
+    for (const T& record : list) writeRecord(out, record, secrets);
 }
 
 constexpr int kPart = 500;  ///< records
@@ -130,11 +145,12 @@ template <class T>
 QByteArray textOfPart(const Records<T>& list, int from) {
     JsonWriter out;
     out.beginArray();
-    for (int i = from; i < std::min(from + kPart, list.size()); ++i) toJson(out, list.at(i), true);
+    for (int i = from; i < std::min(from + kPart, list.size()); ++i) writeRecord(out, list.at(i), true);
     out.endArray();
     QByteArray text = out.take();
     text[0] = ',';
     text.chop(1);
+    text.squeeze();  // it is kept for the next save
     return text;
 }
 

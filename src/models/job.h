@@ -72,10 +72,12 @@ struct Job {
     DateTime createdAt = DateTime::now();
     DateTime updatedAt = createdAt;
     std::optional<DateTime> completedAt;  ///< collected
+    std::optional<DateTime> cancelledAt;  ///< none unless it is cancelled
     std::optional<DateTime> scannedAt;
     OrderedMap<QString> scanProfile;
 
     QList<CheckResult> checks;
+    std::optional<DeviceType> checklist;  ///< only in the data file: `checks` lacks what nobody answered of this list
     QList<RepairStep> steps;
     QList<LineItem> lineItems;
     QList<LineItem> declinedLines;

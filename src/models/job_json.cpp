@@ -1,3 +1,4 @@
+#include "models/checklists.h"
 #include "models/job.h"
 #include "models/record_codec.h"
 
@@ -31,14 +32,18 @@ struct Codec<Job> {
         field("warrantyOfJobId", &Job::warrantyOfJobId, NullEmpty),
         field("combinedInvoiceId", &Job::combinedInvoiceId, NullEmpty), field("promisedAt", &Job::promisedAt),
         field("pickupAt", &Job::pickupAt, OmitDefault), field("createdAt", &Job::createdAt), field("updatedAt", &Job::updatedAt),
-        field("completedAt", &Job::completedAt), field("scannedAt", &Job::scannedAt), field("scanProfile", &Job::scanProfile),
-        field("checks", &Job::checks), field("steps", &Job::steps), field("lineItems", &Job::lineItems),
+        field("completedAt", &Job::completedAt),
+        field("cancelledAt", &Job::cancelledAt, OmitDefault), field("scannedAt", &Job::scannedAt), field("scanProfile", &Job::scanProfile),
+        field("checks", &Job::checks), field("checklist", &Job::checklist, OmitDefault), field("steps", &Job::steps), field("lineItems", &Job::lineItems),
         field("declinedLines", &Job::declinedLines), field("creditNotes", &Job::creditNotes, OmitDefault),
         field("creditedInvoices", &Job::creditedInvoices, OmitDefault), field("notes", &Job::notes));
 
     static void finish(Job& job, const boost::json::object&) {
         // Earlier versions had a stage of its own for testing.
         if (job.status == JobStatus::testing) job.status = JobStatus::repairing;
+        // They also had no moment of cancelling.
+        if (job.status == JobStatus::cancelled && !job.cancelledAt) job.cancelledAt = job.updatedAt;
+        if (job.checklist) job.checks = onChecklist(std::move(job.checks), *std::exchange(job.checklist, {}));
         job.formValidityDays = std::max(job.formValidityDays, Job::ShortestFormValidity);
     }
 };

@@ -10,6 +10,24 @@
 
 namespace models {
 
+namespace {
+
+/// What many records say alike, such as a name or a note of the program, is one text in memory.
+QString sharedText(std::string_view utf8) {
+    constexpr size_t longest = 80, places = 4096;
+    if (utf8.size() > longest) return QString::fromUtf8(utf8.data(), qsizetype(utf8.size()));
+    struct Known {
+        std::string utf8;
+        QString text;
+    };
+    thread_local std::vector<Known> last(places);
+    Known& known = last[std::hash<std::string_view>()(utf8) % places];
+    if (known.utf8 != utf8) known = {std::string(utf8), QString::fromUtf8(utf8.data(), qsizetype(utf8.size()))};
+    return known.text;
+}
+
+}  // namespace
+
 bool isMissing(const Json* value) { return !value || value->is_null(); }
 
 std::optional<std::string_view> stringIn(const Json* value) {
@@ -19,7 +37,7 @@ std::optional<std::string_view> stringIn(const Json* value) {
 
 QString text(const Json* value) {
     if (isMissing(value)) return {};
-    if (const auto text = stringIn(value)) return QString::fromUtf8(text->data(), qsizetype(text->size()));
+    if (const auto text = stringIn(value)) return sharedText(*text);
     return QString::fromUtf8(jsonText(*value));
 }
 

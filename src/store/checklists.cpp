@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "l10n/l10n.h"
-#include "rules/checklists.h"
+#include "models/checklists.h"
 #include "rules/health_score.h"
 #include "store/app_store.h"
 #include "util/joined.h"
@@ -20,18 +20,14 @@ QString hardwareOf(const OrderedMap<QString>& profile) {
 void AppStore::reloadChecklist(const QString& jobId) {
     Job* job = m_data.jobs.edit(jobId);
     if (!job) return;
-    QHash<QString, CheckResult> before;
-    for (const CheckResult& check : std::as_const(job->checks)) before.insert(check.key, check);
-
     const Device* device = this->device(job->deviceId);
-    QList<CheckResult> fresh = checklistFor(device ? device->type : DeviceType::other);
-    for (CheckResult& check : fresh) check = before.value(check.key, check);
-
-    QList<CheckResult>& checks = job->checks;
-    checks.removeIf([](const CheckResult& check) { return !check.automated && !check.isCustom(); });
-    const auto lastAutomated = std::find_if(checks.crbegin(), checks.crend(), std::mem_fn(&CheckResult::automated));
-    const qsizetype at = checks.crend() - lastAutomated;
-    checks = checks.first(at) + fresh + checks.sliced(at);
+    const DeviceType type = device ? device->type : DeviceType::other;
+    const auto isOfOtherType = [&](const CheckResult& check) {
+        const bool isListed = std::ranges::find(checklistFor(type), check.key, &CheckResult::key) != checklistFor(type).end();
+        return !check.automated && !check.isCustom() && !isListed;
+    };
+    job->checks.removeIf(isOfOtherType);
+    job->checks = onChecklist(job->checks, type);
     touch(jobId);
 }
 

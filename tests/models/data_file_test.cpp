@@ -2,6 +2,7 @@
 
 #include <QFile>
 
+#include "models/checklists.h"
 #include "models/data_text.h"
 #include "util/json.h"
 #include "util/json_writer.h"
@@ -68,6 +69,30 @@ TEST(DataFile, IsTheSameWhenSeveralThreadsWriteWhatChanged) {
     expectSame();
     data.jobs.clear();
     expectSame();
+}
+
+TEST(DataFile, AClosedJobLeavesOutWhatNobodyTested) {
+    QList<CheckResult> checks = checklistFor(DeviceType::tablet);
+    checks[3].status = CheckStatus::fail;
+    checks.prepend({.key = "a.disk", .status = CheckStatus::pass, .automated = true});
+    checks << CheckResult{.key = "c.1", .label = "Stylus"};
+    QList<CheckResult> ofEarlierVersion = checks;
+    ofEarlierVersion[5].label = "Worded otherwise";
+    const struct {
+        JobStatus status;
+        QList<CheckResult> checks;
+        int written;
+    } cases[] = {{JobStatus::collected, checklistFor(DeviceType::phone), 0},
+                 {JobStatus::cancelled, checks, 3},
+                 {JobStatus::collected, ofEarlierVersion, 21},
+                 {JobStatus::ready, checks, 21}};  // earlier versions go on with it
+    for (const auto& [status, checks, written] : cases) {
+        ShopData data;
+        data.jobs.append({.status = status, .checks = checks});
+        const QByteArray file = ::written(data);
+        EXPECT_EQ(file.count("\"weight\""), written);
+        EXPECT_EQ(readShopData(file).jobs.at(0).checks, checks);
+    }
 }
 
 TEST(DataFile, WithoutSecretsOnlyTheSecretsAreEmpty) {

@@ -1,4 +1,4 @@
-#include "rules/checklists.h"
+#include "models/checklists.h"
 #include "rules/repair_templates.h"
 #include "support/store_fixture.h"
 

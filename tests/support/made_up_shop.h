@@ -2,10 +2,18 @@
 #include <random>
 
 #include "models/data_file.h"
+#include "models/checklists.h"
 
-/// How many records a made-up shop has. The defaults give a data file of about 50 MB.
+/// How many records a made-up shop has. The defaults give a data file of about 100 MB.
 struct ShopSize {
     int jobs = 20'000, customers = 8'000, devices = 10'000, sales = 15'000;
+    int years = 5;
+
+    /// Of a busy shop, with 60 jobs a day.
+    static ShopSize after(int years) {
+        const int days = 365 * years;
+        return {.jobs = 60 * days, .customers = 20 * days, .devices = 30 * days, .sales = 40 * days, .years = years};
+    }
 };
 
 /// A shop with years of believable work behind it, the same on every run. Ids are
@@ -32,9 +40,10 @@ private:
     bool oneIn(int n) { return below(n) == 0; }
     const QString& oneOf(const QStringList& texts) { return texts[below(int(texts.size()))]; }
     QString idOf(const char* kind, int count) { return kind + QString::number(below(std::max(count, 1))); }
+    static DeviceType typeOf(int device) { return DeviceType(device % 4); }
     /// The i-th of n moments spread over the shop's years.
     DateTime moment(int i, int n) const {
-        return m_opened + days(5 * 365) / std::max(n, 1) * i + std::chrono::milliseconds(i % 997);
+        return m_opened + days(365 * m_size.years) / std::max(n, 1) * i + std::chrono::milliseconds(i % 997);
     }
 
     PriceItem item(int i) {
@@ -54,7 +63,7 @@ private:
     Device device(int i) {
         return {.id = "device" + QString::number(i),
                 .customerId = idOf("customer", m_size.customers),
-                .type = DeviceType(below(4)),
+                .type = typeOf(i),
                 .brand = oneOf(m_brands),
                 .model = oneOf(m_models) + ' ' + QString::number(below(16)),
                 .serial = QString::number(350'000'000'000'000 + m_random()),
@@ -72,11 +81,12 @@ private:
 
     Job job(int i) {
         const DateTime at = moment(i, m_size.jobs);
-        const bool closed = i < m_size.jobs * 0.97;
+        const bool closed = i < m_size.jobs - std::min(m_size.jobs * 3 / 100, 300);
+        const int device = below(std::max(m_size.devices, 1));
         Job job{.id = "job" + QString::number(i),
                 .number = QString("TL-%1-%2").arg(at.year()).arg(i, 4, 10, QChar('0')),
                 .customerId = idOf("customer", m_size.customers),
-                .deviceId = idOf("device", m_size.devices),
+                .deviceId = "device" + QString::number(device),
                 .technician = oneOf(m_people),
                 .status = closed ? JobStatus::collected : JobStatus(below(6)),
                 .problem = oneOf(m_problems),
@@ -98,10 +108,9 @@ private:
         }
         for (const char* text : {"Checked in", "Quote approved", "Ready to collect"})
             job.notes << NoteEntry{.at = at + days(job.notes.size()), .author = job.technician, .text = text, .system = true};
+        job.checks = checklistFor(typeOf(device));
         if (oneIn(4))
-            for (const QString& check : m_checks)
-                job.checks << CheckResult{
-                    .key = "m." + check, .category = "Basics", .label = check, .status = CheckStatus(below(4))};
+            for (CheckResult& check : job.checks) check.status = CheckStatus(below(4));
         return job;
     }
 
@@ -129,5 +138,4 @@ private:
     const QStringList m_problems{"Screen is cracked after a fall, touch works in places", "Doesn't charge",
                                  "Gets hot and shuts down during games", "Coffee was spilled on the keyboard"};
     const QStringList m_findings{"", "Port is worn, replaced and tested", "Board shows corrosion around the charging chip"};
-    const QStringList m_checks{"Display", "Touch", "Wi-Fi", "Speakers", "Microphone", "Cameras", "Buttons", "Charging"};
 };

@@ -1,6 +1,7 @@
-#include "rules/checklists.h"
+#include "models/checklists.h"
 
 #include <QRegularExpression>
+#include <algorithm>
 #include <span>
 
 #include "l10n/l10n.h"
@@ -240,9 +241,7 @@ QString slug(const QString& text) {
     return text.toLower().replace(others, " ").trimmed().replace(' ', '_');
 }
 
-}  // namespace
-
-QList<CheckResult> checklistFor(DeviceType type) {
+QList<CheckResult> madeFor(DeviceType type) {
     QList<CheckResult> checks;
     for (const Row& row : rowsOf(type)) {
         if (row.phoneOnly && type != DeviceType::phone) continue;
@@ -254,4 +253,40 @@ QList<CheckResult> checklistFor(DeviceType type) {
         checks << check;
     }
     return checks;
+}
+
+}  // namespace
+
+const QList<CheckResult>& checklistFor(DeviceType type) {
+    static const auto lists = [] {
+        QList<QList<CheckResult>> all;
+        for (const DeviceType each : valuesOf<DeviceType>()) all << madeFor(each);
+        return all;
+    }();
+    return lists[int(type)];
+}
+
+QList<CheckResult> onChecklist(QList<CheckResult> checks, DeviceType type) {
+    QList<CheckResult> list = checklistFor(type);
+    if (checks.isEmpty()) return list;
+    for (CheckResult& check : list) {
+        const auto answer = std::ranges::find(checks, check.key, &CheckResult::key);
+        if (answer == checks.end()) continue;
+        check = *answer;
+        checks.erase(answer);
+    }
+    const auto lastAutomated = std::find_if(checks.crbegin(), checks.crend(), std::mem_fn(&CheckResult::automated));
+    const qsizetype at = checks.crend() - lastAutomated;
+    return checks.first(at) + list + checks.sliced(at);
+}
+
+std::optional<ShortChecks> withoutUntested(const QList<CheckResult>& checks) {
+    ShortChecks shorter{.answers = checks};
+    const auto isUntested = [](const CheckResult& check) { return check.status == CheckStatus::notTested && !check.isCustom(); };
+    if (!shorter.answers.removeIf(isUntested)) return {};
+    for (const DeviceType type : valuesOf<DeviceType>()) {
+        shorter.list = type;
+        if (onChecklist(shorter.answers, type) == checks) return shorter;
+    }
+    return {};
 }

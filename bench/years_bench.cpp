@@ -1,0 +1,173 @@
+// A shop of 60 jobs a day after one, two and three years: what it costs to start the program, to save a letter, to type
+// in a search, and to change a job while a page is in sight.
+#include <malloc.h>
+
+#include <QLineEdit>
+#include <QTemporaryDir>
+#include <QTest>
+
+#include "frames.h"
+#include "support/await.h"
+#include "support/made_up_shop.h"
+#include "ui/frame/root.h"
+#include "ui/pages.h"
+#include "ui/shared/shop.h"
+
+using namespace ui;
+
+namespace {
+
+double usedMegabytes() {
+    const struct mallinfo2 info = mallinfo2();
+    return double(info.uordblks + info.hblkhd) / 1e6;
+}
+
+/// The shop's file as its program left it, on the evening of its last day.
+class Shop {
+public:
+    explicit Shop(int years) : years(years) {
+        setClock([] { return DateTime::fromMicros(QDateTime::currentMSecsSinceEpoch() * 1000) + s_ahead; });
+        ShopData data = MadeUpShop(ShopSize::after(years)).build();
+        data.settings.timeClock = true;
+        s_ahead = s_ahead + (data.jobs.last().createdAt + std::chrono::hours(2) - DateTime::now());
+        open();
+        store->apply(std::move(data));
+        store->changed();
+        await(store->close());
+        store.reset();
+    }
+    void open() { store = await(AppStore::openIn(m_folder.path())); }
+
+    const int years;
+    std::unique_ptr<AppStore> store;
+
+private:
+    static inline DateTime::Duration s_ahead{};
+    const QTemporaryDir m_folder;
+};
+
+/// Only one at a time: they are large.
+Shop& shopAfter(const benchmark::State& state) {
+    static std::unique_ptr<Shop> shop;
+    if (const int years = int(state.range(0)); !shop || shop->years != years) {
+        shop.reset();
+        shop = std::make_unique<Shop>(years);
+    }
+    return *shop;
+}
+
+void start(benchmark::State& state) {
+    Shop& shop = shopAfter(state);
+    for (auto _ : state) {
+        state.PauseTiming();
+        if (shop.store) await(shop.store->close());
+        shop.store.reset();
+        const double before = usedMegabytes();
+        state.ResumeTiming();
+        shop.open();
+        state.counters["MB of memory"] = usedMegabytes() - before;
+    }
+    state.counters["MB of file"] = double(QFileInfo(shop.store->dataPath()).size()) / 1e6;
+}
+
+void save(benchmark::State& state) {
+    Shop& shop = shopAfter(state);
+    if (!shop.store) shop.open();
+    const double before = usedMegabytes();
+    for (auto _ : state) {
+        shop.store->editJob(shop.store->jobs().last().id, [](Job& job) { job.findings += 'a'; });
+        await(shop.store->flush());
+    }
+    state.counters["MB more memory"] = usedMegabytes() - before;
+}
+
+/// The program's window with this page in sight.
+template <class Change>
+void inSight(benchmark::State& state, Destination page, Change change) {
+    Shop& shop = shopAfter(state);
+    if (!shop.store) shop.open();
+    setStore(shop.store.get());
+    {
+        Root window;
+        bench::show(window);
+        shellGoTo().set(page);
+        bench::settle();
+        change(window);
+        Navigator::of(&window).closeAll();
+        bench::settle();
+    }
+    setStore(nullptr);
+    await(shop.store->flush());
+}
+
+void edit(benchmark::State& state, Destination page) {
+    inSight(state, page, [&](Root&) {
+        for (auto _ : state) {
+            store().editJob(store().jobs().last().id, [](Job& job) { job.findings += 'a'; });
+            bench::settle();
+        }
+    });
+}
+
+void go(benchmark::State& state, Destination page) {
+    inSight(state, Destination::bench, [&](Root&) {
+        for (auto _ : state) {
+            shellGoTo().set(page);
+            bench::settle();
+            state.PauseTiming();
+            shellGoTo().set(Destination::bench);
+            bench::settle();
+            state.ResumeTiming();
+        }
+    });
+}
+
+/// Types a word letter by letter and takes it back, over and over.
+void type(benchmark::State& state, QWidget& window) {
+    const QString word = "holm 45";
+    const auto fields = window.findChildren<QLineEdit*>();
+    const auto field = std::ranges::find_if(fields, &QWidget::isVisible);
+    if (field == fields.end()) return state.SkipWithError("no search");
+    for (int round = 0; auto _ : state) {
+        const qsizetype step = round++ % (2 * word.size());
+        step < word.size() ? QTest::keyClicks(*field, word.mid(step, 1)) : QTest::keyClick(*field, Qt::Key_Backspace);
+        bench::settle();
+    }
+}
+void search(benchmark::State& state, Destination page) {
+    inSight(state, page, [&](Root& window) { type(state, window); });
+}
+void searchAll(benchmark::State& state) {
+    inSight(state, Destination::bench, [&](Root& window) {
+        const Task<> search = showGlobalSearch(&window);
+        bench::settle();
+        type(state, window);
+    });
+}
+
+void registerAll() {
+    constexpr std::pair<const char*, Destination> pages[] = {
+        {"today", Destination::today},         {"jobs", Destination::jobs},       {"customers", Destination::customers},
+        {"devices", Destination::devices},     {"counter", Destination::counter}, {"purchases", Destination::purchases},
+        {"priceList", Destination::priceList}, {"reports", Destination::reports}, {"bench", Destination::bench}};
+    for (int years = 1; years <= 3; ++years) {
+        const auto add = [years](const std::string& name, auto measure) {
+            benchmark::RegisterBenchmark(name.c_str(), measure)->Arg(years)->Unit(benchmark::kMillisecond);
+        };
+        add("start", start);
+        add("save", save);
+        for (const auto& [name, page] : pages) add(std::string("edit, in sight: ") + name, [page](auto& s) { edit(s, page); });
+        for (const auto& [name, page] : pages) add(std::string("go to ") + name, [page](auto& s) { go(s, page); });
+        for (const auto& [name, page] : pages)
+            if (page == Destination::jobs || page == Destination::customers || page == Destination::devices)
+                add(std::string("letter in search: ") + name, [page](auto& s) { search(s, page); });
+        add("letter in search: all", searchAll);
+    }
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    registerAll();
+    return bench::run(argc, argv);
+}
