@@ -14,9 +14,10 @@ struct Attention {
     int ready = 0;      ///< jobs, to be collected
     int overdue = 0;    ///< invoices
     int owedBack = 0;   ///< closed jobs with money that the customer gets back
-    int lowStock = 0;   ///< items
+    int lowStock = 0;   ///< items to order
+
+    bool operator==(const Attention&) const = default;
 };
-/// Asked at every change, it judges only the jobs that changed since; all of them once a minute, as deadlines pass.
 Attention attentionIn(const AppStore& store, DateTime now);
 
 /// Whether the shop has to see to this job: it is late or forgotten, or its customer has to be reminded.

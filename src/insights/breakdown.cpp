@@ -62,9 +62,9 @@ QList<RankedRow> breakdown(const AppStore& store, DateTime from, DateTime to, Br
                          purchase.local().rounded(store.settings().currencyDecimals).net);
     } else {
         JobLabels labelOf(store, by);
-        for (const Job& job : store.jobs())
-            if (isIn(soldAt(job)))
-                rows.add(labelOf(job), 1, job.totals(store.settings()).rounded(store.settings().currencyDecimals).net);
+        for (const Job* job : store.jobsIn(from, to))
+            if (isIn(soldAt(*job)))
+                rows.add(labelOf(*job), 1, job->totals(store.settings()).rounded(store.settings().currencyDecimals).net);
     }
     return rows.sorted(sortBy);
 }

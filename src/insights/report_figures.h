@@ -1,5 +1,7 @@
 #pragma once
 #include "insights/breakdown.h"
+#include "models/job.h"
+#include "models/records.h"
 
 /// What was last made, for as long as it is asked for with the same key.
 template <class Key, class Value>
@@ -25,8 +27,9 @@ struct ShopStanding {
     double outstanding = 0;
     double owedToCustomers = 0;
     std::optional<int> healthScore;  ///< the average of all jobs
-    QStringList reportedJobs;        ///< those with something for a service report, last changed first
+    QStringList reportedJobs;        ///< the latest with something for a service report, last changed first
 };
+constexpr int ListedReports = 50;  ///< one more tells that there are others
 
 /// The figures of the Reports page. Each is made when it is first shown and kept until the data or the
 /// question changes: in a large shop they take longer than a page may take to be rebuilt.
@@ -50,6 +53,18 @@ private:
         std::optional<ShopStanding> standing;
     };
 
+    /// Of a job, for as long as it doesn't change.
+    struct JobFacts {
+        DateTime updatedAt;
+        std::optional<int> score;
+        bool hasReport = false;
+    };
+    void followJobs();
+    std::optional<int> averageScore() const;
+    QStringList latestReported() const;
+
     const AppStore& m_store;
     Made m_made;
+    Records<Job> m_jobs;
+    std::vector<JobFacts> m_facts;  ///< by the job's place
 };

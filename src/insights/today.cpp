@@ -56,9 +56,10 @@ void addNeeds(TodayModel& model, const TodayJobs& jobs) {
                 kind, &job, jobs.customerName(job), jobs.deviceTitle(job), needDetail(jobs, kind, job), needActions(kind, job)};
     };
 
+    // The latest first: what is new comes into sight, and what was left there makes room.
     QList<const Job*> late = jobs.onTheGo;
     late.removeIf([&](const Job* job) { return !jobs.isLate(*job); });
-    for (const Job* job : sortedBy(late, &Job::promisedAt)) add(NeedKind::late, *job);
+    for (const Job* job : newestFirst(late, &Job::promisedAt)) add(NeedKind::late, *job);
     for (const Job* job : jobs.ready)
         if (job->daysWaiting(jobs.now) >= LongWait) add(NeedKind::readyLong, *job);
     for (const Job* job : jobs.expiredQuotes) add(NeedKind::quoteExpired, *job);
@@ -166,9 +167,9 @@ DayValues repairsByDay(const AppStore& store, DateTime now, int ago) {
     std::array<DateTime, days + 1> midnights;
     for (int i = 0; i <= days; ++i) midnights[size_t(i)] = today.dayAfter(i + 1 - days - ago);
     DayValues counts{};
-    for (const Job& job : store.jobs()) {
-        if (job.status == JobStatus::cancelled || !job.readyAt) continue;
-        const auto end = std::ranges::upper_bound(midnights, *job.readyAt);
+    for (const Job* job : store.jobsIn(midnights.front(), midnights.back())) {
+        if (job->status == JobStatus::cancelled || !job->readyAt) continue;
+        const auto end = std::ranges::upper_bound(midnights, *job->readyAt);
         if (end != midnights.begin() && end != midnights.end()) ++counts[size_t(end - midnights.begin()) - 1];
     }
     return counts;

@@ -22,7 +22,8 @@ TodayJobs::TodayJobs(const AppStore& store, const QString& me, DateTime now)
 
     qint64 minutesToReady = 0;
     int madeReady = 0;
-    for (const Job& job : store.jobs()) {
+    for (const Job* current : store.jobsIn(monthStart, monthEnd)) {
+        const Job& job = *current;
         if (isOpen(job.status)) {
             ++stages[size_t(step(job.status))];
             if (isOnTheGo(job)) onTheGo << &job;

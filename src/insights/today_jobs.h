@@ -2,8 +2,7 @@
 #include "insights/today.h"
 #include "store/app_store.h"
 
-/// The jobs that the Today model is about, sorted out in one walk over all of them:
-/// the model is made on every change, and a shop keeps its jobs for years.
+/// The jobs that the Today model is about, sorted out in one walk over those of the month and all that go on.
 struct TodayJobs {
     TodayJobs(const AppStore& store, const QString& me, DateTime now);
 

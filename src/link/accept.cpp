@@ -326,7 +326,7 @@ void MainSync::dropUnnamedUploads(const QString& device) {
     QStringList uploads = m_uploads.take(device);
     if (uploads.isEmpty()) return;
     uploads.removeIf([named = mediaIn(m_store.data())](const QString& name) { return named.contains(name); });
-    m_store.deleteMedia(uploads);
+    m_store.dropMedia(uploads);
 }
 
 Acceptance MainSync::accept(const QString& device, const QString& deviceName, const QList<RecordChange>& changes) {

@@ -4,7 +4,6 @@
 
 #include "l10n/l10n.h"
 #include "store/app_store.h"
-#include "store/media_name.h"
 #include "util/json.h"
 #include "util/json_writer.h"
 
@@ -108,15 +107,6 @@ QList<RecordEdit> editsOf(const QString& collection, const Records<T>& before, c
             if (const QString id = idOf(before.at(i)); old.remove(id))
                 edits << RecordEdit{{collection, id}, textOf(before.at(i)), {}};
     return edits;
-}
-
-template <class T>
-QStringList mediaOf(const T& record) {
-    if constexpr (std::is_same_v<T, Job>) return record.mediaFiles();
-    if constexpr (std::is_same_v<T, Purchase>) return {record.photo};
-    if constexpr (std::is_same_v<T, ManualEntry>) return {record.file};
-    if constexpr (std::is_same_v<T, UsedDevice>) return {record.signature};
-    return {};
 }
 
 template <class T>
@@ -285,16 +275,6 @@ bool lacksRecordsOf(const ShopData& copy, const ShopData& ours) {
     return lacks;
 }
 
-QStringList mediaIn(const ShopData& data) {
-    QStringList names{data.settings.logoFile};
-    ShopData::eachList(data, [&](const char*, const auto& list) {
-        for (const auto& record : list) names << mediaOf(record);
-    });
-    names.removeDuplicates();
-    names.removeIf([](const QString& name) { return !isSafeMediaName(name); });
-    return names;
-}
-
 /// Two people made a job of one self check-in or visit. The later one reads of it where they work on.
 template <class T>
 static void tellOfSecondJobs(AppStore& store, const Records<T>& before, const Records<T>& records, const char* text) {
@@ -341,19 +321,4 @@ void settleArrivals(AppStore& store, const ShopData& before) {
                      TL_TEXT("Another PC made job {job} of the same self check-in."));
     tellOfSecondJobs(store, before.appointments, now.appointments,
                      TL_TEXT("Another PC made job {job} for the same appointment."));
-
-    QStringList media{before.settings.logoFile}, kept{now.settings.logoFile};
-    withBoth(before, now, [&](const char*, const auto& old, const auto& list) {
-        const Difference d = difference(old, list);
-        for (int i = d.from; i < d.endOfA; ++i) media << mediaOf(old.at(i));
-        for (int i = d.from; i < d.endOfB; ++i) kept << mediaOf(list.at(i));
-    });
-    const auto leaveOut = [&](const QStringList& names) {
-        const QSet<QString> all(names.begin(), names.end());
-        media.removeIf([&](const QString& name) { return all.contains(name); });
-    };
-    media.removeAll(QString());
-    leaveOut(kept);
-    if (!media.isEmpty()) leaveOut(mediaIn(now));  // this asks every record
-    store.deleteMedia(media);
 }

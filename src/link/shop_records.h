@@ -51,10 +51,8 @@ void putRecords(ShopData& data, const QList<RecordEdit>& edits);
 /// Whether `ours` has anything that the copy lacks. Old lines of the log end everywhere.
 bool lacksRecordsOf(const ShopData& copy, const ShopData& ours);
 
-QStringList mediaIn(const ShopData& data);  ///< the media files that records name
-
-/// What follows when changes of other PCs came into the store, which held `before`: files that nothing names any more go,
-/// and so does what is written here of customers who were anonymised there.
+/// What follows when changes of other PCs came into the store, which held `before`: what is written here of customers who
+/// were anonymised there goes.
 void settleArrivals(AppStore& store, const ShopData& before);
 
 void keepOwnSettings(const AppSettings& own, AppSettings& arrived);

@@ -1,6 +1,7 @@
 #pragma once
 #include <QHash>
 #include <QString>
+#include <atomic>
 #include <memory>
 #include <vector>
 
@@ -62,12 +63,14 @@ public:
         return i < 0 ? nullptr : &editAt(i);
     }
     T& editAt(int i) {
+        m_version = newVersion();
         Handle& handle = m_list[size_t(i)];
         if (handle.use_count() > 1) handle = std::make_shared<T>(*handle);
         return *handle;
     }
 
     T& append(T record) {
+        m_version = newVersion();
         m_list.push_back(std::make_shared<T>(std::move(record)));
         if constexpr (requires(const T& t) { t.id; })
             if (!m_index.isEmpty() && !m_index.contains(m_list.back()->id)) m_index.insert(m_list.back()->id, size() - 1);
@@ -75,13 +78,14 @@ public:
     }
     T& prepend(T record) { return insert(0, std::move(record)); }
     T& insert(int at, T record) {
-        m_index.clear();
+        movePlaces();
         return **m_list.insert(m_list.begin() + at, std::make_shared<T>(std::move(record)));
     }
     /// Replaces the record of the same id in its place, or appends it.
     T& put(T record) {
         const int i = indexOf(record.id);
         if (i < 0) return append(std::move(record));
+        m_version = newVersion();
         m_list[size_t(i)] = std::make_shared<T>(std::move(record));
         return *m_list[size_t(i)];
     }
@@ -90,16 +94,38 @@ public:
         if (i >= 0) removeAt(i);
         return i >= 0;
     }
-    void removeAt(int i) { m_index.clear(); m_list.erase(m_list.begin() + i); }
+    void removeAt(int i) { movePlaces(); m_list.erase(m_list.begin() + i); }
     template <class Predicate>
     int removeIf(Predicate gone) {
-        m_index.clear();
+        movePlaces();
         return int(std::erase_if(m_list, [&](const Handle& h) { return gone(std::as_const(*h)); }));
     }
-    void clear() { m_index.clear(); m_list.clear(); }
+    void clear() { movePlaces(); m_list.clear(); }
+    /// Takes over the records of another list, and calls changed(i) for each that is not the one that was there.
+    template <class Changed>
+    void follow(const Records& other, Changed changed) {
+        if (m_version == other.m_version) return;
+        m_index.clear();
+        m_version = other.m_version;
+        m_list.resize(other.m_list.size());
+        for (size_t i = 0; i < m_list.size(); ++i)
+            if (m_list[i] != other.m_list[i]) {
+                m_list[i] = other.m_list[i];
+                changed(int(i));
+            }
+    }
     void reserve(int n) { m_list.reserve(size_t(n)); }
 
 private:
+    static quint64 newVersion() {
+        static std::atomic<quint64> last = 0;
+        return ++last;
+    }
+    void movePlaces() {
+        m_version = newVersion();
+        m_index.clear();
+    }
+
     // The index is made when first asked for and dropped when places move.
     int indexOf(const QString& id) const
         requires requires(const T& t) { t.id; }
@@ -113,4 +139,5 @@ private:
 
     std::vector<Handle> m_list;
     mutable QHash<QString, int> m_index;
+    quint64 m_version = 0;  ///< lists of one version hold the same records
 };

@@ -183,11 +183,6 @@ struct AppSettings {
     TL_RECORD(AppSettings);
 };
 
-/// The next number of every series of documents.
-inline constexpr qint64 AppSettings::*numberCounters[] = {&AppSettings::nextJobNumber, &AppSettings::nextInvoiceNumber,
-                                                          &AppSettings::nextReceiptNumber, &AppSettings::nextCreditNoteNumber,
-                                                          &AppSettings::nextOrderNumber};
-
 TL_RECORD_WRITER(StaffProfile);
 TL_RECORD_WRITER(SavedReportView);
 TL_RECORD_WRITER(AppSettings);

@@ -20,7 +20,8 @@ struct PriceItem {
     QString location;
 
     bool stocked() const { return kind == ItemKind::part && trackStock; }
-    bool lowStock() const { return stocked() && stock <= minStock; }
+    /// A warning level of 0 is for what is not bought again.
+    bool lowStock() const { return stocked() && minStock > 0 && stock <= minStock; }
 
     TL_RECORD(PriceItem);
 };

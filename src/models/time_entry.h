@@ -1,4 +1,5 @@
 #pragma once
+#include <algorithm>
 #include <optional>
 
 #include "models/record_json.h"
@@ -14,7 +15,7 @@ struct TimeEntry {
     QString note;
     bool edited = false;  ///< changed by hand afterwards
 
-    DateTime::Duration duration() const { return end.value_or(DateTime::now()) - start; }
+    DateTime::Duration duration() const { return std::max(DateTime::Duration(0), end.value_or(DateTime::now()) - start); }
 
     TL_RECORD(TimeEntry);
 };

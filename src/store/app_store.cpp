@@ -60,14 +60,12 @@ void AppStore::editRecords(const std::function<void(ShopData&)>& edit) {
 void AppStore::allOrNothing(const std::function<void()>& steps) {
     const bool isOutermost = !m_inSteps;
     const ShopData before = m_data;
-    const QStringList mediaToDelete = m_mediaToDelete;
     m_inSteps = true;
     try {
         steps();
     } catch (...) {
         const AppSettings settings = std::exchange(m_data, before).settings;
         for (auto counter : numberCounters) m_data.settings.*counter = settings.*counter;  // no number is given out twice
-        m_mediaToDelete = mediaToDelete;
         m_inSteps = !isOutermost;
         throw;
     }

@@ -12,19 +12,20 @@
 #include <memory>
 
 #include "models/data_file.h"
+#include "models/number_series.h"
 #include "store/data_folder.h"
 #include "store/folder_lock.h"
 #include "store/member_client.h"
 #include "store/moved_amounts.h"
+#include "store/named_media.h"
+#include "store/owned_records.h"
 #include "store/shop_errors.h"
+#include "store/timeline.h"
 #include "util/change_notifier.h"
 
 class AutoBackupRunner;  // store/auto_backup_runner.h
 struct DayTakings;       // store/takings.h
 struct ShopDataText;     // models/data_text.h
-
-/// The series of document numbers.
-enum class NumberKind { job, invoice, receipt, creditNote, order };
 
 struct BackupOptions {
     bool record = true;    ///< counts as the backup that the user made last; needs the right to see reports
@@ -136,6 +137,12 @@ public:
     const Device* device(const QString& id) const { return m_data.devices.find(id); }
     const PriceItem* item(const QString& id) const { return m_data.items.find(id); }
 
+    // All that have a date from `from` to before `to`, and some more: whoever asks looks at the date that he means.
+    // It costs what the period has, not what all the years have.
+    QList<const Job*> jobsIn(DateTime from, DateTime to) const;
+    QList<const Job*> currentJobs() const;  ///< open, or with money owed by either side; they are in every period too
+    QList<const Sale*> salesIn(DateTime from, DateTime to) const;
+
     // ── Lock ────────────────────────────────────────────────────────────────────────
     bool readOnly() const { return m_lockHolder.has_value(); }  ///< another run has the data open
     std::optional<LockHolder> lockHolder() const { return m_lockHolder; }
@@ -152,8 +159,9 @@ public:
     QString logo() const;                          ///< the file for documents; empty: none
     QCoro::Task<> setLogo(QByteArray bytes, QString extension, double aspect);
     void removeLogo();
-    /// Deletes these files once the save that no longer names them is on the disk.
-    void deleteMedia(const QStringList& names);
+    /// For files that came and that no record names. What a record named goes by itself, once the save without it is on
+    /// the disk.
+    void dropMedia(const QStringList& names);
     QCoro::Task<QString> saveReceiptFile(QByteArray bytes, QString extension);
     QString ensureDisplayToken();  ///< under which the customer screens are reached
 
@@ -164,7 +172,7 @@ public:
     qint64 takeCounter(NumberKind kind);  ///< like issueNumber: throws ShopError when another run has the data
     QString formatNumber(NumberKind kind, qint64 number, DateTime date) const;
     static bool isTempNumber(const QString& number) { return number.startsWith(QLatin1String("T-")); }
-    bool setNextNumber(const QString& series, qint64 number);  ///< false when refused
+    bool setNextNumber(NumberKind series, qint64 number);  ///< false when refused
     void resetCounters();
     bool hasRealDocuments() const;
     bool canUseMain() const { return !m_memberClient || m_memberClient->mainReachable(); }
@@ -365,8 +373,9 @@ public:
     /// Books a delivery, given as units by line index, as a purchase; none when nothing came.
     std::optional<Purchase> receiveOrder(const QString& orderId, const std::map<int, int>& units, const QString& reference,
                                          const QString& purchaseId = newId());
-    int onOrder(const QString& itemId) const;  ///< units still to come, drafts included
-    int suggestedQty(const PriceItem& item) const;
+    int onOrder(const QString& itemId) const { return unitsOnOrder().value(itemId); }  ///< still to come, drafts included
+    /// What is low on stock and not on its way, with the units to order.
+    QList<std::pair<const PriceItem*, int>> itemsToOrder() const;
     QList<PurchaseOrder> draftOrdersForLowStock();     ///< one a supplier
     QList<const PurchaseOrder*> ordersByDate() const;  ///< newest first
 
@@ -472,10 +481,11 @@ private:
     template <class T>
     T& keeperOf(const QString& file, Records<T>& records, const QString& id) {
         if (T* record = records.edit(id)) return *record;
-        deleteMedia({file});
+        dropMedia({file});
         throw std::invalid_argument("The record was deleted meanwhile");
     }
 
+    QHash<QString, int> unitsOnOrder() const;  ///< by item
     void recordPurchase(Purchase purchase);
     void undoBuyIn(const QString& purchaseId);  ///< of a used device that is still in stock
 
@@ -538,6 +548,11 @@ private:
 
     const QString m_dataPath, m_mediaDir, m_session;
     ShopData m_data;
+    mutable Timeline<Job> m_jobTimes;
+    mutable Timeline<Sale> m_saleTimes;
+    mutable OwnedRecords<Job> m_jobsByCustomer{&Job::customerId}, m_jobsByDevice{&Job::deviceId};
+    mutable OwnedRecords<Device> m_devicesByCustomer{&Device::customerId};
+    mutable std::tuple<double, bool, int> m_jobTerms;  ///< of the shop, by which its jobs owe something
     QString m_signedIn;
     bool m_worksAlone = false;  ///< what happens now is no person's doing
     bool m_inSteps = false;     ///< of allOrNothing()
@@ -579,9 +594,9 @@ private:
     bool m_saveFailed = false;
     int m_saveFailures = 0;
     Failure m_lastError;
-    QStringList m_mediaToDelete;
-    /// The records and the files to delete as they stay while savingStopped().
-    std::optional<std::pair<ShopData, QStringList>> m_frozen;
+    NamedMedia m_media;
+    QStringList m_mediaToDelete;  ///< by name
+    std::optional<ShopData> m_frozen;  ///< the records as they stay while savingStopped()
 
     ChangeNotifier m_notifier;
     QThreadPool m_files;  ///< one thread: the store's work on files happens in order

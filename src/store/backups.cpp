@@ -180,6 +180,7 @@ QCoro::Task<> AppStore::replaceAll(ShopData restored) {
     apply(std::move(restored));
     if (m_data.link.isEmpty()) m_data.link = "{}";  // the shop network may go on from these records
     changed();
+    m_mediaToDelete.clear();  // the records alone may be restored, and those from before once more
     m_restoring = true;
     const bool saved = co_await flush();
     if (!here) co_return;

@@ -8,9 +8,6 @@ void AppStore::clearAll() {
     requireOwner();
     requireMainPc();
     whileHolding([](FolderGuard*) {});
-    for (const Job& job : jobs()) deleteMedia(job.mediaFiles());
-    for (const Purchase& purchase : purchases()) deleteMedia({purchase.photo});
-
     ShopData& d = m_data;
     const auto clear = [](auto&... lists) { (lists.clear(), ...); };
     clear(d.customers, d.devices, d.jobs, d.sales, d.cashUps, d.purchases, d.invoices, d.orders, d.timeEntries, d.todayNotes);
@@ -36,11 +33,8 @@ void AppStore::removeDemoData() {
 
     for (const Sale& sale : sales())
         if (isSample(sale)) move(-movedBy(sale));
-    for (const Purchase& purchase : purchases()) {
-        if (!isSample(purchase)) continue;
-        move(-movedBy(purchase));
-        deleteMedia({purchase.photo});
-    }
+    for (const Purchase& purchase : purchases())
+        if (isSample(purchase)) move(-movedBy(purchase));
     m_data.sales.removeIf(isSample);
     m_data.purchases.removeIf(isSample);
     m_data.orders.removeIf(isSample);

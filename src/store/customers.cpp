@@ -117,7 +117,6 @@ void AppStore::forgetPerson(const QString& customerId, const QStringList& names)
     for (const Job* stored : recordsWhere(jobs(), theirs)) {
         jobIds << stored->id;
         Job& job = *m_data.jobs.edit(stored->id);
-        deleteMedia(job.mediaFiles());
         job.photos.clear();
         for (QString Job::*field :
              {&Job::intakeSignature, &Job::collectionSignature, &Job::unlockCode, &Job::unlockPattern, &Job::returnAddress})
@@ -166,16 +165,15 @@ QList<const Customer*> AppStore::customersSorted() const {
 }
 
 QList<const Device*> AppStore::devicesOf(const QString& customerId) const {
-    return newestFirst(recordsWhere(devices(), [&](const Device& device) { return device.customerId == customerId; }),
-                       &Device::createdAt);
+    return newestFirst(m_devicesByCustomer.of(customerId, devices()), &Device::createdAt);
 }
 
 QList<const Job*> AppStore::jobsOfCustomer(const QString& customerId) const {
-    return newestFirst(recordsWhere(jobs(), [&](const Job& job) { return job.customerId == customerId; }), &Job::createdAt);
+    return newestFirst(m_jobsByCustomer.of(customerId, jobs()), &Job::createdAt);
 }
 
 QList<const Job*> AppStore::jobsOfDevice(const QString& deviceId) const {
-    return newestFirst(recordsWhere(jobs(), [&](const Job& job) { return job.deviceId == deviceId; }), &Job::createdAt);
+    return newestFirst(m_jobsByDevice.of(deviceId, jobs()), &Job::createdAt);
 }
 
 QList<const Customer*> AppStore::similarCustomers(const Customer& customer) const {

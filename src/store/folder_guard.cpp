@@ -14,6 +14,7 @@
 #endif
 
 #include "models/data_file.h"
+#include "models/number_series.h"
 #include "util/files.h"
 
 namespace {

@@ -160,8 +160,9 @@ QList<const CombinedInvoice*> AppStore::invoicesOfCustomer(const QString& custom
 }
 
 QList<const Job*> AppStore::unpaidJobs() const {
-    const auto isUnpaid = [&](const Job& job) { return job.isUnpaid(settings()); };
-    return sortedBy(recordsWhere(m_data.jobs, isUnpaid), [](const Job& job) { return job.invoiceDate.value_or(job.createdAt); });
+    QList<const Job*> unpaid = currentJobs();
+    unpaid.removeIf([&](const Job* job) { return !job->isUnpaid(settings()); });
+    return sortedBy(unpaid, [](const Job& job) { return job.invoiceDate.value_or(job.createdAt); });
 }
 
 double AppStore::outstanding() const {

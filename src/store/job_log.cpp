@@ -34,7 +34,6 @@ QCoro::Task<> AppStore::addPhoto(QString jobId, QByteArray bytes, QString extens
 void AppStore::removePhoto(const QString& jobId, QString file) {
     Job* job = m_data.jobs.edit(jobId);
     if (!job || !job->photos.removeIf([&](const JobPhoto& photo) { return photo.file == file; })) return;
-    deleteMedia({file});
     touch(jobId);
 }
 
@@ -43,9 +42,7 @@ QCoro::Task<> AppStore::setSignature(QString jobId, QByteArray png, bool forColl
     const QString file = co_await saveMedia(png, jobId + "_sig", "png");
     if (!here) co_return;
     Job& job = keeperOf(file, m_data.jobs, jobId);
-    QString& signature = forCollection ? job.collectionSignature : job.intakeSignature;
-    deleteMedia({signature});
-    signature = file;
+    (forCollection ? job.collectionSignature : job.intakeSignature) = file;
     (forCollection ? job.collectionSignedAt : job.intakeSignedAt) = DateTime::now();
     addSystemNote(job, forCollection ? tr("Customer signed for collection") : tr("Customer signed for check-in"));
     touch(jobId);

@@ -3,7 +3,7 @@
 #include "l10n/l10n.h"
 #include "models/format.h"
 #include "models/record_lists.h"
-#include "rules/checklists.h"
+#include "models/checklists.h"
 #include "store/app_store.h"
 
 namespace {
@@ -72,6 +72,7 @@ void AppStore::setStatus(const QString& jobId, JobStatus status) {
     move(movedBy(*job) - before);
     log(tr("{job}: status changed to {status}", {{"job", job->number}, {"status", label(status)}}));
     if (status == JobStatus::collected) job->completedAt = DateTime::now();
+    job->cancelledAt = status == JobStatus::cancelled ? std::optional(DateTime::now()) : std::nullopt;
     if (status == JobStatus::ready) job->readyAt = DateTime::now();
     if (status < JobStatus::ready) job->readyAt.reset();
     if (status == JobStatus::awaitingApproval) job->approved = false;
@@ -114,7 +115,7 @@ void AppStore::markByPost(const QString& jobId, const QString& returnAddress, co
     const bool charged = std::ranges::any_of(job->lineItems, &LineItem::isReturnShipping);
     if (fee > 0 && !charged && !job->linesFrozen())
         job->lineItems << LineItem{
-            .description = tr("Return shipping"), .qty = 1, .unitPrice = priceForJob(*job, fee), .isPart = false};
+            .description = tr("Return shipping"), .qty = 1, .unitPrice = priceForJob(*job, fee), .isPart = false, .isReturnShipping = true};
     touch(jobId);
 }
 
@@ -131,7 +132,6 @@ bool AppStore::deleteJob(QString jobId) {
 void AppStore::removeJobs(const std::function<bool(const Job&)>& gone) {
     for (const Job* job : recordsWhere(jobs(), gone)) {
         move(leftBy(*job) - movedBy(*job));
-        deleteMedia(job->mediaFiles());
         // The visit that the job was started from can start another one.
         for (const Appointment* visit : recordsWhere(appointments(), [&](const Appointment& a) { return a.jobId == job->id; }))
             m_data.appointments.edit(visit->id)->jobId.clear();

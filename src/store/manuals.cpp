@@ -34,7 +34,6 @@ QCoro::Task<ManualEntry> AppStore::addManualFile(QByteArray bytes, QString exten
 void AppStore::deleteManual(const QString& manualId) {
     const ManualEntry* entry = manuals().find(manualId);
     if (!entry) return;
-    deleteMedia({entry->file});
     log(tr("Manual deleted: {title}", {{"title", entry->title}}));
     m_data.manuals.remove(manualId);
     changed();

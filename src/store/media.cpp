@@ -45,10 +45,9 @@ QCoro::Task<QString> AppStore::saveMedia(QByteArray bytes, QString kind, QString
     co_return name;
 }
 
-void AppStore::deleteMedia(const QStringList& names) {
-    if (savingStopped()) return;
+void AppStore::dropMedia(const QStringList& names) {
     for (const QString& name : names)
-        if (isSafeMediaName(name)) m_mediaToDelete << mediaFile(name);
+        if (isSafeMediaName(name)) m_mediaToDelete << name;
 }
 
 QString AppStore::logo() const { return settings().logoFile.isEmpty() ? QString() : mediaFile(settings().logoFile); }
@@ -58,7 +57,6 @@ QCoro::Task<> AppStore::setLogo(QByteArray bytes, QString extension, double aspe
     const auto here = alive();
     const QString name = co_await saveMedia(bytes, "logo", extension);
     if (!here) co_return;
-    deleteMedia({settings().logoFile});
     m_data.settings.logoFile = name;
     m_data.settings.logoAspect = aspect > 0 ? aspect : 1;
     log(tr("Logo for documents changed"));
@@ -68,7 +66,6 @@ QCoro::Task<> AppStore::setLogo(QByteArray bytes, QString extension, double aspe
 void AppStore::removeLogo() {
     require(Permission::prices);
     if (settings().logoFile.isEmpty()) return;
-    deleteMedia({settings().logoFile});
     m_data.settings.logoFile.clear();
     log(tr("Logo for documents removed"));
     changed();

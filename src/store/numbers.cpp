@@ -5,47 +5,10 @@
 
 namespace {
 
-/// Where a series keeps its prefix and its next number, and how wide it writes them.
-struct Series {
-    QString AppSettings::*prefix;  ///< none: supplier orders
-    qint64 AppSettings::*next;
-    int digits;
-};
-
-const Series kJobs{&AppSettings::jobPrefix, &AppSettings::nextJobNumber, 4};
-const Series kInvoices{&AppSettings::invoicePrefix, &AppSettings::nextInvoiceNumber, 4};
-const Series kReceipts{&AppSettings::receiptPrefix, &AppSettings::nextReceiptNumber, 5};
-const Series kCreditNotes{&AppSettings::creditNotePrefix, &AppSettings::nextCreditNoteNumber, 4};
-const Series kOrders{nullptr, &AppSettings::nextOrderNumber, 4};
-
-const Series& seriesOf(NumberKind kind, const AppSettings& settings) {
-    switch (kind) {
-        case NumberKind::job:
-            return kJobs;
-        case NumberKind::invoice:
-            return kInvoices;
-        case NumberKind::receipt:
-            return kReceipts;
-        case NumberKind::creditNote:
-            return settings.creditNotesInInvoiceSeries() ? kInvoices : kCreditNotes;
-        case NumberKind::order:
-            break;
-    }
-    return kOrders;
+const NumberSeries& seriesOf(NumberKind kind, const AppSettings& settings) {
+    const bool isShared = kind == NumberKind::creditNote && settings.creditNotesInInvoiceSeries();
+    return numberSeries[int(isShared ? NumberKind::invoice : kind)];
 }
-
-/// The series whose next number the owner may set.
-struct SettableSeries {
-    const char* name;
-    qint64 AppSettings::*next;
-    const char* label;
-};
-constexpr SettableSeries kSettable[] = {
-    {"job", &AppSettings::nextJobNumber, TL_TEXT("Next job number")},
-    {"invoice", &AppSettings::nextInvoiceNumber, TL_TEXT("Next invoice number")},
-    {"receipt", &AppSettings::nextReceiptNumber, TL_TEXT("Next receipt number")},
-    {"creditNote", &AppSettings::nextCreditNoteNumber, TL_TEXT("Next credit note number")},
-};
 
 constexpr qint64 kLargestNumber = 999'999'999'999'999;
 
@@ -97,21 +60,21 @@ qint64 AppStore::takeCounter(NumberKind kind) {
 }
 
 QString AppStore::formatNumber(NumberKind kind, qint64 number, DateTime date) const {
-    const Series& series = seriesOf(kind, settings());
+    const NumberSeries& series = seriesOf(kind, settings());
     const QString prefix = series.prefix ? (settings().*series.prefix).trimmed() : QString("PO");
     const QString text = QString("%1-%2").arg(date.year()).arg(number, series.digits, 10, QChar('0'));
     return prefix.isEmpty() ? text : prefix + "-" + text;
 }
 
-bool AppStore::setNextNumber(const QString& name, qint64 number) {
+bool AppStore::setNextNumber(NumberKind kind, qint64 number) {
     require(Permission::prices);
-    const auto series = std::ranges::find_if(kSettable, [&](const auto& s) { return name == QLatin1String(s.name); });
-    if (series == std::end(kSettable) || number < 1 || number > kLargestNumber) return false;
-    qint64& next = m_data.settings.*series->next;
+    const NumberSeries& series = numberSeries[int(kind)];
+    if (!series.nextName || number < 1 || number > kLargestNumber) return false;
+    qint64& next = m_data.settings.*series.next;
     if (number == next) return true;
     if (number < next && next <= kLargestNumber && hasRealDocuments()) return false;
     next = number;
-    log(tr("{what} set to {n}", {{"what", tr(series->label)}, {"n", number}}));
+    log(tr("{what} set to {n}", {{"what", tr(series.nextName)}, {"n", number}}));
     changed();
     return true;
 }

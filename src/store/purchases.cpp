@@ -39,7 +39,6 @@ void requireUnspent(const AppStore& store, const MovedAmounts& moved) {
 void AppStore::recordPurchase(Purchase purchase) {
     if (const Purchase* before = purchases().find(purchase.id)) {
         move(-movedBy(*before));
-        if (before->photo != purchase.photo) deleteMedia({before->photo});
         m_data.purchases.remove(purchase.id);
     }
     move(movedBy(purchase));
@@ -82,9 +81,6 @@ void AppStore::undoBuyIn(const QString& purchaseId) {
     if (used == usedDevices().end()) return;
     requireUnspent(*this, -movedBy(*used));
     move(-movedBy(*used));
-    // One that was sold before and came back shares its signature with the record of that sale.
-    const auto isSigned = [&](const UsedDevice& other) { return other.signature == used->signature; };
-    if (std::ranges::count_if(usedDevices(), isSigned) == 1) deleteMedia({used->signature});
     m_data.usedDevices.remove(used->id);
 }
 
@@ -94,7 +90,6 @@ void AppStore::deletePurchase(const QString& purchaseId) {
     require(Permission::delete_);
     undoBuyIn(purchaseId);
     move(-movedBy(*purchase));
-    deleteMedia({purchase->photo});
     log(tr("Purchase from {supplier} deleted: {amount}", supplierAndAmount(*purchase)));
     m_data.purchases.remove(purchaseId);
     changed();
@@ -224,25 +219,28 @@ std::optional<Purchase> AppStore::receiveOrder(const QString& orderId, const std
     return *purchases().find(purchase.id);
 }
 
-int AppStore::onOrder(const QString& itemId) const {
-    int units = 0;
+QHash<QString, int> AppStore::unitsOnOrder() const {
+    QHash<QString, int> units;
     for (const PurchaseOrder& order : orders())
         if (isOpen(order.status))
-            for (const OrderLine& line : order.lines)
-                if (line.itemId == itemId) units += stillToCome(line);
+            for (const OrderLine& line : order.lines) units[line.itemId] += stillToCome(line);
     return units;
 }
 
-int AppStore::suggestedQty(const PriceItem& item) const {
-    const double least = item.minStock;
-    return toInt(std::max(0.0, std::max(2 * least, least + 1) - item.stock - onOrder(item.id)));
+QList<std::pair<const PriceItem*, int>> AppStore::itemsToOrder() const {
+    const QHash<QString, int> onOrder = unitsOnOrder();
+    QList<std::pair<const PriceItem*, int>> wanted;
+    for (const PriceItem* item : lowStock()) {
+        const double least = item->minStock;
+        const int units = toInt(std::max(2 * least, least + 1) - item->stock - onOrder.value(item->id));
+        if (units > 0) wanted.emplaceBack(item, units);
+    }
+    return wanted;
 }
 
 QList<PurchaseOrder> AppStore::draftOrdersForLowStock() {
     QList<PurchaseOrder> drafts;
-    for (const PriceItem* item : lowStock()) {
-        const int qty = suggestedQty(*item);
-        if (qty < 1) continue;
+    for (const auto& [item, qty] : itemsToOrder()) {
         const QString supplier = item->supplier.trimmed();
         auto draft = std::ranges::find(drafts, supplier, &PurchaseOrder::supplier);
         if (draft == drafts.end()) draft = drafts.insert(drafts.end(), newOrder(supplier));

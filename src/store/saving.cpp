@@ -1,4 +1,5 @@
 #include <QCoroFuture>
+#include <QDir>
 #include <QPromise>
 #include <QtConcurrentRun>
 
@@ -17,7 +18,7 @@ using std::chrono::seconds;
 /// One save of the whole data file. The UI thread makes it and lets go of it; a worker runs it in between.
 struct AppStore::Save {
     // What the worker needs ...
-    const QString path, temporary, session;
+    const QString path, temporary, session, mediaDir;
     const ShopData data;     ///< as it was when the save began
     const quint64 revision;  ///< how many changes it holds
     const FolderLock lock;
@@ -55,7 +56,7 @@ struct AppStore::Save {
         }
         if (outcome != Written) return;
         file = FileStamp{.exists = true, .writeId = data.writeId};
-        for (const QString& media : mediaToDelete) QFile::remove(media);
+        for (const QString& name : mediaToDelete) QFile::remove(QDir(mediaDir).filePath(name));
     }
 
     /// False when the file can be read after all.
@@ -108,7 +109,7 @@ AppStore::~AppStore() {
 void AppStore::changed(bool data) {
     if (m_inSteps) return;
     if (data && savingStopped() && m_frozen) {
-        std::tie(m_data, m_mediaToDelete) = *m_frozen;
+        m_data = *m_frozen;
         requireWritable();
     }
     if (data) m_data.savedAt = DateTime::now();
@@ -123,13 +124,14 @@ void AppStore::arrived() {
 
 void AppStore::freeze() {
     if (savingStopped())
-        m_frozen = {m_data, m_mediaToDelete};
+        m_frozen = m_data;
     else
         m_frozen.reset();
 }
 
 void AppStore::commit(bool isWork) {
     ++m_revision;
+    m_media.follow(m_data, m_mediaToDelete);
     if (isWork) m_workRevision = m_revision;
     saveSoon();
     emit m_notifier.changed();
@@ -177,6 +179,7 @@ void AppStore::startSave() {
     m_save.reset(new Save{.path = m_dataPath,
                           .temporary = m_dataPath + "." + m_session + ".tmp",
                           .session = m_session,
+                          .mediaDir = m_mediaDir,
                           .data = m_data,
                           .revision = m_revision,
                           .lock = m_lock,
@@ -282,6 +285,7 @@ QCoro::Task<bool> AppStore::load() {
     m_saveFailed = false;
     m_lastError = {};
     m_saveTimer.stop();
+    m_media.follow(m_data, m_mediaToDelete);
     m_mediaToDelete.clear();
     if (loaded->raisedNumbers) {
         ++m_revision;

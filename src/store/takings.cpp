@@ -18,14 +18,15 @@ const MoneyMoves::Method& MoneyMoves::methodOf(const QString& written) {
 
 void eachMoneyMove(const AppStore& store, DateTime from, DateTime to, const std::function<void(const MoneyMove&)>& visit) {
     MoneyMoves moves(store, from, to);
-    for (const Job& job : store.jobs()) {
-        moves.payments(job, visit);
-        moves.refunds(job, visit);
+    for (const Job* job : store.jobsIn(from, to)) {
+        moves.payments(*job, visit);
+        moves.refunds(*job, visit);
     }
-    for (const Sale& sale : store.sales()) moves.refunds(sale, visit);
-    for (const Sale& sale : store.sales()) moves.sale(sale, visit);
+    const QList<const Sale*> sales = store.salesIn(from, to);
+    for (const Sale* sale : sales) moves.refunds(*sale, visit);
+    for (const Sale* sale : sales) moves.sale(*sale, visit);
     for (const GiftCard& card : store.giftCards()) moves.giftCard(card, visit);
-    for (const Sale& sale : store.sales()) moves.voiding(sale, visit);
+    for (const Sale* sale : sales) moves.voiding(*sale, visit);
 }
 
 double DayTakings::total() const { return sumOf(std::views::values(byMethod)); }
@@ -46,9 +47,9 @@ DayTakings AppStore::takings(DateTime day) const {
     for (const Purchase& purchase : m_data.purchases)
         if (today(purchase.date) && !purchase.method.isEmpty() && isCashMethod(purchase.method))
             result.paidOut += payable(purchase.local().gross);
-    for (const Sale& sale : m_data.sales) {
-        if (today(sale.at) && !MoneyMoves::isUndone(sale)) result.sales << &sale;
-        if (sale.voidedAt && today(*sale.voidedAt)) ++result.voidedCount;
+    for (const Sale* sale : salesIn(result.day, end)) {
+        if (today(sale->at) && !MoneyMoves::isUndone(*sale)) result.sales << sale;
+        if (sale->voidedAt && today(*sale->voidedAt)) ++result.voidedCount;
     }
     return result;
 }
@@ -60,14 +61,15 @@ std::map<DateTime, double> AppStore::moneyInByDay(DateTime from, DateTime to) co
 }
 
 double AppStore::revenueSince(DateTime since) const {
+    const DateTime end = DateTime::fromMicros(std::numeric_limits<qint64>::max());
     double sum = 0;
-    eachMoneyMove(*this, since, DateTime::fromMicros(std::numeric_limits<qint64>::max()), [&](const MoneyMove& move) {
+    eachMoneyMove(*this, since, end, [&](const MoneyMove& move) {
         if (move.kind != MoneyMove::giftCard) sum += move.amount;
     });
     // A job handed over without invoice or payment was paid on the spot.
-    for (const Job& job : m_data.jobs)
-        if (job.status == JobStatus::collected && !job.keepForBooks() && job.completedAt.value_or(job.updatedAt) >= since)
-            sum += job.total(settings());
+    for (const Job* job : jobsIn(since, end))
+        if (job->status == JobStatus::collected && !job->keepForBooks() && job->completedAt.value_or(job->updatedAt) >= since)
+            sum += job->total(settings());
     return sum;
 }
 

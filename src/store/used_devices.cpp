@@ -92,9 +92,7 @@ QCoro::Task<> AppStore::setUsedSignature(QString usedDeviceId, QByteArray png) {
     const auto here = alive();
     const QString file = co_await saveMedia(png, usedDeviceId + "_sig", "png");
     if (!here) co_return;
-    QString& signature = keeperOf(file, m_data.usedDevices, usedDeviceId).signature;
-    deleteMedia({signature});
-    signature = file;
+    keeperOf(file, m_data.usedDevices, usedDeviceId).signature = file;
     changed();
 }
 

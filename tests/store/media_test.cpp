@@ -38,6 +38,23 @@ TEST_F(StoreTest, AReplacedLogoGoesOnceItsSuccessorIsSaved) {
     EXPECT_TRUE(QFile::exists(store->logo()));
 }
 
+TEST_F(StoreTest, AFileGoesWithTheLastRecordThatNamesIt) {
+    const QString job = store->createJob({}, {}, "Broken").id, other = store->createJob({}, {}, "Broken").id;
+    await(store->addPhoto(job, "photo", "jpg"));
+    const QString shared = store->job(job)->photos[0].file;
+    store->editJob(other, [&](Job& copy) { copy.photos = {{.file = shared}}; });
+    await(store->addPhoto(job, "photo", "jpg"));
+    const QString shortLived = store->job(job)->photos[1].file;
+    store->removePhoto(job, shortLived);  // before any save knew of it
+    store->deleteJob(job);
+    ASSERT_TRUE(await(store->flush()));
+    EXPECT_TRUE(QFile::exists(store->mediaFile(shared)));
+    EXPECT_FALSE(QFile::exists(store->mediaFile(shortLived)));
+    store->resetAll();
+    ASSERT_TRUE(await(store->flush()));
+    EXPECT_FALSE(QFile::exists(store->mediaFile(shared)));
+}
+
 TEST_F(StoreTest, MediaIsRefusedWhileReadOnly) {
     auto other = open();
     EXPECT_THROW(await(other->saveReceiptFile("photo", "jpg")), ShopError);

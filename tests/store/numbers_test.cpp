@@ -47,17 +47,17 @@ TEST_F(StoreTest, SeriesWithoutAPrefixShareNoNumber) {
 }
 
 TEST_F(StoreTest, LargeNumbersGoOnButNeverOverflow) {
-    EXPECT_TRUE(store->setNextNumber("invoice", 20'260'000'123));  // year, month and number in one
+    EXPECT_TRUE(store->setNextNumber(NumberKind::invoice, 20'260'000'123));  // year, month and number in one
     restart();
     EXPECT_TRUE(store->issueNumber(NumberKind::invoice).endsWith("-20260000123"));
     EXPECT_EQ(store->settings().nextInvoiceNumber, 20'260'000'124);
 
     constexpr qint64 tooLarge = std::numeric_limits<qint64>::max();
-    EXPECT_FALSE(store->setNextNumber("job", tooLarge));
+    EXPECT_FALSE(store->setNextNumber(NumberKind::job, tooLarge));
     store->updateSettings([](AppSettings& s) { s.nextJobNumber = tooLarge; });  // an earlier version let it be set
     EXPECT_THROW(store->createJob({}, {}, "Broken"), ShopError);
     store->createSale({}, "Cash");
-    EXPECT_TRUE(store->setNextNumber("job", 7));
+    EXPECT_TRUE(store->setNextNumber(NumberKind::job, 7));
     EXPECT_TRUE(store->createJob({}, {}, "Broken").number.endsWith("-0007"));
 }
 
@@ -72,16 +72,16 @@ TEST_F(StoreTest, AMemberPcGetsItsNumbersFromTheShopNetwork) {
 }
 
 TEST_F(StoreTest, ASeriesIsNeverLoweredOnceThereAreDocuments) {
-    EXPECT_TRUE(store->setNextNumber("job", 50));
+    EXPECT_TRUE(store->setNextNumber(NumberKind::job, 50));
     EXPECT_EQ(store->activity().last().text, "Next job number set to 50");
-    EXPECT_TRUE(store->setNextNumber("job", 40));
+    EXPECT_TRUE(store->setNextNumber(NumberKind::job, 40));
     ShopData data = store->data();
     data.jobs.append({});
     store->apply(data);
-    EXPECT_FALSE(store->setNextNumber("job", 39));
-    EXPECT_FALSE(store->setNextNumber("job", 0));
-    EXPECT_FALSE(store->setNextNumber("order", 99));
+    EXPECT_FALSE(store->setNextNumber(NumberKind::job, 39));
+    EXPECT_FALSE(store->setNextNumber(NumberKind::job, 0));
+    EXPECT_FALSE(store->setNextNumber(NumberKind::order, 99));
     const int lines = store->activity().size();
-    EXPECT_TRUE(store->setNextNumber("job", 40));
+    EXPECT_TRUE(store->setNextNumber(NumberKind::job, 40));
     EXPECT_EQ(store->activity().size(), lines);
 }

@@ -110,7 +110,7 @@ TEST_F(StoreRights, EveryOperationAsksForItsRight) {
         {"delete an item", {prices}, [&] { store->deleteItem("battery"); }},
         {"count the stock", {prices}, [&] { store->applyStocktake({{"battery", 3}}); }},
         {"change a setting", {prices}, [&] { store->changeSettings([](AppSettings& s) { s.taxRate = 0; }); }},
-        {"set a number", {prices}, [&] { store->setNextNumber("invoice", 4000); }},
+        {"set a number", {prices}, [&] { store->setNextNumber(NumberKind::invoice, 4000); }},
         {"save a purchase", {reports}, [&] { store->savePurchase({.supplier = "Parts Ltd"}); }},
         {"order", {reports}, [&] { store->newOrder(); }},
         {"receive an order", {reports}, [&] { store->receiveOrder(order.id, {{0, 1}}, {}); }},

@@ -30,7 +30,8 @@ private:
     View invoices();
 
     Flow remove();
-    Task<> anonymise();
+    QString reasonToStay(const Customer& customer);
+    Task<> anonymise(QString reason);
     static QString openMatters(const Customer& customer);
     void redeemPoints();
 
@@ -88,9 +89,9 @@ View CustomerPage::loyalty(const Customer& customer) {
 }
 
 View CustomerPage::devices() {
-    const auto tile = [work = workByDevice()](const QString& id) -> View {
+    const auto tile = [](const QString& id) -> View {
         const Device* device = store().device(id);
-        return device ? DeviceTile{*device, work.value(id)}.key(id) : Column{};
+        return device ? DeviceTile{*device}.key(id) : Column{};
     };
     return tilesPanel(SectionTitle{tr("Devices"),
                                    TextButton{tr("Register"), [this] { return showNewDeviceDialog(this, m_customerId); }, "add"}},
@@ -138,11 +139,11 @@ void CustomerPage::redeemPoints() {
 Flow CustomerPage::remove() {
     const Customer* customer = store().customer(m_customerId);
     if (!customer || !allowed(this, Permission::delete_)) co_return;
-    const QList<const Job*> jobs = store().jobsOfCustomer(m_customerId);
-    if (std::ranges::any_of(jobs, &Job::keepForBooks)) {
-        co_await anonymise();
+    if (const QString reason = reasonToStay(*customer); !reason.isEmpty()) {
+        co_await anonymise(reason);
         co_return;
     }
+    const QList<const Job*> jobs = store().jobsOfCustomer(m_customerId);
     const qsizetype devices = store().devicesOf(m_customerId).size();
     const TextValues lost{{"devices", trn(double(devices), "1 device", "{n} devices")},
                           {"jobs", trn(double(jobs.size()), "1 job", "{n} jobs")}};
@@ -178,17 +179,29 @@ QString CustomerPage::openMatters(const Customer& customer) {
     return matters.join(", ");
 }
 
-/// The books need the customer's jobs, but not who it was.
-Task<> CustomerPage::anonymise() {
+/// What the books need of the customer, though not who it was; empty: nothing.
+QString CustomerPage::reasonToStay(const Customer& customer) {
+    if (std::ranges::any_of(store().jobsOfCustomer(customer.id), &Job::keepForBooks))
+        return tr("{name} has invoiced or paid jobs, which must stay for the books. Anonymise the customer instead: name and "
+                  "contact details are removed, the jobs stay.",
+                  {{"name", customer.name}});
+    const auto& bought = store().usedDevices();
+    const auto trade = std::ranges::find(bought, customer.id, &UsedDevice::sellerId);
+    if (trade == bought.end()) return {};
+    const Device* device = store().device((*trade).deviceId);
+    return tr("{name} sold the shop a used device ({device}, {date}), which must stay for the books. Anonymise the customer "
+              "instead: name and contact details are removed, the purchase stays.",
+              {{"name", customer.name},
+               {"date", fmtDate((*trade).boughtAt)},
+               {"device", device ? device->title() : tr("Unknown device")}});
+}
+
+Task<> CustomerPage::anonymise(QString reason) {
     const Customer& customer = *store().customer(m_customerId);
     if (customer.anonymised) co_return snack(this, tr("This customer is already anonymised and stays for the books."));
-    const QString message =
-        tr("{name} has invoiced or paid jobs, which must stay for the books. Anonymise the customer instead: name and "
-           "contact details are removed, the jobs stay.",
-           {{"name", customer.name}});
     const QString open = openMatters(customer);
     const Question question{.title = tr("Keep for the books?"),
-                            .message = open.isEmpty() ? message : message + "\n\n" + tr("Still open: {list}.", {{"list", open}}),
+                            .message = open.isEmpty() ? reason : reason + "\n\n" + tr("Still open: {list}.", {{"list", open}}),
                             .confirmLabel = tr("Anonymise"),
                             .destructive = true};
     if (co_await confirm(this, question)) store().anonymiseCustomer(m_customerId);

@@ -3,6 +3,7 @@
 #include "ui/customers/record_list.h"
 #include "ui/pages.h"
 #include "ui/shared/customers_and_devices.h"
+#include "ui/shared/kept.h"
 #include "ui/shared/shop.h"
 #include "ui/shared/tiles.h"
 
@@ -13,9 +14,14 @@ QStringList searchedTexts(const Customer& customer) {
     return {customer.name, customer.contactPerson, customer.registrationNo, customer.email, customer.phone, customer.address};
 }
 
+struct CustomerList {
+    CustomerSearch search{searchedTexts};
+    std::vector<int> byName;
+};
+
 class CustomersPage : public Screen {
 public:
-    CustomersPage() : m_search(searchedTexts) {
+    CustomersPage() {
         connect(&m_query, &TextValue::changed, this, &Screen::rebuild);
         store().onChange(this, [this] {
             m_hasChanged = true;
@@ -38,26 +44,23 @@ private:
     TextValue m_query;
     std::optional<CustomerKind> m_kind;  // none: all
 
-    CustomerSearch m_search;
-    std::vector<int> m_byName;
-    QHash<QString, CustomerWork> m_work;
+    const Kept<CustomerList> m_all;
     bool m_hasChanged = true;  // what is kept of the shop's records
 };
 
 void CustomersPage::takeChange() {
-    if (m_search.follow(store().customers()))
-        m_byName = placesBy(m_search.records(), [](const Customer& customer) { return customer.name.toLower(); });
-    m_work = workByCustomer();
+    if (m_all->search.follow(store().customers()))
+        m_all->byName = placesBy(m_all->search.records(), [](const Customer& customer) { return customer.name.toLower(); });
 }
 
 QStringList CustomersPage::find() {
     const QString query = plainLetters(m_query.trimmed());
-    m_search.lookFor(query);
+    m_all->search.lookFor(query);
     QStringList found;
-    for (const int place : m_byName) {
-        const Customer& customer = m_search.records().at(place);
+    for (const int place : m_all->byName) {
+        const Customer& customer = m_all->search.records().at(place);
         if (m_kind && customer.kind != *m_kind) continue;
-        if (m_search.matches(place)) found << customer.id;
+        if (m_all->search.matches(place)) found << customer.id;
     }
     return found;
 }
@@ -66,9 +69,9 @@ View CustomersPage::build() {
     if (std::exchange(m_hasChanged, false)) takeChange();
     const QString count = trn(store().customers().size(), "1 private or business customer", "{n} private and business customers");
     const auto import = [this] { return importCustomers(this); };
-    const auto row = [this](const QString& id) -> View {
+    const auto row = [](const QString& id) -> View {
         const Customer* customer = store().customer(id);
-        return customer ? CustomerTile{*customer, m_work.value(id)}.key(id) : Column{};
+        return customer ? CustomerTile{*customer}.key(id) : Column{};
     };
     return recordListPage(this, {.header = {.title = tr("Customers"),
                                             .subtitle = count,

@@ -3,6 +3,7 @@
 #include "ui/customers/record_list.h"
 #include "ui/pages.h"
 #include "ui/shared/customers_and_devices.h"
+#include "ui/shared/kept.h"
 #include "ui/shared/shop.h"
 #include "ui/shared/tiles.h"
 
@@ -14,9 +15,15 @@ QStringList searchedTexts(const Device& device) {
 }
 QStringList searchedOfOwner(const Customer& customer) { return {customer.name}; }
 
+struct DeviceList {
+    RecordSearch<Device> search{searchedTexts};
+    RecordSearch<Customer> owners{searchedOfOwner};
+    std::vector<int> newestFirst;
+};
+
 class DevicesPage : public Screen {
 public:
-    DevicesPage() : m_search(searchedTexts), m_owners(searchedOfOwner) {
+    DevicesPage() {
         connect(&m_query, &TextValue::changed, this, &Screen::rebuild);
         store().onChange(this, [this] {
             m_hasChanged = true;
@@ -39,31 +46,29 @@ private:
     TextValue m_query;
     std::optional<DeviceType> m_type;  // none: all
 
-    RecordSearch<Device> m_search;
-    RecordSearch<Customer> m_owners;
-    std::vector<int> m_newestFirst;
-    QHash<QString, DeviceWork> m_work;
+    const Kept<DeviceList> m_all;
     bool m_hasChanged = true;  // what is kept of the shop's records
 };
 
 void DevicesPage::takeChange() {
-    m_owners.follow(store().customers());
-    if (m_search.follow(store().devices())) m_newestFirst = placesBy(m_search.records(), &Device::createdAt, std::greater<>());
-    m_work = workByDevice();
+    m_all->owners.follow(store().customers());
+    if (m_all->search.follow(store().devices()))
+        m_all->newestFirst = placesBy(m_all->search.records(), &Device::createdAt, std::greater<>());
 }
 
 QStringList DevicesPage::find() {
     const QString query = plainLetters(m_query.trimmed());
-    m_search.lookFor(query);
-    m_owners.lookFor(query);
+    const auto& [search, people, newestFirst] = *m_all;
+    m_all->search.lookFor(query);
+    m_all->owners.lookFor(query);
     QSet<QString> owners;
-    for (int i = 0; i < m_owners.records().size() && !query.isEmpty(); ++i)
-        if (m_owners.matches(i)) owners << m_owners.records().at(i).id;
+    for (int i = 0; i < people.records().size() && !query.isEmpty(); ++i)
+        if (people.matches(i)) owners << people.records().at(i).id;
     QStringList found;
-    for (const int place : m_newestFirst) {
-        const Device& device = m_search.records().at(place);
+    for (const int place : newestFirst) {
+        const Device& device = search.records().at(place);
         if (m_type && device.type != *m_type) continue;
-        if (m_search.matches(place) || owners.contains(device.customerId)) found << device.id;
+        if (search.matches(place) || owners.contains(device.customerId)) found << device.id;
     }
     return found;
 }
@@ -71,9 +76,9 @@ QStringList DevicesPage::find() {
 View DevicesPage::build() {
     if (std::exchange(m_hasChanged, false)) takeChange();
     const QString count = trn(store().devices().size(), "1 registered device or asset", "{n} registered devices and assets");
-    const auto row = [this](const QString& id) -> View {
+    const auto row = [](const QString& id) -> View {
         const Device* device = store().device(id);
-        return device ? DeviceTile{*device, m_work.value(id), true}.key(id) : Column{};
+        return device ? DeviceTile{*device, true}.key(id) : Column{};
     };
     return recordListPage(this, {.header = {.title = tr("Devices"),
                                             .subtitle = count,

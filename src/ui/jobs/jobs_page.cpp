@@ -54,16 +54,11 @@ struct Rows {
     UI_MODIFIERS
 };
 
-/// Of the page that was left last: to read 100,000 jobs anew takes longer than a page may.
-std::unique_ptr<JobSearch>& keptSearch() {
-    static auto* search = new std::unique_ptr<JobSearch>;
-    return *search;
-}
-
 }  // namespace
 
-JobsPage::JobsPage()
-    : m_search(keptSearch() ? std::move(keptSearch()) : std::make_unique<JobSearch>(searchedTexts, searchedOfCustomer)) {
+ListedJobs::ListedJobs() : JobSearch(searchedTexts, searchedOfCustomer) {}
+
+JobsPage::JobsPage() {
     followSize(Qt::Vertical);  // the board is as high as the window allows
     connect(&m_query, &TextValue::changed, this, &Screen::rebuild);
     uiPrefs().onChange(this, [this] { rebuild(); });
@@ -85,7 +80,6 @@ JobsPage::JobsPage()
 
 /// Listeners must not run while the page is being taken apart.
 JobsPage::~JobsPage() {
-    keptSearch() = std::move(m_search);
     if (m_selected.isEmpty()) return;
     QTimer::singleShot(0, [selected = m_selected] {
         if (focusedJob().get() == selected) focusedJob().set({});

@@ -1,9 +1,15 @@
 #pragma once
 #include "ui/jobs/job_filters.h"
 #include "ui/jobs/job_search.h"
+#include "ui/shared/kept.h"
 #include "ui/shared/shop.h"
 
 namespace ui {
+
+/// What the page searches of a job.
+struct ListedJobs : JobSearch {
+    ListedJobs();
+};
 
 /// All jobs, as a list that is filtered and searched, as a board and as a schedule.
 class JobsPage : public ShopScreen {
@@ -51,7 +57,7 @@ private:
     QString m_selected;
     bool m_canScan = false;
 
-    std::unique_ptr<JobSearch> m_search;
+    const Kept<ListedJobs> m_search;
     qlonglong m_open = -1;  ///< jobs that are open, of all; -1: not counted yet
     QList<const Job*> m_shown;  ///< of the list, board or schedule, as m_search has them
     QPointer<LazyListWidget> m_rows;

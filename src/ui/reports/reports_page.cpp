@@ -23,7 +23,7 @@ View reportsPage() { return part<ReportsPage>(); }
 
 ReportsPage::ReportsPage() {
     m_later.setSingleShot(true);
-    connect(&m_later, &QTimer::timeout, this, &Screen::rebuild);
+    connect(&m_later, &QTimer::timeout, this, &Screen::rebuildWhenSeen);
     store().onChange(this, [this] { takeChange(); });
 }
 

@@ -14,15 +14,14 @@
 namespace ui {
 
 View ReportsPage::serviceReports() {
-    constexpr qsizetype most = 50;
     const QStringList& jobs = m_figures.standing().reportedJobs;
     const View title = SectionTitle{tr("Service reports")}.pad(0, 8, 0, 0);
     if (jobs.isEmpty())
         return Views{title, EmptyState{"description", tr("No reports yet"),
                                        tr("A report becomes available as soon as a job has test results or parts and labour.")}};
     const auto row = [this](const QString& id) { return reportRow(id); };
-    return Views{title, lazyRows(jobs.first(qMin(most, jobs.size())), row),
-                 when(jobs.size() > most, [] { return dim(tr("Showing the latest 50. Open older ones from Jobs.")); })};
+    return Views{title, lazyRows(jobs.first(qMin<qsizetype>(ListedReports, jobs.size())), row),
+                 when(jobs.size() > ListedReports, [] { return dim(tr("Showing the latest 50. Open older ones from Jobs.")); })};
 }
 
 View ReportsPage::reportRow(const QString& jobId) {

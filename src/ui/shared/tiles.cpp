@@ -79,33 +79,12 @@ QStringList summaryOf(const Customer& customer) {
     return summary.isEmpty() ? QStringList(label(customer.kind)) : summary;
 }
 
-View workPill(const char* text, int count) {
+View workPill(const char* text, const QList<const Job*>& jobs, bool (*isCounted)(JobStatus)) {
+    const auto count = std::ranges::count_if(jobs, isCounted, [](const Job* job) { return job->status; });
     return when(count > 0, [&] { return Pill{::tr(text, {{"count", count}}), openWork}; });
 }
 
 }  // namespace
-
-QHash<QString, DeviceWork> workByDevice() {
-    QHash<QString, DeviceWork> found;
-    for (const Job& job : store().jobs()) {
-        DeviceWork& work = found[job.deviceId];
-        if (isOpen(job.status)) ++work.openJobs;
-        if (job.checks.isEmpty() || (work.score && job.createdAt <= work.scoredAt)) continue;
-        if (const std::optional<int> score = HealthScore::evaluate(job.checks).score) {
-            work.score = score;
-            work.scoredAt = job.createdAt;
-        }
-    }
-    return found;
-}
-
-QHash<QString, CustomerWork> workByCustomer() {
-    QHash<QString, CustomerWork> found;
-    for (const Device& device : store().devices()) ++found[device.customerId].devices;
-    for (const Job& job : store().jobs())
-        if (step(job.status) < step(JobStatus::ready)) ++found[job.customerId].activeJobs;
-    return found;
-}
 
 void JobTile::update(StackWidget& w) const {
     const Device* device = store().device(job.deviceId);
@@ -132,17 +111,20 @@ void DeviceTile::update(StackWidget& w) const {
               .title = device.title(),
               .summary = {label(device.type), systemText(device.os, device.osVersion), device.serial.isEmpty() ? QString() : "S/N " + device.serial,
                           owner ? owner->name : QString()},
-              .trailing = {workPill(TL_TEXT("{count} open"), work.openJobs), ScoreRing{work.score, 34}}}
+              .trailing = {workPill(TL_TEXT("{count} open"), store().jobsOfDevice(device.id), isOpen),
+                           ScoreRing{store().latestScore(device.id), 34}}}
         .showIn(w);
 }
 
 void CustomerTile::update(StackWidget& w) const {
+    const auto isActive = [](JobStatus status) { return status < JobStatus::ready; };
+    const qsizetype devices = store().devicesOf(customer.id).size();
     TileFrame{.onTap = [&w, id = customer.id] { return openCustomer(&w, id); },
               .leading = avatar(customer),
               .title = customer.name,
               .summary = summaryOf(customer),
-              .trailing = {workPill(TL_TEXT("{count} active"), work.activeJobs),
-                           Pill{::trn(work.devices, "{n} device", "{n} devices"), color::dim}}}
+              .trailing = {workPill(TL_TEXT("{count} active"), store().jobsOfCustomer(customer.id), isActive),
+                           Pill{::trn(double(devices), "{n} device", "{n} devices"), color::dim}}}
         .showIn(w);
 }
 

@@ -27,8 +27,7 @@ void OrdersView::takeOrders() {
     m_open.clear();
     m_done.clear();
     for (const PurchaseOrder* order : store().ordersByDate()) (::isOpen(order->status) ? m_open : m_done) << order->id;
-    m_low = int(
-        std::ranges::count_if(store().lowStock(), [](const PriceItem* item) { return store().suggestedQty(*item) > 0; }));
+    m_low = int(store().itemsToOrder().size());
 }
 
 View OrdersView::build() {

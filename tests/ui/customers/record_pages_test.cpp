@@ -109,6 +109,18 @@ TEST_F(RecordPages, aCustomerOfTheBooksIsAnonymised) {
     EXPECT_TRUE(shows("This customer is already anonymised and stays for the books."));
 }
 
+TEST_F(RecordPages, whoSoldTheShopADeviceIsAnonymised) {
+    store->upsertDevice({.id = "used", .brand = "Old", .model = "Phone"});
+    store->buyInDevice("used", "Passport", "Cash", "anna", 0, 50);
+    openCustomer("anna");
+    click("Delete");
+    EXPECT_TRUE(shows(store->customer("anna")->name + " sold the shop a used device (Old Phone, " + fmtDate(DateTime::now()) +
+                      "), which must stay for the books. Anonymise the customer instead: name and contact details are removed, "
+                      "the purchase stays."));
+    click("Anonymise");
+    EXPECT_TRUE(store->customer("anna")->anonymised);
+}
+
 TEST_F(RecordPages, aCustomerIsDeletedWithWhatBelongsToIt) {
     addJob();
     openCustomer("fixit");

@@ -161,12 +161,8 @@ class Lists : public Screen {
         const auto jobTile = [&](const Job* job) {
             return JobTile{.job = *job, .namesCustomer = true, .selected = job->status == JobStatus::ready}.key(job->id);
         };
-        const auto customerTile = [work = workByCustomer()](const Customer& customer) {
-            return CustomerTile{customer, work.value(customer.id)}.key(customer.id);
-        };
-        const auto deviceTile = [work = workByDevice()](const Device& device) {
-            return DeviceTile{device, work.value(device.id), true}.key(device.id);
-        };
+        const auto customerTile = [](const Customer& customer) { return CustomerTile{customer}.key(customer.id); };
+        const auto deviceTile = [](const Device& device) { return DeviceTile{device, true}.key(device.id); };
         return Scroll{Column{
             {each(shop.jobsByUpdated(), jobTile), each(shop.customers(), customerTile), each(shop.devices(), deviceTile)}, 8}
                           .pad(pagePadding(this).left())};

@@ -48,8 +48,8 @@ TEST_F(PriceList, findsAndFilters) {
     drive::type(shell, "Search name, SKU, supplier…", "");
     drive::click(shell, "Services");
     EXPECT_EQ(rows(shell), "labour");
-    drive::click(shell, "Low stock (2)");
-    EXPECT_EQ(rows(shell), "battery keys");
+    drive::click(shell, "Low stock (1)");
+    EXPECT_EQ(rows(shell), "battery") << "a warning level of 0 is for what is not bought again";
 
     MailProgram program;
     drive::click(shell, "Price tags");

@@ -64,24 +64,11 @@ private:
 
 // ---- number series -------------------------------------------------------------------------
 
-struct Series {
-    const char* name;
-    const char* label;
-    NumberKind kind;
-    qint64 AppSettings::*next;
-};
-constexpr Series allSeries[] = {
-    {"job", TL_TEXT("Next job number"), NumberKind::job, &AppSettings::nextJobNumber},
-    {"invoice", TL_TEXT("Next invoice number"), NumberKind::invoice, &AppSettings::nextInvoiceNumber},
-    {"receipt", TL_TEXT("Next receipt number"), NumberKind::receipt, &AppSettings::nextReceiptNumber},
-    {"creditNote", TL_TEXT("Next credit note number"), NumberKind::creditNote, &AppSettings::nextCreditNoteNumber},
-};
-
 /// The next number of a series. It is taken with Enter or when the cursor leaves: a half-typed one could
 /// repeat numbers that are on paper already.
 class CounterField : public SettingsPanel {
 public:
-    explicit CounterField(const Series* series) : m_series(*series) {
+    explicit CounterField(NumberKind kind) : m_kind(kind) {
         showNext();
         connect(&m_text, &TextValue::left, this, [this] { guarded(this, [this] { take(); }); });
         store().onChange(this, [this] {
@@ -92,15 +79,16 @@ public:
 protected:
     View build() override {
         return Field{.value = &m_text,
-                     .label = tr(m_series.label),
+                     .label = tr(series().nextName),
                      .input = Input::Number,
-                     .help = store().formatNumber(m_series.kind, next(), DateTime::now()),
+                     .help = store().formatNumber(m_kind, next(), DateTime::now()),
                      .onSubmit = [this] { take(); }}
             .enabled(store().isOwner());
     }
 
 private:
-    qint64 next() const { return store().settings().*m_series.next; }
+    const NumberSeries& series() const { return numberSeries[int(m_kind)]; }
+    qint64 next() const { return store().settings().*series().next; }
     void showNext() {
         m_shown = QString::number(next());
         m_text.setText(m_shown);
@@ -111,13 +99,13 @@ private:
         if (typed && store().isOwner()) {
             bool isNumber = false;
             const qint64 number = m_text.trimmed().toLongLong(&isNumber);
-            if (!isNumber || !store().setNextNumber(m_series.name, number))
+            if (!isNumber || !store().setNextNumber(m_kind, number))
                 snack(this, tr("Numbers already used can't be issued again. Choose {n} or higher.", {{"n", next()}}));
         }
         showNext();
     }
 
-    const Series& m_series;
+    const NumberKind m_kind;
     TextValue m_text;
     QString m_shown;
 };
@@ -127,9 +115,9 @@ protected:
     View build() override {
         const bool owner = store().isOwner(), shared = store().settings().creditNotesInInvoiceSeries();
         Views counters;
-        for (const Series& series : allSeries)
-            if (series.kind != NumberKind::creditNote || !shared)
-                counters.push_back(View(part<CounterField>(&series)).key(series.name));
+        for (const NumberKind kind : {NumberKind::job, NumberKind::invoice, NumberKind::receipt, NumberKind::creditNote})
+            if (kind != NumberKind::creditNote || !shared)
+                counters.push_back(View(part<CounterField>(kind)).key(QString::number(int(kind))));
         const auto columns = [count = int(counters.size())](int width) {  // never one field alone in the last line
             const int fitting = width / qRound(185 * textScale());
             return fitting >= count ? count : fitting >= 2 ? 2 : 1;

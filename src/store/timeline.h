@@ -1,0 +1,34 @@
+#pragma once
+#include <vector>
+
+#include "models/job.h"
+#include "models/records.h"
+#include "models/sale.h"
+
+/// From the first to the last moment at which a record counts for any figure, in microseconds.
+struct Span {
+    qint64 first, last;
+};
+/// All times, while the job is open or money is owed for it by either side.
+Span spanOf(const Job& job, const AppSettings& settings);
+Span spanOf(const Sale& sale, const AppSettings& settings);
+
+/// Finds the records of a period without a look into those of all the years: that would take longer than a frame.
+template <class T>
+class Timeline {
+public:
+    /// In the order of the list. What changed since the last call is looked at anew.
+    QList<const T*> in(const Records<T>& records, DateTime from, DateTime to, const AppSettings& settings) {
+        m_spans.resize(size_t(records.size()));
+        m_known.follow(records, [&](int i) { m_spans[size_t(i)] = spanOf(records.at(i), settings); });
+        QList<const T*> found;
+        for (size_t i = 0; i < m_spans.size(); ++i)
+            if (m_spans[i].first < to.micros() && m_spans[i].last >= from.micros()) found << &records.at(int(i));
+        return found;
+    }
+    void forget() { m_known.clear(); }
+
+private:
+    Records<T> m_known;
+    std::vector<Span> m_spans;
+};
