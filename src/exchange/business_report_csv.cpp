@@ -52,7 +52,7 @@ Rows purchases(const BusinessReport& report, const TextValues& tax, const QStrin
 Rows costs(const BusinessReport& report) {
     return Rows{{tr("Costs by category (net)"), tr("Amount")}} +
            amounts(report.costsByCategory, [](ExpenseCategory category) { return label(category); }) +
-           Rows{{tr("Sales minus purchases"), csvNum(report.result())}};
+           amounts(resultLines(report), [](const QString& name) { return name; });
 }
 
 Rows received(const BusinessReport& report) {

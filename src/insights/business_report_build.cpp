@@ -19,20 +19,7 @@ void addTo(QList<TaxLine>& lines, const Totals& totals, int sign = 1, const QStr
         ++line->ownDocuments;
 }
 
-template <class Lines>
-void addLines(BusinessReport& report, const Lines& lines, const Totals& basis, int sign = 1) {
-    for (const auto& line : lines) {
-        const double net = sign * Totals::of(basis.inclusive, line.qty * line.unitPrice, basis.rate).net;
-        (line.isPart ? report.partsNet : report.labourNet) += net;
-        if (line.isPart) report.partsCost += sign * line.qty * line.unitCost;
-        if (!line.itemId.isEmpty())
-            report.items.addById(line.itemId, line.description, sign * line.qty, net);
-        else if (line.isPart)
-            report.items.add(line.description, sign * line.qty, net);
-    }
-}
-
-/// Takes every record once and puts it into the reports of the moments at which it counts.
+/// Takes every record of the time once and puts it into the reports of the moments at which it counts.
 class ReportBuilder {
 public:
     ReportBuilder(const AppStore& store, const QList<Period>& periods) : m_store(store) {
@@ -49,22 +36,23 @@ public:
 
     QList<BusinessReport> build() {
         m_store.require(Permission::reports);
-        MoneyMoves money(m_store, m_reports.first().from, m_reports.last().to);
+        const DateTime from = m_reports.first().from, to = m_reports.last().to;
+        MoneyMoves money(m_store, from, to);
         const auto receive = [this](const MoneyMove& move) {
             if (BusinessReport* report = at(move.at)) report->receivedByMethod[move.method] += move.amount;
         };
-        for (const Job& job : m_store.jobs()) {
-            addWork(job);
-            addCredits(job);
-            money.payments(job, receive);
-            money.refunds(job, receive);
+        for (const Job* job : m_store.jobsIn(from, to)) {
+            addWork(*job);
+            addCredits(*job);
+            money.payments(*job, receive);
+            money.refunds(*job, receive);
         }
-        for (const Sale& sale : m_store.sales()) {
-            addSale(sale);
-            addCredits(sale);
-            money.sale(sale, receive);
-            money.refunds(sale, receive);
-            money.voiding(sale, receive);
+        for (const Sale* sale : m_store.salesIn(from, to)) {
+            addSale(*sale);
+            addCredits(*sale);
+            money.sale(*sale, receive);
+            money.refunds(*sale, receive);
+            money.voiding(*sale, receive);
         }
         for (const GiftCard& card : m_store.giftCards()) money.giftCard(card, receive);
         for (const Purchase& purchase : m_store.purchases()) addPurchase(purchase);
@@ -81,6 +69,23 @@ private:
         return inCents(document.totals());
     }
 
+    /// Splits the net of a document, in whole cents: whatever is added up comes to the sum of the documents.
+    template <class Lines>
+    void addLines(BusinessReport& report, const Lines& lines, const Totals& document, int sign = 1) const {
+        double left = document.net;
+        for (const auto& line : lines) {
+            const Totals exact = Totals::of(document.inclusive, line.qty * line.unitPrice, document.rate);
+            const double part = &line == &lines.last() ? left : m_store.payable(exact.net), net = sign * part;
+            left -= part;
+            (line.isPart ? report.partsNet : report.labourNet) += net;
+            if (line.isPart) report.partsCost += sign * line.qty * line.unitCost;
+            if (!line.itemId.isEmpty())
+                report.items.addById(line.itemId, line.description, sign * line.qty, net);
+            else if (line.isPart)
+                report.items.add(line.description, sign * line.qty, net);
+        }
+    }
+
     /// The report in which this moment lies. Records come in about the order of their dates, so it is mostly the last one.
     BusinessReport* at(std::optional<DateTime> moment) {
         if (!moment) return nullptr;
@@ -95,8 +100,7 @@ private:
 
     void addWork(const Job& job) {
         if (BusinessReport* report = at(job.createdAt)) ++report->jobsCreated;
-        if (job.status == JobStatus::cancelled)
-            if (BusinessReport* report = at(job.updatedAt)) ++report->jobsCancelled;
+        if (BusinessReport* report = at(job.cancelledAt)) ++report->jobsCancelled;
 
         BusinessReport* collected = job.status == JobStatus::collected ? at(job.completedAt) : nullptr;
         BusinessReport* sold = at(soldAt(job));
@@ -164,11 +168,11 @@ private:
         BusinessReport *made = at(sale.at), *voided = at(sale.voidedAt);
         if (made == voided) return;
         if (made) {
-            ++made->receiptCount;
+            made->receiptCount += !sale.marginScheme;
             addSale(*made, sale, 1);
         }
         if (voided) {
-            ++voided->earlierRefundCount;
+            voided->earlierRefundCount += !sale.marginScheme;
             addSale(*voided, sale, -1);
         }
     }
@@ -181,8 +185,8 @@ private:
             report.marginSaleCount += sign;
         } else {
             addTo(report.taxLines, totals, sign);
+            report.counterGross += sign * totals.gross;
         }
-        report.counterGross += sign * totals.gross;
         addLines(report, sale.lines, totals, sign);
     }
 
@@ -198,8 +202,8 @@ private:
                 report->marginSchemeVat -= marginVat(sale, before) - marginVat(sale, credited);
             } else {
                 addTo(report->taxLines, totals, -1);
+                report->counterGross -= totals.gross;
             }
-            report->counterGross -= totals.gross;
             addLines(*report, note.lines, totals, -1);
         }
     }

@@ -108,8 +108,7 @@ private:
         QList<Fact> rows;
         for (const auto& [category, amount] : byAmount(m_report.costsByCategory))
             rows << Fact{label(category), fmtMoney(amount)};
-        rows << Fact{tr("Total"), fmtMoney(m_report.purchasesNet())}
-             << Fact{tr("Sales minus purchases"), fmtMoney(m_report.result())};
+        for (const auto& [name, amount] : resultLines(m_report)) rows << Fact{name, fmtMoney(amount)};
         return section(tr("Costs by category (net)"), facts(rows, tr("Amount"), tr("Category")));
     }
 

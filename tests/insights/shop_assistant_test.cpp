@@ -20,7 +20,7 @@ TEST_F(ShopAssistant, knowsTheShopsFigures) {
     for (const QString& line :
          {QString("Shop: Nordlys; country ; currency EUR; tax VAT 20% (prices include tax). Today 2026-03-27."),
           QString("Customers 1, devices 3, jobs 3, technicians: ."),
-          QString("2026-03 | 207.53 | 254.42 | 46.89 | 384.78 | 224.00 | 4.80 | 3 | 1 | 2 | 4"), QString("OPEN JOBS (2)"),
+          QString("2026-03 | 207.53 | 254.42 | 46.89 | 384.78 | 224.00 | 4.80 | 3 | 1 | 2 | 2"), QString("OPEN JOBS (2)"),
           number + " | intake | 2 | Fairwind (phone) | Anna Berg | Mia | Drying | cleaning | 60.00 | 0.00 | no | ",
           QString("Mia | 1 | 119.80 | 0.0"), QString("Top repairs: Screen (2, 219.80)"),
           QString("Costs by category: stock 224.00"), QString("Top suppliers: Anna Berg 200.00; Parts Ltd 24.00"),

@@ -98,10 +98,8 @@ View costsPanel(const BusinessReport& report) {
     for (const auto& [category, cost] : byAmount(report.costsByCategory)) lines.push_back(amount(label(category), cost));
     if (report.costsByCategory.isEmpty()) lines.push_back(dim(::tr("No purchases recorded in this period.")));
     lines.push_back(Divider{8});
-    lines.push_back(amount(::tr("Sales (net)"), report.net()));
-    if (report.hasMarginSales()) lines.push_back(amount(::tr("Used devices"), report.marginSalesNet()));
-    lines.push_back(amount(::tr("Purchases (net)"), exactSum(-report.purchasesNet())));
-    lines.push_back(amount(::tr("Sales minus purchases"), report.result(), Look::sum));
+    const auto result = resultLines(report);
+    for (const auto& [name, value] : result) lines.push_back(amount(name, value, name == result.last().first ? Look::sum : Look::plain));
     return panel(std::move(lines));
 }
 
