@@ -12,8 +12,6 @@
 namespace ui {
 namespace {
 
-constexpr int mostShown = 14;
-
 View countOf(const CashUp& day) {
     if (!day.countedCash) return dim(::tr("Cash not counted"));
     return cashDifference(*day.countedCash, day.expectedCash,
@@ -28,31 +26,28 @@ Task<> printDayReport(Caller from, QString cashUpId) {
 }
 
 View DayReportsPanel::build() {
-    const QList<const CashUp*> days = newestFirst(allOf(store().cashUps()), &CashUp::at).mid(0, mostShown);
+    QStringList days;
+    for (const CashUp* day : newestFirst(allOf(store().cashUps()), &CashUp::at)) days << day->id;
     if (days.isEmpty()) return {};
-    const auto [first, last] = std::ranges::minmax(days, {}, &CashUp::day);
-    const std::map<DateTime, double> money = store().moneyInByDay(first->day, last->day.dayAfter(1));
+    return titledPanel(tr("Day reports"), {}, {lazyRows(days, [this](const QString& id) { return row(id); }, 48, 10)});
+}
+
+View DayReportsPanel::row(const QString& id) {
+    const CashUp* day = store().cashUps().find(id);
+    if (!day) return Column{};
     // What another PC sold alone may arrive when the day is long closed.
-    const auto isOutdated = [&](const CashUp* day, double now) {
-        return day == store().cashUpFor(day->day) && !sameMoney(now, day->total());
+    double now = 0;
+    for (const auto& [date, money] : store().moneyInByDay(day->day, day->day.dayAfter(1))) now += money;
+    const bool isOutdated = day == store().cashUpFor(day->day) && !sameMoney(now, day->total());
+    const auto warning = [&] {
+        return Text{tr("It is {amount} by now. Close this day again.", {{"amount", fmtMoney(now)}}), type::small, color::warn};
     };
-    const auto row = [&, this](const CashUp* day) {
-        const auto taken = money.find(day->day.startOfDay());
-        const double now = taken == money.end() ? 0 : taken->second;
-        const QString title = fmtDate(day->day) + " · " + fmtMoney(day->total());
-        return Row{{Icon{"receipt_long", 20, color::dim}, Column{{oneLine(title, type::label), countOf(*day),
-                            when(isOutdated(day, now),
-                                 [&] {
-                                     return Text{tr("It is {amount} by now. Close this day again.", {{"amount", fmtMoney(now)}}), type::small,
-                                                 color::warn};
-                                 })},
-                           2}
-                        .expand(),
-                    IconButton{"print", tr("Print"), [this, id = day->id] { return printDayReport(this, id); }}},
-                   12}
-            .key(day->id);
-    };
-    return titledPanel(tr("Day reports"), {}, {each(days, row)}, 10);
+    const QString title = fmtDate(day->day) + " · " + fmtMoney(day->total());
+    return Row{{Icon{"receipt_long", 20, color::dim},
+                Column{{oneLine(title, type::label), countOf(*day), when(isOutdated, warning)}, 2}.expand(),
+                IconButton{"print", tr("Print"), [this, id] { return printDayReport(this, id); }}},
+               12}
+        .key(id);
 }
 
 }  // namespace ui

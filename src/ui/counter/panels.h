@@ -1,6 +1,7 @@
 #pragma once
 #include <memory>
 
+#include "models/record_search.h"
 #include "ui/counter/till.h"
 #include "ui/shared/item_search.h"
 #include "ui/shared/shop.h"
@@ -73,19 +74,32 @@ private:
     const bool m_isBar;
 };
 
-/// The counter sales of today and of the last weeks.
+/// The counter sales of today, and all earlier ones.
 class SalesPanel : public ShopScreen {
+public:
+    SalesPanel();
+
 protected:
     View build() override;
 
 private:
+    View row(const QString& id, bool showsDate);
+    View earlier();
+    QStringList findEarlier();  ///< newest first
+
     bool m_showsEarlier = false;
+    TextValue m_query;
+    RecordSearch<Sale> m_search;
+    std::vector<int> m_newestFirst;
 };
 
-/// The days that were closed last.
+/// The days that were closed, the last one first.
 class DayReportsPanel : public ShopScreen {
 protected:
     View build() override;
+
+private:
+    View row(const QString& id);
 };
 
 }  // namespace ui

@@ -1,4 +1,5 @@
 #include "models/format.h"
+#include "models/record_lists.h"
 #include "store/takings.h"
 #include "ui/counter/counter.h"
 #include "ui/counter/panels.h"
@@ -10,7 +11,13 @@
 namespace ui {
 namespace {
 
-constexpr int earlierDays = 60, mostEarlier = 150;
+constexpr int rowHeight = 48;
+
+QStringList searchedTexts(const Sale& sale) {
+    QStringList texts{sale.number};
+    for (const LineItem& line : sale.lines) texts << line.description << line.serial;
+    return texts;
+}
 
 QString summaryOf(const Sale& sale) {
     if (sale.voidedAt) {
@@ -58,35 +65,53 @@ View saleRow(QWidget* page, const Sale& sale, bool showsDate) {
 
 }  // namespace
 
+SalesPanel::SalesPanel() : m_search(searchedTexts) {
+    connect(&m_query, &TextValue::changed, this, &Screen::rebuild);
+}
+
 View SalesPanel::build() {
-    const DateTime now = DateTime::now(), start = now.startOfDay().dayAfter(-earlierDays);
-    QList<Sale> today, earlier;
-    for (const Sale* sale : store().salesByDate()) {
-        if (sameDay(sale->at, now))
-            today << *sale;
-        else if (sale->at > start && earlier.size() < mostEarlier)
-            earlier << *sale;
-    }
+    const DateTime now = DateTime::now(), midnight = now.startOfDay();
+    QList<const Sale*> today = store().salesIn(midnight, midnight.dayAfter(1));
+    today.removeIf([&](const Sale* sale) { return sale->at < midnight; });  // only refunded today
+    QStringList rows;
+    for (const Sale* sale : newestFirst(today, &Sale::at)) rows << sale->id;
     double total = 0;
     for (const Sale* sale : store().takings(now).sales) total += store().payable(sale->amountPaid());
 
     const auto none = [] { return dim(tr("No counter sales today.")); };
-    const auto toggle = [this] {
-        const QString label = m_showsEarlier ? tr("Hide earlier sales") : tr("Earlier sales (last 60 days)");
-        const auto flip = [this] {
-            m_showsEarlier = !m_showsEarlier;
-            rebuild();
-        };
-        return TextButton{label, flip, m_showsEarlier ? "expand_less" : "expand_more"};
-    };
-    const auto rows = [this](const QList<Sale>& sales, bool showsDate) {
-        return lazyRows(
-            sales, [this, showsDate](const Sale& sale) { return saleRow(this, sale, showsDate); }, 48);
-    };
+    const auto list = [&] { return lazyRows(rows, [this](const QString& id) { return row(id, false); }, rowHeight).key("today"); };
     return titledPanel(tr("Today's sales"), Text{fmtMoney(total), type::section.bold()},
-                       {when(today.isEmpty(), none), when(!today.isEmpty(), [&] { return rows(today, false).key("today"); }),
-                        when(!earlier.isEmpty(), toggle),
-                        when(m_showsEarlier && !earlier.isEmpty(), [&] { return rows(earlier, true).key("earlier"); })});
+                       {when(rows.isEmpty(), none), when(!rows.isEmpty(), list),
+                        when(store().sales().size() > today.size(), [this] { return earlier(); })});
+}
+
+View SalesPanel::row(const QString& id, bool showsDate) {
+    const Sale* sale = store().sales().find(id);
+    return sale ? saleRow(this, *sale, showsDate) : Column{};
+}
+
+View SalesPanel::earlier() {
+    const auto flip = [this] {
+        m_showsEarlier = !m_showsEarlier;
+        m_query.clear();
+        rebuild();
+    };
+    if (!m_showsEarlier) return TextButton{tr("Earlier sales"), flip, "expand_more"};
+    const QStringList found = findEarlier();
+    return Views{TextButton{tr("Hide earlier sales"), flip, "expand_less"},
+                 Field{.value = &m_query, .label = {}, .hint = tr("Search receipt number or article"), .icon = "search"},
+                 when(found.isEmpty(), [] { return dim(tr("No matches.")); }),
+                 lazyRows(found, [this](const QString& id) { return row(id, true); }, rowHeight).key("earlier")};
+}
+
+QStringList SalesPanel::findEarlier() {
+    if (m_search.follow(store().sales())) m_newestFirst = placesBy(m_search.records(), &Sale::at, std::greater<>());
+    m_search.lookFor(plainLetters(m_query.trimmed()));
+    const DateTime midnight = DateTime::now().startOfDay();
+    QStringList found;
+    for (const int place : m_newestFirst)
+        if (const Sale& sale = m_search.records().at(place); m_search.matches(place) && sale.at < midnight) found << sale.id;
+    return found;
 }
 
 }  // namespace ui

@@ -49,21 +49,24 @@ TEST_F(Closing, keepsTheCountUntilTheMainComputerIsBack) {
     EXPECT_FALSE(shows("It is 20,00 kr. by now. Close this day again."));
 }
 
-TEST_F(Closing, listsTheSalesOfSixtyDays) {
+TEST_F(Closing, findsASaleOfAnyAge) {
     const DateTime now = DateTime::now();
-    const auto sell = [&](DateTime at, double price) {
+    const auto sell = [&](DateTime at, const QString& article, double price) {
         setNow(at);
-        return addSale({{.description = "Cable", .qty = 1, .unitPrice = price}});
+        return addSale({{.description = article, .qty = 1, .unitPrice = price}});
     };
-    const DateTime border = now.startOfDay().dayAfter(-60);
-    sell(border, 11);
-    const Sale oldest = sell(border + std::chrono::minutes(1), 12), today = sell(now - std::chrono::hours(1), 13);
+    const Sale oldest = sell(now.dayAfter(-1000), "Blue case", 11), older = sell(now.startOfDay() - std::chrono::minutes(1), "Cable", 12),
+               today = sell(now - std::chrono::hours(1), "Cable", 13);
     open();
     EXPECT_TRUE(shows("17:00 · " + today.number));
     EXPECT_FALSE(shows("12,00 kr."));
-    click("Earlier sales (last 60 days)");
+    click("Earlier sales");
+    EXPECT_TRUE(shows("12,00 kr."));
+    type("Search receipt number or article", "blue");
     EXPECT_TRUE(shows(fmtDateTime(oldest.at) + " · " + oldest.number));
-    EXPECT_FALSE(shows("11,00 kr."));
+    EXPECT_FALSE(shows("12,00 kr."));
+    type("Search receipt number or article", older.number);
+    EXPECT_TRUE(shows("12,00 kr."));
 
     click("Hide earlier sales");
     store->creditSale(today.id, {.amount = 13, .reason = "Broken", .settlement = Settlement::refund});
