@@ -86,8 +86,11 @@ QList<CheckItem> dayList(const TodayJobs& jobs) {
     for (const Job* job : jobs.pickupsToday)
         addJob(job, *job->pickupAt, TL_TEXT("{name} collects {device}"), job->status == JobStatus::collected);
 
+    // Nobody else tells of an earlier day's note or delivery.
+    const auto isDue = [&](DateTime at, bool done) { return jobs.isToday(at) || (!done && at < jobs.today); };
     for (const PurchaseOrder& order : jobs.store.orders()) {
-        if (!jobs.isToday(order.expectedAt) || order.status == OrderStatus::cancelled) continue;
+        if (!order.expectedAt || !isDue(*order.expectedAt, !isOpen(order.status)) || order.status == OrderStatus::cancelled)
+            continue;
         int units = 0;
         for (const OrderLine& line : order.lines) units += line.qty;
         const QString supplier = order.supplier.trimmed();
@@ -97,7 +100,7 @@ QList<CheckItem> dayList(const TodayJobs& jobs) {
             order.status == OrderStatus::received, &order};
     }
     for (const TodayNote& note : jobs.store.todayNotes())
-        if (jobs.isToday(note.at)) items << CheckItem{note.at, note.text, note.by, note.done, &note};
+        if (isDue(note.at, note.done)) items << CheckItem{note.at, note.text, note.by, note.done, &note};
     std::ranges::stable_sort(items, {}, &CheckItem::at);
     return items;
 }

@@ -17,6 +17,7 @@ Notifier<T>& shared() {
 
 Notifier<std::optional<Destination>>& shellGoTo() { return shared<std::optional<Destination>, struct GoTo>(); }
 Notifier<QString>& jobFilterRequest() { return shared<QString, struct JobFilter>(); }
+Notifier<bool>& ordersRequest() { return shared<bool, struct Orders>(); }
 Notifier<std::optional<SettingsTopic>>& settingsRequest() { return shared<std::optional<SettingsTopic>, struct Settings>(); }
 Notifier<std::optional<CounterSale>>& counterScreen() { return shared<std::optional<CounterSale>, struct Counter>(); }
 Notifier<std::optional<UpdateInfo>>& availableUpdate() { return shared<std::optional<UpdateInfo>, struct Update>(); }

@@ -38,6 +38,8 @@ enum class Destination {
 Notifier<std::optional<Destination>>& shellGoTo();
 /// What the Jobs page shall open with, such as "late"; it takes the request when it is shown.
 Notifier<QString>& jobFilterRequest();
+/// Set it to true before the Purchases page is shown: it opens with the orders and what is to be ordered.
+Notifier<bool>& ordersRequest();
 /// The groups of the Settings page, in its order.
 enum class SettingsTopic { shop, money, documents, team, repairs, data, advanced };
 /// The one that it shall open.

@@ -67,7 +67,7 @@ protected:
     ShopData data;
 };
 
-TEST_F(Today, NeedsComeByKindThenByUrgency) {
+TEST_F(Today, NeedsComeByKindTheLatestFirst) {
     add("unpaid", JobStatus::collected).invoiceDate = now - days(14) - minutes(1);
     price(*data.jobs.edit("unpaid"), 0.01);
     add("notYetDue", JobStatus::collected).invoiceDate = now - days(14);
@@ -89,9 +89,9 @@ TEST_F(Today, NeedsComeByKindThenByUrgency) {
     add("lateYesterday", JobStatus::intake, "Jon").promisedAt = now - days(1);
 
     const TodayModel model = build();
-    EXPECT_THAT(idsOf(model.needs), ElementsAre("lateYesterday", "lateToday", "forgotten", "quote"));
-    EXPECT_EQ(model.needs[0].detail, "Promised 29.03.2026");
-    EXPECT_EQ(model.needs[1].detail, "Promised 17:00");
+    EXPECT_THAT(idsOf(model.needs), ElementsAre("lateToday", "lateYesterday", "forgotten", "quote"));
+    EXPECT_EQ(model.needs[0].detail, "Promised 17:00");
+    EXPECT_EQ(model.needs[1].detail, "Promised 29.03.2026");
     EXPECT_EQ(model.needs[1].customer, "Ben  Holm");
     EXPECT_EQ(model.needs[1].device, "Acme One");
     EXPECT_EQ(model.moreNeeds, 2);
@@ -181,7 +181,7 @@ TEST_F(Today, BenchesShowEachTechniciansLatestJob) {
     EXPECT_EQ(model.unassigned[0].action, BenchAction::take);
 }
 
-TEST_F(Today, TheDayListHoldsWhatHappensToday) {
+TEST_F(Today, TheDayListHoldsWhatHappensTodayAndWasLeftUndone) {
     add("promised", JobStatus::ready).promisedAt = now - hours(3);
     add("cancelled", JobStatus::cancelled).promisedAt = now;
     add("pickup", JobStatus::ready).pickupAt = now - hours(1);
@@ -189,11 +189,15 @@ TEST_F(Today, TheDayListHoldsWhatHappensToday) {
     data.orders.append({.number = "PO-1", .lines = {{.qty = 2}, {.qty = 3}}, .expectedAt = now - hours(5)});
     data.orders.append({.number = "PO-2", .status = OrderStatus::cancelled, .expectedAt = now});
     data.todayNotes.append({.text = "Call the landlord", .at = now, .done = true, .by = "Jon"});
-    data.todayNotes.append({.text = "Yesterday", .at = now - days(1)});
+    data.orders.append({.number = "PO-3", .status = OrderStatus::sent, .lines = {{.qty = 1}}, .expectedAt = now - days(2)});
+    data.orders.append({.number = "PO-4", .status = OrderStatus::received, .expectedAt = now - days(2)});
+    data.todayNotes.append({.text = "Buy stamps", .at = now - days(1)});
+    data.todayNotes.append({.text = "Done yesterday", .at = now - days(1), .done = true});
+    data.todayNotes.append({.text = "Tomorrow", .at = now + days(1)});
 
     QStringList lines;
     for (const CheckItem& item : build().dayList) lines << item.title + " | " + item.subtitle + (item.done ? " ✓" : "");
-    EXPECT_THAT(lines, ElementsAre("Parts delivery | PO-1 · 5 items", "Acme One promised to Ben | Job promised ✓",
+    EXPECT_THAT(lines, ElementsAre("Parts delivery | PO-3 · 1 items", "Buy stamps | ", "Parts delivery | PO-1 · 5 items", "Acme One promised to Ben | Job promised ✓",
                                    "Ida collects Acme One | Job pickup", "Call the landlord | Jon ✓"));
 }
 

@@ -2,6 +2,7 @@
 
 #include <QTimer>
 
+#include "insights/attention.h"
 #include "ui/frame/data_lock.h"
 #include "ui/frame/drawer.h"
 #include "ui/frame/sidebar.h"
@@ -27,11 +28,13 @@ Shell::Shell() {
     // After the first frame, so that the message stands on something.
     QMetaObject::invokeMethod(
         this, [this] { tellStoreError(); }, Qt::QueuedConnection);
-    // The program runs for days, and its bars tell what was today.
+    // The program runs for days: it tells what was today, and a promise passes without anybody's doing.
     auto* clock = new QTimer(this);
-    connect(clock, &QTimer::timeout, this, [this, day = DateTime::now()]() mutable {
+    connect(clock, &QTimer::timeout, this, [this, day = DateTime::now(), attention = attentionIn(store(), DateTime::now())]() mutable {
         const DateTime now = DateTime::now();
-        if (!sameDay(std::exchange(day, now), now)) rebuild();
+        const bool isNewDay = !sameDay(std::exchange(day, now), now);
+        const Attention waiting = attentionIn(store(), now);
+        if (std::exchange(attention, waiting) != waiting || isNewDay) rebuild();
     });
     clock->start(std::chrono::minutes(1));
     bindKeys();

@@ -134,7 +134,10 @@ View ShellBottomBar::backupState() {
         return Clickable{oneLine(text, face, color::notice), [this] { return explainMissingFiles(this); }, text, 6};
     }
     const auto last = store().lastAnyBackupAt();
-    return oneLine(backupText(last, DateTime::now()), face, last ? color::dim : color::notice);
+    const QString text = backupText(last, DateTime::now());
+    const View line = oneLine(text, face, last ? color::dim : color::notice);
+    if (last || !store().can(Permission::reports)) return line;
+    return Clickable{line, [this] { return backupNow(this); }, text, 6};
 }
 
 QString backupText(std::optional<DateTime> at, DateTime now) {

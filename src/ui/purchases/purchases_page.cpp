@@ -19,6 +19,8 @@ QStringList searchedTexts(const Purchase& purchase) {
 class PurchasesPage : public ShopScreen {
 public:
     PurchasesPage() : m_search(searchedTexts) {
+        takeRequest();
+        ordersRequest().onChange(this, [this] { takeRequest(); });
         connect(&m_query, &TextValue::changed, this, &Screen::rebuild);
     }
 
@@ -26,6 +28,7 @@ protected:
     View build() override;
 
 private:
+    void takeRequest();
     View segments();
     View purchases();
     View periods();
@@ -40,6 +43,12 @@ private:
     RecordSearch<Purchase> m_search;
     std::vector<int> m_newestFirst;
 };
+
+void PurchasesPage::takeRequest() {
+    if (!ordersRequest().take()) return;
+    m_segment = Segment::orders;
+    rebuild();
+}
 
 QStringList PurchasesPage::find() {
     const auto age = [](const Purchase& purchase) { return std::pair(purchase.date, purchase.createdAt); };

@@ -41,7 +41,7 @@ QList<TimeEntry> HoursScreen::entries() const {
     const DateTime now = DateTime::now();
     QList<TimeEntry> found;
     for (const TimeEntry& entry : store().timeEntries())
-        if (entry.start < m_to && entry.end.value_or(now) > m_from) found << entry;
+        if (std::min(entry.start, now) < m_to && entry.end.value_or(now) > m_from) found << entry;  // a start to come was a slip
     std::ranges::stable_sort(found, std::greater(), &TimeEntry::start);
     return found;
 }
@@ -55,7 +55,8 @@ View HoursScreen::build() {
 
 View HoursScreen::totals() {
     const auto hours = store().hoursByPerson(m_from, m_to);
-    if (hours.isEmpty())
+    const QList<TimeEntry> all = entries();
+    if (all.isEmpty())
         return Text{tr("Nobody clocked in during this period. Staff clock in and out from the button at the bottom of the menu."),
                     type::body, color::dim};
     std::map<QString, DateTime::Duration> byName;
@@ -64,7 +65,6 @@ View HoursScreen::totals() {
     Views lines;
     for (const auto& [person, worked] : byName)
         lines.push_back(Row{{oneLine(person).expand(), Text{fmtHours(worked), type::label}}}.pad(0, 3, 0, 3));
-    const QList<TimeEntry> all = entries();
     // Its texts stand in line with the names above.
     const auto rows = [this, all] {
         return Column{each(all.first(qMin(mostRows, all.size())), [this](const TimeEntry& e) { return row(e); }), 0}.pad(

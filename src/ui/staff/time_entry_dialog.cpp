@@ -121,6 +121,7 @@ void TimeEntryDialog::save() {
     if (!stored) return fail(tr("These hours were deleted meanwhile."));
     const TimeEntry entry = edited(*stored);
     if (entry.person.isEmpty()) return fail(tr("Choose a person."));
+    if (entry.start > DateTime::now()) return fail(tr("The start can't be in the future."));
     if (entry.end && *entry.end <= entry.start) return fail(tr("The end must be after the start."));
     store().saveTimeEntry(entry);
     close();

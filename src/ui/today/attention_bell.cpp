@@ -1,5 +1,6 @@
 #include "insights/attention.h"
 #include "ui/pages.h"
+#include "ui/shared/destinations.h"
 #include "ui/shared/tinted.h"
 #include "ui/today/cards.h"
 
@@ -15,6 +16,12 @@ struct Matter {
     std::function<void()> show;
 };
 
+void showWhatToOrder() {
+    const bool mayOrder = destinationVisible(Destination::purchases);
+    if (mayOrder) ordersRequest().set(true);
+    shellGoTo().set(mayOrder ? Destination::purchases : Destination::priceList);
+}
+
 QList<Matter> matters() {
     const Attention now = attentionIn(store(), DateTime::now());
     const int late = now.daysLate, overdue = now.overdue, low = now.lowStock, quotes = now.quotes, owedBack = now.owedBack;
@@ -27,7 +34,7 @@ QList<Matter> matters() {
         {"undo", color::warn, owedBack,
          ::trn(owedBack, "1 closed job has money to give back", "{n} closed jobs have money to give back"), jobs("attention")},
         {"inventory_2", color::warn, low, ::trn(low, "1 item is low on stock", "{n} items are low on stock"),
-         [] { shellGoTo().set(Destination::priceList); }},
+         showWhatToOrder},
         {"hourglass_empty", color::gold, quotes,
          ::trn(quotes, "1 quote is waiting for the customer", "{n} quotes are waiting for the customer"), jobs("approval")},
     };

@@ -64,7 +64,20 @@ QString keyOf(const CheckItem& item) {
     return std::visit([](const auto* record) { return record->id; }, item.source) + item.title;
 }
 
-View itemRow(const CheckItem& item, QWidget* page, int timeWidth) {
+/// An earlier day's is still to be done.
+QString whenOf(const CheckItem& item, DateTime now) { return item.at < now.startOfDay() ? shortDay(item.at) : fmtTime(item.at); }
+
+/// In a full shop the promises would bury all else: only the next ones stay, the others are in Jobs.
+QList<CheckItem> withoutMany(QList<CheckItem> items) {
+    constexpr qsizetype mostJobs = 8;
+    const auto isJob = [](const CheckItem& item) { return std::holds_alternative<const Job*>(item.source); };
+    qsizetype toDo = mostJobs;
+    qsizetype done = mostJobs - std::ranges::count_if(items, [&](const CheckItem& item) { return isJob(item) && !item.done; });
+    items.removeIf([&](const CheckItem& item) { return isJob(item) && (item.done ? done : toDo)-- <= 0; });
+    return items;
+}
+
+View itemRow(const CheckItem& item, DateTime now, QWidget* page, int timeWidth) {
     const bool isNote = std::holds_alternative<const TodayNote*>(item.source);
     const QString about = isNote && !item.subtitle.isEmpty() ? initialsOf(item.subtitle) : item.subtitle;
     const Type face = type::body.medium();
@@ -72,7 +85,7 @@ View itemRow(const CheckItem& item, QWidget* page, int timeWidth) {
     const View texts = Column{{Text{item.title, item.done ? face.struckOut() : face, item.done ? color::dim : color::text, lines},
                                when(!about.isEmpty(), [&] { return oneLine(about, type::small.sized(12.5), color::dim); })},
                               2};
-    const View row = Row{{oneLine(fmtTime(item.at), type::small.sized(12.5), color::dim).width(timeWidth), View(texts).expand(),
+    const View row = Row{{oneLine(whenOf(item, now), type::small.sized(12.5), color::dim).width(timeWidth), View(texts).expand(),
                           marks(item, page)}};
     const auto* job = std::get_if<const Job*>(&item.source);
     const Action open = job ? Action([page, id = (*job)->id] { return openJob(page, id); }) : Action();
@@ -83,10 +96,11 @@ View itemRow(const CheckItem& item, QWidget* page, int timeWidth) {
 
 View checklistCard(const Today& today) {
     const QList<CheckItem>& items = today.model.dayList;
+    const QList<CheckItem> shown = withoutMany(items);
     const auto done = std::ranges::count_if(items, &CheckItem::done);
     int timeWidth = 40;
     const QFontMetrics metrics(fontOf(type::small.sized(12.5)));
-    for (const CheckItem& item : items) timeWidth = qMax(timeWidth, metrics.horizontalAdvance(fmtTime(item.at)) + 4);
+    for (const CheckItem& item : shown) timeWidth = qMax(timeWidth, metrics.horizontalAdvance(whenOf(item, today.now)) + 4);
 
     const View add = cardButton(
                          ::tr("Add"), [page = today.page] { return showDialog<AddNoteDialog>(page); }, "add")
@@ -97,7 +111,8 @@ View checklistCard(const Today& today) {
                                ProgressBar{double(done) / double(items.size()), 6, color::goodSoft}.expand()},
                               12};
     return card({::tr("Today"), {}, add},
-                {cardRow(progress), each(items, [&](const CheckItem& item) { return itemRow(item, today.page, timeWidth); })});
+                {cardRow(progress), each(shown, [&](const CheckItem& item) { return itemRow(item, today.now, today.page, timeWidth); }),
+                 moreInJobs(items.size() - shown.size(), "schedule")});
 }
 
 }  // namespace ui

@@ -77,9 +77,11 @@ QString moneyOf(const ReadyTile& tile) {
 
 View tileOf(const ReadyTile& tile, QWidget* page) {
     const QString id = tile.job->id;
-    const QString wait = tile.days == 0 ? ::tr("Ready today") : ::trn(tile.days, "1 day", "{n} days");
+    const DateTime now = DateTime::now();
+    const bool isFresh = sameDay(tile.job->readyAt.value_or(tile.job->updatedAt), now);
+    const QString wait = isFresh ? ::tr("Ready today") : ::trn(qMax(1, tile.days), "1 day", "{n} days");
     const View chip = Tinted{oneLine(wait, type::tiny).pad(8, 4, 8, 4), argb(0x33000000), 10};
-    const bool comesToday = tile.job->pickupAt && sameDay(*tile.job->pickupAt, DateTime::now());
+    const bool comesToday = tile.job->pickupAt && sameDay(*tile.job->pickupAt, now);
     const auto pickup = [&] {
         return IconButton{comesToday ? "event_available" : "schedule", ::tr("Customer comes at…"),
                           [page, id] { return pickPickupTime(page, id); }};

@@ -86,6 +86,16 @@ TEST_F(ShellTest, everyDestinationIsReachedByMouseAndByKeyboardAtEveryWidth) {
     }
 }
 
+TEST_F(ShellTest, whatIsToldLeadsToWhereItIsDone) {
+    store->upsertItem({.name = "Cable"});
+    show();
+    drive::click(*window, "Needs attention");
+    drive::click(*window, "1 item is low on stock");
+    EXPECT_TRUE(drive::shows(*window, "Order 1 low item"));
+    drive::click(*window, "Not backed up yet");
+    EXPECT_TRUE(drive::waitUntil([&] { return store->lastAnyBackupAt().has_value(); }));
+}
+
 TEST_F(ShellTest, keysLeadToPagesAndToggleTheSidebar) {
     show();
     const auto press = [&](Qt::Key key, Qt::KeyboardModifiers more = {}) {

@@ -35,6 +35,18 @@ TEST_F(SettingsTest, FormatsAreSeenAtOnceAndACountryBringsItsOwn) {
     EXPECT_TRUE(shows("1.234,50 €"));
 }
 
+TEST_F(SettingsTest, ThePastChangesItsCurrencyOnlyWhenAsked) {
+    store->createSale({{.description = "Cable", .qty = 1, .unitPrice = 10}}, "Card");
+    open(money);
+    choose("Currency", "JPY · Japanese yen");
+    EXPECT_TRUE(shows("Change the currency to JPY?"));
+    click("Cancel");
+    EXPECT_EQ(settings().currency, "DKK");
+    choose("Currency", "JPY · Japanese yen");
+    click("Change");
+    EXPECT_EQ(settings().currency, "JPY");
+}
+
 TEST_F(SettingsTest, DaysAreWholeNumbers) {
     open(money);
     const std::pair<const char*, int> cases[] = {{"14.5", 15}, {"", 0}, {"-3", 0}, {"99999999999", 36500}};

@@ -100,6 +100,16 @@ TEST_F(TeamTest, OnlyAnOwnerRemovesPeople) {
     EXPECT_TRUE(store->locked()) << "whoever left is no longer at work";
 }
 
+TEST_F(TeamTest, WhoLeavesWorksNoLonger) {
+    store->createJob({}, {}, "Broken", "Bo");
+    store->clockIn("Bo");
+    open(team);
+    click("Remove Bo");
+    EXPECT_TRUE(shows("Their PIN and permissions are removed too. Jobs and sales keep their name. Open jobs in their name: 1."));
+    click("Remove");
+    EXPECT_FALSE(store->openTimeEntry("Bo"));
+}
+
 TEST_F(TeamTest, RightsAreInForceAtOnceAndLogged) {
     open(team);
     EXPECT_TRUE(shows("Jobs and counter only · No PIN"));

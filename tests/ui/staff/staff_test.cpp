@@ -98,6 +98,17 @@ TEST_F(Staff, hoursAreAddedByHand) {
     EXPECT_TRUE(first().edited);
 }
 
+TEST_F(Staff, aStartToComeIsRefusedAndCanBeCorrected) {
+    const TimeEntry slip = worked("Bo", DateTime::local(2026, 3, 8, 9));
+    drive::show(screen);
+    drive::click(screen, "1 entry");
+    EXPECT_TRUE(drive::shows(screen, "09:00–now · 0:00 · changed by hand"));
+    showDesk();
+    start(showTimeEntryDialog(&desk, slip.id));
+    click("Save");
+    EXPECT_TRUE(shows("The start can't be in the future."));
+}
+
 TEST_F(Staff, correctingHoursKeepsWhatHappenedMeanwhile) {
     const TimeEntry open = store->clockIn("Maja");
     showDesk();

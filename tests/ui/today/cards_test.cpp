@@ -1,5 +1,6 @@
 #include "busy_shop.h"
 #include "insights/today_prefs.h"
+#include "models/format.h"
 #include "support/check_in_fixture.h"
 #include "ui/shared/documents_to_send.h"
 
@@ -58,6 +59,18 @@ TEST_F(TodayTest, twoRowsOfTilesShowWhatIsReady) {
     EXPECT_TRUE(shows("17:20 · Acme One promised to Anna"));
     click("5 more in Jobs");
     EXPECT_EQ(jobFilterRequest().take(), "ready");
+}
+
+TEST_F(TodayTest, aFullDayHidesNeitherNotesNorWhatIsLeftFromYesterday) {
+    const DateTime now = DateTime::now();
+    store->addTodayNote("Buy stamps", now - days(1));
+    add(JobStatus::ready, [&](Job& job) { job.readyAt = now - hours(20); });
+    for (int i = 0; i < 12; ++i) add(JobStatus::repairing, [&](Job& job) { job.promisedAt = now + hours(1); });
+    show({1280, 1600});
+    EXPECT_TRUE(shows("1 day"));
+    EXPECT_TRUE(shows("Buy stamps") && shows(shortDay(now - days(1))));
+    EXPECT_TRUE(shows("4 more in Jobs"));
+    drive::grab(*page, "today_full");
 }
 
 TEST_F(TodayTest, notesOfTheDayAreAddedTickedAndRemoved) {

@@ -52,9 +52,7 @@ protected:
                              .onClick = [this] { chooseCountry(); },
                              .help = tr("Choosing a country fills in everything below")},
                 pairOf(Picker<QString>{tr("Currency"), settings.currency, currencyOptions(),
-                                       [this](const QString& code) {
-                                           change([&](AppSettings& changed) { changed.applyCurrency(code); });
-                                       }},
+                                       [this](const QString& code) { chooseCurrency(code); }},
                        Field{&m_symbol, tr("Currency symbol")}),
                 toggle(tr("Symbol before the amount"), &AppSettings::symbolBefore,
                        tr("e.g. {example}", {{"example", settings.symbolBefore ? "£1,234.50" : "1.234,50 kr."}})),
@@ -94,9 +92,26 @@ private:
         return Tinted{Wrap{examples, 18, 8}.pad(14), color::input, 14, color::line};
     }
 
+    /// The past is shown in the new currency too.
+    Task<bool> mayChangeCurrency(QString code) {
+        if (code == store().settings().currency || !(store().hasOwn(store().jobs()) || store().hasOwn(store().sales())))
+            co_return true;
+        const TextValues currency{{"currency", code}};
+        co_return co_await confirm(
+            this, {.title = tr("Change the currency to {currency}?", currency),
+                   .message = tr("Nothing is converted. All prices and past sales keep their figures and are shown in {currency} "
+                                 "from now on.",
+                                 currency),
+                   .confirmLabel = tr("Change")});
+    }
+
+    Flow chooseCurrency(QString code) {
+        if (co_await mayChangeCurrency(code)) change([&](AppSettings& settings) { settings.applyCurrency(code); });
+    }
+
     Flow chooseCountry() {
         const CountryPreset* chosen = co_await pickCountry(this, store().settings().countryCode);
-        if (!chosen) co_return;
+        if (!chosen || !co_await mayChangeCurrency(chosen->currency)) co_return;
         change([&](AppSettings& settings) { settings.applyPreset(*chosen); });
         snack(this,
               tr("Using {country}: {currency}, {tax} {rate}%. Adjust anything below.", {{"country", tr(chosen->country)},
