@@ -115,7 +115,7 @@ void AppStore::markByPost(const QString& jobId, const QString& returnAddress, co
     const bool charged = std::ranges::any_of(job->lineItems, &LineItem::isReturnShipping);
     if (fee > 0 && !charged && !job->linesFrozen())
         job->lineItems << LineItem{
-            .description = tr("Return shipping"), .qty = 1, .unitPrice = priceForJob(*job, fee), .isPart = false, .isReturnShipping = true};
+            .description = tr("Return shipping"), .qty = 1, .unitPrice = priceForJob(*job, fee), .isPart = false};
     touch(jobId);
 }
 

@@ -69,7 +69,7 @@ QString whenOf(const CheckItem& item, DateTime now) { return item.at < now.start
 
 /// In a full shop the promises would bury all else: only the next ones stay, the others are in Jobs.
 QList<CheckItem> withoutMany(QList<CheckItem> items) {
-    constexpr qsizetype mostJobs = 8;
+    constexpr qsizetype mostJobs = 5;
     const auto isJob = [](const CheckItem& item) { return std::holds_alternative<const Job*>(item.source); };
     qsizetype toDo = mostJobs;
     qsizetype done = mostJobs - std::ranges::count_if(items, [&](const CheckItem& item) { return isJob(item) && !item.done; });

@@ -1,4 +1,5 @@
 #include "counter_fixture.h"
+#include "support/pictures.h"
 
 using namespace ui;
 
@@ -62,6 +63,7 @@ TEST_F(Closing, findsASaleOfAnyAge) {
     EXPECT_FALSE(shows("12,00 kr."));
     click("Earlier sales");
     EXPECT_TRUE(shows("12,00 kr."));
+    drive::pictures(window, "counter_earlier");
     type("Search receipt number or article", "blue");
     EXPECT_TRUE(shows(fmtDateTime(oldest.at) + " · " + oldest.number));
     EXPECT_FALSE(shows("12,00 kr."));

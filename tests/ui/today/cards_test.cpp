@@ -69,7 +69,7 @@ TEST_F(TodayTest, aFullDayHidesNeitherNotesNorWhatIsLeftFromYesterday) {
     show({1280, 1600});
     EXPECT_TRUE(shows("1 day"));
     EXPECT_TRUE(shows("Buy stamps") && shows(shortDay(now - days(1))));
-    EXPECT_TRUE(shows("4 more in Jobs"));
+    EXPECT_TRUE(shows("7 more in Jobs"));
     drive::grab(*page, "today_full");
 }
 
