@@ -22,12 +22,6 @@ struct Original {
     bool isUsedDevice = false;
 
     bool isStock(int line) const { return lines[line].isPart && (isUsedDevice || !lines[line].itemId.isEmpty()); }
-    /// That can still be credited; -1: none.
-    int lineOf(const QString& itemId) const {
-        int line = int(lines.size()) - 1;
-        while (line >= 0 && (lines[line].itemId != itemId || left[line] <= 0)) --line;
-        return line;
-    }
     double grossOf(double sum) const { return Totals::of(basis.inclusive, sum, basis.rate).gross; }
 };
 
@@ -310,14 +304,16 @@ void CreditSheet::choose(Mode mode) {
 void CreditSheet::scan(const QString& code) {
     const std::optional<Original> original = originalOf(m_of);
     const PriceItem* item = store().itemByCode(code);
-    const int line = original && item ? original->lineOf(item->id) : -1;
+    const auto scanned = [&](int line) { return m_isScanned && m_choices.value(line).credited ? qtyOf(*original, line) : 0; };
+    int line = original && item ? int(original->lines.size()) - 1 : -1;
+    while (line >= 0 && (original->lines[line].itemId != item->id || original->left[line] <= scanned(line))) --line;
     if (line < 0) return snack(this, code + ": " + tr("No matches."));
 
     if (!std::exchange(m_isScanned, true))
         for (int i = 0; i < original->lines.size(); ++i) m_choices[i].credited = false;
     m_mode = Mode::lines;
     change(line, [&](Choice& choice) {
-        choice.qty = choice.credited ? qtyOf(*original, line) + 1 : 1;
+        choice.qty = scanned(line) + 1;
         choice.credited = true;
     });
 }

@@ -57,6 +57,13 @@ TEST_F(CreditNotes, ofWhatIsScanned) {
     drive::scan(desk, "GL-7");
     EXPECT_TRUE(shows("GL-7: No matches."));
     EXPECT_TRUE(shows("Credit 199,90 kr."));
+    click("Cancel");
+
+    const LineItem cable{.description = "USB-C cable", .qty = 1, .unitPrice = 99.95, .itemId = "cable"};
+    credit({.saleId = addSale({cable, cable, {.description = "Cleaning", .qty = 1, .unitPrice = 200}}, "Card").id});
+    for (int i = 0; i < 3; ++i) drive::scan(desk, "5701234567899");
+    EXPECT_TRUE(shows("Credit 199,90 kr.")) << "two lines of one article, each once";
+    EXPECT_TRUE(shows("5701234567899: No matches.")) << "nor was a third one sold";
 }
 
 /// A receipt that waits for its number comes, whatever the next customer needs meanwhile.

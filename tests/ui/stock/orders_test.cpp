@@ -186,7 +186,8 @@ TEST_F(Orders, stayDraftsUntilTheyAreSent) {
 TEST_F(Orders, goOutUnderTheirRealNumberOnly) {
     struct Member : MemberClient {
         QString nextTempNumber() override { return "T-1"; }
-        bool mainReachable() const override { return false; }
+        bool mainReachable() const override { return isBack; }
+        bool isBack = false;
     } member;
     store->setMemberClient(&member);
     open(draft());
@@ -195,6 +196,13 @@ TEST_F(Orders, goOutUnderTheirRealNumberOnly) {
         EXPECT_TRUE(waitFor("The number follows when the main computer is back."));
     }
     EXPECT_TRUE(program.files.isEmpty() && program.printed.isEmpty());
+
+    member.isBack = true;
+    click("Print");
+    click("Close");
+    store->editRecords([&](ShopData& data) { data.orders.edit(order().id)->number = "PO-7"; });
+    store->arrived();
+    EXPECT_TRUE(drive::waitUntil([&] { return program.printed == QStringList{"PO-7.pdf"}; })) << "though the dialog is closed";
     store->setMemberClient(nullptr);
 }
 
