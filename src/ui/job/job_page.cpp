@@ -119,7 +119,7 @@ JobPage::JobPage(QString jobId, JobTab tab) : m_jobId(std::move(jobId)), m_tab(t
     QTimer::singleShot(0, this, [this] { focusedJob().set(m_jobId); });
     // The next step waits for Enter; a customer's yes must not be one key away.
     const Job* job = store().job(m_jobId);
-    if (job && job->status != JobStatus::awaitingApproval) focusIn("next step");
+    if (job && !job->awaitsAnswer()) focusIn("next step");
 }
 
 /// Listeners must not run while the page is being taken apart.

@@ -30,7 +30,7 @@ class SettingsPanel : public ShopScreen {
 protected:
     bool isForEveryone = false;  ///< also for those who may not change the other settings
 
-    /// Edits the settings. If that could not be saved, nothing changes, the user is told, and the answer is false.
+    /// Edits the settings, which needs the right to unless they are for everyone.
     void change(const std::function<void(AppSettings&)>& edit);
 
     Switch toggle(const QString& label, bool AppSettings::*setting, const QString& subtitle = {}) {

@@ -148,6 +148,9 @@ TEST_F(NextStep, aRepairThatBecomesDearerIsAskedAboutAgain) {
     click("Not yet");
     EXPECT_EQ(job().status, JobStatus::repairing) << "nobody has agreed to this price";
     click("Send quote · " + fmtMoney(208));
+    open();
+    drive::press(*page, Qt::Key_Return);
+    EXPECT_FALSE(job().approved) << "an Enter too many is no yes of the customer's";
     doubleClick("Customer said yes");
     EXPECT_EQ(job().status, JobStatus::repairing) << "the work goes on";
 }
