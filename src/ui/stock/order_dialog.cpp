@@ -137,7 +137,13 @@ View OrderDialog::lineRow(int index) {
     if (isDraft() && line.received > 0) details << tr("{n} received", {{"n", line.received}});
 
     const auto detailText = [&] { return oneLine(details.join(" · "), type::small, color::dim); };
-    const auto step = [&](int by) { return m_isSending ? Action() : Action([this, index, by] { setQty(index, m_lines[index].qty + by); }); };
+    const auto step = [&](int by) {
+        // A second click may come before the row of a line that went is gone.
+        const auto change = [this, index, by, itemId = line.itemId] {
+            if (index < m_lines.size() && m_lines[index].itemId == itemId) setQty(index, m_lines[index].qty + by);
+        };
+        return m_isSending ? Action() : Action(change);
+    };
     const View amount =
         isDraft() ? View(Row{{IconButton{"remove", tr("Fewer"), step(-1)}, quantity(index),
                               IconButton{"add", tr("More"), step(1)}},
@@ -205,6 +211,7 @@ void OrderDialog::followLines() {
 }
 
 void OrderDialog::setQty(int index, int qty) {
+    if (index >= m_lines.size()) return;
     if (qty < 1)
         m_lines.removeAt(index);
     else

@@ -83,7 +83,9 @@ TEST_F(Orders, areDraftedFromThePriceList) {
     EXPECT_FALSE(store->orders().size()) << "nothing is stored before it is saved";
     picture("order");
     click("Fewer");
-    click("Fewer");
+    QWidget* fewer = drive::find(desk, "Fewer");
+    for (int i = 0; i < 2; ++i) QTest::mouseClick(fewer, Qt::LeftButton);  // once more than there are
+    drive::settle();
     EXPECT_FALSE(drive::find(desk, "Print")->isEnabled());
     click("Close");
     EXPECT_TRUE(ended && store->orders().isEmpty());
