@@ -196,8 +196,15 @@ void FieldWidget::bind(TextValue* value) {
         }
     }
     if (!value) return;
-    value->m_editor = editor();
+    const QPointer<QWidget> before = std::exchange(value->m_editor, editor());
     takeText(value->text());
+    // The page was laid out anew while somebody writes: they write on in the new place.
+    const auto* old = before && before != editor() ? dynamic_cast<FieldWidget*>(before->parentWidget()) : nullptr;
+    if (old && (before->window()->focusWidget() == before || before->property(leftWithFocus).toBool()))
+        QTimer::singleShot(0, this, [this, cursor = old->content()] {
+            focusNow();
+            if (content().text == cursor.text) putBack(cursor);
+        });
     if (value->m_wantsFocus) takeFocus();
 }
 

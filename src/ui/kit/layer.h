@@ -4,6 +4,9 @@
 
 namespace ui {
 
+/// Of a control that had the focus when its page was laid out anew, without it.
+inline constexpr char leftWithFocus[] = "leftWithFocus";
+
 /// One page, dialog or menu over the window.
 class Layer : public QWidget {
 public:

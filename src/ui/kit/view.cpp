@@ -5,6 +5,7 @@
 
 #include "ui/kit/focus.h"
 #include "ui/kit/input_habit.h"
+#include "ui/kit/layer.h"
 #include "ui/kit/navigator.h"
 #include "ui/kit/screen.h"
 
@@ -184,7 +185,9 @@ void ViewLayout::show(const Views& views) {
 /// Who works with the keyboard goes on where a view went away, not at the start of the window.
 void ViewLayout::passFocusOn(const QWidget& leaving, size_t index) {
     QWidget* focused = leaving.window()->focusWidget();
-    if (m_slots.empty() || !focused || (focused != &leaving && !leaving.isAncestorOf(focused))) return;
+    if (!focused || (focused != &leaving && !leaving.isAncestorOf(focused))) return;
+    focused->setProperty(leftWithFocus, true);
+    if (m_slots.empty()) return;
     QWidget* successor = m_slots[qMin(index, m_slots.size() - 1)].widget();
     if (QWidget* stop = nextTabStop(successor, nullptr, true)) stop->setFocus(Qt::OtherFocusReason);
 }

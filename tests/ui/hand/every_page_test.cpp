@@ -14,17 +14,17 @@ using namespace ui;
 
 namespace {
 
-/// Scans into every field of every page and dialog, and beside them.
-class ScanSweep : public ScreenTest {
+/// Types and scans into the fields of every page and dialog.
+class EveryPage : public ScreenTest {
 protected:
-    ScanSweep() {
+    EveryPage() {
         uiPrefs().load(folder.path());
         store->updateSettings([](AppSettings& shop) { shop.setupDone = true; });
         loadDemoData(*store);
         window = std::make_unique<Root>();
         drive::show(*window);
     }
-    ~ScanSweep() override {
+    ~EveryPage() override {
         Navigator::of(window.get()).closeAll();
         drive::settle();
     }
@@ -43,13 +43,14 @@ protected:
         writeShopData(json, data);
         return json.take();
     }
+    std::vector<std::pair<const char*, std::function<void()>>> openers() const;
     void sweep(const QString& page);
     void scanWith(FieldWidget* cursor, const QString& page);
 
     std::unique_ptr<Root> window;
 };
 
-void ScanSweep::scanWith(FieldWidget* cursor, const QString& page) {
+void EveryPage::scanWith(FieldWidget* cursor, const QString& page) {
     static const QString code = "5701234567899";
     const QString where = page + (cursor ? ", cursor in \"" + cursor->editor()->accessibleName() + '"' : ", beside the fields");
     const bool mayKeep = cursor && cursor->keepsScans() && !cursor->isSearch();
@@ -80,7 +81,7 @@ void ScanSweep::scanWith(FieldWidget* cursor, const QString& page) {
     drive::settle();
 }
 
-void ScanSweep::sweep(const QString& page) {
+void EveryPage::sweep(const QString& page) {
     drive::settle();
     for (qsizetype i = 0; i < fields().size(); ++i)
         if (FieldWidget* field = fields()[i]; Navigator::of(window.get()).top().isAncestorOf(field) && field->isEnabled())
@@ -90,17 +91,12 @@ void ScanSweep::sweep(const QString& page) {
     drive::settle();
 }
 
-TEST_F(ScanSweep, findsTheCodeWhereItBelongsAndNothingElseChanged) {
-    for (const Destination page :
-         {Destination::today, Destination::customers, Destination::devices, Destination::jobs, Destination::reports, Destination::settings,
-          Destination::priceList, Destination::counter, Destination::purchases, Destination::bench, Destination::schematics}) {
-        shellGoTo().set(page);
-        sweep("destination " + QString::number(int(page)));
-    }
+/// Pages and dialogs in which something is typed.
+std::vector<std::pair<const char*, std::function<void()>>> EveryPage::openers() const {
     const auto isRepaired = [](const Job& job) { return job.status == JobStatus::ready && !job.lineItems.isEmpty(); };
     const Job job = *std::ranges::find_if(store->jobs(), isRepaired);
     QWidget* const from = window.get();
-    const std::pair<const char*, std::function<void()>> openers[] = {
+    return {
         {"check-in", [=] { startNewJob(from); }},
         {"job", [=] { openJob(from, job.id); }},
         {"job, check-in", [=] { openJob(from, job.id, JobTab::checkIn); }},
@@ -128,11 +124,44 @@ TEST_F(ScanSweep, findsTheCodeWhereItBelongsAndNothingElseChanged) {
         {"gift card sale", [=] { sellGiftCard(from); }},
         {"closing", [=] { closeDay(from); }},
     };
-    for (const auto& [page, open] : openers) {
+}
+
+TEST_F(EveryPage, keepsACodeWhereItBelongsAndChangesNothingElse) {
+    for (const Destination page :
+         {Destination::today, Destination::customers, Destination::devices, Destination::jobs, Destination::reports, Destination::settings,
+          Destination::priceList, Destination::counter, Destination::purchases, Destination::bench, Destination::schematics}) {
+        shellGoTo().set(page);
+        sweep("destination " + QString::number(int(page)));
+    }
+    for (const auto& [page, open] : openers()) {
         open();
         drive::settle();
         EXPECT_EQ(Navigator::of(window.get()).depth(), 1) << page;
         sweep(page);
+    }
+}
+
+TEST_F(EveryPage, keepsWhatIsTypedWhileTheWindowChangesItsSize) {
+    for (const auto& [page, open] : openers()) {
+        open();
+        drive::settle();
+        const auto isText = [&](const FieldWidget* field) {
+            return Navigator::of(window.get()).top().isAncestorOf(field) && field->keepsScans() && !field->isSearch();
+        };
+        const QList<FieldWidget*> all = fields();
+        const auto first = std::ranges::find_if(all, isText);
+        if (first != all.end()) {
+            (*first)->editor()->setFocus();
+            for (const int width : {700, 1000, 1280}) {
+                QTest::keyClicks(window->focusWidget(), "on ");
+                window->resize(width, 800);
+                drive::settle();
+            }
+            const auto* field = dynamic_cast<FieldWidget*>(window->focusWidget()->parentWidget());
+            EXPECT_TRUE(field && field->content().text.contains("on on on ")) << page;
+        }
+        Navigator::of(window.get()).closeAll();
+        drive::settle();
     }
 }
 
