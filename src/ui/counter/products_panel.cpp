@@ -119,14 +119,13 @@ void ProductsPanel::add(const QString& productId) {
         snack(this, tr("{name} shows 0 in stock. Check the price list count.", {{"name", product->name}}));
 }
 
-/// Whatever lies over the counter or has the focus there: what was scanned is sold.
+/// Whatever has the focus at the counter: what was scanned is sold.
 void ProductsPanel::scan(const QString& code) {
     if (const PriceItem* product = store().itemByCode(code)) {
         const QString told = product->name + " · " + fmtUnitPrice(product->price);
-        const bool isUnseen = Navigator::of(this).depth() > 0 || !hasRoomBeside(this);
         if (found().isEmpty()) m_query.clear();  // a code that nobody knew
         add(product->id);
-        if (isUnseen) snack(this, told);
+        if (!hasRoomBeside(this)) snack(this, told);  // the basket is out of sight
         return;
     }
     if (const GiftCard* card = store().giftCardByCode(code)) {  // what is left on it

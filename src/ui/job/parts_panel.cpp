@@ -202,12 +202,13 @@ Flow PartsPanel::editLine(LineItem line) {
 void PartsPanel::removeLine(const LineItem& line) {
     const Job* job = store().job(m_jobId);
     const int place = job ? int(job->lineItems.indexOf(line)) : -1;
-    if (place < 0 || !store().removeLine(m_jobId, line)) return;
+    if (place < 0) return;
     // Once the customer has answered, the line would be charged without having been agreed to.
     const auto takesLines = [id = m_jobId, status = job->status] {
         const Job* now = store().job(id);
         return now && !now->linesFrozen() && now->status == status;
     };
+    if (!store().removeLine(m_jobId, line)) return;
     offerUndo(this, tr("Removed {line}", {{"line", line.description}}), takesLines,
               [=, id = m_jobId] { store().insertLine(id, line, place); });
 }

@@ -38,7 +38,7 @@ protected:
     QByteArray records() const {
         ShopData data = store->data();
         data.savedAt = DateTime::local(2026, 1);
-    data.writeId.clear();
+        data.writeId.clear();
         JsonWriter json;
         writeShopData(json, data);
         return json.take();
