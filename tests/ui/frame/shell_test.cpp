@@ -96,6 +96,19 @@ TEST_F(ShellTest, whatIsToldLeadsToWhereItIsDone) {
     EXPECT_TRUE(drive::waitUntil([&] { return store->lastAnyBackupAt().has_value(); }));
 }
 
+TEST_F(ShellTest, aPromiseThatPassesShowsWithoutAClick) {
+    setNow(DateTime::local(2026, 3, 18, 15));
+    const QString id = store->createJob({}, {}, "Broken").id;
+    store->editJob(id, [](Job& job) { job.promisedAt = DateTime::now() + std::chrono::minutes(10); });
+    show();
+    EXPECT_TRUE(drive::shows(*window, "Nothing urgent."));
+    passTime(std::chrono::minutes(11));
+    for (QTimer* clock : window->findChildren<QTimer*>())
+        if (clock->isActive() && clock->intervalAsDuration() == std::chrono::minutes(1)) QMetaObject::invokeMethod(clock, "timeout");
+    drive::settle();
+    EXPECT_FALSE(drive::shows(*window, "Nothing urgent."));
+}
+
 TEST_F(ShellTest, keysLeadToPagesAndToggleTheSidebar) {
     show();
     const auto press = [&](Qt::Key key, Qt::KeyboardModifiers more = {}) {
