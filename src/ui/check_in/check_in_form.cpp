@@ -10,10 +10,17 @@
 namespace ui {
 namespace {
 
-bool isPhoneNumber(const QString& text) {
-    static const QRegularExpression phone(QStringLiteral(R"(\A[+\d][\d\s-]{4,}\z)"));
-    return phone.match(text).hasMatch();
-}
+/// "Anna Berg 0151 2345678", or only one of the two.
+struct NameAndPhone {
+    explicit NameAndPhone(const QString& typed) : name(typed) {
+        static const QRegularExpression form(QStringLiteral(R"(\A(?:(.*?\S)\s+)??([+\d][\d\s/-]{4,})\z)"));
+        const auto match = form.match(typed);
+        if (!match.hasMatch()) return;
+        name = match.captured(1);
+        phone = match.captured(2);
+    }
+    QString name, phone;
+};
 
 bool anyFilled(std::initializer_list<const TextValue*> texts) {
     return std::any_of(texts.begin(), texts.end(), [](const TextValue* text) { return !text->isBlank(); });
@@ -124,18 +131,24 @@ void CheckInForm::noticeDeletion() {
 
 void CheckInForm::startNewCustomer() {
     const QString typed = customerSearch.trimmed();
-    const bool isPhone = isPhoneNumber(typed), isMail = typed.contains(u'@');
+    const bool isMail = typed.contains(u'@');
+    const NameAndPhone customer(isMail ? QString() : typed);
     change([&] {
         newCustomer = true;
         customerId.clear();
         deviceId.clear();
         newDevice = true;
-        custName.setText(isPhone || isMail ? QString() : typed);
-        custPhone.setText(isPhone ? typed : QString());
+        custName.setText(customer.name);
+        custPhone.setText(customer.phone);
         custEmail.setText(isMail ? typed : QString());
         error.clear();
     });
-    (custName.isBlank() ? custName : custPhone).focus();
+    if (custName.isBlank())
+        custName.focus();
+    else if (custPhone.isBlank())
+        custPhone.focus();
+    else
+        goOn();
 }
 
 void CheckInForm::pickDevice(const QString& id) {

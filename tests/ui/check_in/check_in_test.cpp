@@ -196,7 +196,8 @@ TEST_F(CheckInTest, theSearchTextFillsTheNewCustomer) {
         QString typed, name, phone, email, focus;
     };
     for (const Case& c : {Case{"+4915", "", "+4915", "", "Full name"}, Case{"1234", "1234", "", "", "Phone"},
-                          Case{"a@b.de", "", "", "a@b.de", "Full name"}, Case{" Anna ", "Anna", "", "", "Phone"}}) {
+                          Case{"a@b.de", "", "", "a@b.de", "Full name"}, Case{" Anna ", "Anna", "", "", "Phone"},
+                          Case{"Anna Berg 0151/234 56", "Anna Berg", "0151/234 56", "", "Model"}}) {
         type("Name, phone or email", c.typed);
         drive::press(counter, Qt::Key_Return);
         EXPECT_EQ((QStringList{textOf("Full name"), textOf("Phone"), textOf("Email"), focused()}),
