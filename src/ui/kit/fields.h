@@ -59,6 +59,7 @@ struct Suggestion {
     QString subtitle = {};
     QString icon = {};
     Action onChosen;
+    QString shortTitle = {};  ///< who types only this means it, too: "iPhone 13" of "Apple iPhone 13"
 };
 using Suggest = std::function<std::vector<Suggestion>(const QString& text)>;
 class SuggestionList;

@@ -37,7 +37,11 @@ std::optional<size_t> SuggestionList::typedOffer() const {
     static const QRegularExpression between(QStringLiteral("[\\s·]"));  // "U5 A3" names "U5 · A3"
     const auto bare = [](QString text) { return text.remove(between); };
     const QString typed = bare(m_field.content().text);
-    const auto isTyped = [&](const Suggestion& offer) { return bare(offer.title).compare(typed, Qt::CaseInsensitive) == 0; };
+    if (typed.isEmpty()) return {};
+    const auto isTyped = [&](const Suggestion& offer) {
+        const auto says = [&](const QString& title) { return bare(title).compare(typed, Qt::CaseInsensitive) == 0; };
+        return says(offer.title) || says(offer.shortTitle);
+    };
     if (std::ranges::count_if(m_offers, isTyped) != 1) return {};
     return size_t(std::ranges::find_if(m_offers, isTyped) - m_offers.begin());
 }

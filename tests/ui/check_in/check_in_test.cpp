@@ -78,6 +78,7 @@ TEST_F(CheckInTest, needsNoMouse) {
     tabTo("Model");
     keys("iphone 15");
     drive::press(counter, Qt::Key_Return);
+    EXPECT_EQ(textOf("Brand"), "Apple");
     tabTo("Battery");
     drive::press(counter, Qt::Key_Space);
     tabTo("Charger");
