@@ -21,8 +21,11 @@ protected:
     bool shows(const QString& text) { return drive::shows(desk, text); }
     /// What stands below a field: an error or a hint.
     QString noteAt(const QString& field) { return drive::find(desk, field)->accessibleDescription(); }
+    /// And for what comes along with it.
     bool waitFor(const QString& text) {
-        return drive::waitUntil([&] { return shows(text); });
+        const bool isShown = drive::waitUntil([&] { return shows(text); });
+        drive::settle();
+        return isShown;
     }
     /// Another computer takes the data over.
     void loseTheData() {
