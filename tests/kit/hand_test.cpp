@@ -199,6 +199,11 @@ TEST_F(Hand, aCodeIsNoNumberAndConfirmsNothing) {
     drive::scan(till, "5701234567899");
     EXPECT_EQ(form->name.text(), "5701234567899") << "a text may be scanned";
     drive::find(till, "Price")->setFocus();
+    form->name.setText("Screen glass");
+    drive::find(till, "Name")->setFocus();
+    drive::scan(till, "5701234567899");
+    EXPECT_EQ(form->name.text(), "Screen glass") << "the cursor just stood there";
+    drive::find(till, "Price")->setFocus();
     quint64 time = 1'000'000'000;
     for (const QChar sign : QString("5701234567899")) drive::pressAt(time += 5, till, sign.unicode(), sign);
     drive::pressAt(time + 600, till, Qt::Key_Return, "\r");

@@ -62,16 +62,21 @@ FieldWidget* codeFieldIn(const QWidget& top) {
     return only;
 }
 
-/// The cursor, and whether it was put there to scan.
+/// The cursor, whether it was put there to scan, and whether a code would spoil the text in which it stands.
 struct Cursor {
     QPointer<FieldWidget> field;
-    bool isMeant = false;
+    bool isMeant = false, wouldSpoil = false;
 };
 
 /// In a new dialog the cursor just stands in the first text, and a model that was typed right before takes no serial number.
 bool isMeant(const FieldWidget& field) {
     const QString text = field.content().text;
     return field.isChosen() && !field.isSearch() && (text.isEmpty() || isCode(text) || field.takesCodes() || field.takesLines());
+}
+
+/// The name of an article whose dialog just opened is no place for the next article's code.
+bool wouldSpoil(const FieldWidget& field) {
+    return !field.isChosen() && !field.takesCodes() && !field.isSearch() && !field.content().text.isEmpty();
 }
 
 /// In this order: who knows this very code, the text in which the user put the cursor, who takes any code, the field for
@@ -86,7 +91,7 @@ Goal goalOf(const QString& code, QWidget& window, const Cursor& cursor) {
         const auto taker = std::ranges::find_if(screens, [&](const Screen* screen) { return (screen->*takes)(code); });
         return taker == screens.end() ? nullptr : *taker;
     };
-    const bool mayKeep = cursor.field && cursor.field->keepsScans();
+    const bool mayKeep = cursor.field && cursor.field->keepsScans() && !cursor.wouldSpoil;
     if (Screen* screen = that(&Screen::knowsScan)) return {nullptr, screen};
     if (mayKeep && cursor.isMeant) return {cursor.field};
     if (Screen* screen = looksLikeCode(code) ? that(&Screen::takesScans) : nullptr) return {nullptr, screen};
@@ -205,7 +210,7 @@ bool Scanner::hear(const QKeyEvent& key) {
     if (!isText) return false;
     if (m_strokes.empty()) {
         FieldWidget* const field = focusedField();
-        m_cursor = {field, field && isMeant(*field)};
+        m_cursor = {field, field && isMeant(*field), field && wouldSpoil(*field)};
     }
     m_strokes.push_back({typed[0], wait, m_cursor.field ? m_cursor.field->content() : FieldWidget::Content()});
     m_lastKey = key.key();
