@@ -1,3 +1,4 @@
+#include "l10n/l10n.h"
 #include "support/store_fixture.h"
 
 namespace {
@@ -87,6 +88,20 @@ TEST_F(StoreQuotes, ARefusedRepairByPostCostsItsReturnAndHasNoWarranty) {
     EXPECT_FALSE(job(id).quoteSentAt);
     store->handOver(id);
     EXPECT_EQ(store->warrantyJobFor(phone.id), nullptr);
+}
+
+TEST_F(StoreQuotes, WhatIsChargedWithoutAskingIsNoQuoteInAnyLanguage) {
+    store->updateSettings([](AppSettings& settings) { settings.diagnosisFee = 30, settings.returnShippingFee = 8; });
+    for (const Language& language : appLanguages()) {
+        L10n::use(language.code);
+        const QString id = newJob();
+        addLine(id, 100);
+        store->markByPost(id, {}, {});
+        store->declineQuote(id, true);
+        EXPECT_EQ(job(id).lineItems.size(), 2);
+        EXPECT_FALSE(job(id).hasQuote()) << language.code.toStdString();
+    }
+    L10n::use("en");
 }
 
 TEST_F(StoreQuotes, VisitsAreCharged) {
