@@ -72,6 +72,28 @@ look();
         .arg(everyMs);
 }
 
+/// Sends the form without leaving the page: else what a customer typed is lost while the main computer is off.
+const char* const sendScript = R"js(<script>
+document.forms[0].onsubmit = async event => {
+  event.preventDefault();
+  const form = event.target, button = form.querySelector('button'), lost = document.getElementById('lost');
+  button.disabled = true;
+  lost.hidden = true;
+  try {
+    const answer = await fetch('checkin', { method: 'POST', body: new URLSearchParams(new FormData(form)) });
+    if (!answer.ok) throw answer;
+    const page = await answer.text();
+    document.open();
+    document.write(page);
+    document.close();
+  } catch (gone) {
+    lost.hidden = false;
+    lost.scrollIntoView();
+    button.disabled = false;
+  }
+};
+</script>)js";
+
 }  // namespace
 
 QString boardPage(const AppSettings& settings) {
@@ -144,9 +166,13 @@ QString checkInPage(const AppSettings& settings, const QString& error, const Che
     };
     // An impatient second tap sends the same id again.
     const QString id = "<input type=\"hidden\" name=\"id\" value=\"" + e(form.value("id", newId())) + "\">";
-    const QString box = error.isEmpty() ? QString() : "<div class=\"error\" role=\"alert\">" + e(error) + "</div>";
+    const auto alert = [](const QString& text, const char* more) {
+        return "<div class=\"error\" role=\"alert\"" + QLatin1String(more) + ">" + e(text) + "</div>";
+    };
+    const QString box = (error.isEmpty() ? QString() : alert(error, "")) +
+                        alert(tr("We could not save this. Please tell us at the counter."), " id=\"lost\" hidden");
     return frame(settings, tr("Check in your device"),
-                 "<main><form method=\"post\" action=\"checkin\" accept-charset=\"utf-8\" autocomplete=\"off\">" + id + box + fields.join(QString()) + "</form></main>");
+                 "<main><form method=\"post\" action=\"checkin\" accept-charset=\"utf-8\" autocomplete=\"off\">" + id + box + fields.join(QString()) + "</form></main>" + QLatin1String(sendScript));
 }
 
 QString thanksPage(const AppSettings& settings) {

@@ -9,6 +9,7 @@
 namespace {
 
 constexpr qsizetype shortestToken = 16;
+constexpr qsizetype kMostWaiting = 50;  // more than that is a mischief, or a queue that people had better see
 
 std::optional<CounterBasket>& basket() {
     static std::optional<CounterBasket> basket;
@@ -90,23 +91,24 @@ QString missingIn(const SelfCheckIn& entry, const CheckInForm& form) {
 
 /// Stores what a customer typed; gives what is wrong with it, translated, when it cannot be taken.
 QCoro::Task<QString> acceptSelfCheckIn(AppStore& store, CheckInForm form) {
-    const auto field = [&](const char* name, int most) { return form.value(name).trimmed().left(most); };
-    SelfCheckIn entry{.name = field("name", 200),
-                      .phone = field("phone", 40),
-                      .email = field("email", 200),
+    const auto line = [&](const char* name, int most) { return form.value(name).simplified().left(most); };
+    SelfCheckIn entry{.name = line("name", 200),
+                      .phone = line("phone", 40),
+                      .email = line("email", 200),
                       .type = DeviceType::other,
-                      .brand = field("brand", 200),
-                      .model = field("model", 200),
-                      .problem = field("problem", 2000)};
+                      .brand = line("brand", 200),
+                      .model = line("model", 200),
+                      .problem = form.value("problem").trimmed().left(2000)};
     for (const DeviceType type : valuesOf<DeviceType>())
         if (nameOf(type) == form.value("type")) entry.type = type;
-    if (const QString id = field("id", 40); !id.isEmpty()) entry.id = id;
+    if (const QString id = line("id", 40); !id.isEmpty()) entry.id = id;
     // Who goes back to a form that was completed later must not see what its customer had typed.
     if (const QString missing = missingIn(entry, form); !missing.isEmpty())
         co_return store.selfCheckIns().contains(entry.id) ? QString() : missing;
     bool saved = false;
     try {
         if (!isKnown(store, entry)) {
+            if (store.waitingSelfCheckIns().size() >= kMostWaiting) co_return tr("Please check in at the counter.");
             if (store.selfCheckIns().contains(entry.id)) entry.id = newId();
             store.addSelfCheckIn(entry);
         }

@@ -7,7 +7,7 @@
 class AppStore;
 
 /// The most bytes that a form may send; the server refuses larger ones.
-constexpr qint64 kMostFormBytes = 16'384;
+constexpr qint64 kMostFormBytes = 32'768;
 
 /// The basket that the counter of this computer rings up, for the counter screen.
 struct CounterBasket {

@@ -72,7 +72,6 @@ QList<const Appointment*> AppStore::upcomingAppointments(DateTime now) const {
 void AppStore::addSelfCheckIn(const SelfCheckIn& checkIn) {
     requireWritable();
     m_data.selfCheckIns.append(checkIn);
-    log(tr("{name} checked in at the counter tablet", {{"name", checkIn.name}}));
     changed();
 }
 
@@ -87,6 +86,7 @@ Job AppStore::confirmSelfCheckIn(const QString& checkInId) {
     const Device device{.customerId = customer.id, .type = stored->type, .brand = stored->brand, .model = stored->model};
     Job job{.technician = defaultTechnicianNow(), .problem = stored->problem};
     allOrNothing([&] {
+        log(tr("{name} checked in at the counter tablet", {{"name", stored->name}}));  // only now: anybody may have typed it
         job = checkIn(customer, device, job);
         m_data.selfCheckIns.edit(checkInId)->jobId = job.id;
     });

@@ -55,6 +55,15 @@ TEST_F(CustomerScreensTest, aCustomerChecksInOrGetsTheFormBackAsItWas) {
     EXPECT_EQ(store->selfCheckIns().size(), 3);
     EXPECT_FALSE(ask("checkin", "id=form1&phone=1&name=Ben").body.contains("Ben"));  // sent before it was complete
 
+    // Whoever plays with the tablet fills neither Today nor the log.
+    const int lines = store->activity().size();
+    for (int i = 0; i < 60; ++i) ask("checkin", "phone=1&problem=x&terms=yes&name=Dora%0A%0A%0A" + QByteArray::number(i));
+    EXPECT_EQ(store->selfCheckIns().size(), 50);
+    EXPECT_EQ(store->selfCheckIns().at(3).name, "Dora 0");
+    EXPECT_EQ(store->activity().size(), lines);
+    EXPECT_TRUE(ask("checkin", "phone=1&problem=x&terms=yes&name=Emil").body.contains("Please check in at the counter."));
+    for (const SelfCheckIn* waiting : store->waitingSelfCheckIns()) store->dismissSelfCheckIn(waiting->id);
+
     // What cannot be kept is not thanked for.
     const auto other = open();
     await(other->takeOver());
