@@ -167,6 +167,11 @@ public:
         return jsonText(record);
     }
 
+    void logIssued() {
+        for (auto number = issued.cbegin(); number != issued.cend(); ++number)
+            m_store.log(tr("{temp} numbered {number}", {{"temp", number.key()}, {"number", number.value()}}));
+    }
+
     QMap<QString, QString> given;        ///< by the temporary number, and by that and its document
     QMultiMap<QString, QString> issued;  ///< new numbers, by the one that a document had
 
@@ -195,9 +200,9 @@ private:
                 if (number.isEmpty() || isKnown) return;
                 const QString shared =
                     place.kind == NumberKind::invoice ? models::text(document.if_contains("combinedInvoiceId")) : "";
+                const QString known = place.list ? QString() : models::text(current.if_contains(place.number));
                 places << Place{models::moment(part.if_contains(place.date)).value_or(DateTime::now()), place.kind, number,
-                                shared.isEmpty() ? record.key.id : shared,
-                                place.list ? QString() : models::text(current.if_contains(place.number))};
+                                shared.isEmpty() ? record.key.id : shared, isTemporary(known) ? QString() : known};
             });
         }
         return places;
@@ -216,6 +221,29 @@ private:
     QHash<QString, QMap<QString, QString>> m_numbers;  ///< by the document
     const QString m_device;
 };
+
+void MainSync::giveRealNumbers(AppStore& store) {
+    const ShopData& data = store.data();
+    const auto waits = [](const auto& record) { return AppStore::isTempNumber(record.number); };
+    const auto anyWaits = [&](const auto& records) { return std::ranges::any_of(records, waits); };
+    const bool any = anyWaits(data.sales) || anyWaits(data.invoices) || anyWaits(data.orders) ||
+                     std::ranges::any_of(data.sales, [&](const Sale& sale) { return anyWaits(sale.creditNotes); }) ||
+                     std::ranges::any_of(data.jobs, [&](const Job& job) {
+                         return waits(job) || AppStore::isTempNumber(job.invoiceNumber) || anyWaits(job.creditNotes);
+                     });
+    if (!any) return;
+
+    QList<RecordEdit> records;
+    for (const RecordEdit& record : editsBetween({}, data))
+        if (record.key != settingsKey && record.now.contains("T-")) records << record;
+    const NumberMap none;
+    Numbering numbering(store, none, {});
+    numbering.giveOut(records);
+    for (RecordEdit& record : records) record.now = numbering.apply(record.key, record.now);
+    store.editRecords([&](ShopData& all) { putRecords(all, records); });
+    numbering.logIssued();
+    store.changed();
+}
 
 namespace {
 
@@ -306,6 +334,9 @@ std::optional<RecordEdit> MainSync::merge(const RecordChange& change, RecordText
     const QByteArray before =
         change.before.isNull() && change.base > 0 ? m_journal.versionAt(change.key, change.base) : change.before;
     QByteArray current = texts.find(change.key);
+    const auto erasedAt = m_store.settings().erasedAt;
+    const bool wasHere = !m_journal.lastVersion(change.key).isNull();
+    if (current.isNull() && wasHere && erasedAt && change.at <= *erasedAt) return RecordEdit{change.key, {}, {}};
     if (current.isNull() && !theirs.isNull() && theirs != before) {
         // Deleted here, but edited there: it comes back with all that others had added.
         current = m_deleted.value(change.key, m_journal.lastVersion(change.key));
@@ -382,8 +413,7 @@ Acceptance MainSync::accept(const QString& device, const QString& deviceName, co
     dropUnnamedUploads(device);
     m_taken << taken;
     result.toSend = sendable(m_store.data(), merged, numbering.issued.values());
-    for (auto number = numbering.issued.cbegin(); number != numbering.issued.cend(); ++number)
-        m_store.log(tr("{temp} numbered {number}", {{"temp", number.key()}, {"number", number.value()}}));
+    numbering.logIssued();
     if (!result.refused.isEmpty())
         m_store.log(trn(result.refused.size(), "A change from {name} could not be read and was skipped",
                         "{n} changes from {name} could not be read and were skipped", {{"name", deviceName}}));

@@ -29,6 +29,10 @@ void AmountCorrections::merged(const QString& collection, const RecordVersion& b
     m_amounts += movedBy(collection, before) - movedBy(collection, theirs);
 }
 
+void AmountCorrections::replaced(const QString& collection, const QByteArray& before, const QByteArray& now) {
+    m_amounts += movedBy(collection, {now}) - movedBy(collection, {before});
+}
+
 void AmountCorrections::restored(const QString& collection, const QByteArray& document) {
     m_amounts += movedBy(collection, {document}) - movedBy(collection, {{}, {}, document});
 }

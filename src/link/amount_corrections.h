@@ -15,6 +15,8 @@ public:
     /// `theirs` was made on `before` and merged with `main` into `merged`.
     void merged(const QString& collection, const RecordVersion& before, const RecordVersion& theirs, const QByteArray& main,
                 const QByteArray& merged);
+    /// A document became another one without anybody having moved what it moves.
+    void replaced(const QString& collection, const QByteArray& before, const QByteArray& now);
     /// A deleted document came back, as it was before that.
     void restored(const QString& collection, const QByteArray& document);
     const MovedAmounts& amounts() const { return m_amounts; }

@@ -72,13 +72,21 @@ QCoro::Task<std::optional<MainPlace>> findMainByCode(QString code, std::chrono::
 QStringList ownAddresses() {
     QStringList addresses;
     for (const QNetworkAddressEntry& network : localNetworks()) addresses << network.ip().toString();
+    QUdpSocket socket;
+    socket.connectToHost(QHostAddress("192.0.2.1"), 9);  // nothing is sent, but the way there is chosen
+    if (const QString first = socket.localAddress().toString(); addresses.removeOne(first)) addresses.prepend(first);
     return addresses;
 }
 
 // ---- the main computer -----------------------------------------------------------------------
 
-DiscoveryAnswerer::DiscoveryAnswerer(QString shopId, int port, std::function<bool(const QByteArray&)> knowsCode)
-    : m_shopId(std::move(shopId)), m_port(port), m_token(randomBytes(6).toHex()), m_knowsCode(std::move(knowsCode)) {
+DiscoveryAnswerer::DiscoveryAnswerer(QString shopId, int port, std::function<bool(const QByteArray&)> knowsCode,
+                                     std::function<void(const MainPlace&)> meets)
+    : m_shopId(std::move(shopId)),
+      m_port(port),
+      m_token(randomBytes(6).toHex()),
+      m_knowsCode(std::move(knowsCode)),
+      m_meets(std::move(meets)) {
     if (!m_socket.bind(QHostAddress::AnyIPv4, kDiscoveryPort)) {
         qWarning("shop link: other PCs cannot search for this one: %s", qUtf8Printable(m_socket.errorString()));
         return;
@@ -92,8 +100,8 @@ DiscoveryAnswerer::DiscoveryAnswerer(QString shopId, int port, std::function<boo
     ask();
 }
 
-/// Whether there is another main computer: we hear ourselves too, and answer.
-void DiscoveryAnswerer::ask() { broadcast(m_socket, "TL-WHERE " + m_shopId); }
+/// Whether there is another main computer: we hear ourselves too, and answer. By the token it knows that one asks.
+void DiscoveryAnswerer::ask() { broadcast(m_socket, "TL-WHERE " + m_shopId + " " + m_token); }
 
 void DiscoveryAnswerer::read() {
     while (m_socket.hasPendingDatagrams()) {
@@ -104,10 +112,14 @@ void DiscoveryAnswerer::read() {
                                                              : aboutUs && words[0] == "TL-WHERE") {
             const QString here = QStringLiteral("TL-HERE %1 %2 %3").arg(m_shopId).arg(m_port).arg(m_token);
             m_socket.writeDatagram(datagram.makeReply(here.toUtf8()));
+            const bool isOtherMain = words.size() == 3 && words[2] != m_token;
+            if (isOtherMain && !m_otherMain.isActive())  // it is new here, and we ask only once a minute
+                m_socket.writeDatagram(datagram.makeReply("TL-WHERE " + m_shopId.toUtf8() + " " + m_token.toUtf8()));
         } else if (aboutUs && words[0] == "TL-HERE" && words.size() >= 3 && words.value(3) != m_token) {
             const bool isNews = !m_otherMain.isActive();
             m_otherMain.start();
             if (isNews) emit changed();
+            if (const auto place = placeIn(datagram)) m_meets(*place);
         }
     }
 }

@@ -20,25 +20,29 @@ QCoro::Task<std::optional<MainPlace>> findMain(QString shopId, std::chrono::mill
 /// The same with the code that its owner sees while a device is being added.
 QCoro::Task<std::optional<MainPlace>> findMainByCode(QString code, std::chrono::milliseconds within, CancelPtr cancel);
 
-/// This computer's addresses in the local network: none that only it knows, and none that it made up itself.
+/// This computer's addresses in the local network: none that only it knows, and none that it made up itself. First comes that
+/// of the card which leads to the internet; others may be for virtual machines.
 QStringList ownAddresses();
 
-/// Answers for the main computer, and notices another one of the same shop.
+/// Answers for the main computer, and notices another one of the same shop: `meets` is called whenever that answers.
 class DiscoveryAnswerer : public ChangeNotifier {
 public:
     /// `knowsCode` decides whether a device that was told a code may find us by it.
-    DiscoveryAnswerer(QString shopId, int port, std::function<bool(const QByteArray& code)> knowsCode);
+    DiscoveryAnswerer(QString shopId, int port, std::function<bool(const QByteArray& code)> knowsCode,
+                      std::function<void(const MainPlace&)> meets);
 
     bool otherMain() const { return m_otherMain.isActive(); }
 
-private:
     void ask();
+
+private:
     void read();
 
     const QString m_shopId;
     const int m_port;
     const QString m_token;  ///< by which we know our own answers
     const std::function<bool(const QByteArray&)> m_knowsCode;
+    const std::function<void(const MainPlace&)> m_meets;
     QUdpSocket m_socket;
     QTimer m_asking, m_otherMain;
 };

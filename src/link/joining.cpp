@@ -19,8 +19,14 @@ QString textOf(JoinError::Reason reason) {
             return tr("The owner said no.");
         case JoinError::codeGone:
             return tr("This code no longer works. Ask for a new one.");
+        case JoinError::otherDigits:
+            return tr(
+                "Another device answered in place of the main computer. Make a new code there and scan it, or ask who else "
+                "is on your Wi-Fi.");
         case JoinError::unreachable:
-            return tr("Couldn't find the main computer. Make sure both are on the same Wi-Fi.");
+            return tr(
+                "Couldn't find the main computer. Make sure both are on the same Wi-Fi, and that the firewall there lets "
+                "Tinkerloft through.");
     }
     return {};
 }
@@ -88,8 +94,8 @@ QCoro::Task<QString> keepBefore(AppStore& store, QString what) {
     co_return QString(path);
 }
 
-QCoro::Task<LinkState> joinShop(AppStore& store, LinkState state, JoinInvite invite, QString deviceName,
-                                std::function<void(const QString&)> showDigits, CancelPtr cancel) {
+QCoro::Task<LinkState> joinShop(AppStore& store, LinkState state, JoinInvite invite, QString deviceName, JoinDigits digits,
+                                CancelPtr cancel) {
     const auto giveUpIfCancelled = [&] {
         if (cancel->isCancelled()) throw JoinError(JoinError::cancelled);
     };
@@ -97,7 +103,7 @@ QCoro::Task<LinkState> joinShop(AppStore& store, LinkState state, JoinInvite inv
     QString address;
     for (qsizetype i = 0; i < invite.addresses.size() && !answer; ++i) {
         address = invite.addresses[i];
-        answer = co_await askAt(address, invite, deviceName, showDigits, cancel);
+        answer = co_await askAt(address, invite, deviceName, digits.show, cancel);
         giveUpIfCancelled();
     }
     if (!answer) throw JoinError(JoinError::unreachable);
@@ -108,6 +114,9 @@ QCoro::Task<LinkState> joinShop(AppStore& store, LinkState state, JoinInvite inv
     if (message.bytes("mainPublicKey") != answer->mainKey || device.isEmpty() || shop.isEmpty() ||
         (!invite.shopId.isEmpty() && shop != invite.shopId))
         throw JoinError(JoinError::denied);
+    // Anybody on the network may have answered to digits that were typed.
+    if (invite.fingerprint.isEmpty() && !(digits.areSame && co_await digits.areSame()))
+        throw JoinError(cancel->isCancelled() ? JoinError::cancelled : JoinError::otherDigits);
 
     if (holdsRecords(store.data())) co_await keepBefore(store, "joining");
     giveUpIfCancelled();
@@ -121,6 +130,9 @@ QCoro::Task<LinkState> joinShop(AppStore& store, LinkState state, JoinInvite inv
     state.keys.reset();
     state.devices.clear();
     state.toSend.clear();
+    state.sent.clear();
+    state.term = 0;
+    state.wasMain = false;
     state.deviceKey = deriveDeviceKey(answer->secret, invite.code);
     invite.addresses.removeAll(address);
     state.mainAddresses = QStringList(address) + invite.addresses;

@@ -10,16 +10,22 @@
 /// Why this PC did not join; the message is for the user. `cancelled` needs none.
 class JoinError : public ShopError {
 public:
-    enum Reason { cancelled, denied, codeGone, unreachable };
+    enum Reason { cancelled, denied, codeGone, otherDigits, unreachable };
     explicit JoinError(Reason reason);
     const Reason reason;
 };
 
-/// Asks the main computer to let this PC into its shop and waits for the owner there. `showDigits` gets what both
-/// screens show meanwhile. What the store holds is kept in a backup. Returns this PC's new place, not saved yet.
-/// Throws JoinError, or FileError when there can be no backup.
-QCoro::Task<LinkState> joinShop(AppStore& store, LinkState state, JoinInvite invite, QString deviceName,
-                                std::function<void(const QString&)> showDigits, CancelPtr cancel);
+/// The four digits that both screens show while the owner decides.
+struct JoinDigits {
+    std::function<void(const QString&)> show;
+    /// Whether the main computer shows the same. Asked where only a code was typed; without it that joins no shop.
+    std::function<QCoro::Task<bool>()> areSame = {};
+};
+
+/// Asks the main computer to let this PC into its shop and waits for the owner there. What the store holds is kept in a backup.
+/// Returns this PC's new place, not saved yet. Throws JoinError, or FileError when there can be no backup.
+QCoro::Task<LinkState> joinShop(AppStore& store, LinkState state, JoinInvite invite, QString deviceName, JoinDigits digits,
+                                CancelPtr cancel);
 
 /// Whether this PC has records that joining a shop would replace.
 bool holdsRecords(const ShopData& data);

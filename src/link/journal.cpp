@@ -61,6 +61,13 @@ bool Journal::has(const QString& device, const RecordKey& key, DateTime at) cons
                                [&](qsizetype i) { return m_entries[i].device == device && m_entries[i].at >= at; });
 }
 
+QStringList Journal::changedSince(qint64 seq) const {
+    QSet<QString> names;
+    for (const RecordChange& entry : since(seq))
+        if (entry.at != DateTime()) names << entry.key.name();
+    return names.values();
+}
+
 QStringList Journal::takenFrom(const QString& device) const {
     QHash<RecordKey, QString> last;
     for (const RecordChange& entry : m_entries)

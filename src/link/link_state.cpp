@@ -3,6 +3,7 @@
 #include <QDir>
 
 #include "link/crypto.h"
+#include "link/number_map.h"
 #include "models/json_read.h"
 #include "store/data_folder.h"
 #include "util/files.h"
@@ -60,8 +61,11 @@ LinkState LinkState::fromJson(const json::object& o) {
                     .shopName = models::text(o.if_contains("shopName")),
                     .mainName = models::text(o.if_contains("mainName")),
                     .deviceId = models::text(o.if_contains("deviceId")),
+                    .term = models::integer(o.if_contains("term")),
                     .toSend = models::texts(o.if_contains("toSend")),
                     .deviceKey = bytesIn(o.if_contains("deviceKey")),
+                    .wasMain = o.contains("wasMain"),
+                    .sent = models::texts(o.if_contains("sent")),
                     .mainAddresses = models::texts(o.if_contains("mainAddresses")),
                     .mainPort = models::integer(o.if_contains("mainPort")),
                     .mainFingerprint = models::text(o.if_contains("mainFingerprint")),
@@ -104,9 +108,18 @@ QByteArray LinkState::toJson() const {
     for (const auto& [id, key] : removedKeys) out.key(id).value(std::string_view(key.toBase64()));
     out.endObject();
     out.key("tempCounter").value(tempCounter);
+    if (term > 0) out.key("term").value(term);
+    if (wasMain) out.key("wasMain").value(true);
+    if (!sent.isEmpty()) out.key("sent").value(sent);
     if (!removalBackup.isEmpty()) out.key("removalBackup").value(removalBackup);
     out.endObject();
     return out.take();
+}
+
+QString LinkState::nextTemporaryNumber(const QString& folder) {
+    ++tempCounter;
+    save(folder);
+    return temporaryNumber(deviceId, tempCounter);
 }
 
 QString LinkState::newId() { return QString::fromLatin1(randomBytes(8).toHex()); }

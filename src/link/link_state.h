@@ -28,6 +28,7 @@ struct LinkState {
     LinkRole role = LinkRole::solo;
     QString shopId, shopName, mainName;
     QString deviceId;
+    int term = 0;  ///< how often another PC became the shop's main computer: the latest one is the right one
 
     // The main computer.
     std::optional<boost::json::object> keys;  ///< its LinkKeys
@@ -35,12 +36,14 @@ struct LinkState {
     OrderedMap<QByteArray> removedKeys;       ///< by id: such a PC can still be told that it was removed
     QStringList toSend;                       ///< numbers of receipts that customers still wait for
 
-    // A member.
-    QByteArray deviceKey;  ///< empty: none
+    // A member, or a main computer that was one.
+    QByteArray deviceKey;  ///< empty: it has to join again
+    bool wasMain = false;  ///< it was the main computer until another PC took its place
+    QStringList sent;      ///< numbers of receipts that were sent here, until the main computer knows
     QStringList mainAddresses;
     int mainPort = 0;
     QString mainFingerprint;
-    int tempCounter = 0;  ///< of the last temporary number; save before the number is used
+    int tempCounter = 0;  ///< of the last temporary number
 
     /// What was on this PC when the owner took it out of the shop. Empty again once it has a shop.
     QString removalBackup;
@@ -50,6 +53,9 @@ struct LinkState {
     static LinkState load(const QString& folder);
     /// Waits for the disk, which is quick: the file is small. Throws FileError.
     void save(const QString& folder) const;
+
+    QString nextTemporaryNumber(const QString& folder);  ///< noted there before it stands on any paper
+    bool mustJoin() const { return role == LinkRole::member && deviceKey.isEmpty(); }
 
     static LinkState fromJson(const boost::json::object& object);  ///< throws JsonError
     QByteArray toJson() const;

@@ -67,6 +67,7 @@ QCoro::Task<> MainHost::openJournal() {
     if (!here) co_return;
     m_sync.reset();
     m_journal = std::move(journal);
+    if (!m_journal->entries().isEmpty()) m_newest = std::max(m_newest, m_journal->entries().last().at);
     m_sync = std::make_unique<MainSync>(m_store, *m_journal, m_numbers, m_state.deviceId, std::move(*published));
     m_loads = loads;  // only now: a journal that could not be read is opened with the next change
 }
@@ -74,8 +75,9 @@ QCoro::Task<> MainHost::openJournal() {
 void MainHost::listen(int port) {
     for (int tried = 1; !m_server.listen(QHostAddress::AnyIPv4, quint16(port + tried - 1)); ++tried)
         if (tried == kPortsToTry) throw std::runtime_error(m_server.errorString().toStdString());
-    m_discovery = std::make_unique<DiscoveryAnswerer>(m_state.shopId, this->port(),
-                                                      [this](const QByteArray& code) { return m_desk.isFoundBy(code); });
+    m_discovery = std::make_unique<DiscoveryAnswerer>(
+        m_state.shopId, this->port(), [this](const QByteArray& code) { return m_desk.isFoundBy(code); },
+        [this](const MainPlace& place) { watch(meet(place)); });
     connect(m_discovery.get(), &ChangeNotifier::changed, this, &ChangeNotifier::changed);
 
     m_looking.setSingleShot(true);

@@ -9,6 +9,12 @@
 
 constexpr int kLinkPort = 47800;
 
+/// Another main computer of the same shop. Only the one of the latest term may be it.
+struct OtherMain {
+    QString name;
+    int term = 0;
+};
+
 /// The main computer at work: from start() to stop() other PCs can join the shop, and its members stay in step.
 class MainHost : public ChangeNotifier {
 public:
@@ -21,6 +27,14 @@ public:
     int connected() const { return int(m_sessions.size()); }  ///< members
     bool isConnected(const QString& deviceId) const;
     bool otherMain() const { return m_discovery && m_discovery->otherMain(); }
+    /// One that knows the shop's keys and is of the same term, or of a later one. Until that is settled nobody gets numbers.
+    const std::optional<OtherMain>& rival() const { return m_rival; }
+    void endRivalry();  ///< this one has the latest term now
+    qint64 lastSeq() const { return m_journal->lastSeq(); }
+    const ShopData& published() const { return m_sync->published(); }  ///< the records as of that entry
+    bool isBlocked() const { return m_isBlocked; }  ///< what a member sent last could not be saved
+    bool isClockBehind() const;                     ///< its own newest change lies in the future
+    QStringList asideOn() const;                    ///< members that have records which were lost here
 
     JoinInvite newInvite();  ///< the one before it ends
     bool inviteSpent() const { return m_desk.isSpent(); }
@@ -51,6 +65,12 @@ private:
     void forget(const SessionPtr& session);
     void saveSeen(const QString& deviceId);
 
+    // Two main computers (link/rivals.cpp).
+    std::optional<DeviceEntry> known(const QString& deviceId) const;
+    QCoro::Task<> meet(MainPlace place);
+    QCoro::Task<std::optional<OtherMain>> greetMain(MainPlace place, QString id, QByteArray key);
+    void hearOf(const OtherMain& other);
+
     AppStore& m_store;
     LinkState& m_state;
     JoinDesk m_desk;
@@ -67,4 +87,7 @@ private:
     bool m_willLook = false;                        ///< somebody waits there to bring what changed here
     bool m_ends = false;                            ///< nobody begins to work on the records any more
     QTimer m_looking;
+    std::optional<OtherMain> m_rival;
+    bool m_meets = false, m_isBlocked = false;
+    DateTime m_newest;  ///< change that the journal had when this run began
 };

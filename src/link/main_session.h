@@ -19,4 +19,6 @@ struct MainHost::Session {
     const QString device, name;
     QString nonce;           ///< of its greeting, until it was answered
     QList<qint64> numbers;  ///< the next ones of each series, as it knows them
+    QString run;            ///< of its program
+    int aside = 0;          ///< records that it has and this main computer lost
 };

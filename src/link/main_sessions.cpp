@@ -26,6 +26,10 @@ QCoro::Task<> MainHost::serve(std::shared_ptr<Wire> wire) {
             const QString type = message->text("type");
             if (type == "push" && !co_await take(session, *message)) break;
             if (type == "sent" && here) markSent(models::texts(message->find("numbers")));
+            if (type == "aside" && here) {
+                session->aside = int(message->number("count"));
+                emit changed();
+            }
         }
     } catch (const std::exception& error) {
         qWarning("shop link: %s", error.what());
@@ -40,7 +44,7 @@ QCoro::Task<MainHost::SessionPtr> MainHost::greet(std::shared_ptr<Wire> wire) {
     const auto first = readMessage((co_await wire->next(kGreetingWithin)).value_or(QByteArray()));
     if (!here || !first) co_return {};
     const QString id = first->text("deviceId");
-    const DeviceEntry* device = m_state.devices.find(id);
+    const std::optional<DeviceEntry> device = known(id);
     if (!device) {
         tellRemoved(wire, id);
         co_return {};
@@ -59,11 +63,35 @@ QCoro::Task<MainHost::SessionPtr> MainHost::greet(std::shared_ptr<Wire> wire) {
         session->say("clock");
         co_return {};
     }
+    if (const OtherMain other{hello->text("mainName"), int(hello->number("term"))};
+        hello->text("isMain") == "true" || other.term > m_state.term) {
+        session->say("main", [&](JsonWriter& json) {
+            json.key("mainName").value(m_state.mainName);
+            json.key("term").value(m_state.term);
+        });
+        hearOf(other);
+        co_return {};
+    }
+    if (hello->find("zone") && hello->number("zone") != zoneOffset()) {
+        session->say("zone");
+        co_return {};
+    }
     m_server.keep(*wire);
     wire->trust();
     if (hello->number("proto") < kProtocol) {
         session->say("tooOld");
         co_return {};
+    }
+    // Two PCs with copies of one folder would take each other's edits for their own.
+    session->run = hello->text("run");
+    if (const auto other = std::ranges::find(m_sessions, id, &Session::device); other != m_sessions.end()) {
+        const SessionPtr first = *other;
+        const bool isSecond = !session->run.isEmpty() && !first->run.isEmpty() && first->run != session->run;
+        if (isSecond && co_await first->wire->answers(3s)) {
+            session->say("copied");
+            co_return {};
+        }
+        if (!here) co_return {};
     }
     if (hello->text("wantsProof") == "true") {
         session->say("proof");
@@ -117,10 +145,12 @@ QCoro::Task<bool> MainHost::welcome(SessionPtr session, qint64 lastSeq) {
         json.key("seq").value(m_journal->lastSeq());
         json.key("fingerprint").value(fingerprint(LinkKeys::fromJson(*m_state.keys).publicKey));
         json.key("mainName").value(m_state.mainName);
+        json.key("term").value(m_state.term);
         json.key("toSend").value(m_state.toSend);
         if (needsAll) {
             json.key("snapshot").raw(std::string_view(all));
             json.key("taken").value(m_journal->takenFrom(session->device));
+            json.key("changed").value(m_journal->changedSince(lastSeq));
         } else {
             write(json.key("changes"), m_journal->since(lastSeq));
         }
@@ -186,6 +216,7 @@ QCoro::Task<bool> MainHost::take(SessionPtr session, Message push) {
     }
     taken = taken && co_await publish(session, answer);
     if (here && !taken) session->say("mainBlocked");
+    if (here && std::exchange(m_isBlocked, !taken) == taken) emit changed();
     co_return (here && taken);
 }
 
@@ -193,7 +224,7 @@ QCoro::Task<bool> MainHost::take(SessionPtr session, Message push) {
 /// be saved. `asker` gets the answer to its push with them.
 QCoro::Task<bool> MainHost::publish(SessionPtr asker, Acceptance answer) {
     const QPointer<MainHost> here(this);
-    if (m_store.savingStopped()) co_return false;
+    if (m_store.savingStopped() || m_rival) co_return false;
     if (m_loads != m_store.loads()) co_await openJournal();
     if (!here || m_sync->dataMissing()) co_return false;
     const MainSync::Found found = m_sync->find(DateTime::now().toUtc());

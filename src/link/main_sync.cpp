@@ -18,6 +18,7 @@ ShopData recordsIn(const Journal& journal, const ShopData& now) {
         if (!entry.json.isNull() && !present.contains(entry.key) && journal.latest(entry.key) == &entry)
             differing << RecordEdit{entry.key, {}, entry.json};
     ShopData records = now;
+    if (!journal.latest(settingsKey)) records.settings = {};  // these are always there
     putRecords(records, differing);
     return records;
 }
@@ -83,6 +84,7 @@ MainSync::Found MainSync::find(DateTime at) {
     if (dataMissing()) return {};
     const ShopData& data = m_store.data();
     Found found{.lists = changedLists(m_published, data)};
+    if (m_journal.entries().isEmpty()) at = DateTime();  // it begins with what was there before
     RecordTexts texts(data);
     const auto add = [&](const RecordKey& key, const QByteArray& text, DateTime when, const QString& person,
                          const QString& device) {

@@ -54,6 +54,10 @@ public:
     /// the member then hears mainBlocked and sends all of it again. Save `toSend` before the flush.
     Acceptance accept(const QString& device, const QString& deviceName, const QList<RecordChange>& changes);
 
+    /// Documents that a member had numbered for itself may come with a backup, or with the PC's change of place: they get real
+    /// numbers, the oldest first. For a PC that gives out numbers.
+    static void giveRealNumbers(AppStore& store);
+
     /// A member brought a media file, which its next changes should name. Else it goes again.
     void noteUpload(const QString& device, const QString& name) { m_uploads[device] << name; }
     void dropUnnamedUploads(const QString& device);  ///< also when it comes anew, or left the shop

@@ -107,6 +107,7 @@ QCoro::Task<std::optional<WebAnswer>> MediaClient::send(QByteArray method, QStri
 }
 
 QCoro::Task<MediaClient::Outcome> MediaClient::upload(QString path, MediaSource to) {
+    if (QFileInfo(path).size() > kMostMediaFile) co_return Outcome::refused;
     const QPointer<QNetworkAccessManager> here(&m_network);
     const auto [hash, sealed] = co_await onWorker([path, key = to.key]() -> std::pair<QByteArray, QByteArray> {
         const auto content = contentOf(path);
@@ -114,7 +115,6 @@ QCoro::Task<MediaClient::Outcome> MediaClient::upload(QString path, MediaSource 
         return {sha256Hex(*content), sealBytes(key, *content)};
     });
     if (sealed.isEmpty()) co_return Outcome::done;  // it is gone here too
-    if (sealed.size() > kMostMediaBytes) co_return Outcome::refused;
     if (!here) co_return Outcome::unreachable;
     const auto answer = co_await send("PUT", path, hash, sealed, to);
     if (!answer) co_return Outcome::unreachable;

@@ -7,8 +7,8 @@
 
 #include "link/web_request.h"
 
-/// A sealed file is a little larger than the file itself.
-constexpr qint64 kMostMediaBytes = 64 * 1024 * 1024 + 28;
+constexpr qint64 kMostMediaFile = 64 * 1024 * 1024;
+constexpr qint64 kMostMediaBytes = kMostMediaFile + 28;  ///< sealed
 
 /// Gives the key of a member by its id, or none.
 using MediaKeys = std::function<QByteArray(const QString&)>;

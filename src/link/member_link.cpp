@@ -45,6 +45,7 @@ MemberLink::~MemberLink() {
 
 void MemberLink::start() {
     if (m_cancel) return;
+    if (m_state.mustJoin()) return set(m_state.wasMain ? MemberConnection::replaced : MemberConnection::copied);
     m_cancel = std::make_shared<Cancellation>();
     m_minute.start(60s);
     run(m_cancel);
@@ -125,6 +126,10 @@ QCoro::Task<MemberLink::End> MemberLink::talk(QString address, int port, CancelP
         for (auto counter : numberCounters) json.value(m_store.settings().*counter);
         json.endArray();
         json.key("t").value(mainNow());
+        json.key("zone").value(zoneOffset());
+        json.key("run").value(m_store.session());
+        json.key("term").value(m_state.term);
+        json.key("mainName").value(m_state.mainName);
         json.key("nonce").value(nonce);
         json.key("wantsProof").value(true);
     });
@@ -153,7 +158,9 @@ QCoro::Task<MemberLink::End> MemberLink::talk(QString address, int port, CancelP
     m_state.mainPort = port;
     saveState();
     set(MemberConnection::connected);
-    if (!m_sentOffline.isEmpty()) tellSent(std::exchange(m_sentOffline, {}));
+    if (!m_state.sent.isEmpty()) tellSent();
+    m_toldAside = 0;
+    tellAside();
     watch(push());
     m_wanted = m_sync.missingMedia();
     watch(fetchMedia());
@@ -183,13 +190,21 @@ std::optional<MemberLink::End> MemberLink::refusal(const Message& answer, const 
         return End::refused;
     };
     if (type == "clock") return because(MemberConnection::clockWrong);
+    if (type == "zone") return because(MemberConnection::zoneWrong);
+    if (type == "main") return End::otherMain;  // it was replaced, and knows it now
+    if (type == "copied") {
+        m_state.deviceKey.clear();
+        saveState();
+        set(MemberConnection::copied);
+        return End::rest;
+    }
     if (type == "mainBlocked") return because(MemberConnection::mainBlocked);
     if (type == "tooOld") {
         set(MemberConnection::tooOld);
         return End::rest;  // until the program is started anew
     }
     if (type != "welcome") return End::failed;
-    if (answer.text("fingerprint") != m_state.mainFingerprint) return End::otherMain;
+    if (answer.text("fingerprint") != m_state.mainFingerprint || answer.number("term") < m_state.term) return End::otherMain;
     if (answer.number("proto") < kProtocol) return because(MemberConnection::mainTooOld);
     return {};
 }
@@ -198,9 +213,9 @@ QCoro::Task<bool> MemberLink::takeWelcome(Message welcome) {
     const QPointer<MemberLink> here(this);
     m_clockOffset = welcome.number("now") - nowInMillis();
     if (const QString name = welcome.text("mainName"); !name.isEmpty()) m_state.mainName = name;
+    m_state.term = int(welcome.number("term"));
     m_brought.clear();
-    m_toSend = models::texts(welcome.find("toSend"));
-    m_toSend.removeIf([&](const QString& number) { return m_sentOffline.contains(number); });
+    setToSend(models::texts(welcome.find("toSend")));
     const qint64 seq = welcome.number("seq");
     const auto* entries = welcome.find("changes");
     const QList<RecordChange> changes = entries ? changesFrom(*entries) : QList<RecordChange>();
@@ -219,7 +234,9 @@ QCoro::Task<bool> MemberLink::takeWelcome(Message welcome) {
         if (entries) m_sync.resume(changes, seq);
         co_return true;
     }
-    m_sync.resumeWith(*welcome.records, seq, models::texts(welcome.find("taken")));
+    const auto* changed = welcome.find("changed");
+    m_sync.resumeWith(*welcome.records, seq, models::texts(welcome.find("taken")),
+                      changed ? std::optional(models::texts(changed)) : std::nullopt);
     co_return true;
 }
 
@@ -234,7 +251,8 @@ void MemberLink::take(const Message& message) {
         storeChanged();
         wantMediaOf(changes);
     } else if (type == "toSend") {
-        m_toSend = models::texts(message.find("numbers"));
+        setToSend(models::texts(message.find("numbers")));
+        saveState();
         emit changed();
     } else if (type == "mainBlocked") {
         set(MemberConnection::mainBlocked);
@@ -275,6 +293,7 @@ QCoro::Task<> MemberLink::leave() {
 void MemberLink::storeChanged() {
     if (m_state.role != LinkRole::member) return;
     if (const int waiting = m_sync.waiting(); std::exchange(m_waiting, waiting) != waiting) emit changed();
+    tellAside();
     watch(push());
 }
 
@@ -306,21 +325,45 @@ QCoro::Task<> MemberLink::push() {
 
 void MemberLink::markSent(const QString& number) {
     m_toSend.removeAll(number);
-    m_link ? tellSent({number}) : void(m_sentOffline << number);
+    m_state.sent << number;
+    saveState();
+    if (m_link) tellSent();
     emit changed();
 }
 
-void MemberLink::tellSent(const QStringList& numbers) {
+void MemberLink::tellSent() {
     m_link->send([&](JsonWriter& json) {
         json.key("type").value("sent");
-        json.key("numbers").value(numbers);
+        json.key("numbers").value(m_state.sent);
     });
 }
 
+/// What was sent here stays ticked off until the main computer's own list says so.
+void MemberLink::setToSend(const QStringList& numbers) {
+    m_state.sent.removeIf([&](const QString& number) { return !numbers.contains(number); });
+    m_toSend = numbers;
+    m_toSend.removeIf([&](const QString& number) { return m_state.sent.contains(number); });
+}
+
+// ---- what the main computer lost -------------------------------------------------------------
+
+void MemberLink::settleAside(bool takeBack) {
+    takeBack ? m_sync.takeBack() : m_sync.dropAside();
+    storeChanged();
+}
+
+void MemberLink::tellAside() {
+    const int count = m_sync.putAside();
+    if (!m_link || std::exchange(m_toldAside, count) == count) return;
+    m_link->send([&](JsonWriter& json) {
+        json.key("type").value("aside");
+        json.key("count").value(count);
+    });
+    emit changed();
+}
+
 QString MemberLink::nextTempNumber() {
-    ++m_state.tempCounter;
-    m_state.save(m_store.folder());  // before it stands on any paper
-    return temporaryNumber(m_state.deviceId, m_state.tempCounter);
+    return m_state.nextTemporaryNumber(m_store.folder());
 }
 
 // ---- media files -----------------------------------------------------------------------------
@@ -347,7 +390,7 @@ QCoro::Task<bool> MemberLink::bringMedia(QStringList names) {
 
 void MemberLink::wantMediaOf(const QList<RecordChange>& changes) {
     for (const RecordChange& change : changes)
-        for (const QString& name : MemberSync::mediaOf(change))
+        for (const QString& name : mediaIn(QList{change}))
             if (!m_wanted.contains(name) && !QFile::exists(m_store.mediaFile(name))) m_wanted << name;
     watch(fetchMedia());
 }

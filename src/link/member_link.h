@@ -18,8 +18,11 @@ enum class MemberConnection {
     removed,      ///< the owner took this PC out of the shop
     tooOld,       ///< this program is, for the main computer
     mainTooOld,   ///< the main computer's program is
-    clockWrong,   ///< this PC's date or time is
+    clockWrong,   ///< this PC's date or time is, or the main computer's
+    zoneWrong,    ///< the two are set to other time zones
     mainBlocked,  ///< it cannot save now
+    replaced,     ///< this was the main computer until another PC took its place; it has to join again
+    copied,       ///< this PC works with a copy of another one's folder; it has to join again
 };
 
 /// A PC that joined a shop. It works whether or not the main computer can be reached, and looks for it all the time.
@@ -32,6 +35,13 @@ public:
     void start();
     QCoro::Task<> stop();
     void markSent(const QString& number);
+
+    /// Records that the main computer lost and this PC can bring back.
+    int putAside() const { return m_sync.putAside(); }
+    QStringList asideNames() const { return m_sync.asideNames(); }
+    void settleAside(bool takeBack);
+    /// What the data file is to keep for a PC that joins this shop once more, as that device.
+    QByteArray carriedOver(const QString& device) { return m_sync.carriedOver(device); }
 
     MemberConnection connection() const { return m_connection; }
     int waiting() const { return m_waiting; }  ///< changed records that the main computer does not have yet
@@ -59,7 +69,9 @@ private:
     MediaSource mediaSource() const;
 
     void storeChanged();
-    void tellSent(const QStringList& numbers);
+    void tellSent();
+    void setToSend(const QStringList& numbers);
+    void tellAside();
     void saveState();
     void set(MemberConnection connection);
     qint64 mainNow() const;  ///< the main computer's time in milliseconds
@@ -72,7 +84,7 @@ private:
     MemberConnection m_connection = MemberConnection::offline;
     int m_waiting = 0;
     QStringList m_toSend;
-    QStringList m_sentOffline;
+    int m_toldAside = 0;
     qint64 m_clockOffset = 0;
 
     CancelPtr m_cancel;       ///< of this run; none while it rests

@@ -19,14 +19,14 @@ RecordChange changeIn(const json::object& object, const char* key) {
 
 MemberSync::MemberSync(AppStore& store, const QString& deviceId) : m_store(store), m_deviceId(deviceId) {
     start();
-    store.setLinkState([this] { return stateToSave(); });
+    store.setLinkState([this] { return state(); });
     // At once: somebody may edit a record and then delete it, and both have moved amounts.
     store.onChange(m_listener.get(), [this] { findEdits(); });
     if (m_lastEdit > DateTime::now()) store.saveQuietly();  // with a slow clock, only the disk tells one start from the next
 }
 
 MemberSync::~MemberSync() {
-    m_store.setLinkState([last = stateToSave()] { return last; });
+    m_store.setLinkState([last = state()] { return last; });
 }
 
 void MemberSync::start() {
@@ -35,6 +35,7 @@ void MemberSync::start() {
     m_lastSeq = 0;
     m_sentUpTo = DateTime();
     m_open.clear();
+    m_aside.clear();
     if (m_seen.link.isEmpty()) return;
     const json::value saved = parseJson(std::string_view(m_seen.link));
     const json::object& state = saved.as_object();
@@ -44,6 +45,8 @@ void MemberSync::start() {
     // times must not run ahead: a folder put back from an older copy would give them once more.
     if (m_lastEdit > DateTime::now()) m_lastEdit = m_lastEdit + std::chrono::minutes(1);
     if (const json::value* seq = state.if_contains("seq"); seq && seq->is_int64()) m_lastSeq = seq->get_int64();
+    m_isCarriedOver = state.contains("carriedOver");
+    if (const json::value* aside = state.if_contains("aside")) m_aside = changesFrom(*aside);
     for (const json::object* o : models::maps(state.if_contains("open"))) {
         const RecordChange own = changeIn(*o, "own");
         Open& open = *m_open.insert(own.key, {.confirmed = own.before,
@@ -61,13 +64,15 @@ void MemberSync::start() {
     }
 }
 
-QByteArray MemberSync::stateToSave() {
+QByteArray MemberSync::state() {
     findEdits();
     JsonWriter out;
     out.beginObject();
     out.key("device").value(m_deviceId);
     out.key("seq").value(m_lastSeq);
     out.key("lastEdit").value(m_lastEdit);
+    if (m_isCarriedOver) out.key("carriedOver").value(true);
+    if (!m_aside.isEmpty()) write(out.key("aside"), m_aside);
     out.key("open");
     out.beginArray();
     for (auto i = m_open.constBegin(); i != m_open.constEnd(); ++i) {
@@ -209,8 +214,10 @@ public:
         follow(m_sync.m_seen, changedLists(m_sync.m_seen, store.data()));
         // Edits of this PC, which the others are to hear of.
         store.move(m_corrections.amounts());
+        m_sync.settleAside();
         settleArrivals(store, before);
         store.arrived();
+        store.keepMedia(mediaIn(m_sync.m_aside));
     }
 
 private:
@@ -328,8 +335,15 @@ void MemberSync::resume(const QList<RecordChange>& changes, qint64 seq) {
     if (!arrivals.isEmpty()) arrivals.apply();
 }
 
-void MemberSync::resumeWith(const ShopData& all, qint64 seq, const QStringList& taken) {
+void MemberSync::resumeWith(const ShopData& all, qint64 seq, const QStringList& taken,
+                            const std::optional<QStringList>& changed) {
     findEdits();
+    const bool isOurShop = sharesRecords(all, m_store.data());
+    if (std::exchange(m_isCarriedOver, false) && !isOurShop) {
+        m_open.clear();
+        m_aside.clear();
+    }
+    if (isOurShop && changed) putAsideFrom(all, *changed);
     DateTime takenUpTo;
     for (const QString& name : taken)
         takenUpTo = std::max(takenUpTo, DateTime::fromMicros(name.section('/', -1).toLongLong(), true));
@@ -385,18 +399,127 @@ int MemberSync::receive(const QList<RecordChange>& changes, const QStringList& a
     return refusals;
 }
 
-QStringList MemberSync::mediaOf(const RecordChange& change) {
-    ShopData data;
-    putRecords(data, {{change.key, {}, change.json}});
-    return mediaIn(data);
-}
-
 QStringList MemberSync::newMediaOf(const RecordChange& change) const {
-    QStringList names = mediaOf(change);
+    QStringList names = mediaIn(QList{change});
     if (const auto open = m_open.constFind(change.key); open == m_open.constEnd() || open->isGone) return names;
-    const QStringList known = mediaOf({.key = change.key, .json = change.before});
+    const QStringList known = mediaIn(QList{RecordChange{.key = change.key, .json = change.before}});
     names.removeIf([&](const QString& name) { return known.contains(name); });
     return names;
+}
+
+/// What the copy lacks was lost there if it was not changed since this PC last heard of it.
+void MemberSync::putAsideFrom(const ShopData& all, const QStringList& changed) {
+    QSet<QString> known(changed.begin(), changed.end());
+    for (const RecordChange& change : m_aside) known << change.key.name();
+    for (const RecordEdit& edit : editsBetween(all, m_store.data())) {
+        const bool isRecord = edit.key != settingsKey && edit.key.collection != "activity" && !edit.now.isNull();
+        if (!isRecord || m_open.contains(edit.key) || known.contains(edit.key.name())) continue;
+        QByteArray ours = edit.now;
+        if (!edit.before.isNull()) ours = ownForm(edit.key, withAmountsOf(edit.key.collection, ours, edit.before));
+        if (ours == edit.before) continue;
+        m_aside << RecordChange{.key = edit.key, .json = ours, .before = edit.before};
+    }
+}
+
+/// A record as it is now, with what was put aside of it.
+static QByteArray withLost(const RecordChange& lost, const QByteArray& now) {
+    return ownForm(lost.key, mergeRecord(lost.key.collection, lost.before, {lost.json}, {now, DateTime::now()}));
+}
+
+/// Another PC may have brought some of it back.
+void MemberSync::settleAside() {
+    if (m_aside.isEmpty()) return;
+    RecordTexts texts(m_store.data());
+    const auto isSettled = [&](const RecordChange& change) {
+        const QByteArray now = texts.find(change.key);
+        return now.isNull() ? !change.before.isNull() : withLost(change, now) == now;
+    };
+    const auto settled = std::ranges::stable_partition(m_aside, std::not_fn(isSettled));
+    const QList<RecordChange> dropped(settled.begin(), settled.end());
+    m_aside.erase(settled.begin(), settled.end());
+    deleteFilesOf(dropped);
+}
+
+/// Those that no record names.
+void MemberSync::deleteFilesOf(const QList<RecordChange>& dropped) {
+    QStringList files = mediaIn(dropped);
+    if (files.isEmpty()) return;
+    files.removeIf([named = mediaIn(m_store.data())](const QString& name) { return named.contains(name); });
+    m_store.dropMedia(files);
+}
+
+QStringList MemberSync::asideNames() const {
+    QStringList names;
+    for (const RecordChange& lost : m_aside) {
+        const json::value record = parseJson(std::string_view(lost.json));
+        for (const char* field : {"number", "name", "model", "supplier", "title", "text"})
+            if (const QString name = models::text(record.as_object().if_contains(field)); !name.isEmpty()) {
+                names << name;
+                break;
+            }
+    }
+    return names;
+}
+
+void MemberSync::takeBack() {
+    findEdits();
+    const ShopData before = m_store.data();
+    RecordTexts texts(before);
+    AmountCorrections corrections(m_store);
+    QList<RecordEdit> documents, holders;
+    for (const RecordChange& lost : m_aside) {
+        const QByteArray now = texts.find(lost.key);
+        const QByteArray merged = withLost(lost, now);
+        corrections.replaced(lost.key.collection, now, merged);
+        // What holds an amount comes back with what it had when all of these documents were there.
+        const bool holdsAll = now.isNull() && holdsAmounts(lost.key.collection);
+        (holdsAll ? holders : documents) << RecordEdit{lost.key, now, merged};
+    }
+    m_store.editRecords([&](ShopData& data) { putRecords(data, documents); });
+    m_store.move(corrections.amounts());
+    m_store.editRecords([&](ShopData& data) { putRecords(data, holders); });
+    settleArrivals(m_store, before);
+    m_store.log(tr("What the main computer had lost was brought back"));
+    m_store.changed();
+    dropAside();
+}
+
+void MemberSync::dropAside() {
+    deleteFilesOf(std::exchange(m_aside, {}));
+    m_store.saveQuietly();
+}
+
+QByteArray MemberSync::carriedOver(const QString& device) {
+    json::object carried = parseJson(std::string_view(state())).as_object();
+    carried["device"] = device.toStdString();
+    carried["carriedOver"] = true;
+    return jsonText(carried);
+}
+
+QByteArray MemberSync::carriedOver(const QString& device, qint64 seq, const QList<RecordEdit>& edits, const QString& person) {
+    DateTime at = DateTime::now().toUtc();
+    JsonWriter out;
+    out.beginObject();
+    out.key("device").value(device);
+    out.key("seq").value(seq);
+    out.key("carriedOver").value(true);
+    out.key("open");
+    out.beginArray();
+    for (const RecordEdit& edit : edits) {
+        at = at + std::chrono::microseconds(1);
+        out.beginObject();
+        toJson(out.key("own"), RecordChange{.key = edit.key,
+                                            .json = edit.now,
+                                            .before = edit.before,
+                                            .last = edit.now.isNull() ? edit.before : QByteArray(),
+                                            .at = at,
+                                            .person = person});
+        out.endObject();
+    }
+    out.endArray();
+    out.key("lastEdit").value(at);
+    out.endObject();
+    return out.take();
 }
 
 QStringList MemberSync::missingMedia() const {

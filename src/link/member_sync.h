@@ -36,18 +36,32 @@ public:
     bool wouldLoseEdits(const QList<RecordChange>& changes);
     /// A session begins: the journal's entries after lastSeq(), up to `seq`.
     void resume(const QList<RecordChange>& changes, qint64 seq);
-    /// The same with a full copy as of `seq`. `taken` is Journal::takenFrom() this PC.
-    void resumeWith(const ShopData& all, qint64 seq, const QStringList& taken);
+    /// The same with a full copy as of `seq`. `taken` is Journal::takenFrom() this PC, `changed` is changedSince() its last
+    /// entry; without it nothing can be put aside.
+    void resumeWith(const ShopData& all, qint64 seq, const QStringList& taken, const std::optional<QStringList>& changed = {});
     /// New entries of the journal, in their order, and the answer to a push, if there is one.
     /// Returns how many changes the main computer refused.
     int receive(const QList<RecordChange>& changes, const QStringList& acknowledged = {}, const QStringList& refused = {});
 
     QStringList missingMedia() const;
-    static QStringList mediaOf(const RecordChange& change);
     /// Those that the main computer does not have yet, as its own version of the record doesn't name them.
     QStringList newMediaOf(const RecordChange& change) const;
 
-    void leave();  ///< this PC is no member any more
+    /// How many records the main computer lost that this PC had: an older copy of that one's folder was put back, or another
+    /// PC took its place.
+    int putAside() const { return int(m_aside.size()); }
+    QStringList asideNames() const;
+    /// They come back as edits of this PC, with what they move.
+    void takeBack();
+    void dropAside();
+
+    QByteArray state();  ///< as the data file keeps it
+    void leave();        ///< this PC is no member any more
+
+    /// What a PC that joins its own shop once more keeps from before, for the data file: what it edited and nobody took.
+    QByteArray carriedOver(const QString& device);
+    /// The same for one that was the main computer: its journal ended with `seq`, and these edits are not in there.
+    static QByteArray carriedOver(const QString& device, qint64 seq, const QList<RecordEdit>& edits, const QString& person);
 
 private:
     struct Sent : RecordVersion {
@@ -73,9 +87,11 @@ private:
     class Arrivals;
 
     void start();
+    void putAsideFrom(const ShopData& all, const QStringList& changed);
+    void settleAside();
+    void deleteFilesOf(const QList<RecordChange>& dropped);
     void findEdits();
     void welcomed(DateTime takenUpTo);
-    QByteArray stateToSave();
 
     AppStore& m_store;
     const QString m_deviceId;
@@ -86,5 +102,7 @@ private:
     ShopData m_seen;      ///< the store's records when edits were last looked for
     QHash<RecordKey, Open> m_open;
     bool m_underway = false;  ///< a push waits for its answer
+    bool m_isCarriedOver = false;
+    QList<RecordChange> m_aside;  ///< made on what the main computer has
     std::unique_ptr<QObject> m_listener = std::make_unique<QObject>();
 };

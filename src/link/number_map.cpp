@@ -20,7 +20,8 @@ QString temporaryNumber(const QString& device, int counter) { return markOf(devi
 
 QString withRealNumbers(const QString& text, const QString& device, const std::function<QString(const QString&)>& real) {
     if (!text.contains("T-")) return text;  // nearly always
-    const QRegularExpression number("(?<![A-Za-z0-9-])" + markOf(device) + "[0-9]+(?![A-Za-z0-9])");
+    const QRegularExpression number("(?<![A-Za-z0-9-])(?:" + markOf(device) +
+                                    "|T-(?!20[0-9]{2}-)[0-9A-F]{4}-)[0-9]+(?![A-Za-z0-9])");
     QString replaced;
     qsizetype done = 0;
     for (auto found = number.globalMatch(text); found.hasNext();) {

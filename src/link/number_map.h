@@ -5,7 +5,8 @@
 
 /// The number that a member gives a document until the main computer gives the real one.
 QString temporaryNumber(const QString& device, int counter);
-/// `text` with this PC's temporary numbers replaced by what `real` returns for them; an empty text leaves one as it is.
+/// `text` with temporary numbers replaced by what `real` returns for them; an empty text leaves one as it is. Those of this PC
+/// are known in any case, those of others unless they look like a real number of the series "T".
 QString withRealNumbers(const QString& text, const QString& device, const std::function<QString(const QString&)>& real);
 
 /// The real numbers that the main computer gave in place of members' temporary ones. An empty folder: kept in memory only.

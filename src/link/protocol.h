@@ -1,4 +1,5 @@
 #pragma once
+#include <QDateTime>
 #include <chrono>
 
 #include "util/date_time.h"
@@ -10,5 +11,10 @@ constexpr std::chrono::seconds kMostClockError{300};
 /// How long a change waits for others that belong to it before it travels. People at two PCs should see the same.
 constexpr std::chrono::milliseconds kLookAfter{50};
 
+/// Under this name a main computer greets another one of the same shop.
+inline const QString kMainId = QStringLiteral("main");
+
 /// The time as messages carry it.
 inline qint64 nowInMillis() { return DateTime::now().micros() / 1000; }
+/// How far this PC's time zone is from the world's, in minutes.
+inline int zoneOffset() { return QDateTime::currentDateTime().offsetFromUtc() / 60; }

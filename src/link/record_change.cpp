@@ -49,7 +49,7 @@ void toJson(JsonWriter& out, const RecordChange& change) {
     out.endObject();
 }
 
-QString RecordChange::name() const { return key.collection + "/" + key.id + "/" + QString::number(at.micros()); }
+QString RecordChange::name() const { return key.name() + "/" + QString::number(at.micros()); }
 
 QList<RecordChange> changesFrom(const json::value& list) {
     QList<RecordChange> changes;

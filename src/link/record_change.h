@@ -12,6 +12,7 @@ class JsonWriter;
 struct RecordKey {
     QString collection, id;
 
+    QString name() const { return collection + "/" + id; }
     bool operator==(const RecordKey&) const = default;
     friend size_t qHash(const RecordKey& key, size_t seed = 0) { return qHashMulti(seed, key.collection, key.id); }
 };

@@ -253,3 +253,20 @@ QByteArray mergeRecord(const QString& collection, const QByteArray& before, cons
     }
     return jsonText(merged);
 }
+
+QByteArray withAmountsOf(const QString& collection, const QByteArray& record, const QByteArray& other) {
+    if (!holdsAmounts(collection)) return record;
+    json::object own = parseJson(std::string_view(record)).as_object();
+    const json::value theirs = parseJson(std::string_view(other));
+    for (const auto& [list, field] : kAmounts) {
+        if (collection.toStdString() != list) continue;
+        const json::value* amount = theirs.as_object().if_contains(field);
+        amount ? void(own[field] = *amount) : void(own.stable_erase(field));
+    }
+    return jsonText(own);
+}
+
+bool holdsAmounts(const QString& collection) {
+    return std::ranges::find(kAmounts, collection.toStdString(), [](const auto& amount) { return amount.first; }) !=
+           std::end(kAmounts);
+}

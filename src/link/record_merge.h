@@ -16,3 +16,8 @@ struct RecordVersion {
 /// `before` is what both come from. Null: they have nothing in common.
 QByteArray mergeRecord(const QString& collection, const QByteArray& before, const RecordVersion& theirs,
                        const RecordVersion& main);
+
+/// The record with the stock, credit and the like of another version of it.
+QByteArray withAmountsOf(const QString& collection, const QByteArray& record, const QByteArray& other);
+/// Whether such records have amounts of their own, which documents move.
+bool holdsAmounts(const QString& collection);

@@ -2,6 +2,7 @@
 
 #include <QDir>
 
+#include "link/undecided.h"
 #include "util/turn.h"
 
 using namespace std::chrono_literals;
@@ -9,9 +10,13 @@ using namespace std::chrono_literals;
 ShopLink::ShopLink(AppStore& store, PlatformRuntimeHooks& hooks) : m_store(store), m_runtime(hooks) {
     load();
     store.onChange(this, [this] { refresh(); });
+    store.setMainIdentity([this] { return m_state.role == LinkRole::main ? m_state.toJson() : QByteArray(); });
 }
 
-ShopLink::~ShopLink() { cancelJoin(); }
+ShopLink::~ShopLink() {
+    cancelJoin();
+    m_store.setMainIdentity({});
+}
 
 std::unique_ptr<ShopLink> ShopLink::start(AppStore& store, PlatformRuntimeHooks& hooks) {
     std::unique_ptr<ShopLink> link(new ShopLink(store, hooks));
@@ -31,6 +36,8 @@ QCoro::Task<> ShopLink::follow() {
         m_wasElsewhere |= isElsewhere;
         if (m_closed || isElsewhere)
             co_await stopAll();
+        else if (m_host && m_host->rival() && (m_givesWay || m_host->rival()->term > m_state.term))
+            co_await stepDown();
         else if (m_state.role == LinkRole::member)
             m_member->start();
         else if (m_state.role == LinkRole::main || m_inviting)
@@ -59,12 +66,15 @@ QCoro::Task<> ShopLink::startHost() {
     connect(m_host.get(), &ChangeNotifier::changed, this, [this] { refresh(); });
 }
 
-QCoro::Task<> ShopLink::stopAll() {
+QCoro::Task<std::optional<ShopLink::LastWord>> ShopLink::stopAll() {
     const QPointer<ShopLink> here(this);
+    std::optional<LastWord> last;
     if (m_host) co_await m_host->stop();
-    if (!here) co_return;
+    if (!here) co_return last;
+    if (m_host) last = LastWord{m_host->lastSeq(), m_host->published()};
     m_host.reset();
     if (m_member) co_await m_member->stop();
+    co_return std::optional(last);
 }
 
 void ShopLink::makeMember() {
@@ -83,30 +93,28 @@ static QCoro::Task<JoinInvite> located(JoinInvite invite, CancelPtr cancel) {
     co_return JoinInvite{.shopId = place->shopId, .addresses = {place->address}, .port = place->port, .code = invite.code};
 }
 
-QCoro::Task<> ShopLink::join(JoinInvite invite, QString deviceName, std::function<void(const QString&)> showDigits) {
+QCoro::Task<> ShopLink::join(JoinInvite invite, QString deviceName, JoinDigits digits) {
     const QPointer<ShopLink> here(this);
     const auto cancel = std::make_shared<Cancellation>();
     m_joins << cancel;
     const auto over = qScopeGuard([&] {
-        if (here) here->m_joins.removeOne(cancel);
+        if (!here) return;
+        here->m_joins.removeOne(cancel);
+        here->follow();  // where it wasn't let in, all goes on as before
     });
     const Turn turn(m_steps);
     co_await turn.before();
     if (cancel->isCancelled()) throw JoinError(JoinError::cancelled);
-    if (m_state.role != LinkRole::solo) throw ShopError(::tr("This device is already in a shop."));
+    if (!look().canJoin) throw ShopError(::tr("This device is already in a shop."));
     m_store.requireWritable();
 
     invite = co_await located(std::move(invite), cancel);
     m_inviting = false;
-    co_await stopAll();
+    const auto last = co_await stopAll();
     if (cancel->isCancelled()) throw JoinError(JoinError::cancelled);
-    m_member.reset();  // of a shop that this PC was removed from
-    const LinkState joined = co_await joinShop(m_store, m_state, invite, deviceName, std::move(showDigits), cancel);
-    joined.save(m_store.folder());
-    m_state = joined;
-    // The records of which they tell are about to be replaced.
-    for (const char* file : {JournalFile::fileName, NumberMap::fileName}) QFile::remove(QDir(m_store.folder()).filePath(file));
-    makeMember();
+    if (m_state.role == LinkRole::solo) m_member.reset();  // of a shop that this PC was removed from
+    const LinkState joined = co_await joinShop(m_store, m_state, invite, deviceName, std::move(digits), cancel);
+    enter(joined, carriedOver(joined.deviceId, last));
     m_member->start();
     refresh();
 }
@@ -166,7 +174,10 @@ QCoro::Task<> ShopLink::close() {
 
 void ShopLink::refresh() {
     const bool rests = m_closed || m_store.readOnly();
-    if (std::exchange(m_rests, rests) != rests) follow();
+    const bool isReplaced = m_host && m_host->rival() && m_host->rival()->term > m_state.term;
+    const bool isNews = std::exchange(m_isReplaced, isReplaced) != isReplaced;
+    if (std::exchange(m_rests, rests) != rests || (isReplaced && isNews)) follow();
+    watchNumbers();
     m_runtime.follow({.isMain = m_state.role == LinkRole::main,
                       .serves = m_state.role == LinkRole::main && m_host && !m_closed,
                       .devices = m_host ? m_host->connected() : 0,
@@ -185,19 +196,26 @@ void ShopLink::refresh() {
 LinkView ShopLink::look() const {
     const bool isMember = m_state.role == LinkRole::member;
     LinkView view{.role = m_state.role, .mainName = m_state.mainName, .removalBackup = m_state.removalBackup};
+    view.canJoin = isMember ? m_member->connection() != MemberConnection::connected : !m_host || m_host->connected() == 0;
     if (m_member) {
         view.connection = m_member->connection();
         view.otherMain = view.connection == MemberConnection::otherMain;
         if (isMember) view.waiting = m_member->waiting();
+        view.aside = m_member->putAside();
     }
     if (m_host) {
         view.devices = m_host->connected();
         view.pending = m_host->pending();
         view.otherMain = m_host->otherMain();
+        if (const auto& rival = m_host->rival(); rival && rival->term == m_state.term)
+            view.rival = rival->name.isEmpty() ? ::tr("another computer") : rival->name;
+        view.asideOn = m_host->asideOn();
+        view.clockBehind = m_host->isClockBehind();
         view.inviteSpent = m_host->inviteSpent();
         view.inviteUsed = m_host->inviteUsed();
     }
     view.toSend = isMember ? m_member->toSend() : m_state.toSend;
-    view.mainBlocked = m_state.role == LinkRole::main && m_store.savingStopped();
+    view.mainBlocked =
+        m_state.role == LinkRole::main && (m_store.savingStopped() || m_store.saveFailed() || (m_host && m_host->isBlocked()));
     return view;
 }

@@ -13,6 +13,11 @@ struct LinkView {
     JoinRequestPtr pending;                      ///< a device that waits for the owner's answer
     QString mainName;
     bool otherMain = false;    ///< another PC answers as the main computer of this shop
+    QString rival;             ///< its name, when it is one by right as much as this one: one of them has to give way
+    int aside = 0;             ///< records that this member has and the main computer lost
+    QStringList asideOn;       ///< members that have such records, on the main computer
+    bool clockBehind = false;  ///< this main computer's
+    bool canJoin = false;      ///< another shop, or its own once more
     QStringList toSend;        ///< numbers of receipts that customers still wait for
     bool mainBlocked = false;  ///< this main computer cannot save, so its members wait
     bool inviteSpent = false;  ///< by wrong codes or failed attempts
@@ -34,14 +39,25 @@ public:
     const LinkView& view() const { return m_view; }
     /// Calls `listener` after every change of the view for as long as `owner` lives.
     template <class Listener>
-    void onChange(const QObject* owner, Listener listener) {
-        connect(&m_notifier, &ChangeNotifier::changed, owner, std::move(listener));
+    QMetaObject::Connection onChange(const QObject* owner, Listener listener) {
+        return connect(&m_notifier, &ChangeNotifier::changed, owner, std::move(listener));
     }
 
     // ── Joining a shop ──────────────────────────────────────────────────────────────
-    /// Ends when this PC is a member. `showDigits` gets the four digits that the owner compares. Throws JoinError.
-    QCoro::Task<> join(JoinInvite invite, QString deviceName, std::function<void(const QString&)> showDigits);
+    /// Ends when this PC is a member. What it did for the same shop and nobody has yet comes along. Throws JoinError.
+    QCoro::Task<> join(JoinInvite invite, QString deviceName, JoinDigits digits);
     void cancelJoin();
+
+    // ── When the main computer changes (link/succession.cpp) ────────────────────────
+    /// This PC becomes the main computer with all that it has, as the one before is gone. `identity` is what a backup of that
+    /// one had: with it the other devices come by themselves, without it they have to join.
+    QCoro::Task<> becomeMain(QByteArray identity = {});
+    bool isAnothers(const QByteArray& identity) const;  ///< there is one, of another PC than this one
+    /// Of two main computers that met, this one goes on as such, or becomes one of the other's devices.
+    void settleRivalry(bool stay);
+    /// Brings back what the main computer had lost, or leaves it.
+    void settleAside(bool takeBack);
+    QStringList asideNames() const;  ///< of these records, by number or name
 
     // ── The main computer ───────────────────────────────────────────────────────────
     QCoro::Task<JoinInvite> addDevice();  ///< a new invite; the one before it ends
@@ -64,20 +80,34 @@ private:
     QCoro::Task<> follow();
     void load();
     QCoro::Task<> startHost();
-    QCoro::Task<> stopAll();
+    /// How far a main computer had come when it ended.
+    struct LastWord {
+        qint64 seq = 0;
+        ShopData published;
+    };
+    QCoro::Task<std::optional<LastWord>> stopAll();
+    QByteArray carriedOver(const QString& device, const std::optional<LastWord>& last);
+    QCoro::Task<> stepDown();
+    void enter(const LinkState& state, const QByteArray& kept);
     void makeMember();
+    void watchNumbers();
     void refresh();
     LinkView look() const;
 
     AppStore& m_store;
     MainRuntime m_runtime;
     LinkState m_state;
+    class Undecided;
+    std::unique_ptr<Undecided> m_undecided;
     std::unique_ptr<MainHost> m_host;
     std::unique_ptr<MemberLink> m_member;
     int m_port = kLinkPort;
     bool m_inviting = false;  ///< on its own so far, but open to others
     bool m_closed = false, m_rests = false;
     bool m_wasElsewhere = false;  ///< another run of the program had the data
+    bool m_isReplaced = false;    ///< another PC is the main computer by now
+    bool m_givesWay = false;      ///< to one of the same term
+    int m_numbered = -1;          ///< AppStore::replaced() when documents were last looked through for temporary numbers
     bool m_warned = false;        ///< that closing the window ends the program
     QFuture<void> m_steps;        ///< changes of role go one after the other
     QList<CancelPtr> m_joins;

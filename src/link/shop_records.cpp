@@ -275,6 +275,23 @@ bool lacksRecordsOf(const ShopData& copy, const ShopData& ours) {
     return lacks;
 }
 
+bool sharesRecords(const ShopData& other, const ShopData& ours) {
+    const QStringList& samples = ours.settings.demoIds;
+    const auto shares = [&](const auto& theirs, const auto& own) {
+        return std::ranges::any_of(own, [&](const auto& r) { return theirs.contains(r.id) && !samples.contains(r.id); });
+    };
+    return shares(other.customers, ours.customers) || shares(other.jobs, ours.jobs) || shares(other.sales, ours.sales) ||
+           shares(other.purchases, ours.purchases);
+}
+
+QStringList mediaIn(const QList<RecordChange>& changes) {
+    QList<RecordEdit> records;
+    for (const RecordChange& change : changes) records << RecordEdit{change.key, {}, change.json};
+    ShopData data;
+    putRecords(data, records);
+    return mediaIn(data);
+}
+
 /// Two people made a job of one self check-in or visit. The later one reads of it where they work on.
 template <class T>
 static void tellOfSecondJobs(AppStore& store, const Records<T>& before, const Records<T>& records, const char* text) {

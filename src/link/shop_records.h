@@ -51,6 +51,11 @@ void putRecords(ShopData& data, const QList<RecordEdit>& edits);
 /// Whether `ours` has anything that the copy lacks. Old lines of the log end everywhere.
 bool lacksRecordsOf(const ShopData& copy, const ShopData& ours);
 
+/// Whether some of our own customers or documents are in the other one too.
+bool sharesRecords(const ShopData& other, const ShopData& ours);
+
+QStringList mediaIn(const QList<RecordChange>& changes);  ///< the media files that they name
+
 /// What follows when changes of other PCs came into the store, which held `before`: what is written here of customers who
 /// were anonymised there goes.
 void settleArrivals(AppStore& store, const ShopData& before);

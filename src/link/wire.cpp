@@ -52,7 +52,10 @@ Wire::Wire(QWebSocket* socket) : m_socket(socket), m_mostWaiting(kStrangersWaiti
         m_silentBeats = 0;
         m_news.prolong();
     });
-    connect(m_socket, &QWebSocket::pong, this, [this] { m_silentBeats = 0; });
+    connect(m_socket, &QWebSocket::pong, this, [this] {
+        m_silentBeats = 0;
+        m_alive.end();
+    });
     connect(m_socket, &QWebSocket::bytesWritten, this, [this] {
         if (m_socket->bytesToWrite() > 0)
             m_silentBeats = 0;
@@ -128,6 +131,15 @@ void Wire::ended() {
     m_heart.stop();
     m_news.end();
     m_drained.end();
+    m_alive.end();
+}
+
+QCoro::Task<bool> Wire::answers(Time within) {
+    const QPointer<Wire> here(this);
+    m_silentBeats = std::max(m_silentBeats, 1);
+    m_socket->ping();
+    co_await m_alive.wait(within);
+    co_return (here && m_open && m_silentBeats == 0);
 }
 
 QCoro::Task<> Wire::sent(Time within) {

@@ -28,6 +28,8 @@ public:
     void trust();  ///< the peer has shown who it is
     void close();  ///< after what was sent
     bool isOpen() const { return m_open; }
+    /// Whether the peer gives a sign of life now.
+    QCoro::Task<bool> answers(Time within);
     /// Ends once all that was sent has left, or the connection is gone.
     QCoro::Task<> sent(Time within);
     QWebSocket* socket() const { return m_socket; }
@@ -41,7 +43,7 @@ private:
     std::deque<QByteArray> m_texts;
     size_t m_mostWaiting;
     bool m_open = true;
-    Pause m_news, m_drained;
+    Pause m_news, m_drained, m_alive;
     QTimer m_heart;
     int m_silentBeats = 0;
 };

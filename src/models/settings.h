@@ -109,6 +109,7 @@ struct AppSettings {
     std::optional<DateTime> lastBackupAt;
     AutoBackup autoBackup = AutoBackup::daily;
     std::optional<DateTime> lastAutoBackupAt;
+    std::optional<DateTime> erasedAt;  ///< when all records were: what a PC had edited in them before ends with them
     bool gettingStartedDismissed = false;
     bool printedOnce = false;
 

@@ -42,6 +42,7 @@ void AppStore::apply(ShopData data) {
     data.link = m_data.link;
     if (!data.savedAt) data.savedAt = m_data.savedAt;
     editRecords([&](ShopData& all) { all = std::move(data); });
+    ++m_replaced;
     settleOldJobs();
 
     for (int i = 0; i < jobs().size(); ++i) {

@@ -96,7 +96,11 @@ public:
     QString writeId() const { return m_data.writeId; }                  ///< of the last save, empty before it
     /// Every save asks the shop network for what it has to keep with the records, so that both are of one moment.
     void setLinkState(std::function<QByteArray()> state) { m_linkState = std::move(state); }
-    int loads() const { return m_loads; }  ///< how often the data came from the disk
+    int loads() const { return m_loads; }        ///< how often the data came from the disk
+    int replaced() const { return m_replaced; }  ///< how often all records were, also by a backup
+    /// Backups with secrets also hold what makes this PC the main computer of its shop, so that another can take its place.
+    void setMainIdentity(std::function<QByteArray()> identity) { m_mainIdentity = std::move(identity); }
+    static QCoro::Task<QByteArray> mainIdentityIn(QString backup);  ///< empty: it has none
     bool saveFailed() const { return m_saveFailed; }
     int saveFailures() const { return m_saveFailures; }
     QString lastError() const;  ///< of the last load or save, in the active language; empty: none
@@ -162,8 +166,10 @@ public:
     /// For files that came and that no record names. What a record named goes by itself, once the save without it is on
     /// the disk.
     void dropMedia(const QStringList& names);
+    void keepMedia(const QStringList& names);  ///< for what was just taken away and may come back
     QCoro::Task<QString> saveReceiptFile(QByteArray bytes, QString extension);
     QString ensureDisplayToken();  ///< under which the customer screens are reached
+    void newDisplayToken();        ///< whoever knows the old one no longer reaches them
 
     // ── Numbers ─────────────────────────────────────────────────────────────────────
     MemberClient* memberClient() const { return m_memberClient; }
@@ -445,7 +451,7 @@ public:
     // ── Clearing ────────────────────────────────────────────────────────────────────
     // All of these but resetAll throw ShopError where the data cannot be changed.
     void clearAll();  ///< the shop's records; it stays set up
-    void resetAll();  ///< as newly installed
+    void resetAll();  ///< as newly installed, without any file of the shop
     /// Replaces all records and settings; the caller ends with changed().
     void apply(ShopData data);
     /// For the shop network, which changes records as other PCs did; it ends with changed(), too.
@@ -557,7 +563,7 @@ private:
     bool m_worksAlone = false;  ///< what happens now is no person's doing
     bool m_inSteps = false;     ///< of allOrNothing()
     MemberClient* m_memberClient = nullptr;
-    std::function<QByteArray()> m_linkState;
+    std::function<QByteArray()> m_linkState, m_mainIdentity;
     QHash<QString, Attempts> m_attempts;
 
     FolderLock m_lock;
@@ -583,7 +589,7 @@ private:
     quint64 m_revision = 0, m_savedRevision = 0;     ///< count the changes
     quint64 m_workRevision = 0, m_keptRevision = 0;  ///< the last that is the user's work, and that is in a copy
     int m_writes = 0;
-    int m_loading = 0, m_loads = 0;
+    int m_loading = 0, m_loads = 0, m_replaced = 0;
     std::optional<FileStamp> m_file;  ///< the data file as we last read or wrote it
     bool m_unreadable = false;
     QString m_unreadableCopy;

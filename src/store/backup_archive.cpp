@@ -21,6 +21,8 @@ constexpr const char* kTooLarge = TL_TEXT("The backup is too large.");
 
 const QString kData = "data.json";
 const QString kMedia = "media/";
+const QString kIdentity = "shop_link.json";
+constexpr quint64 kMostIdentity = 16 * 1024 * 1024;
 
 qint64 mostUnpacked(qint64 archiveSize, qint64 plenty) { return std::max(plenty, 2 * archiveSize); }
 
@@ -51,6 +53,7 @@ void writeArchive(const QString& path, const QByteArray& data, const QFileInfoLi
     for (const QFileInfo& media : mediaFiles) mediaSize += media.size();
     const bool mayShrink = mediaSize + data.size() <= mostUnpacked(mediaSize, how.plenty);
     zip.add(kData, data, mayShrink ? ZipWriter::Packing::smaller : ZipWriter::Packing::asItIs);
+    if (!how.mainIdentity.isEmpty()) zip.add(kIdentity, how.mainIdentity, ZipWriter::Packing::smaller);
     for (const QFileInfo& media : mediaFiles) zip.addFile(kMedia + media.fileName(), media.filePath());
     zip.finish();
 
@@ -82,6 +85,12 @@ public:
             if (ours && stat.size > 0 && !isLink(i)) entries << Entry{i, name, stat.size};
         }
         return entries;
+    }
+
+    std::optional<Entry> find(const QString& name) const {
+        zip_stat_t stat;
+        if (zip_stat(m_zip.get(), name.toUtf8(), 0, &stat) != 0) return {};
+        return Entry{stat.index, name, stat.size};
     }
 
     /// Hands out the content piece by piece.
@@ -280,6 +289,17 @@ ShopData readBackupData(const QString& path) {
     const Archive archive(path);
     Allowance allowance(mostUnpacked(QFileInfo(path).size(), kPlenty));
     return unpackData(archive, archive.entries(), allowance);
+}
+
+QByteArray readMainIdentity(const QString& path) {
+    if (isPlainDataFile(path)) return {};
+    const Archive archive(path);
+    const auto entry = archive.find(kIdentity);
+    if (!entry || entry->size > kMostIdentity) return {};
+    QByteArray identity;
+    Allowance allowance(kMostIdentity);
+    allowance.read(archive, *entry, [&](QByteArrayView piece) { identity.append(piece); });
+    return identity;
 }
 
 void exchangeMedia(const QString& media, const QString& next, const QString& aside) {

@@ -15,7 +15,8 @@ constexpr qint64 kPlenty = qint64(4) << 30;
 
 struct BackupWriting {
     QString mediaDir;
-    bool secrets = false;  ///< then only the owner may read the file
+    bool secrets = false;          ///< then only the owner may read the file
+    QByteArray mainIdentity = {};  ///< of the shop's main computer; goes with the secrets
     std::function<void(qint64 size)> beforeReplacing;
     const std::atomic_bool& stop;  ///< give up: the program ends
     qint64 plenty = kPlenty;
@@ -37,6 +38,7 @@ bool isPlainDataFile(const QString& path);  ///< by its ending
 ShopData unpackBackup(const QString& path, const QString& mediaDir, qint64 plenty = kPlenty);
 /// The data alone.
 ShopData readBackupData(const QString& path);
+QByteArray readMainIdentity(const QString& path);  ///< empty: there is none
 
 /// Puts the folder `next` in the place of `media`, which becomes `aside`. Throws FileError, and then nothing has moved.
 void exchangeMedia(const QString& media, const QString& next, const QString& aside);

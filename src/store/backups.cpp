@@ -89,10 +89,14 @@ QCoro::Task<> AppStore::exportBackup(QString path, BackupOptions options) {
 
     const bool record = options.record && (options.force || !savingStopped());
     const ShopData snapshot = m_data;  // stays here: only the UI thread lets go of records
-    const QStringList missing = co_await onWorker([&snapshot, path, options, mediaDir = m_mediaDir, gone = m_gone] {
-        return writeBackup(
-            path, snapshot,
-            {.mediaDir = mediaDir, .secrets = options.secrets, .beforeReplacing = options.beforeReplacing, .stop = *gone});
+    const QByteArray identity = options.secrets && m_mainIdentity ? m_mainIdentity() : QByteArray();
+    const QStringList missing = co_await onWorker([&snapshot, path, options, identity, mediaDir = m_mediaDir, gone = m_gone] {
+        return writeBackup(path, snapshot,
+                           {.mediaDir = mediaDir,
+                            .secrets = options.secrets,
+                            .mainIdentity = identity,
+                            .beforeReplacing = options.beforeReplacing,
+                            .stop = *gone});
     });
     if (!here) co_return;
     m_missingInBackup = missing;
@@ -203,6 +207,16 @@ QCoro::Task<std::optional<BackupOrigin>> AppStore::backupOrigin(QString path) {
     co_return co_await askBackup<BackupOrigin>(path, [](const ShopData& data) -> std::optional<BackupOrigin> {
         if (data.deviceId.isEmpty() && data.device.isEmpty()) return {};
         return BackupOrigin{data.deviceId, data.device};
+    });
+}
+
+QCoro::Task<QByteArray> AppStore::mainIdentityIn(QString backup) {
+    co_return co_await onWorker([=]() -> QByteArray {
+        try {
+            return readMainIdentity(backup);
+        } catch (const std::exception&) {
+            return {};
+        }
     });
 }
 

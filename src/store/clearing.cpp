@@ -1,3 +1,4 @@
+#include <QDir>
 #include <QSet>
 
 #include "l10n/l10n.h"
@@ -13,11 +14,13 @@ void AppStore::clearAll() {
     clear(d.customers, d.devices, d.jobs, d.sales, d.cashUps, d.purchases, d.invoices, d.orders, d.timeEntries, d.todayNotes);
     d.items.removeIf([&](const PriceItem& item) { return isSampleItem(item, settings().currency); });
     d.settings.demoIds.clear();
+    d.settings.erasedAt = DateTime::now();
     resetCounters();
     changed();
 }
 
 void AppStore::resetAll() {
+    dropMedia(QDir(m_mediaDir).entryList(QDir::Files));
     apply({});
     changed();
 }

@@ -16,6 +16,8 @@ QString only(bool (*wanted)(QChar), QString text) {
     return text.removeIf([=](QChar c) { return !wanted(c); });
 }
 
+constexpr qsizetype kMostOnMember = 64 * 1024 * 1024;  // larger ones don't get to the main computer
+
 QString newMediaName(const QString& kind, const QString& extension) {
     const QString ending = only(isLetterOrDigit, extension).toLower();
     // The kind may hold the id of a record that came from elsewhere.
@@ -37,6 +39,8 @@ QString AppStore::mediaFile(const QString& name) const {
 
 QCoro::Task<QString> AppStore::saveMedia(QByteArray bytes, QString kind, QString extension) {
     requireWritable();
+    if (m_memberClient && bytes.size() > kMostOnMember)
+        throw ShopError(tr("This file is too large for this device. Add it on the main computer."));
     const QString name = newMediaName(kind, extension);
     co_await onWorker([bytes, folder = m_mediaDir, path = mediaFile(name)] {
         QDir().mkpath(folder);
@@ -48,6 +52,10 @@ QCoro::Task<QString> AppStore::saveMedia(QByteArray bytes, QString kind, QString
 void AppStore::dropMedia(const QStringList& names) {
     for (const QString& name : names)
         if (isSafeMediaName(name)) m_mediaToDelete << name;
+}
+
+void AppStore::keepMedia(const QStringList& names) {
+    m_mediaToDelete.removeIf([&](const QString& name) { return names.contains(name); });
 }
 
 QString AppStore::logo() const { return settings().logoFile.isEmpty() ? QString() : mediaFile(settings().logoFile); }
@@ -76,6 +84,10 @@ QCoro::Task<QString> AppStore::saveReceiptFile(QByteArray bytes, QString extensi
 }
 
 QString AppStore::ensureDisplayToken() {
-    if (settings().displayToken.size() < 16) updateSettings([](AppSettings& s) { s.displayToken = randomCode(20).toLower(); });
+    if (settings().displayToken.size() < 16) newDisplayToken();
     return settings().displayToken;
+}
+
+void AppStore::newDisplayToken() {
+    updateSettings([](AppSettings& settings) { settings.displayToken = randomCode(20).toLower(); });
 }

@@ -68,6 +68,7 @@ QString AppStore::formatNumber(NumberKind kind, qint64 number, DateTime date) co
 
 bool AppStore::setNextNumber(NumberKind kind, qint64 number) {
     require(Permission::prices);
+    requireMainPc();
     const NumberSeries& series = numberSeries[int(kind)];
     if (!series.nextName || number < 1 || number > kLargestNumber) return false;
     qint64& next = m_data.settings.*series.next;

@@ -78,6 +78,7 @@ View usbPage();         ///< phones on a cable, and what they tell of themselves
 View attentionBell();
 View clockButton(bool compact);     ///< the signed-in person's time clock
 View networkStatus(bool labelled);  ///< of the shop's other computers
+Task<> showNetworkStatus(Caller from);
 
 // ── Cards and panels on the pages of others ─────────────────────────────────────────
 
@@ -213,5 +214,8 @@ Task<> showColorTest(Caller from);  ///< the user judges it afterwards
 void watchJoinRequests(QWidget* shell);
 /// From now on the screens learn what the network has for them, and the counter screen what is rung up here.
 void followNetwork(ShopLink* link);
+/// Asks whether this computer takes the place of the main computer that made the backup. Gives what it needs for that; empty:
+/// it doesn't, or the backup has nothing of the kind.
+Task<QByteArray> askToReplaceMain(Caller from, QString backup);
 
 }  // namespace ui

@@ -30,6 +30,7 @@ protected:
     void cutPower(Pc& pc);
     void putBack(Pc& pc);
     void replaceMember();
+    void takeBack(MemberPc& pc);
     QSet<QString> notesOfMain() const;
     void forgetNotesOf(Pc& pc);
 
@@ -45,7 +46,7 @@ protected:
     QHash<Pc*, Notes> m_unsaved;
     Notes m_saved;
     QSet<QString> m_deleted;  ///< jobs, on any PC
-    int m_notes = 0;
+    int m_notes = 0, m_takenBack = 0;
     int m_visitors = 0;                   ///< who came by the counter tablet; each has a name and phone of their own
     QMap<QString, QString> m_anonymised;  ///< their customers' ids, by the name
     QSet<QString> m_deletedVisitors, m_lostFiles;
@@ -289,6 +290,7 @@ void RandomNetwork::putBack(Pc& pc) {
     m_lostFiles += unnamedFiles(pc);
     if (&pc != &m_shop.main) return forgetNotesOf(pc);
     m_mainWasPutBack = true;
+    if (maybe(30)) m_shop.main.replace();
     for (const Customer& customer : all.customers)
         if (!pc->customer(customer.id)) m_lostCustomers << customer.id;
     for (const GiftCard& card : all.giftCards)
@@ -298,6 +300,12 @@ void RandomNetwork::putBack(Pc& pc) {
     const auto isLost = [&](const Notes::iterator& note) { return lost.contains(note.key()); };
     m_saved.removeIf(isLost);
     for (Notes& notes : m_unsaved) notes.removeIf(isLost);
+}
+
+void RandomNetwork::takeBack(MemberPc& pc) {
+    ++m_takenBack;
+    pc.atWork();
+    pc.sync->takeBack();
 }
 
 void RandomNetwork::replaceMember() {
@@ -325,6 +333,7 @@ void RandomNetwork::happen() {
         m_shop.disconnect(member);
     } else if (what < 94) {
         m_shop.main.publish();
+        if (member.line && member.line->welcomed && member.sync->putAside() > 0 && maybe(30)) takeBack(member);
     } else if (what < 96) {
         save(*m_pcs[below(int(m_pcs.size()))]);
     } else if (what < 99) {
@@ -462,6 +471,7 @@ TEST_F(RandomNetwork, EverybodyAgreesInTheEnd) {
         save(*pc);
     }
     m_shop.settle();
+    for (const auto& member : m_shop.members) member->sync->dropAside();
     for (Pc* pc : m_pcs) pc->save();
 
     for (const auto& member : m_shop.members) {

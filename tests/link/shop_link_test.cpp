@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <filesystem>
+
 #include "support/linked_pc.h"
 #include "util/json.h"
 
@@ -10,7 +12,7 @@ namespace {
 /// Lets a PC into the shop; returns the digits that each screen showed.
 std::pair<QString, QString> pair(LinkedPc& main, LinkedPc& member, const QString& name = "Counter") {
     QString there, here;
-    const auto joining = member.link->join(inviteOf(main), name, [&](const QString& digits) { there = digits; });
+    const auto joining = member.link->join(inviteOf(main), name, {[&](const QString& digits) { there = digits; }});
     EXPECT_TRUE(becomes([&] { return bool(main.link->view().pending); }));
     if (const JoinRequestPtr request = main.link->view().pending) {
         here = request->digits;
@@ -76,9 +78,11 @@ TEST(ShopLinkTest, PcsPairWorkPartAndMeetAgain) {
 
 TEST(ShopLinkTest, ARemovedPcKeepsNothingButABackup) {
     LinkedPc main, member;
-    checkIn(main, "Anna", "Screen");
+    await(main->addPhoto(checkIn(main, "Anna", "Screen").id, "a photo", "jpg"));
     pair(main, member);
     const QString id = main.link->devices().constFirst().id;
+    const auto files = [&] { return QDir(member->mediaDir()).entryList(QDir::Files).size(); };
+    EXPECT_TRUE(becomes([&] { return files() == 1; }));
 
     // Told at once, or when it comes back.
     member.stop();
@@ -87,6 +91,7 @@ TEST(ShopLinkTest, ARemovedPcKeepsNothingButABackup) {
     member.start();
     EXPECT_TRUE(becomes([&] { return member.is(MemberConnection::removed); }));
     EXPECT_TRUE(member->jobs().isEmpty());
+    EXPECT_EQ(files(), 0);
     EXPECT_FALSE(member->memberClient());
     EXPECT_TRUE(QFile::exists(member.link->view().removalBackup));
     EXPECT_THAT(QDir(member.folder.path()).entryList({"tinkerloft-before-removal-*.zip"}), SizeIs(1));
@@ -124,7 +129,7 @@ TEST(ShopLinkTest, AJoinEndsAsItShould) {
     LinkedPc main, member;
     const auto join = [&](JoinInvite invite) -> std::optional<JoinError::Reason> {
         try {
-            await(member.link->join(std::move(invite), "Counter", [](const QString&) {}));
+            await(member.link->join(std::move(invite), "Counter", {[](const QString&) {}}));
         } catch (const JoinError& error) {
             return error.reason;
         }
@@ -139,15 +144,25 @@ TEST(ShopLinkTest, AJoinEndsAsItShould) {
     EXPECT_EQ(join(wrongKey), JoinError::denied);
     EXPECT_EQ(join(nobody), JoinError::unreachable);
 
+    // Whoever typed a code compares the digits: anybody may have answered.
+    JoinInvite typed = invite;
+    typed.fingerprint.clear();
+    const auto yes = main.link->onChange(main.link.get(), [&] {
+        if (const JoinRequestPtr request = main.link->view().pending) main.link->answerJoin(request, true);
+    });
+    EXPECT_EQ(join(typed), JoinError::otherDigits);
+    QObject::disconnect(yes);
+    EXPECT_EQ(member.link->view().role, LinkRole::solo);
+    main.link->removeDevice(main.link->devices().constFirst().id);
+
     // The owner says no; or the user gives up.
     main.link->onChange(main.link.get(), [&] {
         if (const JoinRequestPtr request = main.link->view().pending) main.link->answerJoin(request, false);
     });
-    EXPECT_EQ(join(invite), JoinError::denied);
+    EXPECT_EQ(join(inviteOf(main)), JoinError::denied);
     QTimer::singleShot(0, member.link.get(), [&] { member.link->cancelJoin(); });
     EXPECT_EQ(join(inviteOf(main)), JoinError::cancelled);
     EXPECT_EQ(member.link->view().role, LinkRole::solo);
-    EXPECT_EQ(main.link->view().role, LinkRole::solo);
 
     for (int i = 0; i < 5; ++i) join(wrongCode);
     EXPECT_TRUE(main.link->view().inviteSpent);
@@ -155,7 +170,7 @@ TEST(ShopLinkTest, AJoinEndsAsItShould) {
 
 TEST(ShopLinkTest, TheMainComputerEndsWhileADeviceWaitsToBeLetIn) {
     LinkedPc main, member;
-    const auto joining = member.link->join(inviteOf(main), "Counter", [](const QString&) {});
+    const auto joining = member.link->join(inviteOf(main), "Counter", {[](const QString&) {}});
     ASSERT_TRUE(becomes([&] { return bool(main.link->view().pending); }));
     const Job job = checkIn(main, "Anna", "Screen");
     main.stop();
@@ -385,6 +400,30 @@ TEST(ShopLinkTest, AJournalThatCannotBeReadForAMomentIsReadLater) {
     checkIn(main, "Ben", "Battery");
     EXPECT_TRUE(becomes([&] { return lastEntry().seq > others.seq; }));
     EXPECT_TRUE(becomes([&] { return member->jobs().size() == 2; }));
+}
+
+// They are on paper.
+TEST(ShopLinkTest, NumbersThatTheMainComputerForgotAreNotGivenOutAgain) {
+    namespace fs = std::filesystem;
+    LinkedPc main, member;
+    checkIn(main, "Anna", "Screen");
+    pair(main, member);
+    EXPECT_TRUE(agree(main, member));
+    const QTemporaryDir copy;
+    const fs::path folder = main.path.toStdString(), older = copy.path().toStdString();
+    const auto sell = [&] { return main->createSale({{.description = "Cable", .qty = 1, .unitPrice = 5}}, "Cash").number; };
+    main.stop();
+    fs::copy(folder, older, fs::copy_options::recursive);
+    main.start();
+    const QString lost = sell();
+    EXPECT_TRUE(becomes([&] { return member->sales().size() == 1; }));
+    main.stop();
+    for (const auto& entry : fs::directory_iterator(folder)) fs::remove_all(entry);
+    fs::copy(older, folder, fs::copy_options::recursive);
+    main.start();
+    EXPECT_TRUE(becomes([&] { return member.link->view().aside == 1; }));
+    EXPECT_NE(sell(), lost);
+    EXPECT_TRUE(becomes([&] { return main.link->view().asideOn == QStringList("Counter"); }));
 }
 
 TEST(ShopLinkTest, OfTwoRunsOnOneFolderOnlyTheOneWithTheDataServes) {

@@ -102,7 +102,8 @@ void MemberPc::hear() {
     const boost::json::object& o = parsed.get_object();
     const qint64 seq = o.contains("seq") ? o.at("seq").to_number<qint64>() : 0;
     if (const auto* all = o.if_contains("snapshot"))
-        sync->resumeWith(readSnapshot(all->get_object()), seq, models::texts(o.if_contains("taken")));
+        sync->resumeWith(readSnapshot(all->get_object()), seq, models::texts(o.if_contains("taken")),
+                         models::texts(o.if_contains("changed")));
     else if (seq > 0) {
         lostEdits |= sync->wouldLoseEdits(changesIn(o, "changes"));
         sync->resume(changesIn(o, "changes"), seq);
@@ -126,6 +127,12 @@ void MainPc::kill() {
     store->setLinkState({});
     Pc::kill();
     lines.clear();
+}
+
+void MainPc::replace() {
+    kill();
+    for (const char* file : {JournalFile::fileName, NumberMap::fileName}) QFile::remove(folder.filePath(file));
+    start();
 }
 
 bool MainPc::publish(Line* asker, const Acceptance& answer) {
@@ -166,6 +173,7 @@ void MainPc::welcome(MemberPc& member) {
         if (journal->reaches(known)) return write(out.key("changes"), journal->since(known));
         writeSnapshot(out.key("snapshot"), store->data());
         out.key("taken").value(journal->takenFrom(member.id));
+        out.key("changed").value(journal->changedSince(known));
     }));
 }
 

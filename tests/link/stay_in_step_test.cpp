@@ -164,6 +164,71 @@ TEST_F(StayInStep, AFolderPutBackMakesNobodyDiffer) {
     EXPECT_EQ(main->item("cable")->stock, 8);
 }
 
+TEST_F(StayInStep, WhatTheMainComputerLostComesBackFromAMember) {
+    const MemberPc& other = *shop.members[1];
+    const QString job = main->createJob("anna", {}, "Broken").id, gone = main->createJob("anna", {}, "Wrong").id;
+    shop.settle();
+    main.keepCopy();
+    sell(main, 2);
+    main->addNote(job, "Screen ordered");
+    shop.settle();
+    main.putBack();
+    main.replace();
+    main.publish();
+    sell(main, 1);  // under the number of the lost one
+    main->deleteJob(gone);
+    shop.settle();
+    expectAllAgree();
+    EXPECT_EQ(main->sales().size(), 1);
+    EXPECT_EQ(member.sync->putAside(), 2);  // a sale and a job
+    EXPECT_EQ(other.sync->putAside(), 2);
+
+    member.save();
+    member.kill();  // it is still offered after a restart
+    member.start();
+    shop.settle();
+    member.sync->takeBack();
+    shop.settle();
+    expectAllAgree();
+    ASSERT_EQ(main->sales().size(), 2);
+    EXPECT_NE(main->sales().at(0).number, main->sales().at(1).number);
+    EXPECT_EQ(main->item("cable")->stock, 7);
+    EXPECT_EQ(main->job(job)->notes.last().text, "Screen ordered");
+    EXPECT_FALSE(main->job(gone));
+    EXPECT_EQ(member.sync->putAside() + other.sync->putAside(), 0);
+}
+
+TEST_F(StayInStep, WhoeverBecomesTheMainComputerGivesItsOwnDocumentsRealNumbers) {
+    shop.disconnect(member);
+    sell(member, 1);
+    const QString job = member->createJob("anna", {}, "Broken").id, invoice = member->issueInvoice(job);
+    member->addNote(job, "Sent " + invoice);
+    sell(member, 1);
+    const QString former = member->sales().last().number;
+    member->setMemberClient(nullptr);
+    MainSync::giveRealNumbers(*member.store);
+    EXPECT_EQ(member->sales().at(0).number, "R-2026-00001");
+    EXPECT_EQ(member->sales().at(1).number, "R-2026-00002");
+    EXPECT_EQ(member->sales().at(1).formerNumber, former);
+    EXPECT_EQ(member->job(job)->invoiceNumber, "INV-2026-0001");
+    EXPECT_EQ(member->job(job)->notes.last().text, "Sent INV-2026-0001");
+}
+
+TEST_F(StayInStep, WhatWasErasedStaysSoWhateverAPcHadEditedBefore) {
+    const QString job = main->createJob("anna", {}, "Broken").id;
+    main->addItemToJob(job, "cable");
+    shop.settle();
+    shop.disconnect(member);
+    member->addNote(job, "Tested");
+    const QString fresh = member->createJob({}, {}, "New").id;
+    main->clearAll();
+    shop.settle();
+    expectAllAgree();
+    EXPECT_FALSE(main->job(job));
+    EXPECT_TRUE(main->job(fresh));
+    EXPECT_EQ(main->item("cable")->stock, 9);
+}
+
 TEST_F(StayInStep, OlderCopiesOnTwoPcsLeaveTheStockTrue) {
     main.keepCopy();
     shop.disconnect(member);

@@ -4,7 +4,8 @@
     ninja -C build/release shop_pc && tests/network/shop_in_namespaces.py build/release/tests/shop_pc
 
 With --large, times are taken in a shop of 20,000 jobs instead. With --storm MINUTES, everybody sells while cables
-and power fail, and folders are put back from older copies.
+and power fail, and folders are put back from older copies. With --drills, the main computer dies, is replaced and comes
+back, and folders are copied.
 """
 import collections, os, random, shutil, subprocess, sys, tempfile, time
 
@@ -62,12 +63,25 @@ class Pc:
         shutil.copytree(self.folder + ".copy", self.folder)
         self.start()
 
+    def take_copy_of(self, other):
+        self.cut_power()
+        shutil.rmtree(self.folder)
+        shutil.copytree(other.folder + ".copy", self.folder)
+        self.start()
+
+    def empty(self):
+        self.cut_power()
+        shutil.rmtree(self.folder)
+        os.mkdir(self.folder, 0o700)
+        self.plug(True)
+        self.start()
+
     def plug(self, on):
         run(f"ip link set {self.cable} {'up' if on else 'down'}")
 
     def state(self):
-        role, connection, waiting, devices = map(int, self("state").split())
-        return {"connection": connection, "waiting": waiting, "devices": devices}
+        role, connection, waiting, devices, aside, rival = map(int, self("state").split())
+        return {"role": role, "connection": connection, "waiting": waiting, "devices": devices, "aside": aside, "rival": rival}
 
 
 def until(what, holds, seconds=60):
@@ -79,7 +93,7 @@ def until(what, holds, seconds=60):
     print(f"{time.time() - start:6.2f} s  {what}")
 
 
-CONNECTED = 0
+CONNECTED, REPLACED, COPIED = 0, 10, 11  # as MemberConnection names them
 
 
 def pair(main, member, by_code=False):
@@ -210,18 +224,135 @@ def shop(pcs):
     print("All well.")
 
 
+def agree(pcs, item, sold, stock=100):
+    """All PCs hold the same, no paid sale is missing, and no number stands twice."""
+    until("nothing waits", lambda: not any(pc.state()["waiting"] for pc in pcs))
+    until("all hold the same records", lambda: len({pc("records") for pc in pcs}) == 1)
+    assert pcs[0]("numbers") == f"{sold} {sold}", f"sold {sold}: " + pcs[0]("numbers")
+    assert int(pcs[0](f"stock {item}")) == stock - sold
+
+
+def opened(pcs):
+    """The shop as each drill finds it, with one sale."""
+    main = pcs[0]
+    item = main("item 100")
+    for member in pcs[1:3]:
+        pair(main, member)
+    main(f"sell {item} 1")
+    until("all hold the same records", lambda: len({pc("records") for pc in pcs[:3]}) == 1)
+    return item
+
+
+def comes_back_as_a_device(old, main):
+    until("the old main computer learns that it was replaced", lambda: old.state()["connection"] == REPLACED, 20)
+    pair(main, old)
+
+
+def replaced_with_its_backup(pcs):
+    main, counter, bench, new = pcs
+    item = opened(pcs)
+    backup = main("backup")
+    main(f"sell {item} 1")
+    until("the counter has the sale that the backup lacks", lambda: counter("numbers") == "2 2")
+    main.plug(False)
+    main(f"sell {item} 1")  # nobody hears of this one
+    main("save")
+    main.cut_power()
+    counter(f"sell {item} 1")
+    assert new("replace " + backup) == "main"
+    until("everybody comes by themselves", lambda: new.state()["devices"] == 2, 90)
+    until("the counter offers what the backup lacks", lambda: counter.state()["aside"] == 1)
+    counter("aside 1")
+    agree([new, counter, bench], item, 3)
+    main.plug(True)
+    main.start()
+    comes_back_as_a_device(main, new)
+    until("it offers what nobody had", lambda: main.state()["aside"] == 1)
+    main("aside 1")
+    agree(pcs, item, 4)
+
+
+def replaced_by_a_member(pcs):
+    main, counter, bench, _ = pcs
+    item = opened(pcs)
+    main.cut_power()
+    bench(f"sell {item} 1")
+    counter(f"sell {item} 1")
+    assert counter("main") == "main"
+    pair(counter, bench)
+    agree([counter, bench], item, 3)
+    main.start()
+    comes_back_as_a_device(main, counter)
+    main(f"sell {item} 1")
+    agree(pcs[:3], item, 4)
+
+
+def two_main_computers(pcs):
+    main, counter, bench, twin = pcs
+    item = opened(pcs)
+    main.copy_folder()
+    twin.take_copy_of(main)
+    until("both learn of each other", lambda: main.state()["rival"] and twin.state()["rival"], 90)
+    twin(f"sell {item} 1")
+    main(f"sell {item} 1")
+    main("stay 1")
+    comes_back_as_a_device(twin, main)
+    until("everybody is back", lambda: main.state()["devices"] == 3)
+    agree(pcs, item, 3)
+
+
+def older_copy(pcs):
+    main, counter, bench, _ = pcs
+    item = opened(pcs)
+    main.copy_folder()
+    main(f"sell {item} 1")
+    until("the counter has the sale", lambda: counter("numbers") == "2 2")
+    main.restore_folder()
+    main(f"sell {item} 1")
+    until("the counter offers what was lost", lambda: counter.state()["aside"] == 1)
+    counter("aside 1")
+    agree(pcs[:3], item, 3)
+    until("the bench has nothing more to offer", lambda: bench.state()["aside"] == 0)
+
+
+def copied_member(pcs):
+    main, counter, bench, twin = pcs
+    item = opened(pcs)
+    counter.copy_folder()
+    twin.take_copy_of(counter)
+    until("the copy is refused", lambda: twin.state()["connection"] == COPIED)
+    twin(f"sell {item} 1")
+    counter(f"sell {item} 1")
+    pair(main, twin)
+    agree(pcs, item, 3)
+
+
+DRILLS = [replaced_with_its_backup, replaced_by_a_member, two_main_computers, older_copy, copied_member]
+
+
+def run_drills(pcs):
+    for drill in DRILLS:
+        print(drill.__name__.replace("_", " "))
+        drill(pcs)
+        for pc in pcs:
+            pc.empty()
+
+
 if __name__ == "__main__":
     folder = tempfile.mkdtemp(prefix="shop-")
     run(f"ip link add {NETWORK} type bridge")
     run(f"ip link set {NETWORK} up")
     try:
-        pcs = [Pc(number, os.path.abspath(sys.argv[1]), folder) for number in (1, 2, 3)]
-        if "--storm" in sys.argv:
+        numbers = (1, 2, 3, 4) if "--drills" in sys.argv else (1, 2, 3)
+        pcs = [Pc(number, os.path.abspath(sys.argv[1]), folder) for number in numbers]
+        if "--drills" in sys.argv:
+            run_drills(pcs)
+        elif "--storm" in sys.argv:
             storm(pcs, float(sys.argv[-1]))
         else:
             (large_shop if "--large" in sys.argv else shop)(pcs)
     finally:
-        for number in (1, 2, 3):
+        for number in (1, 2, 3, 4):
             name = f"{NETWORK}-{number}"
             for process in subprocess.run(["ip", "netns", "pids", name], capture_output=True, text=True).stdout.split():
                 os.kill(int(process), 9)

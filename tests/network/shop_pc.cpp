@@ -20,6 +20,11 @@ struct Worker {
         if (what == "join") return join(*JoinInvite::fromQr(first), rest);
         if (what == "code") return join(JoinInvite::typed(first), rest);
         if (what == "admit") return admit();
+        if (what == "main") return becomeMain();
+        if (what == "backup") return say(await(pc->safetyCopy(pc.path)));
+        if (what == "replace") return replace(first);
+        if (what == "stay") pc.link->settleRivalry(first == "1");
+        if (what == "aside") pc.link->settleAside(first == "1");
         if (what == "remove") pc.link->removeDevice(pc.link->devices().value(first.toInt()).id);
         if (what == "fill") return fill();
         if (what == "job") return say(pc->createJob({}, {}, first).id);
@@ -40,9 +45,10 @@ struct Worker {
         say("ok");
     }
 
+    static QCoro::Task<bool> areSame() { co_return true; }
     QCoro::Task<> joinAndTell(JoinInvite invite, QString name) {
         try {
-            co_await pc.link->join(invite, name, [](const QString& digits) { say("digits " + digits); });
+            co_await pc.link->join(invite, name, {[](const QString& digits) { say("digits " + digits); }, areSame});
             say("joined");
         } catch (const std::exception& error) {
             say(QString("refused ") + error.what());
@@ -50,6 +56,14 @@ struct Worker {
     }
     void join(const JoinInvite& invite, const QString& name) { joinAndTell(invite, name); }
 
+    void becomeMain(const QByteArray& identity = {}) {
+        await(pc.link->becomeMain(identity));
+        say("main");
+    }
+    void replace(const QString& backup) {
+        await(pc->importBackup(backup));
+        becomeMain(await(AppStore::mainIdentityIn(backup)));
+    }
     void admit() {
         becomes([&] { return bool(pc.link->view().pending); });
         const JoinRequestPtr request = pc.link->view().pending;
@@ -81,7 +95,13 @@ struct Worker {
     void state() {
         const LinkView& view = pc.link->view();
         const int connection = view.connection ? int(*view.connection) : -1;
-        say(QString("%1 %2 %3 %4").arg(int(view.role)).arg(connection).arg(view.waiting).arg(view.devices));
+        say(QString("%1 %2 %3 %4 %5 %6")
+                .arg(int(view.role))
+                .arg(connection)
+                .arg(view.waiting)
+                .arg(view.devices)
+                .arg(view.aside)
+                .arg(int(!view.rival.isEmpty())));
     }
 };
 

@@ -46,7 +46,7 @@ protected:
 
 private:
     View form() {
-        const bool replaces = holdsRecords(store().data());
+        const bool replaces = linkView().role != LinkRole::member && holdsRecords(store().data());
         return Column{
             {Text{tr("Work on your shop's data on this device too, over your own Wi-Fi.")},
              dim(tr("On the main computer, open Settings, then Your shop, and tap Add a device.")),
@@ -77,12 +77,33 @@ private:
         };
         return Column{{ProgressRing{{}, 32}.align(Qt::AlignHCenter), centred(tr("Waiting for the owner…"), type::section),
                        centred(tr("The main computer shows who wants to join. The owner taps Allow."), type::small, color::dim),
-                       when(!m_digits.isEmpty(),
-                            [&] {
-                                return centred(tr("Show this to the owner: {digits}", {{"digits", m_digits}}), type::title);
-                            }),
+                       when(!m_digits.isEmpty(), [&] { return digits(); }),
                        OutlinedButton{tr("Cancel"), [this] { cancel(); }}.align(Qt::AlignHCenter)},
                       14};
+    }
+
+    /// Whoever typed a code may have been answered by anybody: then this side compares the digits, too.
+    View digits() {
+        const auto large = [](const QString& text) { return Text{text, type::title, color::text, 0, Qt::AlignHCenter}; };
+        if (!m_asks) return large(tr("Show this to the owner: {digits}", {{"digits", m_digits}}));
+        const auto yes = [this] {
+            m_asks = false;
+            m_areSame = true;
+            m_answer.end();
+            rebuild();
+        };
+        const auto no = [this] {
+            cancel();
+            fail(messageOf(JoinError(JoinError::otherDigits)));
+        };
+        return Column{{large(tr("Does the main computer show {digits}?", {{"digits", m_digits}})),
+                       Wrap{{OutlinedButton{tr("No"), no}, Button{tr("Yes"), yes}}, 10}.align(Qt::AlignHCenter)},
+                      12};
+    }
+    Task<bool> areSame() {
+        const Alive here(this);
+        while (here && m_joining && m_asks) co_await m_answer.wait();
+        co_return (here && m_areSame);
     }
 
     void joinByDigits() {
@@ -103,17 +124,20 @@ private:
         const int attempt = ++m_attempt;
         m_joining = true;
         m_digits.clear();
+        m_asks = invite.isTyped();
+        m_areSame = false;
         m_error.clear();
         setFocus();  // else "Cancel" would get it, and a second Enter
         rebuild();
         QString error;
         try {
             const QString name = m_name.isBlank() ? store().deviceName() : m_name.trimmed();
-            co_await link()->join(invite, name, [this, here, attempt](const QString& digits) {
+            const auto show = [this, here, attempt](const QString& digits) {
                 if (!here || attempt != m_attempt) return;
                 m_digits = digits;
                 rebuild();
-            });
+            };
+            co_await link()->join(invite, name, {show, [this] { return areSame(); }});
             m_joining = false;
             shellGoTo().set(Destination::today);
             co_return Navigator::of(this).closeAll();
@@ -135,18 +159,21 @@ private:
         if (!std::exchange(m_joining, false)) return;
         ++m_attempt;
         if (link()) link()->cancelJoin();
+        m_answer.end();
         fail({});
     }
 
     TextValue m_code, m_name;
     QString m_digits, m_error;
     bool m_joining = false, m_canScan = false;
+    bool m_asks = false, m_areSame = false;  ///< whether the digits are those of the main computer
+    Pause m_answer;
     int m_attempt = 0;
 };
 
 }  // namespace
 
 Task<> openJoinPage(Caller from) { co_await pushPage<JoinPage>(from); }
-bool canJoinShop() { return shopLink() && shopLink()->view().role == LinkRole::solo; }
+bool canJoinShop() { return shopLink() && shopLink()->view().canJoin; }
 
 }  // namespace ui

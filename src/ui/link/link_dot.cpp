@@ -2,6 +2,7 @@
 
 #include <QPainter>
 
+#include "ui/link/succession.h"
 #include "ui/pages.h"
 
 namespace ui {
@@ -11,6 +12,11 @@ LinkDot memberDot(const LinkView& view) {
     const QString network = tr("Shop network");
     switch (view.connection.value_or(MemberConnection::offline)) {
         case MemberConnection::connected:
+            if (view.aside > 0)
+                return {color::notice,
+                        trn(view.aside, "The main computer lost 1 record that is still on this device",
+                            "The main computer lost {n} records that are still on this device"),
+                        network};
             return {color::goodSoft, tr("Connected"), tr("Connected")};
         case MemberConnection::mainOff:
             return {color::errorSoft, tr("Main computer is off"), tr("Main computer is off")};
@@ -23,7 +29,16 @@ LinkDot memberDot(const LinkView& view) {
         case MemberConnection::mainBlocked:
             return {color::notice, tr("The main computer can't save right now. Changes wait on this device."), network};
         case MemberConnection::clockWrong:
-            return {color::errorSoft, tr("The time on this device is wrong. Set the correct date and time."), network};
+            return {color::errorSoft,
+                    tr("The time on this device or on the main computer is wrong. Set the correct date and time."), network};
+        case MemberConnection::zoneWrong:
+            return {color::errorSoft, tr("This device and the main computer are set to different time zones. Set the same one."),
+                    network};
+        case MemberConnection::replaced:
+            return {color::errorSoft, tr("Another computer is the main computer now. Join the shop again."), network};
+        case MemberConnection::copied:
+            return {color::errorSoft, tr("This device works with a copy of another device's data. Join the shop again."),
+                    network};
         case MemberConnection::mainTooOld:
             return {color::errorSoft, tr("Update the app on the main computer to connect. Changes wait on this device."),
                     network};
@@ -41,7 +56,9 @@ protected:
         const LinkView view = linkView();
         const LinkDot dot = linkDot(view).value_or(LinkDot{color::dim, tr("Shop network"), {}});
         const bool isMain = view.role == LinkRole::main, isMember = view.role == LinkRole::member;
-        const bool works = (isMain && !view.mainBlocked && !view.otherMain) || view.connection == MemberConnection::connected;
+        const bool works = isMain ? networkTrouble(view).isEmpty() && !view.mainBlocked && !view.otherMain
+                                  : view.connection == MemberConnection::connected && view.aside == 0;
+        const bool isAlone = isMember && view.connection != MemberConnection::connected;
         const bool removed = view.connection == MemberConnection::removed;
         const auto line = [](const char* icon, const QString& text) {
             return Row{{Icon{icon, 18, color::dim}, Text{text}.expand()}, 10, Cross::Start};
@@ -51,21 +68,36 @@ protected:
             lines.push_back(line("dns", tr("Main computer: {name}", {{"name", view.mainName}})));
         if (isMain) lines.push_back(line("dns", tr("This is the main computer.")));
         if (works) lines.push_back(line("check_circle", tr("Everything works.")));
-        if (isMember && !works && !removed)
+        if (isAlone)
             lines.push_back(
                 line("info", tr("Everything works except refunds, credit notes, invoices paid later and the cash-up.")));
         if (isMember && view.waiting > 0)
             lines.push_back(line("schedule", trn(view.waiting, "1 change waiting", "{n} changes waiting")));
-        if (isMember && !works && !removed)
+        if (isAlone && !mustJoin(view))
             lines.push_back(line("sync", tr("Changes go to the main computer by themselves when it is back.")));
-        const auto join = [this, page = window()] {
-            close();
-            return openJoinPage(page);
+        // Each opens in place of this sheet.
+        const auto opens = [this, page = window()](Task<> (*next)(Caller)) {
+            return [this, page, next] {
+                close();
+                return next(page);
+            };
         };
         return Column{{Row{{dotView(dot.color, 12), Text{dot.text, type::section}.expand()}, 10}, std::move(lines),
-                       when(removed && view.role == LinkRole::solo,
+                       when((removed && view.role == LinkRole::solo) || mustJoin(view),
                             [&] {
-                                return Button{tr("Join my shop"), join};
+                                return Button{tr("Join my shop"), opens(openJoinPage)};
+                            }),
+                       when(isAlone && view.connection != MemberConnection::copied,
+                            [&] {
+                                return OutlinedButton{tr("The main computer is gone"), opens(askWithoutMain)};
+                            }),
+                       when(view.aside > 0 && !isAlone,
+                            [&] {
+                                return Button{tr("Bring them back"), opens(askAboutLost)};
+                            }),
+                       when(!view.rival.isEmpty(),
+                            [&] {
+                                return Button{tr("Choose the main computer"), opens(askWhichMain)};
                             })},
                       14}
             .pad(24);
@@ -93,6 +125,22 @@ private:
 
 }  // namespace
 
+bool mustJoin(const LinkView& view) {
+    return view.connection == MemberConnection::replaced || view.connection == MemberConnection::copied;
+}
+
+QString networkTrouble(const LinkView& view) {
+    if (view.role == LinkRole::member) return mustJoin(view) || view.aside > 0 ? memberDot(view).text : QString();
+    if (view.role != LinkRole::main) return {};
+    if (!view.rival.isEmpty())
+        return tr("{name} works as your shop's main computer, too. Only one can be it.", {{"name", view.rival}});
+    if (view.clockBehind) return tr("The time on this device is wrong. Set the correct date and time.");
+    if (!view.asideOn.isEmpty())
+        return tr("Records that were lost on this computer are still on {name}. Bring them back there.",
+                  {{"name", view.asideOn.join(", ")}});
+    return {};
+}
+
 std::optional<LinkDot> linkDot(const LinkView& view) {
     const bool removed = view.connection == MemberConnection::removed;
     if (view.role == LinkRole::member || (view.role == LinkRole::solo && removed)) return memberDot(view);
@@ -101,6 +149,8 @@ std::optional<LinkDot> linkDot(const LinkView& view) {
         return LinkDot{color::errorSoft,
                        tr("The data can't be saved on this computer right now. The other devices wait until it can."),
                        tr("Shop network")};
+    if (const QString trouble = networkTrouble(view); !trouble.isEmpty())
+        return LinkDot{color::errorSoft, trouble, tr("Shop network")};
     if (view.otherMain)
         return LinkDot{color::errorSoft, tr("Another main computer answered for this shop. Ask the owner."), tr("Shop network")};
     return LinkDot{color::goodSoft, trn(view.devices, "1 device connected", "{n} devices connected"),
@@ -128,5 +178,6 @@ QString platformName(const QString& platform) {
 }
 
 View networkStatus(bool labelled) { return part<StatusDot>(labelled); }
+Task<> showNetworkStatus(Caller from) { co_await showSheet<LinkSheet>(from); }
 
 }  // namespace ui

@@ -14,6 +14,10 @@ struct LinkDot {
 /// None for a PC that is on its own.
 std::optional<LinkDot> linkDot(const LinkView& view);
 
+/// What somebody should do something about, as a sentence; empty: nothing.
+QString networkTrouble(const LinkView& view);
+bool mustJoin(const LinkView& view);  ///< once more, with the main computer's code
+
 View dotView(const QColor& color, int size);
 /// "Windows" for the platform that a device tells.
 QString platformName(const QString& platform);

@@ -1,12 +1,16 @@
 #include "link/customer_screens.h"
-#include "link/shop_link.h"
+#include "ui/link/link_dot.h"
 #include "ui/pages.h"
 #include "ui/shared/documents_to_send.h"
+#include "ui/shared/network_news.h"
 
 namespace ui {
 
 void followNetwork(ShopLink* link) {
-    const auto tell = [link] { documentsToSend().set(link->receiptsToSend()); };
+    const auto tell = [link] {
+        documentsToSend().set(link->receiptsToSend());
+        networkNews().set(networkTrouble(link->view()));
+    };
     link->onChange(link, tell);
     tell();
     counterScreen().onChange(link, [] {

@@ -4,6 +4,8 @@
 
 #include "models/format.h"
 #include "store/folders.h"
+#include "link/shop_link.h"
+#include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/files.h"
 #include "ui/shared/shop.h"
@@ -37,8 +39,8 @@ bool mayReplaceData() {
     return store().isOwner();
 }
 
-/// Asks what speaks against this backup.
-Task<bool> wantsRestore(Caller from, QString file) {
+/// Asks what speaks against this backup. `identity` is that of the main computer whose place this one is to take, if any.
+Task<bool> wantsRestore(Caller from, QString file, QByteArray& identity) {
     const bool sure = co_await confirm(
         from,
         {.title = tr("Replace all data?"),
@@ -62,6 +64,9 @@ Task<bool> wantsRestore(Caller from, QString file) {
              .destructive = true});
         if (!older) co_return false;
     }
+
+    identity = co_await askToReplaceMain(from, file);
+    if (!identity.isEmpty()) co_return true;
 
     const std::optional<BackupOrigin> origin = co_await AppStore::backupOrigin(file);
     const bool isOurs =
@@ -87,7 +92,8 @@ Task<> restoreBackup(Caller from, QString file) {
         snack(from, tr("Could not open the file: {error}", {{"error", friendlyError(std::current_exception())}}));
         co_return;
     }
-    if (!from || file.isEmpty() || !co_await wantsRestore(from, file) || !from || !mayReplaceData()) co_return;
+    QByteArray identity;
+    if (!from || file.isEmpty() || !co_await wantsRestore(from, file, identity) || !from || !mayReplaceData()) co_return;
 
     const QPointer<WorkingDialog> cover = coverWith(from, tr("Restoring the backup…"));
     QString outcome;
@@ -97,6 +103,7 @@ Task<> restoreBackup(Caller from, QString file) {
         const QString kept = co_await store().safetyCopy(backupsFolder());
         if (!from.window()) co_return;  // the program ends
         co_await store().importBackup(file);
+        if (!identity.isEmpty() && shopLink()) co_await shopLink()->becomeMain(identity);
         outcome =
             tr("Backup restored. Your data from before is kept in {file}.", {{"file", QFileInfo(kept).fileName()}});
     } catch (...) {

@@ -10,6 +10,7 @@
 #include "ui/shared/common.h"
 #include "ui/shared/documents_to_send.h"
 #include "ui/shared/links.h"
+#include "ui/shared/network_news.h"
 #include "ui/today/whats_new.h"
 
 namespace ui {
@@ -83,6 +84,7 @@ TodayPage::TodayPage() {
     followSize(Qt::Horizontal);  // the cards are laid out for what the sidebar leaves
     documentsToSend().onChange(this, [this] { rebuild(); });
     availableUpdate().onChange(this, [this] { rebuild(); });
+    networkNews().onChange(this, [this] { rebuild(); });
 }
 
 View TodayPage::build() {
@@ -108,6 +110,13 @@ View TodayPage::build() {
 
 View TodayPage::notices(int width) {
     Views lines;
+    if (const QString news = networkNews().get(); !news.isEmpty())
+        lines.push_back(noticeLine({.key = "network",
+                                    .icon = "dns",
+                                    .accent = color::warn,
+                                    .text = news,
+                                    .onTap = [this] { return showNetworkStatus(this); }},
+                                   width));
     if (const auto& update = availableUpdate().get()) lines.push_back(noticeLine(updateNotice(this, *update), width));
     if (whatsNewDue())
         lines.push_back(noticeLine({.key = "new",

@@ -96,13 +96,13 @@ private:
 
     void take() {
         const bool typed = m_text.text() != m_shown;
+        const auto shows = qScopeGuard([this] { showNext(); });  // also on a member, where the store refuses
         if (typed && store().isOwner()) {
             bool isNumber = false;
             const qint64 number = m_text.trimmed().toLongLong(&isNumber);
             if (!isNumber || !store().setNextNumber(m_kind, number))
                 snack(this, tr("Numbers already used can't be issued again. Choose {n} or higher.", {{"n", next()}}));
         }
-        showNext();
     }
 
     const NumberKind m_kind;

@@ -1,0 +1,81 @@
+#include "link/main_session.h"
+#include "link/protocol.h"
+
+using namespace std::chrono_literals;
+
+// A main computer may be replaced: by a PC with its backup, or by one of its members. The old one may come back, or two
+// may work with copies of one folder. When they meet, the one of the later term goes on.
+
+namespace {
+
+constexpr auto kAnswerWithin = 10s;
+constexpr auto kClockSlack = 2 * kMostClockError;
+
+/// Who has the shop's keys is or was its main computer.
+QByteArray keyOfMains(const LinkState& state) {
+    const LinkKeys keys = LinkKeys::fromJson(*state.keys);
+    return deriveDeviceKey(keys.sharedSecret(keys.publicKey), state.shopId);
+}
+
+}  // namespace
+
+std::optional<DeviceEntry> MainHost::known(const QString& deviceId) const {
+    if (const DeviceEntry* device = m_state.devices.find(deviceId)) return *device;
+    if (deviceId == kMainId) return DeviceEntry{.id = kMainId, .key = keyOfMains(m_state)};
+    return {};
+}
+
+/// Another one answered for this shop. It knows us by the shop's keys, or as the member that this PC was.
+QCoro::Task<> MainHost::meet(MainPlace place) {
+    const QPointer<MainHost> here(this);
+    if (std::exchange(m_meets, true)) co_return;
+    auto other = co_await greetMain(place, kMainId, keyOfMains(m_state));
+    if (here && !other && !m_state.deviceKey.isEmpty()) other = co_await greetMain(place, m_state.deviceId, m_state.deviceKey);
+    if (!here) co_return;
+    m_meets = false;
+    if (other) hearOf(*other);
+}
+
+QCoro::Task<std::optional<OtherMain>> MainHost::greetMain(MainPlace place, QString id, QByteArray key) {
+    const LinkState own = m_state;
+    const auto wire =
+        co_await Wire::connectTo(place.address, place.port, "/link", kAnswerWithin, std::make_shared<Cancellation>());
+    if (!wire) co_return {};
+    const QString nonce = QString::fromLatin1(randomBytes(16).toBase64());
+    wire->send(writeMessage([&](JsonWriter& json) { json.key("deviceId").value(id); }));
+    SealedWire link(wire, key, SealedWire::End::member);
+    link.send([&](JsonWriter& json) {
+        json.key("type").value("hello");
+        json.key("proto").value(kProtocol);
+        json.key("t").value(nowInMillis());
+        json.key("nonce").value(nonce);
+        json.key("isMain").value(true);
+        json.key("mainName").value(own.mainName);
+        json.key("term").value(own.term);
+    });
+    const auto answer = co_await link.next(kAnswerWithin);
+    if (!answer || answer->text("type") != "main" || answer->text("nonce") != nonce) co_return {};
+    co_return OtherMain{answer->text("mainName"), int(answer->number("term"))};
+}
+
+/// An older one hears of us.
+void MainHost::hearOf(const OtherMain& other) {
+    if (other.term < m_state.term) return;
+    m_rival = other;
+    emit changed();
+}
+
+void MainHost::endRivalry() {
+    m_rival.reset();
+    if (m_discovery) m_discovery->ask();
+    m_looking.start(0);
+}
+
+bool MainHost::isClockBehind() const { return DateTime::now() + kClockSlack < m_newest; }
+
+QStringList MainHost::asideOn() const {
+    QStringList names;
+    for (const SessionPtr& session : m_sessions)
+        if (session->aside > 0) names << session->name;
+    return names;
+}

@@ -1,0 +1,114 @@
+#include <QDir>
+
+#include "link/shop_link.h"
+#include "link/undecided.h"
+#include "util/json.h"
+#include "util/turn.h"
+
+// Which PC is the shop's main computer, and how that changes.
+
+static LinkState stateFrom(const QByteArray& identity) {
+    return LinkState::fromJson(parseJson(std::string_view(identity)).as_object());
+}
+
+bool ShopLink::isAnothers(const QByteArray& identity) const {
+    return !identity.isEmpty() && (m_state.role != LinkRole::main || stateFrom(identity).deviceId != m_state.deviceId);
+}
+
+QCoro::Task<> ShopLink::becomeMain(QByteArray identity) {
+    const QPointer<ShopLink> here(this);
+    {
+        const Turn turn(m_steps);
+        co_await turn.before();
+        if (!here) co_return;
+        if (identity.isEmpty()) m_store.requireOwner();  // else the restored shop may be locked by now
+        m_store.requireWritable();
+        if (!look().canJoin) throw ShopError(::tr("This device is already in a shop."));
+        co_await stopAll();
+        if (!here) co_return;
+        LinkState main = identity.isEmpty() ? m_state : stateFrom(identity);
+        if (m_member) main.toSend = m_member->toSend();
+        main.role = LinkRole::main;
+        ++main.term;
+        main.wasMain = false;
+        main.deviceId = m_state.deviceId;
+        main.mainName = m_store.deviceName();
+        enter(main, "{}");
+        m_store.log(::tr("This computer became the shop's main computer"));
+        m_store.changed();
+    }
+    co_await follow();
+}
+
+/// What is done here from now on goes to the other one, once this PC has joined it.
+QCoro::Task<> ShopLink::stepDown() {
+    const QPointer<ShopLink> here(this);
+    const OtherMain other = *m_host->rival();
+    const auto last = co_await stopAll();
+    if (!here) co_return;
+    LinkState member = m_state;
+    member.role = LinkRole::member;
+    member.wasMain = true;
+    member.mainName = other.name;
+    member.term = other.term;
+    member.deviceKey.clear();
+    enter(member, carriedOver(member.deviceId, last));
+    m_givesWay = false;
+    m_member->start();
+}
+
+/// What this PC did for its shop and nobody has yet.
+QByteArray ShopLink::carriedOver(const QString& device, const std::optional<LastWord>& last) {
+    if (m_member) return m_member->carriedOver(device);
+    if (!last || m_state.role != LinkRole::main) return {};
+    return MemberSync::carriedOver(device, last->seq, editsBetween(last->published, m_store.data()), m_store.actor());
+}
+
+/// Takes a new place. `kept` is what the data file holds for the network from now on.
+void ShopLink::enter(const LinkState& state, const QByteArray& kept) {
+    state.save(m_store.folder());
+    m_member.reset();
+    m_state = state;
+    // The records of which they tell are about to be replaced, or numbered anew.
+    for (const char* file : {JournalFile::fileName, NumberMap::fileName}) QFile::remove(QDir(m_store.folder()).filePath(file));
+    m_store.setLinkState({});
+    m_store.editRecords([&](ShopData& data) { data.link = kept; });
+    m_numbered = -1;
+    if (state.role == LinkRole::member) makeMember();
+}
+
+void ShopLink::settleRivalry(bool stay) {
+    m_store.requireOwner();
+    if (!m_host || !m_host->rival()) return;
+    m_givesWay = !stay;
+    if (stay) {
+        m_state.term = m_host->rival()->term + 1;
+        m_state.save(m_store.folder());
+        m_host->endRivalry();
+    }
+    m_numbered = -1;
+    stay ? refresh() : void(follow());
+}
+
+void ShopLink::settleAside(bool takeBack) {
+    if (m_member) m_member->settleAside(takeBack);
+    refresh();
+}
+
+QStringList ShopLink::asideNames() const { return m_member ? m_member->asideNames() : QStringList(); }
+
+/// A PC that gives out numbers does so for what has only temporary ones yet, as after a restore of a member's backup.
+void ShopLink::watchNumbers() {
+    const bool isUndecided = m_host && m_host->rival();
+    if (isUndecided != bool(m_undecided)) m_undecided = isUndecided ? std::make_unique<Undecided>(*this) : nullptr;
+    if (m_store.memberClient() || m_store.savingStopped() || m_store.unreadable()) return;
+    if (std::exchange(m_numbered, m_store.replaced()) == m_store.replaced()) return;
+    QTimer::singleShot(0, this, [this] {  // not amid what the store is telling now
+        try {
+            if (!m_store.memberClient()) MainSync::giveRealNumbers(m_store);
+        } catch (const ShopError& error) {
+            qWarning("shop link: %s", error.what());
+            m_numbered = -1;
+        }
+    });
+}

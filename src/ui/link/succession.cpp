@@ -1,0 +1,83 @@
+#include "ui/link/succession.h"
+
+#include "ui/link/link_dot.h"
+#include "ui/pages.h"
+
+namespace ui {
+namespace {
+
+/// A question with an answer on each of its buttons, the likely one last. Dismissing it decides nothing.
+class DecisionDialog : public ScreenWith<int> {
+public:
+    DecisionDialog(QString title, QString text, QString more, QStringList answers)
+        : m_title(std::move(title)), m_text(std::move(text)), m_more(std::move(more)), m_answers(std::move(answers)) {}
+
+protected:
+    View build() override {
+        Views buttons;
+        for (int i = 0; i < m_answers.size(); ++i) {
+            const auto choose = [this, i] { finish(i); };
+            buttons.push_back(i + 1 < m_answers.size() ? View(OutlinedButton{m_answers[i], choose})
+                                                       : Button{m_answers[i], choose});
+        }
+        return DialogFrame{m_title, Column{{Text{m_text}, dim(m_more)}, 12}, std::move(buttons), 520};
+    }
+
+private:
+    const QString m_title, m_text, m_more;
+    const QStringList m_answers;
+};
+
+}  // namespace
+
+Task<> askWithoutMain(Caller from) {
+    store().requireOwner();
+    const auto answer = co_await showDialog<DecisionDialog>(
+        from, tr("Is the main computer gone for good?"),
+        tr("One of the other computers takes its place and keeps all that it has. The rest join that one, and what was done on "
+           "them comes along."),
+        tr("You can also restore a backup of the main computer on a new one first."),
+        QStringList{tr("Join another computer"), tr("Make this the main computer")});
+    if (!answer || !shopLink()) co_return;
+    if (*answer == 0) co_return co_await openJoinPage(from);
+    co_await shopLink()->becomeMain();
+}
+
+Task<> askAboutLost(Caller from) {
+    if (!shopLink()) co_return;
+    QStringList names = shopLink()->asideNames();
+    const qsizetype more = names.size() - 12;
+    if (more > 0) names = names.first(12) << trn(int(more), "1 more", "{n} more");
+    const auto answer = co_await showDialog<DecisionDialog>(
+        from, tr("Bring back what the main computer lost?"), names.join(", "),
+        tr("Its data is older than this device's, as after a restore. What you leave out stays in a backup on this device."),
+        QStringList{tr("Leave them out"), tr("Bring them back")});
+    if (answer && shopLink()) shopLink()->settleAside(*answer == 1);
+}
+
+Task<> askWhichMain(Caller from) {
+    if (!shopLink()) co_return;
+    const QString other = shopLink()->view().rival;
+    const auto answer = co_await showDialog<DecisionDialog>(
+        from, tr("Which is the main computer?"),
+        tr("{name} works as your shop's main computer, too. Only one can be it.", {{"name", other}}),
+        tr("The other one joins it once more and brings along what was done there. Until then new numbers are temporary."),
+        QStringList{tr("The other computer"), tr("This computer")});
+    if (answer && shopLink()) shopLink()->settleRivalry(*answer == 1);
+}
+
+Task<QByteArray> askToReplaceMain(Caller from, QString backup) {
+    if (!shopLink()) co_return QByteArray();
+    const QByteArray identity = co_await AppStore::mainIdentityIn(backup);
+    if (!shopLink() || !shopLink()->isAnothers(identity)) co_return QByteArray();
+    const Question question{
+        .title = tr("Does this computer replace the main computer?"),
+        .message =
+            tr("The backup is from your shop's main computer. If that one is gone for good, this computer takes its place, "
+               "and the other devices find it by themselves."),
+        .confirmLabel = tr("Replace it"),
+        .cancelLabel = tr("Only restore the data")};
+    co_return co_await confirm(from, question) ? identity : QByteArray();
+}
+
+}  // namespace ui
