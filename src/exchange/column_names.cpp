@@ -36,6 +36,7 @@ CustomerImport::Field customerFieldOf(const Heading& h) {
     using enum Meaning;
     using Field = CustomerImport::Field;
     if (h.has(foreign, title)) return Field::ignore;
+    if (h.has(salutation)) return Field::kind;  // "Frau", "Herr", "Firma"
     // "E-mail type" and "Note (phone)" stand beside what is meant.
     const bool isBeside = h.has(name, type, notes);
     if (h.has(email)) return isBeside ? Field::ignore : Field::email;
@@ -115,7 +116,7 @@ HeadingMatch<CustomerImport::Field> customerFieldNamed(const QString& text) {
     if (text.trimmed() == Fmt::settings().registrationTitle()) return {regNo, Exact};
     if (const auto field = own.find(text.trimmed()); field != own.end()) return {*field, Exact};
     const Heading heading = headingOf(text);
-    return matched(customerFieldOf(heading), Strong, heading);
+    return matched(customerFieldOf(heading), heading.has(Meaning::salutation) ? Weak : Strong, heading);
 }
 
 HeadingMatch<StockImport::Field> stockFieldNamed(const QString& text) {

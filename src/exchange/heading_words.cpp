@@ -25,6 +25,7 @@ constexpr Words vocabulary[] = {
      "company firm firma firmen firmy virksomhed selskab erhverv bedrift foretak bedrijf foretag organisation organization "
      "organisasjon unternehmen societe entreprise societa azienda impresa sociedad empresa societate companie business legal "
      "corporate fiscal fiscale comercial commercial social sociale"},
+    {Meaning::salutation, "anrede salutation"},
     {Meaning::firstName, "first given fornavn fornamn voornaam vorname prenom prenume imie"},
     {Meaning::lastName,
      "last family surname efternavn etternavn efternamn achternaam familienaam nachname familienname cognome apellido apellidos "
@@ -106,7 +107,7 @@ constexpr Words vocabulary[] = {
      "und et and hand in on op auf paa en na po eur dkk sek nok usd gbp pln ron chf kr"},
     // What no record has, though the word beside it sounds like it.
     {Meaning::foreign,
-     "fax faks telefax label labels tags status marketing website web url anrede suffix prefix nickname phonetic middle "
+     "fax faks telefax label labels tags status marketing website web url suffix prefix nickname phonetic middle "
      "position department abteilung afdeling birthday iban konto cuenta account accounts bank bankkonto rekening "
      "rekeninghouder limit kredit credit discount rabat rabatt rabatu descuento remise sconto korting payment betaling "
      "zahlung shipping delivery levering liefer aflever livraison consegna entrega dostawy formatted group gruppe grupp "

@@ -51,11 +51,11 @@ Table pricesInRows(const Table& table) {
         QStringList names = headings.first(prices.first());
         const bool repairsDown = stockFieldNamed(names.last()).field == service;
         if (!repairsDown) names.last() = tr("Model");
-        Table rows{names + QStringList{repairsDown ? tr("Model") : tr("Repair"), tr("Price")}};
+        Table rows{names + QStringList{repairsDown ? tr("Model") : tr("Repair"), tr("Price"), tr("Type")}};
         for (const QStringList& row : table.sliced(top + 1))
             for (const qsizetype column : prices)
                 if (const QString price = row.value(column); isPrice(price))
-                    rows << row.first(prices.first()) + QStringList{headings[column], price};
+                    rows << row.first(prices.first()) + QStringList{headings[column], price, tr("Service")};
         return rows;
     }
     return table;

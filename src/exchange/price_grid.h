@@ -2,5 +2,5 @@
 #include "exchange/table_reader.h"
 
 /// Many shops write their prices with the models down and the repairs across. Such a list comes out with a row for each
-/// price, "iPhone 12; Screen; 129"; any other table comes out as it is.
+/// price, "iPhone 12; Screen; 129; Service"; any other table comes out as it is.
 Table pricesInRows(const Table& table);

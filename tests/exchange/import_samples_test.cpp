@@ -80,6 +80,9 @@ TEST(ImportedLists, GiveTheShopsRecords) {
                   person),
               (QStringList{"Jörn Groß||0421 5550|j@post.example|Am Wall 3b, 28195 Bremen",
                            "Funk & Sohn||04921 77||Hafen 1, 26721 Emden"}));
+    EXPECT_EQ(imported<CustomerImport>("adressen.csv", "Anrede;Name;Telefon\nFrau;Ute Groß;0421 5550\nFirma;Funk GmbH;04921 77\n",
+                                       {"kind", "name"}),
+              (QStringList{"private|Ute Groß", "business|Funk GmbH"}));
     EXPECT_EQ(imported<CustomerImport>("relaties.csv",
                                        "naam bedrijf,achternaam,voornaam,straat,postcode,plaats,tel,email\n"
                                        "Fix Zuid,Smit,Eva,\"Dorp 1, hs\",5611 AA,Breda,+31 40 12,eva@zuid.example\n",
@@ -115,6 +118,7 @@ TEST(ImportedLists, NameEachRepairWithItsModel) {
     };
     for (const auto& [list, items] : lists)
         EXPECT_EQ(imported<StockImport>("prices.csv", list, {"name", "price"}), items) << list;
+    EXPECT_EQ(imported<StockImport>("prices.csv", lists[1].first, {"kind"}), QStringList(5, "service")) << "with the work";
 }
 
 /// Lists of some forty programs lie beside the checkout, with what a right import gives.
