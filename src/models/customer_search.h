@@ -14,16 +14,27 @@ public:
         return m_texts.follow(customers);
     }
     const Records<Customer>& records() const { return m_texts.records(); }
-    void lookFor(const QString& query) {
-        m_texts.lookFor(query);
-        const QString digits = digitsOf(query);
+    void lookFor(const QString& typed) {
+        m_texts.lookFor(typed);
+        QString digits;
+        m_isDigits.clear();
+        for (const QString& word : searchWords(typed)) {
+            m_isDigits.push_back(std::ranges::none_of(word, [](QChar c) { return c.isLetter(); }));
+            if (m_isDigits.back()) digits += digitsOf(word);
+        }
         m_isPhone = digits.size() >= 3;
         if (m_isPhone) m_phones.lookFor(digits);
     }
-    bool matches(int i) const { return m_texts.matches(i) || (m_isPhone && m_phones.matches(i)); }
+    bool matches(int i, int word) const {
+        return m_texts.matches(i, word) || (m_isPhone && m_isDigits[size_t(word)] && m_phones.matches(i));
+    }
+    bool matches(int i) const {
+        return allWords(m_texts.words(), [&](int word) { return matches(i, word); });
+    }
 
 private:
     RecordSearch<Customer> m_texts;
     RecordSearch<Customer> m_phones{[](const Customer& customer) { return QStringList{digitsOf(customer.phone)}; }};
+    std::vector<bool> m_isDigits;  ///< by word: the groups of a phone number are looked for as one
     bool m_isPhone = false;
 };

@@ -2,10 +2,19 @@
 #include <QStringList>
 #include <algorithm>
 #include <functional>
+#include <map>
 #include <numeric>
 
 #include "models/records.h"
 #include "util/plain_letters.h"
+
+/// Whether `occurs(word)` holds for each of so many words.
+template <class Occurs>
+bool allWords(int words, Occurs occurs) {
+    int word = 0;
+    while (word < words && occurs(word)) ++word;
+    return word == words;
+}
 
 /// Finds records by what their texts contain, at every keystroke and however many there are.
 /// It keeps the texts in plain letters, and makes anew only those of records that changed since: it
@@ -34,26 +43,44 @@ public:
         m_texts = std::move(texts);
         m_ends = std::move(ends);
         m_records = records;
-        m_found = {{QString(), std::vector<bool>(m_ends.size(), true)}};
+        m_found.clear();
+        m_words.clear();
         return true;
     }
 
     const Records<T>& records() const { return m_records; }
-    /// Searches for what is typed, in plain letters. One more letter looks only through the last hits, and
-    /// one that is taken back finds what was found before it.
-    void lookFor(const QString& query) {
-        while (!query.contains(m_found.back().query)) m_found.pop_back();
-        if (query == m_found.back().query) return;
-        std::vector<bool> hits = m_found.back().hits;
-        const std::string wanted = query.toStdString();
-        for (int i = 0; i < m_records.size(); ++i)
-            if (hits[size_t(i)] && textOf(i).find(wanted) == std::string_view::npos) hits[size_t(i)] = false;
-        m_found.push_back({query, std::move(hits)});
+    /// Searches for what is typed. What a word contains stays known: one more letter looks only through its hits, and one
+    /// that is taken back finds them again.
+    void lookFor(const QString& typed) {
+        const QStringList words = searchWords(typed);
+        std::erase_if(m_found, [&](const auto& found) {
+            return std::ranges::none_of(words, [&](const QString& word) { return word.contains(found.first); });
+        });
+        m_words.clear();
+        for (const QString& word : words) m_words.push_back(&hitsOf(word));
     }
-    /// Whether a text of the i-th record contains what was looked for.
-    bool matches(int i) const { return m_found.back().hits[size_t(i)]; }
+    int words() const { return int(m_words.size()); }
+    /// Whether a text of the i-th record contains this word of what was typed ...
+    bool matches(int i, int word) const { return (*m_words[size_t(word)])[size_t(i)]; }
+    /// ... or all of them.
+    bool matches(int i) const {
+        return allWords(words(), [&](int word) { return matches(i, word); });
+    }
 
 private:
+    using Hits = std::vector<bool>;  // by record
+
+    const Hits& hitsOf(const QString& word) {
+        if (const auto known = m_found.find(word); known != m_found.end()) return known->second;
+        const std::pair<const QString, Hits>* nearest = nullptr;
+        for (const auto& found : m_found)
+            if (word.contains(found.first) && (!nearest || found.first.size() > nearest->first.size())) nearest = &found;
+        Hits hits = nearest ? nearest->second : Hits(m_ends.size(), true);
+        const std::string wanted = word.toStdString();
+        for (int i = 0; i < m_records.size(); ++i)
+            if (hits[size_t(i)] && textOf(i).find(wanted) == std::string_view::npos) hits[size_t(i)] = false;
+        return m_found.emplace(word, std::move(hits)).first->second;
+    }
     size_t startOf(int i) const { return i ? m_ends[size_t(i) - 1] : 0; }
     std::string_view textOf(int i) const {
         return std::string_view(m_texts).substr(startOf(i), m_ends[size_t(i)] - startOf(i));
@@ -63,12 +90,18 @@ private:
     Records<T> m_records;
     std::string m_texts;         ///< of all records, one after another: that is read much faster than texts of their own
     std::vector<size_t> m_ends;  ///< of each record's text in it
-    struct Found {
-        QString query;
-        std::vector<bool> hits;  ///< by record
-    };
-    std::vector<Found> m_found{{}};  ///< each query contains the one before; the first is blank, and all are hits
+    std::map<QString, Hits> m_found;
+    std::vector<const Hits*> m_words;  ///< of what was typed last
 };
+
+/// Where each record stands in the list, by its id.
+template <class T>
+QHash<QString, int> placesById(const Records<T>& records) {
+    QHash<QString, int> places;
+    places.reserve(records.size());
+    for (int i = 0; i < records.size(); ++i) places.insert(records.at(i).id, i);
+    return places;
+}
 
 /// The places of the records by a key: the order in which a page lists them.
 template <class T, class Key, class Order = std::less<>>

@@ -17,3 +17,5 @@ QString plainLetters(const QString& text) {
     }
     return plain;
 }
+
+QStringList searchWords(const QString& typed) { return plainLetters(typed).simplified().split(u' ', Qt::SkipEmptyParts); }

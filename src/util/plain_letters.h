@@ -1,5 +1,7 @@
 #pragma once
-#include <QString>
+#include <QStringList>
 
 /// For searches: small letters without accents, as people type them. "ostrava lodz" stands for "Ostrava Łódź".
 QString plainLetters(const QString& text);
+/// What somebody types to find a record, word by word: all of them must occur in it, in any order.
+QStringList searchWords(const QString& typed);

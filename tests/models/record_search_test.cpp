@@ -22,7 +22,8 @@ TEST(RecordSearch, findsTheSameHoweverItWasTyped) {
     };
     EXPECT_EQ(found("b"), "Anna Berg, Bo Lund, Øjvind Bergmann");
     EXPECT_EQ(found("be"), "Anna Berg, Øjvind Bergmann");
-    EXPECT_EQ(found("a be"), "Anna Berg");
+    EXPECT_EQ(found("Berg  an"), "Anna Berg, Øjvind Bergmann") << "each word, in any order";
+    EXPECT_EQ(found("Berg ana"), "");
     EXPECT_EQ(found("an"), "Anna Berg, Øjvind Bergmann, Anders") << "another text looks through all again";
     people.edit("Bo Lund")->name = "Ann";
     search.follow(people);
@@ -45,6 +46,8 @@ TEST(CustomerSearch, findsDigitsOfAPhoneNumberHoweverItIsWritten) {
     EXPECT_EQ(found("12"), std::pair(false, true)) << "and stay so when a letter is taken back";
     EXPECT_EQ(found("1234 5"), std::pair(true, false));
     EXPECT_EQ(found("1245"), std::pair(false, false));
+    EXPECT_EQ(found("34 56 Anna"), std::pair(true, false));
+    EXPECT_EQ(found("34 56 Volt"), std::pair(false, false));
 }
 
 }  // namespace

@@ -54,8 +54,7 @@ void CustomersPage::takeChange() {
 }
 
 QStringList CustomersPage::find() {
-    const QString query = plainLetters(m_query.trimmed());
-    m_all->search.lookFor(query);
+    m_all->search.lookFor(m_query.text());
     QStringList found;
     for (const int place : m_all->byName) {
         const Customer& customer = m_all->search.records().at(place);

@@ -18,6 +18,7 @@ QStringList searchedOfOwner(const Customer& customer) { return {customer.name}; 
 struct DeviceList {
     RecordSearch<Device> search{searchedTexts};
     RecordSearch<Customer> owners{searchedOfOwner};
+    QHash<QString, int> ownerPlaces;
     std::vector<int> newestFirst;
 };
 
@@ -51,24 +52,24 @@ private:
 };
 
 void DevicesPage::takeChange() {
-    m_all->owners.follow(store().customers());
+    if (m_all->owners.follow(store().customers())) m_all->ownerPlaces = placesById(m_all->owners.records());
     if (m_all->search.follow(store().devices()))
         m_all->newestFirst = placesBy(m_all->search.records(), &Device::createdAt, std::greater<>());
 }
 
 QStringList DevicesPage::find() {
-    const QString query = plainLetters(m_query.trimmed());
-    const auto& [search, people, newestFirst] = *m_all;
-    m_all->search.lookFor(query);
-    m_all->owners.lookFor(query);
-    QSet<QString> owners;
-    for (int i = 0; i < people.records().size() && !query.isEmpty(); ++i)
-        if (people.matches(i)) owners << people.records().at(i).id;
+    m_all->search.lookFor(m_query.text());
+    m_all->owners.lookFor(m_query.text());
+    const DeviceList& all = *m_all;
     QStringList found;
-    for (const int place : newestFirst) {
-        const Device& device = search.records().at(place);
+    for (const int place : all.newestFirst) {
+        const Device& device = all.search.records().at(place);
         if (m_type && device.type != *m_type) continue;
-        if (search.matches(place) || owners.contains(device.customerId)) found << device.id;
+        const int owner = all.ownerPlaces.value(device.customerId, -1);
+        const auto occurs = [&](int word) {
+            return all.search.matches(place, word) || (owner >= 0 && all.owners.matches(owner, word));
+        };
+        if (allWords(all.search.words(), occurs)) found << device.id;
     }
     return found;
 }

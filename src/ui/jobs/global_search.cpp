@@ -67,7 +67,7 @@ private:
 void SearchDialog::find() {
     m_hits.clear();
     m_more = false;
-    const QString query = plainLetters(m_query.trimmed());
+    const QString query = m_query.trimmed();
     if (query.isEmpty()) return findForCounter();
 
     Index& index = upToDateIndex();

@@ -11,16 +11,6 @@ JobSearch::JobSearch(RecordSearch<Job>::Texts job, RecordSearch<Customer>::Texts
     follow();
 }
 
-namespace {
-template <class T>
-QHash<QString, int> placesById(const Records<T>& records) {
-    QHash<QString, int> places;
-    places.reserve(records.size());
-    for (int i = 0; i < records.size(); ++i) places.insert(records.at(i).id, i);
-    return places;
-}
-}  // namespace
-
 bool JobSearch::follow() {
     const bool people = m_customers.follow(store().customers()), things = m_devices.follow(store().devices());
     if (people) m_customerPlaces = placesById(m_customers.records());
@@ -52,19 +42,19 @@ void JobSearch::findOwners(bool moved) {
 }
 
 QList<const Job*> JobSearch::find(const QString& typed) {
-    const QString query = plainLetters(typed.trimmed());
-    if (query.isEmpty()) return m_byUpdated;
-    m_jobs.lookFor(query);
-    m_customers.lookFor(query);
-    m_devices.lookFor(query);
+    m_jobs.lookFor(typed);
+    if (m_jobs.words() == 0) return m_byUpdated;
+    m_customers.lookFor(typed);
+    m_devices.lookFor(typed);
+    const auto occurs = [this](int place, int word) {
+        const auto [customer, device] = m_owners[size_t(place)];
+        return m_jobs.matches(place, word) || (customer >= 0 && m_customers.matches(customer, word)) ||
+               (device >= 0 && m_devices.matches(device, word));
+    };
 
     QList<const Job*> found;
-    for (int i = 0; i < m_byUpdated.size(); ++i) {
-        const auto [customer, device] = m_owners[size_t(m_places[i])];
-        if (m_jobs.matches(m_places[i]) || (customer >= 0 && m_customers.matches(customer)) ||
-            (device >= 0 && m_devices.matches(device)))
-            found << m_byUpdated[i];
-    }
+    for (int i = 0; i < m_byUpdated.size(); ++i)
+        if (allWords(m_jobs.words(), [&](int word) { return occurs(m_places[i], word); })) found << m_byUpdated[i];
     return found;
 }
 

@@ -53,7 +53,7 @@ void PurchasesPage::takeRequest() {
 QStringList PurchasesPage::find() {
     const auto age = [](const Purchase& purchase) { return std::pair(purchase.date, purchase.createdAt); };
     if (m_search.follow(store().purchases())) m_newestFirst = placesBy(m_search.records(), age, std::greater<>());
-    m_search.lookFor(plainLetters(m_query.trimmed()));
+    m_search.lookFor(m_query.text());
     const std::optional<Period> period = m_period ? std::optional(periodOf(*m_period, DateTime::now())) : std::nullopt;
     QStringList found;
     for (const int place : m_newestFirst) {

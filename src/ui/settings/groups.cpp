@@ -153,12 +153,15 @@ std::vector<SettingsGroup> settingsGroups() {
 }
 
 std::optional<QString> SettingsGroup::found(const QString& query) const {
-    const auto holds = [wanted = plainLetters(query)](const QString& text) { return plainLetters(text).contains(wanted); };
+    const QStringList typed = searchWords(query);
+    const auto isIn = [](const QString& text) {
+        return [plain = plainLetters(text)](const QString& word) { return plain.contains(word); };
+    };
+    if (!std::ranges::all_of(typed, isIn((words + QStringList{title, subtitle}).join('\n')))) return {};
     QStringList matches;
-    std::ranges::copy_if(words, std::back_inserter(matches), holds);
-    if (!matches.isEmpty()) return matches.first(std::min<qsizetype>(3, matches.size())).join(" · ");
-    if (holds(title) || holds(subtitle)) return subtitle;
-    return {};
+    std::ranges::copy_if(words, std::back_inserter(matches),
+                         [&](const QString& text) { return std::ranges::any_of(typed, isIn(text)); });
+    return matches.isEmpty() ? subtitle : matches.first(std::min<qsizetype>(3, matches.size())).join(" · ");
 }
 
 }  // namespace ui

@@ -24,7 +24,7 @@ void ItemSearch::follow() {
 
 QStringList ItemSearch::find(const QString& query, const std::function<bool(const PriceItem&)>& wanted) {
     follow();
-    m_search.lookFor(plainLetters(query.trimmed()));
+    m_search.lookFor(query);
     QStringList found;
     for (const int place : m_order) {
         const PriceItem& item = m_search.records().at(place);
