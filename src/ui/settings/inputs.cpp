@@ -28,6 +28,34 @@ QString exactText(double number) {
 
 }  // namespace
 
+constexpr QChar kDot = u'•';
+
+QString SettingSecret::Typed::shown() const {
+    const QString& stored = store().settings().*secret;
+    return stored.isEmpty() || stored == text ? stored : QString(8, kDot);
+}
+
+void SettingSecret::Typed::take(const QString& input) {
+    text = shown() == store().settings().*secret ? input : QString(input).remove(kDot);
+    store().changeSettings([this](AppSettings& settings) { settings.*secret = text; });
+}
+
+SettingSecret::SettingSecret(QWidget* page, QString AppSettings::*secret)
+    : SettingSecret(page, std::make_shared<Typed>(Typed{secret, {}})) {}
+
+SettingSecret::SettingSecret(QWidget* page, std::shared_ptr<Typed> typed)
+    : LiveText(page, {[typed] { return typed->shown(); }, [typed](const QString& input) { typed->take(input); }}),
+      m_typed(typed) {
+    // What was typed amid the dots takes their place.
+    connect(this, &TextValue::changed, this, [this] {
+        if (text().contains(kDot)) showStored();
+    });
+}
+
+void SettingSecret::leaveAccount(AppSettings& settings) const {
+    if (settings.*m_typed->secret != m_typed->text) (settings.*m_typed->secret).clear();
+}
+
 SettingText::SettingText(QWidget* page, std::function<QString(const AppSettings&)> read,
                          std::function<void(AppSettings&, const QString&)> write, bool isNumber)
     : LiveText(page, sourceOf(std::move(read), std::move(write), isNumber)) {
@@ -39,6 +67,14 @@ SettingText::SettingText(QWidget* page, QString AppSettings::*setting, Keep keep
           page, [=](const AppSettings& settings) { return settings.*setting; },
           [=](AppSettings& settings, const QString& text) {
               settings.*setting = keep == Keep::trimmed ? text.trimmed() : text;
+          }) {}
+
+SettingText::SettingText(QWidget* page, QString AppSettings::*setting, const SettingSecret& secret)
+    : SettingText(
+          page, [=](const AppSettings& settings) { return settings.*setting; },
+          [=, &secret](AppSettings& settings, const QString& text) {
+              if (settings.*setting != text.trimmed()) secret.leaveAccount(settings);
+              settings.*setting = text.trimmed();
           }) {}
 
 SettingText::SettingText(QWidget* page, QString AppSettings::*setting, const char* otherwise)

@@ -6,6 +6,25 @@
 /// What the panels of the settings page are made of. None has a save button.
 namespace ui {
 
+/// A password or key of the shop. The field shows what was typed just now; of a stored one, only that there is one.
+class SettingSecret : public LiveText {
+public:
+    SettingSecret(QWidget* page, QString AppSettings::*secret);
+    /// Whoever changes the account that it opens doesn't take a stored one along: it could be read at a server of theirs.
+    void leaveAccount(AppSettings& settings) const;
+
+private:
+    struct Typed {
+        QString AppSettings::*secret;
+        QString text;
+        QString shown() const;
+        void take(const QString& input);
+    };
+    SettingSecret(QWidget* page, std::shared_ptr<Typed> typed);
+
+    const std::shared_ptr<const Typed> m_typed;
+};
+
 /// The text of a setting, stored at each keystroke; it follows what is changed elsewhere.
 ///
 ///     SettingText m_city{this, &AppSettings::city};
@@ -14,6 +33,8 @@ class SettingText : public LiveText {
 public:
     enum class Keep { trimmed, asTyped };
     SettingText(QWidget* page, QString AppSettings::*setting, Keep keep = Keep::trimmed);
+    /// It says whose account the secret opens.
+    SettingText(QWidget* page, QString AppSettings::*setting, const SettingSecret& secret);
     /// For what documents need: an empty text stores `otherwise`.
     SettingText(QWidget* page, QString AppSettings::*setting, const char* otherwise);
     /// What is no number counts as 0. With `blankZero`, 0 is shown as an empty field.

@@ -51,6 +51,34 @@ TEST_F(EmailPanelTest, ATestMailGoesOutAndTellsWhatToDoIfNot) {
     EXPECT_TRUE(waitFor("Could not reach the mail server. Check the server name, the port and the internet connection."));
 }
 
+TEST_F(EmailPanelTest, AStoredPasswordIsNeitherShownNorTakenToAnotherServer) {
+    const auto store = [&](const char* password) {
+        change([&](AppSettings& settings) {
+            settings.smtpHost = "mail.example";
+            settings.smtpUser = "shop@example.com";
+            settings.smtpPassword = password;
+        });
+    };
+    const QString field = "Password or app password";
+    store("hush");
+    open(documents);
+    EXPECT_EQ(textOf(field), "••••••••");
+    type("Port", "465");
+    EXPECT_EQ(settings().smtpPassword, "hush");
+    for (const char* account : {"Mail server (SMTP)", "User name"}) {
+        type(account, "mine.example");
+        EXPECT_EQ(settings().smtpPassword, "") << account;
+        store("hush");
+    }
+
+    drive::findField(*page, field)->setFocus();
+    drive::press(*page, Qt::Key_End);
+    QTest::keyClicks(drive::findField(*page, field), "new");
+    EXPECT_EQ(textOf(field), "new");
+    type("User name", "shop2@example.com");
+    EXPECT_EQ(settings().smtpPassword, "new") << "who typed it just now has a typing error in the account to mend";
+}
+
 TEST_F(EmailPanelTest, NoEncryptionNoLogin) {
     SmtpTestServer server(SmtpTestServer::none);
     enterAccount(server);

@@ -34,7 +34,7 @@ protected:
     }
 
 private:
-    SettingText m_key{this, &AppSettings::aiKey};
+    SettingSecret m_key{this, &AppSettings::aiKey};
 };
 
 }  // namespace

@@ -47,10 +47,9 @@ protected:
     }
 
 private:
-    SettingText m_host{this, &AppSettings::smtpHost};
+    SettingSecret m_password{this, &AppSettings::smtpPassword};
+    SettingText m_host{this, &AppSettings::smtpHost, m_password}, m_user{this, &AppSettings::smtpUser, m_password};
     SettingText m_port{this, [](const AppSettings& settings) { return QString::number(settings.smtpPort); }, takePort, true};
-    SettingText m_user{this, &AppSettings::smtpUser};
-    SettingText m_password{this, &AppSettings::smtpPassword, SettingText::Keep::asTyped};
     SettingText m_from{this, &AppSettings::smtpFrom};
 };
 

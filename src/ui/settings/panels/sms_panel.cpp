@@ -14,11 +14,13 @@ protected:
             dim(tr("Optional. With your own account at an SMS provider the app sends text messages itself, and can tell "
                    "customers by itself when their device is ready. You pay the provider for each message. Replies are not "
                    "shown in the app yet.")),
-            pick(tr("SMS provider"), &AppSettings::smsProvider,
-                 {{"", tr("None: open the phone's SMS app")},
-                  {"gatewayapi", "GatewayAPI"},
-                  {"gatewayapi-eu", "GatewayAPI (EU platform)"},
-                  {"twilio", "Twilio"}})
+            Picker<QString>{tr("SMS provider"),
+                            store().settings().smsProvider,
+                            {{"", tr("None: open the phone's SMS app")},
+                             {"gatewayapi", "GatewayAPI"},
+                             {"gatewayapi-eu", "GatewayAPI (EU platform)"},
+                             {"twilio", "Twilio"}},
+                            [this](const QString& provider) { chooseProvider(provider); }}
                 .maxWidth(qRound(420 * textScale())),
         };
         const AppSettings& settings = store().settings();
@@ -65,6 +67,14 @@ private:
                       Field{.value = &m_sender, .label = tr("Sender name"), .help = tr("Up to 11 letters, e.g. your shop name")});
     }
 
+    void chooseProvider(const QString& provider) {
+        if (provider == store().settings().smsProvider) return;
+        change([&](AppSettings& settings) {
+            m_key.leaveAccount(settings);
+            settings.smsProvider = provider;
+        });
+    }
+
     View automatic(MessageKind kind) {
         const QString name = nameOf(kind);
         return CheckBox{label(kind), store().settings().smsAuto.contains(name), [this, name](bool on) {
@@ -75,7 +85,8 @@ private:
                         }};
     }
 
-    SettingText m_key{this, &AppSettings::smsKey}, m_account{this, &AppSettings::smsAccount};
+    SettingSecret m_key{this, &AppSettings::smsKey};
+    SettingText m_account{this, &AppSettings::smsAccount, m_key};
     SettingText m_sender{this, &AppSettings::smsSender};
 };
 
