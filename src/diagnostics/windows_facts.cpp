@@ -219,12 +219,11 @@ boost::json::object factsIn(const QString& output, const QString& errors) {
 
 #ifdef Q_OS_WIN
 QCoro::Task<boost::json::object> readPcFacts() {
-    const QString windows = qEnvironmentVariable("SystemRoot", qEnvironmentVariable("windir", "C:\\Windows"));
     const QString script = windowsScript();
     const QByteArray code(reinterpret_cast<const char*>(script.utf16()), script.size() * 2);
     ToolProcess shell;
     const bool started = co_await shell.start(
-        windows + "\\System32\\WindowsPowerShell\\v1.0\\powershell.exe",
+        systemProgram("System32\\WindowsPowerShell\\v1.0\\powershell.exe"),
         {"-NoProfile", "-NonInteractive", "-ExecutionPolicy", "Bypass", "-EncodedCommand", QString::fromLatin1(code.toBase64())});
     if (!started) throw ShopError(tr("Could not start PowerShell: {error}", {{"error", shell.errorString()}}));
     if (!co_await shell.end(std::chrono::seconds(150))) throw ShopError(tr("PowerShell diagnostics timed out"));

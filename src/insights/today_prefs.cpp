@@ -5,6 +5,7 @@
 #include "l10n/l10n.h"
 #include "models/json_read.h"
 #include "store/app_store.h"
+#include "store/folders.h"
 #include "util/json_writer.h"
 #include "util/prefs_file.h"
 
@@ -58,14 +59,15 @@ void setTodayView(AppStore& store, TodayView view) {
 
 QList<GettingStarted> gettingStarted(const AppStore& store) {
     const AppSettings& settings = store.settings();
+    const bool hasCopy = settings.lastAutoBackupAt && !backupCopyFolder().isEmpty() && !store.copyMissed();
     return {
         {StartStep::shop, tr("Fill in your shop details"), tr("The name, address and logo go at the top of every receipt."),
          !settings.businessName.trimmed().isEmpty()},
         {StartStep::device, tr("Check in your first device"), tr("Customer, device, photos and a signature on one page."),
          store.hasOwn(store.jobs())},
         {StartStep::printed, tr("Print a receipt or a label"), tr("Open a job and choose what to print."), settings.printedOnce},
-        {StartStep::backup, tr("Make a backup"), tr("One file with everything, kept where you choose."),
-         store.lastAnyBackupAt().has_value()},
+        {StartStep::backup, tr("Make a backup"), tr("One file with everything, on a USB disk in case this computer breaks."),
+         settings.backupElsewhere || hasCopy},
         {StartStep::customers, tr("Import or add your customers"), tr("From a spreadsheet, or one at a time."),
          store.hasOwn(store.customers())},
     };

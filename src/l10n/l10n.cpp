@@ -4,6 +4,7 @@
 #include <QFile>
 #include <QJsonDocument>
 #include <QJsonObject>
+#include <QLocale>
 #include <QReadWriteLock>
 #include <algorithm>
 #include <cmath>
@@ -123,6 +124,12 @@ const Language& languageOf(const QString& code) {
 }
 
 bool isAppLanguage(const QString& code) { return languageOf(code).code == code; }
+
+QString systemLanguage() {
+    for (const QString& wanted : QLocale::system().uiLanguages())
+        if (const QString code = QLocale(wanted).name().section(u'_', 0, 0); isAppLanguage(code)) return code;
+    return kEnglish;
+}
 
 QString languageForCountry(const QString& countryCode) {
     static const QHash<QString, QString> languages{

@@ -41,6 +41,8 @@ const QList<Language>& appLanguages();
 bool isAppLanguage(const QString& code);
 /// English when there is none with this code.
 const Language& languageOf(const QString& code);
+/// The first of the user's languages that there is a table for.
+QString systemLanguage();
 /// The language that a shop in this country starts with.
 QString languageForCountry(const QString& countryCode);
 

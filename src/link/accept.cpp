@@ -248,9 +248,10 @@ void MainSync::giveRealNumbers(AppStore& store) {
 namespace {
 
 /// What the screens let everybody set, and what the program notes by itself.
-constexpr auto kForEveryone = std::tuple(&AppSettings::language, &AppSettings::documentLanguage, &AppSettings::reportViews,
-                                         &AppSettings::monthlyGoal, &AppSettings::demoIds, &AppSettings::gettingStartedDismissed,
-                                         &AppSettings::printedOnce, &AppSettings::lastBackupAt, &AppSettings::lastAutoBackupAt);
+constexpr auto kForEveryone =
+    std::tuple(&AppSettings::language, &AppSettings::documentLanguage, &AppSettings::reportViews, &AppSettings::monthlyGoal,
+               &AppSettings::demoIds, &AppSettings::gettingStartedDismissed, &AppSettings::printedOnce,
+               &AppSettings::lastBackupAt, &AppSettings::backupElsewhere, &AppSettings::lastAutoBackupAt);
 
 /// What a member may change in the settings while people sign in.
 QByteArray allowedSettings(const AppSettings& now, const QByteArray& merged, const QString& person) {

@@ -68,5 +68,5 @@ struct ShopData {
 /// a text that is no JSON object throws JsonError (util/json.h).
 /// `isShop` tells whether there is a list of customers, which no data file lacks.
 ShopData readShopData(QByteArrayView json, bool* isShop = nullptr);
-/// Without secrets, passwords, keys and unlock codes are written empty.
+/// Without secrets, passwords, keys, PINs and unlock codes are written empty.
 void writeShopData(JsonWriter& out, const ShopData& data, bool secrets = true);

@@ -112,7 +112,10 @@ QString AppSettings::methodLabel(const QString& method) const {
     return name == methodName("Mobile payment") && !isBlank(mobilePayName) ? mobilePayName.trimmed() : name;
 }
 
-QString AppSettings::appLanguage() const { return language.isEmpty() ? languageForCountry(countryCode) : language; }
+QString AppSettings::appLanguage() const {
+    if (!language.isEmpty()) return language;
+    return countryCode.isEmpty() && !setupDone ? systemLanguage() : languageForCountry(countryCode);
+}
 
 QString AppSettings::documentLanguageFor(const Customer* customer) const {
     if (customer && !customer->language.isEmpty()) return customer->language;

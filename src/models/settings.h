@@ -13,8 +13,8 @@ struct Customer;
 
 /// What a person may do and likes to see, kept under their name.
 struct StaffProfile {
-    QString pinHash;  ///< empty: no PIN
-    QString salt;
+    QString pinHash;  ///< secret: four digits are soon found by their hash. Empty: no PIN
+    QString salt;     ///< secret
     bool owner = false;
     QList<Permission> permissions = {Permission::counter, Permission::invoices};
     std::optional<TodayView> todayView;
@@ -107,6 +107,7 @@ struct AppSettings {
     bool largeText = false;
     bool startWithComputer = true;
     std::optional<DateTime> lastBackupAt;
+    bool backupElsewhere = false;  ///< one that the user made lies on another disk
     AutoBackup autoBackup = AutoBackup::daily;
     std::optional<DateTime> lastAutoBackupAt;
     std::optional<DateTime> erasedAt;  ///< when all records were: what a PC had edited in them before ends with them
@@ -118,8 +119,8 @@ struct AppSettings {
     QStringList intakeTerms = defaultIntakeTerms();
     QString language;          ///< of the program; empty: the country's
     QString documentLanguage;  ///< empty: the program's
-    QString recoveryHash;
-    QString recoverySalt;
+    QString recoveryHash;      ///< secret
+    QString recoverySalt;      ///< secret
     QString reportTerms = defaultReportTerms();
 
     // Pricing rules and fees; 0 switches one off.
@@ -143,7 +144,7 @@ struct AppSettings {
     QString smtpUser;
     QString smtpPassword;  ///< secret
     QString smtpFrom;
-    QString displayToken;
+    QString displayToken;  ///< secret
     QString smsProvider;
     QString smsKey;  ///< secret
     QString smsAccount;

@@ -6,8 +6,8 @@ template <>
 struct Codec<StaffProfile> {
     static StaffProfile blank() { return {.permissions = {}}; }
     static constexpr auto fields = std::tuple(
-        field("pinHash", &StaffProfile::pinHash), field("salt", &StaffProfile::salt), field("owner", &StaffProfile::owner),
-        field("permissions", &StaffProfile::permissions), Constant("permsVersion", 2),
+        field("pinHash", &StaffProfile::pinHash, Secret), field("salt", &StaffProfile::salt, Secret),
+        field("owner", &StaffProfile::owner), field("permissions", &StaffProfile::permissions), Constant("permsVersion", 2),
         field("todayView", &StaffProfile::todayView, OmitDefault), field("seenVersion", &StaffProfile::seenVersion, OmitDefault));
     static void finish(StaffProfile& profile, const boost::json::object& object) {
         if (!models::isMissing(object.if_contains("permsVersion"))) return;
@@ -67,13 +67,13 @@ struct Codec<AppSettings> {
                    F(creditNoteSeries), F(creditNotePrefix), F(nextCreditNoteNumber), F(creditMethod), F(loyaltyEvery),
                    F(pointValue), F(nextOrderNumber), F(receiptFormat), F(cashMethod), F(cashFloat), F_(monthlyGoal, OmitDefault),
                    F_(demoIds, OmitDefault), F_(hideGetReady, OmitDefault), F_(checkInDraft, OmitDefault),
-                   F_(largeText, OmitDefault), F_(startWithComputer, OmitDefault), F_(lastBackupAt, OmitDefault),
+                   F_(largeText, OmitDefault), F_(startWithComputer, OmitDefault), F_(lastBackupAt, OmitDefault), F_(backupElsewhere, OmitDefault),
                    F_(autoBackup, OmitDefault), F_(lastAutoBackupAt, OmitDefault), F_(erasedAt, OmitDefault),
                    F_(gettingStartedDismissed, OmitDefault), F_(printedOnce, OmitDefault), F(cashRounding), F(messageTemplates),
-                   F(intakeTerms), F(language), F(documentLanguage), F_(recoveryHash, OmitDefault), F_(recoverySalt, OmitDefault),
+                   F(intakeTerms), F(language), F(documentLanguage), F_(recoveryHash, OmitDefault | Secret), F_(recoverySalt, OmitDefault | Secret),
                    F(reportTerms), F(minMarginPercent), F(depositAbove), F(depositPercent), F(calloutFee), F(returnShippingFee),
                    F(diagnosisFee), F(mileageRate), F(miles), F(staffLock), F(timeClock), F(staff), F_(aiKey, Secret),
-                   F(smtpHost), F(smtpPort), F(smtpUser), F_(smtpPassword, Secret), F(smtpFrom), F(displayToken), F(smsProvider),
+                   F(smtpHost), F(smtpPort), F(smtpUser), F_(smtpPassword, Secret), F(smtpFrom), F_(displayToken, Secret), F(smsProvider),
                    F_(smsKey, Secret), F(smsAccount), F(smsSender), F_(smsAuto, Sorted), F(aiModel), F(reportViews));
 
     static void finish(AppSettings& s, const boost::json::object& object) {

@@ -168,5 +168,8 @@ QCoro::Task<> PrintPreview::print() {
 }
 
 void PrintPreview::tellFailure() {
-    m_note->setText(::tr("{document} could not be printed.", {{"document", m_document.fileName}}));
+    const bool hasPrinter = !QPrinterInfo::availablePrinterNames().isEmpty();
+    m_note->setText(
+        ::tr("{document} could not be printed.", {{"document", m_document.fileName}}) + ' ' +
+        (hasPrinter ? ::tr("Check that the printer is on and connected.") : ::tr("No printer is set up on this computer.")));
 }

@@ -69,9 +69,8 @@ public:
     QCoro::Task<bool> share(QString) override { co_return false; }
 
     QCoro::Task<> reveal(QString path) override {
-        const QDir windows(qEnvironmentVariable("SystemRoot", "C:\\Windows"));
         // It may stay for as long as its window.
-        QProcess::startDetached(windows.filePath("explorer.exe"), {"/select,", QDir::toNativeSeparators(path)});
+        QProcess::startDetached(systemProgram("explorer.exe"), {"/select,", QDir::toNativeSeparators(path)});
         co_return;
     }
 #else

@@ -447,6 +447,9 @@ public:
     /// Media files that could not be read and are not in the last backup.
     const QStringList& missingInBackup() const { return m_missingInBackup; }
     void noteAutoBackup(DateTime at, bool copyMissed = false, std::exception_ptr error = {});
+    void noteCopy(bool made);
+    QCoro::Task<> backUpDay();           ///< the day's work is done
+    QCoro::Task<> completeBackupCopy();  ///< the second folder may be there again, or be another one
 
     // ── Clearing ────────────────────────────────────────────────────────────────────
     // All of these but resetAll throw ShopError where the data cannot be changed.

@@ -94,6 +94,13 @@ bool placeCopy(const Series& backups, const QString& folder, const QString& labe
     }
 }
 
+/// Makes the copy of a backup that lacks one and whose folder is there. False while it is still missed.
+bool completedCopy(const Series& backups, const QString& folder, const QString& label, DateTime at, bool isMissed) {
+    const bool canCopy = QFileInfo::exists(folder) && QFile::exists(backups.path());
+    const bool isThere = !isMissed && QFile::exists(Series(folder, label, at).path());
+    return canCopy && !isThere ? placeCopy(backups, folder, label, at) : !isMissed;
+}
+
 }  // namespace
 
 AutoBackupRunner::AutoBackupRunner(AppStore& store) : AutoBackupRunner(store, backupsFolder, backupCopyFolder) {}
@@ -117,19 +124,58 @@ void AutoBackupRunner::stop() {
     m_hourly.stop();
 }
 
+/// None: there was no backup yet, or the clock has gone back.
+std::optional<DateTime> AutoBackupRunner::lastAt(DateTime now) const {
+    const auto last = m_store.settings().lastAutoBackupAt;
+    return last && *last <= now + kClockSlack ? last : std::nullopt;
+}
+
+bool AutoBackupRunner::hasNews(DateTime now) const {
+    if (m_store.settings().autoBackup == AutoBackup::off || m_store.memberClient() || m_store.savingStopped()) return false;
+    const auto last = lastAt(now);
+    return m_store.savedAt() && (!last || *m_store.savedAt() > *last);
+}
+
 bool AutoBackupRunner::isDue(DateTime now) const {
-    const AppSettings& settings = m_store.settings();
-    if (settings.autoBackup == AutoBackup::off || m_store.memberClient() || m_store.savingStopped()) return false;
-    if (!m_store.savedAt()) return false;
-    const auto last = settings.lastAutoBackupAt;
-    if (!last || *last > now + kClockSlack) return true;  // the clock has gone back
-    const int interval = settings.autoBackup == AutoBackup::weekly ? 7 : 1;
-    return *m_store.savedAt() > *last && now >= last->dayAfter(interval);
+    const auto last = lastAt(now);
+    return hasNews(now) && (!last || now >= last->dayAfter(m_store.settings().autoBackup == AutoBackup::weekly ? 7 : 1));
 }
 
 QCoro::Task<AutoBackupResult> AutoBackupRunner::runIfDue() {
     const DateTime now = DateTime::now();
-    if (m_running || !isDue(now)) co_return AutoBackupResult::notDue;
+    if (isDue(now)) co_return co_await run(now);
+    co_await completeCopy();
+    co_return AutoBackupResult::notDue;
+}
+
+QCoro::Task<AutoBackupResult> AutoBackupRunner::endDay() {
+    const DateTime now = DateTime::now();
+    if (m_store.settings().autoBackup != AutoBackup::daily || !hasNews(now)) co_return AutoBackupResult::notDue;
+    co_return co_await run(now);
+}
+
+/// Of the last backup, which the user may also have made before there was a folder for copies.
+QCoro::Task<> AutoBackupRunner::completeCopy() {
+    const auto last = m_store.settings().lastAutoBackupAt;
+    const QString folder = m_copies();
+    if (m_running || !last || folder.isEmpty() || m_store.memberClient()) co_return;
+    const QPointer<QTimer> here = &m_hourly;
+    m_running = true;
+    const auto copy = [=, backups = m_backups, label = deviceLabel(m_store.deviceId()), isMissed = m_store.copyMissed()] {
+        try {
+            return completedCopy(Series(backups(), {}, *last), folder, label, *last, isMissed);
+        } catch (const FileError&) {
+            return !isMissed;
+        }
+    };
+    const bool copied = co_await onWorker(copy);
+    if (!here) co_return;
+    m_running = false;
+    m_store.noteCopy(copied);
+}
+
+QCoro::Task<AutoBackupResult> AutoBackupRunner::run(DateTime now) {
+    if (m_running) co_return AutoBackupResult::notDue;
     const QPointer<QTimer> here = &m_hourly;
     m_running = true;
     bool copied = false;

@@ -109,7 +109,8 @@ private:
         QFile file(path);
         if (!file.open(QIODevice::ReadOnly)) throw FileError(path, file.errorString());
         const bool looksLikeZip = file.peek(2) == "PK";
-        if (zip_t* zip = zip_open(path.toUtf8(), ZIP_RDONLY, nullptr)) return zip;
+        const std::u8string name = nativePath(path).u8string();
+        if (zip_t* zip = zip_open(reinterpret_cast<const char*>(name.c_str()), ZIP_RDONLY, nullptr)) return zip;
         throw UnusableBackup(looksLikeZip ? kDamaged : kNotOurs);
     }
 

@@ -1,7 +1,9 @@
 #include <QDir>
+#include <QStorageInfo>
 
 #include "l10n/l10n.h"
 #include "store/app_store.h"
+#include "store/auto_backup_runner.h"
 #include "store/backup_archive.h"
 #include "store/folders.h"
 #include "util/files.h"
@@ -21,6 +23,7 @@ const Secret kSecrets[] = {
     {&AppSettings::smtpPassword, {&AppSettings::smtpHost, &AppSettings::smtpUser}},
     {&AppSettings::smsKey, {&AppSettings::smsProvider, &AppSettings::smsAccount}},
     {&AppSettings::aiKey, {}},
+    {&AppSettings::displayToken, {}},
 };
 
 /// Most backups hold no secrets. Those that are still good need not be typed again.
@@ -29,6 +32,16 @@ void keepSecrets(ShopData& restored, const ShopData& current) {
         const auto isSame = [&](QString AppSettings::*field) { return restored.settings.*field == current.settings.*field; };
         if ((restored.settings.*secret).isEmpty() && std::ranges::all_of(account, isSame))
             restored.settings.*secret = current.settings.*secret;
+    }
+    if (restored.settings.recoveryHash.isEmpty()) {
+        restored.settings.recoveryHash = current.settings.recoveryHash;
+        restored.settings.recoverySalt = current.settings.recoverySalt;
+    }
+    for (const auto& [name, known] : current.settings.staff) {
+        const StaffProfile* profile = restored.settings.staff.find(name);
+        if (!profile || !profile->pinHash.isEmpty()) continue;
+        restored.settings.staff[name].pinHash = known.pinHash;
+        restored.settings.staff[name].salt = known.salt;
     }
     for (const Job& job : current.jobs) {
         if (!job.hasUnlockSecret()) continue;
@@ -90,7 +103,9 @@ QCoro::Task<> AppStore::exportBackup(QString path, BackupOptions options) {
     const bool record = options.record && (options.force || !savingStopped());
     const ShopData snapshot = m_data;  // stays here: only the UI thread lets go of records
     const QByteArray identity = options.secrets && m_mainIdentity ? m_mainIdentity() : QByteArray();
-    const QStringList missing = co_await onWorker([&snapshot, path, options, identity, mediaDir = m_mediaDir, gone = m_gone] {
+    bool isElsewhere = false;
+    const QStringList missing = co_await onWorker([&, path, options, identity, mediaDir = m_mediaDir, gone = m_gone] {
+        isElsewhere = QStorageInfo(QFileInfo(path).path()) != QStorageInfo(mediaDir);
         return writeBackup(path, snapshot,
                            {.mediaDir = mediaDir,
                             .secrets = options.secrets,
@@ -102,6 +117,7 @@ QCoro::Task<> AppStore::exportBackup(QString path, BackupOptions options) {
     m_missingInBackup = missing;
     if (!record) co_return;
     m_data.settings.lastBackupAt = DateTime::now();
+    m_data.settings.backupElsewhere |= isElsewhere;
     commit(false);
 }
 
@@ -181,6 +197,7 @@ QCoro::Task<> AppStore::replaceAll(ShopData restored) {
     const QStringList mediaToDelete = std::exchange(m_mediaToDelete, {});
     keepSecrets(restored, m_data);
     keepNumbers(restored, m_data);
+    restored.settings.lastBackupAt = DateTime::now();  // all that is here now is in that file
     apply(std::move(restored));
     if (m_data.link.isEmpty()) m_data.link = "{}";  // the shop network may go on from these records
     changed();
@@ -237,6 +254,18 @@ bool AppStore::backupDue() const {
 }
 
 bool AppStore::copyMissed() const { return m_copyMissed && !backupCopyFolder().isEmpty(); }
+
+void AppStore::noteCopy(bool made) {
+    if (std::exchange(m_copyMissed, !made) == made) emit m_notifier.changed();
+}
+
+QCoro::Task<> AppStore::backUpDay() {
+    if (m_backupRunner) co_await m_backupRunner->endDay();
+}
+
+QCoro::Task<> AppStore::completeBackupCopy() {
+    if (m_backupRunner) co_await m_backupRunner->completeCopy();
+}
 
 void AppStore::noteAutoBackup(DateTime at, bool copyMissed, std::exception_ptr error) {
     m_autoBackupError = error;

@@ -127,6 +127,7 @@ QCoro::Task<> AppStore::takeOver() {
 
 QCoro::Task<> AppStore::resume() {
     if (m_backupRunner) m_backupRunner->start();
+    if (copyMissed()) completeBackupCopy();
     if (!m_lock.isUsed()) co_return;
     if (!m_heartbeat.isActive())
         m_heartbeat.start();

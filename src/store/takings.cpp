@@ -100,6 +100,7 @@ CashUp AppStore::closeDay(DateTime day, std::optional<double> countedCash, const
     m_data.cashUps.append(cashUp);
     log(tr("Day closed: {day}", {{"day", fmtDate(cashUp.day)}}));
     changed();
+    backUpDay();
     return cashUp;
 }
 

@@ -202,7 +202,9 @@ bool benchTakesKey(QWidget* page, const QKeyEvent& key);
 Task<bool> closeBenchWindows();
 Task<> pickAndOpenFile(Caller from, QString deviceId, QString jobId = {});
 Task<> openManual(Caller from, QString manualId, QString deviceId = {}, QString jobId = {});
-Task<> backupNow(Caller from);
+Task<> backupNow(Caller from);  ///< into a file that the user chooses
+/// Replaces everything by a backup, after keeping what is there. Asks for the backup when none is given.
+Task<> restoreBackup(Caller from, QString file = {});
 
 // Of the screen of this computer, over all of it
 /// Whether every zone answered to a touch; none when the test was left.

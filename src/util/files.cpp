@@ -165,7 +165,7 @@ QString safeFileName(const QString& name) {
 
 std::filesystem::path nativePath(const QString& path) {
 #ifdef _WIN32
-    return path.toStdWString();
+    return anyLength(path);
 #else
     return QFile::encodeName(path).toStdString();
 #endif

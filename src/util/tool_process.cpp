@@ -18,6 +18,12 @@ void keep(QByteArray& text, const QByteArray& piece) {
 
 }  // namespace
 
+#ifdef Q_OS_WIN
+QString systemProgram(const QString& path) {
+    return qEnvironmentVariable("SystemRoot", qEnvironmentVariable("windir", "C:\\Windows")) + "\\" + path;
+}
+#endif
+
 ToolProcess::ToolProcess() {
     connect(this, &QProcess::readyReadStandardOutput, [this] { keep(m_out, readAllStandardOutput()); });
     connect(this, &QProcess::readyReadStandardError, [this] { keep(m_err, readAllStandardError()); });
@@ -43,7 +49,7 @@ QCoro::Task<bool> ToolProcess::start(QString path, QStringList arguments) {
 void ToolProcess::stop() {
     if (processId() <= 0) return;
 #ifdef Q_OS_WIN
-    QProcess::execute("taskkill", {"/PID", QString::number(processId()), "/T", "/F"});
+    QProcess::execute(systemProgram("System32\\taskkill.exe"), {"/PID", QString::number(processId()), "/T", "/F"});
 #else
     ::kill(-pid_t(processId()), SIGKILL);
 #endif

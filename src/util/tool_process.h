@@ -10,6 +10,11 @@ struct ToolResult {
     QString all() const { return (out + '\n' + err).trimmed(); }
 };
 
+#ifdef Q_OS_WIN
+/// A program of the system, by its place in the system's folder. By its name alone one from the current folder might run.
+QString systemProgram(const QString& path);
+#endif
+
 /// One run of an outside program: without a shell, with nothing to read, and in a group of its own, so that it is stopped
 /// with all that it started. What it prints beyond some megabytes is read and dropped.
 class ToolProcess : public QProcess {

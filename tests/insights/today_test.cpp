@@ -244,6 +244,10 @@ TEST_F(Today, GettingStartedLooksPastTheSampleData) {
     EXPECT_TRUE(gettingStartedVisible(*store));
     store->createJob("ben", "phone", "Real");
     EXPECT_THAT(done(), ElementsAre(StartStep::device));
+    store->noteAutoBackup(DateTime::now());
+    EXPECT_THAT(done(), ElementsAre(StartStep::device)) << "that one breaks with the computer";
+    store->updateSettings([](AppSettings& settings) { settings.backupElsewhere = true; });
+    EXPECT_THAT(done(), ElementsAre(StartStep::device, StartStep::backup));
 
     store->updateSettings([](AppSettings& settings) { settings.hideGetReady = true; });
     EXPECT_FALSE(gettingStartedVisible(*store));

@@ -97,7 +97,8 @@ TEST(DataFile, AClosedJobLeavesOutWhatNobodyTested) {
 
 TEST(DataFile, WithoutSecretsOnlyTheSecretsAreEmpty) {
     QByteArray expected = fullShop();
-    for (const char* secret : {"ai-secret", "mail-secret", "sms-secret", "1234\",\n      \"unlockPattern", "1-2-5"}) {
+    for (const char* secret : {"ai-secret", "mail-secret", "sms-secret", "tok", "abcd", "ef01",
+                               "p2$aGFzaA==", "c2FsdA==", "1234\",\n      \"unlockPattern", "1-2-5"}) {
         const QByteArray value = QByteArray(secret).split('"').first();
         const QByteArray rest = QByteArray(secret).mid(value.size());
         ASSERT_EQ(expected.count('"' + QByteArray(secret)), 1) << secret;

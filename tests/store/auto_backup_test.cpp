@@ -1,4 +1,5 @@
 #include "store/auto_backup_runner.h"
+#include "store/backup_archive.h"
 #include "support/store_fixture.h"
 #include "util/files.h"
 
@@ -87,12 +88,28 @@ TEST_F(AutoBackups, GoToASecondFolderToo) {
     passTime(24h);
     change();
     EXPECT_EQ(run(), AutoBackupResult::doneWithoutCopy);
+    EXPECT_EQ(run(), AutoBackupResult::notDue);
+    ASSERT_TRUE(QDir().mkpath(copies));
+    EXPECT_EQ(run(), AutoBackupResult::notDue);
+    EXPECT_EQ(filesIn(copies).size(), 1) << "it is plugged in again";
 
     copies = backups.path() + "/.";
     passTime(24h);
     change();
     EXPECT_EQ(run(), AutoBackupResult::done);
     EXPECT_EQ(filesIn(backups.path()).size(), 3);
+}
+
+TEST_F(AutoBackups, HoldTheDaysWorkOnceItIsDone) {
+    EXPECT_EQ(run(), AutoBackupResult::done);
+    passTime(8h);
+    EXPECT_EQ(await(runner.endDay()), AutoBackupResult::notDue) << "nothing changed";
+    store->createJob({}, {}, "cracked glass");
+    EXPECT_EQ(run(), AutoBackupResult::notDue) << "the shop is at work";
+    EXPECT_EQ(await(runner.endDay()), AutoBackupResult::done);
+    const QStringList files = filesIn(backups.path());
+    ASSERT_EQ(files.size(), 1);
+    EXPECT_EQ(readBackupData(backups.filePath(files[0])).jobs.size(), 1);
 }
 
 TEST_F(AutoBackups, TellOfAFailureAndTryAgain) {

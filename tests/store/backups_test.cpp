@@ -92,6 +92,17 @@ TEST_F(StoreBackups, BringBackDataAndMedia) {
     EXPECT_EQ(store->job(job.id)->problem, "cracked glass");
 }
 
+#ifdef __linux__
+TEST_F(StoreBackups, OnesOnAnotherDiskAreKnown) {
+    const QTemporaryDir disk("/dev/shm/XXXXXX");
+    for (const QString& folder : {path(""), disk.path()}) {
+        EXPECT_FALSE(store->settings().backupElsewhere);
+        await(store->exportBackup(QDir(folder).filePath("b.zip")));
+    }
+    EXPECT_TRUE(store->settings().backupElsewhere);
+}
+#endif
+
 TEST_F(StoreBackups, SecretsGoOnlyWhereTheyBelong) {
     const QString copy = await(store->safetyCopy(folder.path()));
     EXPECT_EQ(readBackupData(copy).settings.smtpPassword, "hush");
@@ -103,6 +114,24 @@ TEST_F(StoreBackups, SecretsGoOnlyWhereTheyBelong) {
     writeZip(path("other.zip"), {{"data.json", R"({"customers": [], "settings": {"smtpHost": "mail.elsewhere"}})"}});
     await(store->importBackup(path("other.zip")));
     EXPECT_EQ(store->settings().smtpPassword, "");
+}
+
+TEST_F(StoreBackups, PinsAreNotInThemAndStayWithTheShop) {
+    await(store->setPin("Anna", "1234"));
+    store->updateSettings([](AppSettings& s) {
+        s.technicians << "Anna";
+        s.staff["Anna"].owner = s.staffLock = true;
+    });
+    ASSERT_TRUE(await(store->signIn("Anna", "1234")));
+    const QString code = await(store->createRecoveryCode()), token = store->ensureDisplayToken();
+    await(store->exportBackup(path("b.zip")));
+    const AppSettings given = readBackupData(path("b.zip")).settings;
+    const StaffProfile anna = given.staff.value("Anna");
+    EXPECT_EQ(anna.pinHash + anna.salt + given.recoveryHash + given.recoverySalt + given.displayToken, "");
+    await(store->importBackup(path("b.zip")));
+    EXPECT_TRUE(await(store->checkPin("Anna", "1234")));
+    EXPECT_TRUE(await(store->checkRecoveryCode(code)));
+    EXPECT_EQ(store->ensureDisplayToken(), token);
 }
 
 TEST_F(StoreBackups, BrokenOnesAreRefusedAndChangeNothing) {

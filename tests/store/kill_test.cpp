@@ -2,7 +2,7 @@
 #include <QTest>
 #include <cstdio>
 
-#include "store/child_run.h"
+#include "support/child_run.h"
 #include "support/made_up_shop.h"
 #include "support/store_fixture.h"
 

@@ -5,8 +5,8 @@
 #include <cstdio>
 
 #include "store/backup_archive.h"
-#include "store/child_run.h"
 #include "store/folders.h"
+#include "support/child_run.h"
 #include "support/store_fixture.h"
 #include "util/files.h"
 

@@ -23,6 +23,7 @@ public:
     ui::Task<QStringList> open(ui::Caller, ui::FileGroup, bool, QString) override {
         co_return QStringList(paths);  // a task moves from what it is given by name
     }
+    ui::Task<QString> save(ui::Caller, ui::FileGroup, QString path) override { co_return paths.value(0, path); }
     ui::Task<QString> chooseFolder(ui::Caller) override { co_return paths.value(0); }
     QStringList paths;
 };

@@ -13,13 +13,14 @@ namespace ui {
 class Desktop : public PlatformRuntimeHooks {
 public:
     Desktop();
-    /// What its menu does.
-    std::function<void()> open = [] {}, quit = [] {};
 
-    /// Whoever starts the program anew wants the window of the run that is there. False: there is none.
-    static bool openOtherRun();
-    void openDoor();
-    void closeDoor() { m_door.close(); }
+    /// One run on this user's data has the door, from its start until it has let go of the data. False: another one has
+    /// it, and its window came forward. Waits while that one still starts or ends.
+    bool takeDoor();
+    /// What brings the window forward and what ends the program; none while there is no window.
+    void setWindow(std::function<void()> open, std::function<void()> quit);
+
+    bool isWanted() const { return m_door.hasPendingConnections(); }  ///< somebody waits for a window
 
     /// The tray's icon and its menu are windows, too, on some desktops.
     static bool isTray(const QWidget* window);
@@ -27,8 +28,13 @@ public:
     void hideTray() override;
 
 private:
+    bool claimDoor();
+    void answerDoor();
+
+    std::function<void()> m_open, m_quit;
     std::unique_ptr<QMenu> m_menu;
     std::unique_ptr<QSystemTrayIcon> m_icon;
+    std::shared_ptr<void> m_claim;
     QLocalServer m_door;
 };
 

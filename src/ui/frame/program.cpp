@@ -1,6 +1,8 @@
 #include "ui/frame/program.h"
 
 #include <QApplication>
+#include <QCoroTimer>
+#include <QDeadlineTimer>
 #include <QIcon>
 #include <QImageReader>
 #include <QLocale>
@@ -22,6 +24,7 @@
 #include "ui/shared/common.h"
 #include "ui/shared/shop.h"
 #include "ui/shared/ui_prefs.h"
+#include "util/turn.h"
 
 namespace ui {
 
@@ -64,6 +67,32 @@ Task<> settled(Task<T> work) {
     }
 }
 
+Task<> follow(Task<> work, std::shared_ptr<bool> hasEnded) {
+    co_await settled(std::move(work));
+    *hasEnded = true;
+}
+
+/// Becomes true when the work has ended.
+std::shared_ptr<const bool> endOf(Task<> work) {
+    const auto hasEnded = std::make_shared<bool>(false);
+    follow(std::move(work), hasEnded);
+    return hasEnded;
+}
+
+/// Goes on until the work has ended, also when the program is asked to end meanwhile, which breaks off every event loop.
+void waitFor(Task<> work) {
+    const auto hasEnded = endOf(std::move(work));
+    while (!*hasEnded) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+}
+
+/// Brings a window forward that is minimised or lies behind others.
+void comeForward(QWidget& window) {
+    window.setWindowState(window.windowState() & ~Qt::WindowMinimized);
+    window.show();
+    window.raise();
+    window.activateWindow();
+}
+
 }  // namespace
 
 Program::Program() : m_toolkitTexts(translateToolkit()) {
@@ -78,7 +107,7 @@ Program::Program() : m_toolkitTexts(translateToolkit()) {
 Program::~Program() = default;
 
 int Program::run() {
-    if (Desktop::openOtherRun()) return 0;
+    if (!m_desktop.takeDoor()) return 0;
     start();
     const int code = QApplication::exec();
     finish();
@@ -90,26 +119,27 @@ Flow Program::start() {
         m_store = co_await AppStore::open();
     } catch (const std::exception& error) {
         m_exitCode = 1;
-        m_window = std::make_unique<FailureScreen>(friendlyError(error), QString::fromUtf8(error.what()));
-        showPainted(*m_window);
+        show(std::make_unique<FailureScreen>(friendlyError(error), QString::fromUtf8(error.what())), QCoreApplication::quit);
         co_return;
     }
     setStore(m_store.get());
     joinNetwork();
     prepare();
-    auto root = std::make_unique<Root>();
-    m_desktop.open = [root = root.get()] { root->comeForward(); };
-    m_desktop.quit = [root = root.get()] {
-        root->comeForward();
+    Root* const root = new Root;
+    show(std::unique_ptr<QWidget>(root), [root] {
+        comeForward(*root);
         root->quit();
-    };
-    m_window = std::move(root);
-    m_desktop.openDoor();
-    showPainted(*m_window);
+    });
     followSystem();
     // The first set-up would look as if there had never been a shop.
     if (m_store->unreadable()) settled(showUnreadableData(m_window.get()));
     availableUpdate().set(co_await findUpdate());
+}
+
+void Program::show(std::unique_ptr<QWidget> window, std::function<void()> quit) {
+    m_window = std::move(window);
+    showPainted(*m_window);
+    m_desktop.setWindow([this] { comeForward(*m_window); }, std::move(quit));
 }
 
 /// Without the other PCs this one still works.
@@ -159,7 +189,7 @@ void Program::followSystem() {
     onTermination(window, [] { QCoreApplication::exit(); });
     connect(qApp, &QGuiApplication::commitDataRequest, window, [this, window] {
         // The session ends, and the system may end the program without another word. If it doesn't, we go on.
-        QCoro::waitFor(closeAll());
+        waitFor(closeAll());
         QTimer::singleShot(std::chrono::seconds(10), window, [this] { resumeAll(); });
     });
     connect(qApp, &QGuiApplication::applicationStateChanged, window, [this](Qt::ApplicationState state) {
@@ -173,25 +203,38 @@ void Program::followSystem() {
     followAccessibility();
 }
 
-/// Whatever fails, the next step is taken.
+/// Not while a later start of the program waits for the data.
+Task<> Program::backUpDay() {
+    co_await settled(m_store->flush());
+    const QDeadlineTimer limit(std::chrono::minutes(1));
+    const auto hasEnded = endOf(m_store->backUpDay());
+    while (!*hasEnded && !limit.hasExpired() && !m_desktop.isWanted()) co_await QCoro::sleepFor(std::chrono::milliseconds(20));
+}
+
+/// May be asked for at any time and any number of times. Whatever fails, the next step is taken.
 Task<> Program::closeAll() {
+    const Turn turn(m_steps);
+    co_await turn.before();
     co_await settled(Outgoing::allSent(std::chrono::seconds(30)));
     if (m_link) co_await settled(m_link->close());
     co_await settled(m_store->close());
 }
 
 Task<> Program::resumeAll() {
+    const Turn turn(m_steps);
+    co_await turn.before();
+    if (!m_window) co_return;  // the program ends
     co_await settled(m_store->resume());
     if (m_link) co_await settled(m_link->resume());
 }
 
 void Program::finish() {
-    m_desktop.closeDoor();  // a run that starts now waits for nobody
-    m_desktop.open = m_desktop.quit = [] {};
+    m_desktop.setWindow({}, {});
     m_window.reset();
     if (!m_store) return;
     uiPrefs().save();
-    QCoro::waitFor(closeAll());
+    waitFor(backUpDay());
+    waitFor(closeAll());
     uiPrefs().waitUntilSaved();
     setShopLink(nullptr);
     m_link.reset();

@@ -22,11 +22,13 @@ public:
 
 private:
     Flow start();
+    void show(std::unique_ptr<QWidget> window, std::function<void()> quit);
     void prepare();
     void useLanguage();
     void useCountry();
     void followSystem();
     void joinNetwork();
+    Task<> backUpDay();
     Task<> closeAll();
     Task<> resumeAll();
     void finish();
@@ -36,6 +38,7 @@ private:
     Desktop m_desktop;
     std::unique_ptr<ShopLink> m_link;
     std::unique_ptr<QWidget> m_window;
+    QFuture<void> m_steps;  ///< closing and going on happen one after the other
     int m_exitCode = 0;
 };
 

@@ -10,7 +10,6 @@ public:
     ~Root() override;
     /// Saves and ends the program; asks first when something done here would be lost.
     Flow quit();
-    void comeForward();  ///< from the background, or from behind other windows
 
 protected:
     View build() override;

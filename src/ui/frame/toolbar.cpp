@@ -91,16 +91,17 @@ View ShellToolbar::personMenu() {
 /// Tells what went wrong with the automatic backup and what to do.
 static Task<> explainBackupProblem(Caller from) {
     if (const auto error = store().autoBackupError())
-        return inform(from,
-                      {::tr("Backup failed"),
-                       friendlyError(error) + "\n\n" +
-                           ::tr("The automatic backup could not be saved. The app tries again within the hour. You can also "
-                                "export a backup yourself under Settings › Backup and data.")});
-    return inform(from, {::tr("The second copy was not made"),
-                         ::tr("The backup is saved in the Backups folder, but the folder for the second copy could not be "
-                              "reached: {folder}. Plug the disk in again, or choose another folder under Settings › Backup "
-                              "and data.",
-                              {{"folder", QDir::toNativeSeparators(backupCopyFolder())}})});
+        co_return co_await inform(
+            from, {::tr("Backup failed"),
+                   friendlyError(error) + "\n\n" +
+                       ::tr("The automatic backup could not be saved. The app tries again within the hour. You can also "
+                            "export a backup yourself under Settings › Backup and data.")});
+    co_await inform(from, {::tr("The second copy was not made"),
+                           ::tr("The backup is saved in the Backups folder, but the folder for the second copy could not be "
+                                "reached: {folder}. Plug the disk in again, or choose another folder under Settings › Backup "
+                                "and data.",
+                                {{"folder", QDir::toNativeSeparators(backupCopyFolder())}})});
+    co_await store().completeBackupCopy();
 }
 
 /// Photos are named by their job, which is where a new one belongs.

@@ -139,11 +139,14 @@ Task<> ReportsPage::exportReport(BusinessReport report, bool asPdf) {
         if (asPdf) {
             co_await ReportService::preview(store(), businessReportPaper(store(), report));
         } else {
-            const QString path = QDir(ReportService::exportsDir()).filePath(reportFileName(report) + ".csv");
             const QByteArray csv = businessReportCsv(report, store().settings()).toUtf8();
-            co_await onWorker([path, csv] { writeFile(path, csv); });
-            snack(page, tr("Saved {path}", {{"path", QDir::toNativeSeparators(path)}}));
-            co_await deliverFiles({path});
+            const QString path = co_await FileDialogs::current().save(
+                this, {tr("Spreadsheet"), {"csv"}}, QDir(ReportService::exportsDir()).filePath(reportFileName(report) + ".csv"));
+            if (!path.isEmpty()) {
+                co_await onWorker([path, csv] { writeFile(path, csv); });
+                snack(page, {.text = tr("Saved {path}", {{"path", QDir::toNativeSeparators(path)}}), .stays = true});
+                co_await deliverFiles({path});
+            }
         }
     } catch (...) {
         snack(page, tr("Export failed: {error}", {{"error", friendlyError(std::current_exception())}}));

@@ -21,7 +21,7 @@ QString fileName(DateTime now) {
 Message saved(const QString& path) {
     const QString where = QDir::toNativeSeparators(path);
     const QStringList& missing = store().missingInBackup();
-    if (missing.isEmpty()) return {.text = ::tr("Backup saved: {path}", {{"path", where}})};
+    if (missing.isEmpty()) return {.text = ::tr("Backup saved: {path}", {{"path", where}}), .stays = true};
     return {.text = ::tr("Backup saved without {files}, which could not be read: {path}",
                          {{"files", missing.join(", ")}, {"path", where}}),
             .stays = true};
@@ -33,7 +33,9 @@ Task<> backupNow(Caller from) {
     if (!allowed(from, Permission::reports)) co_return;
     QString path, error;
     try {
-        path = QDir(backupsFolder()).filePath(fileName(DateTime::now()));
+        path =
+            co_await FileDialogs::current().save(from, backupFiles(), QDir(backupsFolder()).filePath(fileName(DateTime::now())));
+        if (path.isEmpty() || !from.window()) co_return;
         co_await store().flush();
         if (!from.window()) co_return;  // the program ends
         co_await store().exportBackup(path);

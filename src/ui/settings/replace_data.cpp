@@ -39,13 +39,15 @@ bool mayReplaceData() {
     return store().isOwner();
 }
 
-/// Asks what speaks against this backup. `identity` is that of the main computer whose place this one is to take, if any.
-Task<bool> wantsRestore(Caller from, QString file, QByteArray& identity) {
+/// Whether a restore replaces something: on a new PC it doesn't.
+bool hasWork() { return store().hasRealDocuments() || !store().customers().isEmpty() || store().hasOwn(store().items()); }
+
+Task<bool> wantsToReplace(Caller from, QString file) {
     const bool sure = co_await confirm(
         from,
         {.title = tr("Replace all data?"),
-         .message = tr("Everything currently in the app will be replaced by {file}, including PINs and the recovery "
-                       "code. A safety copy of the current data is kept first.",
+         .message = tr("Everything currently in the app will be replaced by {file}. A safety copy of the current data is kept "
+                       "first.",
                        {{"file", QFileInfo(file).fileName()}}),
          .confirmLabel = tr("Restore"),
          .destructive = true});
@@ -64,6 +66,12 @@ Task<bool> wantsRestore(Caller from, QString file, QByteArray& identity) {
              .destructive = true});
         if (!older) co_return false;
     }
+    co_return true;
+}
+
+/// Asks what speaks against this backup. `identity` is that of the main computer whose place this one is to take, if any.
+Task<bool> wantsRestore(Caller from, QString file, QByteArray& identity) {
+    if (hasWork() && !co_await wantsToReplace(from, file)) co_return false;
 
     identity = co_await askToReplaceMain(from, file);
     if (!identity.isEmpty()) co_return true;
@@ -100,12 +108,16 @@ Task<> restoreBackup(Caller from, QString file) {
     try {
         co_await store().flush();
         if (!from.window()) co_return;  // the program ends
-        const QString kept = co_await store().safetyCopy(backupsFolder());
+        const QString kept = hasWork() ? co_await store().safetyCopy(backupsFolder()) : QString();
         if (!from.window()) co_return;  // the program ends
         co_await store().importBackup(file);
+        if (!from.window()) co_return;
         if (!identity.isEmpty() && shopLink()) co_await shopLink()->becomeMain(identity);
-        outcome =
-            tr("Backup restored. Your data from before is kept in {file}.", {{"file", QFileInfo(kept).fileName()}});
+        outcome = kept.isEmpty()
+                      ? tr("Backup restored.")
+                      : tr("Backup restored. Your data from before is kept in {file}.", {{"file", QFileInfo(kept).fileName()}});
+        if (store().settings().staffLock && !store().lockEnabled())
+            outcome += ' ' + tr("PINs are not in the backup: give everybody a new one in Settings.");
     } catch (...) {
         outcome = tr("Restore failed: {error}", {{"error", friendlyError(std::current_exception())}});
     }

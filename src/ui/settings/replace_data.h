@@ -1,11 +1,9 @@
 #pragma once
 #include "ui/kit/kit.h"
 
-/// What replaces or removes all of the shop's data. A safety copy is kept each time.
 namespace ui {
 
-/// Asks for the backup when none is given.
-Task<> restoreBackup(Caller from, QString file = {});
+/// Removes all of the shop's records. A safety copy is kept.
 Task<> eraseAllData(Caller from);
 
 }  // namespace ui

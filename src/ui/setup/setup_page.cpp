@@ -95,20 +95,21 @@ View SetupPage::removal() {
     if (backup.isEmpty()) return {};
     const QString kept = tr("Everything that was on it, also what was not sent yet, is kept in {file}.",
                             {{"file", QDir::toNativeSeparators(backup)}});
-    return Column{{Callout{"link_off", tr("This device was removed from the shop.") + "\n" + kept}, joining()}, 14};
+    return Column{{Callout{"link_off", tr("This device was removed from the shop.") + "\n" + kept}, otherWays()}, 14};
 }
 
-View SetupPage::joining() {
-    return when(canJoinShop(), [this] {
-        return TextButton{tr("Join my shop"), [this] { return openJoinPage(this); }, "qr_code_scanner"}.align(Qt::AlignHCenter);
-    });
+/// For those who have a shop already.
+View SetupPage::otherWays() {
+    const auto join = [this] { return TextButton{tr("Join my shop"), [this] { return openJoinPage(this); }, "qr_code_scanner"}; };
+    return Wrap{{when(canJoinShop(), join), TextButton{tr("Restore backup"), [this] { return restoreBackup(this); }, "restore"}}}
+        .align(Qt::AlignHCenter);
 }
 
 View SetupPage::requiredInputs() {
     const auto errorOf = [this](const TextValue& input) { return m_tried && input.isBlank() ? tr("Required") : QString(); };
     const QString countryCode = m_country ? m_country->code : QString();
 
-    const QString usual = languageOf(languageForCountry(countryCode)).nativeName;
+    const QString usual = languageOf(m_country ? languageForCountry(countryCode) : systemLanguage()).nativeName;
     return Views{
         Field{.value = &m_business,
               .label = tr("Business name"),
@@ -178,7 +179,7 @@ View SetupPage::finishing() {
                              .color = color::warn,
                              .textAlign = Qt::AlignHCenter};
              }),
-        when(removalBackup().isEmpty(), [this] { return joining(); }),
+        when(removalBackup().isEmpty(), [this] { return otherWays(); }),
         Row{{Icon{"lock", 16, color::dim}, dim(tr("Your data stays on this device."))}, 6}.align(Qt::AlignHCenter),
     };
 }

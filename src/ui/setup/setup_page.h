@@ -15,7 +15,7 @@ protected:
 
 private:
     View removal();
-    View joining();
+    View otherWays();
     View requiredInputs();
     View receiptInputs();
     View finishing();

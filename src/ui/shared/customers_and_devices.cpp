@@ -7,7 +7,6 @@
 #include "ui/shared/options.h"
 #include "ui/shared/shop.h"
 #include "util/joined.h"
-#include "util/plain_letters.h"
 
 namespace ui {
 
@@ -49,9 +48,8 @@ View customerRow(const Customer& customer, View trailing, Action onClick) {
 
 QList<const Customer*> CustomerFinder::find(const QString& query, int limit) {
     m_search.follow(store().customers());  // also before anything is typed: the first letter shall not wait for it
-    const QString wanted = plainLetters(query.trimmed());
-    if (wanted.isEmpty()) return {};
-    m_search.lookFor(wanted);
+    if (query.trimmed().isEmpty()) return {};
+    m_search.lookFor(query);
 
     const Records<Customer>& customers = m_search.records();
     std::vector<std::pair<QString, int>> found;  // by name, then by place

@@ -26,6 +26,18 @@ public:
         co_return paths;
     }
 
+    Task<QString> save(Caller from, FileGroup group, QString path) override {
+        const QString folder = m_lastFolders.value(QStringList{group.label}, QFileInfo(path).path());
+        auto* dialog = new QFileDialog(from.window(), ::tr("Save"), folder);
+        dialog->setAcceptMode(QFileDialog::AcceptSave);
+        dialog->setDefaultSuffix(group.extensions.first());
+        dialog->setNameFilter(QStringLiteral("%1 (*.%2)").arg(group.label, group.extensions.first()));
+        dialog->selectFile(QFileInfo(path).fileName());
+        const QString chosen = (co_await answerOf(dialog, ::tr("Save"))).value(0);
+        if (!chosen.isEmpty()) m_lastFolders[QStringList{group.label}] = QFileInfo(chosen).path();
+        co_return chosen;
+    }
+
     Task<QString> chooseFolder(Caller from) override {
         auto* dialog = new QFileDialog(from.window(), ::tr("Choose folder"), QDir::homePath());
         dialog->setFileMode(QFileDialog::Directory);

@@ -39,6 +39,8 @@ public:
     virtual ~FileDialogs() = default;
     /// The chosen paths; none when the user cancels.
     virtual Task<QStringList> open(Caller from, FileGroup group, bool several, QString folder) = 0;
+    /// Where a new file shall go, which is offered at this path; empty when the user cancels.
+    virtual Task<QString> save(Caller from, FileGroup group, QString path) = 0;
     /// The chosen folder; empty when the user cancels.
     virtual Task<QString> chooseFolder(Caller from) = 0;
 

@@ -128,7 +128,6 @@ TEST_F(RecordDialogs, aDeviceIsRegisteredForAnyCustomer) {
     click("Save");
     EXPECT_EQ(noteAt("Model"), "Type the device brand or model");
     type("Model", "iphone 15");
-    drive::press(desk, Qt::Key_Down);
     drive::press(desk, Qt::Key_Return);
     picture("device_new");
     click("Save");

@@ -2,6 +2,7 @@
 
 #include "insights/business_report.h"
 #include "reports/report_service.h"
+#include "support/ui_fixture.h"
 
 namespace {
 
@@ -22,6 +23,7 @@ protected:
         click(dayName(last));
         click("OK");
     }
+    const Chooser agrees;  // with the place that is offered
     QStringList exports() const { return QDir(ReportService::exportsDir()).entryList(QDir::Files, QDir::Name); }
 };
 

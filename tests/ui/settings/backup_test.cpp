@@ -1,7 +1,6 @@
 #include "settings_fixture.h"
 
 #include "reports/document_outlet.h"
-#include "reports/report_service.h"
 #include "store/folders.h"
 #include "store/member_client.h"
 #include "util/files.h"
@@ -235,11 +234,12 @@ TEST_F(BackupTest, SampleDataComesOnceAndGoesWithoutTheRest) {
 }
 
 TEST_F(BackupTest, TheAccountantGetsSpreadsheets) {
-    QDir(ReportService::exportsDir()).removeRecursively();
+    const QTemporaryDir disk;
+    chosen.paths = {disk.path()};
     open(data);
     click("Export spreadsheets");
     ASSERT_TRUE(drive::waitUntil([&] { return isEnabled("Export spreadsheets"); }));
-    const QDir exports(ReportService::exportsDir());
+    const QDir exports(disk.path());
     const QDir made(exports.filePath(exports.entryList(QDir::Dirs | QDir::NoDotAndDotDot).value(0)));
     EXPECT_TRUE(shows("Saved 9 spreadsheet files in " + QDir::toNativeSeparators(made.path())));
     EXPECT_EQ(made.entryList(QDir::Files).size(), 9);

@@ -123,4 +123,17 @@ TEST_F(TeamTest, RightsAreInForceAtOnceAndLogged) {
     EXPECT_TRUE(logged().contains("Bo: Issue invoices off"));
 }
 
+TEST_F(TeamTest, EnterAfterAFirstPinDoesNotRemoveIt) {
+    open(team);
+    click("Bo");
+    drive::find(*page, "Set PIN")->setFocus();
+    drive::press(*page, Qt::Key_Return);
+    for (int times = 0; times < 2; ++times) {
+        QTest::keyClicks(page->window()->focusWidget(), "2468");
+        drive::press(*page, Qt::Key_Return);
+    }
+    ASSERT_TRUE(waitFor("PIN is set"));
+    EXPECT_EQ(page->window()->focusWidget()->accessibleName(), "Change PIN");
+}
+
 }  // namespace

@@ -85,6 +85,26 @@ TEST_F(SetupTest, theReceiptShowsWhatIsTyped) {
     EXPECT_FALSE(drive::shows(page, "Your business name"));
 }
 
+TEST_F(SetupTest, aShopComesBackOnItsNewComputer) {
+    const QTemporaryDir broken;
+    {
+        const auto before = await(AppStore::openIn(broken.path()));
+        before->updateSettings([](AppSettings& s) { s.businessName = "Corner Repairs"; });
+        await(before->exportBackup(path("backup.zip")));
+    }
+    passTime(days(1));
+    store->saveQuietly([](AppSettings& s) { s.countryCode = "DE"; });  // tried out before
+    SetupPage page;
+    drive::show(page);
+    const Chooser chooser({path("backup.zip")});
+    drive::click(page, "Restore backup");
+    ASSERT_TRUE(drive::waitUntil([&] { return drive::shows(page, "Restore here"); })) << "nothing here is older or replaced";
+    drive::click(page, "Restore here");
+    EXPECT_TRUE(drive::waitUntil([&] { return settings().businessName == "Corner Repairs"; }));
+    EXPECT_TRUE(drive::waitUntil([&] { return drive::shows(page, "Backup restored."); }));
+    EXPECT_TRUE(settings().lastBackupAt);
+}
+
 TEST_F(SetupTest, samplesComeOnlyIntoAnEmptyShop) {
     SetupPage page;
     drive::show(page);

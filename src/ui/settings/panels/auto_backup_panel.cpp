@@ -68,7 +68,9 @@ private:
     Flow chooseFolder() {
         try {
             const QString folder = co_await FileDialogs::current().chooseFolder(this);
-            if (!folder.trimmed().isEmpty()) uiPrefs().setBackupCopyDir(folder);
+            if (folder.trimmed().isEmpty()) co_return;
+            uiPrefs().setBackupCopyDir(folder);
+            co_await store().completeBackupCopy();
         } catch (...) {
             snack(this, tr("Could not open the folder: {error}", {{"error", friendlyError(std::current_exception())}}));
         }

@@ -2,7 +2,6 @@
 
 #include "exchange/spreadsheets.h"
 #include "models/format.h"
-#include "reports/report_service.h"
 #include "store/demo_data.h"
 #include "ui/pages.h"
 #include "ui/settings/inputs.h"
@@ -87,19 +86,22 @@ private:
     Task<> exportSheets() {
         const Alive here(this);
         const Caller page(this);  // who goes on working on another page hears of it too
+        const QString target = co_await FileDialogs::current().chooseFolder(this);
+        if (target.isEmpty() || !here) co_return;
         setExporting(true);
         QStringList files;
         QString error;
         try {
-            files = co_await writeSpreadsheets(store(), ReportService::exportsDir());
+            files = co_await writeSpreadsheets(store(), target);
         } catch (...) {
             error = friendlyError(std::current_exception());
         }
         if (here) setExporting(false);
         if (!error.isEmpty()) co_return snack(page, tr("Export failed: {error}", {{"error", error}}));
         const QString folder = QDir::toNativeSeparators(QFileInfo(files.value(0)).path());
-        snack(page, trn(double(files.size()), "Saved 1 spreadsheet file in {path}", "Saved {n} spreadsheet files in {path}",
-                        {{"path", folder}}));
+        snack(page, {.text = trn(double(files.size()), "Saved 1 spreadsheet file in {path}",
+                                 "Saved {n} spreadsheet files in {path}", {{"path", folder}}),
+                     .stays = true});
         co_await deliverFiles(files);
     }
 

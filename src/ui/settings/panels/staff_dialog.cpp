@@ -56,9 +56,9 @@ private:
                     Text{isSet ? tr("PIN is set") : tr("No PIN yet"), type::label}.expand(),
                     when(isSet && !last,
                          [this] {
-                             return TextButton{tr("Remove"), [this] { removePin(); }};
+                             return TextButton{tr("Remove"), [this] { removePin(); }}.key("remove");
                          }),
-                    TextButton{isSet ? tr("Change PIN") : tr("Set PIN"), [this] { setPin(); }}},
+                    TextButton{isSet ? tr("Change PIN") : tr("Set PIN"), [this] { setPin(); }}.key("set")},
                    10};
     }
 
