@@ -189,6 +189,7 @@ void Program::followSystem() {
     onTermination(window, [] { QCoreApplication::exit(); });
     connect(qApp, &QGuiApplication::commitDataRequest, window, [this, window] {
         // The session ends, and the system may end the program without another word. If it doesn't, we go on.
+        m_isLogOff = true;
         waitFor(closeAll());
         QTimer::singleShot(std::chrono::seconds(10), window, [this] { resumeAll(); });
     });
@@ -224,6 +225,7 @@ Task<> Program::resumeAll() {
     const Turn turn(m_steps);
     co_await turn.before();
     if (!m_window) co_return;  // the program ends
+    m_isLogOff = false;
     co_await settled(m_store->resume());
     if (m_link) co_await settled(m_link->resume());
 }
@@ -233,7 +235,7 @@ void Program::finish() {
     m_window.reset();
     if (!m_store) return;
     uiPrefs().save();
-    waitFor(backUpDay());
+    if (!m_isLogOff) waitFor(backUpDay());
     waitFor(closeAll());
     uiPrefs().waitUntilSaved();
     setShopLink(nullptr);

@@ -39,6 +39,7 @@ private:
     std::unique_ptr<ShopLink> m_link;
     std::unique_ptr<QWidget> m_window;
     QFuture<void> m_steps;  ///< closing and going on happen one after the other
+    bool m_isLogOff = false;
     int m_exitCode = 0;
 };
 

@@ -52,7 +52,7 @@ SettingSecret::SettingSecret(QWidget* page, std::shared_ptr<Typed> typed)
     });
 }
 
-void SettingSecret::leaveAccount(AppSettings& settings) const {
+void SettingSecret::clearUnlessTyped(AppSettings& settings) const {
     if (settings.*m_typed->secret != m_typed->text) (settings.*m_typed->secret).clear();
 }
 
@@ -73,7 +73,7 @@ SettingText::SettingText(QWidget* page, QString AppSettings::*setting, const Set
     : SettingText(
           page, [=](const AppSettings& settings) { return settings.*setting; },
           [=, &secret](AppSettings& settings, const QString& text) {
-              if (settings.*setting != text.trimmed()) secret.leaveAccount(settings);
+              if (settings.*setting != text.trimmed()) secret.clearUnlessTyped(settings);
               settings.*setting = text.trimmed();
           }) {}
 

@@ -10,8 +10,8 @@ namespace ui {
 class SettingSecret : public LiveText {
 public:
     SettingSecret(QWidget* page, QString AppSettings::*secret);
-    /// Whoever changes the account that it opens doesn't take a stored one along: it could be read at a server of theirs.
-    void leaveAccount(AppSettings& settings) const;
+    /// Before the account that it opens is changed: at a server of one's own a stored one could be read.
+    void clearUnlessTyped(AppSettings& settings) const;
 
 private:
     struct Typed {

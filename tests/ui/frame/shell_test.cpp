@@ -92,6 +92,7 @@ TEST_F(ShellTest, whatIsToldLeadsToWhereItIsDone) {
     drive::click(*window, "Needs attention");
     drive::click(*window, "1 item is low on stock");
     EXPECT_TRUE(drive::shows(*window, "Order 1 low item"));
+    const Chooser agrees;  // with the place that is offered
     drive::click(*window, "Not backed up yet");
     EXPECT_TRUE(drive::waitUntil([&] { return store->lastAnyBackupAt().has_value(); }));
 }

@@ -1,4 +1,4 @@
-#include <QFileInfo>
+#include <QDir>
 
 #include "exchange/spreadsheets.h"
 #include "models/format.h"

@@ -70,7 +70,7 @@ private:
     void chooseProvider(const QString& provider) {
         if (provider == store().settings().smsProvider) return;
         change([&](AppSettings& settings) {
-            m_key.leaveAccount(settings);
+            m_key.clearUnlessTyped(settings);
             settings.smsProvider = provider;
         });
     }
