@@ -26,7 +26,7 @@ QStringList taxCells(const QString& title, const QString& count, const TaxLine& 
 
 Rows taxRows(const QList<TaxLine>& lines) {
     Rows rows;
-    for (const TaxLine& line : lines) rows << taxCells(fmtNumber(line.rate) + " %", QString::number(line.count()), line);
+    for (const TaxLine& line : lines) rows << taxCells(csvExact(line.rate, 2) + " %", QString::number(line.count()), line);
     return rows;
 }
 

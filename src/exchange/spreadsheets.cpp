@@ -149,7 +149,7 @@ public:
                              {tr("Invoice date"), [](const Job& j) { return dateText(j.invoiceDate); }},
                              {tr("Due date"), [](const Job& j) { return dateText(j.dueDate()); }},
                              currency<Job>()},
-                            sortedBy(allOf(m_store.jobs()), &Job::createdAt));
+                            withCreditedInvoices());
     }
 
     QString payments() const {
@@ -184,7 +184,7 @@ public:
         const auto items = [](const Row& r) {
             return r.note ? joined(r.note->lines, &CreditLine::description) : joined(r.sale->lines, lineText);
         };
-        const auto paid = [this](const Row& r) { return r.note ? r.note->refundAmount : m_store.payable(r.sale->amountPaid()); };
+        const auto paid = [this](const Row& r) { return r.note ? r.note->refundAmount : r.sale->amountPaid(m_settings); };
         // What is paid is the total with it, to the cent.
         const auto rounding = [=, this](const Row& r) {
             return r.note ? -r.note->refundRounding : paid(r) - asPrinted(r.totals()).gross;
@@ -325,6 +325,15 @@ private:
     template <class Row>
     Column<Row> currency() const {
         return {tr("Currency"), [this](const Row&) { return m_settings.currency; }};
+    }
+    /// The jobs in order. An invoice that was credited in full since has a row of its own, as its credit note has.
+    QList<Job> withCreditedInvoices() const {
+        QList<Job> rows;
+        for (const Job* job : sortedBy(allOf(m_store.jobs()), &Job::createdAt)) {
+            for (const CreditedInvoice& invoice : job->creditedInvoices) rows << job->asBilledOn(invoice, m_settings);
+            rows << *job;
+        }
+        return rows;
     }
     QList<const Sale*> salesInOrder() const { return sortedBy(allOf(m_store.sales()), &Sale::at); }
 

@@ -80,6 +80,12 @@ QList<RankedRow> Ranking::sorted(Measure by) const {
 
 double BusinessReport::received() const { return exactSum(sumOf(std::views::values(receivedByMethod))); }
 
+QString BusinessReport::repairsAndUsed() const {
+    const QString repairs = trn(invoiceCount(), "Repairs {amount} (1 invoice)", "Repairs {amount} ({n} invoices)",
+                                {{"amount", fmtMoney(repairsGross)}});
+    return hasMarginSales() ? repairs + " · " + tr("Used devices") + ' ' + fmtMoney(marginSales) : repairs;
+}
+
 std::optional<double> BusinessReport::avgTurnaroundDays() const {
     if (turnaroundDays.isEmpty()) return {};
     return sumOf(turnaroundDays) / double(turnaroundDays.size());
@@ -122,19 +128,6 @@ QList<std::pair<QString, double>> resultLines(const BusinessReport& report) {
 QList<TaxLine> byRate(QList<TaxLine> lines) {
     std::ranges::sort(lines, std::greater(), &TaxLine::rate);
     return lines;
-}
-
-std::optional<Totals> withdrawnTotals(const Job& job, const QString& invoiceNumber, int decimals) {
-    std::optional<Totals> billed;
-    for (const CreditNote& note : job.creditNotes) {
-        if (note.originalNumber != invoiceNumber) continue;
-        const Totals credited = note.totals().rounded(decimals);
-        // Each of several notes rounded its tax for itself; the invoice did so once.
-        const double before = billed ? billed->gross : 0;
-        billed = before == 0 ? credited : Totals::of(true, before + credited.gross, credited.rate);
-        billed->inclusive = credited.inclusive;
-    }
-    return billed ? std::optional(billed->rounded(decimals)) : std::nullopt;
 }
 
 std::optional<DateTime> soldAt(const Job& job) {

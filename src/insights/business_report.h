@@ -129,6 +129,9 @@ struct BusinessReport {
     double result() const { return exactSum(net() + marginSalesNet() - purchasesNet()); }
     double taxToPay() const { return exactSum(tax() + marginSchemeVat - purchaseTax()); }
     bool hasMarginSales() const { return marginSaleCount != 0 || marginSales != 0; }
+    /// What the tax lines are made of: "Repairs 100.00 (2 invoices)" and, when there were any, "Used devices 50.00".
+    QString repairsAndUsed() const;
+    double otherCounterGross() const { return exactSum(counterGross - marginSales); }
     double partsMargin() const { return exactSum(partsNet - partsCost); }
     std::optional<double> avgTurnaroundDays() const;
     std::optional<double> medianTurnaroundDays() const;
@@ -146,8 +149,6 @@ auto byAmount(const Amounts& amounts) {
     return sorted;
 }
 
-/// What an invoice that was credited in full since had billed for this job, in whole cents; none when it hadn't.
-std::optional<Totals> withdrawnTotals(const Job& job, const QString& invoiceNumber, int decimals);
 /// When a job's lines were sold; none while they are not.
 std::optional<DateTime> soldAt(const Job& job);
 /// What was repaired: the job's title, else what its first line says, as it was typed.

@@ -7,9 +7,9 @@
 namespace {
 
 void addTo(QList<TaxLine>& lines, const Totals& totals, int sign = 1, const QString& sharedInvoice = {}) {
-    const auto isSameRate = [&](const TaxLine& line) { return std::abs(line.rate - totals.rate) < 0.005; };
+    const auto isSameRate = [&](const TaxLine& line) { return std::abs(line.rate - totals.rate) < 0.0005; };
     auto line = std::ranges::find_if(lines, isSameRate);
-    if (line == lines.end()) line = lines.insert(line, TaxLine{.rate = round2(totals.rate)});
+    if (line == lines.end()) line = lines.insert(line, TaxLine{.rate = roundTo(totals.rate, 3)});
     line->net += sign * totals.net;
     line->tax += sign * totals.tax;
     line->gross += sign * totals.gross;
@@ -153,14 +153,13 @@ private:
                 report->repairsGross -= totals.gross;
                 addLines(*report, note.lines, totals, -1);
             }
-        // The job's own lines may have changed since: what a withdrawn invoice was for stands on its credit notes.
         for (const CreditedInvoice& invoice : job.creditedInvoices) {
             BusinessReport* report = at(invoice.date);
             if (!report) continue;
-            for (const CreditNote& note : job.creditNotes)
-                if (note.originalNumber == invoice.number) addLines(*report, note.lines, totalsOf(note));
-            const auto billed = withdrawnTotals(job, invoice.number, m_store.settings().currencyDecimals);
-            if (billed) addInvoice(*report, *billed, invoice.number);
+            const Job billed = job.asBilledOn(invoice, m_store.settings());
+            const Totals totals = totalsOf(billed);
+            addLines(*report, billed.lineItems, totals);
+            addInvoice(*report, totals, invoice.number);
         }
     }
 

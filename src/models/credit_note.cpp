@@ -32,8 +32,12 @@ TL_CODEC(CreditNote)
 template <>
 struct Codec<CreditedInvoice> {
     static CreditedInvoice blank() { return {.date = {}}; }
-    static constexpr auto fields = std::tuple(field("number", &CreditedInvoice::number), field("date", &CreditedInvoice::date),
-                                              field("creditNoteId", &CreditedInvoice::creditNoteId));
+    static constexpr auto fields = std::tuple(
+        field("number", &CreditedInvoice::number), field("date", &CreditedInvoice::date),
+        field("creditNoteId", &CreditedInvoice::creditNoteId), field("dueDays", &CreditedInvoice::dueDays, OmitDefault),
+        field("lines", &CreditedInvoice::lines, OmitDefault), field("taxRate", &CreditedInvoice::taxRate, OmitDefault),
+        field("pricesIncludeTax", &CreditedInvoice::pricesIncludeTax, OmitDefault),
+        field("combinedInvoiceId", &CreditedInvoice::combinedInvoiceId, OmitDefault));
 };
 TL_CODEC(CreditedInvoice)
 

@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "models/enums.h"
+#include "models/job_parts.h"
 #include "models/record_json.h"
 #include "models/totals.h"
 #include "util/date_time.h"
@@ -21,6 +22,15 @@ struct CreditLine {
     double unitCost = 0;
     std::optional<int> source;  ///< index of the credited line; none for a goodwill line
     bool restock = false;       ///< the parts went back into stock
+
+    LineItem asLine() const {
+        return {.description = description,
+                .qty = qty,
+                .unitPrice = unitPrice,
+                .isPart = isPart,
+                .itemId = itemId,
+                .unitCost = unitCost};
+    }
 
     TL_RECORD(CreditLine);
 };
@@ -54,13 +64,23 @@ struct CreditNote {
     TL_RECORD(CreditNote);
 };
 
-/// An invoice of a job that was credited in full and so withdrawn.
+/// An invoice of a job that was credited in full and so withdrawn, as it stood. See Job::asBilledOn.
 struct CreditedInvoice {
     QString number;
     DateTime date = DateTime::now();
     QString creditNoteId;
+    int dueDays = 14;
+    QList<LineItem> lines;  ///< none in files of earlier versions
+    double taxRate = 0;
+    bool pricesIncludeTax = true;
+    QString combinedInvoiceId;
 
     TL_RECORD(CreditedInvoice);
+};
+
+/// What a credit note belongs to: one of these two.
+struct Credited {
+    QString jobId = {}, saleId = {};
 };
 
 /// What one credit note is to credit; never stored.

@@ -116,8 +116,11 @@ QString fmtUnitPrice(double price) {
 }
 
 QString fmtNum(double x) {
+    constexpr int mostDecimals = 6;
     if (x == std::round(x)) return QString::number(roundHalfAway(x));
-    return fmtNumber(x, x * 10 == std::round(x * 10) ? 1 : 2);
+    for (int decimals = 1; decimals <= mostDecimals; ++decimals)
+        if (std::abs(roundTo(x, decimals) - x) < 1e-9) return fmtNumber(x, decimals);
+    return fmtNumber(x);  // a third
 }
 
 QString fmtPercent(double x) { return tr("{n}%", {{"n", fmtNum(x)}}); }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "l10n/l10n.h"
 #include "models/money.h"
 #include "models/settings.h"
 
@@ -131,6 +132,41 @@ bool Job::isLate(DateTime at) const { return promisedAt && status < JobStatus::r
 
 bool Job::keepForBooks() const {
     return !invoiceNumber.isEmpty() || !payments.isEmpty() || !creditNotes.isEmpty() || !creditedInvoices.isEmpty();
+}
+
+Job Job::asBilledOn(const CreditedInvoice& invoice, const AppSettings& settings) const {
+    Job billed = *this;
+    billed.invoiceNumber = invoice.number;
+    billed.invoiceDate = invoice.date;
+    billed.dueDays = invoice.dueDays;
+    billed.combinedInvoiceId = invoice.combinedInvoiceId;
+    billed.lineItems = invoice.lines;
+    billed.taxRate = invoice.taxRate;
+    billed.pricesIncludeTax = invoice.pricesIncludeTax;
+    billed.payments.clear();
+    billed.creditNotes.removeIf([&](const CreditNote& note) { return note.originalNumber != invoice.number; });
+    for (CreditNote& note : billed.creditNotes) note.refundAmount = note.refundRounding = note.movedToCredit = 0;
+    if (!invoice.lines.isEmpty() || billed.creditNotes.isEmpty()) return billed;
+
+    // Earlier versions kept no lines: what it was for stands on its credit notes, each of which was rounded.
+    billed.taxRate = billed.creditNotes.first().taxRate;
+    billed.pricesIncludeTax = billed.creditNotes.first().pricesIncludeTax;
+    for (const CreditNote& note : std::as_const(billed.creditNotes))
+        for (const CreditLine& line : note.lines) billed.lineItems << line.asLine();
+    const double rest = billed.creditedOnCurrentInvoice(settings) - billed.total(settings);
+    if (!sameMoney(rest, 0))
+        billed.lineItems << LineItem{.description = tr("Rounding"),
+                                     .qty = 1,
+                                     .unitPrice = *billed.pricesIncludeTax ? rest : rest / (1 + *billed.taxRate / 100),
+                                     .isPart = false};
+    return billed;
+}
+
+QStringList Job::numbers() const {
+    QStringList numbers{number, formerNumber, invoiceNumber};
+    for (const CreditedInvoice& invoice : creditedInvoices) numbers << invoice.number;
+    for (const CreditNote& note : creditNotes) numbers << note.number;
+    return numbers;
 }
 
 bool Job::hasPayment(const QString& paymentId) const {

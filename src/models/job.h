@@ -129,6 +129,10 @@ struct Job {
     bool isRepairing() const { return status == JobStatus::repairing || status == JobStatus::testing; }
     bool linesFrozen() const { return !invoiceNumber.isEmpty() || status == JobStatus::cancelled; }
     bool keepForBooks() const;
+    /// The job as this invoice billed it, with the credit notes that took it back. What was paid for it went back, or
+    /// counts for the job's next invoice.
+    Job asBilledOn(const CreditedInvoice& invoice, const AppSettings& settings) const;
+    QStringList numbers() const;  ///< its own, and those of its invoices and credit notes
     bool hasPayment(const QString& paymentId) const;
     bool hasUnlockSecret() const { return !unlockCode.isEmpty() || !unlockPattern.isEmpty(); }
     QStringList mediaFiles() const;

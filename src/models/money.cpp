@@ -11,4 +11,6 @@ double leftToPay(double amount, int decimals) {
     return std::abs(amount) <= half + 1e-9 ? 0 : roundTo(amount, decimals);
 }
 
-double roundCash(double amount, double step) { return step > 0 ? round2(std::round(amount / step) * step) : amount; }
+double CashTaken::change() const { return received ? round2(*received - due) : 0; }
+
+double roundCash(double amount, double step) { return step > 0 ? round2(roundTo(amount / step, 0) * step) : amount; }

@@ -17,6 +17,11 @@ struct Codec<Sale> {
 };
 TL_CODEC(Sale)
 
+double Sale::amountPaid(const AppSettings& settings) const {
+    const int decimals = settings.currencyDecimals;
+    return roundTo(totals().rounded(decimals).gross + rounding, decimals);
+}
+
 double Sale::credited(const AppSettings& settings) const {
     return sumOf(creditNotes, [&](const CreditNote& note) { return note.total(settings); });
 }
@@ -32,4 +37,6 @@ double Sale::creditedQty(int line, bool onlyRestocked) const {
 
 double Sale::creditableQty(int line) const { return line < 0 || line >= lines.size() ? 0 : lines[line].qty - creditedQty(line); }
 
-double Sale::received() const { return amountPaid() - sumOf(creditNotes, &CreditNote::moneyBack); }
+double Sale::received(const AppSettings& settings) const {
+    return amountPaid(settings) - sumOf(creditNotes, &CreditNote::moneyBack);
+}

@@ -23,14 +23,14 @@ struct Sale {
 
     double lineSum() const { return lineSumOf(lines); }
     Totals totals() const { return Totals::of(pricesIncludeTax, lineSum(), taxRate); }
-    double amountPaid() const { return totals().gross + rounding; }  ///< but for the fraction of a cent
+    double amountPaid(const AppSettings& settings) const;  ///< as it went over the counter
     double credited(const AppSettings& settings) const;
     double creditable(const AppSettings& settings) const;  ///< what is left of the total
     bool fullyCredited(const AppSettings& settings) const { return voidedAt || creditable(settings) <= 0; }
     double creditedQty(int line, bool onlyRestocked = false) const;
     double creditableQty(int line) const;
     double qtyOut(int line) const { return lines[line].qty - creditedQty(line, true); }  ///< less what came back into stock
-    double received() const;  ///< money that came in and was not given back
+    double received(const AppSettings& settings) const;  ///< money that came in and was not given back
 
     TL_RECORD(Sale);
 };

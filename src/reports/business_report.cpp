@@ -77,15 +77,13 @@ private:
         const BusinessReport& r = m_report;
         const QString receipts = trn(r.receiptCount, "1 receipt", "{n} receipts");
         const QString refunds = trn(r.earlierRefundCount, "1 refund of an earlier sale", "{n} refunds of earlier sales");
-        const QString repairs = trn(r.invoiceCount(), "Repairs {amount} (1 invoice)", "Repairs {amount} ({n} invoices)",
-                                    {{"amount", fmtMoney(r.repairsGross)}});
         const QString counter = tr("Counter sales {amount} ({details}).",
-                                   {{"amount", fmtMoney(r.counterGross)},
+                                   {{"amount", fmtMoney(r.otherCounterGross())},
                                     {"details", receipts + (r.earlierRefundCount ? ", " + refunds : QString())}});
         const QString check = tr("Purchases count by their date. Check the figures with your accountant.");
         return section(tr("{tax} summary (by invoice or collection date)", m_tax),
                        Column{taxTable(r.taxLines, tr("Documents")), Space(4),
-                              Text(repairs + " · " + counter + ' ' + check, {.size = 7.5, .color = color::muted})});
+                              Text(r.repairsAndUsed() + " · " + counter + ' ' + check, {.size = 7.5, .color = color::muted})});
     }
 
     Block purchases() const {

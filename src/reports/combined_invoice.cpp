@@ -1,6 +1,5 @@
 #include <algorithm>
 
-#include "insights/business_report.h"
 #include "models/format.h"
 #include "models/money.h"
 #include "reports/document_blocks.h"
@@ -34,18 +33,12 @@ BilledJob asBilled(const Job& job, const AppSettings& settings) {
     return billed;
 }
 
-/// A credited job has left the invoice, and its own lines may have changed since: what it was billed for then stands on
-/// its credit notes. What was paid for it went back, or counts for its next invoice.
+/// A credited job has left the invoice, and its own lines may have changed since.
 BilledJob asCredited(const Job& job, const QString& invoiceNumber, const AppSettings& settings) {
-    const Totals none{.rate = settings.taxRate, .inclusive = settings.pricesIncludeTax};
-    BilledJob billed{&job, {}, withdrawnTotals(job, invoiceNumber, settings.currencyDecimals).value_or(none)};
-    for (CreditNote note : job.creditNotes) {
-        if (note.originalNumber != invoiceNumber) continue;
-        for (const CreditLine& line : note.lines)
-            billed.lines << LineItem{.description = line.description, .qty = line.qty, .unitPrice = line.unitPrice};
-        note.refundAmount = note.refundRounding = note.movedToCredit = 0;
-        billed.credits << note;
-    }
+    const auto invoice = std::ranges::find(job.creditedInvoices, invoiceNumber, &CreditedInvoice::number);
+    if (invoice == job.creditedInvoices.end()) return {&job, {}, {.rate = settings.taxRate}};
+    BilledJob billed = asBilled(job.asBilledOn(*invoice, settings), settings);
+    billed.job = &job;
     return billed;
 }
 

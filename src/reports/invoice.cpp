@@ -1,4 +1,5 @@
 #include "models/format.h"
+#include "models/money.h"
 #include "reports/document_blocks.h"
 #include "reports/job_documents.h"
 #include "reports/payment_blocks.h"
@@ -63,6 +64,7 @@ Document buildInvoice(const JobRecords& records) {
     const QString reference = tr("Invoice {number}", {{"number", facts.number}});
     const double balance = job.balance(settings);
     const bool paid = job.payState(settings) == PayState::paid;
+    const bool isWithdrawn = !isOwed(job.total(settings) - job.creditedOnCurrentInvoice(settings));
 
     const Block body = Column{
         columns({customerBox(records.customerOrNull(), settings, tr("Bill to")), details(facts, records)}, 10).even(),
@@ -71,7 +73,7 @@ Document buildInvoice(const JobRecords& records) {
         section(tr("Specification"), lines(job, settings)),
         paymentsReceived(job.payments, creditNotes(job, false), settings),
         credited(creditNotes(job, true), settings),
-        amountBox(paid, balance, facts.due),
+        when(!isWithdrawn || job.creditNotes.isEmpty(), amountBox(paid, balance, facts.due)),
         when(!paid, howToPay(settings, facts.number, facts.draft ? 0 : balance)),
         invoiceEnd(settings, job.warrantyGiven(), collected(records), !facts.draft && !job.isRefused()),
     };

@@ -37,9 +37,9 @@ Block saleTotals(const Sale& sale, int decimals) {
     return totals(sale.totals(), lineRoundingOf(sale.lines, sale.totals(), decimals));
 }
 
-Block rounding(const Sale& sale, int decimals) {
-    const double paid = roundTo(sale.amountPaid(), decimals);
-    const double rounding = roundTo(paid - sale.totals().rounded(decimals).gross, decimals);
+Block rounding(const Sale& sale, const AppSettings& settings) {
+    const int decimals = settings.currencyDecimals;
+    const double paid = sale.amountPaid(settings), rounding = roundTo(paid - sale.totals().rounded(decimals).gross, decimals);
     if (rounding == 0) return {};
     return Column{pair(tr("Rounding"), fmtMoney(rounding), small()),
                   pair(tr("To pay"), fmtMoney(paid), {.size = kTextSize, .bold = true})};
@@ -47,8 +47,8 @@ Block rounding(const Sale& sale, int decimals) {
 
 Block payment(const Sale& sale, const AppSettings& settings) {
     const QString method = sale.method.isEmpty() ? "–" : settings.methodName(sale.method);
-    const double paid = roundTo(sale.amountPaid(), settings.currencyDecimals);  // 12.525 was paid as 12.53
-    const double change = sale.tendered.value_or(0) - paid;
+    const double paid = sale.amountPaid(settings);
+    const double change = CashTaken{paid, sale.tendered}.change();
     return Column{
         pair(tr("Paid by {method}", {{"method", method}}), fmtMoney(paid)),
         when(sale.tendered.has_value(), pair(tr("Received{#money}"), fmtMoney(sale.tendered.value_or(0)))),
@@ -72,7 +72,7 @@ Document receipt(const DocumentShop& shop, const Sale& sale, const Customer* cus
         lines(sale),
         rule(),
         saleTotals(sale, settings.currencyDecimals),
-        rounding(sale, settings.currencyDecimals),
+        rounding(sale, settings),
         rule(),
         Column{
             payment(sale, settings),

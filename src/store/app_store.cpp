@@ -98,11 +98,6 @@ void AppStore::freezeTax(Job& job) const {
     job.pricesIncludeTax = job.pricesIncludeTax.value_or(settings().pricesIncludeTax);
 }
 
-void AppStore::touch(const QString& jobId) {
-    if (Job* job = m_data.jobs.edit(jobId)) job->updatedAt = DateTime::now();
-    changed();
-}
-
 NoteEntry AppStore::noteBy(const Job& job, const QString& text) const {
     return {.author = m_signedIn.isEmpty() ? job.technician : m_signedIn, .text = text};
 }
@@ -113,8 +108,7 @@ void AppStore::addSystemNote(Job& job, const QString& text) {
 }
 
 void AppStore::noteMessage(const QString& jobId, const QString& what, const QString& channel) {
-    Job* job = m_data.jobs.edit(jobId);
-    if (!job) return;
-    addSystemNote(*job, tr("Message to customer ({channel}): {what}", {{"channel", channel}, {"what", what}}));
-    touch(jobId);
+    editJob(jobId, [&](Job& job) {
+        addSystemNote(job, tr("Message to customer ({channel}): {what}", {{"channel", channel}, {"what", what}}));
+    });
 }

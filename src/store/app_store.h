@@ -25,6 +25,8 @@
 
 class AutoBackupRunner;  // store/auto_backup_runner.h
 struct DayTakings;       // store/takings.h
+struct Creditable;       // store/credits.h
+struct CreditDraft;
 struct ShopDataText;     // models/data_text.h
 
 struct BackupOptions {
@@ -33,6 +35,13 @@ struct BackupOptions {
     bool force = false;    ///< recorded even while saving has stopped
     /// Called from a worker before the new file, of this size, takes the place of an older one.
     std::function<void(qint64 size)> beforeReplacing;
+};
+
+/// In amounts as they are shown and booked.
+struct HandOverBill {
+    double credit = 0;  ///< taken from the store credit
+    double due = 0;     ///< left after it
+    double paying = 0;  ///< of it, now; in coins for cash
 };
 
 /// The installation that wrote a backup.
@@ -222,9 +231,9 @@ public:
     /// Somebody hands a device in, maybe at a booked visit: stores `customer` and `device`, unless the shop has them, and
     /// makes the job that `job` describes. When it fails, none of them is there.
     Job checkIn(const Customer& customer, const Device& device, Job job, const QString& appointmentId = {});
-    /// Changes fields that touch nothing else, such as the problem or the promised date.
-    /// Status, lines, payments and files have operations of their own.
-    void editJob(const QString& jobId, const std::function<void(Job&)>& edit);
+    /// The one way to change a job: what it moves, such as stock, moves by the difference; it is stamped and saved. False when
+    /// it is gone. What asks for a right or writes into the log, as status, lines and payments do, has an operation of its own.
+    bool editJob(QString jobId, const std::function<void(Job&)>& edit);
     void setStatus(const QString& jobId, JobStatus status);
     void takeJob(const QString& jobId);  ///< assigns it to who is working here
     void setPickup(const QString& jobId, std::optional<DateTime> at);
@@ -243,7 +252,6 @@ public:
     void addReading(const QString& jobId, BoardReading reading);
     void removeReading(const QString& jobId, const BoardReading& reading);
     void markGood(const QString& jobId, const BoardReading& reading, bool good);  ///< measured on a board that works
-    void touch(const QString& jobId);  ///< ends a change of a job: stamps it and calls changed()
     void noteMessage(const QString& jobId, const QString& what, const QString& channel);  ///< sent to the customer
 
     // ── Job lines and quotes ────────────────────────────────────────────────────────
@@ -302,7 +310,12 @@ public:
     /// amount is negative. Throws ChangedMeanwhile when less can be given back, and std::invalid_argument when more
     /// money would leave than came in for the job.
     Payment giveBack(const QString& jobId, double amount, const QString& method, const QString& paymentId = newId());
-    double moneyPaid(const Job& job) const;  ///< and not given back; without store credit and gift cards
+    Payment draftGiveBack(const Job& job, double amount, const QString& method) const;  ///< what that would record
+    double moneyPaid(const Job& job) const;      ///< and not given back; without store credit and gift cards
+    double moneyReceived(const Job& job) const;  ///< the same as it moved, without roundings
+    /// What the customer pays when they collect the job: with their store credit first if they want that, and the rest, or a part
+    /// of it, in this way.
+    HandOverBill handOverBill(const Job& job, bool usesCredit, const QString& method, std::optional<double> part = {}) const;
     /// Once only, like shipBack: throws ChangedMeanwhile when the job was collected with another payment, or owes less.
     /// As much as `credit` is paid before, from the customer's store credit.
     void handOver(const QString& jobId, const std::optional<Payment>& payment = {}, double credit = 0);
@@ -325,8 +338,10 @@ public:
     QList<const Job*> unpaidJobs() const;                                               ///< oldest invoice first
     double outstanding() const;
 
-    // ── Credit notes ────────────────────────────────────────────────────────────────
-    // Both throw std::invalid_argument, and change nothing, when the request cannot be met.
+    // ── Credit notes (store/credits.h) ──────────────────────────────────────────────
+    std::optional<Creditable> creditable(const Credited& of) const;  ///< none when it is gone, or was credited in full
+    CreditDraft draftCredit(const Creditable& of, const CreditRequest& request) const;
+    // Both book that draft. They throw std::invalid_argument, and change nothing, when something stands in its way.
     CreditNote creditJob(const QString& jobId, const CreditRequest& request);
     CreditNote creditSale(const QString& saleId, const CreditRequest& request);
     double creditableQty(const Job& job, int line) const;
@@ -389,7 +404,7 @@ public:
     // Both throw std::invalid_argument, and change nothing, when the trade cannot be made.
     UsedDevice buyInDevice(const QString& deviceId, const QString& idDocument, const QString& method, const QString& sellerId,
                            double askingPrice, double price, const QString& id = newId());
-    /// The same from somebody who may be new, with a device that is. Who has the seller's phone number is the seller.
+    /// The same from somebody who may be new, with a device that is. A customer of that name and phone number is the seller.
     UsedDevice buyInDevice(Device device, const QString& idDocument, const QString& method, const Customer& seller,
                            double askingPrice, double price, const QString& id = newId());
     Sale sellUsedDevice(const QString& usedDeviceId, const QString& method, double price, const QString& saleId = newId());
@@ -488,24 +503,40 @@ private:
     QCoro::Task<QString> saveMedia(QByteArray bytes, QString kind, QString extension);
     /// The record that is to name a new media file. When it went while the file was written, the file goes too.
     template <class T>
-    T& keeperOf(const QString& file, Records<T>& records, const QString& id) {
-        if (T* record = records.edit(id)) return *record;
+    void requireKeeper(const QString& file, const Records<T>& records, const QString& id) {
+        if (records.contains(id)) return;
         dropMedia({file});
         throw std::invalid_argument("The record was deleted meanwhile");
     }
 
     QHash<QString, int> unitsOnOrder() const;  ///< by item
     void recordPurchase(Purchase purchase);
+    bool tellsCost(const Purchase& purchase, const LineItem& line, const Purchase& before) const;
+    void takeBackDelivery(const Purchase& purchase);  ///< its units go back to the lines of their order
     void undoBuyIn(const QString& purchaseId);  ///< of a used device that is still in stock
 
     // Steps that several operations share; none of these calls changed() but the last three.
     void passTakenNumbers(NumberKind kind, DateTime date);  ///< series may share a prefix, or have none
-    Job* jobOpenForLines(const QString& jobId);             ///< nullptr when its lines are frozen
+    bool editLines(const QString& jobId, const std::function<void(Job&)>& edit);  ///< false when they are frozen
+    void moveOn(Job& job, JobStatus status);                                       ///< setStatus for whoever edits the job
+    /// Changes a record; what it moves moves by the difference. False when it is gone.
+    template <class T>
+    bool change(Records<T>& records, const QString& id, const std::function<void(T&)>& edit) {
+        T* record = records.edit(id);
+        if (!record) return false;
+        const MovedAmounts before = movedBy(*record);
+        edit(*record);
+        move(movedBy(*record) - before);
+        return true;
+    }
     void dropUnlock(Job& job);
     void forgetName(const QString& name, const QString& substitute);
     void freezeTax(Job& job) const;  ///< its total no longer follows the shop's settings
     void settleOldJobs();
     void removeJobs(const std::function<bool(const Job&)>& gone);  ///< with their stock and media
+    void removeSamples();
+    /// The last numbers of a series are free again when only records that went since had them.
+    void giveNumbersBack(const ShopData& before);
     ManualEntry addManual(const ManualEntry& entry);
     Job addJob(Job job);                    ///< numbered, and with all that a new job begins with
     QString billJob(const QString& jobId);  ///< issueInvoice for whoever hands the job over
@@ -516,7 +547,8 @@ private:
     void requireOpenDay(const Payment& payment) const;  ///< throws ShopError
     static void requireOwed(double now, double shown);  ///< throws ChangedMeanwhile when less is owed than was shown
     void checkHandOver(const Job& job, const std::optional<Payment>& payment) const;
-    void recordPayment(Job& job, const Payment& payment);
+    void book(Job& job, const Payment& payment);
+    CreditNote requireCredit(const Credited& of, const CreditRequest& request) const;
     void requireFunds(const QString& customerId, const QString& method, const QString& note, double amount) const;
 
     // Loading and saving (store/saving.cpp).

@@ -18,33 +18,31 @@ QString hardwareOf(const OrderedMap<QString>& profile) {
 }  // namespace
 
 void AppStore::reloadChecklist(const QString& jobId) {
-    Job* job = m_data.jobs.edit(jobId);
-    if (!job) return;
-    const Device* device = this->device(job->deviceId);
-    const DeviceType type = device ? device->type : DeviceType::other;
-    const auto isOfOtherType = [&](const CheckResult& check) {
-        const bool isListed = std::ranges::find(checklistFor(type), check.key, &CheckResult::key) != checklistFor(type).end();
-        return !check.automated && !check.isCustom() && !isListed;
-    };
-    job->checks.removeIf(isOfOtherType);
-    job->checks = onChecklist(job->checks, type);
-    touch(jobId);
+    editJob(jobId, [&](Job& job) {
+        const Device* device = this->device(job.deviceId);
+        const DeviceType type = device ? device->type : DeviceType::other;
+        const auto isOfOtherType = [&](const CheckResult& check) {
+            const bool isListed = std::ranges::find(checklistFor(type), check.key, &CheckResult::key) != checklistFor(type).end();
+            return !check.automated && !check.isCustom() && !isListed;
+        };
+        job.checks.removeIf(isOfOtherType);
+        job.checks = onChecklist(job.checks, type);
+    });
 }
 
 void AppStore::applyScan(const QString& jobId, const ScanResult& scan) {
-    Job* job = m_data.jobs.edit(jobId);
-    if (!job) return;
-    job->checks.removeIf(std::mem_fn(&CheckResult::automated));
-    job->checks = scan.checks + job->checks;
-    job->scannedAt = scan.at;
-    job->scanProfile = scan.profile;
-    if (job->status == JobStatus::intake) job->status = JobStatus::diagnosing;
+    editJob(jobId, [&](Job& job) {
+        job.checks.removeIf(std::mem_fn(&CheckResult::automated));
+        job.checks = scan.checks + job.checks;
+        job.scannedAt = scan.at;
+        job.scanProfile = scan.profile;
+        if (job.status == JobStatus::intake) job.status = JobStatus::diagnosing;
 
-    const auto score = HealthScore::evaluate(job->checks).score;
-    addSystemNote(*job, trn(scan.checks.size(), "Live {platform} scan: {n} automated check, health {score}",
-                            "Live {platform} scan: {n} automated checks, health {score}",
-                            {{"platform", scan.platform}, {"score", score ? QString::number(*score) : tr("n/a")}}));
-    touch(jobId);
+        const auto score = HealthScore::evaluate(job.checks).score;
+        addSystemNote(job, trn(scan.checks.size(), "Live {platform} scan: {n} automated check, health {score}",
+                               "Live {platform} scan: {n} automated checks, health {score}",
+                               {{"platform", scan.platform}, {"score", score ? QString::number(*score) : tr("n/a")}}));
+    });
 }
 
 void AppStore::applyProfileToDevice(const QString& deviceId, const OrderedMap<QString>& profile) {

@@ -2,18 +2,22 @@
 #include <QSet>
 
 #include "l10n/l10n.h"
+#include "models/record_lists.h"
 #include "store/app_store.h"
 #include "store/demo_data.h"
+#include "store/takings.h"
 
 void AppStore::clearAll() {
     requireOwner();
     requireMainPc();
     whileHolding([](FolderGuard*) {});
+    removeSamples();  // while it is known what the shop did with their price list
+    for (const Appointment* visit : recordsWhere(appointments(), [](const Appointment& a) { return !a.jobId.isEmpty(); }))
+        m_data.appointments.edit(visit->id)->jobId.clear();
+
     ShopData& d = m_data;
     const auto clear = [](auto&... lists) { (lists.clear(), ...); };
     clear(d.customers, d.devices, d.jobs, d.sales, d.cashUps, d.purchases, d.invoices, d.orders, d.timeEntries, d.todayNotes);
-    d.items.removeIf([&](const PriceItem& item) { return isSampleItem(item, settings().currency); });
-    d.settings.demoIds.clear();
     d.settings.erasedAt = DateTime::now();
     resetCounters();
     changed();
@@ -31,8 +35,18 @@ bool AppStore::hasDemoData() const {
 
 void AppStore::removeDemoData() {
     whileHolding([](FolderGuard*) {});
-    const QSet<QString> samples(settings().demoIds.begin(), settings().demoIds.end());
+    removeSamples();
+    log(tr("Sample data removed"));
+    changed();
+}
+
+void AppStore::removeSamples() {
+    const ShopData before = m_data;
+    QSet<QString> samples(settings().demoIds.begin(), settings().demoIds.end());
     const auto isSample = [&](const auto& record) { return samples.contains(record.id); };
+    for (const PurchaseOrder& order : orders())
+        if (isSample(order))
+            for (const QString& delivery : order.purchaseIds) samples << delivery;
 
     for (const Sale& sale : sales())
         if (isSample(sale)) move(-movedBy(sale));
@@ -43,6 +57,16 @@ void AppStore::removeDemoData() {
     m_data.orders.removeIf(isSample);
     m_data.todayNotes.removeIf(isSample);
     removeJobs(isSample);
+
+    // What was tried on them: invoices for several jobs, and the close of a day.
+    if (!samples.isEmpty()) {
+        m_data.invoices.removeIf([&](const CombinedInvoice& invoice) { return jobsOfInvoice(invoice).isEmpty(); });
+        m_data.cashUps.removeIf([&](const CashUp& closed) {
+            const bool hadMoney = !closed.byMethod.isEmpty() || closed.paidOut != 0;
+            const DayTakings left = takings(closed.day);
+            return hadMoney && left.byMethod.isEmpty() && left.paidOut == 0;
+        });
+    }
 
     // Sample customers and devices for which the user did real work are real from now on.
     QSet<QString> needed;
@@ -65,9 +89,8 @@ void AppStore::removeDemoData() {
     for (const PurchaseOrder& order : orders()) use(order.lines);
     m_data.items.removeIf(
         [&](const PriceItem& item) { return isSampleItem(item, settings().currency) && !usedItems.contains(item.id); });
+    if (isSampleGoal(settings())) m_data.settings.monthlyGoal = 0;
 
     m_data.settings.demoIds.clear();
-    if (!hasRealDocuments()) resetCounters();
-    log(tr("Sample data removed"));
-    changed();
+    giveNumbersBack(before);
 }

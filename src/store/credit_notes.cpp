@@ -7,39 +7,71 @@
 #include "models/format.h"
 #include "models/money.h"
 #include "store/app_store.h"
+#include "store/credits.h"
 #include "util/numbers.h"
 
 namespace {
 
 constexpr double QtyTolerance = 1e-9;
 
+// In the order of CreditDraft::Obstacle.
+constexpr const char* kObstacles[] = {"",
+                                      "Nothing to credit",  // a discount line alone would charge the customer
+                                      "More than is left to credit",
+                                      "A credit note needs a reason",
+                                      "Say how the money goes back",
+                                      "No customer to keep the credit for"};
+
 [[noreturn]] void refuse(const char* why, std::optional<int> line = {}) {
     throw std::invalid_argument(line ? why + std::to_string(*line) : why);
 }
 
 /// The chosen quantities as credit lines.
-template <class CreditableQty>
-QList<CreditLine> creditLines(const QList<LineItem>& lines, const CreditRequest& request, CreditableQty creditableQty) {
+QList<CreditLine> creditLines(const Creditable& of, const CreditRequest& request) {
     QList<CreditLine> credited;
     const std::map<int, double> inOrder(request.quantities.keyValueBegin(), request.quantities.keyValueEnd());
     for (const auto& [index, qty] : inOrder) {
         if (!(qty > 0)) continue;
-        if (index < 0 || index >= lines.size()) refuse("No line ", index);
-        if (qty > creditableQty(index) + QtyTolerance) refuse("More than is left on line ", index);
-        const LineItem& line = lines[index];
-        const bool restock = request.restock.contains(index) && !line.itemId.isEmpty();
+        if (index < 0 || index >= of.lines.size()) refuse("No line ", index);
+        if (qty > of.left[index] + QtyTolerance) refuse("More than is left on line ", index);
+        const LineItem& line = of.lines[index];
+        // A used device is no item of the price list, but comes back all the same.
+        const bool restock = request.restock.contains(index) && (of.isUsedDevice || !line.itemId.isEmpty());
         credited << CreditLine{line.description, qty, line.unitPrice, line.isPart, line.itemId, line.unitCost, index, restock};
     }
     return credited;
 }
 
-/// Whether the request takes all that was left of the document's lines.
-template <class CreditableQty>
-bool creditsTheRest(const QList<LineItem>& lines, const CreditRequest& request, CreditableQty creditableQty) {
-    for (int i = 0; i < lines.size(); ++i)
-        if (const double left = creditableQty(i); left > QtyTolerance && request.quantities.value(i) < left - QtyTolerance)
-            return false;
-    return !request.quantities.isEmpty();
+/// What the line of an amount says. These reasons tell by themselves what it is.
+QString amountText(const QString& reason) {
+    const bool isTelling = reason == tr("Goodwill") || reason == tr("Wrong price");
+    return isTelling ? reason : tr("Goodwill: {reason}", {{"reason", reason}});
+}
+
+/// Decides how `back` goes to the customer; says what stands in the way.
+CreditDraft::Obstacle settle(const AppStore& store, CreditNote& note, const Creditable& of, const CreditRequest& request,
+                             double back) {
+    const bool hasCustomer = store.customer(of.customerId);
+    if (request.settlement == Settlement::none) return CreditDraft::way;
+    if (request.settlement == Settlement::credit && !hasCustomer) return CreditDraft::customer;
+
+    // What store credit and gift cards paid becomes store credit: no money leaves the drawer for it.
+    const QString method = request.refundMethod.isEmpty() ? of.method : request.refundMethod;
+    const bool isRefund = request.settlement == Settlement::refund && !store.isVoucherMethod(method);
+    const double worth = !isRefund ? 0 : hasCustomer ? std::clamp(of.moneyWorth, 0.0, back) : back;
+    // Rounded amounts must not add up to more than came in.
+    const double due = std::clamp(hasCustomer ? of.money : of.received, 0.0, worth);
+    if (isOwed(back - worth) && !hasCustomer) return CreditDraft::customer;
+    if (isOwed(worth) && method.isEmpty() && !store.settings().paymentMethods.isEmpty()) return CreditDraft::way;
+
+    note.settlement = isOwed(worth) ? Settlement::refund : Settlement::credit;
+    if (isOwed(worth)) {
+        note.refundMethod = method;
+        note.refundAmount = store.payableIn(method, due);
+    }
+    note.movedToCredit = store.payable(std::clamp(of.received - due, 0.0, back - worth));
+    note.refundRounding = round2(back - note.moneyBack());
+    return CreditDraft::none;
 }
 
 const CreditNote* issuedFor(const CreditRequest& request, const QList<CreditNote>& notes) {
@@ -47,69 +79,23 @@ const CreditNote* issuedFor(const CreditRequest& request, const QList<CreditNote
     return issued == notes.end() ? nullptr : &*issued;
 }
 
-/// A note for these lines and the request's goodwill amount, not numbered yet.
-CreditNote draftCredit(const AppSettings& settings, const CreditRequest& request, QList<CreditLine> lines, const Totals& basis,
-                       double left, bool isRest) {
-    CreditNote note;
-    note.id = request.id;
-    note.reason = request.reason.trimmed();
-    if (note.reason.isEmpty()) refuse("A credit note needs a reason");
-    note.taxRate = basis.rate;
-    note.pricesIncludeTax = basis.inclusive;
-    note.lines = std::move(lines);
-
-    const auto addLine = [&](const QString& description, double gross) {
-        // Unrounded: it must add up to gross.
-        const double price = basis.inclusive ? gross : gross / (1 + basis.rate / 100);
-        note.lines << CreditLine{.description = description, .qty = 1, .unitPrice = price};
-    };
-    if (request.amount > 0) {
-        const QString line = note.reason == tr("Goodwill") ? note.reason : tr("Goodwill: {reason}", {{"reason", note.reason}});
-        addLine(line, roundTo(request.amount, settings.currencyDecimals));
-    }
-    // What earlier notes took off as goodwill or by rounding comes off again.
-    if (const double more = round2(left - note.total(settings)); isRest && !sameMoney(more, 0))
-        addLine(more < 0 ? tr("Credited earlier") : tr("Rounding"), more);
-    const double total = note.total(settings);
-    if (!isOwed(total)) refuse("Nothing to credit");  // a discount line alone would charge the customer
-    if (isOwed(total - left)) refuse("More than is left to credit");
-    return note;
-}
-
-/// Decides how `amount` goes back to a customer who paid `received` so far.
-void settle(const AppStore& store, CreditNote& note, const CreditRequest& request, const QString& customerId,
-            const QString& originalMethod, double amount, double received) {
-    if (!isOwed(amount)) return;
-    if (request.settlement == Settlement::none) refuse("Say whether the money is refunded or kept as credit");
-
-    // Rounded amounts must not add up to more than came in.
-    const double due = std::clamp(amount, 0.0, std::max(received, 0.0));
-    const QString method = request.refundMethod.isEmpty() ? originalMethod : request.refundMethod;
-    // What a voucher paid becomes store credit: no money leaves the drawer for it.
-    if (request.settlement == Settlement::refund && !store.isVoucherMethod(method)) {
-        note.settlement = Settlement::refund;
-        note.refundMethod = method;
-        note.refundAmount = store.payableIn(method, due);
-    } else {
-        if (!store.customer(customerId)) refuse("No customer to keep the credit for");
-        note.settlement = Settlement::credit;
-        note.movedToCredit = store.payable(due);
-    }
-    note.refundRounding = round2(amount - note.moneyBack());
-}
-
-void numberCredit(AppStore& store, CreditNote& note, const QString& originalNumber, std::optional<DateTime> originalDate) {
+void numberCredit(AppStore& store, CreditNote& note) {
     note.number = store.issueNumber(NumberKind::creditNote);
     note.by = store.actor();
-    note.originalNumber = originalNumber;
-    note.originalDate = originalDate;
     note.storno = store.settings().creditNotesInInvoiceSeries();
 }
 
 /// Takes a job's invoice back after the note that credited the last of it. Parts that went
 /// back into stock leave the job; what else was credited can be billed anew.
 void withdrawInvoice(Job& job, const CreditNote& last) {
-    job.creditedInvoices << CreditedInvoice{job.invoiceNumber, job.invoiceDate.value_or(last.date), last.id};
+    job.creditedInvoices << CreditedInvoice{.number = job.invoiceNumber,
+                                            .date = job.invoiceDate.value_or(last.date),
+                                            .creditNoteId = last.id,
+                                            .dueDays = job.dueDays,
+                                            .lines = job.lineItems,
+                                            .taxRate = last.taxRate,
+                                            .pricesIncludeTax = last.pricesIncludeTax,
+                                            .combinedInvoiceId = job.combinedInvoiceId};
 
     for (int i = int(job.lineItems.size()) - 1; i >= 0; --i)
         if (const double restocked = job.creditedQty(i, true); restocked > 0) {
@@ -132,33 +118,108 @@ double AppStore::creditableAmount(const Job& job) const {
     return leftToPay(job.total(settings()) - job.creditedOnCurrentInvoice(settings()), settings().currencyDecimals);
 }
 
+bool Creditable::takesAll(const CreditRequest& request) const {
+    for (int i = 0; i < lines.size(); ++i)
+        if (left[i] > QtyTolerance && request.quantities.value(i) < left[i] - QtyTolerance) return false;
+    return !request.quantities.isEmpty();
+}
+
+std::optional<Creditable> AppStore::creditable(const Credited& of) const {
+    if (const Job* job = this->job(of.jobId)) {
+        if (job->invoiceNumber.isEmpty() || job->status == JobStatus::cancelled) return {};
+        Creditable invoice{.number = job->invoiceNumber,
+                           .customerId = job->customerId,
+                           .date = job->invoiceDate,
+                           .lines = job->lineItems,
+                           .amount = creditableAmount(*job),
+                           .owed = std::max(0.0, job->balance(settings())),
+                           .basis = job->totals(settings()),
+                           .received = job->received(),
+                           .money = moneyReceived(*job),
+                           .moneyWorth = moneyPaid(*job)};
+        for (int i = 0; i < job->lineItems.size(); ++i) invoice.left << creditableQty(*job, i);
+        for (const Payment& payment : job->payments)
+            if (payment.amount > 0 && !isVoucherMethod(payment.method)) invoice.method = payment.method;
+        return invoice;
+    }
+    const Sale* sale = m_data.sales.find(of.saleId);
+    if (!sale || sale->fullyCredited(settings())) return {};
+    Creditable receipt{.number = sale->number,
+                       .customerId = sale->customerId,
+                       .date = sale->at,
+                       .lines = sale->lines,
+                       .amount = sale->creditable(settings()),
+                       .basis = sale->totals(),
+                       .isUsedDevice = std::ranges::find(usedDevices(), sale->id, &UsedDevice::saleId) != usedDevices().end(),
+                       .received = sale->received(settings())};
+    for (int i = 0; i < sale->lines.size(); ++i) receipt.left << sale->creditableQty(i);
+    if (!isVoucherMethod(sale->method)) {
+        receipt.money = receipt.received;
+        receipt.moneyWorth = receipt.amount;
+        receipt.method = sale->method;
+    }
+    return receipt;
+}
+
+CreditDraft AppStore::draftCredit(const Creditable& of, const CreditRequest& request) const {
+    CreditDraft draft;
+    CreditNote& note = draft.note;
+    note.id = request.id;
+    note.originalNumber = of.number;
+    note.originalDate = of.date;
+    note.reason = request.reason.trimmed();
+    note.taxRate = of.basis.rate;
+    note.pricesIncludeTax = of.basis.inclusive;
+    note.lines = creditLines(of, request);
+
+    const auto addLine = [&](const QString& description, double gross) {
+        // Unrounded: it must add up to gross.
+        const double price = of.basis.inclusive ? gross : gross / (1 + of.basis.rate / 100);
+        note.lines << CreditLine{.description = description, .qty = 1, .unitPrice = price};
+    };
+    if (request.amount > 0) addLine(amountText(note.reason), payable(request.amount));
+    // What earlier notes took off as an amount or by rounding comes off again.
+    const double more = of.takesAll(request) ? payable(of.amount - note.total(settings())) : 0;
+    if (!sameMoney(more, 0)) addLine(more < 0 ? tr("Credited earlier") : tr("Rounding"), more);
+
+    draft.isRest = isOwed(-more);
+    draft.total = note.total(settings());
+    // The credit first lowers what is still owed; only what it exceeds that by goes back.
+    draft.back = payable(draft.total - of.owed);
+    if (!isOwed(draft.total))
+        draft.obstacle = CreditDraft::nothing;
+    else if (isOwed(draft.total - of.amount))
+        draft.obstacle = CreditDraft::tooMuch;
+    else if (note.reason.isEmpty())
+        draft.obstacle = CreditDraft::reason;
+    else if (isOwed(draft.back))
+        draft.obstacle = settle(*this, note, of, request, draft.back);
+    return draft;
+}
+
+CreditNote AppStore::requireCredit(const Credited& of, const CreditRequest& request) const {
+    const std::optional<Creditable> document = creditable(of);
+    if (!document) refuse("There is no invoice or sale to credit");
+    const CreditDraft draft = draftCredit(*document, request);
+    if (draft.obstacle) refuse(kObstacles[draft.obstacle]);
+    return draft.note;
+}
+
 CreditNote AppStore::creditJob(const QString& jobId, const CreditRequest& request) {
     requireMain();
     const Job* stored = this->job(jobId);
     if (const CreditNote* issued = stored ? issuedFor(request, stored->creditNotes) : nullptr) return *issued;
     require(Permission::refunds);
-    if (!stored || stored->invoiceNumber.isEmpty()) refuse("The job has no invoice");
-    if (stored->status == JobStatus::cancelled) refuse("The job is cancelled");
+    CreditNote note = requireCredit({.jobId = jobId}, request);
 
-    const auto leftOf = [&](int line) { return creditableQty(*stored, line); };
-    CreditNote note =
-        draftCredit(settings(), request, creditLines(stored->lineItems, request, leftOf), stored->totals(settings()),
-                    creditableAmount(*stored), creditsTheRest(stored->lineItems, request, leftOf));
-    // The credit first lowers what is still owed; only what it exceeds that by goes back.
-    const double back = note.total(settings()) - std::max(0.0, stored->balance(settings()));
-    const QString paidBy = stored->payments.isEmpty() ? QString() : stored->payments.last().method;
-    settle(*this, note, request, stored->customerId, paidBy, back, stored->received());
-
-    const MovedAmounts before = movedBy(*stored);
-    Job& job = *m_data.jobs.edit(jobId);
-    numberCredit(*this, note, job.invoiceNumber, job.invoiceDate);
-    job.creditNotes << note;
-    move(movedBy(job) - before);
-    if (!isOwed(creditableAmount(job))) withdrawInvoice(job, note);
-    log(tr("Credit note {number} issued for {job}", {{"number", note.number}, {"job", job.number}}));
-    addSystemNote(job, tr("Credit note {number}: {amount} ({reason})",
-                          {{"number", note.number}, {"amount", fmtMoney(note.total(settings()))}, {"reason", note.reason}}));
-    touch(jobId);
+    numberCredit(*this, note);
+    editJob(jobId, [&](Job& job) {
+        job.creditNotes << note;
+        if (!isOwed(creditableAmount(job))) withdrawInvoice(job, note);
+        log(tr("Credit note {number} issued for {job}", {{"number", note.number}, {"job", job.number}}));
+        addSystemNote(job, tr("Credit note {number}: {amount} ({reason})",
+                              {{"number", note.number}, {"amount", fmtMoney(note.total(settings()))}, {"reason", note.reason}}));
+    });
     return note;
 }
 
@@ -167,27 +228,18 @@ CreditNote AppStore::creditSale(const QString& saleId, const CreditRequest& requ
     const Sale* stored = m_data.sales.find(saleId);
     if (const CreditNote* issued = stored ? issuedFor(request, stored->creditNotes) : nullptr) return *issued;
     require(Permission::refunds);
-    if (!stored || stored->voidedAt) refuse("The sale was already refunded");
+    CreditNote note = requireCredit({.saleId = saleId}, request);
 
-    const auto leftOf = [&](int line) { return stored->creditableQty(line); };
-    QList<CreditLine> lines = creditLines(stored->lines, request, leftOf);
-    // A used device is no item of the price list, but comes back all the same.
+    numberCredit(*this, note);
+    const auto isOut = [&] {
+        const Sale& sale = *sales().find(saleId);
+        return !sale.lines.isEmpty() && sale.qtyOut(0) > QtyTolerance;
+    };
+    const bool wasOut = isOut();
+    change<Sale>(m_data.sales, saleId, [&](Sale& sale) { sale.creditNotes << note; });
+    log(tr("Credit note {number} issued for {job}", {{"number", note.number}, {"job", note.originalNumber}}));
     const auto used = std::ranges::find(usedDevices(), saleId, &UsedDevice::saleId);
-    const bool isUsed = used != usedDevices().end();
-    if (isUsed)
-        for (CreditLine& line : lines) line.restock = request.restock.contains(*line.source);
-    CreditNote note = draftCredit(settings(), request, std::move(lines), stored->totals(), stored->creditable(settings()),
-                                  creditsTheRest(stored->lines, request, leftOf));
-    settle(*this, note, request, stored->customerId, stored->method, note.total(settings()), payable(stored->received()));
-
-    const double qtyBefore = stored->lines.isEmpty() ? 0 : stored->qtyOut(0);
-    const MovedAmounts before = movedBy(*stored);
-    Sale& sale = *m_data.sales.edit(saleId);
-    numberCredit(*this, note, sale.number, sale.at);
-    sale.creditNotes << note;
-    log(tr("Credit note {number} issued for {job}", {{"number", note.number}, {"job", sale.number}}));
-    move(movedBy(sale) - before);
-    if (isUsed && qtyBefore > QtyTolerance && sale.qtyOut(0) <= QtyTolerance) {
+    if (used != usedDevices().end() && wasOut && !isOut()) {
         // The sale keeps its record: tax on its margin was due, and goes back with the credit note.
         UsedDevice back = *used;
         back.id = newId();

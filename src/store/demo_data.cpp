@@ -55,6 +55,34 @@ constexpr SampleItem kItems[] = {
     {ItemKind::part, "20 W USB-C charger", "CHG-20W", {}, 25, 9, 8, 3, ""},
 };
 
+// What has no id of its own, or can be changed, is told by one that names the currency in which it came: the shop's may change.
+const QString kSample = "sample";
+const QString kGoal = "monthly-goal";
+constexpr double kMonthlyGoal = 1500;
+
+QString sampleId(const QString& currency, const QString& what) { return QStringList{kSample, currency, what}.join(':'); }
+/// Empty for an id that is none of these.
+QString currencyOfSample(const QString& id) {
+    const QStringList parts = id.split(':');
+    return parts.size() == 3 && parts[0] == kSample ? parts[1] : QString();
+}
+
+QList<PriceItem> sampleItems(const QString& currency) {
+    QList<PriceItem> items;
+    for (const SampleItem& item : kItems)
+        items << PriceItem{.id = sampleId(currency, QString::number(items.size())),
+                           .kind = item.kind,
+                           .name = item.name,
+                           .sku = item.sku,
+                           .deviceType = item.type,
+                           .price = priceIn(currency, item.price),
+                           .cost = priceIn(currency, item.cost),
+                           .stock = item.stock,
+                           .minStock = item.minStock,
+                           .supplier = item.supplier};
+    return items;
+}
+
 struct Finding {
     const char* check;  ///< how its label begins
     CheckStatus status = CheckStatus::pass;
@@ -98,10 +126,14 @@ public:
         const QStringList before = ids();
         const Records<ActivityEntry> activity = m_store.activity();
         AppSettings& settings = m_store.m_data.settings;
-        if (settings.monthlyGoal <= 0) settings.monthlyGoal = price(1500);
+        if (settings.monthlyGoal <= 0) {
+            settings.monthlyGoal = price(kMonthlyGoal);
+            settings.demoIds << sampleId(settings.currency, kGoal);
+        }
 
         addCustomers();
-        if (m_store.items().isEmpty()) addItems();
+        if (m_store.items().isEmpty())
+            for (const PriceItem& item : sampleItems(settings.currency)) m_store.m_data.items.append(item);
         addHealthCheck();
         addThermalService();
         addBattery();
@@ -156,19 +188,6 @@ private:
     void addCustomers() {
         for (const Customer& customer : {m_phoneOwner, m_office, m_club, m_collector}) m_store.m_data.customers.append(customer);
         for (const Device& device : {m_phone, m_laptop, m_controller, m_amplifier}) m_store.m_data.devices.append(device);
-    }
-
-    void addItems() {
-        for (const SampleItem& item : kItems)
-            m_store.m_data.items.append({.kind = item.kind,
-                                         .name = item.name,
-                                         .sku = item.sku,
-                                         .deviceType = item.type,
-                                         .price = price(item.price),
-                                         .cost = price(item.cost),
-                                         .stock = item.stock,
-                                         .minStock = item.minStock,
-                                         .supplier = item.supplier});
     }
 
     /// A job that came in some time ago; what it came to is filled in afterwards.
@@ -382,8 +401,17 @@ private:
 };
 
 bool isSampleItem(const PriceItem& item, const QString& currency) {
-    return std::ranges::any_of(kItems, [&](const SampleItem& sample) {
-        return item.name == sample.name && item.sku == sample.sku && item.price == priceIn(currency, sample.price);
+    const QString ownCurrency = currencyOfSample(item.id);
+    const QList<PriceItem> samples = sampleItems(ownCurrency.isEmpty() ? currency : ownCurrency);
+    return std::ranges::any_of(samples, [&](PriceItem sample) {
+        if (ownCurrency.isEmpty()) sample.id = item.id;
+        return item == sample;
+    });
+}
+
+bool isSampleGoal(const AppSettings& settings) {
+    return std::ranges::any_of(settings.demoIds, [&](const QString& id) {
+        return id.endsWith(kGoal) && settings.monthlyGoal == priceIn(currencyOfSample(id), kMonthlyGoal);
     });
 }
 

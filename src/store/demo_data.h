@@ -1,6 +1,7 @@
 #pragma once
 
 class AppStore;
+struct AppSettings;
 class QString;
 struct PriceItem;
 
@@ -8,5 +9,7 @@ struct PriceItem;
 /// program with. Their ids go into the settings' demoIds, by which AppStore::removeDemoData
 /// finds them again. Throws ShopError when nothing can be changed now.
 void loadDemoData(AppStore& store);
-/// Whether the item is one of the sample price list, as it was added to a shop with this currency.
+/// Whether the item is one of the sample price list, and nobody changed anything about it. `currency` is the shop's: samples
+/// of earlier versions don't tell theirs.
 bool isSampleItem(const PriceItem& item, const QString& currency);
+bool isSampleGoal(const AppSettings& settings);  ///< the monthly goal came with the samples

@@ -14,7 +14,7 @@ GiftCard AppStore::sellGiftCard(const QString& method, double amount, const QStr
     requireWritable();
     GiftCard card;
     card.id = id;
-    card.amount = card.balance = round2(amount);
+    card.amount = card.balance = payable(amount);
     if (card.amount <= 0) throw std::invalid_argument("A gift card needs an amount");
     if (isVoucherMethod(method)) throw std::invalid_argument("A gift card is paid with money");
     do card.code = randomCode(8).insert(4, u'-');

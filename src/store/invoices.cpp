@@ -30,17 +30,18 @@ QString AppStore::issueInvoice(const QString& jobId) {
 }
 
 QString AppStore::billJob(const QString& jobId) {
-    Job* job = m_data.jobs.edit(jobId);
-    if (!job) return {};
-    if (!job->invoiceNumber.isEmpty()) return job->invoiceNumber;
-    if (job->status == JobStatus::cancelled) throw std::invalid_argument("The job is cancelled");
+    const Job* stored = job(jobId);
+    if (!stored) return {};
+    if (!stored->invoiceNumber.isEmpty()) return stored->invoiceNumber;
+    if (stored->status == JobStatus::cancelled) throw std::invalid_argument("The job is cancelled");
 
     const QString number = issueNumber(NumberKind::invoice);
-    freezeTax(*job);
-    bill(*job, settings(), number, DateTime::now());
-    log(tr("Invoice {number} issued for {job}", {{"number", number}, {"job", job->number}}));
-    addSystemNote(*job, tr("Invoice {number} issued", {{"number", number}}));
-    touch(jobId);
+    editJob(jobId, [&](Job& job) {
+        freezeTax(job);
+        bill(job, settings(), number, DateTime::now());
+        log(tr("Invoice {number} issued for {job}", {{"number", number}, {"job", job.number}}));
+        addSystemNote(job, tr("Invoice {number} issued", {{"number", number}}));
+    });
     return number;
 }
 
@@ -61,17 +62,17 @@ CombinedInvoice AppStore::issueCombinedInvoice(const QString& customerId, QStrin
     invoice.customerId = customerId;
     invoice.jobIds = jobIds;
     invoice.dueDays = settings().paymentTermsDays;
-    for (const QString& id : std::as_const(jobIds)) {
-        Job& job = *m_data.jobs.edit(id);
+    const auto billTogether = [&](Job& job) {
         freezeTax(job);
         bill(job, settings(), invoice.number, invoice.date);
         job.combinedInvoiceId = invoice.id;
-        job.updatedAt = invoice.date;
         addSystemNote(job, tr("Billed on combined invoice {number}", {{"number", invoice.number}}));
-    }
-    m_data.invoices.append(invoice);
-    log(tr("Combined invoice {number} issued for {count} jobs", {{"number", invoice.number}, {"count", jobIds.size()}}));
-    changed();
+    };
+    allOrNothing([&] {
+        for (const QString& id : std::as_const(jobIds)) editJob(id, billTogether);
+        m_data.invoices.append(invoice);
+        log(tr("Combined invoice {number} issued for {count} jobs", {{"number", invoice.number}, {"count", jobIds.size()}}));
+    });
     return invoice;
 }
 
@@ -87,32 +88,32 @@ void AppStore::payCombined(const QString& invoiceId, Payment payment, std::optio
     requireOpenDay(payment);
     if (owed) requireOwed(invoiceBalance(*invoice), *owed);
 
+    const QString number = invoice->number;
     payment.note = payment.note.trimmed();
-    if (payment.note.isEmpty()) payment.note = tr("Invoice {number}", {{"number", invoice->number}});
+    if (payment.note.isEmpty()) payment.note = tr("Invoice {number}", {{"number", number}});
     requireFunds(jobs.first()->customerId, payment.method, payment.note, amount);
 
     // `settled` is what the payment is worth, `money` what was handed over. They differ by the
     // rounding, which the last job to get a share takes, as it takes what was paid too much.
     const double due = invoiceBalance(*invoice), worth = amount + settlingRounding(due, payment.method, amount);
     double money = amount, settled = sameMoney(worth, due) ? due : worth;
-    for (const Job* job : jobs) {
-        const bool last = job == jobs.last();
-        const double share = last ? settled : std::min(job->balance(settings()), settled);
-        if (!isOwed(share)) continue;
-        settled -= share;
-        const bool rest = last || !isOwed(settled);
+    allOrNothing([&] {
+        for (const Job* job : jobs) {
+            const bool last = job == jobs.last();
+            const double share = last ? settled : std::min(job->balance(settings()), settled);
+            if (!isOwed(share)) continue;
+            settled -= share;
+            const bool rest = last || !isOwed(settled);
 
-        payment.amount = round2(rest ? money : std::min(share, money));
-        payment.rounding = round2(share - payment.amount);
-        money -= payment.amount;
-        Job& paid = *m_data.jobs.edit(job->id);
-        recordPayment(paid, payment);
-        paid.updatedAt = DateTime::now();
-        if (rest) break;
-        payment.id = newId();
-    }
-    log(tr("Payment of {amount} recorded on invoice {number}", {{"amount", fmtMoney(amount)}, {"number", invoice->number}}));
-    changed();
+            payment.amount = round2(rest ? money : std::min(share, money));
+            payment.rounding = round2(share - payment.amount);
+            money -= payment.amount;
+            editJob(job->id, [&](Job& paid) { book(paid, payment); });
+            if (rest) break;
+            payment.id = newId();
+        }
+        log(tr("Payment of {amount} recorded on invoice {number}", {{"amount", fmtMoney(amount)}, {"number", number}}));
+    });
 }
 
 const CombinedInvoice* AppStore::combinedInvoiceOf(const Job& job) const {

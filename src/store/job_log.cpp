@@ -16,36 +16,36 @@ BoardReading* findReading(Job& job, const BoardReading& shown) {
 }  // namespace
 
 void AppStore::addNote(const QString& jobId, const QString& text, bool internal) {
-    Job* job = m_data.jobs.edit(jobId);
-    if (!job) return;
-    job->notes << noteBy(*job, text);
-    job->notes.last().internal = internal;
-    touch(jobId);
+    editJob(jobId, [&](Job& job) {
+        job.notes << noteBy(job, text);
+        job.notes.last().internal = internal;
+    });
 }
 
 QCoro::Task<> AppStore::addPhoto(QString jobId, QByteArray bytes, QString extension, QString caption) {
     const auto here = alive();
     const QString file = co_await saveMedia(bytes, jobId, extension);
     if (!here) co_return;
-    keeperOf(file, m_data.jobs, jobId).photos << JobPhoto{.file = file, .caption = caption};
-    touch(jobId);
+    requireKeeper(file, m_data.jobs, jobId);
+    editJob(jobId, [&](Job& job) { job.photos << JobPhoto{.file = file, .caption = caption}; });
 }
 
 void AppStore::removePhoto(const QString& jobId, QString file) {
-    Job* job = m_data.jobs.edit(jobId);
-    if (!job || !job->photos.removeIf([&](const JobPhoto& photo) { return photo.file == file; })) return;
-    touch(jobId);
+    const auto isIt = [&](const JobPhoto& photo) { return photo.file == file; };
+    const Job* stored = job(jobId);
+    if (stored && std::ranges::any_of(stored->photos, isIt)) editJob(jobId, [&](Job& job) { job.photos.removeIf(isIt); });
 }
 
 QCoro::Task<> AppStore::setSignature(QString jobId, QByteArray png, bool forCollection) {
     const auto here = alive();
     const QString file = co_await saveMedia(png, jobId + "_sig", "png");
     if (!here) co_return;
-    Job& job = keeperOf(file, m_data.jobs, jobId);
-    (forCollection ? job.collectionSignature : job.intakeSignature) = file;
-    (forCollection ? job.collectionSignedAt : job.intakeSignedAt) = DateTime::now();
-    addSystemNote(job, forCollection ? tr("Customer signed for collection") : tr("Customer signed for check-in"));
-    touch(jobId);
+    requireKeeper(file, m_data.jobs, jobId);
+    editJob(jobId, [&](Job& job) {
+        (forCollection ? job.collectionSignature : job.intakeSignature) = file;
+        (forCollection ? job.collectionSignedAt : job.intakeSignedAt) = DateTime::now();
+        addSystemNote(job, forCollection ? tr("Customer signed for collection") : tr("Customer signed for check-in"));
+    });
 }
 
 void AppStore::addReading(const QString& jobId, BoardReading reading) {

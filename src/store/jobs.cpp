@@ -56,30 +56,34 @@ Job AppStore::checkIn(const Customer& customer, const Device& device, Job job, c
     return *this->job(job.id);
 }
 
-void AppStore::editJob(const QString& jobId, const std::function<void(Job&)>& edit) {
-    Job* job = m_data.jobs.edit(jobId);
-    if (!job) return;
-    edit(*job);
-    touch(jobId);
+bool AppStore::editJob(QString jobId, const std::function<void(Job&)>& edit) {
+    const auto stamped = [&](Job& job) {
+        edit(job);
+        job.updatedAt = DateTime::now();
+    };
+    if (!change<Job>(m_data.jobs, jobId, stamped)) return false;
+    changed();
+    return true;
 }
 
 void AppStore::setStatus(const QString& jobId, JobStatus status) {
-    Job* job = m_data.jobs.edit(jobId);
-    if (!job || job->status == status) return;
-    const MovedAmounts before = movedBy(*job);
-    job->status = status;
-    job->stockReturned = status == JobStatus::cancelled;
-    move(movedBy(*job) - before);
-    log(tr("{job}: status changed to {status}", {{"job", job->number}, {"status", label(status)}}));
-    if (status == JobStatus::collected) job->completedAt = DateTime::now();
-    job->cancelledAt = status == JobStatus::cancelled ? std::optional(DateTime::now()) : std::nullopt;
-    if (status == JobStatus::ready) job->readyAt = DateTime::now();
-    if (status < JobStatus::ready) job->readyAt.reset();
-    if (status == JobStatus::awaitingApproval) job->approved = false;
-    if (status == JobStatus::repairing) job->approved = true;
-    if (!isOpen(status)) dropUnlock(*job);
-    addSystemNote(*job, tr("Status changed to {status}", {{"status", label(status)}}));
-    touch(jobId);
+    const Job* stored = job(jobId);
+    if (stored && stored->status != status) editJob(jobId, [&](Job& job) { moveOn(job, status); });
+}
+
+void AppStore::moveOn(Job& job, JobStatus status) {
+    // What is built in stays out, as when the job is deleted.
+    job.stockReturned = status == JobStatus::cancelled && job.status < JobStatus::ready;
+    job.status = status;
+    log(tr("{job}: status changed to {status}", {{"job", job.number}, {"status", label(status)}}));
+    if (status == JobStatus::collected) job.completedAt = DateTime::now();
+    job.cancelledAt = status == JobStatus::cancelled ? std::optional(DateTime::now()) : std::nullopt;
+    if (status == JobStatus::ready) job.readyAt = DateTime::now();
+    if (status < JobStatus::ready) job.readyAt.reset();
+    if (status == JobStatus::awaitingApproval) job.approved = false;
+    if (status == JobStatus::repairing) job.approved = true;
+    if (!isOpen(status)) dropUnlock(job);
+    addSystemNote(job, tr("Status changed to {status}", {{"status", label(status)}}));
 }
 
 void AppStore::dropUnlock(Job& job) {
@@ -105,18 +109,17 @@ void AppStore::setPickup(const QString& jobId, std::optional<DateTime> at) {
 }
 
 void AppStore::markByPost(const QString& jobId, const QString& returnAddress, const QString& inboundTracking) {
-    Job* job = m_data.jobs.edit(jobId);
-    if (!job) return;
-    job->byPost = true;
-    job->returnAddress = returnAddress.trimmed();
-    job->inboundTracking = inboundTracking.trimmed();
+    editJob(jobId, [&](Job& job) {
+        job.byPost = true;
+        job.returnAddress = returnAddress.trimmed();
+        job.inboundTracking = inboundTracking.trimmed();
 
-    const double fee = settings().returnShippingFee;
-    const bool charged = std::ranges::any_of(job->lineItems, &LineItem::isReturnShipping);
-    if (fee > 0 && !charged && !job->linesFrozen())
-        job->lineItems << LineItem{
-            .description = tr("Return shipping"), .qty = 1, .unitPrice = priceForJob(*job, fee), .isPart = false};
-    touch(jobId);
+        const double fee = settings().returnShippingFee;
+        const bool charged = std::ranges::any_of(job.lineItems, &LineItem::isReturnShipping);
+        if (fee > 0 && !charged && !job.linesFrozen())
+            job.lineItems << LineItem{
+                .description = tr("Return shipping"), .qty = 1, .unitPrice = priceForJob(job, fee), .isPart = false};
+    });
 }
 
 bool AppStore::deleteJob(QString jobId) {

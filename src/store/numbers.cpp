@@ -2,6 +2,7 @@
 
 #include "l10n/l10n.h"
 #include "store/app_store.h"
+#include "util/numbers.h"
 
 namespace {
 
@@ -12,23 +13,42 @@ const NumberSeries& seriesOf(NumberKind kind, const AppSettings& settings) {
 
 constexpr qint64 kLargestNumber = 999'999'999'999'999;
 
-/// Calls visit(number) for each number that a new one must differ from. Invoices, receipts and credit
-/// notes stand in the same books, where series without a prefix, or with the same one, would meet.
+constexpr NumberKind kKinds[] = {NumberKind::job, NumberKind::invoice, NumberKind::receipt, NumberKind::creditNote,
+                                 NumberKind::order};
+
+/// Calls visit(number) for each number of this kind.
 template <class Visit>
 void eachNumber(const ShopData& data, NumberKind kind, Visit visit) {
     const auto all = [&](const auto& records) {
         for (const auto& record : records) visit(record.number);
     };
-    if (kind == NumberKind::job) return all(data.jobs);
-    if (kind == NumberKind::order) return all(data.orders);
-    all(data.invoices);
-    all(data.sales);
-    for (const Sale& sale : data.sales) all(sale.creditNotes);
-    for (const Job& job : data.jobs) {
-        visit(job.invoiceNumber);
-        all(job.creditedInvoices);
-        all(job.creditNotes);
+    switch (kind) {
+        case NumberKind::job:
+            return all(data.jobs);
+        case NumberKind::order:
+            return all(data.orders);
+        case NumberKind::receipt:
+            return all(data.sales);
+        case NumberKind::invoice:
+            all(data.invoices);
+            for (const Job& job : data.jobs) {
+                visit(job.invoiceNumber);
+                all(job.creditedInvoices);
+            }
+            break;
+        case NumberKind::creditNote:
+            for (const Sale& sale : data.sales) all(sale.creditNotes);
+            for (const Job& job : data.jobs) all(job.creditNotes);
     }
+}
+
+/// The same for each number that a new one must differ from. Invoices, receipts and credit notes stand in the same books,
+/// where series without a prefix, or with the same one, would meet.
+template <class Visit>
+void eachRival(const ShopData& data, NumberKind kind, Visit visit) {
+    if (kind == NumberKind::job || kind == NumberKind::order) return eachNumber(data, kind, visit);
+    for (const NumberKind other : {NumberKind::invoice, NumberKind::receipt, NumberKind::creditNote})
+        eachNumber(data, other, visit);
 }
 
 }  // namespace
@@ -46,10 +66,10 @@ QString AppStore::issueNumber(NumberKind kind, std::optional<DateTime> at) {
 void AppStore::passTakenNumbers(NumberKind kind, DateTime date) {
     qint64& next = m_data.settings.*seriesOf(kind, settings()).next;
     bool taken = false;
-    eachNumber(m_data, kind, [&, number = formatNumber(kind, next, date)](const QString& other) { taken |= other == number; });
+    eachRival(m_data, kind, [&, number = formatNumber(kind, next, date)](const QString& other) { taken |= other == number; });
     if (!taken) return;
     QSet<QString> used;
-    eachNumber(m_data, kind, [&](const QString& other) { used << other; });
+    eachRival(m_data, kind, [&](const QString& other) { used << other; });
     while (used.contains(formatNumber(kind, next, date))) ++next;
 }
 
@@ -78,6 +98,21 @@ bool AppStore::setNextNumber(NumberKind kind, qint64 number) {
     log(tr("{what} set to {n}", {{"what", tr(series.nextName)}, {"n", number}}));
     changed();
     return true;
+}
+
+void AppStore::giveNumbersBack(const ShopData& before) {
+    for (const auto counter : numberCounters) {
+        const auto usedIn = [&](const ShopData& data) {
+            QSet<qint64> used;
+            for (const NumberKind kind : kKinds)
+                if (seriesOf(kind, settings()).next == counter)
+                    eachNumber(data, kind, [&](const QString& number) { used << toWhole(number.section('-', -1)); });
+            return used;
+        };
+        const QSet<qint64> free = usedIn(before) - usedIn(m_data);
+        qint64& next = m_data.settings.*counter;
+        while (next > 1 && free.contains(next - 1)) --next;
+    }
 }
 
 void AppStore::resetCounters() {

@@ -62,32 +62,32 @@ void AppStore::requireOwed(double now, double shown) {
     if (isOwed(shown - now)) throw ChangedMeanwhile();
 }
 
-void AppStore::recordPayment(Job& job, const Payment& payment) {
-    const MovedAmounts before = movedBy(job);
+void AppStore::book(Job& job, const Payment& payment) {
     job.payments << payment;
-    move(movedBy(job) - before);
     const TextValues values{{"amount", fmtMoney(payment.amount)}, {"method", settings().methodLabel(payment.method)}};
     addSystemNote(job, payment.method.isEmpty() ? tr("Payment received: {amount}", values)
                                                 : tr("Payment received: {amount} ({method})", values));
 }
 
 void AppStore::addPayment(const QString& jobId, Payment payment, std::optional<double> owed) {
-    Job* job = m_data.jobs.edit(jobId);
-    if (!job || job->hasPayment(payment.id)) return;
+    const Job* stored = job(jobId);
+    if (!stored || stored->hasPayment(payment.id)) return;
     if (payment.amount < 0) require(Permission::refunds);
     requireWritable();  // the money would be taken and the payment forgotten
     requireOpenDay(payment);
-    if (owed) requireOwed(job->balance(settings()), *owed);
-    requireFunds(job->customerId, payment.method, payment.note, payment.amount);
-    if (payment.rounding == 0) payment.rounding = settlingRounding(job->balance(settings()), payment.method, payment.amount);
+    if (owed) requireOwed(stored->balance(settings()), *owed);
+    requireFunds(stored->customerId, payment.method, payment.note, payment.amount);
+    if (payment.rounding == 0) payment.rounding = settlingRounding(stored->balance(settings()), payment.method, payment.amount);
     payment.points = isVoucherMethod(payment.method) ? 0 : pointsFor(payment.amount);
-    recordPayment(*job, payment);
-    log(tr("Payment of {amount} recorded on {job}", {{"amount", fmtMoney(payment.amount)}, {"job", job->number}}));
-    touch(jobId);
+    editJob(jobId, [&](Job& job) {
+        book(job, payment);
+        log(tr("Payment of {amount} recorded on {job}", {{"amount", fmtMoney(payment.amount)}, {"job", job.number}}));
+    });
 }
 
 void AppStore::requireRemovable(const Job& job, const Payment& payment) const {
-    const double left = std::min(job.netPaid() - payment.rounding, job.received());
+    double left = std::min(job.netPaid() - payment.rounding, job.received());
+    if (!isVoucherMethod(payment.method)) left = std::min(left, moneyReceived(job));
     if (isOwed(payment.amount - left)) throw ShopError(tr("This payment has already been given back."));
     requireOpenDay(payment);
     // Taking back what was given back takes it from where it went.
@@ -97,22 +97,18 @@ void AppStore::requireRemovable(const Job& job, const Payment& payment) const {
 }
 
 void AppStore::removePayment(const QString& jobId, const QString& paymentId) {
-    Job* job = m_data.jobs.edit(jobId);
-    if (!job) return;
-    const auto found = std::ranges::find(std::as_const(job->payments), paymentId, &Payment::id);
-    if (found == job->payments.cend()) return;
-
+    const Job* stored = job(jobId);
+    if (!stored || !stored->hasPayment(paymentId)) return;
     require(Permission::delete_);
     requireWritable();
-    const Payment payment = *found;
-    requireRemovable(*job, payment);
-    const MovedAmounts before = movedBy(*job);
-    job->payments.erase(found);
-    move(movedBy(*job) - before);
-    const QString amount = fmtMoney(payment.amount);
-    log(tr("Payment of {amount} removed from {job}", {{"amount", amount}, {"job", job->number}}));
-    addSystemNote(*job, tr("Payment of {amount} removed", {{"amount", amount}}));
-    touch(jobId);
+    const Payment payment = *std::ranges::find(stored->payments, paymentId, &Payment::id);
+    requireRemovable(*stored, payment);
+    editJob(jobId, [&](Job& job) {
+        job.payments.removeOne(payment);
+        const QString amount = fmtMoney(payment.amount);
+        log(tr("Payment of {amount} removed from {job}", {{"amount", amount}, {"job", job.number}}));
+        addSystemNote(job, tr("Payment of {amount} removed", {{"amount", amount}}));
+    });
 }
 
 double AppStore::moneyPaid(const Job& job) const {
@@ -120,6 +116,23 @@ double AppStore::moneyPaid(const Job& job) const {
     for (const Payment& payment : job.payments)
         if (!isVoucherMethod(payment.method)) money += payment.amount + payment.rounding;
     return money;
+}
+
+double AppStore::moneyReceived(const Job& job) const {
+    double money = -sumOf(job.creditNotes, &CreditNote::refundAmount);
+    for (const Payment& payment : job.payments)
+        if (!isVoucherMethod(payment.method)) money += payment.amount;
+    return money;
+}
+
+Payment AppStore::draftGiveBack(const Job& job, double amount, const QString& method) const {
+    const double back = payable(amount);
+    // Rounded amounts must not add up to more than came in.
+    const double left = isCreditMethod(method) ? job.received() : std::min(job.received(), moneyReceived(job));
+    const double due = std::clamp(back, 0.0, std::max(left, 0.0));
+    Payment payment{.amount = 0 - payableIn(method, due), .method = method};
+    payment.rounding = -round2(back + payment.amount);
+    return payment;
 }
 
 Payment AppStore::giveBack(const QString& jobId, double amount, const QString& method, const QString& paymentId) {
@@ -140,24 +153,20 @@ Payment AppStore::giveBack(const QString& jobId, double amount, const QString& m
     // What a voucher paid becomes store credit: no money leaves the drawer for it.
     if (!asCredit && isOwed(back - money)) throw std::invalid_argument("More than was paid with money");
 
-    // Rounded amounts must not add up to more than came in.
-    const double due = std::clamp(back, 0.0, std::max(stored->received(), 0.0));
-    Payment payment{.id = paymentId, .amount = 0 - payableIn(method, due), .method = method};
-    payment.rounding = -round2(back + payment.amount);
+    Payment payment = draftGiveBack(*stored, back, method);
+    payment.id = paymentId;
     if (!asCredit) {
         double points = 0;
         for (const Payment& earlier : stored->payments) points += earlier.points.value_or(0);
         payment.points = -points * back / money;
     }
-    Job& job = *m_data.jobs.edit(jobId);
-    const MovedAmounts before = movedBy(job);
-    job.payments << payment;
-    move(movedBy(job) - before);
-    const TextValues values{
-        {"amount", fmtMoney(-payment.amount)}, {"method", settings().methodLabel(method)}, {"job", job.number}};
-    log(tr("{amount} given back on {job}", values));
-    addSystemNote(job, tr("Given back: {amount} ({method})", values));
-    touch(jobId);
+    editJob(jobId, [&](Job& job) {
+        job.payments << payment;
+        const TextValues values{
+            {"amount", fmtMoney(-payment.amount)}, {"method", settings().methodLabel(method)}, {"job", job.number}};
+        log(tr("{amount} given back on {job}", values));
+        addSystemNote(job, tr("Given back: {amount} ({method})", values));
+    });
     return payment;
 }
 
@@ -174,6 +183,15 @@ void AppStore::checkHandOver(const Job& job, const std::optional<Payment>& payme
         requireOwed(owed, 0);  // the customer pays no more than is due
     }
     if (isOwed(owed)) requireMain();
+}
+
+HandOverBill AppStore::handOverBill(const Job& job, bool usesCredit, const QString& method, std::optional<double> part) const {
+    const double balance = std::max(0.0, job.balance(settings()));
+    const Customer* payer = usesCredit ? customer(job.customerId) : nullptr;
+    HandOverBill bill{.credit = payer ? std::clamp(payer->credit, 0.0, balance) : 0};
+    bill.due = payable(balance - bill.credit);
+    bill.paying = isOwed(bill.due) ? payable(part.value_or(payableIn(method, bill.due))) : 0;
+    return bill;
 }
 
 void AppStore::handOver(const QString& jobId, const std::optional<Payment>& payment, double credit) {
@@ -197,12 +215,13 @@ void AppStore::shipBack(const QString& jobId, const std::optional<Payment>& paym
     const Job* stored = job(jobId);
     if (!stored || isHandedOver(*stored, payment)) return;
     allOrNothing([&] {
-        Job& job = *m_data.jobs.edit(jobId);
-        job.returnTracking = tracking.trimmed();
-        job.shippedAt = DateTime::now();
-        addSystemNote(job, job.returnTracking.isEmpty()
-                               ? tr("Sent back by post")
-                               : tr("Sent back by post: {tracking}", {{"tracking", job.returnTracking}}));
+        editJob(jobId, [&](Job& job) {
+            job.returnTracking = tracking.trimmed();
+            job.shippedAt = DateTime::now();
+            addSystemNote(job, job.returnTracking.isEmpty()
+                                   ? tr("Sent back by post")
+                                   : tr("Sent back by post: {tracking}", {{"tracking", job.returnTracking}}));
+        });
         handOver(jobId, payment, credit);
     });
 }

@@ -36,14 +36,29 @@ void requireUnspent(const AppStore& store, const MovedAmounts& moved) {
 
 }  // namespace
 
+/// A correction of an old purchase must not bring an old price back.
+bool AppStore::tellsCost(const Purchase& purchase, const LineItem& line, const Purchase& before) const {
+    const auto isOf = [&](const LineItem& other) { return other.itemId == line.itemId; };
+    const auto isUnchanged = [&](const LineItem& other) {
+        return isOf(other) && sameMoney(unitCost(before, other), unitCost(purchase, line));
+    };
+    const auto isNewer = [&](const Purchase& other) {
+        return other.id != purchase.id && other.date.startOfDay() > purchase.date.startOfDay() &&
+               std::ranges::any_of(other.lines, isOf);
+    };
+    return std::ranges::none_of(before.lines, isUnchanged) && std::ranges::none_of(purchases(), isNewer);
+}
+
 void AppStore::recordPurchase(Purchase purchase) {
-    if (const Purchase* before = purchases().find(purchase.id)) {
-        move(-movedBy(*before));
+    Purchase before;
+    if (const Purchase* stored = purchases().find(purchase.id)) {
+        before = *stored;
+        move(-movedBy(before));
         m_data.purchases.remove(purchase.id);
     }
     move(movedBy(purchase));
     for (const LineItem& line : purchase.lines)
-        if (const double cost = unitCost(purchase, line); cost > 0 && item(line.itemId))
+        if (const double cost = unitCost(purchase, line); cost > 0 && item(line.itemId) && tellsCost(purchase, line, before))
             m_data.items.edit(line.itemId)->cost = round2(cost);
     m_data.purchases.append(purchase);
     log(tr("Purchase from {supplier} saved: {amount}", supplierAndAmount(purchase)));
@@ -84,11 +99,35 @@ void AppStore::undoBuyIn(const QString& purchaseId) {
     m_data.usedDevices.remove(used->id);
 }
 
+void AppStore::takeBackDelivery(const Purchase& purchase) {
+    const auto booked = [&](const PurchaseOrder& order) { return order.purchaseIds.contains(purchase.id); };
+    const auto found = std::ranges::find_if(orders(), booked);
+    if (found == orders().end()) return;
+    PurchaseOrder& order = *m_data.orders.edit(found->id);
+    order.purchaseIds.removeAll(purchase.id);
+    for (const LineItem& line : purchase.lines) {
+        int units = toInt(double(roundHalfAway(line.qty)));
+        for (OrderLine& ordered : order.lines) {
+            if (ordered.itemId != line.itemId || ordered.description != line.description) continue;
+            const int back = std::min(units, ordered.received);
+            ordered.received -= back;
+            units -= back;
+        }
+    }
+    if (order.status != OrderStatus::received && order.status != OrderStatus::partly) return;
+    const bool hasSome = std::ranges::any_of(order.lines, [](const OrderLine& line) { return line.received > 0; });
+    order.status = order.outstanding() == 0 ? OrderStatus::received : hasSome ? OrderStatus::partly : OrderStatus::sent;
+}
+
 void AppStore::deletePurchase(const QString& purchaseId) {
     const Purchase* purchase = purchases().find(purchaseId);
     if (!purchase) return;
     require(Permission::delete_);
+    const auto isSold = [&](const UsedDevice& used) { return used.purchaseId == purchaseId && !used.inStock(); };
+    if (std::ranges::any_of(usedDevices(), isSold))
+        throw ShopError(tr("The device was sold, and the books need what it cost. This purchase stays."));
     undoBuyIn(purchaseId);
+    takeBackDelivery(*purchase);
     move(-movedBy(*purchase));
     log(tr("Purchase from {supplier} deleted: {amount}", supplierAndAmount(*purchase)));
     m_data.purchases.remove(purchaseId);

@@ -53,7 +53,7 @@ double AppStore::redeemPoints(const QString& customerId) {
     const double points = customer ? std::floor(customer->points) : 0;
     if (points < 1 || !settings().givesPoints()) return 0;
 
-    const double credit = round2(settings().pointValue * points);
+    const double credit = payable(settings().pointValue * points);
     customer->points = roundTo(customer->points - points, 4);
     customer->credit = round2(customer->credit + credit);
     log(tr("{points} points turned into {amount} credit for {name}",

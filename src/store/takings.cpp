@@ -8,12 +8,16 @@
 #include "models/record_lists.h"
 #include "store/app_store.h"
 
-double MoneyMoves::paidFor(const Sale& sale) const { return m_store.payable(sale.amountPaid()); }
+double MoneyMoves::paidFor(const Sale& sale) const { return sale.amountPaid(m_store.settings()); }
 
 const MoneyMoves::Method& MoneyMoves::methodOf(const QString& written) {
     const auto known = std::ranges::find(std::as_const(m_methods), written, &Method::written);
     if (known != m_methods.cend()) return *known;
-    return m_methods.emplaceBack(written, m_store.settings().methodName(written), m_store.isVoucherMethod(written));
+    QString name = m_store.settings().methodName(written);
+    const auto isSame = [&](const Method& other) { return other.name.compare(name, Qt::CaseInsensitive) == 0; };
+    // "cash" and "Cash" fill one drawer.
+    if (const auto same = std::ranges::find_if(std::as_const(m_methods), isSame); same != m_methods.cend()) name = same->name;
+    return m_methods.emplaceBack(written, name, m_store.isVoucherMethod(written));
 }
 
 void eachMoneyMove(const AppStore& store, DateTime from, DateTime to, const std::function<void(const MoneyMove&)>& visit) {

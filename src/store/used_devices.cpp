@@ -21,7 +21,7 @@ UsedDevice AppStore::buyInDevice(const QString& deviceId, const QString& idDocum
                                  const QString& sellerId, double askingPrice, double price, const QString& id) {
     if (const UsedDevice* bought = usedDevices().find(id)) return *bought;
     require(Permission::counter);
-    price = round2(price);
+    price = payable(price);
     if (price <= 0) throw std::invalid_argument("A buy-in needs a price");
     if (idDocument.trimmed().isEmpty()) throw std::invalid_argument("Check the seller's ID first");
     const Device* device = this->device(deviceId);
@@ -60,8 +60,12 @@ UsedDevice AppStore::buyInDevice(Device device, const QString& idDocument, const
     if (const UsedDevice* bought = usedDevices().find(id)) return *bought;
     UsedDevice used;
     allOrNothing([&] {
-        const QString phone = digitsOf(seller.phone);
-        const auto isSeller = [&](const Customer& customer) { return !phone.isEmpty() && digitsOf(customer.phone) == phone; };
+        const QString phone = phoneKey(seller.phone);
+        // A family may share a number, and the one who signed has to stand in the books.
+        const auto isSeller = [&](const Customer& customer) {
+            return !phone.isEmpty() && phoneKey(customer.phone) == phone &&
+                   customer.name.simplified().compare(seller.name.simplified(), Qt::CaseInsensitive) == 0;
+        };
         const auto known = std::ranges::find_if(customers(), isSeller);
         device.customerId = known == customers().end() ? m_data.customers.put(seller).id : known->id;
         m_data.devices.put(device);
@@ -92,7 +96,8 @@ QCoro::Task<> AppStore::setUsedSignature(QString usedDeviceId, QByteArray png) {
     const auto here = alive();
     const QString file = co_await saveMedia(png, usedDeviceId + "_sig", "png");
     if (!here) co_return;
-    keeperOf(file, m_data.usedDevices, usedDeviceId).signature = file;
+    requireKeeper(file, m_data.usedDevices, usedDeviceId);
+    m_data.usedDevices.edit(usedDeviceId)->signature = file;
     changed();
 }
 

@@ -170,10 +170,6 @@ Task<> printJobLabel(Caller from, QString jobId);
 Task<> payWithGiftCard(Caller from, QString jobId);
 /// Gives back today what was paid for the job: too much, a deposit, or for a job that was cancelled.
 Task<> giveMoneyBack(Caller from, QString jobId);
-/// What a credit note belongs to: one of these two.
-struct Credited {
-    QString jobId = {}, saleId = {};
-};
 Task<std::optional<CreditNote>> showCreditNoteSheet(Caller from, Credited of);
 Task<> printCreditNote(Caller from, Credited of, QString creditNoteId);
 Task<> exportCreditNote(Caller from, QString jobId, QString creditNoteId);  ///< as an e-invoice file

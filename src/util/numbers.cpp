@@ -15,8 +15,9 @@ constexpr int kMostDecimals = int(std::size(kPowers)) - 1;
 double scaledWhole(double x, int decimals) {
     const double product = std::abs(x) * kPowers[decimals];
     if (product >= 0x1p52) return -1;
-    // 10.02 and a quarter of it are 12.525, which as a sum of doubles is a trifle less: still a half.
-    const double whole = std::floor(product), trifle = std::min(product * 0x1p-50, 1e-6);
+    // 10.02 and a quarter of it are 12.525, which as a sum of doubles is a trifle less: still a half. What is left of larger
+    // amounts carries their trifles.
+    const double whole = std::floor(product), trifle = std::clamp(product * 0x1p-50, 1e-9, 1e-6);
     return product - whole >= 0.5 - trifle ? whole + 1 : whole;
 }
 

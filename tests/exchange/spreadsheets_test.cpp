@@ -49,6 +49,15 @@ TEST_F(Spreadsheets, holdEveryRecord) {
               "25,0;149,75;0,00;Paid;INV-2026-0001;2026-03-02;2026-03-16;EUR");
 }
 
+TEST_F(Spreadsheets, anInvoiceThatWasCreditedStaysBesideItsCreditNote) {
+    const Job job = store->jobs().at(1);
+    store->creditJob(job.id, {.quantities = {{0, 1}}, .reason = "Wrong", .settlement = Settlement::refund, .refundMethod = "Card"});
+    const QStringList lines = linesOf("jobs.csv").filter(job.number);
+    ASSERT_EQ(lines.size(), 2) << "and the job itself";
+    EXPECT_TRUE(lines[0].contains(";120,00;20,0;0,00;0,00;Paid;" + job.invoiceNumber)) << lines[0].toStdString();
+    EXPECT_FALSE(lines[1].contains(job.invoiceNumber));
+}
+
 TEST_F(Spreadsheets, aSalesColumnsAddUp) {
     store->updateSettings([](AppSettings& s) { s.cashRounding = 0.5; });
     const Sale sale = store->createSale({{.description = "Pin", .qty = 1, .unitPrice = 4.995}, {.description = "Case", .qty = 1, .unitPrice = 79.95}},

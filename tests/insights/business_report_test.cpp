@@ -124,6 +124,22 @@ TEST_F(Report, creditNotesChangeNoMonthBefore) {
     EXPECT_NEAR(taxOf(may), before, kCent) << "three notes round their tax three times";
 }
 
+TEST_F(Report, aWithdrawnInvoiceKeepsItsOwnTax) {
+    const DateTime may = DateTime::local(2026, 5);
+    store->updateSettings([](AppSettings& settings) { settings.pricesIncludeTax = false; });
+    setNow(may);
+    const QString job = repair("Cleaning", {{.description = "Cleaning", .qty = 1.5, .unitPrice = 33.33}});
+    const auto taxLine = [&] { return BusinessReport::monthly(*store, may, 1).first().taxLines.first(); };
+    const TaxLine before = taxLine();
+    setNow(DateTime::local(2026, 6));
+    const CreditRequest partly{.amount = 10, .reason = "Wrong", .settlement = Settlement::refund};
+    const CreditRequest rest{.quantities = {{0, 1.5}}, .reason = "Wrong", .settlement = Settlement::refund};
+    for (const CreditRequest& request : {partly, rest}) store->creditJob(job, request);
+    ASSERT_TRUE(store->job(job)->invoiceNumber.isEmpty());
+    EXPECT_EQ(taxLine().net, before.net);
+    EXPECT_EQ(taxLine().tax, before.tax);
+}
+
 TEST_F(Report, whatIsTakenOffAUsedDevicesPriceComesOffTheMargin) {
     const DateTime may = DateTime::local(2026, 5);
     setNow(may);

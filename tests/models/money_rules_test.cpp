@@ -126,7 +126,7 @@ TEST(Money, CreditNotesAndSales) {
 
     Sale sale{.lines = {{.qty = 2, .unitPrice = 10}}, .taxRate = 25, .rounding = -0.25};
     EXPECT_EQ(sale.totals().net, 16);
-    EXPECT_EQ(sale.amountPaid(), 19.75);
+    EXPECT_EQ(sale.amountPaid(kShop), 19.75);
     sale.creditNotes = {credit("", 19.99)};
     EXPECT_FALSE(sale.fullyCredited(kShop));
     sale.creditNotes = {credit("", 19.997)};

@@ -33,6 +33,14 @@ TEST(Regions, PresetBringsWhatIsUsualInTheCountry) {
     EXPECT_TRUE(shop.miles && !shop.pricesIncludeTax && !shop.clock24);
 }
 
+TEST(Regions, CashIsRoundedToTheSmallestCoin) {
+    for (const auto& [country, step] : {std::pair("HU", 5.0), std::pair("CZ", 1.0), std::pair("NZ", 0.1), std::pair("DE", 0.0)}) {
+        AppSettings shop;
+        shop.applyPreset(*presetFor(country));
+        EXPECT_EQ(shop.cashRounding, step) << country;
+    }
+}
+
 TEST(Regions, PresetKeepsTheNameOfTheMobilePaymentApp) {
     for (const auto& [before, after] : {std::pair("Vipps", "Vipps"), std::pair("", "MobilePay"), std::pair(" ", " ")}) {
         AppSettings shop;

@@ -251,3 +251,16 @@ TEST_F(CombinedInvoiceDocument, StaysAsIssuedWhenAJobIsCreditedAndChanged) {
     credit(phone);
     EXPECT_FALSE(printed(invoice).contains("Paid in full"));
 }
+
+TEST_F(CombinedInvoiceDocument, AnInvoiceThatWasCreditedIsPrintedAgain) {
+    const QString laptop = jobOver("Laptop", 125, 25, true);
+    const QString number = store->issueInvoice(laptop);
+    credit(laptop);
+    store->removeLine(laptop, store->job(laptop)->lineItems.first());
+    const Job& job = *store->job(laptop);
+    const Job billed = job.asBilledOn(job.creditedInvoices.first(), store->settings());
+    const QString text = linesOf(JobDoc(JobDoc::invoice).finish(*store, billed).pdf());
+    EXPECT_EQ(missingIn(text, {"Invoice no. " + number, "Laptop", "100,00 €", job.creditNotes.first().number + " · Wrong customer -125,00 €"}),
+              QStringList());
+    EXPECT_FALSE(text.contains("Paid in full") || text.contains("Amount due"));
+}

@@ -82,6 +82,47 @@ TEST_F(DemoData, WhatTheUserAddedStays) {
     EXPECT_FALSE(store->hasDemoData());
 }
 
+TEST_F(DemoData, WhoExploresThemBeginsAsIfTheyHadNeverBeen) {
+    store->updateSettings([](AppSettings& s) { s.defaultTechnician = "Mia"; });
+    const ShopData before = store->data();
+    loadDemoData(*store);
+    const QString billed = store->jobs().at(1).id, open = store->jobs().at(2).id;
+    const QString customer = store->job(open)->customerId;
+    store->setNextNumber(NumberKind::invoice, 1001);
+    store->creditJob(billed, {.amount = 10, .reason = "To see what happens"});
+    store->issueCombinedInvoice(customer, {open});
+    store->handOver(open, paying(store->job(open)->total(store->settings()), "Card"));
+    store->closeDay(DateTime::now(), 50, {});
+    store->receiveOrder(store->orders().at(0).id, {{0, 3}}, {});
+    store->updateSettings([](AppSettings& s) { s.currency = "DKK"; });
+
+    store->removeDemoData();
+    ShopData after = store->data();
+    EXPECT_EQ(after.settings.nextInvoiceNumber, 1001);
+    after.settings.nextInvoiceNumber = 1;
+    after.settings.currency = before.settings.currency;
+    EXPECT_EQ(after.settings, before.settings) << "the monthly goal and the numbers, too";
+    ShopData::eachList(after, [](const char* name, const auto& list) {
+        if (name != std::string_view("activity")) EXPECT_TRUE(list.isEmpty()) << name;
+    });
+}
+
+TEST_F(DemoData, ArticlesThatTheShopMadeItsOwnStay) {
+    for (const bool erases : {false, true}) {
+        store->resetAll();
+        loadDemoData(*store);
+        PriceItem counted = itemNamed("Crossfader"), labelled = itemNamed("Protection relay");
+        counted.stock = 4;
+        labelled.location = "Drawer 7";
+        store->upsertItem(counted);
+        store->upsertItem(labelled);
+        const PriceItem& labour = itemNamed("Labour per hour");
+        store->createSale({{.description = labour.name, .qty = 1, .unitPrice = labour.price, .itemId = labour.id}}, "Cash");
+        erases ? store->clearAll() : store->removeDemoData();
+        EXPECT_EQ(store->items().size(), 3) << erases;
+    }
+}
+
 TEST_F(DemoData, DoesWithoutItsPriceList) {
     store->addPriceItems({{.name = "My own part"}});
     loadDemoData(*store);

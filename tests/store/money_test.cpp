@@ -90,7 +90,7 @@ TEST_F(StoreMoney, HalfACentIsBookedAsItIsShown) {
     LineItem screw;
     screw.qty = 1;
     screw.unitPrice = 4.14;  // 5.175 with tax
-    EXPECT_EQ(fmtNumber(store->createSale({screw}, "Card").amountPaid()), "5,18");
+    EXPECT_EQ(fmtNumber(store->createSale({screw}, "Card").amountPaid(store->settings())), "5,18");
     EXPECT_DOUBLE_EQ(store->takings(DateTime::now()).total(), 5.18);
 
     store->updateSettings([](AppSettings& settings) { settings.cashRounding = 0.5; });
@@ -227,6 +227,15 @@ TEST_F(StoreMoney, AClosedDayNeverChanges) {
     EXPECT_DOUBLE_EQ(store->takings(monday).total(), 60);
 }
 
+TEST_F(StoreMoney, MoneyThatWentBackIsNotReplacedByCredit) {
+    giveCredit(60);
+    const QString job = jobFor(100);
+    store->payWithCredit(job, 60);
+    store->addPayment(job, paying(40, "Card"));
+    store->giveBack(job, 30, "Cash");
+    EXPECT_THROW(store->removePayment(job, store->job(job)->payments[1].id), ShopError) << "30 more would have left than came in";
+}
+
 TEST_F(StoreMoney, APaymentThatWasGivenBackStays) {
     giveCredit(30);
     const QString job = jobFor(100);
@@ -280,7 +289,7 @@ TEST_F(StoreMoney, StoreCreditChosenAsAnOrdinaryMethodIsSpentOnce) {
 
     giveCredit(20);
     cable.unitPrice = 12.525;
-    EXPECT_EQ(fmtNumber(store->createSale({cable}, "Customer credit", customerId).amountPaid()), "12,53");
+    EXPECT_EQ(fmtNumber(store->createSale({cable}, "Customer credit", customerId).amountPaid(store->settings())), "12,53");
     EXPECT_DOUBLE_EQ(store->customer(customerId)->credit, 7.47);
 }
 
@@ -583,6 +592,42 @@ TEST_F(StoreMoney, WhatAVoucherPaidGoesBackAsStoreCredit) {
     EXPECT_EQ(note.settlement, Settlement::credit);
     EXPECT_DOUBLE_EQ(store->customer(customerId)->credit, 20);
     EXPECT_DOUBLE_EQ(store->takings(DateTime::now()).total(), 50);
+}
+
+TEST_F(StoreMoney, ARefundPaysOutAtMostTheMoneyThatCameIn) {
+    store->updateSettings([](AppSettings& settings) { settings.cashRounding = 0.5; });
+    giveCredit(90);
+    const QString job = jobFor(99.7);
+    store->handOver(job, paying(9.5, "Cash"), 90);
+    const CreditNote note = store->creditJob(job, crediting(99.7, Settlement::refund, "Cash"));
+    EXPECT_DOUBLE_EQ(note.refundAmount, 9.5);
+    EXPECT_DOUBLE_EQ(note.movedToCredit, 90);
+    EXPECT_DOUBLE_EQ(store->takings(DateTime::now()).cash, 0);
+
+    const Sale sale = store->createSale({{.description = "Cable", .qty = 1, .unitPrice = 40}}, "Customer credit", customerId);
+    EXPECT_DOUBLE_EQ(store->creditSale(sale.id, crediting(40, Settlement::refund, "Cash")).movedToCredit, 40);
+    EXPECT_DOUBLE_EQ(store->customer(customerId)->credit, 90);
+    EXPECT_DOUBLE_EQ(store->takings(DateTime::now()).cash, 0);
+}
+
+TEST_F(StoreMoney, ARefundNeedsAWayThatTheCustomerCanTake) {
+    const QString job = jobFor(50);
+    store->issueInvoice(job);
+    store->addPayment(job, paying(50, ""));
+    EXPECT_THROW(store->creditJob(job, crediting(50, Settlement::refund)), std::invalid_argument);
+    EXPECT_DOUBLE_EQ(store->creditJob(job, crediting(50, Settlement::refund, "Cash")).refundAmount, 50);
+}
+
+TEST_F(StoreMoney, ADrawerHoldsCashHoweverItWasWritten) {
+    store->updateSettings([](AppSettings& settings) { settings.cashRounding = 0.5; });
+    const auto sell = [&](double price, const QString& method) {
+        store->createSale({{.description = "Cable", .qty = 1, .unitPrice = price}}, method);
+    };
+    sell(10, "cash");
+    sell(20, "Cash");
+    sell(0.205, "Cash");  // nothing in coins
+    EXPECT_EQ(store->takings(DateTime::now()).byMethod.keys(), QStringList("cash"));
+    EXPECT_DOUBLE_EQ(store->takings(DateTime::now()).cash, 30);
 }
 
 TEST_F(StoreMoney, AGiftCardPaysUntilItExpires) {

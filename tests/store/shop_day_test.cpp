@@ -149,7 +149,7 @@ TEST_F(ShopDay, BooksBalanceAfterEveryStep) {
     expectBooksBalance("gift card redeemed");
 
     const Sale sale = store->createSale({lineFor(cable, 2)}, "Cash");
-    EXPECT_NEAR(sale.amountPaid(), 24.50, 0.001);
+    EXPECT_NEAR(sale.amountPaid(store->settings()), 24.50, 0.001);
     EXPECT_EQ(stockOf(cable), 3);
     expectBooksBalance("counter sale");
 

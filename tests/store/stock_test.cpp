@@ -118,6 +118,68 @@ TEST_F(StoreStock, PurchasesMoveStockAndCost) {
     EXPECT_EQ(store->item(part.id)->cost, 20);
 }
 
+TEST_F(StoreStock, AnOldPurchaseSetsNoCostPrice) {
+    const DateTime today = DateTime::now();
+    const auto buy = [&](double price, int daysAgo) {
+        Purchase bought = purchase(1);
+        bought.date = today.dayAfter(-daysAgo);
+        bought.lines[0].unitPrice = price;
+        store->savePurchase(bought);
+        return bought;
+    };
+    const auto cost = [&] { return store->item(part.id)->cost; };
+    const Purchase first = buy(40, 10), latest = buy(55, 5);
+    const auto correct = [&](const Purchase& shown, double price) {
+        Purchase corrected = *store->purchases().find(shown.id);
+        corrected.notes += "Late";
+        corrected.lines[0].unitPrice = price;
+        store->savePurchase(corrected, *store->purchases().find(shown.id));
+    };
+    correct(first, 40);
+    correct(first, 42);
+    EXPECT_EQ(cost(), 55);
+    buy(39, 20);  // entered late
+    EXPECT_EQ(cost(), 55);
+    PriceItem item = *store->item(part.id);
+    item.cost = 50;
+    store->upsertItem(item);
+    correct(latest, 55);
+    EXPECT_EQ(cost(), 50) << "a note is no new price";
+    correct(latest, 56);
+    EXPECT_EQ(cost(), 56);
+}
+
+TEST_F(StoreStock, WhatIsBuiltInStaysOutWhenNobodyCollectsIt) {
+    const QString id = newJob();
+    store->addLine(id, fitted(2));
+    store->setStatus(id, JobStatus::ready);
+    store->setStatus(id, JobStatus::cancelled);
+    EXPECT_EQ(stock(), 8);
+    store->setStatus(id, JobStatus::repairing);
+    EXPECT_EQ(stock(), 8);
+    store->setStatus(id, JobStatus::cancelled);
+    EXPECT_EQ(stock(), 10);
+}
+
+TEST_F(StoreStock, ADeliveryWhosePurchaseWasDeletedCanBeBookedAgain) {
+    PurchaseOrder order = store->newOrder("Parts Ltd");
+    order.lines = {{.itemId = part.id, .description = "Screen", .qty = 3}, {.description = "Glue", .qty = 1}};
+    store->saveOrder(order);
+    const QString first = store->receiveOrder(order.id, {{0, 1}}, {})->id;
+    const auto stored = [&]() -> const PurchaseOrder& { return *store->orders().find(order.id); };
+    for (int i = 0; i < 2; ++i) {
+        const QString rest = store->receiveOrder(order.id, {{0, 2}, {1, 1}}, {})->id;
+        EXPECT_EQ(stored().status, OrderStatus::received);
+        store->deletePurchase(rest);
+        EXPECT_EQ(stored().status, OrderStatus::partly);
+        EXPECT_EQ(stored().outstanding(), 3);
+        EXPECT_EQ(stock(), 11);
+    }
+    store->deletePurchase(first);
+    EXPECT_EQ(stored().status, OrderStatus::sent);
+    EXPECT_TRUE(stored().purchaseIds.isEmpty());
+}
+
 TEST_F(StoreStock, AnOrderComesInParts) {
     PurchaseOrder order = store->newOrder("Parts Ltd");
     order.lines = {{.itemId = part.id, .qty = 3, .unitCost = 7}, {.description = "Glue", .qty = 1}};
@@ -242,6 +304,17 @@ TEST_F(StoreStock, UsedDevicesAreBoughtAndSoldOnce) {
     EXPECT_FALSE(store->deleteCustomer(seller.id));  // the books name who sold it
 }
 
+TEST_F(StoreStock, TheSellerIsWhoSigned) {
+    store->upsertCustomer({.id = "sam", .name = "Sam Holm", .phone = "+45 20 30 40 50"});
+    const auto seller = [&](const QString& name, const QString& phone) {
+        const UsedDevice used =
+            store->buyInDevice({.model = "Pocket"}, "Passport", "Cash", {.name = name, .phone = phone}, 0, 10);
+        return store->customer(used.sellerId);
+    };
+    EXPECT_EQ(seller("sam  holm", "20304050")->id, "sam");
+    EXPECT_EQ(seller("Eva Holm", "+45 20 30 40 50")->name, "Eva Holm") << "who shares his number";
+}
+
 TEST_F(StoreStock, AUsedDeviceCostWhatItsPurchaseSays) {
     store->upsertCustomer({.id = "sam", .name = "Sam"});
     store->upsertDevice({.id = "phone", .customerId = "sam"});
@@ -281,6 +354,7 @@ TEST_F(StoreStock, AUsedDeviceThatCameBackIsSoldAgain) {
     store->sellUsedDevice(store->usedInStock().first()->id, "Card", 200);
     EXPECT_TRUE(store->usedInStock().isEmpty());
 
+    EXPECT_THROW(store->deletePurchase(used.purchaseId), ShopError) << "the tax on the margin needs it";
     store->deletePurchase(buyIn().purchaseId);
     EXPECT_TRUE(store->usedInStock().isEmpty());
     EXPECT_DOUBLE_EQ(store->customer(seller.id)->credit, 100);

@@ -24,6 +24,7 @@ TEST(Numbers, RoundMoney) {
         EXPECT_EQ(round2(x), rounded) << x;
         if (text) EXPECT_EQ(fixedText(x, 2), text) << x;
     }
+    EXPECT_EQ(round2((173.47 - 161.02) * 20 / 120), 2.08) << "half a cent that a subtraction left";
     EXPECT_FALSE(std::signbit(round2(-0.001)));
     EXPECT_EQ(roundTo(1.03125, 4), 1.0313);
     EXPECT_EQ(fixedText(2.5, 0), "3");

@@ -40,7 +40,8 @@ View GiveBackDialog::build() {
     const TextButton cancel{tr("Cancel"), [this] { close(); }};
     if (!job) return DialogFrame{tr("Give money back"), Text{tr("This job was deleted.")}, {cancel}};
 
-    const double handed = store().payableIn(m_method, amount());
+    const double handed = obstacle(*job).isEmpty() ? -store().draftGiveBack(*job, amount(), m_method).amount
+                                                   : store().payableIn(m_method, amount());
     const auto rounded = [&] { return dim(tr("Rounded to {amount} for cash", {{"amount", fmtMoney(handed)}})); };
     return DialogFrame{
         tr("Give money back"),

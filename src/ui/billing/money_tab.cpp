@@ -10,6 +10,7 @@
 #include "ui/shared/common.h"
 #include "ui/shared/live_text.h"
 #include "ui/shared/main_computer.h"
+#include "ui/shared/papers.h"
 #include "ui/shared/staff_lock.h"
 #include "ui/shared/tinted.h"
 #include "util/joined.h"
@@ -70,6 +71,7 @@ private:
     Views sharedInvoice(const CombinedInvoice& invoice);
     View creditNotesPanel(const Job& job);
     View creditNoteRow(const CreditNote& credit);
+    View withdrawnRow(const Job& job, const CreditedInvoice& invoice);
     View paymentsPanel(const Job& job);
     View giveBackButton();
     View paymentRow(const Payment& payment);
@@ -251,6 +253,7 @@ View MoneyTab::creditNotesPanel(const Job& job) {
     const auto button = [&] { return OutlinedButton{tr("Credit note"), issue, "undo"}; };
     return titled(tr("Credit notes"), when(isCreditable && store().can(Permission::refunds), button),
                   {each(job.creditNotes, [this](const CreditNote& credit) { return creditNoteRow(credit); }),
+                   each(job.creditedInvoices, [&](const CreditedInvoice& invoice) { return withdrawnRow(job, invoice); }),
                    when(job.creditNotes.isEmpty(), explanation)},
                   4);
 }
@@ -270,6 +273,17 @@ View MoneyTab::creditNoteRow(const CreditNote& credit) {
                          credit.movedToCredit != 0 ? kept : QString()}),
                  {when(offersECreditNotes(*job), eCreditNote), IconButton{"print", tr("Print"), print}})
         .key(credit.id);
+}
+
+/// An invoice that was credited in full: it is still asked for.
+View MoneyTab::withdrawnRow(const Job& job, const CreditedInvoice& invoice) {
+    const Job billed = job.asBilledOn(invoice, settings());
+    const auto print = [this, billed] {
+        return printPaper(this, [billed] { return JobDoc(JobDoc::invoice).finish(store(), billed); });
+    };
+    return entry(joined({invoice.number, fmtMoney(billed.total(settings()))}),
+                 joined({fmtDate(invoice.date), tr("Credited in full")}), {IconButton{"print", tr("Print"), print}})
+        .key(invoice.number);
 }
 
 // ---- payments --------------------------------------------------------------------------------

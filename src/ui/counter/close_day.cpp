@@ -3,6 +3,7 @@
 #include "store/takings.h"
 #include "ui/counter/counter.h"
 #include "ui/counter/parts.h"
+#include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/main_computer.h"
 #include "ui/shared/record_form.h"
@@ -80,8 +81,19 @@ View CloseDayDialog::drawer(const DayTakings& takings) {
                             ? View(dim(tr("Leave empty if you do not count cash")))
                             : cashDifference(parseNum(m_counted.text()), expected,
                                              {TL_TEXT("Correct"), TL_TEXT("Over by {amount}"), TL_TEXT("Short by {amount}")});
+    // Without it the first count is over by just that.
+    const auto setFloat = [this] {
+        const auto open = [this] {
+            close();
+            settingsRequest().set(SettingsTopic::money);
+            shellGoTo().set(Destination::settings);
+        };
+        return IconButton{"edit", tr("Float in the drawer ({currency})", {{"currency", store().settings().currency}}), open};
+    };
     return Column{{caption(tr("Cash drawer ({method})", {{"method", settings.methodLabel(settings.cashMethod)}})),
-                   figure(tr("Float{#money}"), settings.cashFloat), figure(tr("Cash taken"), takings.cash),
+                   Row{{Text{tr("Float{#money}")}, when(store().can(Permission::prices), setFloat),
+                        Text{fmtMoney(settings.cashFloat), type::body, color::text, 1, Qt::AlignRight}.expand()}},
+                   figure(tr("Cash taken"), takings.cash),
                    when(isOwed(takings.paidOut), [&] { return figure(tr("Paid out (purchases)"), -takings.paidOut); }),
                    figure(tr("Expected in drawer"), expected, type::label),
                    Column{{Field{.value = &m_counted,

@@ -1,5 +1,6 @@
 #include "models/format.h"
 #include "models/money.h"
+#include "store/credits.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/main_computer.h"
@@ -11,51 +12,11 @@ namespace {
 
 constexpr int sheetWidth = 572;
 
-/// The invoice or the counter sale that is credited, as it stands now.
-struct Original {
-    QString number, customerId;
-    QList<LineItem> lines;
-    QList<double> left;    ///< what can still be credited of each line
-    double remaining = 0;  ///< and in money
-    double owed = 0;       ///< by the customer, for it
-    Totals basis;          ///< its tax and price mode
-    bool isUsedDevice = false;
-
-    bool isStock(int line) const { return lines[line].isPart && (isUsedDevice || !lines[line].itemId.isEmpty()); }
-    double grossOf(double sum) const { return Totals::of(basis.inclusive, sum, basis.rate).gross; }
-};
-
-/// None when it is gone, or was credited in full.
-std::optional<Original> originalOf(const Credited& of) {
-    const AppSettings& settings = store().settings();
-    if (const Job* job = store().job(of.jobId); job && !job->invoiceNumber.isEmpty()) {
-        Original original{.number = job->invoiceNumber,
-                          .customerId = job->customerId,
-                          .lines = job->lineItems,
-                          .remaining = store().creditableAmount(*job),
-                          .owed = job->balance(settings),
-                          .basis = job->totals(settings)};
-        for (int i = 0; i < job->lineItems.size(); ++i) original.left << store().creditableQty(*job, i);
-        return original;
-    }
-    if (const Sale* sale = store().sales().find(of.saleId); sale && !sale->fullyCredited(settings)) {
-        Original original{.number = sale->number,
-                          .customerId = sale->customerId,
-                          .lines = sale->lines,
-                          .remaining = sale->creditable(settings),
-                          .basis = sale->totals(),
-                          .isUsedDevice = sale->marginScheme};
-        for (int i = 0; i < sale->lines.size(); ++i) original.left << sale->creditableQty(i);
-        return original;
-    }
-    return {};
-}
-
-/// How the customer paid.
+/// The way by which the money came in, if the shop still takes it so.
 QString methodOf(const Credited& of) {
-    if (const Sale* sale = store().sales().find(of.saleId)) return sale->method;
-    const Job* job = store().job(of.jobId);
-    return job ? lastMoneyMethod(*job) : QString();
+    if (const Job* job = store().job(of.jobId)) return lastMoneyMethod(*job);
+    const Sale* sale = store().sales().find(of.saleId);
+    return sale && moneyMethods().contains(sale->method) ? sale->method : QString();
 }
 
 /// Puts a credit note together; nothing is booked before it is issued.
@@ -74,33 +35,25 @@ protected:
     View build() override;
 
 private:
-    enum class Mode { whole, lines, goodwill };
-    /// What the user chose of a line. At first all that is left of it, and parts go back on the shelf.
+    enum class Mode { whole, lines, amount };
+    /// What the user chose of a line. At first all that is left of it.
     struct Choice {
         bool credited = true;
-        bool onShelf = true;
-        std::optional<double> qty = {};  ///< none: all that is left
-    };
-    /// What the note comes to.
-    struct Credit {
-        double gross = 0;
-        double back = 0;      ///< of it, to the customer
-        bool isRest = false;  ///< earlier notes credited amounts, so the lines tell no longer what is left
-        bool isTooMuch = false;
+        std::optional<bool> onShelf = {};  ///< none: as the reason has it
+        std::optional<double> qty = {};    ///< none: all that is left
     };
 
-    double qtyOf(const Original& original, int line) const;
-    Credit creditOf(const Original& original) const;
-    CreditRequest requestFor(const Original& original) const;
-    QString missing(const Credit& credit) const;
-    bool isComplete(const Credit& credit) const {
-        return isOwed(credit.gross) && !credit.isTooMuch && missing(credit).isEmpty();
-    }
+    /// After a wrong price the parts stay where they are.
+    bool isPriceWrong() const { return m_reason.text() == tr("Wrong price"); }
+    bool goesOnShelf(int line) const { return m_choices.value(line).onShelf.value_or(!isPriceWrong()); }
+    double qtyOf(const Creditable& document, int line) const;
+    CreditRequest requestFor(const Creditable& document) const;
 
     View modes();
-    View lineRow(const Original& original, int line);
+    View lineRow(const Creditable& document, int line);
     View reasons();
-    View wayBack(const Original& original, const Credit& credit);
+    View wayBack(const Creditable& document, const CreditDraft& draft);
+    void giveReason(const QString& reason);
 
     void choose(Mode mode);
     void scan(const QString& code);
@@ -120,63 +73,40 @@ private:
 
 // ---- what it comes to ------------------------------------------------------------------------
 
-double CreditSheet::qtyOf(const Original& original, int line) const {
-    const double left = original.left[line];
+double CreditSheet::qtyOf(const Creditable& document, int line) const {
+    const double left = document.left[line];
     return qMin(left, m_choices.value(line).qty.value_or(left));
 }
 
-CreditSheet::Credit CreditSheet::creditOf(const Original& original) const {
-    Credit credit;
-    if (m_mode == Mode::goodwill) {
-        credit.gross = store().payable(parseNum(m_amount.text()));
-    } else {
-        double sum = 0;
-        bool isAll = true;
-        for (int i = 0; i < original.lines.size(); ++i) {
-            const double qty = m_choices.value(i).credited ? qtyOf(original, i) : 0;
-            if (original.left[i] > 0) sum += qty * original.lines[i].unitPrice;
-            isAll &= original.left[i] <= qty;
-        }
-        credit.gross = store().payable(original.grossOf(sum));
-        credit.isRest = isAll && isOwed(credit.gross - original.remaining);
-        if (isAll) credit.gross = original.remaining;
-    }
-    credit.isTooMuch = isOwed(credit.gross - original.remaining);
-    credit.back = credit.gross - qMax(0.0, original.owed);
-    return credit;
-}
-
-CreditRequest CreditSheet::requestFor(const Original& original) const {
+CreditRequest CreditSheet::requestFor(const Creditable& document) const {
     CreditRequest request{.id = m_noteId, .reason = m_reason.text(), .settlement = m_settlement, .refundMethod = m_method};
-    if (m_mode == Mode::goodwill) {
-        request.amount = creditOf(original).gross;
+    if (m_mode == Mode::amount) {
+        request.amount = parseNum(m_amount.text());
         return request;
     }
-    for (int i = 0; i < original.lines.size(); ++i) {
-        const Choice choice = m_choices.value(i);
-        if (original.left[i] <= 0 || !choice.credited) continue;
-        request.quantities[i] = qtyOf(original, i);
-        if (choice.onShelf && original.isStock(i)) request.restock << i;
+    for (int i = 0; i < document.lines.size(); ++i) {
+        if (document.left[i] <= 0 || !m_choices.value(i).credited) continue;
+        request.quantities[i] = qtyOf(document, i);
+        if (goesOnShelf(i) && document.isStock(i)) request.restock << i;
     }
     return request;
 }
 
-QString CreditSheet::missing(const Credit& credit) const {
-    if (!isOwed(credit.gross) || credit.isTooMuch) return {};
-    if (m_reason.isBlank()) return tr("Choose or write a reason.");
-    if (isOwed(credit.back) && m_settlement == Settlement::none) return tr("Choose how the money goes back.");
-    return {};
+/// What the user still has to say.
+QString missing(CreditDraft::Obstacle obstacle) {
+    if (obstacle == CreditDraft::reason) return ::tr("Choose or write a reason.");
+    return obstacle == CreditDraft::way ? ::tr("Choose how the money goes back.") : QString();
 }
 
 // ---- what it shows ---------------------------------------------------------------------------
 
 View CreditSheet::build() {
-    const std::optional<Original> original = originalOf(m_of);
+    const std::optional<Creditable> document = store().creditable(m_of);
     const TextButton cancel{tr("Cancel"), [this] { close(); }};
-    if (!original) return DialogFrame{tr("Credit note"), Text{ChangedMeanwhile().message}, {cancel}, sheetWidth};
+    if (!document) return DialogFrame{tr("Credit note"), Text{ChangedMeanwhile().message}, {cancel}, sheetWidth};
 
-    const Credit credit = creditOf(*original);
-    const TextValues left{{"amount", fmtMoney(original->remaining)}};
+    const CreditDraft draft = store().draftCredit(*document, requestFor(*document));
+    const TextValues left{{"amount", fmtMoney(document->amount)}};
     const auto alert = [](const QString& text) { return Text{text, type::small, color::error}; };
     const auto amount = [&] {
         return Field{.value = &m_amount,
@@ -185,31 +115,31 @@ View CreditSheet::build() {
                      .autofocus = true};
     };
     Views lines;
-    for (int i = 0; i < original->lines.size() && m_mode != Mode::goodwill; ++i)
-        if (original->left[i] > 0) lines.push_back(lineRow(*original, i));
+    for (int i = 0; i < document->lines.size() && m_mode != Mode::amount; ++i)
+        if (document->left[i] > 0) lines.push_back(lineRow(*document, i));
 
     return DialogFrame{
         tr("Credit note"),
         Column{{
-                   dim(tr("Corrects {number}. The original stays as it is.", {{"number", original->number}})),
+                   dim(tr("Corrects {number}. The original stays as it is.", {{"number", document->number}})),
                    modes(),
-                   when(credit.isRest,
+                   when(draft.isRest,
                         [&] {
                             return dim(
                                 tr("Earlier credit notes already cover part of this. Credits the {amount} that is left.",
                                    left));
                         }),
-                   when(credit.isTooMuch, [&] { return alert(tr("Up to {amount} is left to credit.", left)); }),
-                   when(m_mode == Mode::goodwill, amount),
+                   when(draft.obstacle == CreditDraft::tooMuch, [&] { return alert(tr("Up to {amount} is left to credit.", left)); }),
+                   when(m_mode == Mode::amount, amount),
                    Column{std::move(lines), 10},
                    reasons(),
-                   wayBack(*original, credit),
+                   wayBack(*document, draft),
                    when(!m_error.isEmpty(), [&] { return alert(m_error); }),
-                   when(!missing(credit).isEmpty(), [&] { return dim(missing(credit)); }),
+                   when(!missing(draft.obstacle).isEmpty(), [&] { return dim(missing(draft.obstacle)); }),
                },
                14},
-        {Text{tr("Credit {amount}", {{"amount", fmtMoney(credit.gross)}}), type::section}.minHeight(40), cancel,
-         Button{tr("Issue credit note"), isComplete(credit) ? Action([this] { issue(); }) : Action()}},
+        {Text{tr("Credit {amount}", {{"amount", fmtMoney(draft.total)}}), type::section}.minHeight(40), cancel,
+         Button{tr("Issue credit note"), draft.obstacle ? Action() : Action([this] { issue(); })}},
         sheetWidth};
 }
 
@@ -217,29 +147,30 @@ View CreditSheet::modes() {
     return Segmented<Mode>{m_mode,
                            {{Mode::whole, m_of.saleId.isEmpty() ? tr("Whole invoice") : tr("Whole sale")},
                             {Mode::lines, tr("Choose lines")},
-                            {Mode::goodwill, tr("Goodwill amount")}},
+                            {Mode::amount, tr("An amount")}},
                            [this](Mode mode) { choose(mode); }};
 }
 
-View CreditSheet::lineRow(const Original& original, int line) {
-    const LineItem& item = original.lines[line];
+View CreditSheet::lineRow(const Creditable& document, int line) {
+    const LineItem& item = document.lines[line];
     const Choice choice = m_choices.value(line);
-    const double left = original.left[line], qty = qtyOf(original, line);
+    const double left = document.left[line], qty = qtyOf(document, line);
     const bool isChosen = m_mode == Mode::lines;
 
     const auto tick = [this, line](bool on) { change(line, [on](Choice& c) { c.credited = on; }); };
-    const auto shelve = [this, line] { change(line, [](Choice& c) { c.onShelf = !c.onShelf; }); };
+    const bool isShelved = goesOnShelf(line);
+    const auto shelve = [this, line, isShelved] { change(line, [isShelved](Choice& c) { c.onShelf = !isShelved; }); };
     const auto setQty = [this, line](double to) { return [=, this] { change(line, [to](Choice& c) { c.qty = to; }); }; };
     const auto steps = [&] {
         return Row{{IconButton{"remove", tr("Fewer"), qty > 1 ? Action(setQty(qty - 1)) : Action()},
                     IconButton{"add", tr("More"), qty < left ? Action(setQty(qMin(left, qty + 1))) : Action()}},
                    0};
     };
-    const auto shelf = [&] { return Chip{tr("Back on the shelf"), choice.onShelf, shelve}; };
+    const auto shelf = [&] { return Chip{tr("Back on the shelf"), isShelved, shelve}; };
     return Row{{CheckBox{item.description, choice.credited, isChosen ? Handler<bool>(tick) : Handler<bool>(),
                          fmtNum(qty) + " × " + fmtUnitPrice(item.unitPrice)}
                     .expand(),
-                when(original.isStock(line) && choice.credited, shelf),
+                when(document.isStock(line) && choice.credited, shelf),
                 when(isChosen && choice.credited && left > 1, steps)},
                8}
         .key(QString::number(line));
@@ -248,7 +179,7 @@ View CreditSheet::lineRow(const Original& original, int line) {
 View CreditSheet::reasons() {
     const auto chip = [this](const char* text) {
         const QString reason = tr(text);
-        return Chip{reason, m_reason.text() == reason, [this, reason] { m_reason.setText(reason); }};
+        return Chip{reason, m_reason.text() == reason, [this, reason] { giveReason(reason); }};
     };
     static constexpr const char* usual[] = {TL_TEXT("Wrong price"), TL_TEXT("Part returned"), TL_TEXT("Goodwill"),
                                             TL_TEXT("Repair not done")};
@@ -258,13 +189,11 @@ View CreditSheet::reasons() {
 }
 
 /// How the customer gets the money that the credit gives back.
-View CreditSheet::wayBack(const Original& original, const Credit& credit) {
-    const Customer* customer = store().customer(original.customerId);
-    if (!isOwed(credit.gross)) return {};
-    if (!isOwed(credit.back)) {
-        const QString name = customer ? customer->name : tr("the customer");
-        return dim(tr("{amount} comes off what {name} owes.", {{"amount", fmtMoney(credit.gross)}, {"name", name}}));
-    }
+View CreditSheet::wayBack(const Creditable& document, const CreditDraft& draft) {
+    const Customer* customer = store().customer(document.customerId);
+    const QString name = customer ? customer->name : tr("the customer");
+    if (!isOwed(draft.total)) return {};
+    if (!isOwed(draft.back)) return dim(tr("{amount} comes off what {name} owes.", {{"amount", fmtMoney(draft.total)}, {"name", name}}));
     const AppSettings& settings = store().settings();
     const auto settle = [this](Settlement way) {
         return [this, way] {
@@ -273,19 +202,24 @@ View CreditSheet::wayBack(const Original& original, const Credit& credit) {
         };
     };
     const auto keep = [&] {
-        return Chip{tr("Keep as credit for {name}", {{"name", customer->name}}), m_settlement == Settlement::credit,
+        return Chip{tr("Keep as credit for {name}", {{"name", name}}), m_settlement == Settlement::credit,
                     settle(Settlement::credit)};
     };
-    const auto method = [&](const QString& name) {
-        return Chip{settings.methodLabel(name), settings.methodName(name) == settings.methodName(m_method), [this, name] {
-                        m_method = name;
+    const auto method = [&](const QString& written) {
+        return Chip{settings.methodLabel(written), written == m_method, [this, written] {
+                        m_method = written;
                         rebuild();
                     }};
     };
-    return Column{{Text{tr("{amount} to give back", {{"amount", fmtMoney(credit.back)}}), type::section},
-                   Wrap{{Chip{tr("Refund now"), m_settlement == Settlement::refund, settle(Settlement::refund)},
-                         when(customer, keep)}},
-                   when(m_settlement == Settlement::refund, [&] { return Wrap{each(settings.paymentMethods, method)}; })},
+    const auto voucherPart = [&] {
+        return dim(tr("{amount} was paid with credit or a gift card. It is kept as credit for {name}.",
+                      {{"amount", fmtMoney(draft.note.movedToCredit)}, {"name", name}}));
+    };
+    const bool isRefund = m_settlement == Settlement::refund;
+    return Column{{Text{tr("{amount} to give back", {{"amount", fmtMoney(draft.back)}}), type::section},
+                   Wrap{{Chip{tr("Refund now"), isRefund, settle(Settlement::refund)}, when(customer, keep)}},
+                   when(isRefund, [&] { return Wrap{each(moneyMethods(), method)}; }),
+                   when(isRefund && isOwed(draft.note.movedToCredit), voucherPart)},
                   10};
 }
 
@@ -300,17 +234,25 @@ void CreditSheet::choose(Mode mode) {
     rebuild();
 }
 
+/// A wrong price is mostly wrong by an amount.
+void CreditSheet::giveReason(const QString& reason) {
+    m_reason.setText(reason);
+    if (!isPriceWrong() || m_mode != Mode::whole) return;
+    choose(Mode::amount);
+    m_amount.focus();
+}
+
 /// An article that came back: one more of its line, and at first nothing else.
 void CreditSheet::scan(const QString& code) {
-    const std::optional<Original> original = originalOf(m_of);
+    const std::optional<Creditable> document = store().creditable(m_of);
     const PriceItem* item = store().itemByCode(code);
-    const auto scanned = [&](int line) { return m_isScanned && m_choices.value(line).credited ? qtyOf(*original, line) : 0; };
-    int line = original && item ? int(original->lines.size()) - 1 : -1;
-    while (line >= 0 && (original->lines[line].itemId != item->id || original->left[line] <= scanned(line))) --line;
+    const auto scanned = [&](int line) { return m_isScanned && m_choices.value(line).credited ? qtyOf(*document, line) : 0; };
+    int line = document && item ? int(document->lines.size()) - 1 : -1;
+    while (line >= 0 && (document->lines[line].itemId != item->id || document->left[line] <= scanned(line))) --line;
     if (line < 0) return snack(this, code + ": " + tr("No matches."));
 
     if (!std::exchange(m_isScanned, true))
-        for (int i = 0; i < original->lines.size(); ++i) m_choices[i].credited = false;
+        for (int i = 0; i < document->lines.size(); ++i) m_choices[i].credited = false;
     m_mode = Mode::lines;
     change(line, [&](Choice& choice) {
         choice.qty = scanned(line) + 1;
@@ -324,9 +266,9 @@ void CreditSheet::change(int line, const std::function<void(Choice&)>& edit) {
 }
 
 void CreditSheet::issue() {
-    const std::optional<Original> original = originalOf(m_of);
-    if (!original || !isOpen()) return;
-    const CreditRequest request = requestFor(*original);
+    const std::optional<Creditable> document = store().creditable(m_of);
+    if (!document || !isOpen()) return;
+    const CreditRequest request = requestFor(*document);
     try {
         const std::optional<CreditNote> note = guardMain(this, [&] {
             return m_of.saleId.isEmpty() ? store().creditJob(m_of.jobId, request) : store().creditSale(m_of.saleId, request);
@@ -340,15 +282,22 @@ void CreditSheet::issue() {
 }
 
 void tellIssued(Caller from, const Credited& of, const CreditNote& note) {
-    const bool givesMoney = isOwed(note.refundAmount);
+    const Job* job = store().job(of.jobId);
+    const Sale* sale = store().sales().find(of.saleId);
+    const Customer* customer = store().customer(job ? job->customerId : sale ? sale->customerId : QString());
+    const bool givesMoney = isOwed(note.refundAmount), givesCredit = isOwed(note.movedToCredit);
     const TextValues values{{"number", note.number},
                             {"amount", fmtMoney(note.refundAmount)},
-                            {"method", store().settings().methodLabel(note.refundMethod)}};
-    snack(from, {.text = givesMoney ? ::tr("Credit note {number} issued. Give back {amount} ({method}).", values)
-                                    : ::tr("Credit note {number} issued", values),
+                            {"method", store().settings().methodLabel(note.refundMethod)},
+                            {"credit", fmtMoney(note.movedToCredit)},
+                            {"name", customer ? customer->name : QString()}};
+    QString text = givesMoney ? ::tr("Credit note {number} issued. Give back {amount} ({method}).", values)
+                              : ::tr("Credit note {number} issued", values);
+    if (givesCredit) text += (givesMoney ? " " : ". ") + ::tr("{credit} is kept as credit for {name}.", values);
+    snack(from, {.text = text,
                  .actionLabel = ::tr("Print"),
                  .action = [from, of, id = note.id] { return printCreditNote(from, of, id); },
-                 .seconds = givesMoney ? 12 : 4});
+                 .seconds = givesMoney || givesCredit ? 12 : 4});
 }
 
 }  // namespace

@@ -66,7 +66,6 @@ protected:
     View build() override;
 
 private:
-    View received(const QString& cash);
     View methods();
     Task<> pay(QString method);
 

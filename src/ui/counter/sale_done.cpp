@@ -34,11 +34,13 @@ View SaleDoneDialog::build() {
     const auto centered = [](const QString& text, const Type& type, QColor ink = color::text) {
         return Text{.text = text, .type = type, .color = ink, .textAlign = Qt::AlignHCenter};
     };
-    const double change = store().payable(sale->tendered.value_or(0)) - store().payable(sale->amountPaid());
+    const AppSettings& settings = store().settings();
+    const double amount = sale->amountPaid(settings), change = CashTaken{amount, sale->tendered}.change();
     const auto back = [&] {
         return centered(tr("Change to give: {amount}", {{"amount", fmtMoney(change)}}), type::headline.bold(), color::good);
     };
-    const QString paid = tr("Paid · {amount}", {{"amount", fmtMoney(store().payable(sale->amountPaid()))}});
+    const TextValues values{{"amount", fmtMoney(qAbs(amount))}, {"method", settings.methodLabel(sale->method)}};
+    const QString paid = isOwed(-amount) ? tr("Give back {amount} ({method}).", values) : tr("Paid · {amount}", values);
     return DialogFrame{{},
                        Column{{Icon{"check_circle", 56, color::good}.align(Qt::AlignHCenter), centered(paid, type::title),
                                when(isOwed(change), back), centered(details(*sale), type::body, color::dim)},

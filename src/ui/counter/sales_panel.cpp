@@ -57,7 +57,7 @@ View saleRow(QWidget* page, const Sale& sale, bool showsDate) {
                 when(receiptOnItsWay(sale), receiptOnItsWayPill)},
                2};
     return Row{{isVoid ? Icon{"block", 20, color::error} : Icon{"shopping_bag", 20, color::good}, View(texts).expand(),
-                Text{fmtMoney(store().payable(sale.amountPaid())), isVoid ? struck.bold() : type::label.bold(), ink},
+                Text{fmtMoney(sale.amountPaid(store().settings())), isVoid ? struck.bold() : type::label.bold(), ink},
                 menuOf(page, sale)},
                12}
         .key(sale.id);
@@ -76,7 +76,7 @@ View SalesPanel::build() {
     QStringList rows;
     for (const Sale* sale : newestFirst(today, &Sale::at)) rows << sale->id;
     double total = 0;
-    for (const Sale* sale : store().takings(now).sales) total += store().payable(sale->amountPaid());
+    for (const Sale* sale : store().takings(now).sales) total += sale->amountPaid(store().settings());
 
     const auto none = [] { return dim(tr("No counter sales today.")); };
     const auto list = [&] { return lazyRows(rows, [this](const QString& id) { return row(id, false); }, rowHeight).key("today"); };

@@ -3,6 +3,7 @@
 #include "models/format.h"
 #include "models/money.h"
 #include "ui/pages.h"
+#include "ui/shared/cash_field.h"
 #include "ui/shared/common.h"
 #include "ui/shared/shop.h"
 
@@ -83,10 +84,7 @@ Totals Till::totals() const {
 
 double Till::due(const QString& method) const { return store().payableIn(method, totals().gross); }
 
-std::optional<double> Till::change() const {
-    if (received.isBlank()) return {};
-    return store().payable(parseNum(received.text())) - due(store().settings().cashMethod);
-}
+CashTaken Till::cash() const { return cashTaken(received, due(store().settings().cashMethod)); }
 
 void Till::choose(const QString& method) {
     m_method = method;
@@ -114,8 +112,7 @@ void Till::restore(const Kept& kept) {
 QString Till::sell() {
     QList<LineItem> items;
     for (const Line& line : m_lines) items << line.item;
-    const bool counts = store().isCashMethod(m_method) && !received.isBlank();
-    const std::optional<double> tendered = counts ? std::optional(parseNum(received.text())) : std::nullopt;
+    const std::optional<double> tendered = store().isCashMethod(m_method) ? cash().received : std::nullopt;
     store().createSale(items, m_method, customerId(), false, tendered, m_saleId);
 
     const QString sold = std::exchange(m_saleId, newId());

@@ -1,6 +1,7 @@
 #pragma once
 #include <memory>
 
+#include "models/money.h"
 #include "models/sale.h"
 #include "models/stock.h"
 #include "ui/kit/kit.h"
@@ -39,8 +40,7 @@ public:
 
     Totals totals() const;
     double due(const QString& method) const;  ///< what can be paid in this way, as it is shown
-    /// Of the cash that was handed over; negative while it is too little, none when nothing was typed.
-    std::optional<double> change() const;
+    CashTaken cash() const;  ///< if it is paid so
 
     void choose(const QString& method);
     Kept clear();

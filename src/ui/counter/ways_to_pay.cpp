@@ -3,6 +3,7 @@
 #include "models/format.h"
 #include "ui/counter/counter.h"
 #include "ui/counter/panels.h"
+#include "ui/shared/cash_field.h"
 #include "ui/shared/common.h"
 
 namespace ui {
@@ -35,25 +36,16 @@ View WaysToPay::build() {
     const QStringList methods = moneyMethods();
     const auto cash = std::ranges::find_if(methods, [](const QString& method) { return store().isCashMethod(method); });
     const QString prompt = isEmpty ? tr("Add something, then tap how they pay.") : tr("Tap how they pay:");
-    const View payment = Column{{when(!isEmpty && cash != methods.end(), [&] { return received(*cash); }),
-                                 when(!m_isBar && !m_till->change(), [&] { return dim(prompt); }), this->methods()},
+    const auto received = [&] {
+        return cashField(&m_till->received, m_till->cash().due, tr("Cash received (optional)"),
+                         [this, method = *cash] { return pay(method); });
+    };
+    const View payment = Column{{when(!isEmpty && cash != methods.end(), received),
+                                 when(!m_isBar && m_till->received.isBlank(), [&] { return dim(prompt); }), this->methods()},
                                 12}
                              .key("payment");
     const int side = pagePadding(this).left();
     return m_isBar ? Bar{payment, false, {side, 13, side, 12}} : payment;
-}
-
-View WaysToPay::received(const QString& cash) {
-    const std::optional<double> change = m_till->change();
-    const auto back = [&] {
-        return *change >= 0 ? Text{tr("Change: {amount}", {{"amount", fmtMoney(*change)}}), type::title.bold(), color::good}
-                            : Text{tr("{amount} short", {{"amount", fmtMoney(-*change)}}), type::title.bold(), color::error};
-    };
-    return Column{{Field{.value = &m_till->received,
-                         .label = tr("Cash received (optional)"),
-                         .input = Input::Number,
-                         .onSubmit = [this, cash] { return pay(cash); }},
-                   when(change.has_value(), back)}};
 }
 
 View WaysToPay::methods() {
@@ -89,7 +81,7 @@ View WaysToPay::methods() {
 
 Task<> WaysToPay::pay(QString method) {
     m_till->choose(method);
-    if (store().isCashMethod(method) && m_till->change().value_or(0) < 0) {
+    if (store().isCashMethod(method) && m_till->cash().isShort()) {
         snack(this, tr("The cash received is less than the total."));
         co_return;
     }

@@ -159,7 +159,9 @@ Task<> pickPickupTime(Caller from, QString jobId) {
 QString frozenLinesText(const Job& job) {
     if (!job.linesFrozen()) return {};
     if (job.invoiceNumber.isEmpty())
-        return ::tr("The job is cancelled and its parts are back in stock. Reopen it to change parts and labour.");
+        return ::tr(job.stockReturned
+                        ? TL_TEXT("The job is cancelled and its parts are back in stock. Reopen it to change parts and labour.")
+                        : TL_TEXT("The job is cancelled. Reopen it to change parts and labour."));
     return ::tr("Invoice {number} is issued. Lines and tax are locked; a credit note changes them.",
                 {{"number", job.invoiceNumber}});
 }

@@ -57,8 +57,10 @@ Task<> cancelJob(Caller from, QString jobId) {
         return item && item->stocked();
     };
     if (std::ranges::any_of(job->lineItems, isStocked))
-        message += "\n\n" + tr("Its parts go back into stock, even those built in already. Take these out of the device first, "
-                              "or correct the stock afterwards.");
+        message += "\n\n" + tr(job->status < JobStatus::ready
+                                   ? TL_TEXT("Its parts go back into stock, even those built in already. Take these out of the "
+                                             "device first, or correct the stock afterwards.")
+                                   : TL_TEXT("Its parts are built in and don't go back into stock."));
     if (!co_await confirm(
             from, {.title = tr("Cancel {number}?", {{"number", job->number}}),
                    .message = message,

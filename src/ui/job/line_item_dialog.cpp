@@ -19,6 +19,7 @@ public:
         m_texts[&LineItem::description].rule = [](const QString& text) {
             return text.trimmed().isEmpty() ? tr("Required") : QString();
         };
+        m_qty.rule = aboveNothing;
     }
 
 protected:
@@ -82,9 +83,10 @@ View LineItemDialog::partFields() {
 void LineItemDialog::save() {
     TextValue& description = m_texts[&LineItem::description];
     if (!description.check()) return description.focus();
+    if (!m_qty.check()) return m_qty.focus();
     LineItem line = m_line;
     m_texts.writeTo(line);
-    line.qty = m_qty.number() > 0 ? m_qty.number() : 1;
+    line.qty = m_qty.number();
     line.unitPrice = m_price.number();
     line.unitCost = m_isPart ? m_cost.number() : 0;
     if (!m_isPart) line.serial.clear();

@@ -20,7 +20,7 @@ struct Hit {
 };
 
 struct Index {
-    JobSearch jobs{[](const Job& job) { return QStringList{job.number, job.formerNumber, job.invoiceNumber}; },
+    JobSearch jobs{&Job::numbers,
                    [](const Customer& customer) { return QStringList{customer.name, customer.email}; }};
     CustomerSearch customers{[](const Customer& customer) {
         return QStringList{customer.name, customer.email, customer.contactPerson, customer.registrationNo};

@@ -16,9 +16,7 @@ namespace {
 
 constexpr int detailsFrom = 1280;  // width of the window
 
-QStringList searchedTexts(const Job& job) {
-    return {job.number, job.formerNumber, job.invoiceNumber, job.problem, job.technician};
-}
+QStringList searchedTexts(const Job& job) { return job.numbers() << job.problem << job.technician; }
 QStringList searchedOfCustomer(const Customer& customer) { return {customer.name, customer.email, customer.contactPerson}; }
 
 /// The job that has or had this number, as its label says it, or nullptr.

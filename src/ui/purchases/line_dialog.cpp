@@ -9,7 +9,9 @@ namespace {
 class PurchaseLineDialog : public ShopScreenOf<ScreenWith<LineItem>> {
 public:
     PurchaseLineDialog(bool includesTax, std::optional<LineItem> existing)
-        : m_includesTax(includesTax), m_isNew(!existing), m_shown(existing.value_or(LineItem{.qty = 1})) {}
+        : m_includesTax(includesTax), m_isNew(!existing), m_shown(existing.value_or(LineItem{.qty = 1})) {
+        m_qty.rule = aboveNothing;
+    }
 
 protected:
     View build() override;
@@ -52,7 +54,8 @@ void PurchaseLineDialog::save() {
     if (m_description.text() != m_shown.description) line.description = m_description.trimmed();
     if (line.description.trimmed().isEmpty() && item) line.description = item->name;
     if (line.description.trimmed().isEmpty()) return m_description.setError(tr("Required"));
-    line.qty = m_qty.number() > 0 ? m_qty.number() : 1;
+    if (!m_qty.check()) return m_qty.focus();
+    line.qty = m_qty.number();
     line.unitPrice = m_price.number();
     line.itemId = m_itemId;
     line.isPart = !m_itemId.isEmpty();

@@ -17,15 +17,6 @@ LiveText::Source sourceOf(std::function<QString(const AppSettings&)> read,
             isNumber};
 }
 
-/// With all its decimals: a tax rate of 8.875 must not look like 8.88.
-QString exactText(double number) {
-    constexpr int mostDecimals = 6;
-    int decimals = 0;
-    for (double scaled = number; decimals < mostDecimals && std::abs(scaled - std::round(scaled)) > 1e-6; scaled *= 10)
-        ++decimals;
-    return decimals == 0 ? fmtNum(number) : fmtNumber(number, decimals);
-}
-
 }  // namespace
 
 constexpr QChar kDot = u'•';
@@ -89,7 +80,7 @@ SettingText::SettingText(QWidget* page, double AppSettings::*setting, bool blank
           page,
           [=](const AppSettings& settings) {
               const double number = settings.*setting;
-              return blankZero && number == 0 ? QString() : exactText(number);
+              return blankZero && number == 0 ? QString() : fmtNum(number);
           },
           [=](AppSettings& settings, const QString& text) { settings.*setting = parseNum(text); }, true) {}
 

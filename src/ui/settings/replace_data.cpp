@@ -132,7 +132,8 @@ Task<> eraseAllData(Caller from) {
         {.title = tr("Erase all customers, devices, jobs, sales and purchases?"),
          .message = tr("A safety copy is saved in the Backups folder first. Photos, signatures and receipts are deleted "
                        "too. What stays: settings, team, your own price list, gift cards, used devices, appointments and "
-                       "manuals."),
+                       "manuals.") +
+                    ' ' + tr("Invoices, jobs and receipts are numbered from 1 again."),
          .confirmLabel = tr("Erase"),
          .destructive = true});
     if (!sure || !mayReplaceData()) co_return;

@@ -88,7 +88,7 @@ bool receiptOnItsWay(const Job& job) {
 }
 
 bool receiptOnItsWay(const Sale& sale) {
-    return store().memberClient() && AppStore::isTempNumber(sale.number) && isOwed(sale.amountPaid());
+    return store().memberClient() && AppStore::isTempNumber(sale.number) && isOwed(sale.amountPaid(store().settings()));
 }
 
 QString receiptOnItsWayText() { return ::tr("Paid · receipt on its way"); }

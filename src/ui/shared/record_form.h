@@ -51,6 +51,9 @@ private:
     const QString m_shown;
 };
 
+/// The rule of a quantity's field.
+QString aboveNothing(const QString& quantity);
+
 namespace dialogs {
 /// Two fields beside each other, or below when the dialog is narrow.
 View two(View first, View second, int secondShare = 1);

@@ -92,10 +92,21 @@ TEST_F(MoneyTab, offersWhatTheJobAllows) {
     EXPECT_EQ(printer.asked, QStringList{"Invoice_" + job(first).invoiceNumber + ".pdf"});
 
     // Once credited in full, the job has left the shared invoice.
+    const QString number = job(first).invoiceNumber;
     store->creditJob(first, {.quantities = {{0, 1}}, .reason = "Wrong"});
     TabWindow tab(first);
     drive::show(tab);
     EXPECT_TRUE(drive::find(tab, "Issue invoice")->isEnabled());
+    EXPECT_TRUE(drive::shows(tab, number + " · 100,00 kr."));
+    drive::grab(tab, "money_withdrawn");
+    const QList<QWidget*> printers = drive::findAll(tab, "Print");
+    ASSERT_EQ(printers.size(), 2);
+    printer.asked.clear();
+    for (QWidget* print : printers) {
+        QTest::mouseClick(print, Qt::LeftButton);
+        drive::settle();
+    }
+    EXPECT_TRUE(printer.asked.contains("Invoice_" + number + ".pdf")) << "beside its credit note";
 }
 
 TEST_F(MoneyTab, aDanishBusinessGetsEInvoices) {

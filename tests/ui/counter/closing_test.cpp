@@ -50,6 +50,16 @@ TEST_F(Closing, keepsTheCountUntilTheMainComputerIsBack) {
     EXPECT_FALSE(shows("It is 20,00 kr. by now. Close this day again."));
 }
 
+TEST_F(Closing, leadsToWhereTheFloatIsSet) {
+    open();
+    click("Close the day");
+    drive::grab(window, "close_day_float");
+    click("Float in the drawer (DKK)");
+    EXPECT_EQ(shellGoTo().take(), Destination::settings);
+    EXPECT_EQ(settingsRequest().take(), SettingsTopic::money);
+    EXPECT_FALSE(shows("Close and print"));
+}
+
 TEST_F(Closing, findsASaleOfAnyAge) {
     const DateTime now = DateTime::now();
     const auto sell = [&](DateTime at, const QString& article, double price) {

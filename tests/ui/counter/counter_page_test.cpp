@@ -238,7 +238,7 @@ TEST_F(CounterPage, takesMoneyOnce) {
         }
         const Sale& sale = store->sales().last();
         EXPECT_EQ(sale.tendered, c.tendered);
-        EXPECT_DOUBLE_EQ(sale.amountPaid(), c.paid);
+        EXPECT_DOUBLE_EQ(sale.amountPaid(store->settings()), c.paid);
         EXPECT_TRUE(shows("Paid · " + fmtMoney(c.paid)));
         EXPECT_TRUE(shows(sale.number + " · " + sale.method));
         EXPECT_TRUE(!*c.change || shows(c.change));

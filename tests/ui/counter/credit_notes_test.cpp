@@ -116,7 +116,7 @@ TEST_F(CreditNotes, anAmountUpToWhatIsLeft) {
         bool tooMuch, offered;
     } cases[] = {{"0", false, false}, {"107,49", true, false}, {"107,48", false, true}, {"10", false, true}};
     credit({.jobId = id});
-    click("Goodwill amount");
+    click("An amount");
     EXPECT_EQ(desk.focusWidget(), drive::findField(desk, "Amount incl. VAT"));
     type("Or write the reason", "Scratches");
     for (const auto& c : cases) {
@@ -129,6 +129,40 @@ TEST_F(CreditNotes, anAmountUpToWhatIsLeft) {
     click("Issue credit note");
     ASSERT_TRUE(issued);
     EXPECT_TRUE(job(id).invoiceNumber.isEmpty());
+}
+
+TEST_F(CreditNotes, aWrongPriceLeavesTheStockAlone) {
+    const Sale sold = addSale({{.description = "USB-C cable", .qty = 1, .unitPrice = 99.95, .itemId = "cable"}});
+    credit({.saleId = sold.id});
+    click("Wrong price");
+    drive::settle();
+    picture("credit_wrong_price");
+    EXPECT_EQ(desk.focusWidget(), drive::findField(desk, "Amount incl. VAT"));
+    type("Amount incl. VAT", "10");
+    EXPECT_TRUE(shows("Credit 10,00 kr."));
+    click("Whole sale");
+    click("Issue credit note");
+    ASSERT_TRUE(issued);
+    EXPECT_EQ(issued->total(store->settings()), 99.95);
+    EXPECT_EQ(stock("cable"), 9);
+}
+
+TEST_F(CreditNotes, tellWhatGoesBackAsCredit) {
+    store->sellGiftCard("Card", 90);
+    const QString id = addJob(100);
+    store->issueInvoice(id);
+    store->payWithGiftCard(id, store->giftCards().at(0).code);
+    store->addPayment(id, {.amount = 10, .method = "Cash"});
+    credit({.jobId = id});
+    click("Repair not done");
+    click("Refund now");
+    EXPECT_FALSE(shows("Customer credit"));
+    EXPECT_TRUE(shows("90,00 kr. was paid with credit or a gift card. It is kept as credit for Anna Berg."));
+    picture("credit_mixed");
+    click("Issue credit note");
+    ASSERT_TRUE(issued);
+    EXPECT_TRUE(shows("Credit note " + issued->number +
+                      " issued. Give back 10,00 kr. (Cash). 90,00 kr. is kept as credit for Anna Berg."));
 }
 
 TEST_F(CreditNotes, keepTheInputWhenRefused) {
@@ -146,6 +180,13 @@ TEST_F(CreditNotes, keepTheInputWhenRefused) {
     click("Issue credit note");
     EXPECT_FALSE(ended);
     EXPECT_EQ(sale(sold.id).creditNotes.size(), 1);
+}
+
+TEST_F(CreditNotes, aSaleThatGivesMoneyBackSaysItOnce) {
+    const Sale back = addSale({{.description = "Returned cable", .qty = 1, .unitPrice = -50}}, "Card");
+    start(showSaleDone(&desk, back.id));
+    EXPECT_TRUE(shows("Give back 50,00 kr. (Card)."));
+    EXPECT_FALSE(shows("Change to give: 50,00 kr."));
 }
 
 TEST_F(CreditNotes, needAPermission) {

@@ -12,7 +12,7 @@ protected:
     }
     void describe(const QString& phone, const QString& price) {
         click("Buy in a device");
-        type("Name", "Someone");
+        type("Name", "Anna Berg");
         type("Phone", phone);
         type("ID checked", "Passport 123");
         type("Model", "Pocket 5");

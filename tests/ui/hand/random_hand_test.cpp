@@ -202,7 +202,7 @@ void RandomHand::changeElsewhere() {
             case 4:
                 return store->deleteOrder(oneOf(store->orders()).id);
             case 5:
-                return store->editJob(job, [&](Job& edited) { edited.problem += '!'; });
+                return void(store->editJob(job, [&](Job& edited) { edited.problem += '!'; }));
             case 6:
                 return store->setStatus(job, oneOf({JobStatus::diagnosing, JobStatus::repairing, JobStatus::ready}));
             default:

@@ -44,6 +44,9 @@ TEST_F(JobDialogs, aLineIsTypedAndChanged) {
     EXPECT_TRUE(shows("Discard what you typed?"));
     click("Cancel");
     click("Save");
+    EXPECT_EQ(noteAt("Quantity"), "Enter more than 0");
+    type("Quantity", "1");
+    click("Save");
     const LineItem display{.description = "Display", .qty = 1, .unitPrice = 1234.5, .unitCost = 80, .serial = "D-17"};
     EXPECT_EQ(line, display);
 

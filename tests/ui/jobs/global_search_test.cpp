@@ -45,6 +45,10 @@ TEST_F(Search, findsJobsAndCustomersAndOpensThem) {
     EXPECT_TRUE(shows("Nothing found for \"352099001761481\".")) << "a scan takes the place of what was searched";
     search("50");
     EXPECT_TRUE(shows("Nothing found for \"50\"."));
+    const QString invoice = store->issueInvoice(collected);
+    store->creditJob(collected, {.quantities = {{0, 1}}, .reason = "Wrong"});
+    search(invoice);
+    EXPECT_TRUE(shows(titleOf(collected))) << "it is still asked for";
     search("bo");  // a contact person leads to the customer alone
     EXPECT_TRUE(shows("Fixit ApS"));
 

@@ -16,7 +16,7 @@ TEST_F(SettingsTest, FormatsAreSeenAtOnceAndACountryBringsItsOwn) {
     type("Tax name (VAT, GST, Sales tax…)", "");
     type("Standard rate %", "8.875");
     type("Job number prefix", "");
-    for (const char* text : {"DKK 1,234.50", "Tax 8.88%", "03/09/2026 3:05 PM", "2026-0001", "Prices include tax"})
+    for (const char* text : {"DKK 1,234.50", "Tax 8.875%", "03/09/2026 3:05 PM", "2026-0001", "Prices include tax"})
         EXPECT_TRUE(shows(text)) << text;
     EXPECT_EQ(settings().taxRate, 8.875);
     drive::press(*page, Qt::Key_Tab);

@@ -62,6 +62,9 @@ TEST_F(PanelsTest, CashIsRoundedToCoinsThatExist) {
     EXPECT_FALSE(shows("¥0"));
     click("No rounding");
     EXPECT_EQ(settings().cashRounding, 0);
+    change([](AppSettings& settings) { settings.applyCurrency("HUF"); });
+    choose("Round cash payments to", "5 Ft");
+    EXPECT_EQ(settings().cashRounding, 5);
 }
 
 TEST_F(PanelsTest, RulesNameTheShopsUnits) {

@@ -93,12 +93,12 @@ protected:
     }
 
 private:
-    /// Those that the currency has coins for: yen know no fractions.
+    /// Those that the currency has coins for: yen know no fractions, and nobody rounds euros to five.
     static Options<double> roundingSteps(const AppSettings& settings) {
         const double smallest = std::pow(10, -settings.currencyDecimals);
         Options<double> steps{{0, tr("No rounding")}};
-        for (const double step : {0.05, 0.1, 0.25, 0.5, 1.0})
-            if (step >= smallest) steps.push_back({step, fmtMoney(step)});
+        for (const double step : {0.05, 0.1, 0.25, 0.5, 1.0, 5.0})
+            if (step >= smallest && step <= 100 * smallest) steps.push_back({step, fmtMoney(step)});
         return steps;
     }
 

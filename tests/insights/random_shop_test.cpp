@@ -1,3 +1,4 @@
+#include "insights/business_report.h"
 #include "models/money.h"
 #include "store/takings.h"
 #include "support/chance.h"
@@ -8,8 +9,8 @@ using namespace std::chrono_literals;
 
 namespace {
 
-/// A shop whose people do anything at any time. A second set of books is kept by what went over the
-/// counter, and compared after every step. Run it long with --gtest_repeat: each round is another shop;
+/// A shop whose people do anything at any time. A second set of books is kept by what went over the counter and what the
+/// papers said when they were printed, and compared after every step; the reports at the end. Run it long with --gtest_repeat: each round is another shop;
 /// SHOPS_BEFORE=41 begins with the 42nd.
 class RandomShop : public StoreTest, protected Chance {
 protected:
@@ -23,18 +24,42 @@ protected:
     }
 
     // ── What the customers handed over and got ──────────────────────────────────────
-    QMap<QString, double> m_money, m_credit, m_cards, m_used;
+    QMap<QString, double> m_money;  ///< today
+    QMap<QString, double> m_credit, m_cards, m_used;
 
-    void took(const QString& customerId, const QString& method, const QString& note, double amount) {
+    // ── What the papers said, by month ──────────────────────────────────────────────
+    struct Month {
+        double money = 0, net = 0, tax = 0;
+    };
+    QMap<DateTime, Month> m_months;
+    QSet<QString> m_booked;
+    static DateTime monthOf(DateTime at) { return DateTime::local(at.year(), at.month()); }
+    void received(const QString& method, double amount, DateTime at = DateTime::now()) {
+        if (sameDay(at, DateTime::now())) m_money[method] += amount;
+        m_months[monthOf(at)].money += amount;
+    }
+    /// A paper is booked once, as it was printed.
+    void book(const QString& number, DateTime date, const Totals& exact, int sign = 1) {
+        if (number.isEmpty() || m_booked.contains(number)) return;
+        m_booked << number;
+        const Totals totals = exact.rounded(store->settings().currencyDecimals);
+        m_months[monthOf(date)].net += sign * totals.net;
+        m_months[monthOf(date)].tax += sign * totals.tax;
+    }
+    void bookPapers();
+    void compareReports();
+
+    void took(const QString& customerId, const QString& method, const QString& note, double amount,
+              DateTime at = DateTime::now()) {
         if (store->isCreditMethod(method))
             m_credit[customerId] -= amount;
         else if (store->isGiftCardMethod(method))
             m_cards[store->giftCardByCode(note)->id] -= amount;
         else
-            m_money[method] += amount;
+            received(method, amount, at);
     }
     void gave(const QString& customerId, const CreditNote& note) {
-        if (note.refundAmount != 0) m_money[note.refundMethod] -= note.refundAmount;
+        if (note.refundAmount != 0) received(note.refundMethod, -note.refundAmount);
         m_credit[customerId] += note.movedToCredit;
     }
 
@@ -95,9 +120,12 @@ void RandomShop::workOnJob(const QString& id) {
         case 4:
             if (store->removeLine(id, some) && maybe(50)) store->insertLine(id, some, below(5));
             break;
-        case 5:
-            store->setStatus(id, JobStatus(below(8)));
+        case 5: {
+            // An invoice is credited before its job can be cancelled.
+            const JobStatus status = JobStatus(below(8));
+            if (status != JobStatus::cancelled || job.invoiceNumber.isEmpty()) store->setStatus(id, status);
             break;
+        }
         case 6:
             store->declineQuote(id, maybe(50));
             break;
@@ -106,7 +134,7 @@ void RandomShop::workOnJob(const QString& id) {
             store->issueInvoice(id);
             break;
         case 9:
-            if (!job.keepForBooks() && (job.status == JobStatus::ready || job.status == JobStatus::collected))
+            if (!job.keepForBooks() && job.status >= JobStatus::ready && !job.stockReturned)
                 for (int i = 0; i < job.lineItems.size(); ++i) m_used[job.lineItems[i].itemId] += std::round(job.qtyOut(i));
             store->deleteJob(id);
             break;
@@ -123,7 +151,7 @@ void RandomShop::payJob(const QString& id) {
     const Job job = *store->job(id);
     const double due = store->payable(std::max(0.0, job.balance(store->settings())));
     const GiftCard& card = oneOf(store->giftCards());
-    Payment payment{.amount = maybe(30) ? round2(due / 3) : due, .method = method()};
+    Payment payment{.amount = maybe(30) ? store->payable(due / 3) : due, .method = method()};
     if (store->isGiftCardMethod(payment.method)) payment.note = card.code;
     if (store->isCashMethod(payment.method)) payment.amount = roundCash(payment.amount, store->settings().cashRounding);
 
@@ -154,7 +182,7 @@ void RandomShop::payJob(const QString& id) {
             if (job.payments.isEmpty()) return;
             payment = job.payments[below(int(job.payments.size()))];
             store->removePayment(id, payment.id);
-            took(job.customerId, payment.method, payment.note, -payment.amount);
+            took(job.customerId, payment.method, payment.note, -payment.amount, payment.at);
             break;
         case 5: {
             const double credit = maybe(30) ? std::min(due, store->customer(job.customerId)->credit) : 0;
@@ -177,7 +205,7 @@ void RandomShop::payJob(const QString& id) {
             if (!invoice) return;
             const bool all = maybe(50);
             const double owed = store->payable(store->invoiceBalance(*invoice));
-            payment.amount = all ? owed : round2(owed * oneOf({0.5, 0.33, 1.2}));
+            payment.amount = all ? owed : store->payable(owed * oneOf({0.5, 0.33, 1.2}));
             if (payment.amount <= 0) return;
             store->payCombined(invoice->id, payment);
             if (all) EXPECT_FALSE(isOwed(std::abs(store->invoiceBalance(*invoice)))) << owed;
@@ -230,12 +258,12 @@ void RandomShop::trade() {
         case 1:
         case 2: {
             const Sale sale = store->createSale({line(), line()}, method(), customer);
-            took(customer, sale.method, {}, store->payable(sale.amountPaid()));
+            took(customer, sale.method, {}, store->payable(sale.amountPaid(store->settings())));
             break;
         }
         case 3: {
             const GiftCard card = store->sellGiftCard(method(), price());
-            m_money[card.method] += card.amount;
+            received(card.method, card.amount);
             m_cards[card.id] += card.amount;
             break;
         }
@@ -248,7 +276,7 @@ void RandomShop::trade() {
             const UsedDevice used = store->buyInDevice(phone.id, "Passport", method(), customer, 0, price());
             if (store->isCreditMethod(used.method)) m_credit[customer] += used.price;
             const Sale sale = store->sellUsedDevice(used.id, "Card", price());
-            took({}, sale.method, {}, store->payable(sale.amountPaid()));
+            took({}, sale.method, {}, store->payable(sale.amountPaid(store->settings())));
         }
     }
 }
@@ -280,7 +308,7 @@ void RandomShop::changeTheShop() {
     const CashUp day = store->closeDay(DateTime::now(), {}, {});
     double paidOut = 0;
     for (const Purchase& purchase : store->purchases())
-        if (purchase.method == "Cash") paidOut += store->payable(purchase.local().gross);
+        if (purchase.method == "Cash" && sameDay(purchase.date, DateTime::now())) paidOut += store->payable(purchase.local().gross);
     EXPECT_NEAR(day.expectedCash, m_money["Cash"] - paidOut, 1e-6);
     store->updateSettings([&](AppSettings& s) {
         s.taxRate = oneOf({25.0, 19.0, 7.7, 0.0});
@@ -330,10 +358,15 @@ void RandomShop::check() {
     const double unit = s.currencyDecimals == 0 ? 1 : 0.01, most = std::max(s.cashRounding, unit) / 2 + 0.0051;
     for (const Job& job : store->jobs()) {
         EXPECT_GE(job.received(), -most) << "more went back than came in";
+        double money = 0;
+        for (const Payment& payment : job.payments)
+            if (!store->isVoucherMethod(payment.method)) money += payment.amount;
+        for (const CreditNote& note : job.creditNotes) money -= note.refundAmount;
+        EXPECT_GE(money, -most) << "store credit and gift cards left the drawer as money";
         for (const Payment& payment : job.payments) EXPECT_LE(std::abs(payment.rounding), most + unit / 2) << payment.amount;
     }
     for (const Sale& sale : store->sales())
-        EXPECT_GE(sale.received(), std::min(0.0, sale.amountPaid()) - most) << "more went back than came in";
+        EXPECT_GE(sale.received(s), std::min(0.0, sale.amountPaid(store->settings())) - most) << "more went back than came in";
     checkStock();
     checkNumbers();
 }
@@ -375,22 +408,53 @@ bool RandomShop::same(const ShopData& a, const ShopData& b) {
            equal(a.usedDevices, b.usedDevices) && a.settings == b.settings;
 }
 
+void RandomShop::bookPapers() {
+    for (const Job& job : store->jobs()) {
+        // Each job of a combined invoice has its own share of it.
+        if (job.invoiceDate) book(job.invoiceNumber + job.id, *job.invoiceDate, job.totals(store->settings()));
+        for (const CreditNote& note : job.creditNotes) book(note.number, note.date, note.totals(), -1);
+    }
+    for (const Sale& sale : store->sales()) {
+        if (!sale.marginScheme) book(sale.number, sale.at, sale.totals());
+        for (const CreditNote& note : sale.creditNotes)
+            if (!sale.marginScheme) book(note.number, note.date, note.totals(), -1);
+    }
+}
+
+void RandomShop::compareReports() {
+    // What was collected without an invoice counts as it is now.
+    for (const Job& job : store->jobs())
+        if (job.invoiceNumber.isEmpty())
+            if (const auto sold = soldAt(job)) book(job.id, *sold, job.totals(store->settings()));
+    for (const auto& [month, papers] : m_months.asKeyValueRange()) {
+        const BusinessReport report = BusinessReport::monthly(*store, month, 1).first();
+        EXPECT_NEAR(report.net(), papers.net, 1e-6) << month.toIso().toStdString();
+        EXPECT_NEAR(report.tax(), papers.tax, 1e-6) << month.toIso().toStdString();
+        EXPECT_NEAR(report.received(), papers.money, 1e-6) << month.toIso().toStdString();
+    }
+}
+
 TEST_F(RandomShop, BooksHoldWhateverHappens) {
     static unsigned seed = unsigned(qEnvironmentVariableIntValue("SHOPS_BEFORE"));
     m_random.seed(++seed);
     setNow(DateTime::local(2026, 3, 2, 9));
     setUpShop();
+    const bool goesOnForMonths = maybe(50);
     for (int i = 0; i < 1000 && !HasFailure(); ++i) {
         SCOPED_TRACE(testing::Message() << "shop " << seed << ", step " << i);
-        passTime(1s);
-        const ShopData before = store->data();
+        const DateTime before = DateTime::now();
+        passTime(goesOnForMonths && maybe(20) ? 9h : 1s);
+        if (!sameDay(before, DateTime::now())) m_money.clear();
+        const ShopData data = store->data();
         try {
             step();
         } catch (const std::exception& refusal) {
-            EXPECT_TRUE(same(before, store->data())) << "refused, but not without a trace: " << refusal.what();
+            EXPECT_TRUE(same(data, store->data())) << "refused, but not without a trace: " << refusal.what();
         }
+        bookPapers();
         check();
     }
+    compareReports();
 }
 
 }  // namespace

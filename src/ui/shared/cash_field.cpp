@@ -1,0 +1,23 @@
+#include "ui/shared/cash_field.h"
+
+#include "models/format.h"
+#include "ui/shared/shop.h"
+
+namespace ui {
+
+CashTaken cashTaken(const TextValue& received, double due) {
+    if (received.isBlank()) return {.due = due};
+    return {due, store().payable(parseNum(received.text()))};
+}
+
+View cashField(TextValue* received, double due, const QString& label, Action onSubmit) {
+    const CashTaken cash = cashTaken(*received, due);
+    const auto change = [&] {
+        return cash.isShort() ? Text{::tr("{amount} short", {{"amount", fmtMoney(-cash.change())}}), type::title.bold(), color::error}
+                              : Text{::tr("Change: {amount}", {{"amount", fmtMoney(cash.change())}}), type::title.bold(), color::good};
+    };
+    return Column{{Field{.value = received, .label = label, .input = Input::Number, .onSubmit = std::move(onSubmit)},
+                   when(cash.received.has_value(), change)}};
+}
+
+}  // namespace ui
