@@ -65,6 +65,7 @@ class MeterCard : public ShopScreen {
 public:
     MeterCard(Bench* bench, BenchPlace place) : m_bench(bench), m_meter(bench->meter), m_place(place) {
         m_point.setText(m_meter.target().net);
+        m_point.takesScans = false;
         connect(&m_meter, &BenchMeter::changed, this, [this] {
             if (m_point.trimmed() != m_meter.target().net) m_point.setText(m_meter.target().net);
             rebuild();

@@ -130,6 +130,7 @@ TEST_F(BenchTest, valuesAreTypedAndWhatWasKeptCanBeTakenBack) {
     start(ui::showBench(&desk, job));
     click("Type it in");
     type("Point", net(2));
+    drive::scan(desk, "356938035643809");  // names no point
     drive::press(desk, Qt::Key_Return);
     drive::scan(desk, "356938035643809");  // is no reading
     for (const Qt::Key key : {Qt::Key_4, Qt::Key_0, Qt::Key_9, Qt::Key_Backspace, Qt::Key_2}) drive::press(desk, key);
