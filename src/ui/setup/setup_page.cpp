@@ -121,7 +121,7 @@ View SetupPage::requiredInputs() {
               .label = tr("Your name"),
               .error = errorOf(m_technician),
               .help = tr("The technician on new jobs. Add your team later in Settings."),
-              .onSubmit = [this] { m_country ? m_address.focus() : void(chooseCountry()); }},
+              .onSubmit = [this] { m_country ? m_address.focus() : void(chooseCountry(true)); }},
         CountryField{.code = countryCode,
                      .country = m_country ? tr(m_country->country) : QString(),
                      .onClick = [this] { chooseCountry(); },
@@ -196,12 +196,12 @@ QStringList SetupPage::receiptHeader() const {
 
 // ---- what the user does ----------------------------------------------------------------
 
-Flow SetupPage::chooseCountry() {
+Flow SetupPage::chooseCountry(bool goesOn) {
     const CountryPreset* chosen = co_await pickCountry(this, m_country ? m_country->code : QString());
     if (!chosen) co_return;
     m_country = chosen;
     takeLanguage();
-    focusCountry();  // also when Enter in the field above led here: Tab goes on below
+    goesOn ? m_address.focus() : focusCountry();
 }
 
 /// The page itself speaks it at once: the program follows the settings.

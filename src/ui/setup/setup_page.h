@@ -24,7 +24,7 @@ private:
     QString registrationLabel() const;
     QStringList receiptHeader() const;
 
-    Flow chooseCountry();
+    Flow chooseCountry(bool goesOn = false);  ///< to the next field, as Enter does
     void takeLanguage();
     void finish();
     void showMissing();

@@ -36,8 +36,6 @@ TEST_F(SetupTest, aShopIsSetUpByKeyboardAlone) {
     enter("denmark");
     EXPECT_TRUE(drive::shows(page, "1.234,50 kr.  ·  VAT 25%  ·  09.03.2026"));
     EXPECT_TRUE(drive::shows(page, "MobilePay number"));
-    drive::press(page, Qt::Key_Tab);  // the language
-    drive::press(page, Qt::Key_Tab);
     enter("Torvet 1");
     for (const char* more : {"4000 Roskilde", "", ""}) enter(more);
     EXPECT_FALSE(settings().setupDone);
