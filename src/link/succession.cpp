@@ -106,7 +106,7 @@ void ShopLink::watchNumbers() {
     QTimer::singleShot(0, this, [this] {  // not amid what the store is telling now
         try {
             if (!m_store.memberClient()) MainSync::giveRealNumbers(m_store);
-        } catch (const ShopError& error) {
+        } catch (const std::exception& error) {
             qWarning("shop link: %s", error.what());
             m_numbered = -1;
         }

@@ -426,6 +426,19 @@ TEST(ShopLinkTest, NumbersThatTheMainComputerForgotAreNotGivenOutAgain) {
     EXPECT_TRUE(becomes([&] { return main.link->view().asideOn == QStringList("Counter"); }));
 }
 
+TEST(ShopLinkTest, DocumentsGetTheirNumbersOnceTheDiskLets) {
+    LinkedPc pc;
+    const QString job = checkIn(pc, "Anna", "Screen").id;
+    pc->editRecords([](ShopData& data) { data.jobs.editAt(0).number = "T-ABCD-1"; });
+    QDir folder(pc.path);
+    ASSERT_TRUE(folder.remove("tinkerloft.numbers") && folder.mkdir("tinkerloft.numbers"));
+    QCoreApplication::processEvents();
+    EXPECT_TRUE(AppStore::isTempNumber(pc->job(job)->number));
+    folder.rmdir("tinkerloft.numbers");
+    pc->addNote(job, "Tested");
+    EXPECT_TRUE(becomes([&] { return !AppStore::isTempNumber(pc->job(job)->number); }));
+}
+
 TEST(ShopLinkTest, OfTwoRunsOnOneFolderOnlyTheOneWithTheDataServes) {
     LinkedPc main, member;
     pair(main, member);
