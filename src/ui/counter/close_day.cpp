@@ -3,13 +3,33 @@
 #include "store/takings.h"
 #include "ui/counter/counter.h"
 #include "ui/counter/parts.h"
-#include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/main_computer.h"
 #include "ui/shared/record_form.h"
 
 namespace ui {
 namespace {
+
+QString floatLabel() {
+    return ::tr("Float in the drawer ({currency})", {{"currency", store().settings().currency}});
+}
+
+class FloatDialog : public ScreenWith<double> {
+protected:
+    View build() override {
+        return DialogFrame{tr("Float{#money}"),
+                           Field{.value = &m_float,
+                                 .label = floatLabel(),
+                                 .input = Input::Number,
+                                 .help = tr("Change you start each day with; used when the day is closed")},
+                           {TextButton{tr("Cancel"), [this] { close(); }},
+                            Button{tr("Save"), [this] { finish(m_float.number()); }}}};
+    }
+
+private:
+    const double m_now = store().settings().cashFloat;
+    NumberValue m_float{m_now, m_now > 0 ? fmtNum(m_now) : QString()};
+};
 
 /// Shows what a day took in, counts the drawer and closes the day; gives the record's id.
 class CloseDayDialog : public ShopScreenOf<ScreenWith<QString>> {
@@ -24,6 +44,7 @@ private:
     View received(const DayTakings& takings);
     View drawer(const DayTakings& takings);
     Flow chooseDay();
+    Flow setFloat();
     void closeIt();
 
     const QString m_cashUpId = newId();  // a second click closes nothing more
@@ -81,17 +102,9 @@ View CloseDayDialog::drawer(const DayTakings& takings) {
                             ? View(dim(tr("Leave empty if you do not count cash")))
                             : cashDifference(parseNum(m_counted.text()), expected,
                                              {TL_TEXT("Correct"), TL_TEXT("Over by {amount}"), TL_TEXT("Short by {amount}")});
-    // Without it the first count is over by just that.
-    const auto setFloat = [this] {
-        const auto open = [this] {
-            close();
-            settingsRequest().set(SettingsTopic::money);
-            shellGoTo().set(Destination::settings);
-        };
-        return IconButton{"edit", tr("Float in the drawer ({currency})", {{"currency", store().settings().currency}}), open};
-    };
+    const auto edit = [this] { return IconButton{"edit", floatLabel(), [this] { setFloat(); }}; };
     return Column{{caption(tr("Cash drawer ({method})", {{"method", settings.methodLabel(settings.cashMethod)}})),
-                   Row{{Text{tr("Float{#money}")}, when(store().can(Permission::prices), setFloat),
+                   Row{{Text{tr("Float{#money}")}, when(store().can(Permission::prices), edit),
                         Text{fmtMoney(settings.cashFloat), type::body, color::text, 1, Qt::AlignRight}.expand()}},
                    figure(tr("Cash taken"), takings.cash),
                    when(isOwed(takings.paidOut), [&] { return figure(tr("Paid out (purchases)"), -takings.paidOut); }),
@@ -112,6 +125,12 @@ Flow CloseDayDialog::chooseDay() {
     if (!picked) co_return;
     m_day = momentOf(*picked);
     rebuild();
+}
+
+/// Without it the first count is over by just that.
+Flow CloseDayDialog::setFloat() {
+    const std::optional<double> amount = co_await showDialog<FloatDialog>(this);
+    if (amount) store().updateSettings([&](AppSettings& shop) { shop.cashFloat = *amount; });
 }
 
 void CloseDayDialog::closeIt() {

@@ -50,14 +50,16 @@ TEST_F(Closing, keepsTheCountUntilTheMainComputerIsBack) {
     EXPECT_FALSE(shows("It is 20,00 kr. by now. Close this day again."));
 }
 
-TEST_F(Closing, leadsToWhereTheFloatIsSet) {
+TEST_F(Closing, setsTheFloatWhereItIsMissed) {
     open();
     click("Close the day");
+    type("Cash counted (DKK)", "150");
+    EXPECT_TRUE(shows("Short by 350,00 kr."));
     drive::grab(window, "close_day_float");
     click("Float in the drawer (DKK)");
-    EXPECT_EQ(shellGoTo().take(), Destination::settings);
-    EXPECT_EQ(settingsRequest().take(), SettingsTopic::money);
-    EXPECT_FALSE(shows("Close and print"));
+    type("Float in the drawer (DKK)", "150");
+    click("Save");
+    EXPECT_TRUE(shows("Correct"));
 }
 
 TEST_F(Closing, findsASaleOfAnyAge) {
