@@ -40,7 +40,7 @@ bool mayReplaceData() {
 }
 
 /// Whether a restore replaces something: on a new PC it doesn't.
-bool hasWork() { return store().hasRealDocuments() || !store().customers().isEmpty() || store().hasOwn(store().items()); }
+bool hasWork() { return holdsRecords(store().data()); }
 
 Task<bool> wantsToReplace(Caller from, QString file) {
     const bool sure = co_await confirm(

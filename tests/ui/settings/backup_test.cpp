@@ -118,6 +118,15 @@ TEST_F(BackupTest, ADayOldBackupLeavesAWayForwardAgain) {
     EXPECT_EQ(jobsOf(*store), (QStringList{"first", "second"}));
 }
 
+TEST_F(BackupTest, GiftCardsThatWereNotErasedAreKeptBeforeARestore) {
+    const QString before = backup("before.zip");
+    store->sellGiftCard("Cash", 50);
+    store->clearAll();
+    restore(before, {});
+    ASSERT_TRUE(drive::waitUntil([&] { return store->giftCards().isEmpty(); }));
+    EXPECT_TRUE(waitFor("Backup restored. Your data from before is kept in " + backups().value(0) + "."));
+}
+
 TEST_F(BackupTest, AnotherShopsBackupIsAskedAboutAndComesWhole) {
     const QTemporaryDir elsewhere;
     const auto other = await(AppStore::openIn(elsewhere.path()));
