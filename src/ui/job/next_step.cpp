@@ -32,7 +32,10 @@ Task<> customerSaidYes(Caller from, QString jobId) {
 
 Task<> addFirstLine(Caller page, QString jobId) {
     showJobTab(page, JobTab::repair);
-    return addLineFlow(page, jobId);
+    co_await addLineFlow(page, jobId);
+    const Job* job = store().job(jobId);
+    // The button that led here has gone, and its neighbour must not take the next Enter.
+    if (page && job && job->hasQuote() && !job->awaitsAnswer()) page.page()->focusIn("next step");
 }
 
 // ---- what comes next -----------------------------------------------------------------------------

@@ -85,7 +85,7 @@ TEST_F(KeyboardDay, aQuoteWithOneLineIsSent) {
     to("Unit price incl. VAT (DKK)");
     type("1000");
     enter();
-    to("Send quote · 1.000,00 kr.");
+    ASSERT_EQ(focused(), "Send quote · 1.000,00 kr.");
     enter();
     EXPECT_EQ(store->job(id)->status, JobStatus::awaitingApproval);
     EXPECT_LE(keys, 16);
