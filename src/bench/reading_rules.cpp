@@ -4,6 +4,7 @@
 #include <cmath>
 #include <map>
 
+#include "models/manual.h"
 #include "models/reading_value.h"
 #include "store/app_store.h"
 #include "util/numbers.h"
@@ -30,7 +31,7 @@ const KindRule& ruleOf(ReadingKind kind) {
 /// Readings and limits are decimal fractions, which are a trifle off as doubles.
 bool within(double limit, double value, double good) { return std::abs(value - good) <= limit + 1e-12; }
 
-QString modelKey(const Device& device) { return device.brand.trimmed().toLower() + '|' + device.model.trimmed().toLower(); }
+QString modelKey(const Device& device) { return ManualEntry::norm(device.brand + ' ' + device.model); }
 
 /// The shop's jobs on devices of this model that have such a part, oldest first. The part is asked first, since it
 /// rules out most jobs at once.

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "diagnostics/scan_sentences.h"
+#include "models/customer.h"
 #include "models/format.h"
 #include "models/json_read.h"
 #include "util/joined.h"
@@ -264,8 +265,7 @@ OrderedMap<QString> pcProfile(const boost::json::object& facts) {
         add("brand", textIn(*system, "manufacturer"));
         add("model", textIn(*system, "model"));
     }
-    const QString serial = textIn(facts, "serial"), lower = serial.toLower();
-    if (!lower.contains("o.e.m") && !lower.contains("default")) add("serial", serial);
+    if (const QString serial = textIn(facts, "serial"); !serialKey(serial).isEmpty()) add("serial", serial);
     if (const Object* os = objectIn(facts, "os"))
         add("osVersion", systemName(*os) + " (build " + orUnknown(textIn(*os, "build")) + ')');
     if (const Object* cpu = objectIn(facts, "cpu")) add("cpu", textIn(*cpu, "name"));

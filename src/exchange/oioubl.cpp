@@ -214,6 +214,9 @@ Xml addressElement(const Party& party, const QString& country) {
     QStringList lines;
     for (const QString& line : party.address.split('\n'))
         if (!line.trimmed().isEmpty()) lines << line.trimmed();
+    if (lines.size() == 1 && party.city.isEmpty())
+        if (const qsizetype comma = lines[0].lastIndexOf(','); comma > 0)
+            lines = {lines[0].left(comma).trimmed(), lines[0].mid(comma + 1).trimmed()};
     const QString city = !party.city.isEmpty() ? party.city : lines.size() > 1 ? lines.last() : QString();
     return {"cac:PostalAddress",
             {{"cbc:AddressFormatCode", "StructuredLax", codeList("addressformatcode")},
@@ -338,7 +341,7 @@ QString buildOioublInvoice(const Job& job, const Customer* customer, const AppSe
                                   {"cbc:AccountingCost", ""},
                                   {"cac:OrderReference", {{"cbc:ID", orderNumber.isEmpty() ? job.number : orderNumber}}}} +
                        parties(customer, settings) +
-                       QList<Xml>{paymentMeans(settings, number, issued + days(job.dueDays)), paymentTerms(bill),
+                       QList<Xml>{paymentMeans(settings, number, issued.dayAfter(job.dueDays)), paymentTerms(bill),
                                   taxTotal(bill, bill.totals.net, bill.totals.tax), monetaryTotal(bill)} +
                        lineElements(bill, "cac:InvoiceLine", "cbc:InvoicedQuantity"));
 }

@@ -139,9 +139,11 @@ std::optional<DateTime> soldAt(const Job& job) {
 
 const QString& repairNameOf(const Job& job) {
     const bool hasTitle = std::ranges::any_of(job.repairTitle, [](QChar c) { return !c.isSpace(); });
-    if (hasTitle || job.lineItems.isEmpty()) return job.repairTitle;
-    const auto work = std::ranges::find(job.lineItems, false, &LineItem::isPart);
-    return (work == job.lineItems.end() ? job.lineItems.first() : *work).description;
+    if (hasTitle) return job.repairTitle;
+    const LineItem* named = nullptr;  // the first work, else the first part
+    for (const LineItem& line : job.lineItems)
+        if (!line.isReturnShipping() && (!named || (named->isPart && !line.isPart))) named = &line;
+    return named ? named->description : job.repairTitle;
 }
 
 QString periodLabel(const BusinessReport& report) {
@@ -150,7 +152,7 @@ QString periodLabel(const BusinessReport& report) {
 
 QString reportFileName(const BusinessReport& report) {
     const DateTime last = report.to - std::chrono::microseconds(1);
-    return "Business-report_" + report.from.toIso().left(10) + '_' + last.toIso().left(10);
+    return tr("Business report").replace(' ', '-') + '_' + report.from.toIso().left(10) + '_' + last.toIso().left(10);
 }
 
 QString marginTitle(const BusinessReport& report, const QString& taxName) {

@@ -2,11 +2,11 @@
 
 #include <QRegularExpression>
 
-#include "l10n/l10n.h"
 #include "l10n/sentence.h"
-#include "models/format.h"
+#include "models/document_language.h"
 #include "rules/payment_details.h"
 #include "store/app_store.h"
+#include "util/joined.h"
 
 namespace {
 
@@ -18,8 +18,8 @@ const char* englishTemplate(MessageKind kind) {
                 "it.\n{business}");
         case MessageKind::quote:
             return TL_TEXT(
-                "Hi {first_name}, your {device} needs: {repair}. The price is {total}. Reply YES to approve, or call us on "
-                "{business_phone}. Job {job}.\n{business}");
+                "Hi {first_name}, your {device} needs: {repair}. The price is {total}. Reply YES to approve. You can also call us "
+                "on {business_phone}. Job {job}.\n{business}");
         case MessageKind::ready:
             return TL_TEXT(
                 "Hi {first_name}, good news: your {device} is ready for collection. Amount to pay: {balance}. Please bring job "
@@ -46,6 +46,48 @@ const char* englishTemplate(MessageKind kind) {
     return TL_TEXT("Hi {first_name},\n\n{business}");
 }
 
+/// The built-in text where the usual one would not be true of this job.
+const char* englishVariant(MessageKind kind, const Job& job) {
+    const bool waits = kind == MessageKind::ready || kind == MessageKind::collect;
+    if (!waits || !(job.byPost || job.isRefused())) return nullptr;
+    if (!job.isRefused())
+        return TL_TEXT(
+            "Hi {first_name}, your {device} is ready, and we send it back to you by post. Amount to pay: {balance}. Job "
+            "{job}.\n{business}");
+    if (job.byPost)
+        return TL_TEXT(
+            "Hi {first_name}, as you wished, we have not repaired your {device}, and we send it back to you by post. Amount to "
+            "pay: {balance}. Job {job}.\n{business}");
+    if (kind == MessageKind::collect)
+        return TL_TEXT(
+            "Hi {first_name}, a reminder that your {device} (job {job}) is still waiting to be collected. Please come by when it "
+            "suits you.\n{business}");
+    return TL_TEXT(
+        "Hi {first_name}, as you wished, we have not repaired your {device}. You can collect it now. Amount to pay: {balance}. "
+        "Please bring job number {job}.\n{business}");
+}
+
+QString subjectOf(MessageKind kind, const Job& job) {
+    switch (kind) {
+        case MessageKind::received:
+            return tr("We have received your device");
+        case MessageKind::quote:
+            return tr("Your quote");
+        case MessageKind::ready:
+        case MessageKind::collect:
+            return job.byPost ? tr("We send your device back") : tr("You can collect your device");
+        case MessageKind::reminder:
+            return tr("Payment reminder");
+        case MessageKind::delay:
+            return tr("Your repair takes a little longer");
+        case MessageKind::review:
+            return tr("Thank you for choosing us");
+        case MessageKind::custom:
+            break;
+    }
+    return tr("Your repair");
+}
+
 /// What a message is about. The customer and the device may be missing.
 struct Subject {
     const Job& job;
@@ -64,8 +106,8 @@ QString repair(const Subject& about) {
     if (!title.isEmpty()) return title;
     QStringList lines;
     for (const LineItem& line : about.job.lineItems)
-        if (!line.description.trimmed().isEmpty()) lines += line.description;
-    return lines.join(", ");
+        if (!line.isReturnShipping()) lines += line.description;
+    return joined(lines, ", ");
 }
 
 QString dueDate(const Subject& about) {
@@ -153,16 +195,19 @@ QString withoutIdleSentences(const QString& text, const Subject& about) {
     return kept + text.mid(done);
 }
 
-/// One pass, so that a value with braces of its own stays as it is.
-QString withValues(const QString& text, const Subject& about) {
+/// One pass, so that a value with braces of its own stays as it is. An empty one takes the blank before it along where a
+/// mark follows: "Hi {first_name}, …".
+QString withValues(const QString& text, const std::function<std::optional<QString>(const QString& key)>& valueOf) {
     QString filled;
     qsizetype done = 0;
     for (auto matches = placeholderForm().globalMatch(text); matches.hasNext();) {
         const QRegularExpressionMatch match = matches.next();
-        const Placeholder* placeholder = placeholderFor(match.captured(1));
-        if (!placeholder) continue;
-        filled += text.mid(done, match.capturedStart() - done) + placeholder->value(about);
+        const std::optional<QString> value = valueOf(match.captured(1));
+        if (!value) continue;
+        filled += text.mid(done, match.capturedStart() - done) + *value;
         done = match.capturedEnd();
+        const bool leavesGap = value->isEmpty() && done < text.size() && QStringView(u",.:!").contains(text[done]);
+        while (leavesGap && filled.endsWith(' ')) filled.chop(1);
     }
     return filled + text.mid(done);
 }
@@ -172,11 +217,6 @@ QRegularExpression besideLinks(const QString& pattern) {
     return QRegularExpression("(?:\\w+://|www\\.)\\S+(*SKIP)(*FAIL)|" + pattern);
 }
 
-QString withoutBlanksBeforeMarks(QString text) {
-    static const QRegularExpression blanks("[ \\t]+(?=[,:!])");
-    return text.remove(blanks);
-}
-
 /// Some texts say "your device {device}", which needs no second "device" where the job has none.
 QString namingDeviceOnce(QString text) { return text.replace(tr("device") + " {device}", tr("device")); }
 
@@ -184,8 +224,7 @@ QString namingDeviceOnce(QString text) { return text.replace(tr("device") + " {d
 QString tidied(QString text) {
     static const QRegularExpression doubleStop = besideLinks("(?<!\\.)\\.\\.(?!\\.)"), doubleMark = besideLinks(",:"),
                                     blanks("[ \\t]{2,}"), trailing(" +(?=\\n)");
-    return withoutBlanksBeforeMarks(text)
-        .replace(doubleMark, ":")
+    return text.replace(doubleMark, ":")
         .replace(doubleStop, ".")
         .replace(blanks, " ")
         .remove(trailing)
@@ -212,34 +251,61 @@ QString fillMessage(const QString& text, const Job& job, const AppStore& store) 
     const CombinedInvoice* shared = text.contains("{invoice}") ? store.combinedInvoiceOf(job) : nullptr;
     const Subject about{job, store.customer(job.customerId), store.device(job.deviceId), store.settings(),
                         shared ? store.invoiceBalance(*shared) : job.balance(store.settings())};
-    return tidied(withValues(withoutIdleSentences(about.device ? text : namingDeviceOnce(text), about), about));
+    const auto valueOf = [&](const QString& key) {
+        const Placeholder* placeholder = placeholderFor(key);
+        return placeholder ? std::optional(placeholder->value(about)) : std::nullopt;
+    };
+    return tidied(withValues(withoutIdleSentences(about.device ? text : namingDeviceOnce(text), about), valueOf));
+}
+
+bool suits(MessageKind kind, const Job& job, const AppSettings& settings) {
+    const bool isOnTheGo = job.status < JobStatus::ready;
+    switch (kind) {
+        case MessageKind::received:
+            return job.status < JobStatus::awaitingApproval;
+        case MessageKind::quote:
+            return isOnTheGo && job.hasQuote() && (!job.approved || job.isDearer(settings));
+        case MessageKind::ready:
+        case MessageKind::collect:
+            return job.status == JobStatus::ready;
+        case MessageKind::reminder:
+            return job.status != JobStatus::cancelled && job.isOverdue(settings);
+        case MessageKind::delay:
+            return isOnTheGo && job.promisedAt;
+        case MessageKind::review:
+            return job.status == JobStatus::collected && !job.isRefused();
+        case MessageKind::custom:
+            break;
+    }
+    return true;
 }
 
 QString readyMadeMessage(MessageKind kind, const Job& job, const AppStore& store) {
-    const QString language = store.settings().documentLanguageFor(store.customer(job.customerId));
-    L10n::ensure(language);
-    const L10n::Scope scope(language);
-    const bool isNews = kind == MessageKind::ready;
-    QString text = messageTemplate(kind, store.settings());
-    if (isNews && job.isRefused())
-        text = job.byPost ? tr("Hi {first_name}, as you wished, we have not repaired your {device}, and we send it back to you by "
-                               "post. Amount to pay: {balance}. Job {job}.\n{business}")
-                          : tr("Hi {first_name}, as you wished, we have not repaired your {device}. You can collect it now. Amount "
-                               "to pay: {balance}. Please bring job number {job}.\n{business}");
-    else if (job.byPost && (isNews || kind == MessageKind::collect))
-        text = tr("Hi {first_name}, your {device} is ready, and we send it back to you by post. Amount to pay: {balance}. Job "
-                  "{job}.\n{business}");
-    return fillMessage(text, job, store);
+    return inDocumentLanguage(store.settings(), store.customer(job.customerId), [&] {
+        const char* variant = englishVariant(kind, job);
+        const bool isOwn = !store.settings().messageTemplates.value(nameOf(kind)).trimmed().isEmpty();
+        return fillMessage(variant && !isOwn ? tr(variant) : messageTemplate(kind, store.settings()), job, store);
+    });
 }
 
-QString appointmentReminder(const Appointment& appointment, const AppStore& store) {
+QString messageSubject(MessageKind kind, const Job& job, const AppStore& store) {
+    const QString subject =
+        inDocumentLanguage(store.settings(), store.customer(job.customerId), [&] { return subjectOf(kind, job); });
+    return joined({subject, kind == MessageKind::reminder ? job.invoiceNumber : job.number, store.settings().businessName});
+}
+
+Reminder appointmentReminder(const Appointment& appointment, const AppStore& store) {
+    const Customer* customer = store.customer(appointment.customerId);
     const Device* device = store.device(appointment.deviceId);
-    const QString text =
-        tr("Hi {first_name}, a reminder of your appointment on {date} at {time}{device}. See you then!\n{business}",
-           {{"first_name", firstName(store.customer(appointment.customerId))},
+    return inDocumentLanguage(store.settings(), customer, [&] {
+        const QHash<QString, QString> values{
+            {"first_name", firstName(customer)},
             {"date", fmtDate(appointment.at)},
             {"time", fmtTime(appointment.at)},
             {"device", device ? tr(" for your {device}", {{"device", device->title()}}) : QString()},
-            {"business", store.settings().businessName}});
-    return withoutBlanksBeforeMarks(text).trimmed();
+            {"business", store.settings().businessName}};
+        const QString text = tr("Hi {first_name}, a reminder of your appointment on {date} at {time}{device}. See you then!\n{business}");
+        return Reminder{joined({tr("Appointment reminder"), store.settings().businessName}),
+                        withValues(text, [&](const QString& key) { return std::optional(values.value(key)); }).trimmed()};
+    });
 }

@@ -19,9 +19,17 @@ OrderedMap<QString> messagePlaceholders();
 
 /// The finished text of a template for a job.
 QString fillMessage(const QString& text, const Job& job, const AppStore& store);
-/// The finished message of this kind, in the customer's language. It asks nobody to the counter for a parcel, nor
-/// calls it good news when a repair was refused.
-QString readyMadeMessage(MessageKind kind, const Job& job, const AppStore& store);
 
-/// The reminder of a booked visit.
-QString appointmentReminder(const Appointment& appointment, const AppStore& store);
+/// Whether a message of this kind is true of the job as it stands now.
+bool suits(MessageKind kind, const Job& job, const AppSettings& settings);
+/// The finished message of this kind, in the customer's language. The built-in text asks nobody to the counter for a parcel,
+/// nor calls it good news when a repair was refused.
+QString readyMadeMessage(MessageKind kind, const Job& job, const AppStore& store);
+/// What the customer reads above it in an e-mail.
+QString messageSubject(MessageKind kind, const Job& job, const AppStore& store);
+
+struct Reminder {
+    QString subject, text;
+};
+/// Of a booked visit, in the customer's language.
+Reminder appointmentReminder(const Appointment& appointment, const AppStore& store);

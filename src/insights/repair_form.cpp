@@ -3,15 +3,18 @@
 #include <algorithm>
 
 #include "l10n/l10n.h"
+#include "l10n/sentence.h"
 #include "models/customer.h"
 #include "models/format.h"
 #include "models/job.h"
+#include "models/money.h"
 #include "models/settings.h"
 #include "util/joined.h"
 
 namespace {
 
 QString withTax(double amount, double rate) {
+    if (rate <= 0) return fmtMoney(amount);
     return tr("{amount} (incl. {tax})", {{"amount", fmtMoney(amount)}, {"tax", fmtTax(rate)}});
 }
 
@@ -24,15 +27,16 @@ struct Form {
 
     QString repairer() const {
         const QString number = settings.registrationNo.trimmed();
-        return joined({settings.businessName, number.isEmpty() ? QString() : settings.registrationTitle() + ' ' + number}, " · ");
+        return joined({settings.businessName, number.isEmpty() ? QString() : settings.registrationTitle(number) + ' ' + number}, " · ");
     }
 
     QString goods() const {
         if (!device) return {};
         const QString serial = device->serial.trimmed();
-        return joined(
-            {device->title(), label(device->type), serial.isEmpty() ? QString() : tr("S/N {serial}", {{"serial", serial}})},
-            " · ");
+        QStringList parts{device->title(), label(device->type),
+                          serial.isEmpty() ? QString() : tr("S/N {serial}", {{"serial", serial}})};
+        parts.removeDuplicates();  // a device without a name goes by its type
+        return joined(parts);
     }
 
     QString defect() const {
@@ -43,25 +47,30 @@ struct Form {
     QString repair() const {
         QStringList steps, lines;
         for (const RepairStep& step : job.steps) steps << step.label;
-        for (const LineItem& line : job.lineItems) lines << line.description;
+        for (const LineItem& line : job.lineItems)
+            if (!line.isReturnShipping()) lines << line.description;
         const QString planned = joined({job.repairTitle, joined(steps, "; ")}, "\n");
         return planned.isEmpty() ? joined(lines, "; ") : planned;
     }
 
+    /// What the repair costs, or what sending the device back does, which is a service of its own.
+    QString charged(bool forReturn) const {
+        const double sum = sumOf(job.lineItems, [=](const LineItem& line) {
+            return line.isReturnShipping() == forReturn ? line.qty * line.unitPrice : 0;
+        });
+        return withTax(Totals::of(job.totals(settings).inclusive, sum, taxRate).gross, taxRate);
+    }
+
     QString price() const {
-        if (!job.lineItems.isEmpty()) {
-            const Totals totals = job.totals(settings);
-            return withTax(totals.gross, totals.rate);
-        }
+        if (job.hasQuote()) return charged(false);
         const QString method = job.formPriceMethod.trimmed();
         return joined({method.isEmpty() ? QString() : tr("How the price is calculated: {method}", {{"method", method}}),
-                       job.formMaxPrice ? tr("Maximum price: {amount} (incl. {tax})",
-                                             {{"amount", fmtMoney(*job.formMaxPrice)}, {"tax", fmtTax(taxRate)}})
+                       job.formMaxPrice ? tr("Maximum price: {amount}", {{"amount", withTax(*job.formMaxPrice, taxRate)}})
                                         : QString()},
                       "\n");
     }
     bool pricesAreMissing() const {
-        return job.lineItems.isEmpty() && (job.formPriceMethod.trimmed().isEmpty() || !job.formMaxPrice);
+        return !job.hasQuote() && (job.formPriceMethod.trimmed().isEmpty() || !job.formMaxPrice);
     }
 
     /// A promise of no days at all would bind the shop to what it cannot do.
@@ -73,14 +82,20 @@ struct Form {
         return job.formReplacementCost > 0 ? withTax(job.formReplacementCost, taxRate) : tr("Free of charge");
     }
 
+    QString ancillary() const {
+        const bool isSent = std::ranges::any_of(job.lineItems, &LineItem::isReturnShipping);
+        const QString costs = joined({isSent ? labelled(tr("Return shipping"), charged(true)) : QString(), job.formAncillary}, "\n");
+        return costs.isEmpty() ? tr("None{#services}") : costs;
+    }
+
     QString additional() const {
         QStringList lines;
         if (job.warrantyDays > 0)
             lines << trn(job.warrantyDays, "Warranty on the repair: {n} day.", "Warranty on the repair: {n} days.");
         if (settings.diagnosisFee > 0) {
             const double fee = Totals::of(settings.pricesIncludeTax, settings.diagnosisFee, taxRate).gross;
-            lines << tr("Diagnostic service: {amount} (incl. {tax}), charged only if you decline the repair.",
-                        {{"amount", fmtMoney(fee)}, {"tax", fmtTax(taxRate)}});
+            lines << tr("Diagnostic service: {amount}, charged only if you decline the repair.",
+                        {{"amount", withTax(fee, taxRate)}});
         }
         return joined(lines << job.formAdditional, "\n");
     }
@@ -134,8 +149,7 @@ RepairFormData repairFormData(const Job& job, const AppSettings& settings, const
     };
 
     const QString priceLabel =
-        job.lineItems.isEmpty() ? tr("Price for repair: calculation method and maximum price") : tr("Price for repair");
-    const QString ancillary = job.formAncillary.trimmed();
+        job.hasQuote() ? tr("Price for repair") : tr("Price for repair: calculation method and maximum price");
     const QString period = tr("{n} calendar days from {from}: valid until {until}",
                               {{"n", validity}, {"from", fmtDate(data.issued)}, {"until", fmtDate(data.validUntil)}});
     data.serviceRows = {
@@ -149,8 +163,7 @@ RepairFormData repairFormData(const Job& job, const AppSettings& settings, const
     if (job.formReplacement)
         data.serviceRows << required("g.cost", "7", tr("Cost of temporary replacement"), form.replacementCost());
     data.serviceRows << RepairFormRow{"h", "8", tr("Place to hand over the goods"), address, nowhere}
-                     << required("i", "9", tr("Ancillary services and costs"),
-                                 ancillary.isEmpty() ? tr("None{#services}") : ancillary)
+                     << required("i", "9", tr("Ancillary services and costs"), form.ancillary())
                      << required("j", "10", tr("Period of validity"), period)
                      << optional("k", "11", tr("Additional information"), form.additional());
     return data;
@@ -171,11 +184,7 @@ QString repairFormNotice(const AppSettings& settings, const RepairFormData& form
 
 std::optional<int> formDaysFromPromise(const Job& job) {
     if (!job.promisedAt) return {};
-    const auto utcDay = [](DateTime moment) {  // its days are all equally long
-        const DateTime::Parts day = moment.parts();
-        return DateTime::utc(day.year, day.month, day.day);
-    };
-    return std::max(1, int((utcDay(*job.promisedAt) - utcDay(DateTime::now())) / days(1)));
+    return std::max(1, daysBetween(DateTime::now(), *job.promisedAt));
 }
 
 void prefillRepairForm(Job& job) {

@@ -77,7 +77,7 @@ private:
             "job | status | days open | device | customer | technician | repair | total incl. tax | paid | approved | "
             "quote sent"};
         for (const Job* job : jobs.mid(0, kMostJobs))
-            rows << cells({job->number, nameOf(job->status), QString::number((m_now - job->createdAt) / days(1)),
+            rows << cells({job->number, nameOf(job->status), QString::number(daysBetween(job->createdAt, m_now)),
                            deviceName(*job), customerName(*job), job->technician, job->repairTitle,
                            money(job->totals(m_settings).gross), money(job->paid()), yesNo(job->approved),
                            day(job->quoteSentAt)});

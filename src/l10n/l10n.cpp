@@ -203,7 +203,7 @@ std::optional<QString> L10n::lookup(const QString& code, const QString& text) {
 }
 
 QStringList L10n::translations(const QString& text) {
-    QStringList all{text};
+    QStringList all{text.left(text.indexOf("{#"))};
     for (const Language& language : appLanguages())
         if (const auto translation = lookup(language.code, text)) all << *translation;
     return all;

@@ -84,7 +84,7 @@ bool Journal::prune(DateTime now) {
         const std::pair author(entry.key, entry.device);
         if (!followed.contains(entry.key) || !seen.contains(author)) kept << entry;
         seen << author;
-        if (entry.at < now - days(30)) followed << entry.key;
+        if (entry.at < now.dayAfter(-30)) followed << entry.key;
     }
     if (kept.size() == m_entries.size()) return false;
     std::ranges::reverse(kept);
@@ -152,7 +152,7 @@ QCoro::Task<std::unique_ptr<Journal>> JournalFile::open(DateTime now) {
 }
 
 QCoro::Task<> JournalFile::save(Journal& journal) {
-    if (const DateTime now = DateTime::now(); now - m_pruned > days(1)) {
+    if (const DateTime now = DateTime::now(); !sameDay(now, m_pruned)) {
         m_pruned = now;
         m_writeAll |= journal.prune(now);
     }

@@ -8,6 +8,7 @@
 #include "messaging/outgoing.h"
 #include "messaging/sms_letters.h"
 #include "models/json_read.h"
+#include "models/phone_number.h"
 
 namespace {
 

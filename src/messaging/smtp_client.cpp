@@ -4,6 +4,7 @@
 #include <QRegularExpression>
 #include <QUrl>
 #include <QUuid>
+#include <algorithm>
 
 #ifndef Q_OS_WIN
 #include <sys/socket.h>
@@ -42,15 +43,43 @@ QByteArray mailbox(const QString& name, const QString& address) {
     return name.isEmpty() ? inBrackets : headerText(name) + ' ' + inBrackets;
 }
 
-TextList headersOf(const Mail& mail) {
+QByteArrayList headersOf(const Mail& mail) {
     const QByteArray id = QUuid::createUuid().toByteArray(QUuid::WithoutBraces);
-    TextList headers;
-    headers.append("Date: " + QDateTime::currentDateTime().toString(Qt::RFC2822Date).toLatin1());
-    headers.append("From: " + mailbox(mail.fromName, mail.from));
-    headers.append("To: " + mailbox({}, mail.to));
-    headers.append("Subject: " + headerText(mail.subject));
-    headers.append("Message-ID: <" + id + mail.from.mid(mail.from.lastIndexOf('@')).toUtf8() + '>');
-    return headers;
+    return {"Date: " + QDateTime::currentDateTime().toString(Qt::RFC2822Date).toLatin1(),
+            "From: " + mailbox(mail.fromName, mail.from),
+            "To: " + mailbox({}, mail.to),
+            "Subject: " + headerText(mail.subject),
+            "Message-ID: <" + id + mail.from.mid(mail.from.lastIndexOf('@')).toUtf8() + '>'};
+}
+
+QByteArray bodyOf(const Mail& mail) {
+    static const QRegularExpression lineEnd("\r\n|\r|\n");
+    return QString(mail.body).replace(lineEnd, "\r\n").toUtf8();
+}
+
+/// RFC 2045, 6.7: letters stay readable, and no line is longer than 76 signs.
+QByteArray quotedPrintable(const QByteArray& text) {
+    constexpr int longest = 75;
+    QByteArray quoted;
+    int column = 0;
+    for (qsizetype i = 0; i < text.size(); ++i) {
+        const char c = text[i];
+        if (c == '\r' || c == '\n') {
+            quoted += c;
+            column = 0;
+            continue;
+        }
+        const bool endsLine = i + 1 == text.size() || text[i + 1] == '\r';
+        const bool isPlain = (c > ' ' && c <= '~' && c != '=') || (c == ' ' && !endsLine);
+        const QByteArray sign = isPlain ? QByteArray(1, c) : '=' + QByteArray(1, c).toHex().toUpper();
+        if (column + sign.size() > longest) {
+            quoted += "=\r\n";
+            column = 0;
+        }
+        quoted += sign;
+        column += int(sign.size());
+    }
+    return quoted;
 }
 
 /// The name twice: in letters that every mail program reads, and exactly.
@@ -68,10 +97,10 @@ curl_mimepart* addPart(curl_mime* mime, const QByteArray& content, const char* t
     return part;
 }
 
-Mime contentOf(const Mail& mail, CURL* curl) {
-    static const QRegularExpression lineEnd("\r\n|\r|\n");
+/// The text and its attachments; libcurl makes every such mail one of several parts.
+Mime partsOf(const Mail& mail, CURL* curl) {
     Mime mime(curl_mime_init(curl));
-    addPart(mime.get(), QString(mail.body).replace(lineEnd, "\r\n").toUtf8(), "text/plain; charset=utf-8", "quoted-printable");
+    addPart(mime.get(), bodyOf(mail), "text/plain; charset=utf-8", "quoted-printable");
     for (const EmailAttachment& file : mail.attachments) {
         curl_mimepart* part = addPart(mime.get(), file.bytes, file.type, "base64");
         TextList headers;
@@ -80,6 +109,26 @@ Mime contentOf(const Mail& mail, CURL* curl) {
     }
     return mime;
 }
+
+/// A mail that is only text, as the server gets it.
+struct PlainMail {
+    explicit PlainMail(const Mail& mail)
+        : text(headersOf(mail).join("\r\n") +
+               "\r\nMIME-Version: 1.0\r\nContent-Type: text/plain; charset=utf-8\r\n"
+               "Content-Transfer-Encoding: quoted-printable\r\n\r\n" +
+               quotedPrintable(bodyOf(mail)) + "\r\n") {}
+
+    static size_t read(char* to, size_t size, size_t count, void* mail) {
+        auto* self = static_cast<PlainMail*>(mail);
+        const QByteArray next = self->text.mid(self->sent, qsizetype(size * count));
+        std::ranges::copy(next, to);
+        self->sent += next.size();
+        return size_t(next.size());
+    }
+
+    QByteArray text;
+    qsizetype sent = 0;
+};
 
 /// The last reply in which the server said no.
 struct Refusal {
@@ -173,9 +222,10 @@ void deliver(const Mail& mail, const SmtpServer& server, const QByteArray& autho
 
     Refusal refusal;
     char details[CURL_ERROR_SIZE] = "";
-    const TextList headers = headersOf(mail);
-    const Mime content = contentOf(mail, curl.get());
-    TextList recipients;
+    TextList headers, recipients;
+    for (const QByteArray& header : headersOf(mail)) headers.append(header);
+    const Mime parts = partsOf(mail, curl.get());
+    PlainMail plain(mail);
     recipients.append('<' + mail.to.toUtf8() + '>');
 
     curl_easy_setopt(curl.get(), CURLOPT_CURLU, address.get());
@@ -187,8 +237,14 @@ void deliver(const Mail& mail, const SmtpServer& server, const QByteArray& autho
     logIn(curl.get(), server);
     curl_easy_setopt(curl.get(), CURLOPT_MAIL_FROM, ('<' + mail.from.toUtf8() + '>').constData());
     curl_easy_setopt(curl.get(), CURLOPT_MAIL_RCPT, recipients.get());
-    curl_easy_setopt(curl.get(), CURLOPT_HTTPHEADER, headers.get());
-    curl_easy_setopt(curl.get(), CURLOPT_MIMEPOST, content.get());
+    if (mail.attachments.isEmpty()) {
+        curl_easy_setopt(curl.get(), CURLOPT_UPLOAD, 1L);
+        curl_easy_setopt(curl.get(), CURLOPT_READFUNCTION, PlainMail::read);
+        curl_easy_setopt(curl.get(), CURLOPT_READDATA, &plain);
+    } else {
+        curl_easy_setopt(curl.get(), CURLOPT_HTTPHEADER, headers.get());
+        curl_easy_setopt(curl.get(), CURLOPT_MIMEPOST, parts.get());
+    }
 
     const CURLcode result = curl_easy_perform(curl.get());
     sayGoodbye(curl.get());

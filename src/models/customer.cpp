@@ -1,5 +1,8 @@
 #include "models/customer.h"
 
+#include <QRegularExpression>
+#include <QSet>
+
 #include "models/record_codec.h"
 
 template <>
@@ -29,6 +32,26 @@ TL_CODEC(Device)
 namespace {
 /// The first letter; a character outside the basic plane takes two places.
 QString firstLetter(const QString& word) { return word.left(word.at(0).isHighSurrogate() ? 2 : 1); }
+
+bool isTitle(const QString& word) {
+    static const QSet<QString> titles{"dr", "prof", "mr", "mrs", "ms", "miss", "herr", "frau", "hr", "fru", "familie", "family"};
+    return word.endsWith('.') || titles.contains(word.toLower());
+}
+
+/// Shops and clubs are no persons, however they were recorded.
+bool isArticle(const QString& word) {
+    static const QSet<QString> articles{"the", "der", "die", "das", "den", "det", "le", "la", "les", "el", "il", "lo"};
+    return articles.contains(word.toLower());
+}
+
+/// "Anna" for "Anna Berg", "Berg, Anna" and "Dr. Anna Berg", but "Dr. Berg" for that.
+QString firstNameIn(const QString& name) {
+    const QString given = name.section(',', 1).trimmed(), person = given.isEmpty() ? name.section(',', 0, 0) : given;
+    const QStringList words = person.split(' ');
+    const auto first = std::ranges::find_if_not(words, isTitle);
+    const bool isAlone = first != words.begin() && words.end() - first <= 1;
+    return isAlone || isArticle(words.first()) ? person : *first;
+}
 }  // namespace
 
 QString Customer::initials() const {
@@ -40,8 +63,9 @@ QString Customer::initials() const {
 }
 
 QString Customer::firstName() const {
-    const QString contact = kind == CustomerKind::business ? contactPerson.simplified() : QString();
-    return (contact.isEmpty() ? name.simplified() : contact).section(' ', 0, 0);
+    if (kind == CustomerKind::private_) return firstNameIn(name.simplified());
+    const QString contact = contactPerson.simplified();
+    return contact.isEmpty() ? name.simplified() : firstNameIn(contact);
 }
 
 QString Device::title() const {
@@ -53,4 +77,13 @@ QString systemText(DeviceOs os, const QString& version) {
     if (os == DeviceOs::none) return {};
     const QString system = label(os);
     return version.startsWith(system, Qt::CaseInsensitive) ? version : (system + ' ' + version).trimmed();
+}
+
+QString serialKey(const QString& typed) {
+    constexpr int telling = 5;  // shorter ones may be shared by different devices
+    // What makers leave in a board that was never given a number.
+    static const QRegularExpression fillers("SERIALNUMBER|SPECIFIED|APPLICABLE|AVAILABLE|DEFAULT|FILLEDBY|UNKNOWN|INVALID|\\A(.)\\1*\\z");
+    static const QString counted = "012345678901234567890";
+    const QString key = plainCode(typed);
+    return key.size() < telling || key.contains(fillers) || counted.contains(key) ? QString() : key;
 }

@@ -22,7 +22,7 @@ struct Customer {
     DateTime createdAt = DateTime::now();
 
     QString initials() const;
-    QString firstName() const;  ///< of the person to speak to: a business's contact, if it has one
+    QString firstName() const;  ///< to greet with: of the person, or the whole name of a business without a contact
 
     TL_RECORD(Customer);
 };
@@ -44,6 +44,9 @@ struct Device {
 
     TL_RECORD(Device);
 };
+
+/// By this devices are known again; empty for what is no real serial number, as in "To be filled by O.E.M.".
+QString serialKey(const QString& typed);
 
 /// "iOS 26"; a version that names its system already stands alone.
 QString systemText(DeviceOs os, const QString& version);

@@ -20,7 +20,7 @@ struct Codec<GiftCard> {
         field("balance", &GiftCard::balance), field("issuedAt", &GiftCard::issuedAt), field("expires", &GiftCard::expires),
         field("method", &GiftCard::method), field("seller", &GiftCard::seller, OmitDefault));
     static void finish(GiftCard& card, const boost::json::object& object) {
-        if (!models::moment(object.if_contains("expires"))) card.expires = card.issuedAt + days(GiftCard::validDays);
+        if (!models::moment(object.if_contains("expires"))) card.expires = GiftCard::lastDay(card.issuedAt);
     }
 };
 TL_CODEC(GiftCard)

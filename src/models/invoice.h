@@ -14,7 +14,7 @@ struct CombinedInvoice {
     DateTime date = DateTime::now();
     int dueDays = 14;
 
-    DateTime dueDate() const { return date + days(dueDays); }
+    DateTime dueDate() const { return lastMomentOf(date.dayAfter(dueDays)); }
 
     TL_RECORD(CombinedInvoice);
 };
@@ -27,11 +27,12 @@ struct GiftCard {
     double amount = 0;
     double balance = amount;
     DateTime issuedAt = DateTime::now();
-    DateTime expires = issuedAt + days(validDays);
+    DateTime expires = lastDay(issuedAt);
     QString method;
     QString seller;
 
-    bool expiredAt(DateTime moment) const { return moment >= expires; }
+    static DateTime lastDay(DateTime issued) { return lastMomentOf(issued.dayAfter(validDays)); }
+    bool expiredAt(DateTime moment) const { return moment > lastMomentOf(expires); }
 
     TL_RECORD(GiftCard);
 };

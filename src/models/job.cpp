@@ -103,7 +103,7 @@ int Job::warrantyGiven() const { return isRefused() || status == JobStatus::canc
 
 std::optional<DateTime> Job::dueDate() const {
     if (!invoiceDate) return {};
-    return *invoiceDate + days(dueDays);
+    return lastMomentOf(invoiceDate->dayAfter(dueDays));
 }
 
 bool Job::isOverdue(const AppSettings& settings, DateTime at) const {
@@ -112,10 +112,10 @@ bool Job::isOverdue(const AppSettings& settings, DateTime at) const {
 }
 
 std::optional<DateTime> Job::quoteValidUntil(const AppSettings& settings) const {
-    if (!quoteSentAt || settings.quoteValidDays <= 0) return {};
-    const auto endOfDay = [](DateTime from, int days) { return from.toLocal().dayAfter(days).dayAfter(1) - DateTime::Duration(1); };
-    const DateTime until = endOfDay(*quoteSentAt, settings.quoteValidDays);
-    return formIssuedAt ? std::max(until, endOfDay(*formIssuedAt, formValidityDays)) : until;
+    const int days = quoteDays.value_or(settings.quoteValidDays);
+    if (!quoteSentAt || days <= 0) return {};
+    const DateTime until = lastMomentOf(quoteSentAt->dayAfter(days));
+    return formIssuedAt ? std::max(until, lastMomentOf(formIssuedAt->dayAfter(formValidityDays))) : until;
 }
 
 bool Job::quoteExpired(const AppSettings& settings, DateTime at) const {
@@ -125,7 +125,7 @@ bool Job::quoteExpired(const AppSettings& settings, DateTime at) const {
 
 int Job::daysWaiting(DateTime at) const {
     if (status != JobStatus::ready) return 0;
-    return int((at - readyAt.value_or(updatedAt)) / days(1));
+    return std::max(0, daysBetween(readyAt.value_or(updatedAt), at));
 }
 
 bool Job::isLate(DateTime at) const { return promisedAt && status < JobStatus::ready && at > *promisedAt; }

@@ -43,9 +43,11 @@ struct Job {
     std::optional<DateTime> collectionSignedAt;
 
     std::optional<DateTime> quoteSentAt;
+    std::optional<int> quoteDays;  ///< that it holds, 0: without end; none only in files of earlier versions
     QString invoiceNumber;  ///< empty until invoiced
     std::optional<DateTime> invoiceDate;
     int dueDays = 14;
+    std::optional<DateTime> remindedAt;  ///< of the payment, last
     QList<Payment> payments;
 
     // The European repair information form.

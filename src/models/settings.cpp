@@ -86,15 +86,20 @@ bool isBlank(const QString& text) { return text.trimmed().isEmpty(); }
 bool AppSettings::localizeDefaults() {
     const AppSettings before = *this;
     for (QString& method : paymentMethods) method = inActiveLanguage(method, defaultPaymentMethods());
-    for (QString& term : intakeTerms) term = inActiveLanguage(term, defaultIntakeTerms());
+    for (QString& term : intakeTerms) term = intakeTermText(term);
     reportTerms = inActiveLanguage(reportTerms, {defaultReportTerms()});
+
+    // A series that has begun keeps its prefix.
+    if (nextInvoiceNumber == 1) invoicePrefix = inActiveLanguage(invoicePrefix, {TL_TEXT("INV{#before invoice numbers}")});
+    if (nextReceiptNumber == 1) receiptPrefix = inActiveLanguage(receiptPrefix, {TL_TEXT("R{#before receipt numbers}")});
+    if (nextCreditNoteNumber == 1)
+        creditNotePrefix = inActiveLanguage(creditNotePrefix, {TL_TEXT("CN{#before credit note numbers}")});
 
     // The cash method stays one of the payment methods.
     const QString cash = inActiveLanguage(cashMethod, {TL_TEXT("Cash")});
     if (paymentMethods.contains(cash) || !paymentMethods.contains(cashMethod)) cashMethod = cash;
 
-    return cashMethod != before.cashMethod || paymentMethods != before.paymentMethods || intakeTerms != before.intakeTerms ||
-           reportTerms != before.reportTerms;
+    return *this != before;
 }
 
 QString AppSettings::methodName(const QString& method) const {
@@ -132,7 +137,13 @@ QString AppSettings::reviewLink() const {
 
 bool AppSettings::reviewLinkTooLong() const { return reviewUrl.trimmed().size() > kLongestReviewLink; }
 
-QString AppSettings::reportTermsText() const { return inActiveLanguage(reportTerms, {defaultReportTerms()}); }
+QString AppSettings::reportTermsText(bool underWarranty) const {
+    const QString text = inActiveLanguage(reportTerms, {defaultReportTerms()});
+    // The built-in terms begin with what the warranty covers.
+    return underWarranty || !defaultBehind(text, {defaultReportTerms()}) ? text : text.section(". ", 1);
+}
+
+QString AppSettings::intakeTermText(const QString& term) { return inActiveLanguage(term, defaultIntakeTerms()); }
 
 bool AppSettings::creditNotesInInvoiceSeries() const {
     return creditNoteSeries.isEmpty() ? countryCode == "RO" : creditNoteSeries == "invoice";
@@ -144,7 +155,11 @@ bool AppSettings::smsReady() const {
 
 bool AppSettings::emailReady() const { return !isBlank(smtpHost) && !isBlank(smtpUser) && !smtpPassword.isEmpty(); }
 
-QString AppSettings::registrationTitle() const { return tr(registrationLabel); }
+QString AppSettings::registrationTitle(const QString& number) const {
+    // A business has a tax number, too, and may have no other; only that for sales tax begins with the country's letters.
+    const bool hasBoth = countryCode == "DE" || countryCode == "AT";
+    return hasBoth && !number.isEmpty() && number.trimmed().front().isDigit() ? QStringLiteral("Steuernr.") : tr(registrationLabel);
+}
 
 QString AppSettings::taxLabel() const { return tr(taxName); }
 

@@ -169,12 +169,14 @@ struct AppSettings {
     QString documentLanguageFor(const Customer* customer) const;  ///< nullptr: the shop's documents
     QString reviewLink() const;                                   ///< empty when it cannot be printed
     bool reviewLinkTooLong() const;
-    QString reportTermsText() const;
+    /// The shop's terms; without a warranty the built-in ones say nothing of it.
+    QString reportTermsText(bool underWarranty) const;
+    static QString intakeTermText(const QString& term);  ///< in the active language, as the one before
     bool creditNotesInInvoiceSeries() const;
     bool givesPoints() const { return loyaltyEvery > 0 && pointValue > 0; }
     bool smsReady() const;
     bool emailReady() const;
-    QString registrationTitle() const;
+    QString registrationTitle(const QString& number = {}) const;  ///< of a business's number, which tells its kind
     QString taxLabel() const;
     QString location() const;  ///< address, city and country on one line
 

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "l10n/sentence.h"
 #include "models/format.h"
 #include "models/money.h"
 #include "reports/document_blocks.h"
@@ -8,7 +9,6 @@
 #include "reports/payment_blocks.h"
 #include "reports/sale_documents.h"
 #include "store/app_store.h"
-#include "util/files.h"
 #include "util/joined.h"
 #include "util/numbers.h"
 
@@ -54,15 +54,33 @@ QString headingOf(const Job& job, const Device* device) {
     return joined({job.number, device ? device->title() : QString(), device ? serialText(device->serial) : QString()});
 }
 
-Block jobSection(const BilledJob& billed, const Device* device, int decimals) {
+/// The warranty of all jobs; 0 where they differ, and each tells its own.
+int commonWarranty(const QList<BilledJob>& jobs) {
+    const int days = jobs.isEmpty() ? 0 : jobs.first().job->warrantyGiven();
+    return std::ranges::all_of(jobs, [=](const BilledJob& billed) { return billed.job->warrantyGiven() == days; }) ? days : 0;
+}
+
+QString named(const QString& name, const QString& value) { return value.trimmed().isEmpty() ? QString() : labelled(name, value); }
+
+/// What belongs to this job alone.
+Block factsOf(const Job& job, DateTime invoiceDate, bool tellsWarranty) {
+    const QString warranty = tellsWarranty && job.warrantyGiven() > 0 ? warrantyText(job.warrantyGiven()) : QString();
+    const QString facts = joined({named(tr("Your reference"), job.customerRef), named(tr("Work done"), workDone(job, invoiceDate)), warranty});
+    return when(!facts.isEmpty(), Column{Text(facts, {.size = 8, .color = color::muted}), Space(4)}.leadingNext());
+}
+
+Block jobSection(const BilledJob& billed, const Device* device, const Block& facts, int decimals) {
     const QString title = billed.job->isRefused() ? QString() : billed.job->repairTitle;
     const Totals& totals = billed.totals;
     const TextValues tax{{"tax", fmtTax(totals.rate)}};
-    const Block total = sumRow(totals.inclusive ? tr("Job total incl. {tax}", tax) : tr("Job total excl. {tax}", tax),
-                               fmtMoney(totals.inclusive ? totals.gross : totals.net), {.size = 8.5});
+    const QString label = totals.rate <= 0   ? tr("Job total")
+                          : totals.inclusive ? tr("Job total incl. {tax}", tax)
+                                             : tr("Job total excl. {tax}", tax);
+    const Block total = sumRow(label, fmtMoney(totals.inclusive ? totals.gross : totals.net), {.size = 8.5});
     return section(headingOf(*billed.job, device),
                    Column{
                        when(!title.trimmed().isEmpty(), Column{Text(title, {.bold = true}), Space(4)}.leadingNext()),
+                       facts,
                        lineTable(billed.lines),
                        sums({lineRounding(lineRoundingOf(billed.lines, totals, decimals)), total}),
                    });
@@ -106,7 +124,23 @@ QList<Record> gathered(const QList<BilledJob>& jobs, QList<Record> BilledJob::*l
     return records;
 }
 
-Document build(const AppStore& store, const DocumentShop& shop, const CombinedInvoice& invoice, const Customer* customer) {
+/// One payment for the whole invoice was shared out among its jobs.
+QList<Payment> asPaid(const QList<Payment>& shares) {
+    QList<Payment> payments;
+    for (const Payment& share : shares) {
+        const bool goesOn = !payments.isEmpty() && payments.last().at == share.at && payments.last().method == share.method;
+        if (!goesOn) {
+            payments << share;
+            continue;
+        }
+        payments.last().amount += share.amount;
+        payments.last().rounding += share.rounding;
+    }
+    return payments;
+}
+
+Document build(const AppStore& store, const DocumentShop& shop, const CombinedInvoice& invoice, const Customer* customer,
+               bool asksForReview) {
     const AppSettings& settings = shop.settings;
     const QList<BilledJob> jobs = billedJobs(store, invoice);
     const QString reference = tr("Invoice {number}", {{"number", invoice.number}});
@@ -120,20 +154,22 @@ Document build(const AppStore& store, const DocumentShop& shop, const CombinedIn
                                                          kv(tr("Due date"), fmtDate(invoice.dueDate())),
                                                          kv(tr("Jobs"), QString::number(jobs.size())),
                                                      });
+    const int warranty = commonWarranty(jobs);
     Blocks sections;
     for (const BilledJob& billed : jobs)
-        sections << jobSection(billed, store.device(billed.job->deviceId), settings.currencyDecimals);
+        sections << jobSection(billed, store.device(billed.job->deviceId), factsOf(*billed.job, invoice.date, !warranty),
+                               settings.currencyDecimals);
 
     const Block body = Column{
         columns({customerBox(customer, settings, tr("Bill to")), details}, 10).even(),
         sections,
         invoiceTotals(jobs),
-        paymentsReceived(gathered(jobs, &BilledJob::payments, &Payment::at),
+        paymentsReceived(asPaid(gathered(jobs, &BilledJob::payments, &Payment::at)),
                          gathered(jobs, &BilledJob::earlierCredits, &CreditNote::date), settings),
         credited(gathered(jobs, &BilledJob::credits, &CreditNote::date), settings),
         amountBox(paid, balance, invoice.dueDate()),
         when(!paid, howToPay(settings, invoice.number, balance)),
-        invoiceEnd(settings, 0, {}, true),
+        invoiceEnd(settings, warranty, {}, asksForReview),
     };
     return PdfKit::a4Document(shop, reference, invoice.number, tr("Invoice"), body);
 }
@@ -143,7 +179,9 @@ Document build(const AppStore& store, const DocumentShop& shop, const CombinedIn
 FinishedDocument combinedInvoicePaper(const AppStore& store, const CombinedInvoice& invoice) {
     const DocumentShop shop = DocumentShop::of(store);
     const Customer* customer = store.customer(invoice.customerId);
-    return {.pages = inDocumentLanguage(shop.settings, customer, [&] { return build(store, shop, invoice, customer); }),
-            .fileName = safeFileName("Invoice_" + invoice.number + ".pdf"),
+    return {.pages = inDocumentLanguage(shop.settings, customer, [&] {
+                return askingForReview([&](bool asks) { return build(store, shop, invoice, customer, asks); });
+            }),
+            .fileName = documentFileName(tr("Invoice"), invoice.number),
             .paper = printA4()};
 }

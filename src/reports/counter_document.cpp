@@ -28,7 +28,7 @@ Block shopHeader(const DocumentShop& shop) {
     add(settings.address);
     add(settings.city);
     add(settings.phone);
-    if (!settings.registrationNo.trimmed().isEmpty()) add(settings.registrationTitle() + ' ' + settings.registrationNo);
+    if (!settings.registrationNo.trimmed().isEmpty()) add(settings.registrationTitle(settings.registrationNo) + ' ' + settings.registrationNo);
     return Column(lines << Space(6));
 }
 
@@ -57,7 +57,7 @@ Block counter::rule() { return Column{Space(4), Rule(), Space(4)}; }
 Block counter::line(const QString& description, double qty, double unitPrice) {
     return Column{
         bold(description),
-        pair("  " + fmtNum(qty) + " × " + fmtUnitPrice(unitPrice), fmtMoney(qty * unitPrice)),
+        pair("  " + fmtNum(qty) + " × " + fmtUnitPrice(unitPrice).replace(' ', QChar::Nbsp), fmtMoney(qty * unitPrice)),
     };
 }
 

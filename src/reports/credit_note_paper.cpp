@@ -6,7 +6,6 @@
 #include "reports/papers.h"
 #include "reports/sale_documents.h"
 #include "store/app_store.h"
-#include "util/files.h"
 
 using namespace page;
 using namespace counter;
@@ -32,7 +31,7 @@ Block receiver(const Customer* customer, const AppSettings& settings) {
     if (!customer) return {};
     const bool registered = !customer->registrationNo.trimmed().isEmpty();
     return Column{fact(tr("Customer"), customer->name),
-                  when(registered, fact(settings.registrationTitle(), customer->registrationNo))};
+                  when(registered, fact(settings.registrationTitle(customer->registrationNo), customer->registrationNo))};
 }
 
 Block lines(const CreditNote& note, int sign) {
@@ -79,6 +78,6 @@ FinishedDocument creditNotePaper(const AppStore& store, const CreditNote& note, 
     const Customer* customer = store.customer(job ? job->customerId : sale->customerId);
     const ReceiptFormat format = job ? ReceiptFormat::a4 : shop.settings.receiptFormat;
     return {.pages = inDocumentLanguage(shop.settings, customer, [&] { return paper(shop, note, job, customer, format); }),
-            .fileName = safeFileName("Credit_note_" + note.number + ".pdf"),
+            .fileName = documentFileName(tr("Credit note").replace(' ', '_'), note.number),
             .paper = receiptPrintFormat(format)};
 }

@@ -63,6 +63,6 @@ Document report(const DocumentShop& shop, const CashUp& day) {
 FinishedDocument dayReport(const AppStore& store, const CashUp& cashUp) {
     const DocumentShop shop = DocumentShop::of(store);
     return {.pages = inDocumentLanguage(shop.settings, nullptr, [&] { return report(shop, cashUp); }),
-            .fileName = "Day-report_" + cashUp.day.toIso().left(10) + ".pdf",
+            .fileName = documentFileName(tr("Day report"), cashUp.day.toIso().left(10)),
             .paper = receiptPrintFormat(shop.settings.receiptFormat)};
 }

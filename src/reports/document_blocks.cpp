@@ -48,7 +48,7 @@ Block blocks::customerBox(const Customer* customer, const AppSettings& settings,
     return titledBox(title, customer->name,
                      {
                          kv(tr("Contact"), customer->contactPerson),
-                         kv(settings.registrationTitle(), customer->registrationNo),
+                         kv(settings.registrationTitle(customer->registrationNo), customer->registrationNo),
                          kv(tr("Address"), customer->address),
                          kv(tr("Phone"), customer->phone),
                          kv(tr("Email"), customer->email),
@@ -112,13 +112,16 @@ Block blocks::lines(const Job& job, const AppSettings& settings) {
     return Column{lineTable(job.lineItems), Space(6), totals(job, settings)};
 }
 
+QString blocks::warrantyText(int days) {
+    return trn(days, "Warranty: {n} day from collection.", "Warranty: {n} days from collection.");
+}
+
 Block blocks::warrantyAndTerms(const AppSettings& settings, int warrantyDays, const Block& last) {
-    const QString warranty = trn(warrantyDays, "Warranty: {n} day from collection.", "Warranty: {n} days from collection.");
     return Column{
         section(tr("Warranty and terms"),
                 Column{
-                    when(warrantyDays > 0, Column{Text(warranty, {.bold = true}), Space(2)}.leadingNext()),
-                    Text(settings.reportTermsText(), {.size = 8, .color = color::muted}),
+                    when(warrantyDays > 0, Column{Text(warrantyText(warrantyDays), {.bold = true}), Space(2)}.leadingNext()),
+                    Text(settings.reportTermsText(warrantyDays > 0), {.size = 8, .color = color::muted}),
                 }),
         last,
     }

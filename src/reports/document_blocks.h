@@ -36,6 +36,7 @@ page::Block lines(const Job& job, const AppSettings& settings);
 /// What printed lines lack to their sum, as a row; mostly nothing.
 page::Block lineRounding(double rounding);
 
+QString warrantyText(int days);
 /// The end of a document: the warranty of a repair, if it has one, the shop's terms, and `last`, which never
 /// stands on a page alone.
 page::Block warrantyAndTerms(const AppSettings& settings, int warrantyDays, const page::Block& last = {});

@@ -6,7 +6,6 @@
 #include "reports/papers.h"
 #include "reports/sale_documents.h"
 #include "store/app_store.h"
-#include "util/files.h"
 
 using namespace page;
 using namespace counter;
@@ -23,9 +22,9 @@ FinishedDocument giftCardPaper(const AppStore& store, const GiftCard& card) {
         pair(tr("Value"), fmtMoney(card.amount), {.size = kTextSize, .bold = true}),
         fact(tr("Valid until"), fmtDate(card.expires)),
         Space(8),
-        centered(tr("Use it for repairs and in the shop. Show this code when you pay."), small()),
+        centered(tr("Use it to pay for repairs. Show this code when you pay."), small()),
     };
     return {.pages = document(shop, {tr("Gift card"), fmtMoney(card.amount), shop.settings.receiptFormat}, body),
-            .fileName = safeFileName("Gift-card_" + card.code + ".pdf"),
+            .fileName = documentFileName(tr("Gift card"), card.code),
             .paper = receiptPrintFormat(shop.settings.receiptFormat)};
 }

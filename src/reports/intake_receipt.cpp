@@ -40,9 +40,11 @@ QString unlocking(UnlockKind kind) {
     return {};
 }
 
-Block acceptedTerms(const QStringList& terms) {
+/// Who signs by hand accepts the shop's terms with it, as on the screen.
+Block acceptedTerms(const Job& job, const AppSettings& settings) {
+    const bool signsByHand = job.intakeSignature.isEmpty() && job.intakeTerms.isEmpty();
     Blocks ticks;
-    for (const QString& term : terms) ticks << tick(term);
+    for (const QString& term : signsByHand ? settings.intakeTerms : job.intakeTerms) ticks << tick(AppSettings::intakeTermText(term));
     return when(!ticks.isEmpty(), ticks);
 }
 
@@ -50,7 +52,7 @@ Block terms(const AppSettings& settings, bool byPost) {
     const QString keep = byPost ? tr("Keep this receipt. We send your device back by post.")
                                 : tr("Keep this receipt and show the job number when you collect your device.");
     return Column{
-        Text(settings.reportTermsText(), {.size = 8, .color = color::muted}),
+        Text(settings.reportTermsText(false), {.size = 8, .color = color::muted}),
         Space(6),
         Text(keep, {.size = 8, .bold = true}),
     };
@@ -87,7 +89,7 @@ Document buildIntakeReceipt(const JobRecords& records) {
         section(tr("Photos at check-in"), photos(records)),
         textSection(tr("Unlocking"), unlocking(job.unlockKind)),
         Column{
-            section(tr("The customer accepts"), acceptedTerms(job.intakeTerms)),
+            section(tr("The customer accepts"), acceptedTerms(job, settings)),
             section(tr("Terms"), terms(settings, job.byPost)),
             Space(22),
             signatures(records),

@@ -19,7 +19,7 @@ struct InvoiceFacts {
 InvoiceFacts factsOf(const Job& job, const AppSettings& settings) {
     const DateTime date = job.invoiceDate.value_or(DateTime::now());
     const bool draft = job.invoiceNumber.isEmpty();
-    return {draft, draft ? tr("DRAFT") : job.invoiceNumber, date, job.dueDate().value_or(date + days(settings.paymentTermsDays))};
+    return {draft, draft ? tr("DRAFT") : job.invoiceNumber, date, job.dueDate().value_or(date.dayAfter(settings.paymentTermsDays))};
 }
 
 QString deviceLine(const Device* device) {
@@ -32,6 +32,7 @@ Block details(const InvoiceFacts& facts, const JobRecords& records) {
                                           kv(tr("Invoice no."), facts.number),
                                           kv(tr("Invoice date"), fmtDate(facts.date)),
                                           kv(tr("Due date"), fmtDate(facts.due)),
+                                          kv(tr("Work done"), workDone(records.job, facts.date)),
                                           kv(tr("Job no."), records.job.number),
                                           kv(tr("Your reference"), records.job.customerRef.trimmed()),
                                           kv(tr("Device"), deviceLine(records.deviceOrNull())),
@@ -57,7 +58,7 @@ QList<CreditNote> creditNotes(const Job& job, bool forThisInvoice) {
 
 }  // namespace
 
-Document buildInvoice(const JobRecords& records) {
+static Document build(const JobRecords& records, bool asksForReview) {
     const Job& job = records.job;
     const AppSettings& settings = records.shop.settings;
     const InvoiceFacts facts = factsOf(job, settings);
@@ -74,8 +75,13 @@ Document buildInvoice(const JobRecords& records) {
         paymentsReceived(job.payments, creditNotes(job, false), settings),
         credited(creditNotes(job, true), settings),
         when(!isWithdrawn || job.creditNotes.isEmpty(), amountBox(paid, balance, facts.due)),
-        when(!paid, howToPay(settings, facts.number, facts.draft ? 0 : balance)),
-        invoiceEnd(settings, job.warrantyGiven(), collected(records), !facts.draft && !job.isRefused()),
+        when(!paid && !facts.draft, howToPay(settings, facts.number, balance)),
+        invoiceEnd(settings, job.warrantyGiven(), collected(records), asksForReview),
     };
     return PdfKit::a4Document(records.shop, reference, facts.number, facts.draft ? tr("Invoice (draft)") : tr("Invoice"), body);
+}
+
+Document buildInvoice(const JobRecords& records) {
+    const bool isRepaired = !records.job.invoiceNumber.isEmpty() && !records.job.isRefused();
+    return askingForReview([&](bool asks) { return build(records, asks && isRepaired); });
 }

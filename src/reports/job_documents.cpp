@@ -10,19 +10,19 @@ namespace {
 struct KindInfo {
     const char* title;
     const char* description;
-    const char* filePrefix;
+    const char* fileWord;
     page::Document (*build)(const JobRecords&);
 };
 
 // In the order of JobDoc.
 constexpr KindInfo kKinds[] = {
-    {TL_TEXT("Repair receipt"), TL_TEXT("Given at drop-off: device, condition, photos and signature"), "Receipt_",
+    {TL_TEXT("Repair receipt"), TL_TEXT("Given at drop-off: device, condition, photos and signature"), TL_TEXT("Receipt"),
      buildIntakeReceipt},
     {TL_TEXT("European Repair Information Form"), TL_TEXT("Free, binding repair offer under EU rules (Directive 2024/1799)"),
-     "Repair-information-form_", buildRepairInformationForm},
-    {TL_TEXT("Device label"), TL_TEXT("QR label with job number for the device or bag"), "Label_", buildLabel},
-    {TL_TEXT("Quote"), TL_TEXT("Price for the customer to approve"), "Quote_", buildQuote},
-    {TL_TEXT("Invoice"), TL_TEXT("Numbered invoice with payments and balance"), "Invoice_", buildInvoice},
+     TL_TEXT("Repair information form"), buildRepairInformationForm},
+    {TL_TEXT("Device label"), TL_TEXT("QR label with job number for the device or bag"), TL_TEXT("Label"), buildLabel},
+    {TL_TEXT("Quote"), TL_TEXT("Price for the customer to approve"), TL_TEXT("Quote"), buildQuote},
+    {TL_TEXT("Invoice"), TL_TEXT("Numbered invoice with payments and balance"), TL_TEXT("Invoice"), buildInvoice},
     {TL_TEXT("Service report"), TL_TEXT("Checks, health score, repair work and warranty"), "", buildJobReport},
 };
 
@@ -44,7 +44,7 @@ QString JobDoc::description() const { return infoOf(m_kind).description; }
 
 QString JobDoc::fileName(const Job& job) const {
     const bool invoiced = m_kind == invoice && !job.invoiceNumber.isEmpty();
-    return safeFileName(infoOf(m_kind).filePrefix + (invoiced ? job.invoiceNumber : job.number) + ".pdf");
+    return documentFileName(tr(infoOf(m_kind).fileWord), invoiced ? job.invoiceNumber : job.number);
 }
 
 page::Paper JobDoc::format(const AppSettings& settings) const {

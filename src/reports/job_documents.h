@@ -1,7 +1,6 @@
 #pragma once
-#include "l10n/l10n.h"
 #include "models/customer.h"
-#include "models/format.h"
+#include "models/document_language.h"
 #include "models/job.h"
 #include "reports/finished_document.h"
 #include "reports/pdf_kit.h"
@@ -48,12 +47,3 @@ public:
 private:
     Kind m_kind;
 };
-
-/// Runs `build` in the language of this customer's documents and the shop's formats.
-template <class Build>
-auto inDocumentLanguage(const AppSettings& settings, const Customer* customer, Build&& build) {
-    const QString language = settings.documentLanguageFor(customer);
-    L10n::ensure(language);
-    const Fmt::Scope formats(settings);
-    return L10n::inLanguage(language, std::forward<Build>(build));
-}

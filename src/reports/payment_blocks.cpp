@@ -57,7 +57,7 @@ QStringList accounts(const AppSettings& settings) {
 QString bankTransfer(const AppSettings& settings, const QString& reference, double amount) {
     if (settings.currency != "EUR" || !isOwed(amount)) return {};
     const QString payee = settings.businessName.trimmed().isEmpty() ? "Payee" : settings.businessName;
-    return epcQrPayload(settings.bic, settings.iban, payee, reference, round2(amount));
+    return epcQrPayload(settings.bic, ibanOf(settings), payee, reference, round2(amount));
 }
 
 /// Stands beside the heading and its text.
@@ -138,4 +138,16 @@ Block blocks::invoiceEnd(const AppSettings& settings, int warrantyDays, const Bl
     }
         .gap(18)
         .together();
+}
+
+QString blocks::workDone(const Job& job, DateTime invoiceDate) {
+    const auto done = job.readyAt ? job.readyAt : job.completedAt;
+    return done && !sameDay(*done, invoiceDate) ? fmtDate(*done) : QString();
+}
+
+Document blocks::askingForReview(const std::function<Document(bool asks)>& make) {
+    const Document asking = make(true);
+    if (asking.pageCount() == 1) return asking;
+    const Document plain = make(false);
+    return plain.pageCount() < asking.pageCount() ? plain : asking;
 }

@@ -1,8 +1,7 @@
 #pragma once
-#include "models/credit_note.h"
-#include "models/job_parts.h"
+#include "models/job.h"
 #include "models/settings.h"
-#include "reports/page/block.h"
+#include "reports/page/document.h"
 
 /// What invoices say about money that came in and money that is still to come.
 namespace blocks {
@@ -14,11 +13,15 @@ page::Block paymentsReceived(const QList<Payment>& payments, const QList<CreditN
 page::Block credited(const QList<CreditNote>& notes, const AppSettings& settings);
 /// The thanks for a paid invoice, what is due and when, or what was paid too much.
 page::Block amountBox(bool paid, double balance, DateTime due);
+/// When the work was done, where that isn't the day of the invoice; else empty.
+QString workDone(const Job& job, DateTime invoiceDate);
 /// Account, link and codes to scan, with its heading; nothing when the shop has none of them. With no
 /// amount to pay there is nothing to scan.
 page::Block howToPay(const AppSettings& settings, const QString& invoiceNumber, double amount);
 
 /// Warranty and terms. Beside them, so that no sheet holds these alone, `signature` and the code that asks for a review.
 page::Block invoiceEnd(const AppSettings& settings, int warrantyDays, const page::Block& signature, bool asksForReview);
+/// A document that asks for a review, unless that alone would take another sheet.
+page::Document askingForReview(const std::function<page::Document(bool asks)>& make);
 
 }  // namespace blocks

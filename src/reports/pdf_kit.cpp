@@ -82,7 +82,7 @@ Block PdfKit::header(const DocumentShop& shop, const QString& title, const QStri
 
 Block PdfKit::footer(const AppSettings& settings, PageNumber number) {
     const QString registration =
-        settings.registrationNo.trimmed().isEmpty() ? QString() : settings.registrationTitle() + ' ' + settings.registrationNo;
+        settings.registrationNo.trimmed().isEmpty() ? QString() : settings.registrationTitle(settings.registrationNo) + ' ' + settings.registrationNo;
     const QString phone = QString(settings.phone).replace(' ', QChar::Nbsp);  // no line ends within the number
     const QString details =
         joined({settings.businessName, registration, settings.location(), phone, settings.email, settings.website}, "  ·  ");

@@ -74,5 +74,5 @@ FinishedDocument priceTags(const AppStore& store, const QList<PriceItem>& items)
             const Fmt::Scope formats(*settings);
             return tag(item, settings->labelSize);
         });
-    return {.pages = document, .fileName = "Price-tags.pdf", .paper = paper};
+    return {.pages = document, .fileName = documentFileName(tr("Price tags")), .paper = paper};
 }

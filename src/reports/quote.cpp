@@ -12,7 +12,7 @@ Block approval(const AppSettings& settings) {
     return Column{
         Text(tr("Please confirm this quote by signing below or replying to us. Work starts once we have your approval.")),
         Space(4),
-        Text(settings.reportTermsText(), {.size = 8, .color = color::muted}),
+        Text(settings.reportTermsText(false), {.size = 8, .color = color::muted}),
         Space(26),
         columns({signature(tr("Customer approval (signature and date)")), {}}, 30),
     }
@@ -22,17 +22,17 @@ Block approval(const AppSettings& settings) {
 }  // namespace
 
 Document buildQuote(const JobRecords& records) {
-    const Job& job = records.job;
+    Job job = records.job;
     const AppSettings& settings = records.shop.settings;
-    const DateTime date = job.quoteSentAt.value_or(DateTime::now());
-    const DateTime until = job.quoteValidUntil(settings).value_or(date + days(settings.quoteValidDays));
+    if (!job.quoteSentAt) job.quoteSentAt = DateTime::now();  // it is printed to be handed out
+    const auto until = job.quoteValidUntil(settings);
 
     const Block body = Column{
         columns({customerBox(records.customerOrNull(), settings), deviceBox(records.deviceOrNull())}, 10).even(),
         Space(10),
         columns({
-                    kv(tr("Date"), fmtDate(date)),
-                    kv(tr("Valid until"), fmtDate(until)),
+                    kv(tr("Date"), fmtDate(*job.quoteSentAt)),
+                    kv(tr("Valid until"), until ? fmtDate(*until) : QString()),
                     kv(tr("Technician"), job.technician),
                 })
             .middle(),

@@ -6,7 +6,6 @@
 #include "reports/papers.h"
 #include "reports/sale_documents.h"
 #include "store/app_store.h"
-#include "util/files.h"
 #include "util/numbers.h"
 
 using namespace page;
@@ -93,6 +92,6 @@ FinishedDocument saleReceipt(const AppStore& store, const Sale& sale) {
     const DocumentShop shop = DocumentShop::of(store);
     const Customer* customer = store.customer(sale.customerId);
     return {.pages = inDocumentLanguage(shop.settings, customer, [&] { return receipt(shop, sale, customer); }),
-            .fileName = safeFileName("Receipt_" + sale.number + ".pdf"),
+            .fileName = documentFileName(tr("Receipt"), sale.number),
             .paper = receiptPrintFormat(shop.settings.receiptFormat)};
 }

@@ -84,8 +84,10 @@ Block deviceHealth(const Job& job) {
         .together();
 }
 
+/// Of a checklist that nobody began, nothing is told.
 Block checksPerformed(QList<CheckResult> checks) {
-    if (checks.isEmpty()) return {};
+    const auto isTested = [](const CheckResult& check) { return check.status != CheckStatus::notTested; };
+    if (std::ranges::none_of(checks, isTested)) return {};
     std::ranges::stable_sort(checks, {}, [](const CheckResult& check) { return std::pair(check.category, check.label); });
     Table table({{2, tr("Category")}, {3.4, tr("Check")}, {1.5, tr("Result")}, {4.2, tr("Details")}});
     for (const CheckResult& check : checks)

@@ -1,6 +1,7 @@
 #include "reports/verification_report.h"
 
 #include <QBuffer>
+#include <QPainter>
 
 #include "diagnostics/scan_texts.h"
 #include "reports/document_blocks.h"
@@ -66,7 +67,8 @@ Block tiles(const DeviceReport& report) {
 }
 
 Block section(const ReportSection& section) {
-    Table table({{3}, {6}, {2, {}, Align::Right}}, {.padding = {4, 3.2, 4, 3.2}});
+    // So close that a phone's thirty rows stand on one sheet.
+    Table table({{3}, {6}, {2, {}, Align::Right}}, {.padding = {4, 1.6, 4, 1.6}});
     for (const ReportRow& row : section.rows) {
         const QString status = label(row.status);
         table.row({{trLabel(row.label), {.size = 8.5, .color = color::muted}},
@@ -75,7 +77,7 @@ Block section(const ReportSection& section) {
                     {.size = 8.5, .color = colorOf(row.status), .bold = true, .align = Align::Right}}});
     }
     const TextStyle title{.size = 7.5, .color = color::accent, .bold = true, .spacing = 1.1};
-    return Column{Column{Space(10), Text(trLabel(section.title).toUpper(), title), Space(4)}.leadingNext(), table};
+    return Column{Column{Space(8), Text(trLabel(section.title).toUpper(), title), Space(4)}.leadingNext(), table};
 }
 
 QString closingNote(const DeviceReport& report, const QString& readBy) {
@@ -91,7 +93,7 @@ QString closingNote(const DeviceReport& report, const QString& readBy) {
 Document pages(const DocumentShop& shop, const DeviceReport& report, const QString& readBy) {
     Blocks body{head(report), Space(10), tiles(report)};
     for (const ReportSection& one : report.sections) body << section(one);
-    body << Space(14) << Text(closingNote(report, readBy), {.size = 7, .color = color::muted});
+    body << Space(8) << Text(closingNote(report, readBy), {.size = 7, .color = color::muted});
     return PdfKit::a4Document(shop, tr("Verification report {device}", {{"device", report.model}}), fmtDateTime(report.time),
                               tr("Verification report"), body);
 }
@@ -101,14 +103,27 @@ Document pages(const DocumentShop& shop, const DeviceReport& report, const QStri
 FinishedDocument verificationReport(const AppStore& store, const DeviceReport& report, const QString& readBy) {
     const DocumentShop shop = DocumentShop::of(store);
     return {.pages = inDocumentLanguage(shop.settings, nullptr, [&] { return pages(shop, report, readBy); }),
-            .fileName = "Verification_" + report.fileStem() + ".pdf",
+            .fileName = documentFileName(tr("Verification"), report.fileStem()),
             .paper = printA4()};
+}
+
+/// All pages, one below the other.
+static QImage pictureOf(const Document& pages) {
+    constexpr double dpi = 150;
+    QImage all = pages.toImage(0, dpi);
+    for (int page = 1; page < pages.pageCount(); ++page) {
+        const int height = all.height();
+        const QImage next = pages.toImage(page, dpi);
+        all = all.copy(0, 0, all.width(), height + next.height());
+        QPainter(&all).drawImage(0, height, next);
+    }
+    return all;
 }
 
 QCoro::Task<QStringList> saveVerificationReport(FinishedDocument document) {
     QByteArray picture;
     QBuffer buffer(&picture);
-    document.pages.toImage(0, 150).save(&buffer, "PNG");
+    pictureOf(document.pages).save(&buffer, "PNG");
     const QString pdf = co_await ReportService::saveBytes(document.pdf(), document.fileName);
     co_return {pdf, co_await ReportService::saveBytes(picture, document.fileName.chopped(4) + ".png")};
 }

@@ -3,6 +3,7 @@
 #include <QRegularExpression>
 #include <QStringList>
 #include <QUrl>
+#include <algorithm>
 
 #include "models/money.h"
 #include "models/settings.h"
@@ -49,6 +50,16 @@ bool validBic(const QString& text) {
     return form.match(compact(text)).hasMatch();
 }
 
+QString ibanOf(const AppSettings& settings) {
+    if (!settings.iban.trimmed().isEmpty()) return settings.iban;
+    // In groups of four, or without blanks; a word behind it may look like the last group.
+    static const QRegularExpression groups("\\b[A-Z]{2}[0-9]{2}(?: ?[A-Z0-9]{4}){2,7}(?: ?[A-Z0-9]{1,3})?\\b");
+    for (auto found = groups.globalMatch(settings.paymentInfo.toUpper()); found.hasNext();)
+        for (QString iban = found.next().captured(); !iban.isEmpty(); iban.truncate(std::max<qsizetype>(iban.lastIndexOf(' '), 0)))
+            if (validIban(iban)) return iban;
+    return {};
+}
+
 QString epcQrPayload(const QString& bic, const QString& iban, const QString& name, const QString& text, double amount) {
     const QString payee = name.simplified();
     if (payee.isEmpty() || !validIban(iban) || !(amount > 0 && amount <= 999999999.99)) return {};
@@ -71,5 +82,5 @@ QString epcQrPayload(const QString& bic, const QString& iban, const QString& nam
 QString paymentLinkFor(const AppSettings& settings, const QString& number, double amount) {
     QString link = settings.paymentLink.trimmed();
     if (link.isEmpty() || !isOwed(amount)) return {};
-    return link.replace("{amount}", fixedText(amount, 2)).replace("{invoice}", QUrl::toPercentEncoding(number));
+    return link.replace("{amount}", fixedText(amount, settings.currencyDecimals)).replace("{invoice}", QUrl::toPercentEncoding(number));
 }

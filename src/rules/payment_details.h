@@ -8,6 +8,8 @@ QString formatIban(const QString& text);
 /// Well formed and with the right check digits, in any case and spacing.
 bool validIban(const QString& text);
 bool validBic(const QString& text);
+/// The shop's, which some write into the payment details instead of its own field; empty: none.
+QString ibanOf(const AppSettings& settings);
 
 /// The text of the payment QR code for a SEPA credit transfer in euro; empty when it cannot be paid that way.
 QString epcQrPayload(const QString& bic, const QString& iban, const QString& name, const QString& text, double amount);

@@ -2,6 +2,7 @@
 #include <QCoroTask>
 #include <QFuture>
 #include <QPointer>
+#include <QSet>
 #include <QThreadPool>
 #include <QTimer>
 #include <algorithm>
@@ -215,7 +216,6 @@ public:
     QCoro::Task<QString> createRecoveryCode();              ///< shown once, never stored
     QCoro::Task<bool> checkRecoveryCode(QString code);
     DateTime::Duration recoveryWait() const;
-    static QString plainCode(const QString& text);  ///< upper case, only A to Z and 0 to 9
 
     // ── Time clock ──────────────────────────────────────────────────────────────────
     const TimeEntry* openTimeEntry(const QString& person) const;
@@ -241,7 +241,7 @@ public:
     bool deleteJob(QString jobId);            ///< false when the books need it
     QList<const Job*> jobsByUpdated() const;  ///< last changed first
     QString defaultTechnicianNow() const;
-    std::optional<DateTime> warrantyEnd(const Job& job) const;  ///< the first moment without warranty
+    std::optional<DateTime> warrantyEnd(const Job& job) const;  ///< the last moment under warranty
     /// The collected job under whose warranty this device comes back, or nullptr.
     const Job* warrantyJobFor(const QString& deviceId, const QString& excludeJobId = {}) const;
 
@@ -252,7 +252,8 @@ public:
     void addReading(const QString& jobId, BoardReading reading);
     void removeReading(const QString& jobId, const BoardReading& reading);
     void markGood(const QString& jobId, const BoardReading& reading, bool good);  ///< measured on a board that works
-    void noteMessage(const QString& jobId, const QString& what, const QString& channel);  ///< sent to the customer
+    /// It went out to the customer; a quote counts as sent with it.
+    void noteMessage(const QString& jobId, MessageKind kind, const QString& channel);
 
     // ── Job lines and quotes ────────────────────────────────────────────────────────
     // Lines have no id: a screen hands in the line as it showed it. Nothing happens, and the
@@ -283,7 +284,7 @@ public:
     void undoImport(const QList<Customer>& imported);  ///< leaves those that were edited or that a record names
     bool deleteCustomer(QString customerId);  ///< with devices and jobs; false when the books need them
     void anonymiseCustomer(const QString& customerId);
-    /// Clears what is known of an anonymised customer beside their own record, and these names wherever they are written.
+    /// Clears what is known of an anonymised customer beside their own record, and these names where they mean them.
     /// The shop network does so with what a PC wrote before it heard of it; it ends with changed(), too.
     void forgetPerson(const QString& customerId, const QStringList& names);
     bool deleteDevice(const QString& deviceId);  ///< with its jobs; false when the books need them
@@ -292,7 +293,7 @@ public:
     QList<const Job*> jobsOfCustomer(const QString& customerId) const;
     QList<const Job*> jobsOfDevice(const QString& deviceId) const;
     QList<const Customer*> similarCustomers(const Customer& customer) const;  ///< who may be the same
-    static QString phoneKey(const QString& phone);                            ///< its last eight digits
+    const Customer* customerByPhone(const QString& phone) const;              ///< nullptr: nobody, or no whole number
 
     // ── Payments ────────────────────────────────────────────────────────────────────
     bool isCashMethod(const QString& method) const;
@@ -530,7 +531,9 @@ private:
         return true;
     }
     void dropUnlock(Job& job);
-    void forgetName(const QString& name, const QString& substitute);
+    std::function<bool(const Job&)> jobsAround(const QString& customerId) const;  ///< in their name, or on their devices
+    void cancelVisits(const QString& customerId);
+    void forgetName(const Customer& customer, const QString& name, const QSet<QString>& jobIds);
     void freezeTax(Job& job) const;  ///< its total no longer follows the shop's settings
     void settleOldJobs();
     void removeJobs(const std::function<bool(const Job&)>& gone);  ///< with their stock and media

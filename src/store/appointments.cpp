@@ -6,6 +6,8 @@
 #include "models/format.h"
 #include "models/record_lists.h"
 #include "store/app_store.h"
+#include "store/customer_lines.h"
+#include "util/joined.h"
 
 namespace {
 
@@ -14,13 +16,10 @@ TextValues whoAndWhen(const AppStore& store, const Appointment& appointment) {
     return {{"name", customer ? customer->name : QString()}, {"time", fmtDateTime(appointment.at)}};
 }
 
-/// The first customer with this phone number, or nullptr.
-const Customer* customerByPhone(const AppStore& store, const QString& phone) {
-    const QString key = AppStore::phoneKey(phone);
-    if (!key.isEmpty())
-        for (const Customer& customer : store.customers())
-            if (AppStore::phoneKey(customer.phone) == key) return &customer;
-    return nullptr;
+/// What the customer typed and their record doesn't have.
+QString newTo(const Customer& known, const SelfCheckIn& typed) {
+    const auto differs = [](const QString& a, const QString& b) { return a.simplified().compare(b.simplified(), Qt::CaseInsensitive) != 0; };
+    return joined({differs(known.name, typed.name) ? typed.name : QString(), differs(known.email, typed.email) ? typed.email : QString()});
 }
 
 }  // namespace
@@ -30,7 +29,7 @@ Appointment AppStore::addAppointment(DateTime at, const QString& customerId, con
     const Appointment appointment{
         .customerId = customerId, .deviceId = deviceId, .at = at, .minutes = minutes, .reason = reason.trimmed(), .by = actor()};
     m_data.appointments.append(appointment);
-    log(tr("Appointment booked for {name} at {time}", whoAndWhen(*this, appointment)));
+    log(tr(customer_lines::booked, whoAndWhen(*this, appointment)));
     changed();
     return appointment;
 }
@@ -46,7 +45,7 @@ void AppStore::cancelAppointment(const QString& appointmentId) {
     Appointment* appointment = m_data.appointments.edit(appointmentId);
     if (!appointment) return;
     appointment->cancelled = true;
-    log(tr("Appointment for {name} at {time} cancelled", whoAndWhen(*this, *appointment)));
+    log(tr(customer_lines::cancelled, whoAndWhen(*this, *appointment)));
     changed();
 }
 
@@ -81,16 +80,19 @@ Job AppStore::confirmSelfCheckIn(const QString& checkInId) {
     requireWritable();
     const SelfCheckIn* stored = selfCheckIns().find(checkInId);
     if (!stored || !stored->isWaiting()) throw std::invalid_argument("Already handled");
-    const Customer* known = customerByPhone(*this, stored->phone);
+    const Customer* known = customerByPhone(stored->phone);
+    const QString typed = known ? newTo(*known, *stored) : QString();
     const Customer customer = known ? *known : Customer{.name = stored->name, .email = stored->email, .phone = stored->phone};
     const Device device{.customerId = customer.id, .type = stored->type, .brand = stored->brand, .model = stored->model};
     Job job{.technician = defaultTechnicianNow(), .problem = stored->problem};
     allOrNothing([&] {
-        log(tr("{name} checked in at the counter tablet", {{"name", stored->name}}));  // only now: anybody may have typed it
+        log(tr(customer_lines::checkedIn, {{"name", stored->name}}));  // only now: anybody may have typed it
         job = checkIn(customer, device, job);
         m_data.selfCheckIns.edit(checkInId)->jobId = job.id;
+        if (!typed.isEmpty())
+            addSystemNote(*m_data.jobs.edit(job.id), tr("Typed at the counter tablet: {details}", {{"details", typed}}));
     });
-    return job;
+    return *this->job(job.id);
 }
 
 void AppStore::dismissSelfCheckIn(const QString& checkInId) {

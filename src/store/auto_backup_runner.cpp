@@ -60,7 +60,7 @@ private:
 };
 
 QString deviceLabel(const QString& deviceId) {
-    const QString label = AppStore::plainCode(deviceId).toLower();
+    const QString label = plainCode(deviceId).toLower();
     return label.isEmpty() ? "device" : "device-" + label.right(8);
 }
 

@@ -249,7 +249,7 @@ bool AppStore::backupDue() const {
     if (!hasRealDocuments() && customers().isEmpty()) return false;
     const DateTime now = DateTime::now();
     // A backup from the future says only that the clock was wrong once.
-    const auto isRecent = [&](std::optional<DateTime> at) { return at && *at <= now + minutes(5) && now - *at <= days(7); };
+    const auto isRecent = [&](std::optional<DateTime> at) { return at && *at <= now + minutes(5) && daysBetween(*at, now) <= 7; };
     return !isRecent(settings().lastBackupAt) && !isRecent(settings().lastAutoBackupAt);
 }
 

@@ -8,6 +8,7 @@
 #include "rules/repair_templates.h"
 #include "util/numbers.h"
 
+using std::chrono::days;
 using std::chrono::hours;
 
 namespace {

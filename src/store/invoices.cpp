@@ -19,6 +19,7 @@ void bill(Job& job, const AppSettings& settings, const QString& number, DateTime
     job.invoiceNumber = number;
     job.invoiceDate = date;
     job.dueDays = settings.paymentTermsDays;
+    job.remindedAt.reset();
     job.combinedInvoiceId.clear();
 }
 

@@ -6,13 +6,6 @@
 #include "models/checklists.h"
 #include "store/app_store.h"
 
-namespace {
-
-/// Serial numbers shorter than this may be shared by different devices.
-constexpr int kTellingSerial = 5;
-
-}  // namespace
-
 Job AppStore::createJob(const QString& customerId, const QString& deviceId, const QString& problem,
                         std::optional<QString> technician) {
     return addJob({.customerId = customerId,
@@ -150,7 +143,7 @@ QString AppStore::defaultTechnicianNow() const {
 
 std::optional<DateTime> AppStore::warrantyEnd(const Job& job) const {
     if (job.status != JobStatus::collected || !job.completedAt || job.warrantyGiven() <= 0) return {};
-    return job.completedAt->dayAfter(job.warrantyGiven());
+    return lastMomentOf(job.completedAt->dayAfter(job.warrantyGiven()));
 }
 
 const Job* AppStore::warrantyJobFor(const QString& deviceId, const QString& excludeJobId) const {
@@ -158,16 +151,15 @@ const Job* AppStore::warrantyJobFor(const QString& deviceId, const QString& excl
     // The same device may be registered twice, or for another customer.
     QSet<QString> sameDevice{deviceId};
     const Device* device = this->device(deviceId);
-    const QString serial = device ? plainCode(device->serial) : QString();
-    if (serial.size() >= kTellingSerial)
+    if (const QString serial = device ? serialKey(device->serial) : QString(); !serial.isEmpty())
         for (const Device& other : devices())
-            if (plainCode(other.serial) == serial) sameDevice << other.id;
+            if (serialKey(other.serial) == serial) sameDevice << other.id;
 
     const Job* latest = nullptr;
     for (const Job& job : jobs()) {
         if (job.id == excludeJobId || !sameDevice.contains(job.deviceId)) continue;
         const auto end = warrantyEnd(job);
-        if (end && now < *end && (!latest || job.completedAt > latest->completedAt)) latest = &job;
+        if (end && now <= *end && (!latest || job.completedAt > latest->completedAt)) latest = &job;
     }
     return latest;
 }

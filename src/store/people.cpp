@@ -158,7 +158,3 @@ QCoro::Task<bool> AppStore::checkRecoveryCode(QString code) {
 }
 
 DateTime::Duration AppStore::recoveryWait() const { return pinWait(kRecovery); }
-
-QString AppStore::plainCode(const QString& text) {
-    return text.toUpper().removeIf([](QChar c) { return !(c >= u'A' && c <= u'Z') && !(c >= u'0' && c <= u'9'); });
-}

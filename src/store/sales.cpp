@@ -5,6 +5,7 @@
 #include "models/format.h"
 #include "models/money.h"
 #include "store/app_store.h"
+#include "store/customer_lines.h"
 #include "util/numbers.h"
 
 std::optional<Permission> AppStore::rightToSell(const LineItem& line) const {
@@ -56,7 +57,7 @@ double AppStore::redeemPoints(const QString& customerId) {
     const double credit = payable(settings().pointValue * points);
     customer->points = roundTo(customer->points - points, 4);
     customer->credit = round2(customer->credit + credit);
-    log(tr("{points} points turned into {amount} credit for {name}",
+    log(tr(customer_lines::redeemedPoints,
            {{"points", qint64(points)}, {"amount", fmtMoney(credit)}, {"name", customer->name}}));
     changed();
     return credit;

@@ -3,8 +3,10 @@
 #include "l10n/l10n.h"
 #include "models/format.h"
 #include "models/money.h"
+#include "models/phone_number.h"
 #include "models/record_lists.h"
 #include "store/app_store.h"
+#include "store/customer_lines.h"
 #include "util/numbers.h"
 
 namespace {
@@ -48,7 +50,7 @@ UsedDevice AppStore::buyInDevice(const QString& deviceId, const QString& idDocum
                           .askingPrice = askingPrice,
                           .by = actor()};
     m_data.usedDevices.append(used);
-    log(tr("Bought in {device} from {name}: {amount}",
+    log(tr(customer_lines::soldDevice,
            {{"device", device->title()}, {"name", seller->name}, {"amount", fmtMoney(price)}}));
     move(movedBy(used));
     changed();
@@ -60,10 +62,11 @@ UsedDevice AppStore::buyInDevice(Device device, const QString& idDocument, const
     if (const UsedDevice* bought = usedDevices().find(id)) return *bought;
     UsedDevice used;
     allOrNothing([&] {
-        const QString phone = phoneKey(seller.phone);
+        const auto numberOf = [country = settings().countryCode](const Customer& who) { return phoneKey(who.phone, country); };
+        const QString phone = numberOf(seller);
         // A family may share a number, and the one who signed has to stand in the books.
         const auto isSeller = [&](const Customer& customer) {
-            return !phone.isEmpty() && phoneKey(customer.phone) == phone &&
+            return !phone.isEmpty() && numberOf(customer) == phone &&
                    customer.name.simplified().compare(seller.name.simplified(), Qt::CaseInsensitive) == 0;
         };
         const auto known = std::ranges::find_if(customers(), isSeller);

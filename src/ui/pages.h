@@ -112,8 +112,9 @@ Task<> openJob(Caller from, QString jobId, JobTab tab = JobTab::overview);
 Task<> openCustomer(Caller from, QString customerId);
 Task<> openDevice(Caller from, QString deviceId);
 
-/// Moves a job to another status, with the questions that belong to the step.
-Task<> changeStatusFlow(Caller from, QString jobId, JobStatus target);
+/// Moves a job to another status, with the questions that belong to the step. Who `tells` wants the customer to know at once
+/// that it is ready; others are offered to tell them.
+Task<> changeStatusFlow(Caller from, QString jobId, JobStatus target, bool tells = false);
 /// The customer gets the job's quote, a first time or again; it holds from today on. Without parts and labour the job
 /// opens where these are added.
 Task<> sendQuoteFlow(Caller from, QString jobId);
@@ -127,9 +128,10 @@ QString frozenLinesText(const Job& job);
 
 /// The dialog in which a ready-made message is edited and sent.
 Task<> showMessageDialog(Caller from, QString jobId, MessageKind kind = MessageKind::custom);
-/// After something happened to a job: sends the message by itself when the shop
-/// wants that for its kind, else offers it.
+/// Somebody wants the customer to know: sends the message by itself when the shop wants that for its kind, else opens it.
 Task<> tellCustomer(Caller from, QString jobId, MessageKind kind);
+/// The same after something happened to a job; but who only changed it is merely offered the message.
+Task<> announce(Caller from, QString jobId, MessageKind kind);
 /// Offers the message in a bar that stays until it is used or closed.
 void offerMessage(Caller from, QString jobId, MessageKind kind);
 
@@ -151,6 +153,8 @@ Task<std::optional<QString>> showCustomerDialog(Caller from, QString customerId 
 Task<> showAppointmentDialog(Caller from, QString customerId, QString appointmentId = {});
 
 // Of a job
+/// The customer confirms what was handed in and accepts these terms. Gives the signature; empty: nobody signed.
+Task<QByteArray> signCheckIn(Caller from, QStringList terms);
 /// Hand-over or sending back, with payment and signature.
 Task<> showCollectPage(Caller from, QString jobId);
 /// Takes a payment for a job, or for the combined invoice that it is on; the amount is only proposed.

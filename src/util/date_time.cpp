@@ -263,3 +263,8 @@ DateTime DateTime::dayAfter(int days) const {
     const qint64 day = std::clamp(dayNumber(p.year, p.month, p.day) + days, -kLastDay, kLastDay);
     return fromWall(day * kDaySeconds, 0, m_utc);
 }
+
+int daysBetween(DateTime from, DateTime to) {
+    const DateTime::Parts first = from.parts(), last = to.parts();
+    return int(dayNumber(last.year, last.month, last.day) - dayNumber(first.year, first.month, first.day));
+}

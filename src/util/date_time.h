@@ -58,10 +58,13 @@ private:
     bool m_utc = false;
 };
 
-/// Days as the records count them: periods of exactly 24 hours.
-constexpr DateTime::Duration days(qint64 n) { return std::chrono::hours(24 * n); }
+// Deadlines and ages are counted in calendar days, whatever the time and the clocks' changes.
 
-/// The same calendar day in local time.
+/// What is due or valid "until" a day holds up to this moment.
+inline DateTime lastMomentOf(DateTime day) { return day.dayAfter(1) - DateTime::Duration(1); }
+/// From yesterday evening to this morning it is one.
+int daysBetween(DateTime from, DateTime to);
+/// The same day in local time.
 inline bool sameDay(DateTime a, DateTime b) { return a.toLocal().startOfDay() == b.toLocal().startOfDay(); }
 
 /// Where "now" comes from. A test sets it; nullptr brings the real clock back.

@@ -21,3 +21,7 @@ QString newId() {
     std::uniform_int_distribution<qint64> random(0, 0x7ffffffe);
     return QString::number(DateTime::now().micros(), 36) + QString::number(random(rng()), 36);
 }
+
+QString plainCode(const QString& typed) {
+    return typed.toUpper().removeIf([](QChar c) { return !(c >= u'A' && c <= u'Z') && !(c >= u'0' && c <= u'9'); });
+}

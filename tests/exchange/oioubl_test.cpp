@@ -146,11 +146,13 @@ TEST(Oioubl, EvenTwoCentsHoldTheTaxThatAuthoritiesExpect) {
 }
 
 TEST(Oioubl, ACreditNoteNamesWhatItTakesBack) {
-    const Customer customer = school();
+    Customer customer = school();
+    customer.address = "Vestergade 7, 2. sal, 5970 Ærøskøbing";
     const CreditNote note = creditNote({{.description = "Screen", .qty = 1, .unitPrice = 100, .itemId = "item"}});
     ASSERT_THAT(oioublProblems(note, &customer, danishShop()), IsEmpty());
     const Read read(buildOioublCreditNote(note, &customer, danishShop()));
     EXPECT_EQ(read["CreditNote/Note"], QStringList("Too <much>"));
+    EXPECT_EQ(read["PostalAddress/CityName"].last(), "5970 Ærøskøbing");
     EXPECT_EQ(read["InvoiceDocumentReference/ID"], QStringList("INV-2025-0001"));
     EXPECT_EQ(read["CreditNoteLine/CreditedQuantity"], QStringList("1"));
     EXPECT_EQ(read["LegalMonetaryTotal/PayableAmount"], QStringList("100.00"));

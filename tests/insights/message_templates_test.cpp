@@ -57,14 +57,14 @@ TEST_F(MessageTemplates, FillInWhatIsKnownOfTheJob) {
 
 TEST_F(MessageTemplates, CloseTheGapsThatMissingValuesLeave) {
     job.customerId = job.deviceId = "gone";
-    EXPECT_EQ(filled("Hi {first_name}, your {device} is ready !"), "Hi, your device is ready!");
+    EXPECT_EQ(filled("Hi {first_name}, your {device} is ready !"), "Hi, your device is ready !") << "as the French write it";
     EXPECT_EQ(filled(" Due {due_date}, \nWait... no.. {payment_details}  yes"), "Due,\nWait... no. yes");
 }
 
 TEST_F(MessageTemplates, LeaveLinksAsTheyAre) {
     const QString link = "https://example.com/a..b,:c";
     store->updateSettings([&](AppSettings& settings) { settings.reviewUrl = link; });
-    EXPECT_EQ(filled("Thanks.. Review: {review_link} , bye.."), "Thanks. Review: " + link.toStdString() + ", bye.");
+    EXPECT_EQ(filled("Thanks.. Review: {review_link} , bye.."), "Thanks. Review: " + link.toStdString() + " , bye.");
 }
 
 TEST_F(MessageTemplates, SendNobodyToAPhoneOrPageThatTheShopLacks) {
@@ -81,6 +81,7 @@ TEST_F(MessageTemplates, SendNobodyToAPhoneOrPageThatTheShopLacks) {
         store->updateSettings([](AppSettings& settings) { settings.phone.clear(); });
         EXPECT_EQ(with.count(". "), without.count(". ") + 1) << without.toStdString();
         EXPECT_TRUE(without.contains("TL-1.\n")) << without.toStdString();
+        if (language.code == "en") EXPECT_TRUE(without.contains("Reply YES")) << without.toStdString();
     }
 }
 
@@ -97,16 +98,16 @@ TEST_F(MessageTemplates, ReadWellInEveryLanguageWithoutCustomerAndDevice) {
     for (const Language& language : appLanguages()) {
         L10n::ensure(language.code);
         const L10n::Scope scope(language.code);
-        QStringList texts{appointmentReminder({.at = DateTime::local(2026, 3, 5, 14, 30)}, *store)};
-        for (const MessageKind kind : valuesOf<MessageKind>()) texts << fillMessage(defaultTemplate(kind), job, *store);
         store->updateSettings([&](AppSettings& settings) { settings.language = language.code; });
+        QStringList texts{appointmentReminder({.at = DateTime::local(2026, 3, 5, 14, 30)}, *store).text};
+        for (const MessageKind kind : valuesOf<MessageKind>()) texts << fillMessage(defaultTemplate(kind), job, *store);
         Job byPost = job;
         byPost.byPost = true;
         texts << readyMadeMessage(MessageKind::ready, byPost, *store);
         for (Job refused : {job, byPost}) {
             refused.status = JobStatus::ready;
             refused.declinedLines = {{.description = "Screen"}};
-            texts << readyMadeMessage(MessageKind::ready, refused, *store);
+            texts << readyMadeMessage(MessageKind::ready, refused, *store) << readyMadeMessage(MessageKind::collect, refused, *store);
         }
         for (const QString& text : texts) EXPECT_FALSE(text.contains(flaw)) << text.toStdString();
     }
@@ -116,17 +117,20 @@ TEST_F(MessageTemplates, SpeakTheCustomersLanguageAndAskNobodyToComeForAParcel) 
     store->updateSettings([](AppSettings& settings) { settings.messageTemplates["ready"] = "Come!"; });
     EXPECT_EQ(readyMadeMessage(MessageKind::ready, job, *store), "Come!");
     job.byPost = true;
-    EXPECT_TRUE(readyMadeMessage(MessageKind::ready, job, *store).contains("we send it back to you by post"));
+    EXPECT_EQ(readyMadeMessage(MessageKind::ready, job, *store), "Come!") << "the shop's own words stay";
+    EXPECT_TRUE(readyMadeMessage(MessageKind::collect, job, *store).contains("we send it back to you by post"));
     Customer customer = *store->customer(job.customerId);
     customer.language = "de";
     store->upsertCustomer(customer);
     EXPECT_TRUE(readyMadeMessage(MessageKind::collect, job, *store).contains("per Post zurück"));
+    EXPECT_EQ(messageSubject(MessageKind::collect, job, *store), "Wir schicken Ihr Gerät zurück · TL-1 · Fixit");
+    EXPECT_TRUE(appointmentReminder({.customerId = "c"}, *store).subject.startsWith("Terminerinnerung"));
 }
 
 TEST_F(MessageTemplates, CallNothingGoodNewsThatWasNotRepaired) {
     job.status = JobStatus::ready;
     job.declinedLines = {{.description = "Screen"}};
-    store->updateSettings([](AppSettings& settings) { settings.messageTemplates["ready"] = "Repaired!"; });
+    EXPECT_FALSE(readyMadeMessage(MessageKind::collect, job, *store).contains("ready"));
     for (const bool byPost : {false, true}) {
         job.byPost = byPost;
         const QString text = readyMadeMessage(MessageKind::ready, job, *store);
@@ -175,10 +179,35 @@ TEST_F(MessageTemplates, RemindOfAnAppointment) {
     Appointment appointment;
     appointment.customerId = "c";
     appointment.at = DateTime::local(2026, 3, 5, 14, 30);
-    EXPECT_EQ(appointmentReminder(appointment, *store),
+    EXPECT_EQ(appointmentReminder(appointment, *store).text,
               "Hi Anna, a reminder of your appointment on 05.03.2026 at 14:30. See you then!\nFixit");
     appointment.deviceId = "d";
-    EXPECT_TRUE(appointmentReminder(appointment, *store).contains("at 14:30 for your Apple iPhone 13. See"));
+    EXPECT_TRUE(appointmentReminder(appointment, *store).text.contains("at 14:30 for your Apple iPhone 13. See"));
+}
+
+TEST_F(MessageTemplates, AreOfferedWhereTheyAreTrue) {
+    const auto offered = [&](JobStatus status) {
+        job.status = status;
+        QStringList kinds;
+        for (const MessageKind kind : valuesOf<MessageKind>())
+            if (kind != MessageKind::custom && suits(kind, job, store->settings())) kinds << nameOf(kind);
+        return kinds.join(' ').toStdString();
+    };
+    EXPECT_EQ(offered(JobStatus::intake), "received");
+    EXPECT_EQ(offered(JobStatus::awaitingApproval), "") << "there is nothing to approve yet";
+    job.promisedAt = DateTime::now();
+    job.lineItems = {{.description = "Return shipping", .qty = 1, .unitPrice = 8, .isPart = false}};
+    EXPECT_EQ(offered(JobStatus::awaitingApproval), "delay");
+    job.lineItems << LineItem{.description = "Screen", .qty = 1, .unitPrice = 10};
+    EXPECT_EQ(offered(JobStatus::awaitingApproval), "quote delay");
+    EXPECT_EQ(filled("{repair}"), "Screen");
+    EXPECT_EQ(offered(JobStatus::ready), "ready collect");
+    job.invoiceNumber = "INV-1";
+    job.invoiceDate = DateTime::now().dayAfter(-job.dueDays);
+    EXPECT_EQ(offered(JobStatus::collected), "review") << "it is due only today";
+    job.invoiceDate = DateTime::now().dayAfter(-job.dueDays - 1);
+    EXPECT_EQ(offered(JobStatus::collected), "reminder review");
+    EXPECT_EQ(offered(JobStatus::cancelled), "");
 }
 
 }  // namespace

@@ -1,5 +1,7 @@
 #include "insights/repair_form.h"
 
+#include <gmock/gmock.h>
+
 #include "models/customer.h"
 #include "models/format.h"
 #include "models/job.h"
@@ -83,6 +85,16 @@ TEST_F(RepairForm, namesWhatItCannotBeGivenWithout) {
         EXPECT_TRUE(row("f").missing) << days;
         EXPECT_EQ(value("f"), "") << "nobody can promise that";
     }
+}
+
+TEST_F(RepairForm, offersNoParcelAsARepair) {
+    const LineItem display = std::exchange(job.lineItems, {{.description = "Return shipping", .qty = 1, .unitPrice = 8, .isPart = false}}).first();
+    EXPECT_TRUE(row("e").missing && row("d.repair").missing);
+    job.lineItems << display;
+    EXPECT_EQ(value("e"), (fmtMoney(125) + " (incl. VAT 25%)").toStdString());
+    EXPECT_THAT(value("i"), testing::HasSubstr("Return shipping: " + fmtMoney(10).toStdString()));
+    job.taxRate = 0;
+    EXPECT_EQ(value("e"), fmtMoney(100).toStdString()) << "who charges no tax names none";
 }
 
 TEST_F(RepairForm, takesDaysAndValidityFromTheJob) {

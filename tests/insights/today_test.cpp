@@ -68,7 +68,7 @@ protected:
 };
 
 TEST_F(Today, NeedsComeByKindTheLatestFirst) {
-    add("unpaid", JobStatus::collected).invoiceDate = now - days(14) - minutes(1);
+    add("unpaid", JobStatus::collected).invoiceDate = now - days(15);
     price(*data.jobs.edit("unpaid"), 0.01);
     add("notYetDue", JobStatus::collected).invoiceDate = now - days(14);
     price(*data.jobs.edit("notYetDue"), 10);
@@ -84,7 +84,7 @@ TEST_F(Today, NeedsComeByKindTheLatestFirst) {
     add("approved", JobStatus::awaitingApproval).quoteSentAt = now - days(15);
     data.jobs.edit("approved")->approved = true;
     add("forgotten", JobStatus::ready, "Jon").readyAt = now - days(30);
-    add("waiting", JobStatus::ready).readyAt = now - days(30) + minutes(1);
+    add("waiting", JobStatus::ready).readyAt = now - days(29);
     add("lateToday", JobStatus::repairing).promisedAt = now - minutes(30);
     add("lateYesterday", JobStatus::intake, "Jon").promisedAt = now - days(1);
 

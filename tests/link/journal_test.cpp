@@ -6,6 +6,8 @@
 #include "link/journal.h"
 #include "support/await.h"
 
+using std::chrono::days;
+
 namespace {
 
 const DateTime kNow = DateTime::utc(2026, 6, 1);

@@ -3,6 +3,8 @@
 #include "link/record_merge.h"
 #include "util/json.h"
 
+using std::chrono::days;
+
 namespace {
 
 struct Case {

@@ -73,8 +73,12 @@ TEST_F(Email, SpeaksTlsFromTheFirstByteOnThePortForIt) {
     SmtpServer account = smtpServerFor(shopWith(server));
     EXPECT_FALSE(account.directTls);
     account.directTls = true;
-    await(client.send({.from = "shop@example.com", .to = "customer@example.com", .subject = "S", .body = "B"}, account));
+    const QString body = ".\nJürgen \n" + QString(100, 'x') + "=";
+    await(client.send({.from = "shop@example.com", .to = "customer@example.com", .subject = "S", .body = body}, account));
     EXPECT_TRUE(server.message.contains("Subject: S\r\n"));
+    EXPECT_FALSE(server.message.contains("multipart")) << "text alone is no part of anything";
+    const QByteArray sent = ".\r\nJ=C3=BCrgen=20\r\n" + QByteArray(75, 'x') + "=\r\n" + QByteArray(25, 'x') + "=3D\r\n";
+    EXPECT_TRUE(server.message.contains("\r\n\r\n" + sent)) << server.message.constData();
 
     AppSettings settings;
     settings.smtpPort = 465;

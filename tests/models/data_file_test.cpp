@@ -8,6 +8,7 @@
 #include "util/json_writer.h"
 
 namespace json = boost::json;
+using std::chrono::days;
 
 namespace {
 
@@ -149,7 +150,7 @@ TEST(DataFile, KeysMayBeMissing) {
     EXPECT_EQ(data.devices.at(0).type, DeviceType::other);
     EXPECT_EQ(data.purchases.at(0).category, ExpenseCategory::other);
     EXPECT_EQ(data.purchases.at(0).rate, 1);
-    EXPECT_EQ(data.giftCards.at(0).expires - data.giftCards.at(0).issuedAt, days(1096));
+    EXPECT_EQ(daysBetween(data.giftCards.at(0).issuedAt, data.giftCards.at(0).expires), 1096);
     EXPECT_TRUE(data.items.at(0).lowStock());
     EXPECT_EQ(data.appointments.at(0).minutes, 30);
 }

@@ -6,6 +6,8 @@
 #include "models/settings.h"
 #include "models/stock.h"
 
+using std::chrono::days;
+
 namespace {
 
 const AppSettings kShop{.taxRate = 25, .pricesIncludeTax = true};
@@ -92,15 +94,18 @@ TEST(Money, WhatEarlierVersionsSettledToTheFractionStaysSettled) {
 
 TEST(Money, JobDeadlines) {
     const FixedClock clock;
-    Job job{.invoiceDate = kNow - days(14), .lineItems = lines(100)};
-    EXPECT_FALSE(job.isOverdue(kShop));
+    Job job{.invoiceDate = kNow - days(14) - std::chrono::hours(12), .lineItems = lines(100)};
+    EXPECT_FALSE(job.isOverdue(kShop)) << "the last day counts to its end";
     job.invoiceDate = *job.invoiceDate - DateTime::Duration(1);
     EXPECT_TRUE(job.isOverdue(kShop));
 
-    job.quoteSentAt = kNow - days(14) - DateTime::Duration(1);
-    EXPECT_FALSE(job.quoteExpired(kShop)) << "the last day counts to its end";
+    job.quoteSentAt = kNow - days(14) - std::chrono::hours(12);
+    EXPECT_FALSE(job.quoteExpired(kShop));
     job.quoteSentAt = kNow - days(15);
     EXPECT_TRUE(job.quoteExpired(kShop));
+    job.quoteDays = 15;
+    EXPECT_FALSE(job.quoteExpired(kShop)) << "the quote holds for as long as it said";
+    job.quoteDays.reset();
     job.formIssuedAt = job.quoteSentAt;
     EXPECT_FALSE(job.quoteExpired(kShop)) << "the form binds for 30 days";
     job.formIssuedAt.reset();
@@ -110,7 +115,7 @@ TEST(Money, JobDeadlines) {
     EXPECT_FALSE(job.quoteExpired(kShop));
 
     job.promisedAt = kNow - days(1);
-    job.readyAt = kNow - std::chrono::hours(47);
+    job.readyAt = DateTime::local(2026, 3, 1, 18);
     EXPECT_EQ(job.daysWaiting(), 0);
     EXPECT_TRUE(job.isLate());
     job.status = JobStatus::ready;

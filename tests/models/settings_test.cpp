@@ -67,9 +67,16 @@ TEST(Settings, TextsFollowTheLanguageUntilChanged) {
     EXPECT_NE(settings.cashMethod, "Cash");
     EXPECT_EQ(settings.paymentMethods.last(), "Barter");
     EXPECT_EQ(settings.intakeTerms[1], "Our own term");
+    EXPECT_EQ(settings.invoicePrefix, "F") << "while no invoice has a number";
     L10n::use("en");
     EXPECT_TRUE(settings.localizeDefaults());
     EXPECT_EQ(settings, english);
+}
+
+TEST(Settings, ABusinessesNumberGoesByItsKind) {
+    const AppSettings shop{.countryCode = "DE", .registrationLabel = "USt-IdNr."};
+    EXPECT_EQ(shop.registrationTitle("143/815/08155"), "Steuernr.");
+    EXPECT_EQ(shop.registrationTitle("DE123456789"), "USt-IdNr.");
 }
 
 TEST(Settings, PaymentMethodsAreKnownInEveryLanguage) {

@@ -64,7 +64,8 @@ TEST(Invoice, SaysWhatIsDueAndHowToPayIt) {
 TEST(Invoice, AsksForNoMoneyBeforeItIsIssuedOrOnceItIsPaid) {
     SampleJob sample = repairedJob();
     const QByteArray draft = JobDoc(JobDoc::invoice).build(sample.records).toPdf();
-    EXPECT_EQ(missingIn(textOf(draft), {"INVOICE (DRAFT)", "DRAFT", "Amount due by", "IBAN"}), QStringList());
+    EXPECT_EQ(missingIn(textOf(draft), {"INVOICE (DRAFT)", "DRAFT", "Amount due by"}), QStringList());
+    EXPECT_FALSE(textOf(draft).contains("IBAN"));
     EXPECT_THAT(scanQrCodes(pictureOf(draft, 0, 200)), testing::IsEmpty());
 
     invoice(sample.records.job);
@@ -128,7 +129,7 @@ TEST(Quote, HoldsAHundredAndFiftyLinesAndKeepsTheSignatureWithItsTerms) {
     const QString text = linesOf(pdf);
     EXPECT_EQ(text.count(QRegularExpression("Part\\d+\\.")), 148);
     EXPECT_EQ(missingIn(text, {"Date 06.03.2026", "Valid until 20.03.2026", "3.454,00 €"}), QStringList());
-    EXPECT_EQ(missingIn(pages.last(), {"APPROVAL", "The warranty covers", "Customer approval"}), QStringList());
+    EXPECT_EQ(missingIn(pages.last(), {"APPROVAL", "Backing up data", "Customer approval"}), QStringList());
 }
 
 TEST(ServiceReport, TellsTheCustomerWhatIsForTheirEyes) {

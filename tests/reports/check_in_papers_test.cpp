@@ -18,6 +18,14 @@ TEST(IntakeReceipt, IsSignedOnThePageThatSaysWhatFor) {
     EXPECT_GT(broken, 0);
 }
 
+TEST(IntakeReceipt, SaysWhatIsAcceptedWithAPen) {
+    SampleJob sample;
+    sample.records.job.intakeTerms.clear();
+    sample.records.job.intakeSignature.clear();
+    const QString text = textOf(JobDoc(JobDoc::intake).build(sample.records).toPdf());
+    EXPECT_EQ(missingIn(text, {"THE CUSTOMER ACCEPTS", "I have backed up my data."}), QStringList());
+}
+
 TEST(JobLabel, ShowsLongNumbersWhole) {
     SampleJob sample;
     for (const LabelSize size : valuesOf<LabelSize>()) {

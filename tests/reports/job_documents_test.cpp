@@ -56,7 +56,7 @@ TEST(IntakeReceipt, ShowsEverythingButTheSecret) {
                                "Passcode given to the workshop.",
                                job.intakeTerms[0],
                                job.intakeTerms[1],
-                               "The warranty covers",
+                               "Backing up data",
                                "Keep this receipt",
                                "Customer signature · 05.03.2026 09:44",
                                "Technician: Maja",

@@ -25,15 +25,24 @@ TEST_F(VerificationReport, saysWhatWasReadByWhomAndWhatIsWrong) {
     EXPECT_EQ(missingIn(textOf(pdf), {"Galaxy A52", "Android 14 · 128 GB · S/N R58N000AAAA", "1 problem found", "77%", "About 77% Attention",
                                       "Root indicators found Problem", "Read over USB on 25.12.2026 09:05 by Mia."}),
               QStringList());
+    DeviceReport usual = phone();
+    const ReportRow row{"Serial number", "Check Settings › General › About › Parts and Service History", RowStatus::unknown};
+    usual.sections.clear();
+    for (const int rows : {11, 7, 3, 3, 6}) usual.sections << ReportSection{"Device", QList<ReportRow>(rows, row)};
+    const QByteArray usualPdf = verificationReport(*store, usual, "Mia").pdf();
+    keepPages(usualPdf, "verification-usual");
+    EXPECT_EQ(pagesOf(usualPdf).size(), 1);
     DeviceReport silent = phone();
     silent.batteryHealth.reset();
     silent.sections = QList<ReportSection>(40, {"Storage", {{"Free space", "10 GB", RowStatus::normal}}});
     const QByteArray longPdf = verificationReport(*store, silent, "").pdf();
     EXPECT_GT(pagesOf(longPdf).size(), 1);
     EXPECT_TRUE(textOf(longPdf).contains("No problems found"));
+    const QImage picture(await(saveVerificationReport(verificationReport(*store, silent, ""))).last());
+    EXPECT_GT(picture.height(), 2 * picture.width()) << "of all pages";
 }
 
-TEST_F(VerificationReport, isSavedWithAPictureOfItsFirstPage) {
+TEST_F(VerificationReport, isSavedWithItsPicture) {
     const QStringList paths = await(saveVerificationReport(verificationReport(*store, phone(), "")));
     ASSERT_EQ(paths.size(), 2);
     EXPECT_TRUE(paths[0].endsWith("Verification_Galaxy-A52_R58N000AAAA_20261225-0905.pdf"));

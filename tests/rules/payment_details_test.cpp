@@ -34,6 +34,16 @@ TEST(PaymentDetails, TheQrCodeHoldsElevenLinesWhateverTheTextsHold) {
     EXPECT_EQ(epcQrPayload("", "GB00", "Fixit", "", 1), "");
 }
 
+TEST(PaymentDetails, AnIbanCountsWhereverTheShopWroteIt) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"Bank: IBAN " "DE89 3704 0044 0532 0130 00 BIC COBADEFF", "DE89 3704 0044 0532 0130 00"},
+        {"at61 1904 3002 3457 3201 bic bkauatww", "AT61 1904 3002 3457 3201"},
+        {"GB82WEST12345698765432.", "GB82WEST12345698765432"},
+        {"Account 1234 5678, order AB12 3456 7890 1234", ""}};
+    for (const auto& [text, found] : cases) EXPECT_EQ(ibanOf({.paymentInfo = text}), found) << text;
+    EXPECT_EQ(ibanOf({.paymentInfo = "DE89 3704 0044 0532 0130 00", .iban = iban}), iban);
+}
+
 TEST(PaymentDetails, ThePaymentLinkNamesAmountAndInvoice) {
     AppSettings settings;
     EXPECT_EQ(paymentLinkFor(settings, "INV-7", 10), "");
@@ -41,6 +51,8 @@ TEST(PaymentDetails, ThePaymentLinkNamesAmountAndInvoice) {
     EXPECT_EQ(paymentLinkFor(settings, "INV 7&x", 12.5), "https://pay.example/12.50?for=INV%207%26x");
     EXPECT_EQ(paymentLinkFor(settings, "INV-7", 0.004), "");
     EXPECT_NE(paymentLinkFor(settings, "INV-7", 0.005), "");
+    settings.currencyDecimals = 0;
+    EXPECT_TRUE(paymentLinkFor(settings, "INV-7", 21690).contains("/21690?")) << "yen have no hundredths";
 }
 
 }  // namespace

@@ -33,12 +33,13 @@ TEST_F(StoreAppointments, ASelfCheckInFindsTheCustomerByPhone) {
     const struct {
         const char* phone;
         int customers;
-    } cases[] = {{"12345678", 1}, {"ask me", 2}, {"", 3}};
+    } cases[] = {{"12345678", 1}, {"ask me", 2}, {"", 3}, {"0", 4}, {"0", 5}};
     for (const auto& c : cases) {
         const SelfCheckIn checkIn{.name = "Ann", .phone = c.phone, .problem = "Wet"};
         store->addSelfCheckIn(checkIn);
         const Job job = store->confirmSelfCheckIn(checkIn.id);
         EXPECT_EQ(store->device(job.deviceId)->customerId, job.customerId);
+        EXPECT_EQ(job.notes.last().text == "Typed at the counter tablet: Ann", job.customerId == anna.id);
         EXPECT_EQ(store->customers().size(), c.customers);
         EXPECT_THROW(store->confirmSelfCheckIn(checkIn.id), std::invalid_argument);
     }

@@ -128,7 +128,7 @@ TEST_F(AutoBackups, AreMissedAfterAWeek) {
     EXPECT_EQ(run(), AutoBackupResult::done);
     passTime(days(7));
     EXPECT_FALSE(store->backupDue());
-    passTime(1s);
+    passTime(days(1));
     EXPECT_TRUE(store->backupDue());
     passTime(-days(30));
     EXPECT_TRUE(store->backupDue()) << "a backup from the future counts for nothing";

@@ -64,8 +64,7 @@ TEST_F(StoreCustomers, NothingPersonalIsLeftOfAnAnonymisedCustomer) {
     await(store->addPhoto(id, "picture", "jpg"));
     store->editJob(id, [](Job& job) { job.unlockCode = "1234"; });
     store->addAppointment(DateTime::now().dayAfter(1), anna.id, {}, 30, "anna berg brings her tablet");
-    store->log("Points of Anna Berg, and of Johanna Bergman");
-    const int lines = store->activity().size();
+    store->editJob(id, [](Job& job) { job.findings = "Anna  Berg spilled tea"; });
     store->anonymiseCustomer(anna.id);
     EXPECT_THROW(store->upsertCustomer(anna), ChangedMeanwhile);  // a dialog that was open all the time
 
@@ -75,9 +74,26 @@ TEST_F(StoreCustomers, NothingPersonalIsLeftOfAnAnonymisedCustomer) {
     const Job& job = *store->job(id);
     EXPECT_TRUE(job.returnAddress.isEmpty() && job.photos.isEmpty() && !job.hasUnlockSecret());
     EXPECT_TRUE(store->selfCheckIns().at(0).email.isEmpty());
-    ASSERT_EQ(store->activity().size(), lines + 1);
-    EXPECT_EQ(store->activity().at(lines - 1).text, "Points of Deleted customer, and of Johanna Bergman");
+    EXPECT_EQ(job.findings, "Deleted customer spilled tea");
     EXPECT_EQ(store->appointments().at(0).reason, "Deleted customer brings her tablet");
+    EXPECT_TRUE(store->appointments().at(0).cancelled);
+    for (const ActivityEntry& line : store->activity()) EXPECT_FALSE(line.text.contains("Anna")) << qPrintable(line.text);
+}
+
+TEST_F(StoreCustomers, WhoIsForgottenTakesNobodyElsesName) {
+    const Customer max{.name = "Max"}, first{.name = "Anna"};
+    for (const Customer& customer : {max, first}) store->upsertCustomer(customer);
+    const DateTime tomorrow = DateTime::now().dayAfter(1);
+    store->addAppointment(tomorrow, anna.id, {}, 30, "iPhone 15 Pro Max, says Max");
+    store->addAppointment(tomorrow, max.id, {}, 30, "iPhone 15 Pro Max, says Max");
+    for (const Customer& customer : {max, first}) store->anonymiseCustomer(customer.id);
+    EXPECT_EQ(store->appointments().at(0).reason, "iPhone 15 Pro Max, says Max");
+    EXPECT_EQ(store->appointments().at(1).reason, "iPhone 15 Pro Max, says Deleted customer");
+    QStringList log;
+    for (const ActivityEntry& line : store->activity()) log << line.text.section(" at ", 0, 0);
+    EXPECT_TRUE(log.contains("Appointment booked for Anna  Berg"));
+    EXPECT_TRUE(log.contains("Appointment booked for Deleted customer"));
+    EXPECT_FALSE(log.contains("Appointment booked for Max"));
 }
 
 TEST_F(StoreCustomers, LikelyDuplicatesAreFound) {
@@ -93,7 +109,6 @@ TEST_F(StoreCustomers, LikelyDuplicatesAreFound) {
     };
     for (const auto& c : cases) EXPECT_EQ(store->similarCustomers(c.customer).size(), c.similar) << c.customer.name.toStdString();
     EXPECT_TRUE(store->similarCustomers(anna).isEmpty());
-    EXPECT_EQ(AppStore::phoneKey("(01) 2-34"), "01234");
 }
 
 }  // namespace

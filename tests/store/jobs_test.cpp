@@ -57,15 +57,15 @@ TEST_F(StoreJobs, ADeviceComesBackUnderWarranty) {
     store->setStatus(first, JobStatus::ready);
     EXPECT_EQ(store->warrantyJobFor(phone.id), nullptr);
     store->setStatus(first, JobStatus::collected);
-    EXPECT_EQ(store->warrantyEnd(job(first)), DateTime::local(2026, 3, 31));
+    EXPECT_EQ(store->warrantyEnd(job(first)), lastMomentOf(DateTime::local(2026, 3, 31)));
 
     const Device sameAgain{.customerId = "other", .serial = "AB12345"};
     store->upsertDevice(sameAgain);
-    setNow(DateTime::local(2026, 3, 30, 23, 59));
+    setNow(DateTime::local(2026, 3, 31, 23, 59));
     const Job back = store->createJob("other", sameAgain.id, "Broken again");
     EXPECT_EQ(back.warrantyOfJobId, first);
     EXPECT_EQ(back.notes.size(), 2);
-    setNow(DateTime::local(2026, 3, 31));
+    setNow(DateTime::local(2026, 4, 1));
     EXPECT_EQ(store->warrantyJobFor(sameAgain.id), nullptr);
 }
 

@@ -642,10 +642,10 @@ TEST_F(StoreMoney, AGiftCardPaysUntilItExpires) {
     EXPECT_THROW(store->payWithGiftCard(job, " - "), ShopError);
     EXPECT_THROW(store->addPayment(job, paying(45, "Gift card")), ShopError);
     EXPECT_THROW(store->createSale({}, "Gift card"), ShopError);
-    setNow(card.expires);
+    setNow(card.expires.dayAfter(1));
     EXPECT_THROW(store->payWithGiftCard(job, card.code), ShopError);
     EXPECT_DOUBLE_EQ(store->owedToCustomers(), 0);
-    setNow(card.expires - DateTime::Duration(1));
+    setNow(card.expires.dayAfter(0) + std::chrono::hours(15));  // the day that the card names still counts
     EXPECT_DOUBLE_EQ(store->payWithGiftCard(job, QString(card.code).remove('-').toLower())->amount, 45);
     EXPECT_DOUBLE_EQ(store->giftCardByCode(card.code)->balance, 35);
     EXPECT_FALSE(store->payWithGiftCard(job, card.code));  // nothing left to pay

@@ -4,6 +4,8 @@
 #include "models/data_file.h"
 #include "models/checklists.h"
 
+using std::chrono::days;
+
 /// How many records a made-up shop has. The defaults give a data file of about 100 MB.
 struct ShopSize {
     int jobs = 20'000, customers = 8'000, devices = 10'000, sales = 15'000;

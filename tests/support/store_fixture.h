@@ -5,6 +5,8 @@
 #include "store/app_store.h"
 #include "support/await.h"
 
+using std::chrono::days;
+
 /// An open store in a folder of its own, which goes with the test.
 class StoreTest : public testing::Test {
 protected:

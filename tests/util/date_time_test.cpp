@@ -79,7 +79,9 @@ TEST_F(DateTimeTest, CountsDaysOnTheCalendar) {
     EXPECT_EQ(before.startOfDay().toIso(), "2026-03-28T00:00:00.000");
     EXPECT_EQ(before.dayAfter(2).toIso(), "2026-03-30T00:00:00.000");
     EXPECT_EQ(before.dayAfter(2) - before.dayAfter(1), std::chrono::hours(23)) << "the clocks go forward on the 29th";
-    EXPECT_EQ((before + days(1)).toIso(), "2026-03-29T16:30:00.000");
+    EXPECT_EQ(lastMomentOf(before.dayAfter(1)).toIso(), "2026-03-29T23:59:59.999999");
+    EXPECT_EQ(daysBetween(before, DateTime::local(2026, 3, 30, 0, 5)), 2);
+    EXPECT_EQ(daysBetween(before, DateTime::local(2026, 3, 27, 23, 59)), -1);
     EXPECT_EQ(DateTime::local(2026, 14, 0), DateTime::local(2027, 1, 31)) << "months and days run on";
     EXPECT_EQ(DateTime::local(2026, 3, 29, 2, 30).toIso(), "2026-03-29T03:30:00.000") << "an hour that does not exist";
 }

@@ -37,9 +37,10 @@ namespace {
 /// It stays until the reminder is on its way. What was sent is noted even if it is closed meanwhile.
 class ReminderDialog : public Screen {
 public:
-    ReminderDialog(QString appointmentId, QString text, const Customer& customer)
+    ReminderDialog(QString appointmentId, const Reminder& reminder, const Customer& customer)
         : m_appointmentId(std::move(appointmentId)),
-          m_text(std::move(text)),
+          m_subject(reminder.subject),
+          m_text(reminder.text),
           m_email(customer.email.trimmed()),
           m_phone(customer.phone.trimmed()) {}
 
@@ -48,9 +49,9 @@ protected:
         const auto unlessSending = [this](Action action) { return m_sending ? Action() : action; };
         const auto email = [this] {
             if (store().settings().emailReady()) return sendEmail();
-            open(emailUri(m_email, subject(), m_text));
+            open(emailUri(m_email, m_subject, m_text));
         };
-        const auto sms = [this] { open(smsUri(m_phone, m_text)); };
+        const auto sms = [this] { open(smsUri(m_phone, store().settings().countryCode, m_text)); };
         return DialogFrame{tr("Appointment reminder"),
                            selectable(m_text),
                            {when(m_sending,
@@ -69,8 +70,6 @@ protected:
     }
 
 private:
-    QString subject() const { return tr("Appointment reminder") + " · " + store().settings().businessName; }
-
     static void note(const QString& appointmentId) {
         store().editAppointment(appointmentId, [](Appointment& appointment) { appointment.remindedAt = DateTime::now(); });
     }
@@ -97,11 +96,11 @@ private:
         if (m_sending) return;
         store().requireWritable();
         followMessage(
-            this, &m_sending, sendShopEmail(store().settings(), m_text, subject(), m_email), [id = m_appointmentId] { note(id); },
+            this, &m_sending, sendShopEmail(store().settings(), m_text, m_subject, m_email), [id = m_appointmentId] { note(id); },
             tr("Email sent to {email}", {{"email", m_email}}));
     }
 
-    const QString m_appointmentId, m_text, m_email, m_phone;
+    const QString m_appointmentId, m_subject, m_text, m_email, m_phone;
     bool m_sending = false;
 };
 

@@ -31,7 +31,7 @@ struct AppointmentsCard {
 View AppointmentsScreen::build() {
     Views today, coming;
     for (const Appointment* visit : store().upcomingAppointments(m_now)) {
-        if (visit->at >= m_now + days(7)) continue;
+        if (daysBetween(m_now, visit->at) > 7) continue;
         const bool isToday = sameDay(visit->at, m_now);
         (isToday ? today : coming).push_back(appointmentRow(this, *visit, true, !isToday));
     }

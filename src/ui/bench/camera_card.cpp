@@ -217,7 +217,7 @@ private:
         const Alive here(this);
         const QPointer<QWidget> window(this->window()), page(m_bench->screen());
         const QString jobId = m_bench->jobId;
-        QString caption = m_bench->caption();
+        QString caption = m_bench->caption().isEmpty() ? tr("Snapshot") : m_bench->caption();
         QImage picture = m_camera.picture();
         m_draws = true;
         rebuild();

@@ -8,6 +8,7 @@
 #include "ui/pages.h"
 #include "ui/shared/cash_field.h"
 #include "ui/shared/common.h"
+#include "ui/shared/invoice_address.h"
 #include "ui/shared/main_computer.h"
 #include "ui/shared/signature_pad.h"
 #include "ui/shared/tinted.h"
@@ -311,7 +312,8 @@ Task<> CollectPage::finish() {
     if (!job || m_busy) co_return;
     refuse(obstacle(billOf(*job)));
     if (!m_error.isEmpty()) co_return;
-    if (!co_await settlesWhatIsOwedBack(this, m_jobId) || !here || m_busy) co_return;
+    const QString billed = job->lineItems.isEmpty() ? QString() : job->customerId;
+    if (!co_await settlesWhatIsOwedBack(this, m_jobId) || !co_await askForAddress(this, billed) || !here || m_busy) co_return;
     job = store().job(m_jobId);
     if (!job || !::isOpen(job->status)) co_return;
 

@@ -95,7 +95,7 @@ View RepairFormPanel::build() {
                                           .input = Input::Number,
                                           .help = tr("Minimum 30")}},
                                    180},
-                    when(job->lineItems.isEmpty(), [this] { return price(); }),
+                    when(!job->hasQuote(), [this] { return price(); }),
                     replacement(*job),
                     Field{.value = &m_ancillary,
                           .label = tr("Extra services and their cost (removal, installation, transport…)"),

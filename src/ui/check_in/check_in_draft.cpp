@@ -9,7 +9,7 @@ namespace ui {
 namespace {
 
 constexpr auto saveDelay = std::chrono::milliseconds(800);
-constexpr auto keptFor = days(1);
+constexpr auto keptFor = std::chrono::hours(24);
 
 struct TextField {
     const char* key;

@@ -87,9 +87,12 @@ View CustomerDialog::businessFields() {
     return Column{{
                       dialogs::two(Field{&m_texts[&Customer::contactPerson], tr("Contact person")},
                                    Field{&m_texts[&Customer::registrationNo], store().settings().registrationTitle()}),
-                      Field{.value = &m_texts[&Customer::ean],
-                            .label = tr("EAN number (optional)"),
-                            .help = tr("13 digits. Public bodies need it for electronic invoices (OIOUBL).")},
+                      when(store().settings().countryCode == "DK",
+                           [this] {
+                               return Field{.value = &m_texts[&Customer::ean],
+                                            .label = tr("EAN number (optional)"),
+                                            .help = tr("13 digits. Public bodies need it for electronic invoices (OIOUBL).")};
+                           }),
                   },
                   12};
 }

@@ -7,7 +7,6 @@
 #include "ui/shared/common.h"
 #include "ui/shared/files.h"
 #include "ui/shared/pattern_pad.h"
-#include "ui/shared/signature_pad.h"
 #include "ui/shared/thumbnail.h"
 #include "ui/shared/tinted.h"
 
@@ -138,9 +137,7 @@ Task<> CheckInTab::sign() {
     store().requireWritable();
     const QString jobId = m_jobId;
     const QStringList terms = m_newTerms.value_or(job->intakeTerms);
-    QStringList statement{tr("I confirm the device details, condition and accessories and accept the repair terms.")};
-    for (const QString& term : terms) statement << "• " + term;
-    const QByteArray png = co_await captureSignature(this, statement.join('\n'), tr("Customer signature"));
+    const QByteArray png = co_await signCheckIn(this, terms);
     if (png.isEmpty()) co_return;
     try {
         co_await store().setSignature(jobId, png, false);

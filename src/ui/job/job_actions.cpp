@@ -1,5 +1,6 @@
 #include "ui/job/job_actions.h"
 
+#include "insights/message_templates.h"
 #include "ui/job/job_page.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
@@ -8,17 +9,9 @@ namespace ui {
 namespace {
 
 MessageKind messageKindFor(const Job& job) {
-    switch (job.status) {
-        case JobStatus::intake:
-        case JobStatus::diagnosing:
-            return MessageKind::received;
-        case JobStatus::awaitingApproval:
-            return MessageKind::quote;
-        case JobStatus::ready:
-            return MessageKind::ready;
-        default:
-            return job.isOverdue(store().settings()) ? MessageKind::reminder : MessageKind::custom;
-    }
+    for (const MessageKind kind : {MessageKind::received, MessageKind::quote, MessageKind::ready, MessageKind::reminder})
+        if (suits(kind, job, store().settings())) return kind;
+    return MessageKind::custom;
 }
 
 }  // namespace

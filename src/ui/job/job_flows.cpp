@@ -3,6 +3,7 @@
 #include "ui/job/job_actions.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
+#include "ui/shared/customers_and_devices.h"
 #include "ui/shared/shop.h"
 
 namespace ui {
@@ -59,7 +60,7 @@ Task<> askForDeposit(Caller from, QString jobId) {
 
 }  // namespace
 
-Task<> changeStatusFlow(Caller from, QString jobId, JobStatus target) {
+Task<> changeStatusFlow(Caller from, QString jobId, JobStatus target, bool tells) {
     const Job* job = store().job(jobId);
     if (!job || job->status == target) co_return;
 
@@ -75,7 +76,7 @@ Task<> changeStatusFlow(Caller from, QString jobId, JobStatus target) {
     if (needsYes) store().approveQuote(jobId);
     // A yes has begun the repair already, unless the job was past it.
     if (step(store().job(jobId)->status) != step(target) || !needsYes) store().setStatus(jobId, target);
-    if (target == JobStatus::ready) co_await tellCustomer(from, jobId, MessageKind::ready);
+    if (target == JobStatus::ready) co_await (tells ? tellCustomer : announce)(from, jobId, MessageKind::ready);
     if (needsYes && step(target) == step(JobStatus::repairing)) co_await askForDeposit(from, jobId);
 }
 
@@ -89,7 +90,8 @@ Task<> sendQuoteFlow(Caller from, QString jobId) {
         if (!showJobTab(from, JobTab::repair)) co_return co_await openJob(from, jobId, JobTab::repair);
         co_return from.page()->focusIn("add line");
     }
-    store().markQuoteSent(jobId);
+    const Customer* customer = store().customer(job->customerId);
+    if (!customer || contactLine(*customer).isEmpty()) co_return store().markQuoteSent(jobId);  // they hear it at the counter
     co_await tellCustomer(from, jobId, MessageKind::quote);
 }
 

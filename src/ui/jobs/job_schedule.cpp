@@ -1,5 +1,7 @@
 #include "ui/jobs/job_schedule.h"
 
+#include <climits>
+
 #include "models/format.h"
 #include "models/record_lists.h"
 #include "ui/pages.h"
@@ -14,13 +16,13 @@ namespace {
 struct Group {
     const char* title;
     QColor ink;
-    std::optional<DateTime::Duration> until;  ///< of the promised time, from today's midnight on
+    std::optional<int> until;  ///< the promise is for a day earlier than so many from today
     bool isReady = false;                     ///< the promise was kept
 };
-const Group groups[] = {{TL_TEXT("Overdue"), color::error, days(0)},
-                        {TL_TEXT("Today"), color::warn, days(1)},
-                        {TL_TEXT("This week"), color::accentSoft, days(7)},
-                        {TL_TEXT("Later"), color::dim, days(365'000)},
+const Group groups[] = {{TL_TEXT("Overdue"), color::error, 0},
+                        {TL_TEXT("Today"), color::warn, 1},
+                        {TL_TEXT("This week"), color::accentSoft, 7},
+                        {TL_TEXT("Later"), color::dim, INT_MAX},
                         {TL_TEXT("No date promised"), color::dim, {}},
                         {TL_TEXT("Ready to collect"), color::good, {}, true}};
 
@@ -59,10 +61,10 @@ View row(QWidget* page, const QString& id) {
         .key(id);
 }
 
-bool belongs(const Job& job, const Group& group, DateTime midnight) {
+bool belongs(const Job& job, const Group& group, DateTime today) {
     const bool isReady = job.status == JobStatus::ready;
     if (isReady || group.isReady) return isReady && group.isReady;
-    return group.until ? job.promisedAt && *job.promisedAt < midnight + *group.until : !job.promisedAt;
+    return group.until ? job.promisedAt && daysBetween(today, *job.promisedAt) < *group.until : !job.promisedAt;
 }
 
 }  // namespace
@@ -75,11 +77,11 @@ View jobSchedule(QWidget* page, const QList<const Job*>& shown) {
     jobs = sortedBy(jobs, [](const Job& job) {
         return std::pair(job.status == JobStatus::ready, job.promisedAt.value_or(DateTime::local(9999)));
     });
-    const DateTime midnight = DateTime::now().startOfDay();
+    const DateTime now = DateTime::now();
     QList<Line> lines;
     auto next = jobs.cbegin();
     for (const Group& group : groups) {
-        const auto end = std::find_if(next, jobs.cend(), [&](const Job* job) { return !belongs(*job, group, midnight); });
+        const auto end = std::find_if(next, jobs.cend(), [&](const Job* job) { return !belongs(*job, group, now); });
         if (end != next) lines << Line{&group, end - next};
         for (; next != end; ++next) lines << Line{.jobId = (*next)->id};
     }

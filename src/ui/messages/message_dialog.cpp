@@ -26,7 +26,7 @@ const Customer* customerOf(const Job* job) { return job ? store().customer(job->
 
 class MessageDialog : public ShopScreen {
 public:
-    MessageDialog(QString jobId, MessageKind kind) : m_jobId(std::move(jobId)), m_kind(kind) {
+    MessageDialog(QString jobId, MessageKind kind) : m_jobId(std::move(jobId)), m_wanted(kind), m_kind(kind) {
         const Job* job = store().job(m_jobId);
         showReadyMade();
         m_attaches = kind == MessageKind::quote || (job && !job->invoiceNumber.isEmpty());
@@ -53,6 +53,12 @@ private:
     QString subject() const;
     JobDoc document(const Job& job) const;
     Views buttons(const Shown& now);
+    /// A way out of the program for the message.
+    struct Way {
+        QString label, icon;
+        Action send;
+    };
+    QList<Way> ways(const Shown& now);
 
     Flow pick(MessageKind kind);
     void copy();
@@ -65,6 +71,7 @@ private:
     void finishAs(const QString& channel, const QString& success = {});
 
     const QString m_jobId;
+    const MessageKind m_wanted;
     MessageKind m_kind;
     QString m_readyMade;  // as it was shown
     TextValue m_text;
@@ -87,8 +94,7 @@ void MessageDialog::showReadyMade() {
 
 QString MessageDialog::subject() const {
     const Job* job = store().job(m_jobId);
-    return joined({m_kind == MessageKind::custom ? tr("Your repair") : label(m_kind), job ? job->number : QString(),
-                   store().settings().businessName});
+    return job ? messageSubject(m_kind, *job, store()) : QString();
 }
 
 JobDoc MessageDialog::document(const Job& job) const {
@@ -99,6 +105,11 @@ JobDoc MessageDialog::document(const Job& job) const {
 View MessageDialog::build() {
     const Shown now = shown();
     const auto chip = [this](MessageKind kind) { return Chip{label(kind), kind == m_kind, [this, kind] { pick(kind); }}; };
+    QList<MessageKind> kinds = valuesOf<MessageKind>();
+    kinds.removeIf([&](MessageKind kind) {
+        return kind != m_wanted && kind != m_kind && !(now.job && suits(kind, *now.job, store().settings()));
+    });
+    const bool remindsAgain = m_kind == MessageKind::reminder && now.job && now.job->remindedAt;
     const QString contact = joined({now.phone, now.email});
     const auto attachBox = [&] {
         return CheckBox{tr("Attach {document} as PDF", {{"document", tr(document(*now.job).title())}}), m_attaches,
@@ -110,7 +121,8 @@ View MessageDialog::build() {
     return DialogFrame{
         now.name.isEmpty() ? tr("Message customer") : tr("Message {name}", {{"name", now.name}}),
         Column{{
-                   Wrap{each(valuesOf<MessageKind>(), chip)},
+                   Wrap{each(kinds, chip)},
+                   when(remindsAgain, [&] { return dim(tr("Last reminder: {date}", {{"date", fmtDate(*now.job->remindedAt)}})); }),
                    Field{.value = &m_text, .label = tr("Message"), .lines = 4, .maxLines = 10},
                    dim(!now.job            ? tr("This job was deleted.")
                        : contact.isEmpty() ? tr("This customer has no phone number or email yet. Copy the message, or add them "
@@ -122,31 +134,33 @@ View MessageDialog::build() {
         buttons(now), 660};  // all buttons in one row, also in longer languages
 }
 
-Views MessageDialog::buttons(const Shown& now) {
+/// The best comes last, where the main button is: what the shop sends by itself goes before what other apps take.
+QList<MessageDialog::Way> MessageDialog::ways(const Shown& now) {
     const AppSettings& settings = store().settings();
-    const bool blank = m_text.isBlank();
-    const auto unless = [](bool off, Action action) { return off ? Action() : action; };
+    const bool hasPhone = !now.phone.isEmpty(), hasEmail = !now.email.isEmpty();
+    const QString country = settings.countryCode;
+    QList<Way> ways{{tr("Copy"), "content_copy", [this] { copy(); }}};
+    if (hasPhone && !settings.smsReady())
+        ways << Way{"SMS", "sms", [=, this] { openApp("SMS", smsUri(now.phone, country, m_text.text())); }};
+    if (hasEmail && !settings.emailReady())
+        ways << Way{tr("Email"), "mail", [=, this] { openApp(tr("email"), emailUri(now.email, subject(), m_text.text())); }};
+    if (hasPhone) ways << Way{"WhatsApp", "chat", [=, this] { openApp("WhatsApp", whatsAppUri(now.phone, country, m_text.text())); }};
+    if (hasEmail && settings.emailReady()) ways << Way{tr("Send email"), "send", [=, this] { sendEmail(now.email); }};
+    if (hasPhone && settings.smsReady()) ways << Way{"SMS", "sms", [=, this] { sendSms(now.phone); }};
+    return ways;
+}
+
+Views MessageDialog::buttons(const Shown& now) {
     Views buttons{when(m_sending,
                        [] {
                            return ProgressRing{{}, 20};
                        }),
-                  TextButton{tr("Cancel"), [this] { close(); }}, TextButton{tr("Copy"), [this] { copy(); }, "content_copy"}};
-    if (!now.email.isEmpty()) {
-        const auto link = [this, email = now.email] { openApp(tr("email"), emailUri(email, subject(), m_text.text())); };
-        const auto send = [this, email = now.email] { sendEmail(email); };
-        buttons.push_back(settings.emailReady() ? TextButton{tr("Send email"), unless(blank || m_sending, send), "send"}
-                                                : TextButton{tr("Email"), unless(blank || m_sending, link), "mail"});
-    }
-    if (!now.phone.isEmpty()) {
-        const auto whatsApp = [this, phone = now.phone] {
-            openApp("WhatsApp", whatsAppUri(phone, store().settings().countryCode, m_text.text()));
-        };
-        const auto sms = [this, phone = now.phone] {
-            store().settings().smsReady() ? sendSms(phone) : openApp("SMS", smsUri(phone, m_text.text()));
-        };
-        buttons.push_back(TextButton{"WhatsApp", unless(blank, whatsApp), "chat"});
-        buttons.push_back(Button{"SMS", unless(blank || m_sending, sms), "sms"});
-    }
+                  TextButton{tr("Cancel"), [this] { close(); }}};
+    QList<Way> ways = this->ways(now);
+    const Way best = ways.takeLast();
+    const auto unlessOff = [&](const Way& way) { return m_text.isBlank() || m_sending ? Action() : way.send; };
+    for (const Way& way : ways) buttons.push_back(TextButton{way.label, unlessOff(way), way.icon});
+    buttons.push_back(Button{best.label, unlessOff(best), best.icon});
     return buttons;
 }
 
@@ -167,7 +181,7 @@ Flow MessageDialog::pick(MessageKind kind) {
 
 /// Notes the message on the job and leaves.
 void MessageDialog::finishAs(const QString& channel, const QString& success) {
-    store().noteMessage(m_jobId, label(m_kind), channel);
+    store().noteMessage(m_jobId, m_kind, channel);
     close();
     if (!success.isEmpty()) snack(window(), success);
 }
@@ -214,7 +228,7 @@ Task<> MessageDialog::email(Caller window, QString jobId, std::optional<JobDoc> 
 }
 
 void MessageDialog::follow(Task<> sending, QString channel, QString success) {
-    const auto note = [jobId = m_jobId, what = label(m_kind), channel] { store().noteMessage(jobId, what, channel); };
+    const auto note = [jobId = m_jobId, kind = m_kind, channel] { store().noteMessage(jobId, kind, channel); };
     followMessage(this, &m_sending, std::move(sending), note, success);
 }
 
@@ -246,24 +260,36 @@ void offerMessage(Caller from, QString jobId, MessageKind kind) {
     if (const Job* job = store().job(jobId)) offer(from, jobId, job->status, kind, {});
 }
 
+/// Whether it went out by SMS, which the shop may want for its kind; if that failed, why.
+static Task<std::pair<bool, QString>> tellBySms(Caller from, QString jobId, MessageKind kind) {
+    const Job* job = store().job(jobId);
+    const Customer* customer = customerOf(job);
+    const bool isWanted = customer && !customer->phone.trimmed().isEmpty() && sendsAutomatically(store().settings(), kind);
+    if (!isWanted) co_return {false, {}};
+    const QString name = customer->name;
+    try {
+        co_await sendSms(store().settings(), customer->phone, readyMadeMessage(kind, *job, store()));
+    } catch (...) {
+        co_return {false, friendlyError(std::current_exception())};
+    }
+    store().noteMessage(jobId, kind, "SMS");
+    snack(from, ::tr("{message}: SMS sent to {customer}", {{"message", label(kind)}, {"customer", name}}));
+    co_return {true, {}};
+}
+
 Task<> tellCustomer(Caller from, QString jobId, MessageKind kind) {
+    const auto [sent, trouble] = co_await tellBySms(from, jobId, kind);
+    if (sent) co_return;
+    if (!trouble.isEmpty()) snack(from, trouble);
+    co_await showMessageDialog(from, jobId, kind);
+}
+
+Task<> announce(Caller from, QString jobId, MessageKind kind) {
     const Job* job = store().job(jobId);
     if (!job) co_return;
     const JobStatus status = job->status;
-    const Customer* customer = customerOf(job);
-    QString trouble;
-    if (customer && !customer->phone.trimmed().isEmpty() && sendsAutomatically(store().settings(), kind)) {
-        const QString name = customer->name;
-        try {
-            co_await sendSms(store().settings(), customer->phone, readyMadeMessage(kind, *job, store()));
-            store().noteMessage(jobId, label(kind), "SMS");
-            snack(from, ::tr("{message}: SMS sent to {customer}", {{"message", label(kind)}, {"customer", name}}));
-            co_return;
-        } catch (...) {
-            trouble = friendlyError(std::current_exception());
-        }
-    }
-    offer(from, jobId, status, kind, trouble);
+    const auto [sent, trouble] = co_await tellBySms(from, jobId, kind);
+    if (!sent) offer(from, jobId, status, kind, trouble);
 }
 
 }  // namespace ui

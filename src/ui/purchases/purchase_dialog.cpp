@@ -193,7 +193,7 @@ View PurchaseDialog::duplicateWarning() {
 
 Flow PurchaseDialog::pickDay() {
     const std::optional<QDate> day =
-        co_await pickDate(this, {.title = tr("Date"), .initial = dayOf(m_form.date), .last = dayOf(DateTime::now() + days(366))});
+        co_await pickDate(this, {.title = tr("Date"), .initial = dayOf(m_form.date), .last = dayOf(DateTime::now().dayAfter(366))});
     if (!day) co_return;
     if (*day != dayOf(m_form.date)) m_form.date = momentOf(*day);
     rebuild();

@@ -72,7 +72,7 @@ QStringList summaryOf(const Customer& customer) {
     QStringList summary;
     if (customer.kind == CustomerKind::business) {
         summary << customer.contactPerson;
-        if (!customer.registrationNo.isEmpty()) summary << store().settings().registrationTitle() + " " + customer.registrationNo;
+        if (!customer.registrationNo.isEmpty()) summary << store().settings().registrationTitle(customer.registrationNo) + " " + customer.registrationNo;
     }
     summary << customer.phone << customer.email;
     summary.removeAll({});

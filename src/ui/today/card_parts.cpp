@@ -1,6 +1,6 @@
 #include <QUrl>
 
-#include "messaging/message_links.h"
+#include "models/phone_number.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/links.h"
@@ -32,7 +32,7 @@ View cardButton(const QString& label, Action onClick, const QString& icon) {
 
 View callButton(QWidget* page, const QString& customerId) {
     const Customer* customer = store().customer(customerId);
-    const QString number = customer ? smsNumber(customer->phone) : QString();
+    const QString number = customer ? smsNumber(customer->phone, store().settings().countryCode) : QString();
     if (number.isEmpty()) return OutlinedButton{::tr("Call"), {}}.tooltip(::tr("This customer has no phone number."));
     return OutlinedButton{::tr("Call"), [page, number] { openLink(page, QUrl("tel:" + number)); }};
 }

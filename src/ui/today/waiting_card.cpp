@@ -13,8 +13,8 @@ QString quoteAge(const Job& job, DateTime now) {
     const AppSettings& settings = store().settings();
     if (job.quoteExpired(settings, now)) return ::tr("Quote expired {date}", {{"date", fmtDate(*job.quoteValidUntil(settings))}});
     if (!job.quoteSentAt) return ::tr("No quote was sent.");
-    const auto days = (now - *job.quoteSentAt) / ::days(1);
-    return days > 0 ? ::trn(double(days), "Quote sent 1 day ago", "Quote sent {n} days ago") : ::tr("Quote sent today");
+    const int days = daysBetween(*job.quoteSentAt, now);
+    return days > 0 ? ::trn(days, "Quote sent 1 day ago", "Quote sent {n} days ago") : ::tr("Quote sent today");
 }
 
 View jobRow(const Job& job, const Today& today) {

@@ -261,10 +261,10 @@ Flow UsbPage::addToJob() {
     const auto customerId = co_await pickCustomer(this, tr("Create a job from this report"));
     if (!customerId) co_return;
     Device device{.customerId = *customerId, .type = report->type, .notes = report->capacity};
-    QStringList numbers{AppStore::plainCode(report->serial), AppStore::plainCode(report->imei)};
+    QStringList numbers{serialKey(report->serial), serialKey(report->imei)};
     numbers.removeAll(QString());
     for (const Device* known : store().devicesOf(*customerId))  // the oldest counts
-        if (numbers.contains(AppStore::plainCode(known->serial))) device = *known;
+        if (numbers.contains(serialKey(known->serial))) device = *known;
     // It may have been checked in by its IMEI, and the serial number takes that place.
     if (const QString imei = "IMEI " + report->imei; !report->imei.isEmpty() && !device.notes.contains(imei))
         device.notes = joined({device.notes, imei}, "\n");

@@ -36,13 +36,13 @@ TEST_F(Visits, theCardShowsTheWeek) {
     drive::show(page);
     EXPECT_FALSE(drive::shows(page, "Appointments"));
     book(DateTime::local(2026, 3, 5, 8));   // over
-    book(DateTime::local(2026, 3, 12, 9));  // in a week
-    book(DateTime::local(2026, 3, 12, 8, 59), phone.id, "Screen");
+    book(DateTime::local(2026, 3, 13, 8));  // in more than a week
+    book(DateTime::local(2026, 3, 12, 18), phone.id, "Screen");
     drive::settle();
     EXPECT_TRUE(drive::shows(page, "No appointments today."));
     EXPECT_TRUE(drive::shows(page, "0"));
-    EXPECT_TRUE(drive::shows(page, "12.03.2026\n08:59"));
-    EXPECT_FALSE(drive::shows(page, "12.03.2026\n09:00"));
+    EXPECT_TRUE(drive::shows(page, "12.03.2026\n18:00"));
+    EXPECT_FALSE(drive::shows(page, "13.03.2026\n08:00"));
     book(DateTime::local(2026, 3, 5, 8, 45), {}, "Battery, and a new protective glass for the front");
     book(DateTime::local(2026, 3, 5, 14, 30), phone.id);
     drive::settle();

@@ -22,7 +22,8 @@ protected:
                               .name = "Fixit ApS",
                               .contactPerson = "Bo Lund",
                               .registrationNo = "DK 12 34 56 78",
-                              .email = "Bo@fixit.example"},
+                              .email = "Bo@fixit.example",
+                              .address = "Havnegade 1"},
                              {.id = "anna", .name = "Anna Berg", .phone = "70 12 34 56", .notes = "Rings first"}});
         add("phone", "anna", DeviceType::phone, "Fairwind", "Pocket 5", 1);
         add("laptop", "fixit", DeviceType::laptop, "Nordlys", "Book 14", 2);

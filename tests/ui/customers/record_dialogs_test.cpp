@@ -23,6 +23,7 @@ protected:
 // ---- customers -------------------------------------------------------------------------------
 
 TEST_F(RecordDialogs, aBusinessIsAdded) {
+    store->updateSettings([](AppSettings& settings) { settings.countryCode = "DK"; });
     start(showCustomerDialog(&desk));
     picture("customer_new");
     drive::press(desk, Qt::Key_Return);

@@ -58,6 +58,20 @@ TEST_F(RecordPages, onlyFinishedRepairsAreTickedForTheirInvoice) {
     EXPECT_EQ(store->invoices().last().jobIds, QStringList{done});
 }
 
+TEST_F(RecordPages, aCompanysInvoiceAsksForItsAddress) {
+    Customer fixit = *store->customer("fixit");
+    fixit.address.clear();
+    store->upsertCustomer(fixit);
+    addJob(100), addJob(200);
+    openCustomer("fixit");
+    click("One invoice for 2 jobs");
+    ASSERT_TRUE(shows("The invoice needs the address of Fixit ApS"));
+    type("Address", "Hill 2");
+    click("Save");
+    EXPECT_EQ(store->customer("fixit")->address, "Hill 2");
+    EXPECT_TRUE(shows("Issue invoice"));
+}
+
 TEST_F(RecordPages, aJobBilledElsewhereMeanwhileIsLeftOutAndNamed) {
     const QString first = addJob(100), second = addJob(200), third = addJob(300);
     openCustomer("fixit");

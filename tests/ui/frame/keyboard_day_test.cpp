@@ -87,8 +87,10 @@ TEST_F(KeyboardDay, aQuoteWithOneLineIsSent) {
     enter();
     ASSERT_EQ(focused(), "Send quote · 1.000,00 kr.");
     enter();
+    to("Copy");
+    enter();
     EXPECT_EQ(store->job(id)->status, JobStatus::awaitingApproval);
-    EXPECT_LE(keys, 16);
+    EXPECT_LE(keys, 21);
 }
 
 TEST_F(KeyboardDay, aRepairIsReadyAndItsCustomerTold) {
@@ -96,10 +98,8 @@ TEST_F(KeyboardDay, aRepairIsReadyAndItsCustomerTold) {
     open(id);
     enter();
     EXPECT_EQ(store->job(id)->status, JobStatus::ready);
-    to("Message");
-    enter();
-    EXPECT_EQ(focused(), "SMS") << "the text is written already";
-    EXPECT_LE(keys, 4);
+    EXPECT_EQ(focused(), "WhatsApp") << "the text is written already";
+    EXPECT_EQ(keys, 1);
 }
 
 TEST_F(KeyboardDay, aDeviceIsHandedOverOnCardWithItsInvoice) {

@@ -48,6 +48,7 @@ TEST_F(NextStep, isTheRightOneThroughAJobsWholeLife) {
     EXPECT_TRUE(shows("Diagnosis done?"));
     const QString amount = fmtMoney(250);
     doubleClick("Send quote · " + amount);
+    click("Copy");
     EXPECT_EQ(job().status, JobStatus::awaitingApproval) << "the second click must not say yes for the customer";
     EXPECT_TRUE(shows("Did the customer say yes to " + amount + "?"));
     EXPECT_TRUE(shows("Customer said no"));
@@ -62,6 +63,7 @@ TEST_F(NextStep, isTheRightOneThroughAJobsWholeLife) {
 
     click("Mark ready and tell the customer");
     EXPECT_EQ(job().status, JobStatus::ready);
+    click("Cancel");
     EXPECT_TRUE(shows(amount + " to pay at collection"));
     store->addPayment(id, {.amount = 249.996, .method = "Card"});
     drive::settle();
@@ -148,6 +150,7 @@ TEST_F(NextStep, aRepairThatBecomesDearerIsAskedAboutAgain) {
     click("Not yet");
     EXPECT_EQ(job().status, JobStatus::repairing) << "nobody has agreed to this price";
     click("Send quote · " + fmtMoney(208));
+    click("Copy");
     open();
     drive::press(*page, Qt::Key_Return);
     EXPECT_FALSE(job().approved) << "an Enter too many is no yes of the customer's";

@@ -146,9 +146,11 @@ TEST_F(Messages, areHandedToAppsWithoutAccounts) {
 }
 
 TEST_F(Messages, anotherKindReplacesOnlyWhatNobodyWrote) {
-    start(showMessageDialog(&desk, jobId, MessageKind::received));
+    store->setStatus(jobId, JobStatus::ready);
+    start(showMessageDialog(&desk, jobId, MessageKind::collect));
+    EXPECT_FALSE(shows("Device received")) << "they know that by now";
     click("Ready to collect");
-    EXPECT_THAT(text(), HasSubstr("ready"));
+    EXPECT_THAT(text(), HasSubstr("good news"));
     const auto rename = [&](const QString& name) {  // on another PC
         Customer customer = store->customers().at(0);
         customer.name = name;
@@ -159,7 +161,7 @@ TEST_F(Messages, anotherKindReplacesOnlyWhatNobodyWrote) {
     EXPECT_THAT(text(), HasSubstr("Hanne"));
     type("Message", "My own words");
     rename("Anna Berg");
-    click("Device received");
+    click("Collection reminder");
     ASSERT_TRUE(shows("Replace your message?"));
     click("Cancel");
     EXPECT_EQ(text(), "My own words");
@@ -174,13 +176,14 @@ TEST_F(Messages, anotherKindReplacesOnlyWhatNobodyWrote) {
     store->deleteJob(jobId);
     drive::settle();
     EXPECT_TRUE(shows("This job was deleted."));
+    type("Message", "Hello");
     click("Copy");
     EXPECT_TRUE(shows("Message copied"));
 }
 
 TEST_F(Messages, anEventTellsTheCustomerOrOffersTo) {
     start(showMessageDialog(&desk, jobId, MessageKind::received));
-    start(tellCustomer(&desk, jobId, MessageKind::ready));
+    start(announce(&desk, jobId, MessageKind::ready));
     ASSERT_TRUE(shows("Ready to collect: tell Anna Berg?"));
     drive::tabTo(desk, "Close");  // the keyboard reaches a message over a dialog
     drive::press(desk, Qt::Key_Tab);
@@ -192,18 +195,18 @@ TEST_F(Messages, anEventTellsTheCustomerOrOffersTo) {
     click("Cancel");
 
     useAccounts();
-    start(tellCustomer(&desk, jobId, MessageKind::ready));
+    start(announce(&desk, jobId, MessageKind::ready));
     ASSERT_TRUE(waitFor("Ready to collect: SMS sent to Anna Berg"));
     EXPECT_EQ(lastNote(), "Message to customer (SMS): Ready to collect");
 
     sms.close();
-    start(tellCustomer(&desk, jobId, MessageKind::ready));
+    start(announce(&desk, jobId, MessageKind::ready));
     EXPECT_TRUE(waitFor("Could not reach the SMS provider. Check the internet connection.\nReady to collect: tell Anna Berg?"));
     picture("message_failed_offer");
     click("Close");
     EXPECT_FALSE(shows("Message"));
 
-    start(tellCustomer(&desk, jobId, MessageKind::ready));
+    start(announce(&desk, jobId, MessageKind::ready));
     ASSERT_TRUE(waitFor("Message"));
     store->addNote(jobId, "Charged");
     EXPECT_TRUE(shows("Message"));
@@ -211,11 +214,26 @@ TEST_F(Messages, anEventTellsTheCustomerOrOffersTo) {
     EXPECT_FALSE(shows("Message"));
 
     store->upsertCustomer({.id = "anna", .name = "Anna Berg"});
-    start(tellCustomer(&desk, jobId, MessageKind::ready));
+    start(announce(&desk, jobId, MessageKind::ready));
     EXPECT_FALSE(shows("Message"));
     start(showMessageDialog(&desk, jobId));
     EXPECT_FALSE(shows("SMS") || shows("Email"));
     picture("message_nowhere");
+}
+
+TEST_F(Messages, whoWantsToTellTheCustomerHasTheMessageAtOnce) {
+    store->addLine(jobId, {.description = "Screen", .qty = 1, .unitPrice = 100});
+    start(sendQuoteFlow(&desk, jobId));
+    EXPECT_THAT(text(), HasSubstr("Reply YES"));
+    click("Cancel");
+    EXPECT_FALSE(store->job(jobId)->quoteSentAt) << "nobody was told";
+
+    Apps apps;
+    start(sendQuoteFlow(&desk, jobId));
+    drive::press(desk, Qt::Key_Return, Qt::ControlModifier);
+    EXPECT_THAT(apps.opened.toEncoded().toStdString(), HasSubstr("wa.me")) << "a PC has no SMS of its own";
+    EXPECT_EQ(store->job(jobId)->status, JobStatus::awaitingApproval);
+    EXPECT_TRUE(store->job(jobId)->quoteSentAt);
 }
 
 }  // namespace

@@ -55,7 +55,7 @@ protected:
                                        [this](const QString& code) { chooseCurrency(code); }},
                        Field{&m_symbol, tr("Currency symbol")}),
                 toggle(tr("Symbol before the amount"), &AppSettings::symbolBefore,
-                       tr("e.g. {example}", {{"example", settings.symbolBefore ? "£1,234.50" : "1.234,50 kr."}})),
+                       tr("e.g. {example}", {{"example", fmtMoney(1234.5)}})),
                 pairOf(Field{&m_taxName, tr("Tax name (VAT, GST, Sales tax…)")},
                        Field{.value = &m_taxRate, .label = tr("Standard rate %"), .input = Input::Number}),
                 toggle(tr("Prices include {tax}", tax), &AppSettings::pricesIncludeTax,

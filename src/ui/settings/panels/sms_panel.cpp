@@ -1,5 +1,5 @@
-#include "messaging/message_links.h"
 #include "messaging/sms.h"
+#include "models/phone_number.h"
 #include "ui/settings/panels.h"
 #include "ui/settings/panels/service_panel.h"
 

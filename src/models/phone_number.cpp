@@ -1,0 +1,94 @@
+#include "models/phone_number.h"
+
+#include <QRegularExpression>
+#include <algorithm>
+
+#include "util/numbers.h"
+
+namespace {
+
+struct Country {
+    const char* name;
+    const char* code;
+    int digits = 0;  ///< of its numbers, where they begin with no zero that is left out abroad
+};
+constexpr Country countries[] = {
+    {"AL", "355"},    {"AT", "43"},     {"AU", "61"},     {"BA", "387"},    {"BE", "32"},     {"BG", "359"},   {"CA", "1", 10},
+    {"CH", "41"},     {"CY", "357", 8}, {"CZ", "420", 9}, {"DE", "49"},     {"DK", "45", 8},  {"EE", "372", 7}, {"ES", "34", 9},
+    {"FI", "358"},    {"FR", "33"},     {"GB", "44"},     {"GR", "30", 10}, {"HR", "385"},    {"HU", "36"},    {"IE", "353"},
+    {"IN", "91", 10}, {"IS", "354", 7}, {"IT", "39", 9},  {"JP", "81"},     {"LT", "370"},    {"LU", "352", 6}, {"LV", "371", 8},
+    {"ME", "382"},    {"MK", "389"},    {"MT", "356", 8}, {"MX", "52", 10}, {"NL", "31"},     {"NO", "47", 8}, {"NZ", "64"},
+    {"PL", "48", 9},  {"PT", "351", 9}, {"RO", "40"},     {"RS", "381"},    {"SE", "46"},     {"SG", "65", 8}, {"SI", "386"},
+    {"SK", "421"},    {"TR", "90", 10}, {"UA", "380"},    {"AE", "971"},    {"SA", "966"},    {"US", "1", 10}, {"ZA", "27"},
+};
+
+const Country* countryOf(const QString& code) {
+    const auto found = std::ranges::find_if(countries, [&](const Country& c) { return code.compare(c.name, Qt::CaseInsensitive) == 0; });
+    return found == std::end(countries) ? nullptr : found;
+}
+
+bool beginsWithPlus(const QString& typed) {
+    const auto sign = std::ranges::find_if(typed, [](QChar c) { return c == u'+' || (c >= u'0' && c <= u'9'); });
+    return sign != typed.end() && *sign == u'+';
+}
+
+/// A slash also stands behind an area code, which is shorter than a whole number.
+QString firstOf(const QString& typed) {
+    for (qsizetype at = 0; at < typed.size(); ++at) {
+        if (!QStringView(u",;/").contains(typed[at])) continue;
+        const QString before = typed.left(at), digits = digitsOf(before);
+        const int whole = typed[at] != u'/' ? 1 : beginsWithPlus(before) || digits.startsWith("00") ? 10 : 7;
+        if (digits.size() >= whole) return before;
+    }
+    return typed;
+}
+
+struct Number {
+    QString digits;
+    bool namesCountry = false;  ///< then they begin with its code
+};
+
+/// Some write the country's code without a "+".
+bool beginsWithCode(const QString& digits, const Country& country) {
+    constexpr int shortest = 7;
+    const QLatin1String code(country.code);
+    return digits.startsWith(code) && digits.size() >= code.size() + (country.digits ? country.digits : shortest);
+}
+
+Number read(const QString& typed, const Country* country) {
+    // "+44 (0)20 …": the zero is dialled only within the country.
+    static const QRegularExpression trunkZero("\\(\\s*0\\s*\\)", QRegularExpression::UseUnicodePropertiesOption);
+    const QString first = firstOf(typed), within = digitsOf(first);
+    const QString digits = first.contains(u'(') ? digitsOf(QString(first).remove(trunkZero)) : within;
+    if (beginsWithPlus(first) || (country && beginsWithCode(digits, *country))) return {digits, true};
+    if (digits.startsWith("00")) return {digits.mid(2), true};
+    return {within};
+}
+
+QString abroad(const Number& number, const Country* country) {
+    if (number.namesCountry || number.digits.isEmpty() || !country) return number.digits;
+    const QLatin1String name(country->name);
+    const bool leavesTwo = name == QLatin1String("HU") && number.digits.startsWith("06");
+    const bool leavesZero = name != QLatin1String("IT") && number.digits.startsWith('0');
+    return country->code + number.digits.mid(leavesTwo ? 2 : leavesZero ? 1 : 0);
+}
+
+}  // namespace
+
+QString internationalDigits(const QString& typed, const QString& countryCode) {
+    const Country* country = countryOf(countryCode);
+    return abroad(read(typed, country), country);
+}
+
+QString smsNumber(const QString& typed, const QString& countryCode) {
+    const Number number = read(typed, countryOf(countryCode));
+    return number.namesCountry ? "+" + number.digits : number.digits;
+}
+
+QString phoneKey(const QString& typed, const QString& countryCode) {
+    constexpr int whole = 6, telling = 8;
+    const Country* country = countryOf(countryCode);
+    const Number number = read(typed, country);
+    if (number.digits.size() < whole) return {};
+    return country ? abroad(number, country) : number.digits.right(telling);
+}

@@ -1,0 +1,11 @@
+#pragma once
+#include <QString>
+
+// Phone numbers as people type them: "+44 (0)20 7946 0000", "20 30 40 50 / 86 11 22 33". Of several the first counts.
+
+/// The digits as other countries dial them, without "+"; empty when there are none.
+QString internationalDigits(const QString& typed, const QString& countryCode);
+/// What a phone in the shop dials: digits, after a "+" where the number names its country.
+QString smsNumber(const QString& typed, const QString& countryCode);
+/// By this two numbers are compared, however they were typed; empty for less than a whole number, which names nobody.
+QString phoneKey(const QString& typed, const QString& countryCode);

@@ -1,0 +1,15 @@
+#pragma once
+#include "l10n/l10n.h"
+
+/// What the log says of customers. Whoever is forgotten is sought in these lines, and in no others.
+namespace customer_lines {
+
+inline constexpr const char *deleted = TL_TEXT("Customer {name} deleted"),
+                            *booked = TL_TEXT("Appointment booked for {name} at {time}"),
+                            *cancelled = TL_TEXT("Appointment for {name} at {time} cancelled"),
+                            *checkedIn = TL_TEXT("{name} checked in at the counter tablet"),
+                            *soldDevice = TL_TEXT("Bought in {device} from {name}: {amount}"),
+                            *redeemedPoints = TL_TEXT("{points} points turned into {amount} credit for {name}");
+inline constexpr const char* all[] = {deleted, booked, cancelled, checkedIn, soldDevice, redeemedPoints};
+
+}  // namespace customer_lines

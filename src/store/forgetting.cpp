@@ -1,0 +1,146 @@
+#include <QRegularExpression>
+#include <QSet>
+
+#include "l10n/l10n.h"
+#include "models/record_lists.h"
+#include "rules/device_catalogue.h"
+#include "store/app_store.h"
+#include "store/customer_lines.h"
+
+// What becomes of a customer's name when they are anonymised. Only what was written about them changes.
+
+namespace {
+
+QString inAnySpacing(const QString& name) { return QRegularExpression::escape(name.simplified()).replace("\\ ", "\\s+"); }
+
+QRegularExpression expression(const QString& pattern) {
+    return QRegularExpression(pattern,
+                              QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
+}
+
+/// Other names that hold this one: Max is not meant by "iPhone 15 Pro Max", nor Anna by "Anna Berg".
+QStringList longerNames(const AppStore& store, const QString& name) {
+    QSet<QString> longer;
+    const auto add = [&](const QString& other) {
+        if (other.size() > name.size() && other.contains(name, Qt::CaseInsensitive)) longer << inAnySpacing(other);
+    };
+    DeviceCatalog::load();
+    for (const CatalogDevice& device : DeviceCatalog::all()) add(device.model);
+    for (const Customer& customer : store.customers()) {
+        add(customer.name);
+        add(customer.contactPerson);
+    }
+    return longer.values();
+}
+
+/// The name in what people wrote.
+QRegularExpression writtenName(const AppStore& store, const QString& name) {
+    const QStringList others = longerNames(store, name);
+    const QString spared = others.isEmpty() ? QString() : "(?:" + others.join('|') + ")(*SKIP)(*FAIL)|";
+    return expression(spared + "(?<!\\w)" + inAnySpacing(name) + "(?!\\w)");
+}
+
+/// A line of the log that names this customer, in any language that the program may have had.
+QRegularExpression lineAbout(const QString& name) {
+    static const QRegularExpression placeholder("\\\\\\{\\w+\\\\\\}");
+    static const QStringList lines = [] {
+        for (const Language& language : appLanguages()) L10n::ensure(language.code);
+        QStringList patterns;
+        for (const char* text : customer_lines::all)
+            for (const QString& line : L10n::translations(text)) patterns << QRegularExpression::escape(line);
+        patterns.removeDuplicates();
+        return patterns;
+    }();
+    QStringList patterns = lines;
+    for (QString& pattern : patterns) {
+        const qsizetype at = pattern.indexOf("\\{name\\}");
+        const auto others = [](QString part) { return part.replace(placeholder, ".+"); };
+        pattern = others(pattern.left(at)) + "\\K" + inAnySpacing(name) + "(?=" + others(pattern.mid(at + 8)) + "\\z)";
+    }
+    return expression("\\A(?:" + patterns.join('|') + ")");
+}
+
+void eachText(Job& job, const std::function<void(QString&)>& visit) {
+    for (QString Job::*text : {&Job::problem, &Job::findings, &Job::repairTitle, &Job::accessories, &Job::condition,
+                               &Job::customerRef, &Job::formAdditional})
+        visit(job.*text);
+    for (NoteEntry& note : job.notes) visit(note.text);
+    for (Payment& payment : job.payments) visit(payment.note);
+}
+
+}  // namespace
+
+std::function<bool(const Job&)> AppStore::jobsAround(const QString& customerId) const {
+    QSet<QString> deviceIds;
+    for (const Device* device : devicesOf(customerId)) deviceIds << device->id;
+    return [=](const Job& job) { return job.customerId == customerId || deviceIds.contains(job.deviceId); };
+}
+
+void AppStore::cancelVisits(const QString& customerId) {
+    for (const Appointment* visit : upcomingAppointments(DateTime::now()))
+        if (visit->customerId == customerId) m_data.appointments.edit(visit->id)->cancelled = true;
+}
+
+void AppStore::anonymiseCustomer(const QString& customerId) {
+    Customer* customer = m_data.customers.edit(customerId);
+    if (!customer) return;
+    require(Permission::delete_);
+    const QStringList names{customer->name, customer->contactPerson};
+    customer->name = tr("Deleted customer");
+    for (QString Customer::*field :
+         {&Customer::contactPerson, &Customer::email, &Customer::phone, &Customer::address, &Customer::notes})
+        (customer->*field).clear();
+    if (customer->kind == CustomerKind::private_) {
+        customer->registrationNo.clear();
+        customer->ean.clear();
+    }
+    customer->anonymised = true;
+    cancelVisits(customerId);
+    forgetPerson(customerId, names);
+    log(tr("Customer anonymised"));
+    changed();
+}
+
+void AppStore::forgetPerson(const QString& customerId, const QStringList& names) {
+    const Customer* customer = this->customer(customerId);
+    if (!customer) return;
+    QSet<QString> jobIds;
+    for (const Job* stored : recordsWhere(jobs(), jobsAround(customerId))) {
+        jobIds << stored->id;
+        Job& job = *m_data.jobs.edit(stored->id);
+        job.photos.clear();
+        for (QString Job::*field :
+             {&Job::intakeSignature, &Job::collectionSignature, &Job::unlockCode, &Job::unlockPattern, &Job::returnAddress})
+            (job.*field).clear();
+    }
+    // Handled long ago, maybe for a job that was deleted since; who waits at the counter may be somebody else.
+    const auto isTheirs = [&](const SelfCheckIn& checkIn) {
+        return jobIds.contains(checkIn.jobId) || (!checkIn.isWaiting() && !job(checkIn.jobId) && names.contains(checkIn.name));
+    };
+    QStringList written = names;
+    for (const SelfCheckIn* stored : recordsWhere(selfCheckIns(), isTheirs)) {
+        SelfCheckIn& checkIn = *m_data.selfCheckIns.edit(stored->id);
+        written << checkIn.name << checkIn.email;
+        checkIn.name = customer->name;
+        checkIn.phone.clear();
+        checkIn.email.clear();
+    }
+    written.removeDuplicates();
+    for (const QString& name : std::as_const(written))
+        if (!name.trimmed().isEmpty() && name != customer->name) forgetName(*customer, name, jobIds);
+}
+
+/// A customer may have the name of somebody who works here, or of another customer, whose lines of the log stay.
+void AppStore::forgetName(const Customer& customer, const QString& name, const QSet<QString>& jobIds) {
+    if (settings().technicians.contains(name.simplified())) return;
+    const QRegularExpression written = writtenName(*this, name);
+    const auto forget = [&](QString& text) { text.replace(written, customer.name); };
+    for (const QString& id : jobIds) eachText(*m_data.jobs.edit(id), forget);
+    for (const Appointment* visit : recordsWhere(appointments(), [&](const Appointment& a) { return a.customerId == customer.id; }))
+        forget(m_data.appointments.edit(visit->id)->reason);
+
+    if (std::any_of(customers().begin(), customers().end(), [&](const Customer& other) { return other.name == name; })) return;
+    const QRegularExpression about = lineAbout(name);
+    for (int i = 0; i < activity().size(); ++i)
+        if (activity().at(i).text.contains(about)) m_data.activity.editAt(i).text.replace(about, customer.name);
+}

@@ -1,0 +1,48 @@
+#include "models/phone_number.h"
+
+namespace {
+
+TEST(PhoneNumbers, AreDialledAsOtherCountriesDo) {
+    const struct {
+        const char *country, *typed, *digits;
+    } numbers[] = {
+        {"DK", "12 34 56 78", "4512345678"},
+        {"DK", " +44 (0)20 7946 0000", "442079460000"},
+        {"DK", "+44 ( 0 ) 20 7946 0000", "442079460000"},
+        {"DK", "(+45) 12 34 56 78", "4512345678"},
+        {"DK", "0044 20 7946 0000", "442079460000"},
+        {"gb", "020 7946 0000", "442079460000"},
+        {"IT", "06 1234567", "39061234567"},
+        {"HU", "06 1 234 5678", "3612345678"},
+        {"US", "(212) 555-0100", "12125550100"},
+        {"US", "1 212 555 0100", "12125550100"},
+        {"BR", "011 5555", "0115555"},
+        {"DK", "none", ""},
+        {"DK", "45 20 30 40 50", "4520304050"},
+        {"DK", "45 20 30 40", "4545203040"},
+        {"DE", "49 170 1234567", "491701234567"},
+        {"IT", "391 234 5678", "393912345678"},
+        {"DK", "20304050 / 86112233", "4520304050"},
+        {"DK", "20 30 40 50, 86 11 22 33", "4520304050"},
+        {"DE", "030/1234567", "49301234567"},
+        {"DE", "+49 5221/123456", "495221123456"},
+    };
+    for (const auto& [country, typed, digits] : numbers) EXPECT_EQ(internationalDigits(typed, country), digits) << typed;
+}
+
+TEST(PhoneNumbers, AreDialledInTheShopAsTheyWereTyped) {
+    EXPECT_EQ(smsNumber("20 30 40 50", "DK"), "20304050");
+    EXPECT_EQ(smsNumber("+44 (0)20 7946 0000", "DK"), "+442079460000");
+    EXPECT_EQ(smsNumber("(0)20 7946 0000", "GB"), "02079460000");
+    EXPECT_EQ(smsNumber("45 20 30 40 50", "DK"), "+4520304050");
+}
+
+TEST(PhoneNumbers, AreTheSameHoweverTheyWereTyped) {
+    for (const char* same : {"20304050", "+45 20 30 40 50", "0045 20304050", "45 20 30 40 50", "20 30 40 50 / 86 11 22 33"})
+        EXPECT_EQ(phoneKey(same, "DK"), "4520304050") << same;
+    EXPECT_NE(phoneKey("0151 12345678", "DE"), phoneKey("0152 12345678", "DE"));
+    for (const char* none : {"0", "112", "ask me", ""}) EXPECT_TRUE(phoneKey(none, "DK").isEmpty()) << none;
+    EXPECT_EQ(phoneKey("+55 1234 5678", {}), phoneKey("12345678", {})) << "in a country that we don't know";
+}
+
+}  // namespace
