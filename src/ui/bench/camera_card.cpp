@@ -217,7 +217,7 @@ private:
         const Alive here(this);
         const QPointer<QWidget> window(this->window()), page(m_bench->screen());
         const QString jobId = m_bench->jobId;
-        QString caption = m_bench->caption().isEmpty() ? tr("Snapshot") : m_bench->caption();
+        QString caption = m_bench->caption();
         QImage picture = m_camera.picture();
         m_draws = true;
         rebuild();
@@ -232,7 +232,7 @@ private:
             if (marks) {
                 if (file.isEmpty()) {
                     const QByteArray plain = co_await onWorker([picture] { return encoded(picture, "JPG"); });
-                    co_await store().addPhoto(jobId, plain, "jpg", caption);
+                    co_await store().addPhoto(jobId, plain, "jpg", caption.isEmpty() ? tr("Snapshot") : caption);
                 }
                 const QByteArray drawn = co_await onWorker([picture, marks = *marks] { return drawnOn(picture, marks); });
                 co_await store().addPhoto(jobId, drawn, "png",

@@ -54,6 +54,7 @@ Task<bool> wantsToReplace(Caller from, QString file) {
     if (!sure) co_return false;
 
     const std::optional<DateTime> savedAt = co_await AppStore::backupSavedAt(file);
+    if (!from) co_return false;
     const std::optional<DateTime> changedAt = store().savedAt();
     if (savedAt && changedAt && *changedAt - *savedAt > std::chrono::seconds(60)) {
         const bool older = co_await confirm(
@@ -77,6 +78,7 @@ Task<bool> wantsRestore(Caller from, QString file, QByteArray& identity) {
     if (!identity.isEmpty()) co_return true;
 
     const std::optional<BackupOrigin> origin = co_await AppStore::backupOrigin(file);
+    if (!from) co_return false;
     const bool isOurs =
         !origin || (origin->id.isEmpty() ? origin->name == store().deviceName() : origin->id == store().deviceId());
     if (isOurs) co_return true;

@@ -1,7 +1,7 @@
 #pragma once
 #include <QUrl>
 
-class QWidget;
+#include "ui/kit/action.h"
 
 namespace ui {
 

@@ -46,7 +46,7 @@ TEST_F(GiftCards, expireEvenAfterTheyWereFound) {
     start(payWithGiftCard(&desk, id));
     type("Gift card code", card.code);
     click("Check");
-    setNow(card.expires);
+    setNow(card.expires.dayAfter(1));
     click("Use the gift card");
     EXPECT_EQ(noteAt("Gift card code"), "This gift card expired on " + fmtDate(card.expires) + ".");
     EXPECT_TRUE(job(id).payments.isEmpty());

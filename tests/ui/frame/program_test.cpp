@@ -79,14 +79,17 @@ TEST_F(ProgramTest, howeverOftenItIsEndedItSavesAndLetsGoOfTheData) {
     for (int delay = 0; delay < 8; ++delay) {
         for (const auto& again : ends) {
             const QString name = "run " + QString::number(delay);
+            auto whileItRuns = std::make_unique<QObject>();
             run([&](QWidget& window) {
                 store().updateSettings([&](AppSettings& settings) { settings.businessName = name; });
                 // Not through the window, which may be gone by then.
-                QTimer::singleShot(
-                    delay, [&, window = QPointer<QWidget>(&window)] { window ? again(*window) : QCoreApplication::exit(); });
+                QTimer::singleShot(delay, whileItRuns.get(), [&, window = QPointer<QWidget>(&window)] {
+                    window ? again(*window) : QCoreApplication::exit();
+                });
                 logOff();
                 if (&again == &ends[3]) QCoreApplication::exit();
             });
+            whileItRuns.reset();
             const auto after = next();
             EXPECT_FALSE(after->readOnly());
             EXPECT_EQ(after->settings().businessName, name);
