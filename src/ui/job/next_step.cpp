@@ -25,6 +25,13 @@ void repairWithoutQuote(QWidget* page, const QString& jobId) {
     showJobTab(page, JobTab::repair);
 }
 
+/// The customer's yes takes the place of this button, and must not be one key away: the message is.
+Task<> sendQuoteOf(Caller page, QString jobId) {
+    co_await sendQuoteFlow(page, jobId);
+    const Job* job = store().job(jobId);
+    if (page && job && job->awaitsAnswer()) page.page()->focusIn("message with quote");
+}
+
 Task<> customerSaidYes(Caller from, QString jobId) {
     co_await approveQuoteFlow(from, jobId);
     showJobTab(from, JobTab::repair);
@@ -77,7 +84,7 @@ private:
     }
     QString amount() const { return fmtMoney(m_job.total(store().settings())); }
     Button sendQuote() const {
-        return {tr("Send quote · {amount}", {{"amount", amount()}}), run(sendQuoteFlow), "request_quote"};
+        return {tr("Send quote · {amount}", {{"amount", amount()}}), run(sendQuoteOf), "request_quote"};
     }
     /// The answer to "What does it cost?", while the job has none.
     View priceList() const {
@@ -154,7 +161,8 @@ NextStep Offers::handOver() const {
 View nextStepBar(QWidget* page, const Job& job) {
     if (!isOpen(job.status)) return {};
     NextStep next = Offers(page, job).next();
-    next.buttons.push_back(IconButton{"chat", tr("Message customer"), [page, id = job.id] { return messageCustomer(page, id); }});
+    const auto message = [page, id = job.id] { return messageCustomer(page, id); };
+    next.buttons.push_back(IconButton{"chat", tr("Message customer"), message}.key(job.awaitsAnswer() ? "message with quote" : "message"));
     // Each step has buttons of its own, so that a double click never takes the one after the next as well.
     const QString key = nameOf(job.status) + (job.awaitsAnswer() ? "?" : "");
     return Bar{

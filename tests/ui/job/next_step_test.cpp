@@ -151,6 +151,7 @@ TEST_F(NextStep, aRepairThatBecomesDearerIsAskedAboutAgain) {
     EXPECT_EQ(job().status, JobStatus::repairing) << "nobody has agreed to this price";
     click("Send quote · " + fmtMoney(208));
     click("Copy");
+    EXPECT_EQ(page->window()->focusWidget()->accessibleName(), "Message customer");
     open();
     drive::press(*page, Qt::Key_Return);
     EXPECT_FALSE(job().approved) << "an Enter too many is no yes of the customer's";
