@@ -138,12 +138,13 @@ std::optional<DateTime> soldAt(const Job& job) {
 }
 
 const QString& repairNameOf(const Job& job) {
+    static const QString nameless;
     const bool hasTitle = std::ranges::any_of(job.repairTitle, [](QChar c) { return !c.isSpace(); });
-    if (hasTitle) return job.repairTitle;
+    if (hasTitle && !job.isRefused()) return job.repairTitle;
     const LineItem* named = nullptr;  // the first work, else the first part
     for (const LineItem& line : job.lineItems)
         if (!line.isReturnShipping() && (!named || (named->isPart && !line.isPart))) named = &line;
-    return named ? named->description : job.repairTitle;
+    return named ? named->description : nameless;
 }
 
 QString periodLabel(const BusinessReport& report) {

@@ -124,13 +124,14 @@ QList<Record> gathered(const QList<BilledJob>& jobs, QList<Record> BilledJob::*l
     return records;
 }
 
-/// One payment for the whole invoice was shared out among its jobs.
-QList<Payment> asPaid(const QList<Payment>& shares) {
+/// One payment for the whole invoice was shared out among its jobs, with a note that names the invoice.
+QList<Payment> asPaid(const QList<Payment>& shares, const QString& invoice) {
     QList<Payment> payments;
     for (const Payment& share : shares) {
         const bool goesOn = !payments.isEmpty() && payments.last().at == share.at && payments.last().method == share.method;
         if (!goesOn) {
             payments << share;
+            if (share.note == invoice) payments.last().note.clear();
             continue;
         }
         payments.last().amount += share.amount;
@@ -164,7 +165,7 @@ Document build(const AppStore& store, const DocumentShop& shop, const CombinedIn
         columns({customerBox(customer, settings, tr("Bill to")), details}, 10).even(),
         sections,
         invoiceTotals(jobs),
-        paymentsReceived(asPaid(gathered(jobs, &BilledJob::payments, &Payment::at)),
+        paymentsReceived(asPaid(gathered(jobs, &BilledJob::payments, &Payment::at), reference),
                          gathered(jobs, &BilledJob::earlierCredits, &CreditNote::date), settings),
         credited(gathered(jobs, &BilledJob::credits, &CreditNote::date), settings),
         amountBox(paid, balance, invoice.dueDate()),

@@ -57,9 +57,10 @@ Block blocks::customerBox(const Customer* customer, const AppSettings& settings,
 
 Block blocks::deviceBox(const Device* device) {
     if (!device) return titledBox(tr("Device"), tr("Unknown device"), {});
-    return titledBox(tr("Device"), device->title(),
+    const QString title = device->title(), type = label(device->type);
+    return titledBox(tr("Device"), title,
                      {
-                         kv(tr("Type"), label(device->type)),
+                         kv(tr("Type"), type == title ? QString() : type),
                          kv(tr("Serial/IMEI"), device->serial),
                          kv(tr("Asset tag"), device->assetTag),
                          kv(tr("OS"), systemText(device->os, device->osVersion)),

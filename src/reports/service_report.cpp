@@ -84,6 +84,13 @@ Block deviceHealth(const Job& job) {
         .together();
 }
 
+/// Nobody collects what goes back by post.
+QString statusOf(const Job& job) {
+    if (job.byPost && job.status == JobStatus::ready) return tr("We send your device back");
+    if (job.byPost && job.status == JobStatus::collected) return tr("Sent back by post");
+    return label(job.status);
+}
+
 /// Of a checklist that nobody began, nothing is told.
 Block checksPerformed(QList<CheckResult> checks) {
     const auto isTested = [](const CheckResult& check) { return check.status != CheckStatus::notTested; };
@@ -154,7 +161,7 @@ Document buildJobReport(const JobRecords& records) {
         columns({customerBox(records.customerOrNull(), settings), deviceBox(records.deviceOrNull())}, 10).even(),
         Space(10),
         columns({kv(tr("Received"), fmtDate(job.createdAt)), kv(tr("Technician"), job.technician),
-                 kv(tr("Status"), label(job.status))}),
+                 kv(tr("Status"), statusOf(job))}),
         textSection(tr("Reported problem"), job.problem),
         section(tr("Device health"), deviceHealth(job)),
         section(tr("Checks performed"), checksPerformed(job.checks)),

@@ -155,6 +155,18 @@ TEST(ServiceReport, TellsTheCustomerWhatIsForTheirEyes) {
     for (const char* hidden : {"difficult", "Status changed"}) EXPECT_FALSE(text.contains(hidden)) << hidden;
 }
 
+TEST(ServiceReport, SendsNobodyToTheCounterForAParcel) {
+    SampleJob sample = repairedJob();
+    sample.records.device = Device{.type = DeviceType::turntable};
+    sample.records.job.byPost = true;
+    for (const auto& [status, text] : {std::pair(JobStatus::ready, "We send your device back"), {JobStatus::collected, "Sent back by post"}}) {
+        sample.records.job.status = status;
+        const QString report = textOf(JobDoc(JobDoc::report).build(sample.records).toPdf());
+        EXPECT_TRUE(report.contains(text)) << report.toStdString();
+        EXPECT_EQ(report.count("Turntable"), 1) << "a device without a name is called what it is, once";
+    }
+}
+
 TEST(RepairForm, LeavesRoomForWhatIsMissing) {
     SampleJob sample = repairedJob();
     Job& job = sample.records.job;
@@ -233,7 +245,9 @@ TEST_F(CombinedInvoiceDocument, AddsUpInWholeCentsAsItsJobsDo) {
     // 9.99 holds 1.665 of tax, which each job books as 1.67.
     const CombinedInvoice invoice =
         store->issueCombinedInvoice("firm", {jobOver("Cable", 9.99, 20, true), jobOver("Case", 9.99, 20, true)});
-    EXPECT_EQ(missingIn(linesOf(combinedInvoicePaper(*store, invoice).pdf()), {"Net 16,64 € VAT 20% 3,34 € Total 19,98 €"}),
+    store->payCombined(invoice.id, {.amount = 15, .method = "Card"});
+    EXPECT_EQ(missingIn(linesOf(combinedInvoicePaper(*store, invoice).pdf()),
+                        {"Net 16,64 € VAT 20% 3,34 € Total 19,98 €", "· Card 15,00 €"}),
               QStringList());
 }
 
