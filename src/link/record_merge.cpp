@@ -54,7 +54,7 @@ bool isAnonymised(const json::object& customer) {
 
 /// Fields that mean something only beside another one come from the side from which that one comes.
 std::string_view leaderOf(std::string_view where, std::string_view field) {
-    return where == "jobs" && field == "stockReturned" ? "status" : field;
+    return where == "jobs" && (field == "stockReturned" || field == "cancelledAt") ? "status" : field;
 }
 
 bool isAmount(std::string_view where, std::string_view field) {

@@ -22,8 +22,8 @@ const Case cases[] = {
     {"each side's own field", "jobs", "{'a':1,'b':1}", "{'a':2,'b':1}", "{'a':1,'b':3}", "{'a':2,'b':3}"},
     {"the same field: the newer", "jobs", "{'a':1}", "{'a':2}", "{'a':3}", "{'a':2}", true},
     {"the same field at the same time: the main computer", "jobs", "{'a':1}", "{'a':2}", "{'a':3}", "{'a':3}"},
-    {"parts are out of stock as the status says", "jobs", "{'status':'intake'}", "{'status':'cancelled','stockReturned':true}",
-     "{'status':'ready'}", "{'status':'ready'}"},
+    {"parts are out of stock and a job counts as cancelled as the status says", "jobs", "{'status':'intake'}",
+     "{'status':'cancelled','stockReturned':true,'cancelledAt':'1'}", "{'status':'ready'}", "{'status':'ready'}"},
 
     {"what both wrote at the end", "jobs", "{'problem':'No sound'}", "{'problem':'No sound, wet'}", "{'problem':'No sound since May'}",
      "{'problem':'No sound, wet since May'}"},
