@@ -241,6 +241,8 @@ std::optional<Purchase> AppStore::receiveOrder(const QString& orderId, const std
     const bool isAll = order.outstanding() == 0;
     // The rest of an order arrives once: two people who book it on PCs that are apart make one purchase.
     purchase.id = isAll ? orderId + "-rest" : purchaseId;
+    // An earlier delivery that was deleted since leaves another rest.
+    while (stored->outstanding() > 0 && stored->purchaseIds.contains(purchase.id)) purchase.id += "-2";
     if (const Purchase* received = purchases().find(purchase.id)) return *received;
     purchase.supplier = order.supplier;
     purchase.by = actor();

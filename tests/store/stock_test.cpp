@@ -178,6 +178,13 @@ TEST_F(StoreStock, ADeliveryWhosePurchaseWasDeletedCanBeBookedAgain) {
     store->deletePurchase(first);
     EXPECT_EQ(stored().status, OrderStatus::sent);
     EXPECT_TRUE(stored().purchaseIds.isEmpty());
+
+    const QString earlier = store->receiveOrder(order.id, {{0, 1}}, {})->id;
+    store->receiveOrder(order.id, {{0, 2}, {1, 1}}, {});
+    store->deletePurchase(earlier);
+    store->receiveOrder(order.id, {{0, 1}}, {});
+    EXPECT_EQ(stored().status, OrderStatus::received);
+    EXPECT_EQ(stock(), 13);
 }
 
 TEST_F(StoreStock, AnOrderComesInParts) {
