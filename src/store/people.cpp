@@ -97,7 +97,7 @@ QCoro::Task<bool> AppStore::checkPin(QString name, QString pin) {
         const QString newHash = co_await onWorker([=] { return hashPin(profile.salt, pin); });
         if (!here) co_return false;
         if (settings().staff.value(name).pinHash == profile.pinHash)
-            updateSettings([&](AppSettings& s) { s.staff[name].pinHash = newHash; });
+            saveQuietly([&](AppSettings& s) { s.staff[name].pinHash = newHash; });
     }
     co_return true;
 }

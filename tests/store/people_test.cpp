@@ -81,6 +81,12 @@ TEST_F(StorePeople, OlderHashesAreReplacedAtTheNextSignIn) {
         s.staff["Ada"].salt = "c2FsdA==";
         s.staff["Ada"].pinHash = legacyHashPin("c2FsdA==", "1234");
     });
+    await(store->flush());
+    setClock(nullptr);  // the lock was taken by the real one
+    const auto second = open();
+    ASSERT_TRUE(second->readOnly());
+    EXPECT_TRUE(await(second->signIn("Ada", "1234"))) << "to look at what the first run holds";
+
     EXPECT_FALSE(signIn("Ada", "1235"));
     EXPECT_TRUE(signIn("Ada", "1234"));
     EXPECT_EQ(store->profileOf("Ada")->pinHash, hashPin("c2FsdA==", "1234"));
