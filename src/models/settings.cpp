@@ -158,7 +158,8 @@ bool AppSettings::emailReady() const { return !isBlank(smtpHost) && !isBlank(smt
 QString AppSettings::registrationTitle(const QString& number) const {
     // A business has a tax number, too, and may have no other; only that for sales tax begins with the country's letters.
     const bool hasBoth = countryCode == "DE" || countryCode == "AT";
-    return hasBoth && !number.isEmpty() && number.trimmed().front().isDigit() ? QStringLiteral("Steuernr.") : tr(registrationLabel);
+    const QString typed = number.trimmed();
+    return hasBoth && !typed.isEmpty() && typed.front().isDigit() ? QStringLiteral("Steuernr.") : tr(registrationLabel);
 }
 
 QString AppSettings::taxLabel() const { return tr(taxName); }
