@@ -104,6 +104,7 @@ private:
     int m_net = -1, m_part = -1, m_pin = -1;
     bool m_lines = true, m_measures = job(), m_showsGood = false, m_showsSchematic = false, m_fromBelow = false;
     std::shared_ptr<PdfReading> m_schematic;  // read when it is first wanted
+    QString m_paper;                          // that was chosen last
 };
 
 // ---- the picture -------------------------------------------------------------------------------
@@ -210,8 +211,9 @@ View BoardPage::schematicTools(Action toggle) {
 }
 
 Flow BoardPage::showSchematic(QString manualId) {
+    m_paper = manualId;
     const auto read = co_await readManual(this, manualId);
-    if (!read) co_return;
+    if (!read || m_paper != manualId) co_return;  // another one was chosen since
     m_schematic = startReading(read->bytes);
     m_showsSchematic = true;
     rebuild();
