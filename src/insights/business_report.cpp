@@ -80,10 +80,9 @@ QList<RankedRow> Ranking::sorted(Measure by) const {
 
 double BusinessReport::received() const { return exactSum(sumOf(std::views::values(receivedByMethod))); }
 
-QString BusinessReport::repairsAndUsed() const {
-    const QString repairs = trn(invoiceCount(), "Repairs {amount} (1 invoice)", "Repairs {amount} ({n} invoices)",
-                                {{"amount", fmtMoney(repairsGross)}});
-    return hasMarginSales() ? repairs + " · " + tr("Used devices") + ' ' + fmtMoney(marginSales) : repairs;
+QString BusinessReport::repairsText() const {
+    return trn(invoiceCount(), "Repairs {amount} (1 invoice)", "Repairs {amount} ({n} invoices)",
+               {{"amount", fmtMoney(repairsGross)}});
 }
 
 std::optional<double> BusinessReport::avgTurnaroundDays() const {

@@ -129,9 +129,7 @@ struct BusinessReport {
     double result() const { return exactSum(net() + marginSalesNet() - purchasesNet()); }
     double taxToPay() const { return exactSum(tax() + marginSchemeVat - purchaseTax()); }
     bool hasMarginSales() const { return marginSaleCount != 0 || marginSales != 0; }
-    /// What the tax lines are made of: "Repairs 100.00 (2 invoices)" and, when there were any, "Used devices 50.00".
-    QString repairsAndUsed() const;
-    double otherCounterGross() const { return exactSum(counterGross - marginSales); }
+    QString repairsText() const;  ///< "Repairs 100.00 (2 invoices)"
     double partsMargin() const { return exactSum(partsNet - partsCost); }
     std::optional<double> avgTurnaroundDays() const;
     std::optional<double> medianTurnaroundDays() const;

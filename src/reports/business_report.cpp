@@ -78,12 +78,12 @@ private:
         const QString receipts = trn(r.receiptCount, "1 receipt", "{n} receipts");
         const QString refunds = trn(r.earlierRefundCount, "1 refund of an earlier sale", "{n} refunds of earlier sales");
         const QString counter = tr("Counter sales {amount} ({details}).",
-                                   {{"amount", fmtMoney(r.otherCounterGross())},
+                                   {{"amount", fmtMoney(r.counterGross)},
                                     {"details", receipts + (r.earlierRefundCount ? ", " + refunds : QString())}});
         const QString check = tr("Purchases count by their date. Check the figures with your accountant.");
         return section(tr("{tax} summary (by invoice or collection date)", m_tax),
                        Column{taxTable(r.taxLines, tr("Documents")), Space(4),
-                              Text(r.repairsAndUsed() + " · " + counter + ' ' + check, {.size = 7.5, .color = color::muted})});
+                              Text(r.repairsText() + " · " + counter + ' ' + check, {.size = 7.5, .color = color::muted})});
     }
 
     Block purchases() const {

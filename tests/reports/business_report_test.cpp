@@ -26,7 +26,7 @@ TEST_F(ReportPaper, showsTheFiguresOfTheReport) {
                           row("VAT on sales", report.tax()), row("Margin scheme: VAT on 2 used devices", 12),
                           row("VAT on purchases", 4.8), row("VAT to pay", report.taxToPay()),
                           row("Used devices", 148), row("Sales minus purchases", report.result()), row("Margin on parts", report.partsMargin()),
-                          "Used devices " + fmtMoney(report.marginSales) + " · Counter sales",
+                          report.repairsText() + " · Counter sales " + fmtMoney(report.counterGross),
                           "Mia 1 119,80 € 0,0 days", "Screen 2 219,80 €", row("Total", report.received())}),
         QStringList());
     EXPECT_LT(lines.indexOf("VAT 25%"), lines.indexOf("VAT 20%"));

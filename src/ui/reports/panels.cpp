@@ -37,8 +37,8 @@ QString withTax(const QString& text, TextValues values = {}) { return ::tr(text,
 QString sourcesOf(const BusinessReport& report) {
     const QString receipts = ::trn(report.receiptCount, "1 receipt", "{n} receipts");
     const QString refunds = ::trn(report.earlierRefundCount, "1 refund", "{n} refunds");
-    const TextValues counter{{"amount", fmtMoney(report.otherCounterGross())}, {"receipts", receipts}, {"refunds", refunds}};
-    return report.repairsAndUsed() + " · " +
+    const TextValues counter{{"amount", fmtMoney(report.counterGross)}, {"receipts", receipts}, {"refunds", refunds}};
+    return report.repairsText() + " · " +
            (report.earlierRefundCount > 0 ? ::tr("counter {amount} ({receipts}, {refunds})", counter)
                                           : ::tr("counter {amount} ({receipts})", counter)) +
            ". " + ::tr("Sales count by invoice date, or collection date when there is no invoice; purchases by their date");
