@@ -60,7 +60,7 @@ CreditDraft::Obstacle settle(const AppStore& store, CreditNote& note, const Cred
     const bool isRefund = request.settlement == Settlement::refund && !store.isVoucherMethod(method);
     const double worth = !isRefund ? 0 : hasCustomer ? std::clamp(of.moneyWorth, 0.0, back) : back;
     // Rounded amounts must not add up to more than came in.
-    const double due = std::clamp(hasCustomer ? of.money : of.received, 0.0, worth);
+    const double due = std::clamp(hasCustomer ? std::min(of.money, of.received) : of.received, 0.0, worth);
     if (isOwed(back - worth) && !hasCustomer) return CreditDraft::customer;
     if (isOwed(worth) && method.isEmpty() && !store.settings().paymentMethods.isEmpty()) return CreditDraft::way;
 

@@ -581,6 +581,15 @@ TEST_F(StoreMoney, RoundedRefundsNeverPayOutMoreThanCameIn) {
     }
     EXPECT_DOUBLE_EQ(store->takings(DateTime::now()).cash, 0);
     EXPECT_TRUE(store->sales().last().fullyCredited(store->settings()));
+
+    const GiftCard card = store->sellGiftCard("Card", 20);
+    const QString job = jobFor(100.2);
+    store->issueInvoice(job);
+    store->payWithGiftCard(job, card.code);
+    store->addPayment(job, paying(80, "Cash"));
+    store->creditJob(job, crediting(29.8, Settlement::refund, "Cash"));
+    store->creditJob(job, crediting(40, Settlement::credit));
+    EXPECT_DOUBLE_EQ(store->creditJob(job, crediting(30.4, Settlement::refund, "Card")).refundAmount, 30);
 }
 
 TEST_F(StoreMoney, WhatAVoucherPaidGoesBackAsStoreCredit) {
