@@ -54,10 +54,11 @@ QString headingOf(const Job& job, const Device* device) {
     return joined({job.number, device ? device->title() : QString(), device ? serialText(device->serial) : QString()});
 }
 
-/// The warranty of all jobs; 0 where they differ, and each tells its own.
-int commonWarranty(const QList<BilledJob>& jobs) {
+/// The warranty of all jobs; none where they differ, and each tells its own.
+std::optional<int> commonWarranty(const QList<BilledJob>& jobs) {
     const int days = jobs.isEmpty() ? 0 : jobs.first().job->warrantyGiven();
-    return std::ranges::all_of(jobs, [=](const BilledJob& billed) { return billed.job->warrantyGiven() == days; }) ? days : 0;
+    const auto isSame = [=](const BilledJob& billed) { return billed.job->warrantyGiven() == days; };
+    return std::ranges::all_of(jobs, isSame) ? std::optional(days) : std::nullopt;
 }
 
 QString named(const QString& name, const QString& value) { return value.trimmed().isEmpty() ? QString() : labelled(name, value); }
@@ -155,7 +156,7 @@ Document build(const AppStore& store, const DocumentShop& shop, const CombinedIn
                                                          kv(tr("Due date"), fmtDate(invoice.dueDate())),
                                                          kv(tr("Jobs"), QString::number(jobs.size())),
                                                      });
-    const int warranty = commonWarranty(jobs);
+    const std::optional<int> warranty = commonWarranty(jobs);
     Blocks sections;
     for (const BilledJob& billed : jobs)
         sections << jobSection(billed, store.device(billed.job->deviceId), factsOf(*billed.job, invoice.date, !warranty),

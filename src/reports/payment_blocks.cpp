@@ -129,7 +129,8 @@ Block blocks::howToPay(const AppSettings& settings, const QString& invoiceNumber
         .together();
 }
 
-Block blocks::invoiceEnd(const AppSettings& settings, int warrantyDays, const Block& signature, bool asksForReview) {
+Block blocks::invoiceEnd(const AppSettings& settings, std::optional<int> warrantyDays, const Block& signature,
+                         bool asksForReview) {
     const Block review = when(asksForReview, PdfKit::reviewInvite(settings));
     return Row{
         warrantyAndTerms(settings, warrantyDays).stretch(),

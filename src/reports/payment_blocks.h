@@ -20,7 +20,8 @@ QString workDone(const Job& job, DateTime invoiceDate);
 page::Block howToPay(const AppSettings& settings, const QString& invoiceNumber, double amount);
 
 /// Warranty and terms. Beside them, so that no sheet holds these alone, `signature` and the code that asks for a review.
-page::Block invoiceEnd(const AppSettings& settings, int warrantyDays, const page::Block& signature, bool asksForReview);
+page::Block invoiceEnd(const AppSettings& settings, std::optional<int> warrantyDays, const page::Block& signature,
+                       bool asksForReview);
 /// A document that asks for a review, unless that alone would take another sheet.
 page::Document askingForReview(const std::function<page::Document(bool asks)>& make);
 

@@ -225,6 +225,7 @@ protected:
 TEST_F(CombinedInvoiceDocument, IsTheInvoiceOfEachOfItsJobs) {
     const QString laptop = jobOver("Laptop", 125, 25, true), books = jobOver("Books", 100, 12.5, false),
                   stamps = jobOver("Stamps", 50, 0, true), phone = jobOver("Phone", 250, 25, true);
+    store->editJob(laptop, [](Job& job) { job.warrantyDays = 365; });
     const CombinedInvoice invoice = store->issueCombinedInvoice("firm", {laptop, books, stamps, phone});
     store->addPayment(laptop, {.amount = 25, .method = "Card"});
 
@@ -233,7 +234,7 @@ TEST_F(CombinedInvoiceDocument, IsTheInvoiceOfEachOfItsJobs) {
     const QString text = linesOf(document.pdf());
     EXPECT_EQ(missingIn(text, {"Havn & Co.", "Jobs 4", "Job total incl. VAT 25% 125,00 €", "Job total excl. VAT 12,5% 100,00 €",
                                "Net 450,00 € VAT 25% 75,00 € VAT 12,5% 12,50 € VAT 0% 0,00 € Total 537,50 €", "Card 25,00 €",
-                               "512,50 €"}),
+                               "512,50 €", "Warranty: 365 days from collection.", "The warranty covers the parts"}),
               QStringList());
     for (const QString& id : {laptop, phone}) {
         EXPECT_EQ(linesOf(JobDoc(JobDoc::invoice).finish(*store, *store->job(id)).pdf()), text);
