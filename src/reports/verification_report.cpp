@@ -67,14 +67,15 @@ Block tiles(const DeviceReport& report) {
 }
 
 Block section(const ReportSection& section) {
-    // So close that a phone's thirty rows stand on one sheet.
-    Table table({{3}, {6}, {2, {}, Align::Right}}, {.padding = {4, 1.6, 4, 1.6}});
+    // So close that a phone's thirty rows stand on one sheet, in every language.
+    constexpr double size = 8;
+    Table table({{2.6}, {6.65}, {1.75, {}, Align::Right}}, {.text = {.size = size}, .padding = {4, 1.6, 4, 1.6}});
     for (const ReportRow& row : section.rows) {
         const QString status = label(row.status);
-        table.row({{trLabel(row.label), {.size = 8.5, .color = color::muted}},
+        table.row({{trLabel(row.label), {.size = size, .color = color::muted}},
                    trLabel(inOwnNumbers(row.value)),
                    {status.isEmpty() ? status : tr(status),
-                    {.size = 8.5, .color = colorOf(row.status), .bold = true, .align = Align::Right}}});
+                    {.size = size, .color = colorOf(row.status), .bold = true, .align = Align::Right}}});
     }
     const TextStyle title{.size = 7.5, .color = color::accent, .bold = true, .spacing = 1.1};
     return Column{Column{Space(8), Text(trLabel(section.title).toUpper(), title), Space(4)}.leadingNext(), table};

@@ -29,9 +29,12 @@ TEST_F(VerificationReport, saysWhatWasReadByWhomAndWhatIsWrong) {
     const ReportRow row{"Serial number", "Check Settings › General › About › Parts and Service History", RowStatus::unknown};
     usual.sections.clear();
     for (const int rows : {11, 7, 3, 3, 6}) usual.sections << ReportSection{"Device", QList<ReportRow>(rows, row)};
-    const QByteArray usualPdf = verificationReport(*store, usual, "Mia").pdf();
-    keepPages(usualPdf, "verification-usual");
-    EXPECT_EQ(pagesOf(usualPdf).size(), 1);
+    for (const QString language : {"nl", "fr", "en"}) {
+        store->updateSettings([&](AppSettings& settings) { settings.documentLanguage = language; });
+        const QByteArray usualPdf = verificationReport(*store, usual, "Mia").pdf();
+        keepPages(usualPdf, "verification-usual-" + language);
+        EXPECT_EQ(pagesOf(usualPdf).size(), 1) << language.toStdString();
+    }
     DeviceReport silent = phone();
     silent.batteryHealth.reset();
     silent.sections = QList<ReportSection>(40, {"Storage", {{"Free space", "10 GB", RowStatus::normal}}});
