@@ -42,11 +42,8 @@ void AppStore::removeDemoData() {
 
 void AppStore::removeSamples() {
     const ShopData before = m_data;
-    QSet<QString> samples(settings().demoIds.begin(), settings().demoIds.end());
+    const QSet<QString> samples(settings().demoIds.begin(), settings().demoIds.end());
     const auto isSample = [&](const auto& record) { return samples.contains(record.id); };
-    for (const PurchaseOrder& order : orders())
-        if (isSample(order))
-            for (const QString& delivery : order.purchaseIds) samples << delivery;
 
     for (const Sale& sale : sales())
         if (isSample(sale)) move(-movedBy(sale));

@@ -183,6 +183,8 @@ private:
         };
         add(m_store.customers(), m_store.devices(), m_store.jobs(), m_store.sales(), m_store.purchases(), m_store.orders(),
             m_store.todayNotes());
+        for (const Job& job : m_store.jobs()) ids << sampleJobNumber + job.number;
+        for (const PurchaseOrder& order : m_store.orders()) ids << sampleOrderNumber + order.number;
         return ids;
     }
 

@@ -12,4 +12,6 @@ void loadDemoData(AppStore& store);
 /// Whether the item is one of the sample price list, and nobody changed anything about it. `currency` is the shop's: samples
 /// of earlier versions don't tell theirs.
 bool isSampleItem(const PriceItem& item, const QString& currency);
+/// Stands among the demoIds before the number of a sample job or order, which is given back even when that was deleted.
+inline const QString sampleJobNumber = "job:", sampleOrderNumber = "order:";
 bool isSampleGoal(const AppSettings& settings);  ///< the monthly goal came with the samples

@@ -47,7 +47,9 @@ MovedAmounts AppStore::movedBy(const UsedDevice& used) const {
     return moved;
 }
 
-MovedAmounts AppStore::leftBy(const Job& job) const { return job.status < JobStatus::ready ? MovedAmounts() : movedBy(job); }
+MovedAmounts AppStore::leftBy(const Job& job) const {
+    return job.status < JobStatus::ready || settings().demoIds.contains(job.id) ? MovedAmounts() : movedBy(job);
+}
 
 void AppStore::move(const MovedAmounts& amounts) {
     amounts.each([&](Kind kind, const QString& id, double amount) {

@@ -2,6 +2,7 @@
 
 #include "l10n/l10n.h"
 #include "store/app_store.h"
+#include "store/demo_data.h"
 #include "util/numbers.h"
 
 namespace {
@@ -22,10 +23,16 @@ void eachNumber(const ShopData& data, NumberKind kind, Visit visit) {
     const auto all = [&](const auto& records) {
         for (const auto& record : records) visit(record.number);
     };
+    const auto allOfSamples = [&](const QString& mark) {
+        for (const QString& id : data.settings.demoIds)
+            if (id.startsWith(mark)) visit(id.mid(mark.size()));
+    };
     switch (kind) {
         case NumberKind::job:
+            allOfSamples(sampleJobNumber);
             return all(data.jobs);
         case NumberKind::order:
+            allOfSamples(sampleOrderNumber);
             return all(data.orders);
         case NumberKind::receipt:
             return all(data.sales);

@@ -251,6 +251,7 @@ std::optional<Purchase> AppStore::receiveOrder(const QString& orderId, const std
     purchase.reference = reference.isEmpty() ? order.number : reference;
     purchase.notes = tr("Received on order {number}", {{"number", order.number}});
     order.purchaseIds << purchase.id;
+    if (settings().demoIds.contains(orderId)) m_data.settings.demoIds << purchase.id;
     order.status = isAll ? OrderStatus::received : OrderStatus::partly;
     if (!order.sentAt) order.sentAt = DateTime::now();
     *m_data.orders.edit(orderId) = order;

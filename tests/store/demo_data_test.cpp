@@ -94,6 +94,13 @@ TEST_F(DemoData, WhoExploresThemBeginsAsIfTheyHadNeverBeen) {
     store->handOver(open, paying(store->job(open)->total(store->settings()), "Card"));
     store->closeDay(DateTime::now(), 50, {});
     store->receiveOrder(store->orders().at(0).id, {{0, 3}}, {});
+    store->deleteOrder(store->orders().at(0).id);
+    const QString built = store->jobs().at(3).id, deleted = store->jobs().at(4).id;
+    for (const QString& id : {built, deleted}) {
+        store->addItemToJob(id, itemNamed("Protection relay").id);
+        store->setStatus(id, JobStatus::ready);
+    }
+    EXPECT_TRUE(store->deleteJob(deleted));
     store->updateSettings([](AppSettings& s) { s.currency = "DKK"; });
 
     store->removeDemoData();
