@@ -363,7 +363,12 @@ void RandomShop::check() {
             if (!store->isVoucherMethod(payment.method)) money += payment.amount;
         for (const CreditNote& note : job.creditNotes) money -= note.refundAmount;
         EXPECT_GE(money, -most) << "store credit and gift cards left the drawer as money";
-        for (const Payment& payment : job.payments) EXPECT_LE(std::abs(payment.rounding), most + unit / 2) << payment.amount;
+        double earlier = 0;  // what goes back also makes up for what was rounded before
+        for (const CreditNote& note : job.creditNotes) earlier += std::abs(note.refundRounding);
+        for (const Payment& payment : job.payments) {
+            EXPECT_LE(std::abs(payment.rounding), most + unit / 2 + (payment.amount < 0 ? earlier : 0)) << payment.amount;
+            earlier += std::abs(payment.rounding);
+        }
     }
     for (const Sale& sale : store->sales())
         EXPECT_GE(sale.received(s), std::min(0.0, sale.amountPaid(store->settings())) - most) << "more went back than came in";
