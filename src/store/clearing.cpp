@@ -70,11 +70,14 @@ void AppStore::removeSamples() {
     for (const Job& job : jobs()) needed << job.deviceId << job.customerId;
     for (const UsedDevice& used : usedDevices()) needed << used.deviceId << used.sellerId;
     for (const Sale& sale : sales()) needed << sale.customerId;
-    for (const Appointment& visit : appointments()) needed << visit.deviceId << visit.customerId;
+    for (const Appointment& visit : appointments())
+        if (!visit.cancelled) needed << visit.deviceId << visit.customerId;
     const auto isUnneeded = [&](const auto& record) { return isSample(record) && !needed.contains(record.id); };
     m_data.devices.removeIf(isUnneeded);
     for (const Device& device : devices()) needed << device.customerId;
     m_data.customers.removeIf(isUnneeded);
+    m_data.appointments.removeIf(
+        [&](const Appointment& visit) { return samples.contains(visit.customerId) && !customer(visit.customerId); });
 
     QSet<QString> usedItems;
     const auto use = [&](const auto& lines) {

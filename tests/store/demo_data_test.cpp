@@ -88,6 +88,7 @@ TEST_F(DemoData, WhoExploresThemBeginsAsIfTheyHadNeverBeen) {
     loadDemoData(*store);
     const QString billed = store->jobs().at(1).id, open = store->jobs().at(2).id;
     const QString customer = store->job(open)->customerId;
+    store->cancelAppointment(store->addAppointment(DateTime::now().dayAfter(1), customer, {}, 30, "").id);
     store->setNextNumber(NumberKind::invoice, 1001);
     store->creditJob(billed, {.amount = 10, .reason = "To see what happens"});
     store->issueCombinedInvoice(customer, {open});
