@@ -7,7 +7,7 @@ program_file=build/windows/tinkerloft.exe
 
 # Every edition of Windows 10 has these. The "N" editions lack MF, MFPlat, MFReadWrite and EVR.
 windows_has="advapi32 authz bcrypt comdlg32 crypt32 d3d11 d3d9 dwmapi dwrite dxgi dxva2 gdi32 hid imm32 iphlpapi kernel32
-    msvcrt netapi32 ole32 oleaut32 propsys secur32 setupapi shcore shell32 shlwapi user32 userenv uxtheme version winhttp
+    mpr msvcrt netapi32 ole32 oleaut32 propsys secur32 setupapi shcore shell32 shlwapi user32 userenv uxtheme version winhttp
     winmm winspool.drv ws2_32 wtsapi32 api-ms-win-core-synch-l1-2-0 api-ms-win-core-winrt-l1-1-0
     api-ms-win-core-winrt-string-l1-1-0"
 needs=$(x86_64-w64-mingw32-objdump -p $program_file | sed -n 's/^\tDLL Name: //p' | tr A-Z a-z | sed 's/\.dll$//' | sort -u)
