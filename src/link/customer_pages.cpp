@@ -80,7 +80,8 @@ document.forms[0].onsubmit = async event => {
   button.disabled = true;
   lost.hidden = true;
   try {
-    const answer = await fetch('checkin', { method: 'POST', body: new URLSearchParams(new FormData(form)) });
+    const answer = await fetch('checkin', { method: 'POST', body: new URLSearchParams(new FormData(form)),
+      signal: AbortSignal.timeout ? AbortSignal.timeout(15000) : undefined });
     if (!answer.ok) throw answer;
     const page = await answer.text();
     document.open();
