@@ -55,9 +55,10 @@ public:
         if (Navigator::of(this).depth()) {
             raise();
             activateWindow();
-            m_mayClose = co_await Navigator::of(this).mayLeaveAll();
+            const bool mayClose = co_await Navigator::of(this).mayLeaveAll();
             if (!here) co_return true;
-            if (!m_mayClose) co_return false;
+            m_mayClose = mayClose;
+            if (!mayClose) co_return false;
         }
         QWidget::close();
         co_return true;
