@@ -90,6 +90,11 @@ protected:
     ~RandomHand() override {
         Navigator::of(window.get()).closeAll();
         drive::settle();
+        window.reset();
+        // A bench's own window may stay, to ask about a drawing. It must not outlive its shop.
+        for (QWidget* left : QApplication::topLevelWidgets())
+            if (left->isVisible() && !left->parentWidget()) delete left;
+        drive::settle();
     }
 
     void act();
