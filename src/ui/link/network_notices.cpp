@@ -11,7 +11,7 @@ void followNetwork(ShopLink* link) {
         documentsToSend().set(link->receiptsToSend());
         networkNews().set(networkTrouble(link->view()));
     };
-    link->onChange(link, tell);
+    link->onChange(link, [tell, language = L10n::onChange(tell)] { tell(); });  // and with each change of the language
     tell();
     counterScreen().onChange(link, [] {
         const std::optional<CounterSale>& sale = counterScreen().get();

@@ -4,6 +4,7 @@
 #include "ui/link/link_dot.h"
 #include "ui/link/qr_view.h"
 #include "ui/pages.h"
+#include "ui/shared/network_news.h"
 
 namespace {
 
@@ -31,6 +32,23 @@ TEST(LinkDot, saysHowTheNetworkStands) {
         const auto dot = ui::linkDot(one.view);
         EXPECT_EQ((dot ? dot->text : "none").toStdString(), one.text);
     }
+}
+
+/// The network starts before the program has chosen its language.
+TEST(NetworkNews, areToldInTheLanguageOfTheScreens) {
+    LinkedPc pc;
+    pc.stop();
+    LinkState state = LinkState::load(pc.path);
+    state.role = LinkRole::member;
+    state.wasMain = true;
+    state.save(pc.path);
+    pc.start();
+    ui::followNetwork(pc.link.get());
+    EXPECT_TRUE(becomes([] { return ui::networkNews().get().startsWith("Another computer is the main computer now."); }));
+    L10n::use("de");
+    EXPECT_TRUE(ui::networkNews().get().startsWith("Ein anderer Computer")) << ui::networkNews().get().toStdString();
+    L10n::use("en");
+    ui::networkNews().set({});
 }
 
 class JoinPageTest : public DeskTest {};
