@@ -334,16 +334,16 @@ QString buildOioublInvoice(const Job& job, const Customer* customer, const AppSe
     const QString orderNumber = job.customerRef.trimmed();
     const DateTime issued = job.invoiceDate.value_or(DateTime::now());
     const Bill bill = billOf(job, settings);
-    return documentText(
-        "Invoice", documentHead(job.id, number, issued) +
-                       QList<Xml>{{"cbc:InvoiceTypeCode", "380", codeList("invoicetypecode")},
-                                  {"cbc:DocumentCurrencyCode", bill.currency},
-                                  {"cbc:AccountingCost", ""},
-                                  {"cac:OrderReference", {{"cbc:ID", orderNumber.isEmpty() ? job.number : orderNumber}}}} +
-                       parties(customer, settings) +
-                       QList<Xml>{paymentMeans(settings, number, issued.dayAfter(job.dueDays)), paymentTerms(bill),
-                                  taxTotal(bill, bill.totals.net, bill.totals.tax), monetaryTotal(bill)} +
-                       lineElements(bill, "cac:InvoiceLine", "cbc:InvoicedQuantity"));
+    return documentText("Invoice",
+                        documentHead(job.id, number, issued) +
+                            QList<Xml>{{"cbc:InvoiceTypeCode", "380", codeList("invoicetypecode")},
+                                       {"cbc:DocumentCurrencyCode", bill.currency},
+                                       {"cbc:AccountingCost", ""},
+                                       {"cac:OrderReference", {{"cbc:ID", orderNumber.isEmpty() ? job.number : orderNumber}}}} +
+                            parties(customer, settings) +
+                            QList<Xml>{paymentMeans(settings, number, issued.dayAfter(job.dueDays)), paymentTerms(bill),
+                                       taxTotal(bill, bill.totals.net, bill.totals.tax), monetaryTotal(bill)} +
+                            lineElements(bill, "cac:InvoiceLine", "cbc:InvoicedQuantity"));
 }
 
 QString buildOioublCreditNote(const CreditNote& note, const Customer* customer, const AppSettings& settings) {

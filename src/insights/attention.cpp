@@ -30,7 +30,6 @@ Attention attentionIn(const AppStore& store, DateTime now) {
 }
 
 bool needsAttention(const Job& job, const AppSettings& settings, DateTime now) {
-    return job.isLate(now) || job.daysWaiting(now) >= LongWait ||
-           (job.waitsForCustomer() && job.quoteExpired(settings, now)) || isOverdue(job, settings, now) ||
-           keepsMoney(job, settings);
+    return job.isLate(now) || job.daysWaiting(now) >= LongWait || (job.waitsForCustomer() && job.quoteExpired(settings, now)) ||
+           isOverdue(job, settings, now) || keepsMoney(job, settings);
 }

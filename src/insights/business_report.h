@@ -83,10 +83,10 @@ struct BusinessReport {
     // Sales. Used devices under the margin scheme are taxed apart.
     QList<TaxLine> taxLines;
     double repairsGross = 0;
-    double counterGross = 0;  ///< without used devices
+    double counterGross = 0;       ///< without used devices
     int ownInvoices = 0;           ///< of one job
     QSet<QString> sharedInvoices;  ///< the numbers of those that several jobs may have
-    int receiptCount = 0;        ///< of counterGross, like the next one
+    int receiptCount = 0;          ///< of counterGross, like the next one
     int earlierRefundCount = 0;  ///< sales of earlier periods that were voided in this one
     double marginSales = 0;  ///< of used devices, with the tax within
     double marginSchemeVat = 0;

@@ -18,8 +18,8 @@ const char* englishTemplate(MessageKind kind) {
                 "it.\n{business}");
         case MessageKind::quote:
             return TL_TEXT(
-                "Hi {first_name}, your {device} needs: {repair}. The price is {total}. Reply YES to approve. You can also call us "
-                "on {business_phone}. Job {job}.\n{business}");
+                "Hi {first_name}, your {device} needs: {repair}. The price is {total}. Reply YES to approve. You can also call "
+                "us on {business_phone}. Job {job}.\n{business}");
         case MessageKind::ready:
             return TL_TEXT(
                 "Hi {first_name}, good news: your {device} is ready for collection. Amount to pay: {balance}. Please bring job "
@@ -224,11 +224,7 @@ QString namingDeviceOnce(QString text) { return text.replace(tr("device") + " {d
 QString tidied(QString text) {
     static const QRegularExpression doubleStop = besideLinks("(?<!\\.)\\.\\.(?!\\.)"), doubleMark = besideLinks(",:"),
                                     blanks("[ \\t]{2,}"), trailing(" +(?=\\n)");
-    return text.replace(doubleMark, ":")
-        .replace(doubleStop, ".")
-        .replace(blanks, " ")
-        .remove(trailing)
-        .trimmed();
+    return text.replace(doubleMark, ":").replace(doubleStop, ".").replace(blanks, " ").remove(trailing).trimmed();
 }
 
 }  // namespace
@@ -304,7 +300,8 @@ Reminder appointmentReminder(const Appointment& appointment, const AppStore& sto
             {"time", fmtTime(appointment.at)},
             {"device", device ? tr(" for your {device}", {{"device", device->title()}}) : QString()},
             {"business", store.settings().businessName}};
-        const QString text = tr("Hi {first_name}, a reminder of your appointment on {date} at {time}{device}. See you then!\n{business}");
+        const QString text =
+            tr("Hi {first_name}, a reminder of your appointment on {date} at {time}{device}. See you then!\n{business}");
         return Reminder{joined({tr("Appointment reminder"), store.settings().businessName}),
                         withValues(text, [&](const QString& key) { return std::optional(values.value(key)); }).trimmed()};
     });

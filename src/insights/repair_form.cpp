@@ -27,7 +27,8 @@ struct Form {
 
     QString repairer() const {
         const QString number = settings.registrationNo.trimmed();
-        return joined({settings.businessName, number.isEmpty() ? QString() : settings.registrationTitle(number) + ' ' + number}, " · ");
+        return joined({settings.businessName, number.isEmpty() ? QString() : settings.registrationTitle(number) + ' ' + number},
+                      " · ");
     }
 
     QString goods() const {
@@ -64,14 +65,12 @@ struct Form {
     QString price() const {
         if (job.hasQuote()) return charged(false);
         const QString method = job.formPriceMethod.trimmed();
-        return joined({method.isEmpty() ? QString() : tr("How the price is calculated: {method}", {{"method", method}}),
-                       job.formMaxPrice ? tr("Maximum price: {amount}", {{"amount", withTax(*job.formMaxPrice, taxRate)}})
-                                        : QString()},
-                      "\n");
+        return joined(
+            {method.isEmpty() ? QString() : tr("How the price is calculated: {method}", {{"method", method}}),
+             job.formMaxPrice ? tr("Maximum price: {amount}", {{"amount", withTax(*job.formMaxPrice, taxRate)}}) : QString()},
+            "\n");
     }
-    bool pricesAreMissing() const {
-        return !job.hasQuote() && (job.formPriceMethod.trimmed().isEmpty() || !job.formMaxPrice);
-    }
+    bool pricesAreMissing() const { return !job.hasQuote() && (job.formPriceMethod.trimmed().isEmpty() || !job.formMaxPrice); }
 
     /// A promise of no days at all would bind the shop to what it cannot do.
     QString time() const {
@@ -84,7 +83,8 @@ struct Form {
 
     QString ancillary() const {
         const bool isSent = std::ranges::any_of(job.lineItems, &LineItem::isReturnShipping);
-        const QString costs = joined({isSent ? labelled(tr("Return shipping"), charged(true)) : QString(), job.formAncillary}, "\n");
+        const QString costs =
+            joined({isSent ? labelled(tr("Return shipping"), charged(true)) : QString(), job.formAncillary}, "\n");
         return costs.isEmpty() ? tr("None{#services}") : costs;
     }
 

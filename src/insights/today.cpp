@@ -138,8 +138,7 @@ TodayModel buildToday(const AppStore& store, const QString& me, DateTime now, To
     model.view = view;
     if (store.can(Permission::reports)) addMoney(model, jobs);
     addNeeds(model, jobs);
-    for (const JobStatus status : jobStages)
-        model.stages << Stage{label(status), jobs.stages[size_t(step(status))], status};
+    for (const JobStatus status : jobStages) model.stages << Stage{label(status), jobs.stages[size_t(step(status))], status};
     model.daysToReady = jobs.daysToReady;
     model.lateThisMonth = jobs.lateThisMonth;
     model.awaitingAnswer = jobs.awaitingAnswer;

@@ -173,7 +173,8 @@ QString checkInPage(const AppSettings& settings, const QString& error, const Che
     const QString box = (error.isEmpty() ? QString() : alert(error, "")) +
                         alert(tr("We could not save this. Please tell us at the counter."), " id=\"lost\" hidden");
     return frame(settings, tr("Check in your device"),
-                 "<main><form method=\"post\" action=\"checkin\" accept-charset=\"utf-8\" autocomplete=\"off\">" + id + box + fields.join(QString()) + "</form></main>" + QLatin1String(sendScript));
+                 "<main><form method=\"post\" action=\"checkin\" accept-charset=\"utf-8\" autocomplete=\"off\">" + id + box +
+                     fields.join(QString()) + "</form></main>" + QLatin1String(sendScript));
 }
 
 QString thanksPage(const AppSettings& settings) {

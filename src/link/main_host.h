@@ -32,9 +32,9 @@ public:
     void endRivalry();  ///< this one has the latest term now
     qint64 lastSeq() const { return m_journal->lastSeq(); }
     const ShopData& published() const { return m_sync->published(); }  ///< the records as of that entry
-    bool isBlocked() const { return m_isBlocked; }  ///< what a member sent last could not be saved
-    bool isClockBehind() const;                     ///< its own newest change lies in the future
-    QStringList asideOn() const;                    ///< members that have records which were lost here
+    bool isBlocked() const { return m_isBlocked; }                     ///< what a member sent last could not be saved
+    bool isClockBehind() const;                                        ///< its own newest change lies in the future
+    QStringList asideOn() const;                                       ///< members that have records which were lost here
 
     JoinInvite newInvite();  ///< the one before it ends
     bool inviteSpent() const { return m_desk.isSpent(); }

@@ -362,9 +362,7 @@ void MemberLink::tellAside() {
     emit changed();
 }
 
-QString MemberLink::nextTempNumber() {
-    return m_state.nextTemporaryNumber(m_store.folder());
-}
+QString MemberLink::nextTempNumber() { return m_state.nextTemporaryNumber(m_store.folder()); }
 
 // ---- media files -----------------------------------------------------------------------------
 

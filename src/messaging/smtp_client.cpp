@@ -46,9 +46,7 @@ QByteArray mailbox(const QString& name, const QString& address) {
 QByteArrayList headersOf(const Mail& mail) {
     const QByteArray id = QUuid::createUuid().toByteArray(QUuid::WithoutBraces);
     return {"Date: " + QDateTime::currentDateTime().toString(Qt::RFC2822Date).toLatin1(),
-            "From: " + mailbox(mail.fromName, mail.from),
-            "To: " + mailbox({}, mail.to),
-            "Subject: " + headerText(mail.subject),
+            "From: " + mailbox(mail.fromName, mail.from), "To: " + mailbox({}, mail.to), "Subject: " + headerText(mail.subject),
             "Message-ID: <" + id + mail.from.mid(mail.from.lastIndexOf('@')).toUtf8() + '>'};
 }
 

@@ -82,7 +82,8 @@ QString systemText(DeviceOs os, const QString& version) {
 QString serialKey(const QString& typed) {
     constexpr int telling = 5;  // shorter ones may be shared by different devices
     // What makers leave in a board that was never given a number.
-    static const QRegularExpression fillers("SERIALNUMBER|SPECIFIED|APPLICABLE|AVAILABLE|DEFAULT|FILLEDBY|UNKNOWN|INVALID|\\A(.)\\1*\\z");
+    static const QRegularExpression fillers(
+        "SERIALNUMBER|SPECIFIED|APPLICABLE|AVAILABLE|DEFAULT|FILLEDBY|UNKNOWN|INVALID|\\A(.)\\1*\\z");
     static const QString counted = "012345678901234567890";
     const QString key = plainCode(typed);
     return key.size() < telling || key.contains(fillers) || counted.contains(key) ? QString() : key;

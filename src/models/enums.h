@@ -53,8 +53,8 @@ enum class Measure { total, count, average };
 enum class ReportPeriod { thisMonth, lastMonth, thisQuarter, lastQuarter, thisYear, lastYear, custom };
 
 /// The stages that an open job goes through. Testing is a part of repairing.
-inline constexpr JobStatus jobStages[] = {JobStatus::intake, JobStatus::diagnosing, JobStatus::awaitingApproval, JobStatus::repairing,
-                                          JobStatus::ready};
+inline constexpr JobStatus jobStages[] = {JobStatus::intake, JobStatus::diagnosing, JobStatus::awaitingApproval,
+                                          JobStatus::repairing, JobStatus::ready};
 /// Position in the five steps of the stage bar, 0 to 5.
 int step(JobStatus status);
 /// Neither collected nor cancelled.

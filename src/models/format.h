@@ -41,7 +41,7 @@ QString fmtNumber(double x, int decimals = 2);
 QString fmtMoney(double amount);
 /// The price of one, with the fractions of a cent that it was given: 3 × 4.995 is 14.99.
 QString fmtUnitPrice(double price);
-QString fmtNum(double x);     ///< a quantity or rate, with the decimals that it needs: a tax of 8.875 is not 8.88
+QString fmtNum(double x);      ///< a quantity or rate, with the decimals that it needs: a tax of 8.875 is not 8.88
 QString fmtPercent(double x);  ///< "25%", in Danish "25 %"
 QString fmtTax(double rate);  ///< "VAT 25%"
 QString fmtBytes(qint64 n);

@@ -81,15 +81,16 @@ PayState Job::payState(const AppSettings& settings) const {
     return owes ? PayState::unpaid : PayState::paid;
 }
 
-bool Job::isWrittenOff() const { return status == JobStatus::collected && invoiceNumber.isEmpty() && !creditedInvoices.isEmpty(); }
+bool Job::isWrittenOff() const {
+    return status == JobStatus::collected && invoiceNumber.isEmpty() && !creditedInvoices.isEmpty();
+}
 
 bool Job::hasQuote() const {
-    return std::ranges::any_of(lineItems, [](const LineItem& line) { return !line.isReturnShipping() && !line.isDiagnosisFee(); });
+    return std::ranges::any_of(lineItems,
+                               [](const LineItem& line) { return !line.isReturnShipping() && !line.isDiagnosisFee(); });
 }
 
-bool Job::awaitsAnswer() const {
-    return !approved && (status == JobStatus::awaitingApproval || isRepairing()) && hasQuote();
-}
+bool Job::awaitsAnswer() const { return !approved && (status == JobStatus::awaitingApproval || isRepairing()) && hasQuote(); }
 
 bool Job::waitsForCustomer() const { return status == JobStatus::awaitingApproval || awaitsAnswer(); }
 

@@ -115,7 +115,7 @@ struct Job {
     // The quote.
     bool hasQuote() const;      ///< lines that the customer is asked about
     bool awaitsAnswer() const;  ///< the customer still has to say yes or no to it, maybe while the repair goes on
-    bool waitsForCustomer() const;  ///< for that or for anything else
+    bool waitsForCustomer() const;                     ///< for that or for anything else
     bool isDearer(const AppSettings& settings) const;  ///< than what the customer said yes to
     bool isRefused() const;     ///< and so the device goes back without a repair
     int warrantyGiven() const;  ///< in days; none where nothing was repaired

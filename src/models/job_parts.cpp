@@ -16,8 +16,8 @@ bool LineItem::isReturnShipping() const {
 }
 
 bool LineItem::isDiagnosisFee() const {
-    static const QSet<QString> names{"Diagnosis fee",       "Gebyr for fejlsøgning", "Diagnosegebühr",     "Tarifa de diagnóstico",
-                                     "Frais de diagnostic", "Costo di diagnosi",     "Feilsøkingsgebyr",   "Diagnosekosten",
+    static const QSet<QString> names{"Diagnosis fee",       "Gebyr for fejlsøgning", "Diagnosegebühr",   "Tarifa de diagnóstico",
+                                     "Frais de diagnostic", "Costo di diagnosi",     "Feilsøkingsgebyr", "Diagnosekosten",
                                      "Opłata za diagnozę",  "Taxă de diagnosticare", "Felsökningsavgift"};
     return !isPart && itemId.isEmpty() && names.contains(description);
 }

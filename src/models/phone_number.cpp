@@ -13,17 +13,18 @@ struct Country {
     int digits = 0;  ///< of its numbers, where they begin with no zero that is left out abroad
 };
 constexpr Country countries[] = {
-    {"AL", "355"},    {"AT", "43"},     {"AU", "61"},     {"BA", "387"},    {"BE", "32"},     {"BG", "359"},   {"CA", "1", 10},
-    {"CH", "41"},     {"CY", "357", 8}, {"CZ", "420", 9}, {"DE", "49"},     {"DK", "45", 8},  {"EE", "372", 7}, {"ES", "34", 9},
-    {"FI", "358"},    {"FR", "33"},     {"GB", "44"},     {"GR", "30", 10}, {"HR", "385"},    {"HU", "36"},    {"IE", "353"},
-    {"IN", "91", 10}, {"IS", "354", 7}, {"IT", "39", 9},  {"JP", "81"},     {"LT", "370"},    {"LU", "352", 6}, {"LV", "371", 8},
-    {"ME", "382"},    {"MK", "389"},    {"MT", "356", 8}, {"MX", "52", 10}, {"NL", "31"},     {"NO", "47", 8}, {"NZ", "64"},
-    {"PL", "48", 9},  {"PT", "351", 9}, {"RO", "40"},     {"RS", "381"},    {"SE", "46"},     {"SG", "65", 8}, {"SI", "386"},
-    {"SK", "421"},    {"TR", "90", 10}, {"UA", "380"},    {"AE", "971"},    {"SA", "966"},    {"US", "1", 10}, {"ZA", "27"},
+    {"AL", "355"},    {"AT", "43"},     {"AU", "61"},     {"BA", "387"},    {"BE", "32"},    {"BG", "359"},    {"CA", "1", 10},
+    {"CH", "41"},     {"CY", "357", 8}, {"CZ", "420", 9}, {"DE", "49"},     {"DK", "45", 8}, {"EE", "372", 7}, {"ES", "34", 9},
+    {"FI", "358"},    {"FR", "33"},     {"GB", "44"},     {"GR", "30", 10}, {"HR", "385"},   {"HU", "36"},     {"IE", "353"},
+    {"IN", "91", 10}, {"IS", "354", 7}, {"IT", "39", 9},  {"JP", "81"},     {"LT", "370"},   {"LU", "352", 6}, {"LV", "371", 8},
+    {"ME", "382"},    {"MK", "389"},    {"MT", "356", 8}, {"MX", "52", 10}, {"NL", "31"},    {"NO", "47", 8},  {"NZ", "64"},
+    {"PL", "48", 9},  {"PT", "351", 9}, {"RO", "40"},     {"RS", "381"},    {"SE", "46"},    {"SG", "65", 8},  {"SI", "386"},
+    {"SK", "421"},    {"TR", "90", 10}, {"UA", "380"},    {"AE", "971"},    {"SA", "966"},   {"US", "1", 10},  {"ZA", "27"},
 };
 
 const Country* countryOf(const QString& code) {
-    const auto found = std::ranges::find_if(countries, [&](const Country& c) { return code.compare(c.name, Qt::CaseInsensitive) == 0; });
+    const auto found =
+        std::ranges::find_if(countries, [&](const Country& c) { return code.compare(c.name, Qt::CaseInsensitive) == 0; });
     return found == std::end(countries) ? nullptr : found;
 }
 

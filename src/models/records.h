@@ -94,13 +94,19 @@ public:
         if (i >= 0) removeAt(i);
         return i >= 0;
     }
-    void removeAt(int i) { movePlaces(); m_list.erase(m_list.begin() + i); }
+    void removeAt(int i) {
+        movePlaces();
+        m_list.erase(m_list.begin() + i);
+    }
     template <class Predicate>
     int removeIf(Predicate gone) {
         movePlaces();
         return int(std::erase_if(m_list, [&](const Handle& h) { return gone(std::as_const(*h)); }));
     }
-    void clear() { movePlaces(); m_list.clear(); }
+    void clear() {
+        movePlaces();
+        m_list.clear();
+    }
     /// Takes over the records of another list, and calls changed(i) for each that is not the one that was there.
     template <class Changed>
     void follow(const Records& other, Changed changed) {

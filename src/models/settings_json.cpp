@@ -56,25 +56,25 @@ AppSettings startingPoint(const boost::json::object& object) {
 template <>
 struct Codec<AppSettings> {
     static AppSettings blank() { return {}; }
-    static constexpr auto fields =
-        std::tuple(F(businessName), F(logoFile), F(logoAspect), F_(registrationNo, Always, "cvr"), F(address), F(city), F(phone),
-                   F(email), F(website), F_(reviewUrl, OmitDefault), F(countryCode), F(countryName), F(currency),
-                   F(currencySymbol), F(currencyDecimals), F(symbolBefore), F(numberStyle), F(dateStyle), F(clock24), F(taxName),
-                   F_(taxRate, Always, "vatRate"), F(pricesIncludeTax), F(registrationLabel), F(jobPrefix),
-                   F(defaultWarrantyDays), F(technicians), F(defaultTechnician), F(nextJobNumber), F(setupDone), F(invoicePrefix),
-                   F(nextInvoiceNumber), F(paymentTermsDays), F(quoteValidDays), F(paymentInfo), F(paymentMethods), F(labelSize),
-                   F(iban), F(bic), F(mobilePayName), F(mobilePayNumber), F(paymentLink), F(receiptPrefix), F(nextReceiptNumber),
-                   F(creditNoteSeries), F(creditNotePrefix), F(nextCreditNoteNumber), F(creditMethod), F(loyaltyEvery),
-                   F(pointValue), F(nextOrderNumber), F(receiptFormat), F(cashMethod), F(cashFloat), F_(monthlyGoal, OmitDefault),
-                   F_(demoIds, OmitDefault), F_(hideGetReady, OmitDefault), F_(checkInDraft, OmitDefault),
-                   F_(largeText, OmitDefault), F_(startWithComputer, OmitDefault), F_(lastBackupAt, OmitDefault), F_(backupElsewhere, OmitDefault),
-                   F_(autoBackup, OmitDefault), F_(lastAutoBackupAt, OmitDefault), F_(erasedAt, OmitDefault),
-                   F_(gettingStartedDismissed, OmitDefault), F_(printedOnce, OmitDefault), F(cashRounding), F(messageTemplates),
-                   F(intakeTerms), F(language), F(documentLanguage), F_(recoveryHash, OmitDefault | Secret), F_(recoverySalt, OmitDefault | Secret),
-                   F(reportTerms), F(minMarginPercent), F(depositAbove), F(depositPercent), F(calloutFee), F(returnShippingFee),
-                   F(diagnosisFee), F(mileageRate), F(miles), F(staffLock), F(timeClock), F(staff), F_(aiKey, Secret),
-                   F(smtpHost), F(smtpPort), F(smtpUser), F_(smtpPassword, Secret), F(smtpFrom), F_(displayToken, Secret), F(smsProvider),
-                   F_(smsKey, Secret), F(smsAccount), F(smsSender), F_(smsAuto, Sorted), F(aiModel), F(reportViews));
+    static constexpr auto fields = std::tuple(
+        F(businessName), F(logoFile), F(logoAspect), F_(registrationNo, Always, "cvr"), F(address), F(city), F(phone), F(email),
+        F(website), F_(reviewUrl, OmitDefault), F(countryCode), F(countryName), F(currency), F(currencySymbol),
+        F(currencyDecimals), F(symbolBefore), F(numberStyle), F(dateStyle), F(clock24), F(taxName),
+        F_(taxRate, Always, "vatRate"), F(pricesIncludeTax), F(registrationLabel), F(jobPrefix), F(defaultWarrantyDays),
+        F(technicians), F(defaultTechnician), F(nextJobNumber), F(setupDone), F(invoicePrefix), F(nextInvoiceNumber),
+        F(paymentTermsDays), F(quoteValidDays), F(paymentInfo), F(paymentMethods), F(labelSize), F(iban), F(bic),
+        F(mobilePayName), F(mobilePayNumber), F(paymentLink), F(receiptPrefix), F(nextReceiptNumber), F(creditNoteSeries),
+        F(creditNotePrefix), F(nextCreditNoteNumber), F(creditMethod), F(loyaltyEvery), F(pointValue), F(nextOrderNumber),
+        F(receiptFormat), F(cashMethod), F(cashFloat), F_(monthlyGoal, OmitDefault), F_(demoIds, OmitDefault),
+        F_(hideGetReady, OmitDefault), F_(checkInDraft, OmitDefault), F_(largeText, OmitDefault),
+        F_(startWithComputer, OmitDefault), F_(lastBackupAt, OmitDefault), F_(backupElsewhere, OmitDefault),
+        F_(autoBackup, OmitDefault), F_(lastAutoBackupAt, OmitDefault), F_(erasedAt, OmitDefault),
+        F_(gettingStartedDismissed, OmitDefault), F_(printedOnce, OmitDefault), F(cashRounding), F(messageTemplates),
+        F(intakeTerms), F(language), F(documentLanguage), F_(recoveryHash, OmitDefault | Secret),
+        F_(recoverySalt, OmitDefault | Secret), F(reportTerms), F(minMarginPercent), F(depositAbove), F(depositPercent),
+        F(calloutFee), F(returnShippingFee), F(diagnosisFee), F(mileageRate), F(miles), F(staffLock), F(timeClock), F(staff),
+        F_(aiKey, Secret), F(smtpHost), F(smtpPort), F(smtpUser), F_(smtpPassword, Secret), F(smtpFrom), F_(displayToken, Secret),
+        F(smsProvider), F_(smsKey, Secret), F(smsAccount), F(smsSender), F_(smsAuto, Sorted), F(aiModel), F(reportViews));
 
     static void finish(AppSettings& s, const boost::json::object& object) {
         const auto currency = currencyInfo(s.currency);

@@ -66,7 +66,8 @@ QString named(const QString& name, const QString& value) { return value.trimmed(
 /// What belongs to this job alone.
 Block factsOf(const Job& job, DateTime invoiceDate, bool tellsWarranty) {
     const QString warranty = tellsWarranty && job.warrantyGiven() > 0 ? warrantyText(job.warrantyGiven()) : QString();
-    const QString facts = joined({named(tr("Your reference"), job.customerRef), named(tr("Work done"), workDone(job, invoiceDate)), warranty});
+    const QString facts =
+        joined({named(tr("Your reference"), job.customerRef), named(tr("Work done"), workDone(job, invoiceDate)), warranty});
     return when(!facts.isEmpty(), Column{Text(facts, {.size = 8, .color = color::muted}), Space(4)}.leadingNext());
 }
 
@@ -181,9 +182,9 @@ Document build(const AppStore& store, const DocumentShop& shop, const CombinedIn
 FinishedDocument combinedInvoicePaper(const AppStore& store, const CombinedInvoice& invoice) {
     const DocumentShop shop = DocumentShop::of(store);
     const Customer* customer = store.customer(invoice.customerId);
-    return {.pages = inDocumentLanguage(shop.settings, customer, [&] {
-                return askingForReview([&](bool asks) { return build(store, shop, invoice, customer, asks); });
-            }),
+    return {.pages = inDocumentLanguage(
+                shop.settings, customer,
+                [&] { return askingForReview([&](bool asks) { return build(store, shop, invoice, customer, asks); }); }),
             .fileName = documentFileName(tr("Invoice"), invoice.number),
             .paper = printA4()};
 }

@@ -28,7 +28,8 @@ Block shopHeader(const DocumentShop& shop) {
     add(settings.address);
     add(settings.city);
     add(settings.phone);
-    if (!settings.registrationNo.trimmed().isEmpty()) add(settings.registrationTitle(settings.registrationNo) + ' ' + settings.registrationNo);
+    if (!settings.registrationNo.trimmed().isEmpty())
+        add(settings.registrationTitle(settings.registrationNo) + ' ' + settings.registrationNo);
     return Column(lines << Space(6));
 }
 

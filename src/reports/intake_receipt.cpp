@@ -44,7 +44,8 @@ QString unlocking(UnlockKind kind) {
 Block acceptedTerms(const Job& job, const AppSettings& settings) {
     const bool signsByHand = job.intakeSignature.isEmpty() && job.intakeTerms.isEmpty();
     Blocks ticks;
-    for (const QString& term : signsByHand ? settings.intakeTerms : job.intakeTerms) ticks << tick(AppSettings::intakeTermText(term));
+    for (const QString& term : signsByHand ? settings.intakeTerms : job.intakeTerms)
+        ticks << tick(AppSettings::intakeTermText(term));
     return when(!ticks.isEmpty(), ticks);
 }
 

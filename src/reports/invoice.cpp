@@ -19,7 +19,8 @@ struct InvoiceFacts {
 InvoiceFacts factsOf(const Job& job, const AppSettings& settings) {
     const DateTime date = job.invoiceDate.value_or(DateTime::now());
     const bool draft = job.invoiceNumber.isEmpty();
-    return {draft, draft ? tr("DRAFT") : job.invoiceNumber, date, job.dueDate().value_or(date.dayAfter(settings.paymentTermsDays))};
+    return {draft, draft ? tr("DRAFT") : job.invoiceNumber, date,
+            job.dueDate().value_or(date.dayAfter(settings.paymentTermsDays))};
 }
 
 QString deviceLine(const Device* device) {

@@ -160,8 +160,8 @@ Document buildJobReport(const JobRecords& records) {
     const Block body = Column{
         columns({customerBox(records.customerOrNull(), settings), deviceBox(records.deviceOrNull())}, 10).even(),
         Space(10),
-        columns({kv(tr("Received"), fmtDate(job.createdAt)), kv(tr("Technician"), job.technician),
-                 kv(tr("Status"), statusOf(job))}),
+        columns(
+            {kv(tr("Received"), fmtDate(job.createdAt)), kv(tr("Technician"), job.technician), kv(tr("Status"), statusOf(job))}),
         textSection(tr("Reported problem"), job.problem),
         section(tr("Device health"), deviceHealth(job)),
         section(tr("Checks performed"), checksPerformed(job.checks)),

@@ -55,7 +55,8 @@ QString ibanOf(const AppSettings& settings) {
     // In groups of four, or without blanks; a word behind it may look like the last group.
     static const QRegularExpression groups("\\b[A-Z]{2}[0-9]{2}(?: ?[A-Z0-9]{4}){2,7}(?: ?[A-Z0-9]{1,3})?\\b");
     for (auto found = groups.globalMatch(settings.paymentInfo.toUpper()); found.hasNext();)
-        for (QString iban = found.next().captured(); !iban.isEmpty(); iban.truncate(std::max<qsizetype>(iban.lastIndexOf(' '), 0)))
+        for (QString iban = found.next().captured(); !iban.isEmpty();
+             iban.truncate(std::max<qsizetype>(iban.lastIndexOf(' '), 0)))
             if (validIban(iban)) return iban;
     return {};
 }
@@ -82,5 +83,6 @@ QString epcQrPayload(const QString& bic, const QString& iban, const QString& nam
 QString paymentLinkFor(const AppSettings& settings, const QString& number, double amount) {
     QString link = settings.paymentLink.trimmed();
     if (link.isEmpty() || !isOwed(amount)) return {};
-    return link.replace("{amount}", fixedText(amount, settings.currencyDecimals)).replace("{invoice}", QUrl::toPercentEncoding(number));
+    return link.replace("{amount}", fixedText(amount, settings.currencyDecimals))
+        .replace("{invoice}", QUrl::toPercentEncoding(number));
 }

@@ -519,7 +519,7 @@ private:
     // Steps that several operations share; none of these calls changed() but the last three.
     void passTakenNumbers(NumberKind kind, DateTime date);  ///< series may share a prefix, or have none
     bool editLines(const QString& jobId, const std::function<void(Job&)>& edit);  ///< false when they are frozen
-    void moveOn(Job& job, JobStatus status);                                       ///< setStatus for whoever edits the job
+    void moveOn(Job& job, JobStatus status);                                      ///< setStatus for whoever edits the job
     /// Changes a record; what it moves moves by the difference. False when it is gone.
     template <class T>
     bool change(Records<T>& records, const QString& id, const std::function<void(T&)>& edit) {
@@ -569,7 +569,7 @@ private:
     void finishSave();
     QCoro::Task<> savingEnds();  ///< also when the store goes
     void noteSaveFailure(const QString& error);
-    void freeze();           ///< or lets go, as savingStopped() tells
+    void freeze();             ///< or lets go, as savingStopped() tells
     void commit(bool isWork);  ///< tells and saves; what is no work need not be kept when it cannot be saved
 
     // Who holds the data (store/lock.cpp).
@@ -639,7 +639,7 @@ private:
     int m_saveFailures = 0;
     Failure m_lastError;
     NamedMedia m_media;
-    QStringList m_mediaToDelete;  ///< by name
+    QStringList m_mediaToDelete;       ///< by name
     std::optional<ShopData> m_frozen;  ///< the records as they stay while savingStopped()
 
     ChangeNotifier m_notifier;

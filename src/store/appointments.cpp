@@ -18,8 +18,11 @@ TextValues whoAndWhen(const AppStore& store, const Appointment& appointment) {
 
 /// What the customer typed and their record doesn't have.
 QString newTo(const Customer& known, const SelfCheckIn& typed) {
-    const auto differs = [](const QString& a, const QString& b) { return a.simplified().compare(b.simplified(), Qt::CaseInsensitive) != 0; };
-    return joined({differs(known.name, typed.name) ? typed.name : QString(), differs(known.email, typed.email) ? typed.email : QString()});
+    const auto differs = [](const QString& a, const QString& b) {
+        return a.simplified().compare(b.simplified(), Qt::CaseInsensitive) != 0;
+    };
+    return joined(
+        {differs(known.name, typed.name) ? typed.name : QString(), differs(known.email, typed.email) ? typed.email : QString()});
 }
 
 }  // namespace

@@ -123,8 +123,7 @@ QList<const Customer*> AppStore::similarCustomers(const Customer& customer) cons
     const QString mail = mailKey(customer.email), phone = numberOf(customer), name = nameKey(customer.name);
     return recordsWhere(customers(), [&](const Customer& other) {
         if (other.id == customer.id) return false;
-        return (!mail.isEmpty() && mailKey(other.email) == mail) ||
-               (!phone.isEmpty() && numberOf(other) == phone) ||
+        return (!mail.isEmpty() && mailKey(other.email) == mail) || (!phone.isEmpty() && numberOf(other) == phone) ||
                (!name.isEmpty() && nameKey(other.name) == name);
     });
 }

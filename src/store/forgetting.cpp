@@ -136,7 +136,8 @@ void AppStore::forgetName(const Customer& customer, const QString& name, const Q
     const QRegularExpression written = writtenName(*this, name);
     const auto forget = [&](QString& text) { text.replace(written, customer.name); };
     for (const QString& id : jobIds) eachText(*m_data.jobs.edit(id), forget);
-    for (const Appointment* visit : recordsWhere(appointments(), [&](const Appointment& a) { return a.customerId == customer.id; }))
+    for (const Appointment* visit :
+         recordsWhere(appointments(), [&](const Appointment& a) { return a.customerId == customer.id; }))
         forget(m_data.appointments.edit(visit->id)->reason);
 
     if (std::any_of(customers().begin(), customers().end(), [&](const Customer& other) { return other.name == name; })) return;

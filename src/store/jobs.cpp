@@ -1,9 +1,9 @@
 #include <QSet>
 
 #include "l10n/l10n.h"
+#include "models/checklists.h"
 #include "models/format.h"
 #include "models/record_lists.h"
-#include "models/checklists.h"
 #include "store/app_store.h"
 
 Job AppStore::createJob(const QString& customerId, const QString& deviceId, const QString& problem,

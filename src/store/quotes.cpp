@@ -37,9 +37,7 @@ bool AppStore::addLine(const QString& jobId, LineItem line) {
 }
 
 bool AppStore::insertLine(const QString& jobId, LineItem line, int index) {
-    return editLines(jobId, [&](Job& job) {
-        job.lineItems.insert(std::clamp<qsizetype>(index, 0, job.lineItems.size()), line);
-    });
+    return editLines(jobId, [&](Job& job) { job.lineItems.insert(std::clamp<qsizetype>(index, 0, job.lineItems.size()), line); });
 }
 
 bool AppStore::changeLine(const QString& jobId, LineItem before, LineItem after) {

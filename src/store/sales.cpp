@@ -57,8 +57,7 @@ double AppStore::redeemPoints(const QString& customerId) {
     const double credit = payable(settings().pointValue * points);
     customer->points = roundTo(customer->points - points, 4);
     customer->credit = round2(customer->credit + credit);
-    log(tr(customer_lines::redeemedPoints,
-           {{"points", qint64(points)}, {"amount", fmtMoney(credit)}, {"name", customer->name}}));
+    log(tr(customer_lines::redeemedPoints, {{"points", qint64(points)}, {"amount", fmtMoney(credit)}, {"name", customer->name}}));
     changed();
     return credit;
 }

@@ -29,7 +29,8 @@ Span spanOf(const Job& job, const AppSettings& settings) {
     const bool isSettled = !job.isUnpaid(settings) && job.owedBack(settings) <= 0;
     if (isOpen(job.status) || !isSettled) return {std::numeric_limits<qint64>::min(), kEver.micros()};
     SpanBuilder dates(job.createdAt);
-    dates << job.updatedAt << job.readyAt << job.completedAt << job.cancelledAt << job.invoiceDate << job.promisedAt << job.pickupAt;
+    dates << job.updatedAt << job.readyAt << job.completedAt << job.cancelledAt << job.invoiceDate << job.promisedAt
+          << job.pickupAt;
     for (const Payment& payment : job.payments) dates << payment.at;
     for (const CreditNote& note : job.creditNotes) dates << note.date;
     for (const CreditedInvoice& invoice : job.creditedInvoices) dates << invoice.date;

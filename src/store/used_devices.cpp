@@ -50,8 +50,7 @@ UsedDevice AppStore::buyInDevice(const QString& deviceId, const QString& idDocum
                           .askingPrice = askingPrice,
                           .by = actor()};
     m_data.usedDevices.append(used);
-    log(tr(customer_lines::soldDevice,
-           {{"device", device->title()}, {"name", seller->name}, {"amount", fmtMoney(price)}}));
+    log(tr(customer_lines::soldDevice, {{"device", device->title()}, {"name", seller->name}, {"amount", fmtMoney(price)}}));
     move(movedBy(used));
     changed();
     return used;

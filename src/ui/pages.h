@@ -193,7 +193,8 @@ Task<> importStock(Caller from);
 
 // Boards and manuals; the device and the job, for which they are opened, may be empty.
 Task<> showBench(Caller from, QString jobId);  ///< where the job's board is measured
-/// Measures and photographs the point that is selected beside it. `next` moves on, to a point of this kind if the meter tells one.
+/// Measures and photographs the point that is selected beside it. `next` moves on, to a point of this kind if the meter tells
+/// one.
 View benchBeside(const QString& jobId, const QString& deviceId, const QString& title, const BenchTarget& target,
                  std::function<void(std::optional<ReadingKind>)> next);
 /// Offers a key that was pressed elsewhere on the page to that bench; false: it has no use for it.

@@ -51,7 +51,8 @@ TEST_F(Spreadsheets, holdEveryRecord) {
 
 TEST_F(Spreadsheets, anInvoiceThatWasCreditedStaysBesideItsCreditNote) {
     const Job job = store->jobs().at(1);
-    store->creditJob(job.id, {.quantities = {{0, 1}}, .reason = "Wrong", .settlement = Settlement::refund, .refundMethod = "Card"});
+    store->creditJob(job.id,
+                     {.quantities = {{0, 1}}, .reason = "Wrong", .settlement = Settlement::refund, .refundMethod = "Card"});
     const QStringList lines = linesOf("jobs.csv").filter(job.number);
     ASSERT_EQ(lines.size(), 2) << "and the job itself";
     EXPECT_TRUE(lines[0].contains(";120,00;20,0;0,00;0,00;Paid;" + job.invoiceNumber)) << lines[0].toStdString();

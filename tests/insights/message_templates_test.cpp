@@ -107,7 +107,8 @@ TEST_F(MessageTemplates, ReadWellInEveryLanguageWithoutCustomerAndDevice) {
         for (Job refused : {job, byPost}) {
             refused.status = JobStatus::ready;
             refused.declinedLines = {{.description = "Screen"}};
-            texts << readyMadeMessage(MessageKind::ready, refused, *store) << readyMadeMessage(MessageKind::collect, refused, *store);
+            texts << readyMadeMessage(MessageKind::ready, refused, *store)
+                  << readyMadeMessage(MessageKind::collect, refused, *store);
         }
         for (const QString& text : texts) EXPECT_FALSE(text.contains(flaw)) << text.toStdString();
     }

@@ -10,8 +10,8 @@ using namespace std::chrono_literals;
 namespace {
 
 /// A shop whose people do anything at any time. A second set of books is kept by what went over the counter and what the
-/// papers said when they were printed, and compared after every step; the reports at the end. Run it long with --gtest_repeat: each round is another shop;
-/// SHOPS_BEFORE=41 begins with the 42nd.
+/// papers said when they were printed, and compared after every step; the reports at the end. Run it long with --gtest_repeat:
+/// each round is another shop; SHOPS_BEFORE=41 begins with the 42nd.
 class RandomShop : public StoreTest, protected Chance {
 protected:
     double price() { return oneOf({49.95, 10.0, 0.2, 12.345, 99.995, 3.333, 149.7, 0.01, 1000.0}) * oneOf({1, 1, 1, 3}); }
@@ -308,7 +308,8 @@ void RandomShop::changeTheShop() {
     const CashUp day = store->closeDay(DateTime::now(), {}, {});
     double paidOut = 0;
     for (const Purchase& purchase : store->purchases())
-        if (purchase.method == "Cash" && sameDay(purchase.date, DateTime::now())) paidOut += store->payable(purchase.local().gross);
+        if (purchase.method == "Cash" && sameDay(purchase.date, DateTime::now()))
+            paidOut += store->payable(purchase.local().gross);
     EXPECT_NEAR(day.expectedCash, m_money["Cash"] - paidOut, 1e-6);
     store->updateSettings([&](AppSettings& s) {
         s.taxRate = oneOf({25.0, 19.0, 7.7, 0.0});

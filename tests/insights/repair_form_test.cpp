@@ -88,7 +88,8 @@ TEST_F(RepairForm, namesWhatItCannotBeGivenWithout) {
 }
 
 TEST_F(RepairForm, offersNoParcelAsARepair) {
-    const LineItem display = std::exchange(job.lineItems, {{.description = "Return shipping", .qty = 1, .unitPrice = 8, .isPart = false}}).first();
+    const LineItem display =
+        std::exchange(job.lineItems, {{.description = "Return shipping", .qty = 1, .unitPrice = 8, .isPart = false}}).first();
     EXPECT_TRUE(row("e").missing && row("d.repair").missing);
     job.lineItems << display;
     EXPECT_EQ(value("e"), (fmtMoney(125) + " (incl. VAT 25%)").toStdString());

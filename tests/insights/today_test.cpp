@@ -197,8 +197,9 @@ TEST_F(Today, TheDayListHoldsWhatHappensTodayAndWasLeftUndone) {
 
     QStringList lines;
     for (const CheckItem& item : build().dayList) lines << item.title + " | " + item.subtitle + (item.done ? " ✓" : "");
-    EXPECT_THAT(lines, ElementsAre("Parts delivery | PO-3 · 1 items", "Buy stamps | ", "Parts delivery | PO-1 · 5 items", "Acme One promised to Ben | Job promised ✓",
-                                   "Ida collects Acme One | Job pickup", "Call the landlord | Jon ✓"));
+    EXPECT_THAT(lines, ElementsAre("Parts delivery | PO-3 · 1 items", "Buy stamps | ", "Parts delivery | PO-1 · 5 items",
+                                   "Acme One promised to Ben | Job promised ✓", "Ida collects Acme One | Job pickup",
+                                   "Call the landlord | Jon ✓"));
 }
 
 TEST_F(Today, EveryPcRemembersItsView) {

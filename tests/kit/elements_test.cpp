@@ -303,7 +303,8 @@ TEST(List, tellsScreenReadersWhereTheArrowsLed) {
         int marked = 0;
         View build() override {
             Views rows;
-            for (int i = 0; i < 3; ++i) rows.push_back(ListTile{.title = QString(QChar('a' + i)), .onClick = [] {}, .marked = i == marked});
+            for (int i = 0; i < 3; ++i)
+                rows.push_back(ListTile{.title = QString(QChar('a' + i)), .onClick = [] {}, .marked = i == marked});
             return Column{std::move(rows)};
         }
     } names;

@@ -16,17 +16,18 @@ struct Case {
 
 const Case cases[] = {
     {"stock sold apart adds up", "items", "{'stock':10}", "{'stock':8}", "{'stock':9}", "{'stock':7}"},
-    {"credit that is written on neither side", "customers", "{'name':'A','credit':25.0}", "{'name':'A'}", "{'name':'A','points':1.0}",
-     "{'name':'A','points':1.0,'credit':-25.0}"},
-    {"without a common version, an amount comes from the newer side", "items", "", "{'stock':8}", "{'stock':9}", "{'stock':8}", true},
+    {"credit that is written on neither side", "customers", "{'name':'A','credit':25.0}", "{'name':'A'}",
+     "{'name':'A','points':1.0}", "{'name':'A','points':1.0,'credit':-25.0}"},
+    {"without a common version, an amount comes from the newer side", "items", "", "{'stock':8}", "{'stock':9}", "{'stock':8}",
+     true},
     {"each side's own field", "jobs", "{'a':1,'b':1}", "{'a':2,'b':1}", "{'a':1,'b':3}", "{'a':2,'b':3}"},
     {"the same field: the newer", "jobs", "{'a':1}", "{'a':2}", "{'a':3}", "{'a':2}", true},
     {"the same field at the same time: the main computer", "jobs", "{'a':1}", "{'a':2}", "{'a':3}", "{'a':3}"},
     {"parts are out of stock and a job counts as cancelled as the status says", "jobs", "{'status':'intake'}",
      "{'status':'cancelled','stockReturned':true,'cancelledAt':'1'}", "{'status':'ready'}", "{'status':'ready'}"},
 
-    {"what both wrote at the end", "jobs", "{'problem':'No sound'}", "{'problem':'No sound, wet'}", "{'problem':'No sound since May'}",
-     "{'problem':'No sound, wet since May'}"},
+    {"what both wrote at the end", "jobs", "{'problem':'No sound'}", "{'problem':'No sound, wet'}",
+     "{'problem':'No sound since May'}", "{'problem':'No sound, wet since May'}"},
     {"a word that one goes on writing", "jobs", "{'problem':'No so'}", "{'problem':'No so, wet'}", "{'problem':'No sound'}",
      "{'problem':'No sound, wet'}"},
     {"a word that one goes on writing while another writes around it", "jobs", "{'problem':'Strap, urg'}",

@@ -55,8 +55,8 @@ TEST_F(FormatTest, Numbers) {
         EXPECT_EQ(fmtNumber(x, decimals), expected);
     }
     shop.numberStyle = commaDot;
-    const std::pair<double, const char*> quantities[] = {{25, "25"},      {1500, "1500"},  {-3, "-3"},
-                                                         {12.5, "12.5"},  {2.1, "2.1"},    {8.25, "8.25"},
+    const std::pair<double, const char*> quantities[] = {{25, "25"},       {1500, "1500"},    {-3, "-3"},
+                                                         {12.5, "12.5"},   {2.1, "2.1"},      {8.25, "8.25"},
                                                          {8.875, "8.875"}, {1 / 3.0, "0.33"}, {1234.5, "1,234.5"}};
     for (const auto& [x, expected] : quantities) EXPECT_EQ(fmtNum(x), expected);
     shop.numberStyle = dotComma;

@@ -21,14 +21,13 @@ TEST_F(ReportPaper, showsTheFiguresOfTheReport) {
     EXPECT_EQ(document.fileName, "Business-report_2026-03-01_2026-03-31.pdf");
     const QString lines = linesOf(document.pdf());
     const auto row = [](const QString& label, double amount) { return label + ' ' + fmtMoney(amount); };
-    EXPECT_EQ(
-        missingIn(lines, {"01.03.2026 – 31.03.2026", row("Total 4", report.net()), "VAT 25% 3 107,53 € 26,89 € 134,42 €",
-                          row("VAT on sales", report.tax()), row("Margin scheme: VAT on 2 used devices", 12),
-                          row("VAT on purchases", 4.8), row("VAT to pay", report.taxToPay()),
-                          row("Used devices", 148), row("Sales minus purchases", report.result()), row("Margin on parts", report.partsMargin()),
-                          report.repairsText() + " · Counter sales " + fmtMoney(report.counterGross),
-                          "Mia 1 119,80 € 0,0 days", "Screen 2 219,80 €", row("Total", report.received())}),
-        QStringList());
+    EXPECT_EQ(missingIn(lines, {"01.03.2026 – 31.03.2026", row("Total 4", report.net()), "VAT 25% 3 107,53 € 26,89 € 134,42 €",
+                                row("VAT on sales", report.tax()), row("Margin scheme: VAT on 2 used devices", 12),
+                                row("VAT on purchases", 4.8), row("VAT to pay", report.taxToPay()), row("Used devices", 148),
+                                row("Sales minus purchases", report.result()), row("Margin on parts", report.partsMargin()),
+                                report.repairsText() + " · Counter sales " + fmtMoney(report.counterGross),
+                                "Mia 1 119,80 € 0,0 days", "Screen 2 219,80 €", row("Total", report.received())}),
+              QStringList());
     EXPECT_LT(lines.indexOf("VAT 25%"), lines.indexOf("VAT 20%"));
 }
 

@@ -35,11 +35,12 @@ TEST(PaymentDetails, TheQrCodeHoldsElevenLinesWhateverTheTextsHold) {
 }
 
 TEST(PaymentDetails, AnIbanCountsWhereverTheShopWroteIt) {
-    const std::pair<const char*, const char*> cases[] = {
-        {"Bank: IBAN " "DE89 3704 0044 0532 0130 00 BIC COBADEFF", "DE89 3704 0044 0532 0130 00"},
-        {"at61 1904 3002 3457 3201 bic bkauatww", "AT61 1904 3002 3457 3201"},
-        {"GB82WEST12345698765432.", "GB82WEST12345698765432"},
-        {"Account 1234 5678, order AB12 3456 7890 1234", ""}};
+    const std::pair<const char*, const char*> cases[] = {{"Bank: IBAN "
+                                                          "DE89 3704 0044 0532 0130 00 BIC COBADEFF",
+                                                          "DE89 3704 0044 0532 0130 00"},
+                                                         {"at61 1904 3002 3457 3201 bic bkauatww", "AT61 1904 3002 3457 3201"},
+                                                         {"GB82WEST12345698765432.", "GB82WEST12345698765432"},
+                                                         {"Account 1234 5678, order AB12 3456 7890 1234", ""}};
     for (const auto& [text, found] : cases) EXPECT_EQ(ibanOf({.paymentInfo = text}), found) << text;
     EXPECT_EQ(ibanOf({.paymentInfo = "DE89 3704 0044 0532 0130 00", .iban = iban}), iban);
 }

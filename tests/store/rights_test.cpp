@@ -104,16 +104,28 @@ TEST_F(StoreRights, EveryOperationAsksForItsRight) {
         {"delete an order", {delete_}, [&] { store->deleteOrder(order.id); }},
         {"delete hours", {delete_}, [&] { store->deleteTimeEntry(hours); }},
         {"issue an invoice", {invoices}, [&] { store->issueInvoice(open); }},
-        {"issue a combined invoice", {invoices}, [&] { store->issueCombinedInvoice("anna", {open, other}); }},
+        {"issue a combined invoice",
+         {invoices},
+         [&] {
+             store->issueCombinedInvoice("anna", {open, other});
+         }},
         {"save an item", {prices}, [&] { store->upsertItem({.name = "Case"}); }},
         {"import items", {prices}, [&] { store->addPriceItems({{.name = "Case"}}); }},
         {"delete an item", {prices}, [&] { store->deleteItem("battery"); }},
-        {"count the stock", {prices}, [&] { store->applyStocktake({{"battery", 3}}); }},
+        {"count the stock",
+         {prices},
+         [&] {
+             store->applyStocktake({{"battery", 3}});
+         }},
         {"change a setting", {prices}, [&] { store->changeSettings([](AppSettings& s) { s.taxRate = 0; }); }},
         {"set a number", {prices}, [&] { store->setNextNumber(NumberKind::invoice, 4000); }},
         {"save a purchase", {reports}, [&] { store->savePurchase({.supplier = "Parts Ltd"}); }},
         {"order", {reports}, [&] { store->newOrder(); }},
-        {"receive an order", {reports}, [&] { store->receiveOrder(order.id, {{0, 1}}, {}); }},
+        {"receive an order",
+         {reports},
+         [&] {
+             store->receiveOrder(order.id, {{0, 1}}, {});
+         }},
         {"export a backup", {reports}, [&] { await(store->exportBackup(path("backup.zip"))); }},
     };
     ASSERT_TRUE(await(store->signIn("Ben", "2222")));

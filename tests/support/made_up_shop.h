@@ -1,8 +1,8 @@
 #pragma once
 #include <random>
 
-#include "models/data_file.h"
 #include "models/checklists.h"
+#include "models/data_file.h"
 
 using std::chrono::days;
 

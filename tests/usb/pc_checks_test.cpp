@@ -137,7 +137,8 @@ TEST(WindowsPcs, areJudgedByWhatTheyAnswer) {
           "drivers warn: 2 device(s) with errors: PCI\\VEN_8086&DEV_7AE8, SM Bus Controller"}},
         {"a desktop with two disks",
          {"disk1 warn: HDD 932 GB · Warning / Predictive Failure", "av_sig warn: Updated 9 day(s) ago",
-          "firewall warn: Disabled for: Private", "encryption warn: Protection Off", "reboot warn: Updates are waiting for a restart"}},
+          "firewall warn: Disabled for: Private", "encryption warn: Protection Off",
+          "reboot warn: Updates are waiting for a restart"}},
         {"a battery that tells nothing",
          {"memory warn: 3.9 GB usable · 24% free · 8 GB or more recommended",
           "battery info: Battery present, capacity data unavailable · charge 55%"}},
@@ -146,7 +147,8 @@ TEST(WindowsPcs, areJudgedByWhatTheyAnswer) {
     for (const auto& [pc, checks] : expected) {
         const QStringList told = toldOf(answered(recordedPcs().at(pc).as_object()));
         for (const QString& check : checks)
-            EXPECT_TRUE(told.contains(check)) << pc << ": " << check.toStdString() << "\nnot in\n" << told.join('\n').toStdString();
+            EXPECT_TRUE(told.contains(check)) << pc << ": " << check.toStdString() << "\nnot in\n"
+                                              << told.join('\n').toStdString();
     }
     EXPECT_FALSE(toldOf(answered(recordedPcs().at("another antivirus").as_object())).join('\n').contains("av_sig"))
         << "without definitions they have no age";

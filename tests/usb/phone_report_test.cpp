@@ -51,7 +51,8 @@ TEST(AndroidReport, tellsWhatThePhoneTellsAndJudgesNothingElse) {
         {&AndroidAnswers::battery, "  health: 5\n", "Battery condition", "Over voltage, Problem"},
         {&AndroidAnswers::memory, "MemTotal:       11534336 kB\n", "RAM", "12 GB, "},
         {&AndroidAnswers::data, "/data                   26.1G     8.1G    18.0G   4096\n", "Data partition", "26.1 GB, "},
-        {&AndroidAnswers::properties, "[ro.build.version.security_patch]: [2027-01-05]\n", "Security patch", "2027-01-05, Normal"},
+        {&AndroidAnswers::properties, "[ro.build.version.security_patch]: [2027-01-05]\n", "Security patch",
+         "2027-01-05, Normal"},
     };
     for (const Case& one : cases) {
         AndroidAnswers answers = stockPhone();

@@ -30,7 +30,8 @@ protected:
         setWindowTitle(nameOf(m_tool) + " – " + bench->name());
         const View tool = benchTool(bench, m_tool, BenchPlace::window);
         const View onTop = Switch{tr("Stay above other windows"), uiPrefs().benchOnTop, [this](bool on) { stayOnTop(on); }};
-        const Action snapshot = m_tool == BenchTool::camera ? Action([this] { return photograph(this, Bench::active()); }) : Action();
+        const Action snapshot =
+            m_tool == BenchTool::camera ? Action([this] { return photograph(this, Bench::active()); }) : Action();
         return BenchKeys{Scroll{Column{{tool, onTop}, 12}.pad(16)}, bench, snapshot}.key(bench->id);
     }
     /// Whatever closes it, a drawing is asked for first; not on a shop that was locked meanwhile.

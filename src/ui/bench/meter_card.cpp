@@ -236,8 +236,8 @@ private:
         const QString save = m_meter.goodBoard() ? tr("Save as a good board reading") : tr("Save reading");
         const View type = when(!m_meter.isManual(),
                                [this] { return besideOther(tr("Type it in"), "dialpad", [this] { m_meter.choose("manual"); }); });
-        return Row{{Button{blocked.isEmpty() ? save : blocked,
-                           blocked.isEmpty() ? Action([this] { m_bench->save(); }) : Action(), "save"}
+        return Row{{Button{blocked.isEmpty() ? save : blocked, blocked.isEmpty() ? Action([this] { m_bench->save(); }) : Action(),
+                           "save"}
                         .expand(),
                     type},
                    8};

@@ -141,15 +141,14 @@ View CollectPage::paymentPanel(const Job& job, const Bill& bill) {
         return dim(tr("{paid} already paid of {total}",
                        {{"paid", fmtMoney(job.netPaid())}, {"total", fmtMoney(job.totals(settings()).gross)}}));
     };
-    return Panel{
-        Column{{Column{{Text{title, type::label, color::dim},
-                        Text{fmtMoney(isOwedBack ? owedBack : bill.due), type::headline.sized(40).bold()},
-                        when(isOwed(job.netPaid()), paidBefore)},
-                       2},
-                when(isOwedBack && store().can(Permission::refunds), giveBack),
-                when(!m_unpaid && isOwed(job.balance(settings())), [&] { return vouchers(job); }),
-                when(isDue, [&] { return methods(bill); }), when(takesPayment(bill), [&] { return partPayment(bill); })},
-               16}};
+    return Panel{Column{{Column{{Text{title, type::label, color::dim},
+                                 Text{fmtMoney(isOwedBack ? owedBack : bill.due), type::headline.sized(40).bold()},
+                                 when(isOwed(job.netPaid()), paidBefore)},
+                                2},
+                         when(isOwedBack && store().can(Permission::refunds), giveBack),
+                         when(!m_unpaid && isOwed(job.balance(settings())), [&] { return vouchers(job); }),
+                         when(isDue, [&] { return methods(bill); }), when(takesPayment(bill), [&] { return partPayment(bill); })},
+                        16}};
 }
 
 View CollectPage::vouchers(const Job& job) {
@@ -202,8 +201,7 @@ View CollectPage::methods(const Bill& bill) {
     };
     const Options<QString> ways = this->ways();
     int widest = 120;
-    for (const auto& [method, label] : ways)
-        widest = qMax(widest, QFontMetrics(fontOf(face)).horizontalAdvance(label) + 36);
+    for (const auto& [method, label] : ways) widest = qMax(widest, QFontMetrics(fontOf(face)).horizontalAdvance(label) + 36);
     const auto payingNow = [this] {
         return Field{.value = &m_payingNow,
                      .label = tr("Paying now ({currency})", {{"currency", settings().currency}}),
@@ -300,8 +298,7 @@ QString CollectPage::obstacle(const Bill& bill) const {
     // All that is due may round to nothing in coins.
     if (m_inPart && bill.paying <= 0) return tr("Enter the amount the customer pays now.");
     if (m_inPart && isOwed(bill.paying - bill.due)) return tr("The amount is more than what is left to pay.");
-    if (isCash() && cashTaken(m_received, bill.paying).isShort())
-        return tr("The cash received is less than the total.");
+    if (isCash() && cashTaken(m_received, bill.paying).isShort()) return tr("The cash received is less than the total.");
     return {};
 }
 

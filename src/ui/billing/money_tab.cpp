@@ -178,7 +178,8 @@ View MoneyTab::quotePanel(const Job& job) {
     const auto sentPill = [&] { return Pill{tr("Sent {date}", {{"date", fmtDate(*job.quoteSentAt)}}), color::accentSoft}; };
     const auto sendQuote = [&] {
         const auto send = [this] { return sendQuoteFlow(this, m_jobId); };
-        return OutlinedButton{job.quoteSentAt ? tr("Send quote again") : tr("Send quote"), hasQuote ? Action(send) : Action(), "send"};
+        return OutlinedButton{job.quoteSentAt ? tr("Send quote again") : tr("Send quote"), hasQuote ? Action(send) : Action(),
+                              "send"};
     };
     const auto answers = [&] {
         return Views{Button{tr("Customer said yes"), [this] { return approveQuoteFlow(this, m_jobId); }, "check"},
@@ -322,7 +323,9 @@ View MoneyTab::paymentRow(const Payment& payment) {
     const QString rounding =
         isRounded(payment.rounding) ? tr("rounding {amount}", {{"amount", fmtMoney(payment.rounding)}}) : QString();
     const QString method = payment.method.isEmpty() ? QString() : settings().methodLabel(payment.method);
-    const auto remove = [&] { return IconButton{"delete", tr("Remove payment"), [this, id = payment.id] { removePayment(id); }}; };
+    const auto remove = [&] {
+        return IconButton{"delete", tr("Remove payment"), [this, id = payment.id] { removePayment(id); }};
+    };
     return entry(fmtMoney(payment.amount), joined({fmtDate(payment.at), method, payment.note, rounding}),
                  {when(store().can(Permission::delete_), remove)})
         .key(payment.id);

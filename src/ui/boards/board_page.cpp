@@ -192,7 +192,10 @@ View BoardPage::toolbar() {
                  IconButton{"rotate_right", tr("Turn"), tool([this] { m_look.turn(); })},
                  IconButton{"flip", tr("Mirror: for files that show the board the wrong way round"), tool([this] { mirror(); })},
                  Chip{tr("Bench"), m_measures, toggle(m_measures)}, Chip{tr("Lines to all pads"), m_lines, toggle(m_lines)},
-                 when(!m_good.isEmpty(), [&] { return Chip{tr("Good values"), m_showsGood, toggle(m_showsGood)}; }),
+                 when(!m_good.isEmpty(),
+                      [&] {
+                          return Chip{tr("Good values"), m_showsGood, toggle(m_showsGood)};
+                      }),
                  schematicTools(toggle(m_showsSchematic))},
                 6,
                 4}
@@ -207,7 +210,9 @@ View BoardPage::schematicTools(Action toggle) {
             papers.push_back({entry->title, [this, id = entry->id] { showSchematic(id); }, "picture_as_pdf"});
     if (papers.empty()) return {};
     return Views{Chip{tr("Schematic"), m_showsSchematic, m_schematic ? toggle : papers.front().onChosen},
-                 when(papers.size() > 1, [&] { return MenuButton{papers, tr("Schematics"), "expand_more"}; })};
+                 when(papers.size() > 1, [&] {
+                     return MenuButton{papers, tr("Schematics"), "expand_more"};
+                 })};
 }
 
 Flow BoardPage::showSchematic(QString manualId) {

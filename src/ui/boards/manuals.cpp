@@ -123,7 +123,8 @@ protected:
                     ResponsiveGrid{{Field{&m_brand, tr("Brand")}, Field{&m_model, tr("Model")}}, 200},
                     dim(tr("Without a model it serves every device of the brand; without a brand, every device."))},
                    12},
-            {TextButton{tr("Cancel"), [this] { close(); }}, Button{tr("Add"), m_saving ? Action() : Action([this] { return add(); })}}};
+            {TextButton{tr("Cancel"), [this] { close(); }},
+             Button{tr("Add"), m_saving ? Action() : Action([this] { return add(); })}}};
     }
 
 private:
@@ -218,8 +219,8 @@ protected:
              each(stored, row),
              when(stored.isEmpty(),
                   [] { return dim(::tr("Nothing kept for this model yet. What you add serves every device of it.")); }),
-             TextButton{tr("Open a file"), [this] { return pickAndOpenFile(this, m_deviceId, m_jobId); }, "folder_open"}
-                 .align(Qt::AlignLeft),
+             TextButton{tr("Open a file"), [this] { return pickAndOpenFile(this, m_deviceId, m_jobId); }, "folder_open"}.align(
+                 Qt::AlignLeft),
              Fold{.title = tr("Find more on the web"),
                   .content =
                       [source, sources = manualSourcesFor(*device)] {
@@ -262,25 +263,25 @@ protected:
                 "developer_board", tr("No board files or manuals yet"),
                 tr("Keep board files, schematics, manuals and links here. They are offered on each device of their model.")};
         };
-        return Scroll{
-            Column{{PageHeader{.title = tr("Schematics"),
-                               .actions = {OutlinedButton{tr("Open a file"),
-                                                          [this] { return pickAndOpenFile(this, {}, {}); }, "folder_open"},
-                                           OutlinedButton{tr("Add link"), [this] { return addLink(this); }, "add_link"},
-                                           Button{tr("Add file"), [this] { return addFile(this); }, "upload_file"}},
-                               .toolbar = true,
-                               .lead = Field{.value = &m_search,
-                                             .label = {},
-                                             .hint = tr("Search by device or title"),
-                                             .icon = "search",
-                                             .autofocus = true}},
-                    Wrap{each(kinds, chip)}, when(found.isEmpty(), none),
-                    lazyRows(found,
-                             [this](const ManualEntry& entry) {
-                                 return Panel{manualRow(this, entry, {}, {}), {4, 2, 4, 2}}.key(entry.id);
-                             })},
-                   14}
-                .pad(pagePadding(this).left())};
+        return Scroll{Column{
+            {PageHeader{
+                 .title = tr("Schematics"),
+                 .actions = {OutlinedButton{tr("Open a file"), [this] { return pickAndOpenFile(this, {}, {}); }, "folder_open"},
+                             OutlinedButton{tr("Add link"), [this] { return addLink(this); }, "add_link"},
+                             Button{tr("Add file"), [this] { return addFile(this); }, "upload_file"}},
+                 .toolbar = true,
+                 .lead = Field{.value = &m_search,
+                               .label = {},
+                               .hint = tr("Search by device or title"),
+                               .icon = "search",
+                               .autofocus = true}},
+             Wrap{each(kinds, chip)}, when(found.isEmpty(), none),
+             lazyRows(found,
+                      [this](const ManualEntry& entry) {
+                          return Panel{manualRow(this, entry, {}, {}), {4, 2, 4, 2}}.key(entry.id);
+                      })},
+            14}
+                          .pad(pagePadding(this).left())};
     }
 
 private:

@@ -43,7 +43,8 @@ Flow addPhotos(QPointer<QWidget> from, QPointer<CheckInForm> form) {
 View photoTile(CheckInForm& form, qsizetype index) {
     // Not by its place: a second click comes before the next photo has taken it.
     const auto remove = [&form, bytes = form.photos[index].picked.bytes] {
-        form.change([&] { form.photos.removeIf([&](const CheckInPhoto& photo) { return photo.picked.bytes.isSharedWith(bytes); }); });
+        form.change(
+            [&] { form.photos.removeIf([&](const CheckInPhoto& photo) { return photo.picked.bytes.isSharedWith(bytes); }); });
     };
     const View cross = Glass{Clickable{Icon{"close", 16}.pad(5), remove, tr("Remove"), 99}.tooltip(tr("Remove"))};
     const auto ground = [](QPainter& painter, QSizeF size) {

@@ -59,10 +59,9 @@ View BasketPanel::customer() {
         m_till->setCustomer({});
         emit m_till->productsWanted();
     };
-    return Row{
-        {Icon{"person", 20, customer ? color::accentSoft : color::dim},
-         customer ? oneLine(customer->name).expand() : Text{tr("No customer (optional)"), type::body, color::dim}.expand(),
-         customer ? View(IconButton{"close", tr("Remove customer"), remove}) : View(TextButton{tr("Add"), pick})}};
+    return Row{{Icon{"person", 20, customer ? color::accentSoft : color::dim},
+                customer ? oneLine(customer->name).expand() : Text{tr("No customer (optional)"), type::body, color::dim}.expand(),
+                customer ? View(IconButton{"close", tr("Remove customer"), remove}) : View(TextButton{tr("Add"), pick})}};
 }
 
 // ---- what the user does ----------------------------------------------------------------------
@@ -87,9 +86,8 @@ Flow BasketPanel::edit(QString lineId) {
 
 void BasketPanel::clear() {
     const Till::Kept kept = m_till->clear();
-    QWidget* shown = snack(this, {.text = tr("Sale cleared."), .actionLabel = tr("Undo"), .action = [till = m_till, kept] {
-                                      till->restore(kept);
-                                  }});
+    QWidget* shown = snack(
+        this, {.text = tr("Sale cleared."), .actionLabel = tr("Undo"), .action = [till = m_till, kept] { till->restore(kept); }});
     // It can't come back once the next one has begun.
     if (shown)
         connect(m_till.get(), &Till::changed, shown, [shown, till = m_till.get()] {

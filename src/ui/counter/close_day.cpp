@@ -10,20 +10,18 @@
 namespace ui {
 namespace {
 
-QString floatLabel() {
-    return ::tr("Float in the drawer ({currency})", {{"currency", store().settings().currency}});
-}
+QString floatLabel() { return ::tr("Float in the drawer ({currency})", {{"currency", store().settings().currency}}); }
 
 class FloatDialog : public ScreenWith<double> {
 protected:
     View build() override {
-        return DialogFrame{tr("Float{#money}"),
-                           Field{.value = &m_float,
-                                 .label = floatLabel(),
-                                 .input = Input::Number,
-                                 .help = tr("Change you start each day with; used when the day is closed")},
-                           {TextButton{tr("Cancel"), [this] { close(); }},
-                            Button{tr("Save"), [this] { finish(m_float.number()); }}}};
+        return DialogFrame{
+            tr("Float{#money}"),
+            Field{.value = &m_float,
+                  .label = floatLabel(),
+                  .input = Input::Number,
+                  .help = tr("Change you start each day with; used when the day is closed")},
+            {TextButton{tr("Cancel"), [this] { close(); }}, Button{tr("Save"), [this] { finish(m_float.number()); }}}};
     }
 
 private:

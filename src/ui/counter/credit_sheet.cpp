@@ -129,7 +129,8 @@ View CreditSheet::build() {
                                 tr("Earlier credit notes already cover part of this. Credits the {amount} that is left.",
                                    left));
                         }),
-                   when(draft.obstacle == CreditDraft::tooMuch, [&] { return alert(tr("Up to {amount} is left to credit.", left)); }),
+                   when(draft.obstacle == CreditDraft::tooMuch,
+                        [&] { return alert(tr("Up to {amount} is left to credit.", left)); }),
                    when(m_mode == Mode::amount, amount),
                    Column{std::move(lines), 10},
                    reasons(),
@@ -170,8 +171,7 @@ View CreditSheet::lineRow(const Creditable& document, int line) {
     return Row{{CheckBox{item.description, choice.credited, isChosen ? Handler<bool>(tick) : Handler<bool>(),
                          fmtNum(qty) + " × " + fmtUnitPrice(item.unitPrice)}
                     .expand(),
-                when(document.isStock(line) && choice.credited, shelf),
-                when(isChosen && choice.credited && left > 1, steps)},
+                when(document.isStock(line) && choice.credited, shelf), when(isChosen && choice.credited && left > 1, steps)},
                8}
         .key(QString::number(line));
 }
@@ -193,7 +193,8 @@ View CreditSheet::wayBack(const Creditable& document, const CreditDraft& draft) 
     const Customer* customer = store().customer(document.customerId);
     const QString name = customer ? customer->name : tr("the customer");
     if (!isOwed(draft.total)) return {};
-    if (!isOwed(draft.back)) return dim(tr("{amount} comes off what {name} owes.", {{"amount", fmtMoney(draft.total)}, {"name", name}}));
+    if (!isOwed(draft.back))
+        return dim(tr("{amount} comes off what {name} owes.", {{"amount", fmtMoney(draft.total)}, {"name", name}}));
     const AppSettings& settings = store().settings();
     const auto settle = [this](Settlement way) {
         return [this, way] {

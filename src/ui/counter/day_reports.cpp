@@ -29,7 +29,9 @@ View DayReportsPanel::build() {
     QStringList days;
     for (const CashUp* day : newestFirst(allOf(store().cashUps()), &CashUp::at)) days << day->id;
     if (days.isEmpty()) return {};
-    return titledPanel(tr("Day reports"), {}, {lazyRows(days, [this](const QString& id) { return row(id); }, 48, 10)});
+    return titledPanel(tr("Day reports"), {},
+                       {lazyRows(
+                           days, [this](const QString& id) { return row(id); }, 48, 10)});
 }
 
 View DayReportsPanel::row(const QString& id) {

@@ -48,9 +48,7 @@ View GiftCardSaleDialog::build() {
                        440};
 }
 
-void GiftCardSaleDialog::sell() {
-    finish(store().sellGiftCard(m_method, value(), m_cardId).id);
-}
+void GiftCardSaleDialog::sell() { finish(store().sellGiftCard(m_method, value(), m_cardId).id); }
 
 /// Only the paper tells the customer's code, so that a jam is no end.
 Task<> printGiftCard(Caller from, QString cardId) {

@@ -85,12 +85,12 @@ View ProductsPanel::row(const PriceItem& product) {
     const auto stock = [&] {
         return Text{stockText(std::max(0, product.stock)), type::small, product.lowStock() ? color::error : color::dim};
     };
-    const View content = Row{{Icon{isPart ? "inventory_2" : "build", 20, color::dim},
-                              Column{{Text{product.name, type::label, color::text, 2}, when(product.stocked(), stock)}, 2}
-                                  .expand(),
-                              Text{fmtUnitPrice(product.price), type::label.bold()}, Icon{"add", 20, color::dim}},
-                             12}
-                             .pad(10, 8, 10, 8);
+    const View content =
+        Row{{Icon{isPart ? "inventory_2" : "build", 20, color::dim},
+             Column{{Text{product.name, type::label, color::text, 2}, when(product.stocked(), stock)}, 2}.expand(),
+             Text{fmtUnitPrice(product.price), type::label.bold()}, Icon{"add", 20, color::dim}},
+            12}
+            .pad(10, 8, 10, 8);
     const auto choose = [this, id = product.id] {
         add(id);
         // The next search begins there. The page stays where it is: the same row may be clicked again.

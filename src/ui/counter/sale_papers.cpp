@@ -20,9 +20,8 @@ Task<> shareSaleReceipt(Caller from, QString saleId) {
 Task<> printCreditNote(Caller from, Credited of, QString creditNoteId) {
     const std::optional<CreditNote> note = co_await creditNoteWithRealNumber(from, of.jobId, of.saleId, creditNoteId);
     if (!note) co_return;
-    co_await printPaper(from, [of, note] {
-        return creditNotePaper(store(), *note, store().job(of.jobId), store().sales().find(of.saleId));
-    });
+    co_await printPaper(
+        from, [of, note] { return creditNotePaper(store(), *note, store().job(of.jobId), store().sales().find(of.saleId)); });
 }
 
 }  // namespace ui

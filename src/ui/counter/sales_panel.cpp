@@ -65,9 +65,7 @@ View saleRow(QWidget* page, const Sale& sale, bool showsDate) {
 
 }  // namespace
 
-SalesPanel::SalesPanel() : m_search(searchedTexts) {
-    connect(&m_query, &TextValue::changed, this, &Screen::rebuild);
-}
+SalesPanel::SalesPanel() : m_search(searchedTexts) { connect(&m_query, &TextValue::changed, this, &Screen::rebuild); }
 
 View SalesPanel::build() {
     const DateTime now = DateTime::now(), midnight = now.startOfDay();
@@ -79,7 +77,11 @@ View SalesPanel::build() {
     for (const Sale* sale : store().takings(now).sales) total += sale->amountPaid(store().settings());
 
     const auto none = [] { return dim(tr("No counter sales today.")); };
-    const auto list = [&] { return lazyRows(rows, [this](const QString& id) { return row(id, false); }, rowHeight).key("today"); };
+    const auto list = [&] {
+        return lazyRows(
+                   rows, [this](const QString& id) { return row(id, false); }, rowHeight)
+            .key("today");
+    };
     return titledPanel(tr("Today's sales"), Text{fmtMoney(total), type::section.bold()},
                        {when(rows.isEmpty(), none), when(!rows.isEmpty(), list),
                         when(store().sales().size() > today.size(), [this] { return earlier(); })});
@@ -101,7 +103,9 @@ View SalesPanel::earlier() {
     return Views{TextButton{tr("Hide earlier sales"), flip, "expand_less"},
                  Field{.value = &m_query, .label = {}, .hint = tr("Search receipt number or article"), .icon = "search"},
                  when(found.isEmpty(), [] { return dim(tr("No matches.")); }),
-                 lazyRows(found, [this](const QString& id) { return row(id, true); }, rowHeight).key("earlier")};
+                 lazyRows(
+                     found, [this](const QString& id) { return row(id, true); }, rowHeight)
+                     .key("earlier")};
 }
 
 QStringList SalesPanel::findEarlier() {

@@ -40,7 +40,7 @@ public:
 
     Totals totals() const;
     double due(const QString& method) const;  ///< what can be paid in this way, as it is shown
-    CashTaken cash() const;  ///< if it is paid so
+    CashTaken cash() const;                   ///< if it is paid so
 
     void choose(const QString& method);
     Kept clear();

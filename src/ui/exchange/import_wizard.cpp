@@ -94,8 +94,7 @@ struct Wording<StockImport> {
 
     static QString icon(const PriceItem&) { return "inventory_2"; }
     static QStringList details(const PriceItem& item) {
-        return {item.sku, fmtUnitPrice(item.price),
-                item.stocked() ? stockText(item.stock) : QString()};
+        return {item.sku, fmtUnitPrice(item.price), item.stocked() ? stockText(item.stock) : QString()};
     }
 };
 
@@ -230,10 +229,14 @@ private:
                           dim(from),
                           Switch{tr("First row is column names"), m_header, [this](bool on) { setHeader(on); }},
                           Text{Words::heading(), type::label},
-                          lazyRows(m_columns, [this](int column) { return columnRow(column); }, 44, 10),
+                          lazyRows(
+                              m_columns, [this](int column) { return columnRow(column); }, 44, 10),
                           Divider{},
                           counts(),
-                          when(!missing.isEmpty(), [&] { return Text{missing, type::small, color::warn}; }),
+                          when(!missing.isEmpty(),
+                               [&] {
+                                   return Text{missing, type::small, color::warn};
+                               }),
                           preview(),
                       },
                       12};

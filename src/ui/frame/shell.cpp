@@ -30,12 +30,13 @@ Shell::Shell() {
         this, [this] { tellStoreError(); }, Qt::QueuedConnection);
     // The program runs for days: it tells what was today, and a promise passes without anybody's doing.
     auto* clock = new QTimer(this);
-    connect(clock, &QTimer::timeout, this, [this, day = DateTime::now(), attention = attentionIn(store(), DateTime::now())]() mutable {
-        const DateTime now = DateTime::now();
-        const bool isNewDay = !sameDay(std::exchange(day, now), now);
-        const Attention waiting = attentionIn(store(), now);
-        if (std::exchange(attention, waiting) != waiting || isNewDay) rebuild();
-    });
+    connect(clock, &QTimer::timeout, this,
+            [this, day = DateTime::now(), attention = attentionIn(store(), DateTime::now())]() mutable {
+                const DateTime now = DateTime::now();
+                const bool isNewDay = !sameDay(std::exchange(day, now), now);
+                const Attention waiting = attentionIn(store(), now);
+                if (std::exchange(attention, waiting) != waiting || isNewDay) rebuild();
+            });
     clock->start(std::chrono::minutes(1));
     bindKeys();
 }

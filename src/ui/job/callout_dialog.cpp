@@ -37,8 +37,7 @@ View CalloutDialog::build() {
     const View cancel = TextButton{tr("Cancel"), [this] { close(); }};
     const bool hasFee = settings().calloutFee > 0, hasRate = settings().mileageRate > 0;
     if (!hasFee && !hasRate)
-        return DialogFrame{
-            title, Text{tr("Set your call-out fee and travel rate in Settings › Repairs first.")}, {cancel}, 420};
+        return DialogFrame{title, Text{tr("Set your call-out fee and travel rate in Settings › Repairs first.")}, {cancel}, 420};
 
     const QString unit = settings().miles ? tr("mi") : tr("km");
     const auto feeBox = [this] {

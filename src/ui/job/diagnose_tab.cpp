@@ -123,10 +123,11 @@ View DiagnoseTab::summary(const Job& job, const HealthReport& health, const std:
                         [&] {
                             return TextButton{tr("Copy specs to device record"), [this] { copySpecs(); }}.pad(-12, -8, 0, -8);
                         }),
-                   when(mayRunThis(device), [] {
-                       return Text{::tr("The scan and the screen tests read the device running this app."), type::small.sized(12),
-                                   color::dim};
-                   }),
+                   when(mayRunThis(device),
+                        [] {
+                            return Text{::tr("The scan and the screen tests read the device running this app."),
+                                        type::small.sized(12), color::dim};
+                        }),
                },
                16}};
 }
@@ -153,8 +154,8 @@ View DiagnoseTab::groupChips(const std::vector<CheckGroup>& groups) {
                          10}
                          .pad(12, 8, 10, 8);
                  const QColor border = chosen ? color::accentSoft : color::line;
-                 return Tinted{Clickable{face, choose, name, 14, chosen}, color::input, 14, border}
-                     .minWidth(int(156 * textScale()));
+                 return Tinted{Clickable{face, choose, name, 14, chosen}, color::input, 14, border}.minWidth(
+                     int(156 * textScale()));
              }),
         10, 10};
 }
@@ -269,11 +270,11 @@ void DiagnoseTab::passRemaining() {
     };
     if (keys.isEmpty()) return;
     turn(CheckStatus::notTested, CheckStatus::pass);
-    offerUndo(this,
-              trn(double(keys.size()), "{n} check marked as {status}", "{n} checks marked as {status}",
-                  {{"status", label(CheckStatus::pass)}}),
-              [id = m_jobId] { return store().job(id) != nullptr; },
-              [turn] { turn(CheckStatus::pass, CheckStatus::notTested); });
+    offerUndo(
+        this,
+        trn(double(keys.size()), "{n} check marked as {status}", "{n} checks marked as {status}",
+            {{"status", label(CheckStatus::pass)}}),
+        [id = m_jobId] { return store().job(id) != nullptr; }, [turn] { turn(CheckStatus::pass, CheckStatus::notTested); });
 }
 
 namespace {

@@ -40,8 +40,7 @@ void changeEntry(const QString& jobId, QList<T> Job::*list, const T& entry, qsiz
 
 /// Removes the entry and offers to bring it back to its place.
 template <class T>
-void removeEntry(Caller from, const QString& jobId, QList<T> Job::*list, const T& entry, qsizetype shownAt,
-                 const QString& text) {
+void removeEntry(Caller from, const QString& jobId, QList<T> Job::*list, const T& entry, qsizetype shownAt, const QString& text) {
     const Job* job = store().job(jobId);
     const qsizetype at = job ? placeOf(job->*list, entry, shownAt) : -1;
     if (at < 0) return;

@@ -72,7 +72,8 @@ Task<> changeStatusFlow(Caller from, QString jobId, JobStatus target, bool tells
     if (needsYes && !co_await confirm(from, yes)) co_return;
 
     requireStatus(jobId, shown);
-    if (needsYes && quoteQuestion(*store().job(jobId), target).title != yes.title) throw ChangedMeanwhile();  // the yes was to another amount
+    if (needsYes && quoteQuestion(*store().job(jobId), target).title != yes.title)
+        throw ChangedMeanwhile();  // the yes was to another amount
     if (needsYes) store().approveQuote(jobId);
     // A yes has begun the repair already, unless the job was past it.
     if (step(store().job(jobId)->status) != step(target) || !needsYes) store().setStatus(jobId, target);

@@ -61,12 +61,11 @@ Task<> cancelJob(Caller from, QString jobId) {
                                    ? TL_TEXT("Its parts go back into stock, even those built in already. Take these out of the "
                                              "device first, or correct the stock afterwards.")
                                    : TL_TEXT("Its parts are built in and don't go back into stock."));
-    if (!co_await confirm(
-            from, {.title = tr("Cancel {number}?", {{"number", job->number}}),
-                   .message = message,
-                   .confirmLabel = tr("Cancel job"),
-                   .destructive = true,
-                   .cancelLabel = tr("Keep the job")}))
+    if (!co_await confirm(from, {.title = tr("Cancel {number}?", {{"number", job->number}}),
+                                 .message = message,
+                                 .confirmLabel = tr("Cancel job"),
+                                 .destructive = true,
+                                 .cancelLabel = tr("Keep the job")}))
         co_return;
     job = store().job(jobId);
     if (!job) co_return;
@@ -104,8 +103,7 @@ View moreMenu(QWidget* page, const Job& job) {
     std::vector<MenuItem> items;
     items.push_back({tr("Message customer"), [page, id = job.id] { return messageCustomer(page, id); }, "chat"});
     if (isOpen(job.status)) items.push_back({tr("Cancel job"), [page, id = job.id] { return cancelJob(page, id); }, "block"});
-    if (job.status == JobStatus::cancelled)
-        items.push_back({tr("Reopen job"), [id = job.id] { reopenJob(id); }, "undo"});
+    if (job.status == JobStatus::cancelled) items.push_back({tr("Reopen job"), [id = job.id] { reopenJob(id); }, "undo"});
     if (job.keepForBooks())
         items.push_back({tr("Invoiced jobs stay for the books"), {}, "lock"});
     else if (store().can(Permission::delete_))

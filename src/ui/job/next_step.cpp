@@ -83,13 +83,12 @@ private:
         return [page = m_page, id = m_job.id, target, work] { return moveOn(page, id, target, work); };
     }
     QString amount() const { return fmtMoney(m_job.total(store().settings())); }
-    Button sendQuote() const {
-        return {tr("Send quote · {amount}", {{"amount", amount()}}), run(sendQuoteOf), "request_quote"};
-    }
+    Button sendQuote() const { return {tr("Send quote · {amount}", {{"amount", amount()}}), run(sendQuoteOf), "request_quote"}; }
     /// The answer to "What does it cost?", while the job has none.
     View priceList() const {
-        return when(!m_job.hasQuote() && !m_job.linesFrozen(),
-                    [this] { return OutlinedButton{tr("Price list"), run(addFirstLine), "sell"}; });
+        return when(!m_job.hasQuote() && !m_job.linesFrozen(), [this] {
+            return OutlinedButton{tr("Price list"), run(addFirstLine), "sell"};
+        });
     }
 
     QWidget* const m_page;
@@ -122,8 +121,9 @@ NextStep Offers::checkIn() const {
         showJobTab(page, JobTab::checkIn);
         static_cast<Screen*>(page)->focusIn("photos");
     };
-    return {tr("Finish the check-in with the customer"),
-            {Button{tr("Photos and signature"), sign, "inventory_2"}, OutlinedButton{tr("Start diagnosis"), diagnose}, priceList()}};
+    return {
+        tr("Finish the check-in with the customer"),
+        {Button{tr("Photos and signature"), sign, "inventory_2"}, OutlinedButton{tr("Start diagnosis"), diagnose}, priceList()}};
 }
 
 NextStep Offers::diagnosis() const {
@@ -131,15 +131,15 @@ NextStep Offers::diagnosis() const {
         return {tr("Diagnosis done?"), {Button{tr("Start the repair"), to(JobStatus::repairing, JobTab::repair), "handyman"}}};
     const TextButton withoutQuote{tr("Repair without a quote"), run(repairWithoutQuote)};
     if (m_job.hasQuote()) return {tr("Diagnosis done?"), {sendQuote(), withoutQuote}};
-    return {tr("Add parts and labour, then send the quote"),
-            {Button{tr("Price list"), run(addFirstLine), "sell"}, withoutQuote}};
+    return {tr("Add parts and labour, then send the quote"), {Button{tr("Price list"), run(addFirstLine), "sell"}, withoutQuote}};
 }
 
 NextStep Offers::answer() const {
     const auto send = [this] { return TextButton{tr("Send quote"), run(sendQuoteFlow)}; };
-    return {tr("Did the customer say yes to {amount}?", {{"amount", amount()}}),
-            {Button{tr("Customer said yes"), run(customerSaidYes), "thumb_up"},
-             OutlinedButton{tr("Customer said no"), run(declineQuoteFlow)}, when(!m_job.quoteSentAt && !m_job.linesFrozen(), send)}};
+    return {
+        tr("Did the customer say yes to {amount}?", {{"amount", amount()}}),
+        {Button{tr("Customer said yes"), run(customerSaidYes), "thumb_up"},
+         OutlinedButton{tr("Customer said no"), run(declineQuoteFlow)}, when(!m_job.quoteSentAt && !m_job.linesFrozen(), send)}};
 }
 
 NextStep Offers::repair() const {
@@ -162,15 +162,15 @@ View nextStepBar(QWidget* page, const Job& job) {
     if (!isOpen(job.status)) return {};
     NextStep next = Offers(page, job).next();
     const auto message = [page, id = job.id] { return messageCustomer(page, id); };
-    next.buttons.push_back(IconButton{"chat", tr("Message customer"), message}.key(job.awaitsAnswer() ? "message with quote" : "message"));
+    next.buttons.push_back(
+        IconButton{"chat", tr("Message customer"), message}.key(job.awaitsAnswer() ? "message with quote" : "message"));
     // Each step has buttons of its own, so that a double click never takes the one after the next as well.
     const QString key = nameOf(job.status) + (job.awaitsAnswer() ? "?" : "");
-    return Bar{
-        Wrap{{Text{next.prompt, type::small.sized(13.5), color::dim},
-              Wrap{std::move(next.buttons), 8, 8, Spread::End}.key(key).expand()},
-             12},
-        false,
-        {16, 10, 16, 10}};
+    return Bar{Wrap{{Text{next.prompt, type::small.sized(13.5), color::dim},
+                     Wrap{std::move(next.buttons), 8, 8, Spread::End}.key(key).expand()},
+                    12},
+               false,
+               {16, 10, 16, 10}};
 }
 
 // ---- the five steps -----------------------------------------------------------------------------

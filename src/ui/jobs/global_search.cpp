@@ -20,8 +20,7 @@ struct Hit {
 };
 
 struct Index {
-    JobSearch jobs{&Job::numbers,
-                   [](const Customer& customer) { return QStringList{customer.name, customer.email}; }};
+    JobSearch jobs{&Job::numbers, [](const Customer& customer) { return QStringList{customer.name, customer.email}; }};
     CustomerSearch customers{[](const Customer& customer) {
         return QStringList{customer.name, customer.email, customer.contactPerson, customer.registrationNo};
     }};

@@ -16,15 +16,12 @@ namespace {
 struct Group {
     const char* title;
     QColor ink;
-    std::optional<int> until;  ///< the promise is for a day earlier than so many from today
+    std::optional<int> until;                 ///< the promise is for a day earlier than so many from today
     bool isReady = false;                     ///< the promise was kept
 };
-const Group groups[] = {{TL_TEXT("Overdue"), color::error, 0},
-                        {TL_TEXT("Today"), color::warn, 1},
-                        {TL_TEXT("This week"), color::accentSoft, 7},
-                        {TL_TEXT("Later"), color::dim, INT_MAX},
-                        {TL_TEXT("No date promised"), color::dim, {}},
-                        {TL_TEXT("Ready to collect"), color::good, {}, true}};
+const Group groups[] = {{TL_TEXT("Overdue"), color::error, 0},         {TL_TEXT("Today"), color::warn, 1},
+                        {TL_TEXT("This week"), color::accentSoft, 7},  {TL_TEXT("Later"), color::dim, INT_MAX},
+                        {TL_TEXT("No date promised"), color::dim, {}}, {TL_TEXT("Ready to collect"), color::good, {}, true}};
 
 /// A line of the schedule: the head of a group, or a job.
 struct Line {

@@ -100,12 +100,12 @@ View JobsPage::build() {
         const View room = when(showsDetails() && !job, [&] { return Spacer{}.width(detailsWidth); });
         return Row{{Wrap{{when(!hasRoom, switchView), filters()}}.expand(), room}, 0};
     };
-    const View page = Column{{PageHeader{.title = tr("Jobs"), .subtitle = counts, .toolbar = true},
-                              Row{{searchField().expand(), when(hasRoom, switchView),
-                                   when(!hasSidebar(this), [this] { return checkIn(); })}},
-                              when(!hasRoom || m_view == JobsView::list, choices), body()},
-                             14}
-                          .pad(pagePadding(this).left());
+    const View page =
+        Column{{PageHeader{.title = tr("Jobs"), .subtitle = counts, .toolbar = true},
+                Row{{searchField().expand(), when(hasRoom, switchView), when(!hasSidebar(this), [this] { return checkIn(); })}},
+                when(!hasRoom || m_view == JobsView::list, choices), body()},
+               14}
+            .pad(pagePadding(this).left());
     const auto details = [&] { return jobDetails(this, *job, [this] { select({}); }).width(detailsWidth); };
     return Row{{Scroll{page}.expand(), when(job, details)}, 0, Cross::Fill};
 }

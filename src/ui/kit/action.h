@@ -33,10 +33,7 @@ class Screen;
 class Caller {
 public:
     template <std::convertible_to<const QWidget*> Widget>
-        requires(!std::is_same_v<Widget, Caller>)
-    Caller(const Widget& widget) {
-        note(widget);
-    }
+    requires(!std::is_same_v<Widget, Caller>) Caller(const Widget& widget) { note(widget); }
     /// Null once it was left, as is the caller itself.
     Screen* page() const;
     operator QWidget*() const { return isThere(m_page) ? m_near ? m_near.data() : m_page.data() : nullptr; }

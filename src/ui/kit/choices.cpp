@@ -218,8 +218,7 @@ void PickerWidget::paintEvent(QPaintEvent*) {
     QPainter painter(this);
     const bool floats = m_current >= 0;
     const QRectF room = drawFrame(painter, m_label, floats);
-    painter.drawText(room, Qt::AlignVCenter | Qt::AlignLeft,
-                     fitting(*this, painter, floats ? text() : m_label, room.width()));
+    painter.drawText(room, Qt::AlignVCenter | Qt::AlignLeft, fitting(*this, painter, floats ? text() : m_label, room.width()));
 }
 
 // ---- segments and tabs -------------------------------------------------------------------------

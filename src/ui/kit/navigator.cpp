@@ -159,7 +159,8 @@ void Navigator::giveFocus(QWidget* widget) {
 }
 
 QWidget& Navigator::top() const {
-    const auto layer = std::find_if(m_layers.rbegin(), m_layers.rend(), [](const Layer* open) { return open->place != Place::Menu; });
+    const auto layer =
+        std::find_if(m_layers.rbegin(), m_layers.rend(), [](const Layer* open) { return open->place != Place::Menu; });
     return layer == m_layers.rend() ? *m_window : *(*layer)->screen;
 }
 

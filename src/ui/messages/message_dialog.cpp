@@ -122,7 +122,10 @@ View MessageDialog::build() {
         now.name.isEmpty() ? tr("Message customer") : tr("Message {name}", {{"name", now.name}}),
         Column{{
                    Wrap{each(kinds, chip)},
-                   when(remindsAgain, [&] { return dim(tr("Last reminder: {date}", {{"date", fmtDate(*now.job->remindedAt)}})); }),
+                   when(remindsAgain,
+                        [&] {
+                            return dim(tr("Last reminder: {date}", {{"date", fmtDate(*now.job->remindedAt)}}));
+                        }),
                    Field{.value = &m_text, .label = tr("Message"), .lines = 4, .maxLines = 10},
                    dim(!now.job            ? tr("This job was deleted.")
                        : contact.isEmpty() ? tr("This customer has no phone number or email yet. Copy the message, or add them "
@@ -144,18 +147,15 @@ QList<MessageDialog::Way> MessageDialog::ways(const Shown& now) {
         ways << Way{"SMS", "sms", [=, this] { openApp("SMS", smsUri(now.phone, country, m_text.text())); }};
     if (hasEmail && !settings.emailReady())
         ways << Way{tr("Email"), "mail", [=, this] { openApp(tr("email"), emailUri(now.email, subject(), m_text.text())); }};
-    if (hasPhone) ways << Way{"WhatsApp", "chat", [=, this] { openApp("WhatsApp", whatsAppUri(now.phone, country, m_text.text())); }};
+    if (hasPhone)
+        ways << Way{"WhatsApp", "chat", [=, this] { openApp("WhatsApp", whatsAppUri(now.phone, country, m_text.text())); }};
     if (hasEmail && settings.emailReady()) ways << Way{tr("Send email"), "send", [=, this] { sendEmail(now.email); }};
     if (hasPhone && settings.smsReady()) ways << Way{"SMS", "sms", [=, this] { sendSms(now.phone); }};
     return ways;
 }
 
 Views MessageDialog::buttons(const Shown& now) {
-    Views buttons{when(m_sending,
-                       [] {
-                           return ProgressRing{{}, 20};
-                       }),
-                  TextButton{tr("Cancel"), [this] { close(); }}};
+    Views buttons{when(m_sending, [] { return ProgressRing{{}, 20}; }), TextButton{tr("Cancel"), [this] { close(); }}};
     QList<Way> ways = this->ways(now);
     const Way best = ways.takeLast();
     const auto unlessOff = [&](const Way& way) { return m_text.isBlank() || m_sending ? Action() : way.send; };
@@ -252,9 +252,7 @@ void offer(Caller from, const QString& jobId, JobStatus at, MessageKind kind, co
 
 }  // namespace
 
-Task<> showMessageDialog(Caller from, QString jobId, MessageKind kind) {
-    co_await showDialog<MessageDialog>(from, jobId, kind);
-}
+Task<> showMessageDialog(Caller from, QString jobId, MessageKind kind) { co_await showDialog<MessageDialog>(from, jobId, kind); }
 
 void offerMessage(Caller from, QString jobId, MessageKind kind) {
     if (const Job* job = store().job(jobId)) offer(from, jobId, job->status, kind, {});

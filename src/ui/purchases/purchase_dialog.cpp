@@ -192,8 +192,8 @@ View PurchaseDialog::duplicateWarning() {
 // ---- what is bought --------------------------------------------------------------------------
 
 Flow PurchaseDialog::pickDay() {
-    const std::optional<QDate> day =
-        co_await pickDate(this, {.title = tr("Date"), .initial = dayOf(m_form.date), .last = dayOf(DateTime::now().dayAfter(366))});
+    const std::optional<QDate> day = co_await pickDate(
+        this, {.title = tr("Date"), .initial = dayOf(m_form.date), .last = dayOf(DateTime::now().dayAfter(366))});
     if (!day) co_return;
     if (*day != dayOf(m_form.date)) m_form.date = momentOf(*day);
     rebuild();

@@ -97,7 +97,8 @@ View costsPanel(const BusinessReport& report) {
     if (report.costsByCategory.isEmpty()) lines.push_back(dim(::tr("No purchases recorded in this period.")));
     lines.push_back(Divider{8});
     const auto result = resultLines(report);
-    for (const auto& [name, value] : result) lines.push_back(amount(name, value, name == result.last().first ? Look::sum : Look::plain));
+    for (const auto& [name, value] : result)
+        lines.push_back(amount(name, value, name == result.last().first ? Look::sum : Look::plain));
     return panel(std::move(lines));
 }
 

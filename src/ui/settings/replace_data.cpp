@@ -2,9 +2,9 @@
 
 #include <QFileInfo>
 
+#include "link/shop_link.h"
 #include "models/format.h"
 #include "store/folders.h"
-#include "link/shop_link.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/files.h"
@@ -130,14 +130,13 @@ Task<> restoreBackup(Caller from, QString file) {
 Task<> eraseAllData(Caller from) {
     if (!mayReplaceData()) co_return;
     const bool sure = co_await confirm(
-        from,
-        {.title = tr("Erase all customers, devices, jobs, sales and purchases?"),
-         .message = tr("A safety copy is saved in the Backups folder first. Photos, signatures and receipts are deleted "
-                       "too. What stays: settings, team, your own price list, gift cards, used devices, appointments and "
-                       "manuals.") +
-                    ' ' + tr("Invoices, jobs and receipts are numbered from 1 again."),
-         .confirmLabel = tr("Erase"),
-         .destructive = true});
+        from, {.title = tr("Erase all customers, devices, jobs, sales and purchases?"),
+               .message = tr("A safety copy is saved in the Backups folder first. Photos, signatures and receipts are deleted "
+                             "too. What stays: settings, team, your own price list, gift cards, used devices, appointments and "
+                             "manuals.") +
+                          ' ' + tr("Invoices, jobs and receipts are numbered from 1 again."),
+               .confirmLabel = tr("Erase"),
+               .destructive = true});
     if (!sure || !mayReplaceData()) co_return;
 
     QString kept, error;

@@ -13,8 +13,9 @@ CashTaken cashTaken(const TextValue& received, double due) {
 View cashField(TextValue* received, double due, const QString& label, Action onSubmit) {
     const CashTaken cash = cashTaken(*received, due);
     const auto change = [&] {
-        return cash.isShort() ? Text{::tr("{amount} short", {{"amount", fmtMoney(-cash.change())}}), type::title.bold(), color::error}
-                              : Text{::tr("Change: {amount}", {{"amount", fmtMoney(cash.change())}}), type::title.bold(), color::good};
+        return cash.isShort()
+                   ? Text{::tr("{amount} short", {{"amount", fmtMoney(-cash.change())}}), type::title.bold(), color::error}
+                   : Text{::tr("Change: {amount}", {{"amount", fmtMoney(cash.change())}}), type::title.bold(), color::good};
     };
     return Column{{Field{.value = received, .label = label, .input = Input::Number, .onSubmit = std::move(onSubmit)},
                    when(cash.received.has_value(), change)}};

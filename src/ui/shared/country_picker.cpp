@@ -54,9 +54,8 @@ struct CountryButtonWidget : DropDownWidget {
             room.setLeft(room.left() + badgeSize.width() + 10);
         }
         painter.setPen(country.isEmpty() ? color::dim : color::text);
-        painter.drawText(
-            room, Qt::AlignVCenter | Qt::AlignLeft,
-            fitting(*this, painter, country.isEmpty() ? ::tr("Choose…") : country, room.width()));
+        painter.drawText(room, Qt::AlignVCenter | Qt::AlignLeft,
+                         fitting(*this, painter, country.isEmpty() ? ::tr("Choose…") : country, room.width()));
     }
 };
 

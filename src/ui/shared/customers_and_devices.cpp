@@ -116,8 +116,8 @@ Suggest modelSuggestions(std::function<void(const CatalogDevice&)> onChosen) {
     return [onChosen = std::move(onChosen)](const QString& text) {
         std::vector<Suggestion> offers;
         for (const CatalogDevice& model : DeviceCatalog::search(text))
-            offers.push_back({model.brand + " " + model.model, model.specs(), iconOf(model.type), [=] { onChosen(model); },
-                              model.model});
+            offers.push_back(
+                {model.brand + " " + model.model, model.specs(), iconOf(model.type), [=] { onChosen(model); }, model.model});
         return offers;
     };
 }

@@ -11,7 +11,9 @@ View figureTile(const QString& icon, const QString& label, const QString& value,
     return Panel{Row{{IconBadge{icon, ink, 36}, texts}, 12}, {14, 14, 14, 14}};
 }
 
-View figureTiles(const QWidget* page, Views tiles) { return evenTiles(std::move(tiles), qRound((isWide(page) ? 190 : 150) * textScale())); }
+View figureTiles(const QWidget* page, Views tiles) {
+    return evenTiles(std::move(tiles), qRound((isWide(page) ? 190 : 150) * textScale()));
+}
 
 View evenTiles(Views tiles, int least) {
     const auto columns = [least, count = int(tiles.size())](int width) {

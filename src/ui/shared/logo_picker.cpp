@@ -78,8 +78,6 @@ Task<QString> LogoPicker::takeLogo() {
     co_return QString();
 }
 
-void LogoPicker::remove() {
-    store().removeLogo();
-}
+void LogoPicker::remove() { store().removeLogo(); }
 
 }  // namespace ui

@@ -72,7 +72,8 @@ QStringList summaryOf(const Customer& customer) {
     QStringList summary;
     if (customer.kind == CustomerKind::business) {
         summary << customer.contactPerson;
-        if (!customer.registrationNo.isEmpty()) summary << store().settings().registrationTitle(customer.registrationNo) + " " + customer.registrationNo;
+        if (!customer.registrationNo.isEmpty())
+            summary << store().settings().registrationTitle(customer.registrationNo) + " " + customer.registrationNo;
     }
     summary << customer.phone << customer.email;
     summary.removeAll({});
@@ -109,8 +110,8 @@ void DeviceTile::update(StackWidget& w) const {
     TileFrame{.onTap = [&w, id = device.id] { return openDevice(&w, id); },
               .leading = IconBadge{iconOf(device.type), color::accentSoft, badgeSize},
               .title = device.title(),
-              .summary = {label(device.type), systemText(device.os, device.osVersion), device.serial.isEmpty() ? QString() : "S/N " + device.serial,
-                          owner ? owner->name : QString()},
+              .summary = {label(device.type), systemText(device.os, device.osVersion),
+                          device.serial.isEmpty() ? QString() : "S/N " + device.serial, owner ? owner->name : QString()},
               .trailing = {workPill(TL_TEXT("{count} open"), store().jobsOfDevice(device.id), isOpen),
                            ScoreRing{store().latestScore(device.id), 34}}}
         .showIn(w);

@@ -150,9 +150,9 @@ View OrderDialog::lineRow(int index) {
                              4})
                   : View(Text{tr("{received} of {total} received", {{"received", line.received}, {"total", line.qty}}),
                               type::small});
-    return Row{{Column{{Text{line.description, type::label, color::text, 2}, when(!details.isEmpty(), detailText)}, 2}.expand(),
-                amount},
-               12}
+    return Row{
+        {Column{{Text{line.description, type::label, color::text, 2}, when(!details.isEmpty(), detailText)}, 2}.expand(), amount},
+        12}
         .key(keyOf(index));
 }
 

@@ -78,9 +78,7 @@ Flow OrdersView::orderLowItems() {
     if (drafts.size() == 1) co_await showOrderDialog(this, drafts.first());
 }
 
-Flow OrdersView::newOrder() {
-    co_await showOrderDialog(this, store().newOrder());
-}
+Flow OrdersView::newOrder() { co_await showOrderDialog(this, store().newOrder()); }
 
 Flow OrdersView::open(QString orderId) {
     if (const PurchaseOrder* order = store().orders().find(orderId)) co_await showOrderDialog(this, *order);

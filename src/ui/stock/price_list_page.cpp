@@ -110,9 +110,7 @@ View PriceListPage::row(const PriceItem& item) {
     const int onOrder = item.stocked() ? store().onOrder(item.id) : 0;
     if (onOrder > 0) details << tr("{n} on order", {{"n", onOrder}});
 
-    const auto stock = [&] {
-        return Pill{stockText(item.stock), item.lowStock() ? color::error : color::good};
-    };
+    const auto stock = [&] { return Pill{stockText(item.stock), item.lowStock() ? color::error : color::good}; };
     const ItemMark mark = markOf(item.kind);
     const View content = Row{
         {IconBadge{mark.icon, mark.color},

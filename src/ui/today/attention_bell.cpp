@@ -33,8 +33,7 @@ QList<Matter> matters() {
          jobs("unpaid")},
         {"undo", color::warn, owedBack,
          ::trn(owedBack, "1 closed job has money to give back", "{n} closed jobs have money to give back"), jobs("attention")},
-        {"inventory_2", color::warn, low, ::trn(low, "1 item is low on stock", "{n} items are low on stock"),
-         showWhatToOrder},
+        {"inventory_2", color::warn, low, ::trn(low, "1 item is low on stock", "{n} items are low on stock"), showWhatToOrder},
         {"hourglass_empty", color::gold, quotes,
          ::trn(quotes, "1 quote is waiting for the customer", "{n} quotes are waiting for the customer"), jobs("approval")},
     };

@@ -110,9 +110,10 @@ View checklistCard(const Today& today) {
     const View progress = Row{{dimText(::tr("{done} of {total} done", counts)),
                                ProgressBar{double(done) / double(items.size()), 6, color::goodSoft}.expand()},
                               12};
-    return card({::tr("Today"), {}, add},
-                {cardRow(progress), each(shown, [&](const CheckItem& item) { return itemRow(item, today.now, today.page, timeWidth); }),
-                 moreInJobs(items.size() - shown.size(), "schedule")});
+    return card(
+        {::tr("Today"), {}, add},
+        {cardRow(progress), each(shown, [&](const CheckItem& item) { return itemRow(item, today.now, today.page, timeWidth); }),
+         moreInJobs(items.size() - shown.size(), "schedule")});
 }
 
 }  // namespace ui

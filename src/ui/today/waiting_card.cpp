@@ -32,8 +32,7 @@ View jobRow(const Job& job, const Today& today) {
                    oneLine(name, type::label),
                    oneLine(what, type::small.sized(12.5), color::dim),
                    Text{quoteAge(job, today.now), type::small.sized(12.5), ink},
-                   Wrap{{callButton(today.page, job.customerId), when(job.awaitsAnswer(), yes)}, 8, 6}.pad(
-                       0, 4, 0, 0),
+                   Wrap{{callButton(today.page, job.customerId), when(job.awaitsAnswer(), yes)}, 8, 6}.pad(0, 4, 0, 0),
                },
                2};
     return cardRow(

@@ -165,7 +165,8 @@ TEST_F(BoardsTest, theSchematicStandsBesideTheBoard) {
     ASSERT_TRUE(waitFor("Search the text"));
     type("Search the text", "rail");
     drive::choose(desk, "Schematics", "Service manual");
-    EXPECT_TRUE(drive::waitUntil([&] { return drive::findField(desk, "Search the text")->property("text").toString().isEmpty(); }));
+    EXPECT_TRUE(
+        drive::waitUntil([&] { return drive::findField(desk, "Search the text")->property("text").toString().isEmpty(); }));
     drive::pictures(desk, "board_schematic");
     click("Corroded");
     EXPECT_TRUE(shows("Delete photo"));
@@ -186,12 +187,14 @@ TEST_F(BoardsTest, whatIsFoundOnATurnedPageIsMarked) {
     showDesk();
     for (const int degrees : {0, 90, 180, 270}) {
         SCOPED_TRACE(degrees);
-        write("turned.pdf", "%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj\n"
-                            "3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[100 200 500 800]/Rotate " + QByteArray::number(degrees) +
-                            "/Resources<</Font<</F 4 0 R>>>>/Contents 5 0 R>>endobj\n"
-                            "4 0 obj<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>endobj\n"
-                            "5 0 obj<</Length 42>>stream\nBT /F 40 Tf 150 700 Td (PP_RAIL) Tj ET    \nendstream endobj\n"
-                            "trailer<</Root 1 0 R>>\n");
+        write("turned.pdf",
+              "%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj\n"
+              "3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[100 200 500 800]/Rotate " +
+                  QByteArray::number(degrees) +
+                  "/Resources<</Font<</F 4 0 R>>>>/Contents 5 0 R>>endobj\n"
+                  "4 0 obj<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>endobj\n"
+                  "5 0 obj<</Length 42>>stream\nBT /F 40 Tf 150 700 Td (PP_RAIL) Tj ET    \nendstream endobj\n"
+                  "trailer<</Root 1 0 R>>\n");
         chooser.paths = {path("turned.pdf")};
         start(ui::pickAndOpenFile(&desk, "phone", job));
         ASSERT_TRUE(waitFor("Search the text"));

@@ -68,7 +68,8 @@ TEST_F(Closing, findsASaleOfAnyAge) {
         setNow(at);
         return addSale({{.description = article, .qty = 1, .unitPrice = price}});
     };
-    const Sale oldest = sell(now.dayAfter(-1000), "Blue case", 11), older = sell(now.startOfDay() - std::chrono::minutes(1), "Cable", 12),
+    const Sale oldest = sell(now.dayAfter(-1000), "Blue case", 11),
+               older = sell(now.startOfDay() - std::chrono::minutes(1), "Cable", 12),
                today = sell(now - std::chrono::hours(1), "Cable", 13);
     open();
     EXPECT_TRUE(shows("17:00 · " + today.number));

@@ -105,7 +105,8 @@ TEST_F(ShellTest, aPromiseThatPassesShowsWithoutAClick) {
     EXPECT_TRUE(drive::shows(*window, "Nothing urgent."));
     passTime(std::chrono::minutes(11));
     for (QTimer* clock : window->findChildren<QTimer*>())
-        if (clock->isActive() && clock->intervalAsDuration() == std::chrono::minutes(1)) QMetaObject::invokeMethod(clock, "timeout");
+        if (clock->isActive() && clock->intervalAsDuration() == std::chrono::minutes(1))
+            QMetaObject::invokeMethod(clock, "timeout");
     drive::settle();
     EXPECT_FALSE(drive::shows(*window, "Nothing urgent."));
 }

@@ -71,13 +71,15 @@ void EveryPage::scanWith(FieldWidget* cursor, const QString& page) {
         if (!after.contains(before[i]) || before[i]->content().text == texts[i].text) continue;
         const bool isForCodes = before[i]->takesCodes() || before[i]->isSearch();
         const bool isRight = before[i] == cursor ? mayKeep || isForCodes : !mustKeep && isForCodes;
-        EXPECT_TRUE(isRight) << where.toStdString() << ": \"" << before[i]->editor()->accessibleName().toStdString() << "\" holds \""
-                             << before[i]->content().text.toStdString() << '"';
+        EXPECT_TRUE(isRight) << where.toStdString() << ": \"" << before[i]->editor()->accessibleName().toStdString()
+                             << "\" holds \"" << before[i]->content().text.toStdString() << '"';
         before[i]->putBack(texts[i]);
     }
     const QByteArray now = records();
     const auto differs = std::ranges::mismatch(data, now).in2 - now.begin();
-    if (!mayKeep) EXPECT_TRUE(now == data) << where.toStdString() << ": a record changed: " << now.mid(qMax(0, int(differs) - 60), 160).constData();
+    if (!mayKeep)
+        EXPECT_TRUE(now == data) << where.toStdString()
+                                 << ": a record changed: " << now.mid(qMax(0, int(differs) - 60), 160).constData();
     drive::settle();
 }
 
@@ -127,9 +129,9 @@ std::vector<std::pair<const char*, std::function<void()>>> EveryPage::openers() 
 }
 
 TEST_F(EveryPage, keepsACodeWhereItBelongsAndChangesNothingElse) {
-    for (const Destination page :
-         {Destination::today, Destination::customers, Destination::devices, Destination::jobs, Destination::reports, Destination::settings,
-          Destination::priceList, Destination::counter, Destination::purchases, Destination::bench, Destination::schematics}) {
+    for (const Destination page : {Destination::today, Destination::customers, Destination::devices, Destination::jobs,
+                                   Destination::reports, Destination::settings, Destination::priceList, Destination::counter,
+                                   Destination::purchases, Destination::bench, Destination::schematics}) {
         shellGoTo().set(page);
         sweep("destination " + QString::number(int(page)));
     }
