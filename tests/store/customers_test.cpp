@@ -65,7 +65,11 @@ TEST_F(StoreCustomers, NothingPersonalIsLeftOfAnAnonymisedCustomer) {
     store->editJob(id, [](Job& job) { job.unlockCode = "1234"; });
     store->addAppointment(DateTime::now().dayAfter(1), anna.id, {}, 30, "anna berg brings her tablet");
     store->editJob(id, [](Job& job) { job.findings = "Anna  Berg spilled tea"; });
+    const QString picture = store->mediaFile(store->job(id)->photos[0].file);
+    EXPECT_TRUE(QFile::exists(picture));
     store->anonymiseCustomer(anna.id);
+    await(store->flush());
+    EXPECT_FALSE(QFile::exists(picture));
     EXPECT_THROW(store->upsertCustomer(anna), ChangedMeanwhile);  // a dialog that was open all the time
 
     const Customer& customer = *store->customer(anna.id);

@@ -67,6 +67,15 @@ TEST_F(StoreJobs, ADeviceComesBackUnderWarranty) {
     EXPECT_EQ(back.notes.size(), 2);
     setNow(DateTime::local(2026, 4, 1));
     EXPECT_EQ(store->warrantyJobFor(sameAgain.id), nullptr);
+
+    // Two devices without a serial number are two.
+    const Device unnamed{.customerId = "other"}, another{.customerId = "other"};
+    for (const Device& device : {unnamed, another}) store->upsertDevice(device);
+    const QString repaired = store->createJob("other", unnamed.id, "Broken").id;
+    store->editJob(repaired, [](Job& job) { job.warrantyDays = 30; });
+    store->setStatus(repaired, JobStatus::collected);
+    EXPECT_TRUE(store->warrantyJobFor(unnamed.id));
+    EXPECT_FALSE(store->warrantyJobFor(another.id));
 }
 
 TEST_F(StoreJobs, ByPostTheReturnIsChargedOnce) {
