@@ -116,19 +116,6 @@ TaxLine totalOf(const QList<TaxLine>& lines) {
     return total;
 }
 
-QList<std::pair<QString, double>> resultLines(const BusinessReport& report) {
-    QList<std::pair<QString, double>> lines{{tr("Sales (net)"), report.net()}};
-    if (report.hasMarginSales()) lines.emplaceBack(tr("Used devices"), report.marginSalesNet());
-    lines.emplaceBack(tr("Purchases (net)"), exactSum(-report.purchasesNet()));
-    lines.emplaceBack(tr("Sales minus purchases"), report.result());
-    return lines;
-}
-
-QList<TaxLine> byRate(QList<TaxLine> lines) {
-    std::ranges::sort(lines, std::greater(), &TaxLine::rate);
-    return lines;
-}
-
 std::optional<DateTime> soldAt(const Job& job) {
     const bool isBilled = !job.invoiceNumber.isEmpty() || job.creditedInvoices.isEmpty();
     if (job.status == JobStatus::cancelled || job.lineItems.isEmpty() || !isBilled) return {};

@@ -136,10 +136,7 @@ struct BusinessReport {
     QList<TechStat> technicians() const;  ///< the largest sales first
 };
 
-/// What is left of the sales after the purchases, as lines of which the last is the sum of those before.
-QList<std::pair<QString, double>> resultLines(const BusinessReport& report);
-/// As people read them: the highest rate first, the largest amount first.
-QList<TaxLine> byRate(QList<TaxLine> lines);
+/// As people read them: the largest amount first.
 template <class Amounts>
 auto byAmount(const Amounts& amounts) {
     QList sorted(amounts.begin(), amounts.end());

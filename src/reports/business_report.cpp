@@ -1,6 +1,6 @@
 #include "reports/business_report.h"
 
-#include "insights/business_report.h"
+#include "insights/report_tables.h"
 #include "models/format.h"
 #include "reports/document_blocks.h"
 #include "reports/papers.h"
@@ -13,155 +13,88 @@ namespace {
 
 constexpr double kTileGap = 8, kTileWidth = 126.8;  // four fill the width of a page
 
-/// The report as blocks.
-class Sections {
-public:
-    Sections(const BusinessReport& report, const AppSettings& settings)
-        : m_report(report), m_tax{{"tax", settings.taxLabel()}} {}
+Block tile(const QString& label, const QString& value) {
+    const Block content = Column{Text(label.toUpper(), {.size = 6.5, .color = color::muted, .bold = true}), Space(3),
+                                 Text(value, {.size = 11, .bold = true})};
+    return Box({.fill = color::panel, .radius = 5, .padding = {8, 8, 8, 8}}, content).wide(kTileWidth);
+}
 
-    Column all() const {
-        return Column{tiles(),       sales(),    purchases(),   toPay(),      costs(),   received(),
-                      partsLabour(), workshop(), technicians(), topRepairs(), topItems()};
-    }
+Block tiles(const BusinessReport& report, const TextValues& tax) {
+    Blocks tiles{tile(tr("Sales incl. {tax}", tax), fmtMoney(report.gross())),
+                 tile(tr("{tax} on sales", tax), fmtMoney(report.tax())), tile(tr("Money received"), fmtMoney(report.received())),
+                 tile(tr("Margin on parts"), fmtMoney(report.partsMargin()))};
+    if (report.purchaseCount > 0)
+        tiles << tile(tr("Purchases (net)"), fmtMoney(report.purchasesNet()))
+              << tile(tr("{tax} to pay", tax), fmtMoney(report.taxToPay()));
+    tiles << tile(tr("Jobs collected"), QString::number(report.jobsCollected))
+          << tile(tr("Average turnaround"), fmtDays(report.avgTurnaroundDays()));
+    return Wrap(tiles, kTileGap);
+}
 
-private:
-    using Fact = std::pair<QString, QString>;
+/// Names on the left and figures at the right edge, in columns that tables of as many have in common.
+Block drawn(const ReportTable& table) {
+    static const QHash<qsizetype, QList<double>> shares{{2, {5, 3}}, {3, {6, 2, 3}}, {4, {4, 2, 3, 3}}, {5, {3, 2, 3, 3, 3}}};
+    QList<Table::ColumnInfo> columns;
+    for (const double share : shares.value(table.columns.size()))
+        columns << Table::ColumnInfo{share, table.columns[columns.size()], columns.isEmpty() ? Align::Left : Align::Right};
+    Table drawn(columns);
+    for (const QStringList& row : table.rows) drawn.row(QList<Cell>(row.begin(), row.end()));
+    return columns.size() == 2 ? drawn.together() : drawn;
+}
 
-    QString taxName() const { return m_tax.first().second.toString(); }
+/// With its heading; nothing for a table without rows.
+Block withHeading(const ReportTable& table, const QString& title = {}) {
+    return section(title.isEmpty() ? table.title : title, when(!table.rows.isEmpty(), drawn(table)));
+}
 
-    static Block tile(const QString& label, const QString& value) {
-        const Block content = Column{Text(label.toUpper(), {.size = 6.5, .color = color::muted, .bold = true}), Space(3),
-                                     Text(value, {.size = 11, .bold = true})};
-        return Box({.fill = color::panel, .radius = 5, .padding = {8, 8, 8, 8}}, content).wide(kTileWidth);
-    }
+/// Below the taxes on sales.
+Block sources(const BusinessReport& report) {
+    const QString receipts = trn(report.receiptCount, "1 receipt", "{n} receipts");
+    const QString refunds = trn(report.earlierRefundCount, "1 refund of an earlier sale", "{n} refunds of earlier sales");
+    const QString counter = tr("Counter sales {amount} ({details}).",
+                               {{"amount", fmtMoney(report.counterGross)},
+                                {"details", receipts + (report.earlierRefundCount ? ", " + refunds : QString())}});
+    const QString check = tr("Purchases count by their date. Check the figures with your accountant.");
+    return Column{Space(4), Text(report.repairsText() + " · " + counter + ' ' + check, {.size = 7.5, .color = color::muted})};
+}
 
-    Block tiles() const {
-        const BusinessReport& r = m_report;
-        QList<Fact> facts{{tr("Sales incl. {tax}", m_tax), fmtMoney(r.gross())},
-                          {tr("{tax} on sales", m_tax), fmtMoney(r.tax())},
-                          {tr("Money received"), fmtMoney(r.received())},
-                          {tr("Margin on parts"), fmtMoney(r.partsMargin())}};
-        if (r.purchaseCount > 0)
-            facts << Fact{tr("Purchases (net)"), fmtMoney(r.purchasesNet())}
-                  << Fact{tr("{tax} to pay", m_tax), fmtMoney(r.taxToPay())};
-        facts << Fact{tr("Jobs collected"), QString::number(r.jobsCollected)}
-              << Fact{tr("Average turnaround"), fmtDays(r.avgTurnaroundDays())};
-        Blocks tiles;
-        for (const auto& [label, value] : facts) tiles << tile(label, value);
-        return Wrap(tiles, kTileGap);
-    }
+Block purchases(const BusinessReport& report, const ReportTable& taxes) {
+    const Block none = Text(tr("No purchases recorded in this period."), {.size = 8.5, .color = color::muted});
+    return section(taxes.title, report.purchaseCount > 0 ? drawn(taxes) : none);
+}
 
-    /// One line a rate, the highest first, and the sum.
-    Block taxTable(const QList<TaxLine>& lines, const QString& countTitle) const {
-        Table table({{3, tr("Rate")},
-                     {2, countTitle, Align::Right},
-                     {3, tr("Net"), Align::Right},
-                     {3, taxName(), Align::Right},
-                     {3, tr("Total"), Align::Right}});
-        const auto row = [&](const QString& title, const TaxLine& line) {
-            table.row({title, QString::number(line.count()), fmtMoney(line.net), fmtMoney(line.tax), fmtMoney(line.gross)});
-        };
-        for (const TaxLine& line : byRate(lines)) row(taxName() + ' ' + fmtPercent(line.rate), line);
-        row(tr("Total"), totalOf(lines));
-        return table;
-    }
+Block toPay(const BusinessReport& report, const TextValues& tax) {
+    ReportTable table{{}, {{}, tr("Amount")}, {{tr("{tax} on sales", tax), fmtMoney(report.tax())}}};
+    if (report.hasMarginSales())
+        table.rows << QStringList{marginTitle(report, tax.first().second.toString()), fmtMoney(report.marginSchemeVat)};
+    table.rows << QStringList{tr("{tax} on purchases", tax), fmtMoney(report.purchaseTax())}
+               << QStringList{tr("{tax} to pay", tax), fmtMoney(report.taxToPay())};
+    return Column{Space(6), drawn(table)};
+}
 
-    /// Labels with their values at the right edge.
-    static Block facts(const QList<Fact>& rows, const QString& valueTitle, const QString& labelTitle = {}) {
-        Table table({{5, labelTitle}, {3, valueTitle, Align::Right}});
-        for (const auto& [label, value] : rows) table.row({label, value});
-        return table.together();
-    }
+Block workshop(const BusinessReport& report, ReportTable table) {
+    table.rows << QStringList{tr("Average turnaround"), fmtDays(report.avgTurnaroundDays())}
+               << QStringList{tr("Median turnaround"), fmtDays(report.medianTurnaroundDays())};
+    return withHeading(table);
+}
 
-    Block sales() const {
-        const BusinessReport& r = m_report;
-        const QString receipts = trn(r.receiptCount, "1 receipt", "{n} receipts");
-        const QString refunds = trn(r.earlierRefundCount, "1 refund of an earlier sale", "{n} refunds of earlier sales");
-        const QString counter = tr("Counter sales {amount} ({details}).",
-                                   {{"amount", fmtMoney(r.counterGross)},
-                                    {"details", receipts + (r.earlierRefundCount ? ", " + refunds : QString())}});
-        const QString check = tr("Purchases count by their date. Check the figures with your accountant.");
-        return section(tr("{tax} summary (by invoice or collection date)", m_tax),
-                       Column{taxTable(r.taxLines, tr("Documents")), Space(4),
-                              Text(r.repairsText() + " · " + counter + ' ' + check, {.size = 7.5, .color = color::muted})});
-    }
-
-    Block purchases() const {
-        const Block none = Text(tr("No purchases recorded in this period."), {.size = 8.5, .color = color::muted});
-        return section(tr("{tax} on purchases", m_tax),
-                       m_report.purchaseCount > 0 ? taxTable(m_report.purchaseTaxLines, tr("Receipts")) : none);
-    }
-
-    Block toPay() const {
-        const BusinessReport& r = m_report;
-        QList<Fact> rows{{tr("{tax} on sales", m_tax), fmtMoney(r.tax())}};
-        if (r.hasMarginSales()) rows << Fact{marginTitle(r, taxName()), fmtMoney(r.marginSchemeVat)};
-        rows << Fact{tr("{tax} on purchases", m_tax), fmtMoney(r.purchaseTax())}
-             << Fact{tr("{tax} to pay", m_tax), fmtMoney(r.taxToPay())};
-        return Column{Space(6), facts(rows, tr("Amount"))};
-    }
-
-    Block costs() const {
-        if (m_report.costsByCategory.isEmpty()) return {};
-        QList<Fact> rows;
-        for (const auto& [category, amount] : byAmount(m_report.costsByCategory))
-            rows << Fact{label(category), fmtMoney(amount)};
-        for (const auto& [name, amount] : resultLines(m_report)) rows << Fact{name, fmtMoney(amount)};
-        return section(tr("Costs by category (net)"), facts(rows, tr("Amount"), tr("Category")));
-    }
-
-    Block received() const {
-        QList<Fact> rows;
-        for (const auto& [method, amount] : byAmount(m_report.receivedByMethod)) rows << Fact{method, fmtMoney(amount)};
-        rows << Fact{tr("Total"), fmtMoney(m_report.received())};
-        return section(tr("Money received by payment method"), facts(rows, tr("Amount"), tr("Method")));
-    }
-
-    Block partsLabour() const {
-        return section(tr("Parts and labour (net)"), facts({{tr("Parts sold"), fmtMoney(m_report.partsNet)},
-                                                            {tr("Cost of parts"), fmtMoney(m_report.partsCost)},
-                                                            {tr("Margin on parts"), fmtMoney(m_report.partsMargin())},
-                                                            {tr("Labour and services"), fmtMoney(m_report.labourNet)}},
-                                                           tr("Amount")));
-    }
-
-    Block workshop() const {
-        return section(tr("Workshop"), facts({{tr("Jobs created"), QString::number(m_report.jobsCreated)},
-                                              {tr("Jobs collected"), QString::number(m_report.jobsCollected)},
-                                              {tr("Jobs cancelled"), QString::number(m_report.jobsCancelled)},
-                                              {tr("Average turnaround"), fmtDays(m_report.avgTurnaroundDays())},
-                                              {tr("Median turnaround"), fmtDays(m_report.medianTurnaroundDays())}},
-                                             tr("Value")));
-    }
-
-    Block technicians() const {
-        if (m_report.techStats.isEmpty()) return {};
-        Table table({{4, tr("Technician")},
-                     {2, tr("Jobs"), Align::Right},
-                     {3, tr("Net"), Align::Right},
-                     {3, tr("Avg. turnaround"), Align::Right}});
-        for (const TechStat& person : m_report.technicians())
-            table.row({person.name, QString::number(person.jobs), fmtMoney(person.net), fmtDays(person.averageDays())});
-        return section(tr("Technicians (collected jobs)"), table);
-    }
-
-    static Block ranking(const QString& title, const QString& name, const QString& count, const QList<RankedRow>& rows) {
-        if (rows.isEmpty()) return {};
-        Table table({{6, name}, {2, count, Align::Right}, {3, tr("Net"), Align::Right}});
-        for (const RankedRow& row : rows) table.row({row.label, fmtNum(row.count), fmtMoney(row.total)});
-        return section(title, table);
-    }
-
-    Block topRepairs() const {
-        QList<RankedRow> rows = m_report.repairs.top();
-        for (RankedRow& row : rows) row.label = trLabel(row.label);
-        return ranking(tr("Top repairs"), tr("Repair"), tr("Count"), rows);
-    }
-    Block topItems() const { return ranking(tr("Top parts and products"), tr("Item"), tr("Qty"), m_report.items.top()); }
-
-    const BusinessReport& m_report;
-    const TextValues m_tax;  ///< what the shop calls its tax
-};
+Block figures(const BusinessReport& report, const TextValues& tax) {
+    const ReportTables tables(report, {fmtMoney, fmtNum, fmtDays, fmtTax, true});
+    return Column{
+        tiles(report, tax),
+        withHeading(tables.sales(), tr("{tax} summary (by invoice or collection date)", tax)),
+        sources(report),
+        purchases(report, tables.purchases()),
+        toPay(report, tax),
+        when(!report.costsByCategory.isEmpty(), withHeading(tables.costs())),
+        withHeading(tables.received(), tr("Money received by payment method")),
+        withHeading(tables.partsAndLabour()),
+        workshop(report, tables.workshop()),
+        withHeading(tables.technicians(), tr("Technicians (collected jobs)")),
+        withHeading(tables.topRepairs()),
+        withHeading(tables.topItems()),
+    };
+}
 
 }  // namespace
 
@@ -169,6 +102,6 @@ FinishedDocument businessReportPaper(const AppStore& store, const BusinessReport
     const DocumentShop shop = DocumentShop::of(store);
     const QString title = tr("Business report");
     const Document document =
-        PdfKit::a4Document(shop, title, periodLabel(report), title, Sections(report, shop.settings).all());
+        PdfKit::a4Document(shop, title, periodLabel(report), title, figures(report, {{"tax", shop.settings.taxLabel()}}));
     return {.pages = document, .fileName = reportFileName(report) + ".pdf", .paper = printA4()};
 }

@@ -1,11 +1,15 @@
 #include "ui/reports/panels.h"
 
+#include "insights/report_tables.h"
 #include "models/format.h"
 #include "ui/shared/fitted_text.h"
 #include "ui/shared/shop.h"
 
 namespace ui {
 namespace {
+
+QString daysAlone(std::optional<double> days) { return days ? fmtNumber(*days, 1) : QStringLiteral("–"); }
+const FigureStyle kOnScreen{fmtMoney, fmtNum, daysAlone, fmtTax, true};
 
 enum class Look { plain, heading, sum };
 
@@ -22,7 +26,12 @@ View line(const QStringList& cells, Look look = Look::plain, const QList<int>& w
     return Row{std::move(views)}.pad(0, 3, 0, 3);
 }
 View amount(const QString& name, double value, Look look = Look::plain) { return line({name, fmtMoney(value)}, look); }
-View count(const QString& name, int value) { return line({name, QString::number(value)}); }
+/// Of which one is the sum, if any.
+View lines(const QList<QStringList>& rows, qsizetype sum = -1) {
+    qsizetype row = 0;
+    return each(rows, [&](const QStringList& cells) { return line(cells, row++ == sum ? Look::sum : Look::plain); });
+}
+View linesWithSum(const QList<QStringList>& rows) { return lines(rows, rows.size() - 1); }
 
 View heading(const QString& title) { return SectionTitle{title}; }
 /// Another subject in the same panel.
@@ -44,86 +53,70 @@ QString sourcesOf(const BusinessReport& report) {
            ". " + ::tr("Sales count by invoice date, or collection date when there is no invoice; purchases by their date");
 }
 
-View ranking(const QList<RankedRow>& rows) {
-    if (rows.isEmpty()) return dim(::tr("None in this period."));
-    return each(rows, [](const RankedRow& row) {
-        return line({row.label, fmtNum(row.count), fmtMoney(row.total)}, Look::plain, {5, 1, 2});
-    });
+View ranking(const ReportTable& table) {
+    if (table.rows.isEmpty()) return dim(::tr("None in this period."));
+    return each(table.rows, [](const QStringList& cells) { return line(cells, Look::plain, {5, 1, 2}); });
 }
 
 }  // namespace
 
 View taxPanel(const BusinessReport& report) {
-    Views lines{heading(withTax("{tax} summary"))};
-    const auto row = [&](const QString& name, const TaxLine& tax, Look look = Look::plain) {
-        lines.push_back(line({name, fmtMoney(tax.net), fmtMoney(tax.tax), fmtMoney(tax.gross)}, look));
-    };
+    ReportTable sales = ReportTables(report, kOnScreen).sales();
+    sales.columns.removeAt(1);  // how many documents
+    for (QStringList& cells : sales.rows) cells.removeAt(1);
+
+    Views parts{heading(sales.title)};
     if (report.taxLines.isEmpty()) {
-        lines.push_back(dim(::tr("No sales in this period.")));
+        parts.push_back(dim(::tr("No sales in this period.")));
     } else {
-        lines.push_back(line({::tr("Rate"), ::tr("Net"), taxName(), ::tr("Total")}, Look::heading));
-        for (const TaxLine& tax : byRate(report.taxLines)) row(taxName() + ' ' + fmtPercent(tax.rate), tax);
-        row(::tr("Total"), totalOf(report.taxLines), Look::sum);
+        parts.push_back(line(sales.columns, Look::heading));
+        parts.push_back(linesWithSum(sales.rows));
     }
-    lines.push_back(Divider{8});
-    lines.push_back(amount(withTax("{tax} on sales"), report.tax()));
+    parts.push_back(Divider{8});
+    parts.push_back(amount(withTax("{tax} on sales"), report.tax()));
     if (report.hasMarginSales())
-        lines.push_back(line({marginTitle(report, taxName()), fmtMoney(report.marginSchemeVat)}, Look::plain, {5, 2}));
+        parts.push_back(line({marginTitle(report, taxName()), fmtMoney(report.marginSchemeVat)}, Look::plain, {5, 2}));
     const TextValues tax{{"tax", taxName()}};
-    lines.push_back(amount(::trn(report.purchaseCount, "{tax} on 1 purchase", "{tax} on {n} purchases", tax),
+    parts.push_back(amount(::trn(report.purchaseCount, "{tax} on 1 purchase", "{tax} on {n} purchases", tax),
                            exactSum(-report.purchaseTax())));
-    lines.push_back(amount(withTax("{tax} to pay"), report.taxToPay(), Look::sum));
-    lines.push_back(Text{sourcesOf(report), type::small.sized(12), color::dim}.pad(0, 8, 0, 0));
-    return panel(std::move(lines));
+    parts.push_back(amount(withTax("{tax} to pay"), report.taxToPay(), Look::sum));
+    parts.push_back(Text{sourcesOf(report), type::small.sized(12), color::dim}.pad(0, 8, 0, 0));
+    return panel(std::move(parts));
 }
 
 View receivedPanel(const BusinessReport& report) {
-    Views lines{heading(::tr("Money received"))};
-    const auto methods = byAmount(report.receivedByMethod);
-    for (const auto& [method, received] : methods) lines.push_back(amount(method, received));
-    lines.push_back(methods.isEmpty() ? dim(::tr("Nothing received in this period."))
-                                      : amount(::tr("Total"), report.received(), Look::sum));
-    lines.push_back(nextHeading(::tr("Parts and labour (net)")));
-    lines.push_back(amount(::tr("Parts sold"), report.partsNet));
-    lines.push_back(amount(::tr("Cost of parts"), report.partsCost));
-    lines.push_back(amount(::tr("Margin on parts"), report.partsMargin(), Look::sum));
-    lines.push_back(amount(::tr("Labour and services"), report.labourNet));
-    return panel(std::move(lines));
+    const ReportTables tables(report, kOnScreen);
+    const ReportTable received = tables.received(), parts = tables.partsAndLabour();
+    return panel({heading(received.title),
+                  report.receivedByMethod.isEmpty() ? dim(::tr("Nothing received in this period.")) : linesWithSum(received.rows),
+                  nextHeading(parts.title), lines(parts.rows, 2)});  // the margin
 }
 
 View costsPanel(const BusinessReport& report) {
-    Views lines{heading(::tr("Costs by category (net)"))};
-    for (const auto& [category, cost] : byAmount(report.costsByCategory)) lines.push_back(amount(label(category), cost));
-    if (report.costsByCategory.isEmpty()) lines.push_back(dim(::tr("No purchases recorded in this period.")));
-    lines.push_back(Divider{8});
-    const auto result = resultLines(report);
-    for (const auto& [name, value] : result)
-        lines.push_back(amount(name, value, name == result.last().first ? Look::sum : Look::plain));
-    return panel(std::move(lines));
+    const ReportTable costs = ReportTables(report, kOnScreen).costs();
+    const qsizetype categories = report.costsByCategory.size();
+    return panel({heading(costs.title),
+                  categories > 0 ? lines(costs.rows.mid(0, categories)) : dim(::tr("No purchases recorded in this period.")),
+                  Divider{8}, linesWithSum(costs.rows.mid(categories))});
 }
 
 View workshopPanel(const BusinessReport& report) {
-    Views lines{heading(::tr("Workshop")), count(::tr("Jobs created"), report.jobsCreated),
-                count(::tr("Jobs collected"), report.jobsCollected), count(::tr("Jobs cancelled"), report.jobsCancelled),
+    const ReportTables tables(report, kOnScreen);
+    const ReportTable workshop = tables.workshop(), technicians = tables.technicians();
+    Views parts{heading(workshop.title), lines(workshop.rows),
                 line({::tr("Median turnaround"), fmtDays(report.medianTurnaroundDays())})};
-    const QList<TechStat> people = report.technicians();
-    if (!people.isEmpty()) {
-        lines.push_back(nextHeading(::tr("Technicians")));
-        lines.push_back(line({::tr("Name"), ::tr("Jobs"), ::tr("Net"), ::tr("Avg. days")}, Look::heading));
+    if (!technicians.rows.isEmpty()) {
+        parts.push_back(nextHeading(technicians.title));
+        parts.push_back(line({::tr("Name"), ::tr("Jobs"), ::tr("Net"), ::tr("Avg. days")}, Look::heading));
+        parts.push_back(lines(technicians.rows));
     }
-    for (const TechStat& person : people) {
-        const std::optional<double> days = person.averageDays();
-        lines.push_back(line(
-            {person.name, QString::number(person.jobs), fmtMoney(person.net), days ? fmtNumber(*days, 1) : QStringLiteral("–")}));
-    }
-    return panel(std::move(lines));
+    return panel(std::move(parts));
 }
 
 View topPanel(const BusinessReport& report) {
-    QList<RankedRow> repairs = report.repairs.top();
-    for (RankedRow& row : repairs) row.label = ::trLabel(row.label);
-    return panel({heading(::tr("Top repairs")), ranking(repairs), nextHeading(::tr("Top parts and products")),
-                  ranking(report.items.top())});
+    const ReportTables tables(report, kOnScreen);
+    const ReportTable repairs = tables.topRepairs(), items = tables.topItems();
+    return panel({heading(repairs.title), ranking(repairs), nextHeading(items.title), ranking(items)});
 }
 
 }  // namespace ui
