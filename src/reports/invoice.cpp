@@ -1,44 +1,125 @@
+#include <algorithm>
+
+#include "l10n/sentence.h"
 #include "models/format.h"
 #include "models/money.h"
 #include "reports/document_blocks.h"
 #include "reports/job_documents.h"
+#include "reports/papers.h"
 #include "reports/payment_blocks.h"
+#include "reports/sale_documents.h"
+#include "store/app_store.h"
+#include "util/joined.h"
+#include "util/numbers.h"
 
 using namespace page;
 using namespace blocks;
 
 namespace {
 
-/// What the invoice says of itself; a draft is dated as if it were issued now.
-struct InvoiceFacts {
-    bool draft;
-    QString number;
-    DateTime date, due;
+/// A job as it stands on an invoice. What belongs to earlier invoices for it is told apart.
+struct BilledJob {
+    const Job* job;
+    QList<LineItem> lines;
+    Totals totals;  ///< in whole cents, as the books have them
+    QList<Payment> payments = {};
+    QList<CreditNote> credits = {}, earlierCredits = {};
 };
 
-InvoiceFacts factsOf(const Job& job, const AppSettings& settings) {
-    const DateTime date = job.invoiceDate.value_or(DateTime::now());
-    const bool draft = job.invoiceNumber.isEmpty();
-    return {draft, draft ? tr("DRAFT") : job.invoiceNumber, date,
-            job.dueDate().value_or(date.dayAfter(settings.paymentTermsDays))};
+/// An invoice for one job or for several.
+struct Invoice {
+    QString number;  ///< empty: a draft
+    DateTime date, due;
+    double balance;
+    bool isPaid;
+    QList<BilledJob> jobs;
+    Blocks facts, work;  ///< in which it tells of its jobs
+    Block signature = {};
+};
+
+BilledJob asBilled(const Job& job, const AppSettings& settings) {
+    BilledJob billed{&job, job.lineItems, job.totals(settings).rounded(settings.currencyDecimals), job.payments};
+    for (const CreditNote& note : job.creditNotes) {
+        const bool isForThis = !job.invoiceNumber.isEmpty() && note.originalNumber == job.invoiceNumber;
+        (isForThis ? billed.credits : billed.earlierCredits) << note;
+    }
+    return billed;
 }
 
-QString deviceLine(const Device* device) {
-    if (!device) return {};
-    return device->serial.isEmpty() ? device->title() : device->title() + " · " + serialText(device->serial);
+// ---- what both have in common ----------------------------------------------------------------
+
+/// The records of all jobs in the order of their dates.
+template <class Record>
+QList<Record> gathered(const QList<BilledJob>& jobs, QList<Record> BilledJob::*list, DateTime Record::*date) {
+    QList<Record> records;
+    for (const BilledJob& billed : jobs) records << billed.*list;
+    std::ranges::stable_sort(records, {}, date);
+    return records;
 }
 
-Block details(const InvoiceFacts& facts, const JobRecords& records) {
-    return box(tr("Invoice details"), {
-                                          kv(tr("Invoice no."), facts.number),
-                                          kv(tr("Invoice date"), fmtDate(facts.date)),
-                                          kv(tr("Due date"), fmtDate(facts.due)),
-                                          kv(tr("Work done"), workDone(records.job, facts.date)),
-                                          kv(tr("Job no."), records.job.number),
-                                          kv(tr("Your reference"), records.job.customerRef.trimmed()),
-                                          kv(tr("Device"), deviceLine(records.deviceOrNull())),
-                                      });
+/// One payment for the whole invoice was shared out among its jobs, with a note that names the invoice.
+QList<Payment> asPaid(const QList<Payment>& shares, const QString& invoice) {
+    QList<Payment> payments;
+    for (const Payment& share : shares) {
+        const bool goesOn = !payments.isEmpty() && payments.last().at == share.at && payments.last().method == share.method;
+        if (!goesOn) {
+            payments << share;
+            if (share.note == invoice) payments.last().note.clear();
+            continue;
+        }
+        payments.last().amount += share.amount;
+        payments.last().rounding += share.rounding;
+    }
+    return payments;
 }
+
+/// The warranty of all jobs; none where they differ, and each tells its own.
+std::optional<int> commonWarranty(const QList<BilledJob>& jobs) {
+    const int days = jobs.isEmpty() ? 0 : jobs.first().job->warrantyGiven();
+    const auto isSame = [=](const BilledJob& billed) { return billed.job->warrantyGiven() == days; };
+    return std::ranges::all_of(jobs, isSame) ? std::optional(days) : std::nullopt;
+}
+
+/// All of it was credited: nothing is paid, and nothing is due.
+bool isWithdrawn(const QList<BilledJob>& jobs, const AppSettings& settings) {
+    double rest = 0;
+    bool hasCredits = false;
+    for (const BilledJob& billed : jobs) {
+        rest += billed.totals.gross;
+        for (const CreditNote& note : billed.credits) rest -= note.total(settings);
+        hasCredits |= !billed.credits.isEmpty() || !billed.earlierCredits.isEmpty();
+    }
+    return hasCredits && !isOwed(rest);
+}
+
+Document drawn(const DocumentShop& shop, const Customer* customer, const Invoice& invoice) {
+    const AppSettings& settings = shop.settings;
+    const bool isDraft = invoice.number.isEmpty(), withdrawn = isWithdrawn(invoice.jobs, settings);
+    const QString number = isDraft ? tr("DRAFT") : invoice.number;
+    const QString reference = tr("Invoice {number}", {{"number", number}});
+    const Blocks facts{kv(tr("Invoice no."), number), kv(tr("Invoice date"), fmtDate(invoice.date)),
+                       kv(tr("Due date"), fmtDate(invoice.due))};
+    const bool isRepaired = std::ranges::any_of(invoice.jobs, [](const BilledJob& billed) { return !billed.job->isRefused(); });
+
+    return askingForReview([&](bool asks) {
+        const Block body = Column{
+            columns({customerBox(customer, settings, tr("Bill to")), box(tr("Invoice details"), facts + invoice.facts)}, 10)
+                .even(),
+            invoice.work,
+            paymentsReceived(asPaid(gathered(invoice.jobs, &BilledJob::payments, &Payment::at), reference),
+                             gathered(invoice.jobs, &BilledJob::earlierCredits, &CreditNote::date), settings),
+            credited(gathered(invoice.jobs, &BilledJob::credits, &CreditNote::date), settings),
+            when(!withdrawn, amountBox(invoice.isPaid, invoice.balance, invoice.due)),
+            when(!withdrawn && !invoice.isPaid && !isDraft, howToPay(settings, number, invoice.balance)),
+            invoiceEnd(settings, commonWarranty(invoice.jobs), invoice.signature, asks && isRepaired && !isDraft),
+        };
+        return PdfKit::a4Document(shop, reference, number, isDraft ? tr("Invoice (draft)") : tr("Invoice"), body);
+    });
+}
+
+// ---- one job ---------------------------------------------------------------------------------
+
+QString deviceLine(const Device* device) { return device ? joined({device->title(), serialText(device->serial)}) : QString(); }
 
 /// The signature at hand-over.
 Block collected(const JobRecords& records) {
@@ -48,41 +129,130 @@ Block collected(const JobRecords& records) {
     return signature(tr("Collected by customer"), picture, job.collectionSignedAt);
 }
 
-/// The job's credit notes for this invoice, or those for the earlier ones.
-QList<CreditNote> creditNotes(const Job& job, bool forThisInvoice) {
-    QList<CreditNote> notes = job.creditNotes;
-    notes.removeIf([&](const CreditNote& note) {
-        return (!job.invoiceNumber.isEmpty() && note.originalNumber == job.invoiceNumber) != forThisInvoice;
-    });
-    return notes;
+// ---- several jobs ----------------------------------------------------------------------------
+
+/// A credited job has left the invoice, and its own lines may have changed since.
+BilledJob asCredited(const Job& job, const QString& invoiceNumber, const AppSettings& settings) {
+    const auto invoice = std::ranges::find(job.creditedInvoices, invoiceNumber, &CreditedInvoice::number);
+    if (invoice == job.creditedInvoices.end()) return {&job, {}, {.rate = settings.taxRate}};
+    BilledJob billed = asBilled(job.asBilledOn(*invoice, settings), settings);
+    billed.job = &job;
+    return billed;
+}
+
+QList<BilledJob> billedJobs(const AppStore& store, const CombinedInvoice& invoice) {
+    const QList<const Job*> live = store.liveJobsOfInvoice(invoice);
+    QList<BilledJob> jobs;
+    for (const Job* job : store.jobsOfInvoice(invoice))
+        jobs << (live.contains(job) ? asBilled(*job, store.settings()) : asCredited(*job, invoice.number, store.settings()));
+    return jobs;
+}
+
+QString headingOf(const Job& job, const Device* device) {
+    return joined({job.number, device ? device->title() : QString(), device ? serialText(device->serial) : QString()});
+}
+
+QString named(const QString& name, const QString& value) { return value.trimmed().isEmpty() ? QString() : labelled(name, value); }
+
+/// What belongs to this job alone.
+Block factsOf(const Job& job, DateTime invoiceDate, bool tellsWarranty) {
+    const QString warranty = tellsWarranty && job.warrantyGiven() > 0 ? warrantyText(job.warrantyGiven()) : QString();
+    const QString facts =
+        joined({named(tr("Your reference"), job.customerRef), named(tr("Work done"), workDone(job, invoiceDate)), warranty});
+    return when(!facts.isEmpty(), Column{Text(facts, {.size = 8, .color = color::muted}), Space(4)}.leadingNext());
+}
+
+Block jobSection(const BilledJob& billed, const Device* device, const Block& facts, int decimals) {
+    const QString title = billed.job->isRefused() ? QString() : billed.job->repairTitle;
+    const Totals& totals = billed.totals;
+    const TextValues tax{{"tax", fmtTax(totals.rate)}};
+    const QString label = totals.rate <= 0   ? tr("Job total")
+                          : totals.inclusive ? tr("Job total incl. {tax}", tax)
+                                             : tr("Job total excl. {tax}", tax);
+    const Block total = sumRow(label, fmtMoney(totals.inclusive ? totals.gross : totals.net), {.size = 8.5});
+    return section(headingOf(*billed.job, device),
+                   Column{
+                       when(!title.trimmed().isEmpty(), Column{Text(title, {.bold = true}), Space(4)}.leadingNext()),
+                       facts,
+                       lineTable(billed.lines),
+                       sums({lineRounding(lineRoundingOf(billed.lines, totals, decimals)), total}),
+                   });
+}
+
+struct RateTax {
+    double rate, tax;
+};
+
+/// One sum for each tax rate, in the order of the jobs.
+QList<RateTax> taxByRate(const QList<BilledJob>& jobs) {
+    QList<RateTax> taxes;
+    for (const BilledJob& billed : jobs) {
+        const Totals& own = billed.totals;
+        auto tax = std::ranges::find(taxes, round2(own.rate), [](const RateTax& tax) { return round2(tax.rate); });
+        if (tax == taxes.end()) tax = taxes.insert(taxes.end(), {own.rate, 0});
+        tax->tax += own.tax;
+    }
+    return taxes;
+}
+
+Block invoiceTotals(const QList<BilledJob>& jobs) {
+    double net = 0, total = 0;
+    for (const BilledJob& billed : jobs) {
+        net += billed.totals.net;
+        total += billed.totals.gross;
+    }
+    Blocks taxes;
+    for (const RateTax& one : taxByRate(jobs)) taxes << sumRow(fmtTax(one.rate), fmtMoney(one.tax));
+    return Column{Space(10), sums({sumRow(tr("Net"), fmtMoney(net)), taxes, Rule(),
+                                   sumRow(tr("Total"), fmtMoney(total), {.size = 11, .bold = true})},
+                                  250)};
 }
 
 }  // namespace
 
-static Document build(const JobRecords& records, bool asksForReview) {
+Document buildInvoice(const JobRecords& records) {
     const Job& job = records.job;
     const AppSettings& settings = records.shop.settings;
-    const InvoiceFacts facts = factsOf(job, settings);
-    const QString reference = tr("Invoice {number}", {{"number", facts.number}});
-    const double balance = job.balance(settings);
-    const bool paid = job.payState(settings) == PayState::paid;
-    const bool isWithdrawn = !isOwed(job.total(settings) - job.creditedOnCurrentInvoice(settings));
-
-    const Block body = Column{
-        columns({customerBox(records.customerOrNull(), settings, tr("Bill to")), details(facts, records)}, 10).even(),
-        section(tr("Work carried out"), when(!job.repairTitle.trimmed().isEmpty() && !job.isRefused(),
-                                             Text(job.repairTitle, {.size = 10, .bold = true}))),
-        section(tr("Specification"), lines(job, settings)),
-        paymentsReceived(job.payments, creditNotes(job, false), settings),
-        credited(creditNotes(job, true), settings),
-        when(!isWithdrawn || job.creditNotes.isEmpty(), amountBox(paid, balance, facts.due)),
-        when(!paid && !facts.draft, howToPay(settings, facts.number, balance)),
-        invoiceEnd(settings, job.warrantyGiven(), collected(records), asksForReview),
-    };
-    return PdfKit::a4Document(records.shop, reference, facts.number, facts.draft ? tr("Invoice (draft)") : tr("Invoice"), body);
+    const DateTime date = job.invoiceDate.value_or(DateTime::now());  // a draft is dated as if it were issued now
+    const QString title = job.isRefused() ? QString() : job.repairTitle.trimmed();
+    return drawn(
+        records.shop, records.customerOrNull(),
+        {.number = job.invoiceNumber,
+         .date = date,
+         .due = job.dueDate().value_or(date.dayAfter(settings.paymentTermsDays)),
+         .balance = job.balance(settings),
+         .isPaid = job.payState(settings) == PayState::paid,
+         .jobs = {asBilled(job, settings)},
+         .facts = {kv(tr("Work done"), workDone(job, date)), kv(tr("Job no."), job.number),
+                   kv(tr("Your reference"), job.customerRef.trimmed()), kv(tr("Device"), deviceLine(records.deviceOrNull()))},
+         .work = {section(tr("Work carried out"), when(!title.isEmpty(), Text(title, {.size = 10, .bold = true}))),
+                  section(tr("Specification"), lines(job, settings))},
+         .signature = collected(records)});
 }
 
-Document buildInvoice(const JobRecords& records) {
-    const bool isRepaired = !records.job.invoiceNumber.isEmpty() && !records.job.isRefused();
-    return askingForReview([&](bool asks) { return build(records, asks && isRepaired); });
+static Document buildCombined(const AppStore& store, const DocumentShop& shop, const CombinedInvoice& invoice) {
+    const QList<BilledJob> jobs = billedJobs(store, invoice);
+    const bool tellsWarranty = !commonWarranty(jobs);
+    Blocks work;
+    for (const BilledJob& billed : jobs)
+        work << jobSection(billed, store.device(billed.job->deviceId), factsOf(*billed.job, invoice.date, tellsWarranty),
+                           shop.settings.currencyDecimals);
+    const double balance = store.invoiceBalance(invoice);
+    return drawn(shop, store.customer(invoice.customerId),
+                 {.number = invoice.number,
+                  .date = invoice.date,
+                  .due = invoice.dueDate(),
+                  .balance = balance,
+                  .isPaid = !isOwed(balance) && !jobs.isEmpty(),
+                  .jobs = jobs,
+                  .facts = {kv(tr("Jobs"), QString::number(jobs.size()))},
+                  .work = work << invoiceTotals(jobs)});
+}
+
+FinishedDocument combinedInvoicePaper(const AppStore& store, const CombinedInvoice& invoice) {
+    const DocumentShop shop = DocumentShop::of(store);
+    return {.pages = inDocumentLanguage(shop.settings, store.customer(invoice.customerId),
+                                        [&] { return buildCombined(store, shop, invoice); }),
+            .fileName = documentFileName(tr("Invoice"), invoice.number),
+            .paper = printA4()};
 }

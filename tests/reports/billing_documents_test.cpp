@@ -267,7 +267,7 @@ TEST_F(CombinedInvoiceDocument, StaysAsIssuedWhenAJobIsCreditedAndChanged) {
     EXPECT_TRUE(textOf(JobDoc(JobDoc::invoice).finish(*store, *store->job(laptop)).pdf()).contains("Later"));
 
     credit(phone);
-    EXPECT_FALSE(printed(invoice).contains("Paid in full"));
+    for (const char* absent : {"Paid in full", "Amount due", "IBAN"}) EXPECT_FALSE(printed(invoice).contains(absent)) << absent;
 }
 
 TEST_F(CombinedInvoiceDocument, AnInvoiceThatWasCreditedIsPrintedAgain) {
