@@ -45,7 +45,8 @@ private:
     static DeviceType typeOf(int device) { return DeviceType(device % 4); }
     /// The i-th of n moments spread over the shop's years.
     DateTime moment(int i, int n) const {
-        return m_opened + days(365 * m_size.years) / std::max(n, 1) * i + std::chrono::milliseconds(i % 997);
+        const DateTime::Duration open = days(365 * m_size.years);
+        return m_opened + open / std::max(n, 1) * i + std::chrono::milliseconds(i % 997);
     }
 
     PriceItem item(int i) {
