@@ -8,10 +8,10 @@ class CustomerSearch {
 public:
     explicit CustomerSearch(RecordSearch<Customer>::Texts texts) : m_texts(std::move(texts)) {}
 
-    /// Takes over what changed in the shop's list; false when nothing did.
-    bool follow(const Records<Customer>& customers) {
+    /// Takes over what changed in the shop's list.
+    void follow(const Records<Customer>& customers) {
         m_phones.follow(customers);
-        return m_texts.follow(customers);
+        m_texts.follow(customers);
     }
     const Records<Customer>& records() const { return m_texts.records(); }
     void lookFor(const QString& typed) {

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <functional>
 #include <map>
-#include <numeric>
+#include <utility>
 
 #include "models/records.h"
 #include "util/plain_letters.h"
@@ -25,27 +25,15 @@ public:
     using Texts = std::function<QStringList(const T&)>;
     explicit RecordSearch(Texts texts) : m_textsOf(std::move(texts)) {}
 
-    /// Takes over what changed in the shop's list; false when nothing did.
-    bool follow(const Records<T>& records) {
-        const int before = m_records.size();
-        const auto isKnown = [&](int i) { return i < before && &records.at(i) == &m_records.at(i); };
-        int same = 0;
-        while (same < records.size() && isKnown(same)) ++same;
-        if (same == before && same == records.size()) return false;
-
-        std::string texts(m_texts, 0, startOf(same));
-        std::vector<size_t> ends(m_ends.begin(), m_ends.begin() + same);
-        texts.reserve(m_texts.size());
-        for (int i = same; i < records.size(); ++i) {
-            texts += isKnown(i) ? std::string(textOf(i)) : plainLetters(m_textsOf(records.at(i)).join(u'\n')).toStdString();
-            ends.push_back(texts.size());
-        }
-        m_texts = std::move(texts);
-        m_ends = std::move(ends);
-        m_records = records;
-        m_found.clear();
-        m_words.clear();
-        return true;
+    /// Takes over what changed in the shop's list.
+    void follow(const Records<T>& records) {
+        m_places.resize(size_t(records.size()));
+        for (auto& [word, hits] : m_found) hits.resize(m_places.size());
+        m_records.follow(records, [&](int i) {
+            append(i, plainLetters(m_textsOf(records.at(i)).join(u'\n')).toStdString());
+            for (auto& [word, hits] : m_found) hits[size_t(i)] = holds(i, word.toStdString());
+        });
+        if (m_texts.size() > 2 * m_tidySize) tidy();
     }
 
     const Records<T>& records() const { return m_records; }
@@ -69,49 +57,114 @@ public:
 
 private:
     using Hits = std::vector<bool>;  // by record
+    struct Place {
+        size_t start, size;
+    };
 
     const Hits& hitsOf(const QString& word) {
         if (const auto known = m_found.find(word); known != m_found.end()) return known->second;
         const std::pair<const QString, Hits>* nearest = nullptr;
         for (const auto& found : m_found)
             if (word.contains(found.first) && (!nearest || found.first.size() > nearest->first.size())) nearest = &found;
-        Hits hits = nearest ? nearest->second : Hits(m_ends.size(), true);
+        Hits hits = nearest ? nearest->second : Hits(m_places.size(), true);
         const std::string wanted = word.toStdString();
         for (int i = 0; i < m_records.size(); ++i)
-            if (hits[size_t(i)] && textOf(i).find(wanted) == std::string_view::npos) hits[size_t(i)] = false;
+            if (hits[size_t(i)] && !holds(i, wanted)) hits[size_t(i)] = false;
         return m_found.emplace(word, std::move(hits)).first->second;
     }
-    size_t startOf(int i) const { return i ? m_ends[size_t(i) - 1] : 0; }
+    bool holds(int i, const std::string& word) const { return textOf(i).find(word) != std::string_view::npos; }
     std::string_view textOf(int i) const {
-        return std::string_view(m_texts).substr(startOf(i), m_ends[size_t(i)] - startOf(i));
+        const Place& place = m_places[size_t(i)];
+        return std::string_view(m_texts).substr(place.start, place.size);
+    }
+    void append(int i, std::string_view text) {
+        m_places[size_t(i)] = {m_texts.size(), text.size()};
+        m_texts += text;
+    }
+    /// Puts the texts in order again, without those that were replaced.
+    void tidy() {
+        const std::string texts = std::exchange(m_texts, {});
+        for (int i = 0; i < m_records.size(); ++i)
+            append(i, std::string_view(texts).substr(m_places[size_t(i)].start, m_places[size_t(i)].size));
+        m_tidySize = m_texts.size();
     }
 
     const Texts m_textsOf;
     Records<T> m_records;
-    std::string m_texts;         ///< of all records, one after another: that is read much faster than texts of their own
-    std::vector<size_t> m_ends;  ///< of each record's text in it
+    std::string m_texts;  ///< of all records, one after another: that is read much faster than texts of their own
+    size_t m_tidySize = 0;
+    std::vector<Place> m_places;  ///< of each record's text in it
     std::map<QString, Hits> m_found;
     std::vector<const Hits*> m_words;  ///< of what was typed last
 };
 
-/// Where each record stands in the list, by its id.
-template <class T>
-QHash<QString, int> placesById(const Records<T>& records) {
-    QHash<QString, int> places;
-    places.reserve(records.size());
-    for (int i = 0; i < records.size(); ++i) places.insert(records.at(i).id, i);
-    return places;
-}
-
-/// The places of the records by a key: the order in which a page lists them.
+/// The places of the records by a key: the order in which a page lists them. Only what changed is put in its place anew.
 template <class T, class Key, class Order = std::less<>>
-std::vector<int> placesBy(const Records<T>& records, Key key, Order order = {}) {
-    using KeyValue = std::decay_t<std::invoke_result_t<Key, const T&>>;
-    std::vector<KeyValue> keys;
-    keys.reserve(size_t(records.size()));
-    for (const T& record : records) keys.push_back(std::invoke(key, record));
-    std::vector<int> places(keys.size());
-    std::iota(places.begin(), places.end(), 0);
-    std::ranges::stable_sort(places, order, [&](int place) -> const KeyValue& { return keys[size_t(place)]; });
-    return places;
-}
+class SortedPlaces {
+public:
+    explicit SortedPlaces(std::function<Key(const T&)> key) : m_keyOf(std::move(key)) {}
+
+    const std::vector<int>& of(const Records<T>& records) {
+        std::vector<int> changed;
+        m_keys.resize(size_t(records.size()));
+        m_records.follow(records, [&](int place) {
+            m_keys[size_t(place)] = m_keyOf(records.at(place));
+            changed.push_back(place);
+        });
+        if (changed.empty() && m_places.size() == m_keys.size()) return m_places;
+
+        std::erase_if(m_places, [&](int place) {
+            return size_t(place) >= m_keys.size() || std::ranges::binary_search(changed, place);
+        });
+        const auto isBefore = [&](int a, int b) {
+            const Key &first = m_keys[size_t(a)], &second = m_keys[size_t(b)];
+            return Order()(first, second) || (a < b && !Order()(second, first));
+        };
+        std::ranges::sort(changed, isBefore);
+        const auto added = m_places.insert(m_places.end(), changed.begin(), changed.end());
+        std::ranges::inplace_merge(m_places, added, isBefore);
+        return m_places;
+    }
+
+private:
+    const std::function<Key(const T&)> m_keyOf;
+    Records<T> m_records;
+    std::vector<Key> m_keys;
+    std::vector<int> m_places;
+};
+
+/// Where the record stands that each of these belongs to, such as the customer of a job.
+template <class T, class Owner>
+class OwnerPlaces {
+public:
+    explicit OwnerPlaces(QString T::*owner) : m_owner(owner) {}
+
+    void follow(const Records<T>& records, const Records<Owner>& owners) {
+        const int before = m_owners.size();
+        bool added = false, moved = owners.size() < before;
+        m_owners.follow(owners, [&](int place) {
+            const QString& id = owners.at(place).id;
+            if (m_byId.value(id, -1) == place) return;  // it was only edited
+            (place < before || m_byId.contains(id) ? moved : added) = true;
+            m_byId.insert(id, place);
+        });
+        if (moved) {
+            m_byId.clear();
+            for (int place = 0; place < owners.size(); ++place) m_byId.insert(owners.at(place).id, place);
+            m_records.clear();
+        }
+        m_places.resize(size_t(records.size()));
+        const auto find = [&](int i) { m_places[size_t(i)] = m_byId.value(records.at(i).*m_owner, -1); };
+        m_records.follow(records, find);
+        for (int i = 0; added && i < records.size(); ++i)
+            if (m_places[size_t(i)] < 0) find(i);
+    }
+    int operator[](int i) const { return m_places[size_t(i)]; }  ///< -1: nowhere
+
+private:
+    QString T::*const m_owner;
+    Records<T> m_records;
+    Records<Owner> m_owners;
+    QHash<QString, int> m_byId;
+    std::vector<int> m_places;
+};

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "support/chance.h"
+
 namespace {
 
 struct Named {
@@ -29,6 +31,55 @@ TEST(RecordSearch, findsTheSameHoweverItWasTyped) {
     search.follow(people);
     EXPECT_EQ(found("an"), "Anna Berg, Bo Lund, Øjvind Bergmann, Anders");
     EXPECT_EQ(found(""), "Anna Berg, Bo Lund, Øjvind Bergmann, Anders");
+}
+
+struct Pet {
+    QString id, name, ownerId;
+};
+
+class ChangingRecords : public testing::Test, protected Chance {
+protected:
+    /// Edits, removes, appends or inserts one.
+    template <class T>
+    void change(Records<T>& records, const T& record) {
+        if (!records.contains(record.id))
+            maybe(80) ? records.append(record) : records.insert(below(records.size() + 1), record);
+        else if (maybe(80))
+            *records.edit(record.id) = record;
+        else
+            records.remove(record.id);
+    }
+};
+
+/// What is kept of the records says the same as a walk over all of them.
+TEST_F(ChangingRecords, AreFoundSortedAndGivenToTheirOwners) {
+    Records<Pet> pets;
+    Records<Named> people;
+    RecordSearch<Pet> search([](const Pet& pet) { return QStringList{pet.name}; });
+    SortedPlaces<Pet, QString, std::greater<>> order(&Pet::name);
+    OwnerPlaces<Pet, Named> ownerOf(&Pet::ownerId);
+    QString typed;
+    for (int step = 0; step < 3000; ++step) {
+        for (int changes = below(4); changes > 0; --changes) {
+            change(pets, {QString::number(below(20)), oneOf({"Rex", "Max", "Bella", "Rexona"}), QString::number(below(9))});
+            if (maybe(30)) change(people, {QString::number(below(9)), "Anna"});
+        }
+        search.follow(pets);
+        ownerOf.follow(pets, people);
+        if (maybe(50)) search.lookFor(typed = oneOf({"re", "rex", "a", "x", "xo", ""}));
+
+        std::vector<std::pair<QString, int>> sorted;
+        for (int i = 0; i < pets.size(); ++i) {
+            const Pet& pet = pets.at(i);
+            sorted.emplace_back(pet.name, -i);
+            ASSERT_EQ(search.matches(i), pet.name.contains(typed, Qt::CaseInsensitive)) << step;
+            ASSERT_EQ(ownerOf[i] < 0 ? QString() : people.at(ownerOf[i]).id, people.contains(pet.ownerId) ? pet.ownerId : "") << step;
+        }
+        std::ranges::sort(sorted, std::greater());
+        std::vector<int> places;
+        for (const auto& [name, place] : sorted) places.push_back(-place);
+        ASSERT_EQ(order.of(pets), places) << step;
+    }
 }
 
 TEST(CustomerSearch, findsDigitsOfAPhoneNumberHoweverItIsWritten) {

@@ -89,7 +89,7 @@ private:
     bool m_showsEarlier = false;
     TextValue m_query;
     RecordSearch<Sale> m_search;
-    std::vector<int> m_newestFirst;
+    SortedPlaces<Sale, DateTime, std::greater<>> m_newestFirst{&Sale::at};
 };
 
 /// The days that were closed, the last one first.

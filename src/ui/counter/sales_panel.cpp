@@ -109,11 +109,11 @@ View SalesPanel::earlier() {
 }
 
 QStringList SalesPanel::findEarlier() {
-    if (m_search.follow(store().sales())) m_newestFirst = placesBy(m_search.records(), &Sale::at, std::greater<>());
+    m_search.follow(store().sales());
     m_search.lookFor(plainLetters(m_query.trimmed()));
     const DateTime midnight = DateTime::now().startOfDay();
     QStringList found;
-    for (const int place : m_newestFirst)
+    for (const int place : m_newestFirst.of(m_search.records()))
         if (const Sale& sale = m_search.records().at(place); m_search.matches(place) && sale.at < midnight) found << sale.id;
     return found;
 }

@@ -16,24 +16,17 @@ QStringList searchedTexts(const Customer& customer) {
 
 struct CustomerList {
     CustomerSearch search{searchedTexts};
-    std::vector<int> byName;
+    SortedPlaces<Customer, QString> byName{[](const Customer& customer) { return customer.name.toLower(); }};
 };
 
-class CustomersPage : public Screen {
+class CustomersPage : public ShopScreen {
 public:
-    CustomersPage() {
-        connect(&m_query, &TextValue::changed, this, &Screen::rebuild);
-        store().onChange(this, [this] {
-            m_hasChanged = true;
-            rebuildWhenSeen();
-        });
-    }
+    CustomersPage() { connect(&m_query, &TextValue::changed, this, &Screen::rebuild); }
 
 protected:
     View build() override;
 
 private:
-    void takeChange();
     QStringList find();
     Views chips();
     View nothingShown();
@@ -45,18 +38,13 @@ private:
     std::optional<CustomerKind> m_kind;  // none: all
 
     const Kept<CustomerList> m_all;
-    bool m_hasChanged = true;  // what is kept of the shop's records
 };
 
-void CustomersPage::takeChange() {
-    if (m_all->search.follow(store().customers()))
-        m_all->byName = placesBy(m_all->search.records(), [](const Customer& customer) { return customer.name.toLower(); });
-}
-
 QStringList CustomersPage::find() {
+    m_all->search.follow(store().customers());
     m_all->search.lookFor(m_query.text());
     QStringList found;
-    for (const int place : m_all->byName) {
+    for (const int place : m_all->byName.of(m_all->search.records())) {
         const Customer& customer = m_all->search.records().at(place);
         if (m_kind && customer.kind != *m_kind) continue;
         if (m_all->search.matches(place)) found << customer.id;
@@ -65,7 +53,6 @@ QStringList CustomersPage::find() {
 }
 
 View CustomersPage::build() {
-    if (std::exchange(m_hasChanged, false)) takeChange();
     const QString count = trn(store().customers().size(), "1 private or business customer", "{n} private and business customers");
     const auto import = [this] { return importCustomers(this); };
     const auto row = [](const QString& id) -> View {

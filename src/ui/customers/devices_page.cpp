@@ -18,25 +18,18 @@ QStringList searchedOfOwner(const Customer& customer) { return {customer.name}; 
 struct DeviceList {
     RecordSearch<Device> search{searchedTexts};
     RecordSearch<Customer> owners{searchedOfOwner};
-    QHash<QString, int> ownerPlaces;
-    std::vector<int> newestFirst;
+    OwnerPlaces<Device, Customer> ownerOf{&Device::customerId};
+    SortedPlaces<Device, DateTime, std::greater<>> newestFirst{&Device::createdAt};
 };
 
-class DevicesPage : public Screen {
+class DevicesPage : public ShopScreen {
 public:
-    DevicesPage() {
-        connect(&m_query, &TextValue::changed, this, &Screen::rebuild);
-        store().onChange(this, [this] {
-            m_hasChanged = true;
-            rebuildWhenSeen();
-        });
-    }
+    DevicesPage() { connect(&m_query, &TextValue::changed, this, &Screen::rebuild); }
 
 protected:
     View build() override;
 
 private:
-    void takeChange();
     QStringList find();
     Views chips();
     View nothingShown();
@@ -48,24 +41,20 @@ private:
     std::optional<DeviceType> m_type;  // none: all
 
     const Kept<DeviceList> m_all;
-    bool m_hasChanged = true;  // what is kept of the shop's records
 };
 
-void DevicesPage::takeChange() {
-    if (m_all->owners.follow(store().customers())) m_all->ownerPlaces = placesById(m_all->owners.records());
-    if (m_all->search.follow(store().devices()))
-        m_all->newestFirst = placesBy(m_all->search.records(), &Device::createdAt, std::greater<>());
-}
-
 QStringList DevicesPage::find() {
-    m_all->search.lookFor(m_query.text());
-    m_all->owners.lookFor(m_query.text());
-    const DeviceList& all = *m_all;
+    DeviceList& all = *m_all;
+    all.search.follow(store().devices());
+    all.owners.follow(store().customers());
+    all.ownerOf.follow(store().devices(), store().customers());
+    all.search.lookFor(m_query.text());
+    all.owners.lookFor(m_query.text());
     QStringList found;
-    for (const int place : all.newestFirst) {
+    for (const int place : all.newestFirst.of(all.search.records())) {
         const Device& device = all.search.records().at(place);
         if (m_type && device.type != *m_type) continue;
-        const int owner = all.ownerPlaces.value(device.customerId, -1);
+        const int owner = all.ownerOf[place];
         const auto occurs = [&](int word) {
             return all.search.matches(place, word) || (owner >= 0 && all.owners.matches(owner, word));
         };
@@ -75,7 +64,6 @@ QStringList DevicesPage::find() {
 }
 
 View DevicesPage::build() {
-    if (std::exchange(m_hasChanged, false)) takeChange();
     const QString count = trn(store().devices().size(), "1 registered device or asset", "{n} registered devices and assets");
     const auto row = [](const QString& id) -> View {
         const Device* device = store().device(id);

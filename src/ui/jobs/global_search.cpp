@@ -88,8 +88,9 @@ void SearchDialog::find() {
 
 /// Whoever stands at the counter wants a job that is ready, or asks how far theirs is.
 void SearchDialog::findForCounter() {
-    const auto add = [this](const auto& isWanted) {
-        for (const Job* job : upToDateIndex().jobs.all()) {
+    const QList<const Job*> current = newestFirst(store().currentJobs(), &Job::updatedAt);
+    const auto add = [&](const auto& isWanted) {
+        for (const Job* job : current) {
             if (!isWanted(*job)) continue;
             m_more = m_hits.size() == mostJobs;
             if (m_more) return;
@@ -195,7 +196,8 @@ Task<> showGlobalSearch(Caller from) {
 }
 
 Task<> collectRepair(Caller from) {
-    const QList<const Job*> waiting = recordsWhere(store().jobs(), [](const Job& job) { return job.status == JobStatus::ready; });
+    QList<const Job*> waiting = store().currentJobs();
+    waiting.removeIf([](const Job* job) { return job->status != JobStatus::ready; });
     return waiting.size() == 1 ? showCollectPage(from, waiting.first()->id) : showGlobalSearch(from);
 }
 

@@ -67,11 +67,9 @@ bool belongs(const Job& job, const Group& group, DateTime today) {
 }  // namespace
 
 View jobSchedule(QWidget* page, const QList<const Job*>& shown) {
-    QList<const Job*> jobs;
-    std::ranges::copy_if(shown, std::back_inserter(jobs), [](const Job* job) { return isOpen(job->status); });
-    if (jobs.isEmpty()) return EmptyState{"event", ::tr("Nothing here"), ::tr("There are no open jobs to show.")};
+    if (shown.isEmpty()) return EmptyState{"event", ::tr("Nothing here"), ::tr("There are no open jobs to show.")};
 
-    jobs = sortedBy(jobs, [](const Job& job) {
+    const QList<const Job*> jobs = sortedBy(shown, [](const Job& job) {
         return std::pair(job.status == JobStatus::ready, job.promisedAt.value_or(DateTime::local(9999)));
     });
     const DateTime now = DateTime::now();

@@ -2,6 +2,7 @@
 
 #include <QTimer>
 
+#include "models/record_lists.h"
 #include "ui/jobs/job_board.h"
 #include "ui/jobs/job_details.h"
 #include "ui/jobs/job_schedule.h"
@@ -90,7 +91,7 @@ View JobsPage::build() {
     findShown();
     dropHiddenSelection();
     const QString counts =
-        tr("{count} open", {{"count", m_open}}) + " · " + tr("{count} total", {{"count", m_search->all().size()}});
+        tr("{count} open", {{"count", m_open}}) + " · " + tr("{count} total", {{"count", store().jobs().size()}});
     const bool hasRoom = hasRoomForSidebar(this);
     const int detailsWidth = qRound(340 * textScale());
     const Job* job = showsDetails() ? selectedJob() : nullptr;
@@ -221,17 +222,19 @@ void JobsPage::choose(JobFilter filter) {
     rebuild();
 }
 
-/// A search looks through all jobs, whatever the filter. The board has only open ones, which are few of many.
+/// A search looks through all jobs, whatever the filter. What else is shown are mostly jobs that go on, which are few of many.
 void JobsPage::findShown() {
-    if (m_search->follow() || m_open < 0)
-        m_open = std::ranges::count_if(m_search->all(), [](const Job* job) { return ::isOpen(job->status); });
-    const bool filters = m_view == JobsView::list && m_query.isBlank();
-    const auto isShown = [&](const Job& job) {
-        if (m_view == JobsView::board) return ::isOpen(job.status);
-        return !filters || (m_asked ? m_asked->holds(job) : passes(job, m_filter));
-    };
-    m_shown = m_search->find(m_query.text());
-    if (filters || m_view == JobsView::board) m_shown.removeIf([&](const Job* job) { return !isShown(*job); });
+    m_search->follow();
+    const QList<const Job*> current = newestFirst(store().currentJobs(), &Job::updatedAt);
+    const auto isOpenJob = [](const Job* job) { return ::isOpen(job->status); };
+    m_open = std::ranges::count_if(current, isOpenJob);
+
+    const bool isList = m_view == JobsView::list;
+    const bool showsClosed = isList && !m_asked && (m_filter == JobFilter::closed || m_filter == JobFilter::all);
+    m_shown = m_query.isBlank() && !showsClosed ? current : m_search->find(m_query.text());
+    if (!isList) m_shown.removeIf(std::not_fn(isOpenJob));
+    if (isList && m_query.isBlank())
+        m_shown.removeIf([&](const Job* job) { return !(m_asked ? m_asked->holds(*job) : passes(*job, m_filter)); });
 }
 
 // ---- the selected job ------------------------------------------------------------------------------

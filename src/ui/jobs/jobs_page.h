@@ -58,7 +58,7 @@ private:
     bool m_canScan = false;
 
     const Kept<ListedJobs> m_search;
-    qlonglong m_open = -1;  ///< jobs that are open, of all; -1: not counted yet
+    qsizetype m_open = 0;       ///< jobs, of all
     QList<const Job*> m_shown;  ///< of the list, board or schedule, as m_search has them
     QPointer<LazyListWidget> m_rows;
 };

@@ -41,7 +41,8 @@ private:
     TextValue m_query;
 
     RecordSearch<Purchase> m_search;
-    std::vector<int> m_newestFirst;
+    SortedPlaces<Purchase, std::pair<DateTime, DateTime>, std::greater<>> m_newestFirst{
+        [](const Purchase& purchase) { return std::pair(purchase.date, purchase.createdAt); }};
 };
 
 void PurchasesPage::takeRequest() {
@@ -51,12 +52,11 @@ void PurchasesPage::takeRequest() {
 }
 
 QStringList PurchasesPage::find() {
-    const auto age = [](const Purchase& purchase) { return std::pair(purchase.date, purchase.createdAt); };
-    if (m_search.follow(store().purchases())) m_newestFirst = placesBy(m_search.records(), age, std::greater<>());
+    m_search.follow(store().purchases());
     m_search.lookFor(m_query.text());
     const std::optional<Period> period = m_period ? std::optional(periodOf(*m_period, DateTime::now())) : std::nullopt;
     QStringList found;
-    for (const int place : m_newestFirst) {
+    for (const int place : m_newestFirst.of(m_search.records())) {
         const Purchase& purchase = m_search.records().at(place);
         if (period && (purchase.date < period->from || purchase.date >= period->to)) continue;
         if (m_search.matches(place)) found << purchase.id;

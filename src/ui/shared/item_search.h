@@ -15,10 +15,9 @@ public:
     QStringList find(const QString& query, const std::function<bool(const PriceItem&)>& wanted);
 
 private:
-    void follow();
-
     RecordSearch<PriceItem> m_search;
-    std::vector<int> m_order;  // places in the store's list
+    SortedPlaces<PriceItem, std::pair<ItemKind, QString>> m_order{
+        [](const PriceItem& item) { return std::pair(item.kind, item.name.toLower()); }};
 };
 
 /// How lists mark services and parts.
