@@ -5,6 +5,7 @@
 
 #include "l10n/l10n.h"
 #include "models/customer.h"
+#include "models/regions.h"
 #include "util/joined.h"
 
 const QStringList& AppSettings::defaultPaymentMethods() {
@@ -155,15 +156,25 @@ bool AppSettings::smsReady() const {
 
 bool AppSettings::emailReady() const { return !isBlank(smtpHost) && !isBlank(smtpUser) && !smtpPassword.isEmpty(); }
 
+/// "FR83404833048": no other number begins with a country's letters and has as many digits.
+static bool isSalesTaxNumber(const QString& number) {
+    return presetFor(number.left(2).toUpper()) && std::ranges::count_if(number, [](QChar c) { return c.isDigit(); }) >= 7;
+}
+
 QString AppSettings::registrationTitle(const QString& number) const {
-    // A business has a tax number, too, and may have no other; only that for sales tax begins with the country's letters.
-    const bool hasBoth = countryCode == "DE" || countryCode == "AT";
+    // A business may have several numbers. The country's label names the usual one; the shop's own is for all.
+    const CountryPreset* country = presetFor(countryCode);
     const QString typed = number.trimmed();
-    return hasBoth && !typed.isEmpty() && typed.front().isDigit() ? QStringLiteral("Steuernr.") : tr(registrationLabel);
+    if (typed.isEmpty() || !country || registrationLabel != country->registrationLabel) return tr(registrationLabel);
+    if (isSalesTaxNumber(typed)) {
+        static const QSet<QString> usuallyOther{"CZ", "EE", "FI", "FR", "GB", "IE", "LT", "LU", "LV", "NL", "SE", "SK"};
+        const bool isForeign = !typed.startsWith(countryCode, Qt::CaseInsensitive);
+        return tr(isForeign || usuallyOther.contains(countryCode) ? TL_TEXT("VAT no.") : registrationLabel);
+    }
+    const bool usuallySalesTax = countryCode == "DE" || countryCode == "AT";
+    return usuallySalesTax && typed.front().isDigit() ? QStringLiteral("Steuernr.") : tr(registrationLabel);
 }
 
 QString AppSettings::taxLabel() const { return tr(taxName); }
 
-QString AppSettings::location() const {
-    return joined({address, city, tr(countryName)}, ", ");
-}
+QString AppSettings::location() const { return joined({address, city, tr(countryName)}, ", "); }

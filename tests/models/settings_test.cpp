@@ -4,6 +4,7 @@
 
 #include "l10n/l10n.h"
 #include "models/customer.h"
+#include "models/regions.h"
 #include "util/json.h"
 #include "util/json_writer.h"
 
@@ -74,9 +75,19 @@ TEST(Settings, TextsFollowTheLanguageUntilChanged) {
 }
 
 TEST(Settings, ABusinessesNumberGoesByItsKind) {
-    const AppSettings shop{.countryCode = "DE", .registrationLabel = "USt-IdNr."};
-    EXPECT_EQ(shop.registrationTitle("143/815/08155"), "Steuernr.");
-    EXPECT_EQ(shop.registrationTitle("DE123456789"), "USt-IdNr.");
+    const struct {
+        const char *country, *number, *title;
+    } cases[] = {{"DE", "143/815/08155", "Steuernr."}, {"DE", "DE123456789", "USt-IdNr."}, {"FR", "404 833 048 00022", "SIRET"},
+                 {"FR", "FR83404833048", "VAT no."},   {"NL", "12345678", "KvK no."},      {"NL", "nl001234567B01", "VAT no."},
+                 {"GB", "SC012345", "Company no."},    {"GB", "SE012345", "Company no."},  {"PL", "PL5260250274", "NIP"},
+                 {"DK", "SE556677889901", "VAT no."},  {"FR", "", "SIRET"}};
+    for (const auto& [country, number, title] : cases) {
+        AppSettings shop;
+        shop.applyPreset(*presetFor(country));
+        EXPECT_EQ(shop.registrationTitle(number), title) << country << number;
+        shop.registrationLabel = "Our register";
+        EXPECT_EQ(shop.registrationTitle(number), "Our register");
+    }
 }
 
 TEST(Settings, PaymentMethodsAreKnownInEveryLanguage) {
