@@ -48,7 +48,8 @@ Block settlement(const CreditNote& note, const Customer* customer, const AppSett
         when(note.refundAmount != 0, pair(tr("Refunded by {method}", {{"method", method}}), fmtMoney(note.refundAmount))),
         when(rounding != 0, pair(tr("Rounding"), fmtMoney(rounding), small())),
         when(note.movedToCredit != 0, pair(tr("Kept as credit for {name}", {{"name", name}}), fmtMoney(note.movedToCredit))),
-        when(note.settlement == Settlement::none, Text(tr("Deducted from the amount owed."), {.size = 8, .color = color::muted})),
+        when(isOwed(note.total(settings) - note.moneyBack() - note.refundRounding),
+             Text(tr("Deducted from the amount owed."), {.size = 8, .color = color::muted})),
     };
 }
 

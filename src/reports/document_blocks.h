@@ -15,7 +15,7 @@ page::Block section(const QString& title, const page::Block& content);
 page::Block textSection(const QString& title, const QString& text);
 
 /// Columns of equal width. A blank one keeps its place.
-page::Row columns(const page::Blocks& blocks, double gap = 0);
+page::Row columns(const page::Blocks& blocks, double gap = 10);
 /// A panel with a small title.
 page::Block box(const QString& title, const page::Blocks& content);
 /// A label and its value; nothing for a blank value.

@@ -78,7 +78,7 @@ Document buildIntakeReceipt(const JobRecords& records) {
 
     const Block body = Column{
         Row{
-            columns({customerBox(records.customerOrNull(), settings), deviceBox(records.deviceOrNull())}, 10).even().stretch(),
+            columns({customerBox(records.customerOrNull(), settings), deviceBox(records.deviceOrNull())}).even().stretch(),
             code.wide(70),
         }
             .gap(10),

@@ -103,8 +103,7 @@ Document drawn(const DocumentShop& shop, const Customer* customer, const Invoice
 
     return askingForReview([&](bool asks) {
         const Block body = Column{
-            columns({customerBox(customer, settings, tr("Bill to")), box(tr("Invoice details"), facts + invoice.facts)}, 10)
-                .even(),
+            columns({customerBox(customer, settings, tr("Bill to")), box(tr("Invoice details"), facts + invoice.facts)}).even(),
             invoice.work,
             paymentsReceived(asPaid(gathered(invoice.jobs, &BilledJob::payments, &Payment::at), reference),
                              gathered(invoice.jobs, &BilledJob::earlierCredits, &CreditNote::date), settings),

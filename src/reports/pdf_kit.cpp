@@ -12,6 +12,8 @@ using namespace page;
 
 namespace {
 
+constexpr QMarginsF kMargins(32, 28, 32, 28);
+constexpr double kPageWidth = mm(210) - kMargins.left() - kMargins.right();
 /// The largest frame that a document has for a logo.
 constexpr QSizeF kLogoFrame(130, 34);
 
@@ -30,9 +32,15 @@ Block emblem(const DocumentShop& shop) {
     return when(PdfKit::isTinkerloft(shop.settings), Picture(brandMark(), {30, 30}));
 }
 
-Block shopName(const AppSettings& settings) {
-    if (!PdfKit::isTinkerloft(settings))
-        return Text(settings.businessName.trimmed(), {.size = 15, .color = color::white, .bold = true, .maxLines = 1});
+/// On one line, and smaller rather than cut.
+Block shopName(const AppSettings& settings, double room) {
+    if (!PdfKit::isTinkerloft(settings)) {
+        const auto inSize = [name = settings.businessName.trimmed()](double size) {
+            return Text(name, {.size = size, .color = color::white, .bold = true, .maxLines = 1});
+        };
+        constexpr double usual = 15, smallest = 8;
+        return inSize(std::clamp(usual * (room - 1) / inSize(usual).naturalWidth(), smallest, usual));
+    }
     return Text({{"TINKER ", {.size = 15, .color = color::white, .bold = true, .spacing = 2}},
                  {"LOFT", {.size = 15, .color = color::gold, .bold = true, .spacing = 2}}});
 }
@@ -66,8 +74,6 @@ QImage PdfKit::shopLogo(const DocumentShop& shop) {
 Block PdfKit::header(const DocumentShop& shop, const QString& title, const QString& kind) {
     const AppSettings& settings = shop.settings;
     const QString location = settings.location();
-    const Block place = Column{Space(1), Text(location, {.size = 7.5, .color = color::light, .maxLines = 2})};
-    const Block names = Column{shopName(settings), when(!location.isEmpty(), place)};
     const Block document = Column{
         Text(kind.toUpper(), {.size = 7.5, .color = color::light, .spacing = 1.5, .align = Align::Right}),
         Space(1),
@@ -75,9 +81,17 @@ Block PdfKit::header(const DocumentShop& shop, const QString& title, const QStri
     };
     // A long kind takes two lines rather than the room of the shop's name.
     const double documentWidth = std::min(document.naturalWidth(), 200.0);
+    constexpr double gap = 12, pictureGap = 10;
+    constexpr QMarginsF padding(14, 11, 14, 11);
+    const Block picture = emblem(shop);
+    const double pictureWidth = picture.isNothing() ? 0 : picture.naturalWidth() + pictureGap;
+    const double room = kPageWidth - padding.left() - padding.right() - documentWidth - gap - pictureWidth;
+
+    const Block place = Column{Space(1), Text(location, {.size = 7.5, .color = color::light, .maxLines = 2})};
+    const Block names = Column{shopName(settings, room), when(!location.isEmpty(), place)};
     const Block band =
-        Row{Row{emblem(shop), names.stretch()}.gap(10).middle().stretch(), document.wide(documentWidth)}.gap(12).middle();
-    return Column{Box({.fill = color::ink, .radius = 6, .padding = {14, 11, 14, 11}}, band), Space(12)};
+        Row{Row{picture, names.stretch()}.gap(pictureGap).middle().stretch(), document.wide(documentWidth)}.gap(gap).middle();
+    return Column{Box({.fill = color::ink, .radius = 6, .padding = padding}, band), Space(12)};
 }
 
 Block PdfKit::footer(const AppSettings& settings, PageNumber number) {
@@ -115,9 +129,8 @@ Block PdfKit::reviewInvite(const AppSettings& settings) {
 
 Document PdfKit::a4Document(const DocumentShop& shop, const QString& documentTitle, const QString& title, const QString& kind,
                             const Block& body) {
-    return {
-        {.title = documentTitle, .author = shop.settings.businessName},
-        {.paper = a4({32, 28, 32, 28}), .header = header(shop, title, kind), .body = body, .footer = [&shop](PageNumber number) {
-             return footer(shop.settings, number);
-         }}};
+    return {{.title = documentTitle, .author = shop.settings.businessName},
+            {.paper = a4(kMargins), .header = header(shop, title, kind), .body = body, .footer = [&shop](PageNumber number) {
+                 return footer(shop.settings, number);
+             }}};
 }

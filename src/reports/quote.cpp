@@ -28,7 +28,7 @@ Document buildQuote(const JobRecords& records) {
     const auto until = job.quoteValidUntil(settings);
 
     const Block body = Column{
-        columns({customerBox(records.customerOrNull(), settings), deviceBox(records.deviceOrNull())}, 10).even(),
+        columns({customerBox(records.customerOrNull(), settings), deviceBox(records.deviceOrNull())}).even(),
         Space(10),
         columns({
                     kv(tr("Date"), fmtDate(*job.quoteSentAt)),

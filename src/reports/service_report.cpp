@@ -158,7 +158,7 @@ Document buildJobReport(const JobRecords& records) {
         job.technician.trimmed().isEmpty() ? tr("Technician") : tr("Technician: {name}", {{"name", job.technician}});
 
     const Block body = Column{
-        columns({customerBox(records.customerOrNull(), settings), deviceBox(records.deviceOrNull())}, 10).even(),
+        columns({customerBox(records.customerOrNull(), settings), deviceBox(records.deviceOrNull())}).even(),
         Space(10),
         columns(
             {kv(tr("Received"), fmtDate(job.createdAt)), kv(tr("Technician"), job.technician), kv(tr("Status"), statusOf(job))}),

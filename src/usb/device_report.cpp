@@ -136,7 +136,7 @@ ReportRow phone::cyclesRow(std::optional<int> cycles, int usual, const QString& 
 
 ReportRow phone::freeSpaceRow(qint64 free, qint64 total) {
     const double part = double(free) / double(total);
-    return {TL_TEXT("Free space"), QStringLiteral("%1 (%2%)").arg(fmtBytes(free)).arg(std::lround(100 * part)),
+    return {TL_TEXT("Free space"), fmtBytes(free) + " (" + fmtPercent(std::round(100 * part)) + ')',
             part >= 0.1 ? RowStatus::normal : RowStatus::attention, 1};
 }
 
