@@ -96,7 +96,7 @@ Block checksPerformed(QList<CheckResult> checks) {
     const auto isTested = [](const CheckResult& check) { return check.status != CheckStatus::notTested; };
     if (std::ranges::none_of(checks, isTested)) return {};
     std::ranges::stable_sort(checks, {}, [](const CheckResult& check) { return std::pair(check.category, check.label); });
-    Table table({{2, tr("Category")}, {3.4, tr("Check")}, {1.5, tr("Result")}, {4.2, tr("Details")}});
+    Table table({{2, tr("Category")}, {3.4, tr("Check")}, {1.9, tr("Result")}, {3.8, tr("Details")}});
     for (const CheckResult& check : checks)
         table.row(
             {{trLabel(check.category), {.size = 8.5, .color = color::muted}},
@@ -117,11 +117,11 @@ Block repair(const Job& job) {
     if (job.isRefused()) return {};
     Blocks lines;
     if (!job.repairTitle.trimmed().isEmpty()) lines << Text(job.repairTitle, {.size = 10, .bold = true}) << Space(3);
-    for (const RepairStep& step : job.steps) {
-        const Block state = Text(step.done ? tr("DONE") : tr("OPEN"),
-                                 {.size = 7.5, .color = step.done ? color::green : color::muted, .bold = true});
-        lines << Row{Column{Space(1.5), state}.wide(44), Text(step.label).stretch()};
-    }
+    const Text done(tr("DONE"), {.size = 7.5, .color = color::green, .bold = true});
+    const Text open(tr("OPEN"), {.size = 7.5, .color = color::muted, .bold = true});
+    const double width = std::max({44.0, done.naturalWidth() + 6, open.naturalWidth() + 6});
+    for (const RepairStep& step : job.steps)
+        lines << Row{Column{Space(1.5), step.done ? done : open}.wide(width), Text(step.label).stretch()};
     return when(!lines.isEmpty(), lines);
 }
 

@@ -129,6 +129,13 @@ TEST(IntakeReceipt, LeavesOutWhatIsNotThere) {
         EXPECT_FALSE(text.contains(absent)) << absent.toStdString();
 }
 
+TEST(PageHeader, TellsALongNameWhole) {
+    SampleJob sample;
+    const QString name = sample.records.shop.settings.businessName = "Harbour Phone & Computer Repairs (Bristol) Ltd";
+    const QString text = textOf(JobDoc(JobDoc::repairForm).build(sample.records).toPdf());
+    EXPECT_TRUE(text.left(text.indexOf("Issued")).contains(name)) << text.toStdString();
+}
+
 TEST(ShopLogo, IsFoundAsSoonAsItsFileIsThere) {
     SampleJob sample;
     sample.records.shop.settings.logoFile = "late.png";

@@ -148,6 +148,12 @@ TEST_F(SaleDocuments, ACreditNoteNamesWhatItCreditsAndHowTheMoneyWentBack) {
     EXPECT_EQ(missingIn(linesOf(creditNotePaper(*store, kept, &job, nullptr).pdf()),
                         {"Rounding 0,50 kr", "Kept as credit for Søren Kjærgaard 29,50 kr"}),
               QStringList());
+    const auto owedRest = [&] {
+        return textOf(creditNotePaper(*store, kept, &job, nullptr).pdf()).contains("Deducted from the amount owed.");
+    };
+    EXPECT_FALSE(owedRest());
+    kept.movedToCredit = 10;
+    EXPECT_TRUE(owedRest());
     // Romania cancels an invoice by one of negative amounts; the money given back is no less than it was.
     note.storno = true;
     set([](AppSettings& shop) { shop.countryCode = "RO"; });
