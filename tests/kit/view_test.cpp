@@ -170,6 +170,22 @@ TEST(Layout, fieldsStandBelowEachOtherBeforeTheirLabelsAreCut) {
     EXPECT_FALSE(areBeside());
 }
 
+TEST(Layout, aFieldOfLimitedWidthStillShowsItsLabel) {
+    TextValue text;
+    const QString label = "Customer's order number (optional)";
+    Shown screen([&] { return Column{{Field{&text, label}.maxWidth(120)}}; });
+    drive::show(screen, {600, 300});
+    screen.grab();
+    EXPECT_EQ(cutText(*drive::findField(screen, label)->parentWidget()), QString());
+}
+
+TEST(Layout, aTextEndsBesideTheBarThatScrollsIt) {
+    const QString text = QString("Other faults may show up during the repair. ").repeated(40);
+    Shown screen([&] { return Column{{Scroll{Text{text}}.maxHeight(100), Spacer{}.expand()}}; });
+    drive::show(screen, {600, 300});
+    EXPECT_LE(find(screen, text)->width(), find(screen, text)->parentWidget()->width());
+}
+
 TEST(Panel, onlyTheOutermostOneIsRoundAndStandsOut) {
     Shown screen([] { return Column{{Panel{View(Panel{View(Panel{Text{"inside"}})})}}}; });
     drive::show(screen, {1000, 400});

@@ -51,7 +51,7 @@ View DiagnoseTab::build() {
                           0};
         };
         const auto rows = deviceInformation(*job, store().device(job->deviceId));
-        const qsizetype half = insidePanel(width) >= 560 ? (rows.size() + 1) / 2 : rows.size();
+        const qsizetype half = insidePanel(width) >= 560 * textScale() ? (rows.size() + 1) / 2 : rows.size();
         const auto column = [&](const auto& some) { return Column{each(some, cell), 0}.expand(); };
         return Panel{Column{{SectionTitle{tr("Device information")}.pad(0, 0, 0, -6),
                              Row{{column(rows.first(half)), when(half < rows.size(), [&] { return column(rows.sliced(half)); })},

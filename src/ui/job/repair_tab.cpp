@@ -128,7 +128,7 @@ View RepairTab::stepRow(const RepairStep& step, int place, int count, const QStr
         handle,
         "drag_indicator"};
     const View line =
-        Row{{grip, dim(QString::number(place + 1)).width(20), CheckBox{{}, step.done, tick}.name(step.label),
+        Row{{grip, dim(QString::number(place + 1)).width(qRound(20 * textScale())), CheckBox{{}, step.done, tick}.name(step.label),
              Text{step.label, step.done ? type::body.struckOut() : type::body, step.done ? color::dim : color::text}.expand(),
              IconButton{"close", tr("Remove step"), remove, color::dim}},
             4};

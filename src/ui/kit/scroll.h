@@ -77,6 +77,10 @@ private:
         StackLayout box{this};
         /// Its height follows from its width alone.
         QSize minimumSizeHint() const override { return {box.totalMinimumSize().width(), 0}; }
+        /// Before it is first shown, the scroll area changes the size again after the layout heard of it.
+        void resizeEvent(QResizeEvent*) override {
+            if (box.geometry() != rect()) box.setGeometry(rect());
+        }
     };
     Content* m_content;
     SlimBar* m_slimBar[2];

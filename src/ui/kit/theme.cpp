@@ -93,7 +93,7 @@ void applyTheme(QApplication& app) {
 }
 
 /// Larger text needs more room beside other text, but not in proportion: gaps and pictures keep their size.
-bool isWide(const QWidget* widget) { return widget->window()->width() >= 900 * (1 + textScale()) / 2; }
+bool isWide(const QWidget* widget, int from) { return widget->window()->width() >= from * (1 + textScale()) / 2; }
 
 QMargins pagePadding(const QWidget* widget) {
     const int space = isWide(widget) ? 28 : 16;

@@ -103,8 +103,8 @@ void installAccessibility();
 /// Shows tooltips in our own look; part of applyTheme.
 void installTooltips();
 
-/// True in the desktop layout: the widget's window is at least 900 px wide.
-bool isWide(const QWidget* widget);
+/// True in the desktop layout: the widget's window is at least this wide, or wider with larger text.
+bool isWide(const QWidget* widget, int from = 900);
 /// The space around a page's content.
 QMargins pagePadding(const QWidget* widget);
 

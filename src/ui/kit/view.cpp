@@ -84,22 +84,27 @@ void ViewLayout::Slot::measure() const {
     const QWidget& w = *widget();
     const Placement& p = place();
     const QSize padding(p.pad.left() + p.pad.right(), p.pad.top() + p.pad.bottom());
-    const QSize smallest(qMax(p.minWidth, w.minimumWidth()), qMax(p.minHeight, w.minimumHeight()));
-    const QSize largest(qMin(p.maxWidth, w.maximumWidth()), qMin(p.maxHeight, w.maximumHeight()));
-    const auto bounded = [&](QSize size) { return size.expandedTo(smallest).boundedTo(largest) + padding; };
-    const QSize wished = w.sizeHint();
-    hint = bounded(wished);
-    const QSize floor = w.minimumSizeHint();
-    const bool rigid = w.sizePolicy().horizontalPolicy() == QSizePolicy::Fixed;
-    least = bounded(rigid ? wished : floor.isValid() ? floor : QSize(0, 0));
     const auto* layout = dynamic_cast<const ViewLayout*>(w.layout());
-    hollow = !p.expand && hint.isNull() && layout;
     frame.reset();
     if (const auto* framed = dynamic_cast<const Framed*>(&w))
         frame = framed->shownFrame();
     else if (layout && layout->count() == 1)
         frame = layout->places().front().framed();
     if (frame) frame->middle += p.pad.top();
+
+    const QSize smallest(qMax(p.minWidth, w.minimumWidth()), qMax(p.minHeight, w.minimumHeight()));
+    const QSize largest(largestWidth(), qMin(p.maxHeight, w.maximumHeight()));
+    const auto bounded = [&](QSize size) { return size.expandedTo(smallest).boundedTo(largest) + padding; };
+    const QSize wished = w.sizeHint();
+    hint = bounded(wished);
+    const QSize floor = w.minimumSizeHint();
+    const bool rigid = w.sizePolicy().horizontalPolicy() == QSizePolicy::Fixed;
+    least = bounded(rigid ? wished : floor.isValid() ? floor : QSize(0, 0));
+    hollow = !p.expand && hint.isNull() && layout;
+}
+
+int ViewLayout::Slot::largestWidth() const {
+    return qMin(qMax(place().maxWidth, frame ? frame->labelWidth : 0), widget()->maximumWidth());
 }
 
 QSize ViewLayout::Slot::sizeHint() const {
@@ -142,8 +147,8 @@ int ViewLayout::Slot::widthWithin(int width) const {
     const QSizePolicy::Policy habit = widget()->sizePolicy().horizontalPolicy();
     const bool ownWidth = habit == QSizePolicy::Fixed || habit == QSizePolicy::Maximum;
     const bool hugs = !p.fill && (ownWidth || ((p.align & Qt::AlignHorizontal_Mask) && p.maxWidth == QWIDGETSIZE_MAX));
-    const int most = qMin(p.maxWidth, widget()->maximumWidth()) + p.pad.left() + p.pad.right();
-    return qMin(width, hugs ? sizeHint().width() : qMax(most, 0));
+    const int wished = sizeHint().width(), most = largestWidth() + p.pad.left() + p.pad.right();
+    return qMin(width, hugs ? wished : qMax(most, 0));
 }
 
 void ViewLayout::Slot::setGeometry(const QRect& area) const { widget()->setGeometry(area.marginsRemoved(place().pad)); }

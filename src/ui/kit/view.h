@@ -210,6 +210,8 @@ protected:
         int middle(int height) const;
         /// How wide the view likes to be when it is offered `width`.
         int widthWithin(int width) const;
+        /// No field is so narrow that its label is cut, unless room is short.
+        int largestWidth() const;
         void setGeometry(const QRect& area) const;
 
     private:

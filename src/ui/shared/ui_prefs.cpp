@@ -3,6 +3,7 @@
 #include <QDir>
 
 #include "models/json_read.h"
+#include "ui/kit/theme.h"
 #include "util/json_writer.h"
 #include "util/prefs_file.h"
 
@@ -13,7 +14,7 @@ UiPrefs& uiPrefs() {
     return *prefs;
 }
 
-bool hasRoomForSidebar(const QWidget* page) { return page->window()->width() >= 1100; }
+bool hasRoomForSidebar(const QWidget* page) { return isWide(page, 1100); }
 
 void UiPrefs::load(const QString& folder) {
     m_file = QDir(folder).filePath("ui_prefs.json");

@@ -122,7 +122,7 @@ View headlineRow(const QList<Headline>& headlines, int width) {
     constexpr int gap = 10;
     const qsizetype count = headlines.size();
     const bool single = width >= 720;
-    const bool stacked = !single || (width - (count - 1) * gap) / double(count) < 280;
+    const bool stacked = !single || (width - (count - 1) * gap) / double(count) < 280 * textScale();
     const qsizetype perLine = single ? count : 2;
     Views lines;
     for (qsizetype first = 0; first < count; first += perLine)

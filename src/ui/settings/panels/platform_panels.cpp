@@ -38,7 +38,7 @@ View platformsPanel() {
                             Text{::tr("This copy is running on {platform}.", {{"platform", thisPlatform}}), type::label},
                             each(platforms,
                                  [](const Platform& platform) {
-                                     return Row{{Text{::tr(platform.name), type::body.semibold()}.width(100),
+                                     return Row{{Text{::tr(platform.name), type::body.semibold()}.width(qRound(100 * textScale())),
                                                  dim(::tr(platform.description)).expand()},
                                                 12,
                                                 Cross::Start};
