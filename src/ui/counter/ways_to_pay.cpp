@@ -5,6 +5,7 @@
 #include "ui/counter/panels.h"
 #include "ui/shared/cash_field.h"
 #include "ui/shared/common.h"
+#include "ui/shared/figure_tile.h"
 
 namespace ui {
 namespace {
@@ -76,7 +77,10 @@ View WaysToPay::methods() {
         const Action choose = m_till->isEmpty() ? Action() : Action([this, method = methods[i]] { return pay(method); });
         buttons.push_back(PayButton{{labels[i], choose}, {labels[i], choose}, i == 0}.fill().height(56).key(methods[i]));
     }
-    return ResponsiveGrid{std::move(buttons), widest, gap, [widest](int width) { return (width + gap) / (widest + gap); }};
+    const auto columns = [widest, count = int(methods.size())](int width) {
+        return evenColumns(count, (width + gap) / (widest + gap));
+    };
+    return ResponsiveGrid{.children = std::move(buttons), .spacing = gap, .columns = columns};
 }
 
 Task<> WaysToPay::pay(QString method) {

@@ -16,11 +16,14 @@ View figureTiles(const QWidget* page, Views tiles) {
 }
 
 View evenTiles(Views tiles, int least) {
-    const auto columns = [least, count = int(tiles.size())](int width) {
-        const int most = std::clamp(width / least, 1, std::max(1, count)), lines = (count + most - 1) / most;
-        return lines ? (count + lines - 1) / lines : 1;
-    };
+    const auto columns = [least, count = int(tiles.size())](int width) { return evenColumns(count, width / least); };
     return ResponsiveGrid{.children = std::move(tiles), .columns = columns};
+}
+
+int evenColumns(int tiles, int most) {
+    most = std::clamp(most, 1, std::max(1, tiles));
+    const int lines = (tiles + most - 1) / most;
+    return lines ? (tiles + lines - 1) / lines : 1;
 }
 
 }  // namespace ui

@@ -10,5 +10,7 @@ View figureTile(const QString& icon, const QString& label, const QString& value,
 View figureTiles(const QWidget* page, Views tiles);
 /// In lines of about the same length: ten tiles stand in five and five rather than in eight and two.
 View evenTiles(Views tiles, int least);
+/// The same for whoever knows how many columns there can be at most.
+int evenColumns(int tiles, int most);
 
 }  // namespace ui
