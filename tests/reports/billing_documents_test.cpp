@@ -46,11 +46,14 @@ void invoice(Job& job) {
 TEST(Invoice, SaysWhatIsDueAndHowToPayIt) {
     SampleJob sample = repairedJob();
     invoice(sample.records.job);
+    sample.records.job.customerRef = "PO 7";
+    sample.records.job.readyAt = DateTime::local(2026, 3, 7);
     const QByteArray pdf = JobDoc(JobDoc::invoice).build(sample.records).toPdf();
     keepPages(pdf, "invoice");
     EXPECT_EQ(
         missingIn(linesOf(pdf),
-                  {"INV-2026-0031", "Due date 23.03.2026", "Job no. TL-2026-0142", "Screen and battery replaced", "LCD-77812",
+                  {"INV-2026-0031", "Due date 23.03.2026", "Work done 07.03.2026", "Job no. TL-2026-0142", "Your reference PO 7",
+                   "Screen and battery replaced", "LCD-77812",
                    "1.579,20 €", "394,80 €", "1.974,00 €", "05.03.2026 · Cash · Deposit", "500,25 €", "Rounding", "-0,25 €",
                    "Amount due by 23.03.2026", "1.474,00 €", "IBAN DK50 0040 0440 1162 43 BIC DABADKKK", "Mobile payment: 12345",
                    "\"Invoice INV-2026-0031\"", "Warranty: 90 days", "Collected by customer · 09.03.2026 12:05"}),
@@ -123,6 +126,8 @@ TEST(Quote, HoldsAHundredAndFiftyLinesAndKeepsTheSignatureWithItsTerms) {
     SampleJob sample = repairedJob();
     Job& job = sample.records.job;
     job.quoteSentAt = DateTime::local(2026, 3, 6, 10);
+    job.quoteDays = 14;
+    sample.records.shop.settings.quoteValidDays = 7;  // changed since
     for (int i = 3; i <= 150; ++i) job.lineItems << LineItem{.description = QString("Part%1.").arg(i), .qty = 1, .unitPrice = 10};
     const QByteArray pdf = JobDoc(JobDoc::quote).build(sample.records).toPdf();
     keepPages(pdf, "quote");
@@ -160,6 +165,7 @@ TEST(ServiceReport, SendsNobodyToTheCounterForAParcel) {
     SampleJob sample = repairedJob();
     sample.records.device = Device{.type = DeviceType::turntable};
     sample.records.job.byPost = true;
+    EXPECT_TRUE(textOf(JobDoc(JobDoc::intake).build(sample.records).toPdf()).contains("We send your device back by post."));
     for (const auto& [status, text] :
          {std::pair(JobStatus::ready, "We send your device back"), {JobStatus::collected, "Sent back by post"}}) {
         sample.records.job.status = status;
@@ -227,14 +233,18 @@ protected:
 TEST_F(CombinedInvoiceDocument, IsTheInvoiceOfEachOfItsJobs) {
     const QString laptop = jobOver("Laptop", 125, 25, true), books = jobOver("Books", 100, 12.5, false),
                   stamps = jobOver("Stamps", 50, 0, true), phone = jobOver("Phone", 250, 25, true);
-    store->editJob(laptop, [](Job& job) { job.warrantyDays = 365; });
+    store->editJob(laptop, [](Job& job) {
+        job.warrantyDays = 365;
+        job.customerRef = "PO 7";
+    });
     const CombinedInvoice invoice = store->issueCombinedInvoice("firm", {laptop, books, stamps, phone});
     store->addPayment(laptop, {.amount = 25, .method = "Card"});
 
     const FinishedDocument document = combinedInvoicePaper(*store, invoice);
     keepPages(document.pdf(), "combined-invoice");
     const QString text = linesOf(document.pdf());
-    EXPECT_EQ(missingIn(text, {"Havn & Co.", "Jobs 4", "Job total incl. VAT 25% 125,00 €", "Job total excl. VAT 12,5% 100,00 €",
+    EXPECT_EQ(missingIn(text, {"Havn & Co.", "Jobs 4", "Your reference: PO 7",
+                               "Job total incl. VAT 25% 125,00 €", "Job total excl. VAT 12,5% 100,00 €",
                                "Net 450,00 € VAT 25% 75,00 € VAT 12,5% 12,50 € VAT 0% 0,00 € Total 537,50 €", "Card 25,00 €",
                                "512,50 €", "Warranty: 365 days from collection.", "The warranty covers the parts"}),
               QStringList());
