@@ -129,6 +129,7 @@ TEST_F(Today, FiguresOfTheDayAndTheMonth) {
     lockFor({.permissions = {Permission::counter}});
     const TodayModel withoutReports = buildToday(*store, "Jon", now, TodayView::owner);
     EXPECT_FALSE(withoutReports.moneyIn);
+    for (const ActivityEntry* entry : withoutReports.activity) EXPECT_EQ(entry->user, "Jon") << entry->text.toStdString();
     EXPECT_THAT(figures(withoutReports), ElementsAre("Ready to collect 1", "Due today 1", "Waiting for an answer 1"));
 }
 

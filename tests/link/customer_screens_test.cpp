@@ -25,6 +25,7 @@ TEST_F(CustomerScreensTest, theBoardAndTheCounterScreenTellWhatIsThereNow) {
     store->updateSettings([](AppSettings& s) { s.businessName = "Fix <it>"; });
     const Job job = store->createJob("anna", "phone", "Screen");
     store->setStatus(job.id, JobStatus::ready);
+    store->createJob("anna", "phone", "Not ready yet");
     EXPECT_EQ(ask("board.json").body, "{\"shop\":\"Fix <it>\",\"ready\":[\"" + job.number.toUtf8() + "\"]}");
     EXPECT_TRUE(ask("board").body.contains("Fix &lt;it&gt;"));
 
@@ -52,7 +53,8 @@ TEST_F(CustomerScreensTest, aCustomerChecksInOrGetsTheFormBackAsItWas) {
     // An impatient second tap; and the next customer, whose browser kept the old page.
     for (const QByteArray& name : {"Ben", "Ben", "Cara"})
         EXPECT_TRUE(ask("checkin", "id=form1&phone=1&problem=x&terms=yes&name=" + name).body.contains("Thank you!"));
-    EXPECT_EQ(store->selfCheckIns().size(), 3);
+    ASSERT_EQ(store->selfCheckIns().size(), 3);
+    EXPECT_NE(store->selfCheckIns().at(1).id, store->selfCheckIns().at(2).id);
     EXPECT_FALSE(ask("checkin", "id=form1&phone=1&name=Ben").body.contains("Ben"));  // sent before it was complete
 
     // Whoever plays with the tablet fills neither Today nor the log.

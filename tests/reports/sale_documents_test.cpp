@@ -120,8 +120,10 @@ TEST_F(SaleDocuments, TheDayReportCountsTheDrawer) {
 TEST_F(SaleDocuments, AGiftCardScansBack) {
     for (const ReceiptFormat format : valuesOf<ReceiptFormat>()) {
         set([&](AppSettings& shop) { shop.receiptFormat = format; });
-        const GiftCard card{.code = "K7PX-29QA", .amount = 500};
-        const QImage picture = pictureOf(giftCardPaper(*store, card).pdf(), 0, 203);
+        const GiftCard card{.code = "K7PX-29QA", .amount = 500, .balance = 20};
+        const QByteArray pdf = giftCardPaper(*store, card).pdf();
+        EXPECT_TRUE(linesOf(pdf).contains("Value 500,00 kr"));
+        const QImage picture = pictureOf(pdf, 0, 203);
         keepPicture(picture, "gift-card-" + nameOf(format));
         EXPECT_EQ(scan(picture), card.code);
     }

@@ -327,7 +327,7 @@ TEST_F(StoreMoney, HandingOverOnAccountNeedsTheMainComputerBeforeAnythingIsWritt
     EXPECT_EQ(store->job(job)->status, JobStatus::collected);
 }
 
-TEST_F(StoreMoney, ACombinedInvoiceKeepsItsTotal) {
+TEST_F(StoreMoney, ACombinedInvoiceKeepsItsTotalAndWhenItIsDue) {
     const QStringList jobs = {jobFor(100), jobFor(50)};
     // Jobs of older data follow the shop's tax until they are billed.
     for (const QString& id : jobs)
@@ -335,10 +335,15 @@ TEST_F(StoreMoney, ACombinedInvoiceKeepsItsTotal) {
             job.taxRate.reset();
             job.pricesIncludeTax = false;
         });
-    store->updateSettings([](AppSettings& settings) { settings.taxRate = 25; });
+    store->updateSettings([](AppSettings& settings) {
+        settings.taxRate = 25;
+        settings.paymentTermsDays = 30;
+    });
     const CombinedInvoice invoice = store->issueCombinedInvoice(customerId, jobs);
     store->updateSettings([](AppSettings& settings) { settings.taxRate = 20; });
     EXPECT_DOUBLE_EQ(store->invoiceTotal(invoice), 187.50);
+    EXPECT_EQ(invoice.dueDays, 30);
+    EXPECT_EQ(store->job(jobs[0])->dueDays, 30);
 }
 
 TEST_F(StoreMoney, ACombinedInvoiceTakesOnlyJobsThatCanStillBeBilled) {

@@ -74,6 +74,13 @@ TEST_F(StoreTwice, ASecondWindowTakesNoPaymentThatIsNoLongerDue) {
     store->handOver(part, Payment{.amount = 30, .method = "Card"});
     EXPECT_THROW(store->handOver(part, Payment{.amount = 30, .method = "Card"}), ChangedMeanwhile);
     EXPECT_DOUBLE_EQ(balance(part), 70);
+
+    const QString open = store->createJob(ben.id, {}, "Broken").id;
+    store->addLine(open, screen);
+    const QString combined = store->issueCombinedInvoice(ben.id, {open}).id;
+    store->payCombined(combined, {.amount = 10, .method = "Card"}, 10);
+    EXPECT_THROW(store->payCombined(combined, {.amount = 10, .method = "Card"}, 10), ChangedMeanwhile);
+    EXPECT_EQ(balance(open), 0);
 }
 
 TEST_F(StoreTwice, APurchaseChangedElsewhereIsNeitherOverwrittenNorDoubled) {
