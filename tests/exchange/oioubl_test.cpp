@@ -46,7 +46,8 @@ Job invoicedJob(const QList<LineItem>& lines) {
 }
 
 CreditNote creditNote(const QList<CreditLine>& lines) {
-    CreditNote note{.number = "CN-2025-0001", .originalNumber = "INV-2025-0001"};
+    CreditNote note{
+        .number = "CN-2025-0001", .originalNumber = "INV-2025-0001", .originalDate = DateTime::local(2025, 3, 7, 23, 30)};
     note.lines = lines;
     note.taxRate = 25;
     note.reason = "Too <much>";
@@ -154,6 +155,7 @@ TEST(Oioubl, ACreditNoteNamesWhatItTakesBack) {
     EXPECT_EQ(read["CreditNote/Note"], QStringList("Too <much>"));
     EXPECT_EQ(read["PostalAddress/CityName"].last(), "5970 Ærøskøbing");
     EXPECT_EQ(read["InvoiceDocumentReference/ID"], QStringList("INV-2025-0001"));
+    EXPECT_EQ(read["InvoiceDocumentReference/IssueDate"], QStringList("2025-03-07"));
     EXPECT_EQ(read["CreditNoteLine/CreditedQuantity"], QStringList("1"));
     EXPECT_EQ(read["LegalMonetaryTotal/PayableAmount"], QStringList("100.00"));
 }

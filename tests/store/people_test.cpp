@@ -47,6 +47,16 @@ TEST_F(StorePeople, LockNeedsAnOwnerWithAPin) {
     EXPECT_FALSE(signIn("Ada", ""));
 }
 
+TEST_F(StorePeople, WhatSomebodyDoesStandsInTheirName) {
+    await(store->setPin("Ada", "1111"));
+    ASSERT_TRUE(signIn("Ada", "1111"));
+    const Sale sale = store->createSale({{.description = "Cable", .qty = 1, .unitPrice = 10}}, "Card");
+    const CreditNote note =
+        store->creditSale(sale.id, {.quantities = {{0, 1}}, .reason = "Too short", .settlement = Settlement::refund});
+    const CashUp closed = store->closeDay(DateTime::now(), {}, {});
+    EXPECT_EQ(QStringList({sale.seller, note.by, closed.by}), QStringList(3, "Ada"));
+}
+
 TEST_F(StorePeople, WrongPinsMakeOneWaitLongerAndLonger) {
     await(store->setPin("Ada", "1111"));
     const int waits[] = {0, 0, 2, 4, 8, 16, 32, 64, 128, 256, 300, 300};

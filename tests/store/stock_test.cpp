@@ -188,6 +188,7 @@ TEST_F(StoreStock, ADeliveryWhosePurchaseWasDeletedCanBeBookedAgain) {
 }
 
 TEST_F(StoreStock, AnOrderComesInParts) {
+    store->updateSettings([](AppSettings& settings) { settings.taxRate = 25; });
     PurchaseOrder order = store->newOrder("Parts Ltd");
     order.lines = {{.itemId = part.id, .qty = 3, .unitCost = 7}, {.description = "Glue", .qty = 1}};
     store->saveOrder(order);
