@@ -100,6 +100,8 @@ bool Job::isDearer(const AppSettings& settings) const {
 
 bool Job::isRefused() const { return status >= JobStatus::ready && !approved && !declinedLines.isEmpty(); }
 
+bool Job::canQuoteAgain() const { return isOpen(status) && !linesFrozen() && !declinedLines.isEmpty() && !hasQuote(); }
+
 int Job::warrantyGiven() const { return isRefused() || status == JobStatus::cancelled ? 0 : warrantyDays; }
 
 std::optional<DateTime> Job::dueDate() const {

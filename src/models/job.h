@@ -118,6 +118,7 @@ struct Job {
     bool waitsForCustomer() const;                     ///< for that or for anything else
     bool isDearer(const AppSettings& settings) const;  ///< than what the customer said yes to
     bool isRefused() const;     ///< and so the device goes back without a repair
+    bool canQuoteAgain() const;  ///< what was declined, as nothing took its place
     int warrantyGiven() const;  ///< in days; none where nothing was repaired
 
     // Deadlines.

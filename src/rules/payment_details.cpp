@@ -61,6 +61,10 @@ QString ibanOf(const AppSettings& settings) {
     return {};
 }
 
+bool saysHowToPay(const AppSettings& settings) {
+    return !(settings.iban + settings.mobilePayNumber + settings.paymentInfo + settings.paymentLink).trimmed().isEmpty();
+}
+
 QString epcQrPayload(const QString& bic, const QString& iban, const QString& name, const QString& text, double amount) {
     const QString payee = name.simplified();
     if (payee.isEmpty() || !validIban(iban) || !(amount > 0 && amount <= 999999999.99)) return {};

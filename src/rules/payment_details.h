@@ -10,6 +10,8 @@ bool validIban(const QString& text);
 bool validBic(const QString& text);
 /// The shop's, which some write into the payment details instead of its own field; empty: none.
 QString ibanOf(const AppSettings& settings);
+/// Whether a customer who pays later learns from the invoice how.
+bool saysHowToPay(const AppSettings& settings);
 
 /// The text of the payment QR code for a SEPA credit transfer in euro; empty when it cannot be paid that way.
 QString epcQrPayload(const QString& bic, const QString& iban, const QString& name, const QString& text, double amount);

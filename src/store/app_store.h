@@ -269,6 +269,7 @@ public:
     void markQuoteSent(const QString& jobId);
     void approveQuote(const QString& jobId);
     void declineQuote(const QString& jobId, bool chargeFee);
+    void reopenQuote(const QString& jobId);  ///< the customer thought better of their no
 
     // ── Checklists ──────────────────────────────────────────────────────────────────
     void reloadChecklist(const QString& jobId);  ///< after the device's type changed; results are kept

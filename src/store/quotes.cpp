@@ -114,3 +114,13 @@ void AppStore::declineQuote(const QString& jobId, bool chargeFee) {
         if (job.status != JobStatus::ready) moveOn(job, JobStatus::ready);
     });
 }
+
+void AppStore::reopenQuote(const QString& jobId) {
+    const Job* stored = job(jobId);
+    if (!stored || !stored->canQuoteAgain()) return;
+    editLines(jobId, [&](Job& job) {
+        erase_if(job.lineItems, [](const LineItem& line) { return line.isDiagnosisFee(); });  // due only without a repair
+        job.lineItems = std::exchange(job.declinedLines, {}) + job.lineItems;
+        moveOn(job, JobStatus::awaitingApproval);
+    });
+}

@@ -137,12 +137,18 @@ void offerMessage(Caller from, QString jobId, MessageKind kind);
 
 // ── Pages and dialogs over the shell; each task ends when the user has left ─────────
 
-Task<> showGlobalSearch(Caller from);
+Task<> showGlobalSearch(Caller from, QString text = {});
+/// The job that has or had this number, as its label says it, or nullptr.
+const Job* jobOfLabel(const QString& code);
+/// Opens the job of a scanned label; any other code is searched for.
+Task<> showScanned(Caller from, QString code);
 /// Hands over the one repair that waits for its customer; among several, or without any, the search opens.
 Task<> collectRepair(Caller from);
 /// The text of a code that the camera saw; none when the user gave up. Only where Cameras (ui/shared/camera.h) has any.
 Task<std::optional<QString>> scanCode(Caller from, QString title = {}, QString hint = {});
 Task<> showWhatsNew(Caller from);
+/// Whoever works here knows this version: to a new shop everything is new.
+void markWhatsNewSeen();
 /// Where this computer joins an existing shop; possible while the shop network runs.
 Task<> openJoinPage(Caller from);
 bool canJoinShop();
@@ -187,7 +193,7 @@ Task<bool> mayEndSale(Caller from);
 Task<std::optional<QString>> pickPriceItem(Caller from, std::optional<DeviceType> deviceType, Options<QString> others = {});
 /// Edits this item of the price list, or makes a new one; gives the id of what was saved.
 /// Who opens it asks for the right to change prices.
-Task<std::optional<QString>> showPriceItemDialog(Caller from, QString itemId = {});
+Task<std::optional<QString>> showPriceItemDialog(Caller from, QString itemId = {}, ItemKind added = ItemKind::service);
 Task<> importCustomers(Caller from);
 Task<> importStock(Caller from);
 

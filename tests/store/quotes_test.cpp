@@ -90,6 +90,19 @@ TEST_F(StoreQuotes, ARefusedRepairByPostCostsItsReturnAndHasNoWarranty) {
     EXPECT_EQ(store->warrantyJobFor(phone.id), nullptr);
 }
 
+TEST_F(StoreQuotes, ADeclinedQuoteCanBeMadeAgainWithoutTheFeeForTheNo) {
+    store->updateSettings([](AppSettings& settings) { settings.diagnosisFee = 30; });
+    const QString id = newJob();
+    addLine(id, 100);
+    const QList<LineItem> quoted = job(id).lineItems;
+    store->declineQuote(id, true);
+    store->reopenQuote(id);
+    EXPECT_EQ(job(id).lineItems, quoted);
+    EXPECT_TRUE(job(id).awaitsAnswer());
+    store->reopenQuote(id);
+    EXPECT_EQ(job(id).lineItems, quoted);
+}
+
 TEST_F(StoreQuotes, WhatIsChargedWithoutAskingIsNoQuoteInAnyLanguage) {
     store->updateSettings([](AppSettings& settings) { settings.diagnosisFee = 30, settings.returnShippingFee = 8; });
     for (const Language& language : appLanguages()) {

@@ -8,7 +8,7 @@
 #include "ui/pages.h"
 #include "ui/shared/cash_field.h"
 #include "ui/shared/common.h"
-#include "ui/shared/invoice_address.h"
+#include "ui/shared/invoice_questions.h"
 #include "ui/shared/main_computer.h"
 #include "ui/shared/signature_pad.h"
 #include "ui/shared/tinted.h"
@@ -70,6 +70,7 @@ private:
         return store().handOverBill(job, m_usesCredit, m_method, part);
     }
     bool takesPayment(const Bill& bill) const { return isOwed(bill.due) && !m_unpaid; }
+    bool isPaidLater(const Bill& bill) const { return isOwed(m_unpaid ? bill.due : m_inPart ? bill.due - bill.paying : 0); }
     bool isCash() const { return store().isCashMethod(m_method); }
 
     View paymentPanel(const Job& job, const Bill& bill);
@@ -307,10 +308,14 @@ Task<> CollectPage::finish() {
     const QPointer<QWidget> window = this->window();
     const Job* job = store().job(m_jobId);
     if (!job || m_busy) co_return;
-    refuse(obstacle(billOf(*job)));
+    const Bill bill = billOf(*job);
+    const bool isLeftToPay = isPaidLater(bill);
+    refuse(obstacle(bill));
     if (!m_error.isEmpty()) co_return;
     const QString billed = job->lineItems.isEmpty() ? QString() : job->customerId;
-    if (!co_await settlesWhatIsOwedBack(this, m_jobId) || !co_await askForAddress(this, billed) || !here || m_busy) co_return;
+    if (!co_await settlesWhatIsOwedBack(this, m_jobId) || !co_await askForAddress(this, billed)) co_return;
+    if (isLeftToPay && !co_await askHowToBePaid(this)) co_return;
+    if (!here || m_busy) co_return;
     job = store().job(m_jobId);
     if (!job || !::isOpen(job->status)) co_return;
 
@@ -349,8 +354,7 @@ Task<> CollectPage::handOver() {
     const Alive here(this);
     const Job before = *store().job(m_jobId);
     const Bill bill = billOf(before);
-    const double left = m_unpaid ? bill.due : m_inPart ? bill.due - bill.paying : 0;
-    if (isOwed(left)) store().requireMain();
+    if (isPaidLater(bill)) store().requireMain();
 
     if (!m_signature.isEmpty()) co_await store().setSignature(m_jobId, m_signature, true);
     const Job* job = here ? store().job(m_jobId) : nullptr;

@@ -8,7 +8,7 @@
 #include "ui/billing/billing.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
-#include "ui/shared/invoice_address.h"
+#include "ui/shared/invoice_questions.h"
 #include "ui/shared/live_text.h"
 #include "ui/shared/main_computer.h"
 #include "ui/shared/papers.h"
@@ -240,7 +240,9 @@ Flow MoneyTab::issueInvoice() {
                             .message = tr("This job gets the next invoice number. Check the parts and labour first."),
                             .confirmLabel = tr("Issue invoice")};
     const Job* job = store().job(m_jobId);
-    if (!job || !co_await askForAddress(this, job->customerId)) co_return;
+    if (!job) co_return;
+    const bool isDue = isOwed(job->balance(settings()));
+    if (!co_await askForAddress(this, job->customerId) || (isDue && !co_await askHowToBePaid(this))) co_return;
     if (co_await confirm(this, question)) store().issueInvoice(m_jobId);
 }
 

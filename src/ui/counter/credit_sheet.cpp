@@ -112,6 +112,7 @@ View CreditSheet::build() {
         return Field{.value = &m_amount,
                      .label = tr("Amount incl. {tax}", {{"tax", store().settings().taxLabel()}}),
                      .input = Input::Number,
+                     .help = tr("What the customer pays less"),
                      .autofocus = true};
     };
     Views lines;

@@ -5,7 +5,7 @@
 #include "models/money.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
-#include "ui/shared/invoice_address.h"
+#include "ui/shared/invoice_questions.h"
 #include "ui/shared/main_computer.h"
 #include "ui/shared/staff_lock.h"
 #include "util/joined.h"
@@ -109,7 +109,7 @@ void CombinedInvoiceDialog::issue() {
 
 Task<> showCombinedInvoiceDialog(Caller from, QString customerId) {
     if (!store().canUseMain()) co_return sayNeedsMain(from);
-    if (!co_await askForAddress(from, customerId)) co_return;
+    if (!co_await askForAddress(from, customerId) || !co_await askHowToBePaid(from)) co_return;
     const std::optional<Issued> issued = co_await showDialog<CombinedInvoiceDialog>(from, customerId);
     if (!issued) co_return;
     from.page()->focusIn(issued->invoiceId);  // the button may have gone

@@ -36,7 +36,7 @@ Index& upToDateIndex() {
 /// Finds any job and any customer, whatever their status.
 class SearchDialog : public ShopScreenOf<ScreenWith<Hit>> {
 public:
-    SearchDialog() {
+    explicit SearchDialog(const QString& text) : m_query(text) {
         upToDateIndex();  // so that the first letter doesn't wait for it
         connect(&m_query, &TextValue::changed, this, [this] {
             m_selected = 0;
@@ -186,13 +186,27 @@ void SearchDialog::open() {
 
 }  // namespace
 
-Task<> showGlobalSearch(Caller from) {
-    const std::any answer = co_await Navigator::of(from).show(new SearchDialog, Place::Top, from);
+Task<> showGlobalSearch(Caller from, QString text) {
+    const std::any answer = co_await Navigator::of(from).show(new SearchDialog(text), Place::Top, from);
     const Hit* hit = std::any_cast<Hit>(&answer);
     if (!hit) co_return;
     if (hit->kind == Hit::job) co_await openJob(from, hit->id);
     if (hit->kind == Hit::customer) co_await openCustomer(from, hit->id);
     if (hit->kind == Hit::collect) co_await showCollectPage(from, hit->id);
+}
+
+const Job* jobOfLabel(const QString& code) {
+    const QString number = code.trimmed();
+    const auto is = [&](const QString& own) { return !number.isEmpty() && own.compare(number, Qt::CaseInsensitive) == 0; };
+    const Records<Job>& jobs = store().jobs();
+    const auto job =
+        std::find_if(jobs.begin(), jobs.end(), [&](const Job& one) { return is(one.number) || is(one.formerNumber); });
+    return job == jobs.end() ? nullptr : &*job;
+}
+
+Task<> showScanned(Caller from, QString code) {
+    const Job* job = jobOfLabel(code);
+    return job ? openJob(from, job->id) : showGlobalSearch(from, code);
 }
 
 Task<> collectRepair(Caller from) {

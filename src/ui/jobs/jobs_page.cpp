@@ -20,16 +20,6 @@ constexpr int detailsFrom = 1280;  // width of the window
 QStringList searchedTexts(const Job& job) { return job.numbers() << job.problem << job.technician; }
 QStringList searchedOfCustomer(const Customer& customer) { return {customer.name, customer.email, customer.contactPerson}; }
 
-/// The job that has or had this number, as its label says it, or nullptr.
-const Job* numbered(const QString& code) {
-    const QString number = code.trimmed();
-    const auto is = [&](const QString& own) { return !number.isEmpty() && own.compare(number, Qt::CaseInsensitive) == 0; };
-    const Records<Job>& jobs = store().jobs();
-    const auto job =
-        std::find_if(jobs.begin(), jobs.end(), [&](const Job& one) { return is(one.number) || is(one.formerNumber); });
-    return job == jobs.end() ? nullptr : &*job;
-}
-
 /// The list has the keys, not its rows: thousands of stops for Tab help nobody.
 struct ListedTile {
     JobTile tile;
@@ -71,7 +61,7 @@ JobsPage::JobsPage() {
     });
 
     onScan({.take = [this](const QString& code) { openCode(code); },
-            .knows = [](const QString& code) { return numbered(code) != nullptr; }});
+            .knows = [](const QString& code) { return jobOfLabel(code) != nullptr; }});
     shortcut(detailsKey, [] { uiPrefs().setDetailsHidden(!uiPrefs().detailsHidden()); });
     shortcut(Qt::CTRL | Qt::Key_R, [this] { markReady(); });
     shortcut(Qt::CTRL | Qt::Key_P, [this] { printLabel(); });
@@ -295,14 +285,14 @@ Flow JobsPage::scan() {
 }
 
 Flow JobsPage::openCode(QString code) {
-    if (const Job* job = numbered(code)) co_return co_await openJob(this, job->id);
+    if (const Job* job = jobOfLabel(code)) co_return co_await openJob(this, job->id);
     m_view = JobsView::list;
     m_query.setText(code);
 }
 
 /// Enter in the search field.
 void JobsPage::submit() {
-    if (numbered(m_query.text()))
+    if (jobOfLabel(m_query.text()))
         openCode(m_query.text());
     else if (m_view == JobsView::list)
         move(0);

@@ -145,7 +145,7 @@ protected:
     View build() override {
         const TextQuestion& q = m_question;
         return DialogFrame{q.title,
-                           Field{.value = &m_text, .label = q.label, .lines = q.lines, .autofocus = true},
+                           Field{.value = &m_text, .label = q.label, .lines = q.lines, .help = q.help, .autofocus = true},
                            {TextButton{tr("Cancel"), [this] { close(); }},
                             Button{q.confirmLabel.isEmpty() ? tr("Save") : q.confirmLabel, [this] { finish(m_text.text()); }}}};
     }

@@ -97,6 +97,7 @@ struct TextQuestion {
     QString confirmLabel = {};  // none: "Save"
     QString initial = {};
     int lines = 1;
+    QString help = {};
 };
 /// The text exactly as typed, or none when the dialog was dismissed.
 Task<std::optional<QString>> promptText(Caller from, TextQuestion question);

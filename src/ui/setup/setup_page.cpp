@@ -184,12 +184,16 @@ View SetupPage::finishing() {
     };
 }
 
-QString SetupPage::registrationLabel() const { return m_country ? tr(m_country->registrationLabel) : tr("VAT no."); }
+QString SetupPage::registrationLabel(const QString& number) const {
+    AppSettings shop;
+    if (m_country) shop.applyPreset(*m_country);
+    return shop.registrationTitle(number);
+}
 
 QStringList SetupPage::receiptHeader() const {
     QStringList lines{m_address.trimmed(), m_city.trimmed()};
     if (!m_phone.isBlank()) lines << tr("Phone {number}", {{"number", m_phone.trimmed()}});
-    if (!m_registration.isBlank()) lines << registrationLabel() + ' ' + m_registration.trimmed();
+    if (!m_registration.isBlank()) lines << registrationLabel(m_registration.text()) + ' ' + m_registration.trimmed();
     lines.removeAll({});
     return lines;
 }
@@ -230,6 +234,7 @@ void SetupPage::finish() {
         settings.mobilePayNumber = m_mobilePay.trimmed();
         settings.setupDone = true;
     });
+    markWhatsNewSeen();
     // After the settings, for the samples take the shop's tax and formats from them.
     if (addSamples) loadDemoData(store());
 }

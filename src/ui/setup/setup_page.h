@@ -21,7 +21,7 @@ private:
     View finishing();
 
     bool shopOk() const;
-    QString registrationLabel() const;
+    QString registrationLabel(const QString& number = {}) const;
     QStringList receiptHeader() const;
 
     Flow chooseCountry(bool goesOn = false);  ///< to the next field, as Enter does

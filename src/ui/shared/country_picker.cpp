@@ -105,6 +105,15 @@ QStringList ownNamesOf(const CountryPreset& preset) {
     return names;
 }
 
+/// What people there say and type, beside the full name.
+QStringList everydayNamesOf(const QString& code) {
+    static const QHash<QString, QStringList> names{{"AE", {"uae"}},
+                                                   {"GB", {"uk", "great britain", "britain", "england", "scotland", "wales"}},
+                                                   {"NL", {"holland"}},
+                                                   {"US", {"usa", "america"}}};
+    return names.value(code);
+}
+
 /// `wanted` is in plain letters.
 bool isLike(const CountryPreset& preset, const QString& wanted) {
     const auto begins = [&](const QString& name) { return plainLetters(name).startsWith(wanted); };
@@ -112,7 +121,7 @@ bool isLike(const CountryPreset& preset, const QString& wanted) {
     return plainLetters(::tr(preset.country)).contains(wanted) || preset.code.compare(wanted, Qt::CaseInsensitive) == 0 ||
            preset.currency.contains(wanted, Qt::CaseInsensitive) || begins(preset.country) ||
            (currency && std::ranges::any_of(::tr(currency->name).split(u' '), begins)) ||  // "krona" of the Swedish krona
-           std::ranges::any_of(ownNamesOf(preset), begins);
+           std::ranges::any_of(ownNamesOf(preset) + everydayNamesOf(preset.code), begins);
 }
 
 /// Their codes, by name.

@@ -174,10 +174,10 @@ Flow PriceItemDialog::remove() {
 
 }  // namespace
 
-Task<std::optional<QString>> showPriceItemDialog(Caller from, QString itemId) {
+Task<std::optional<QString>> showPriceItemDialog(Caller from, QString itemId, ItemKind added) {
     const PriceItem* item = store().item(itemId);
     if (!item && !itemId.isEmpty()) co_return std::nullopt;
-    co_return co_await showDialog<PriceItemDialog>(from, item ? *item : PriceItem{.kind = ItemKind::service}, !item);
+    co_return co_await showDialog<PriceItemDialog>(from, item ? *item : PriceItem{.kind = added}, !item);
 }
 
 }  // namespace ui

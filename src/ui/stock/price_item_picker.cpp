@@ -78,7 +78,9 @@ View PriceItemPicker::otherWay() {
 }
 
 Flow PriceItemPicker::addItem() {
-    const std::optional<QString> added = co_await showPriceItemDialog(this);
+    // What is bought, for no device in particular, is a part.
+    const ItemKind kind = m_deviceType ? ItemKind::service : ItemKind::part;
+    const std::optional<QString> added = co_await showPriceItemDialog(this, {}, kind);
     if (added) finish(*added);
 }
 

@@ -85,6 +85,8 @@ TodayPage::TodayPage() {
     documentsToSend().onChange(this, [this] { rebuild(); });
     availableUpdate().onChange(this, [this] { rebuild(); });
     networkNews().onChange(this, [this] { rebuild(); });
+    onScan({.take = [this](const QString& code) { return showScanned(this, code); },
+            .knows = [](const QString& code) { return jobOfLabel(code) != nullptr; }});
 }
 
 View TodayPage::build() {

@@ -36,8 +36,10 @@ protected:
     }
 };
 
+}  // namespace
+
 /// With the staff lock it belongs to the person, else to this computer.
-void markSeen() {
+void markWhatsNewSeen() {
     const QString person = store().signedIn();
     if (!store().lockEnabled()) {
         TodayPrefs& prefs = TodayPrefs::current(store());
@@ -49,8 +51,6 @@ void markSeen() {
     }
 }
 
-}  // namespace
-
 bool whatsNewDue() {
     if (!store().lockEnabled()) return TodayPrefs::current(store()).seenVersion != ownVersion();
     // Whoever never saw any notes began with this version.
@@ -59,7 +59,7 @@ bool whatsNewDue() {
 }
 
 Task<> showWhatsNew(Caller from) {
-    markSeen();
+    markWhatsNewSeen();
     co_await showDialog<WhatsNewDialog>(from);
 }
 

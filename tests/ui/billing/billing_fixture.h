@@ -18,6 +18,7 @@ protected:
             s.city = "8000 Aarhus C";
             s.phone = "70 12 34 56";
             s.email = "hej@fixit.example";
+            s.paymentInfo = "Reg. 1234, konto 12345678";
             useKroner(s);
             s.pricesIncludeTax = false;
             s.cashRounding = 0.5;

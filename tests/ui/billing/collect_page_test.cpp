@@ -59,6 +59,22 @@ TEST_F(CollectPage, takesTheLastPayment) {
     }
 }
 
+TEST_F(CollectPage, asksHowAnInvoiceCanBePaidLater) {
+    store->updateSettings([](AppSettings& s) { s.paymentInfo.clear(); });
+    const QString id = addJob(80);
+    collect(id);
+    click("Pays later (invoice)");
+    click("Hand over");
+    drive::grab(desk, "collect_bank_details");
+    click("Cancel");
+    EXPECT_FALSE(isCollected(id));
+    click("Hand over");
+    type("Bank details", "Reg. 1234, konto 12345678");
+    click("Save");
+    ASSERT_TRUE(waitUntilCollected(id));
+    EXPECT_EQ(store->settings().paymentInfo, "Reg. 1234, konto 12345678");
+}
+
 TEST_F(CollectPage, saysWhatStandsInTheWay) {
     const QString id = addJob(80);
     collect(id);

@@ -11,6 +11,7 @@ protected:
         store->updateSettings([](AppSettings& s) {
             useKroner(s);
             s.pricesIncludeTax = true;
+            s.paymentInfo = "Reg. 1234, konto 12345678";
         });
         store->addCustomers({{.id = "clara",
                               .name = "clara Holm",

@@ -159,6 +159,7 @@ TEST_F(SetupTest, countriesAreFoundByNameCodeAndCurrency) {
     EXPECT_EQ(found("Suisse"), QStringList{"Switzerland"});
     EXPECT_EQ(found("espana"), QStringList{"Spain"});  // accents need not be typed
     EXPECT_EQ(found("pound"), QStringList{"United Kingdom"});
+    EXPECT_EQ(found("England"), QStringList{"United Kingdom"});
     EXPECT_EQ(found("krona"), (QStringList{"Iceland", "Sweden"}));
     EXPECT_EQ(found("xyz"), QStringList());
     EXPECT_TRUE(drive::shows(page, "Not listed? Pick the closest country and adjust currency and tax in Settings."));

@@ -42,6 +42,16 @@ TEST_F(TodayTest, everyCardFitsAtEveryWidth) {
     }
 }
 
+TEST_F(TodayTest, aScannedLabelOpensItsJobAndOtherCodesAreSearched) {
+    const QString id = add(JobStatus::repairing);
+    show();
+    drive::scan(*page, store->job(id)->number);
+    EXPECT_EQ(focusedJob().get(), id);
+    Navigator::of(page.get()).closeAll();
+    drive::scan(*page, "352099001761481");
+    EXPECT_TRUE(shows("Nothing found for \"352099001761481\"."));
+}
+
 TEST_F(TodayTest, headlinesLeadToTheJobsTheyCount) {
     add(JobStatus::repairing, [](Job& job) { job.promisedAt = DateTime::now() - hours(30); });
     show();

@@ -1,5 +1,6 @@
-#include "ui/shared/invoice_address.h"
+#include "ui/shared/invoice_questions.h"
 
+#include "rules/payment_details.h"
 #include "ui/shared/shop.h"
 
 namespace ui {
@@ -21,6 +22,18 @@ Task<bool> askForAddress(Caller from, QString customerId) {
         customer.address = typed->trimmed();
         store().upsertCustomer(customer);
     }
+    co_return true;
+}
+
+Task<bool> askHowToBePaid(Caller from) {
+    if (saysHowToPay(store().settings())) co_return true;
+    const TextQuestion question{.title = ::tr("The invoice doesn't say yet how to pay it"),
+                                .label = ::tr("Bank details"),
+                                .lines = 3,
+                                .help = ::tr("Printed on every invoice. You can change them in Settings, under Money.")};
+    const std::optional<QString> typed = co_await promptText(from, question);
+    if (!typed) co_return false;
+    if (!typed->trimmed().isEmpty()) store().updateSettings([&](AppSettings& settings) { settings.paymentInfo = typed->trimmed(); });
     co_return true;
 }
 
