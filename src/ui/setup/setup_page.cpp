@@ -77,8 +77,8 @@ View SetupPage::build() {
                    Text{.text = tr("Set up your workshop. This takes a minute and you can change everything later in Settings."),
                         .color = color::dim,
                         .textAlign = Qt::AlignHCenter}
-                       .pad(0, 0, 0, 10),
-                   removal(),
+                       .pad(0, 0, 0, removalBackup().isEmpty() ? 0 : 10),
+                   removalBackup().isEmpty() ? restoring() : removal(),
                    requiredInputs(),
                    receiptInputs(),
                    finishing(),
@@ -92,17 +92,22 @@ View SetupPage::build() {
 /// What became of the shop that was on this PC before.
 View SetupPage::removal() {
     const QString backup = removalBackup();
-    if (backup.isEmpty()) return {};
     const QString kept = tr("Everything that was on it, also what was not sent yet, is kept in {file}.",
                             {{"file", QDir::toNativeSeparators(backup)}});
-    return Column{{Callout{"link_off", tr("This device was removed from the shop.") + "\n" + kept}, otherWays()}, 14};
+    return Column{{Callout{"link_off", tr("This device was removed from the shop.") + "\n" + kept},
+                   Wrap{{joining(), restoring()}}.align(Qt::AlignHCenter)},
+                  14};
 }
 
-/// For those who have a shop already.
-View SetupPage::otherWays() {
-    const auto join = [this] { return TextButton{tr("Join my shop"), [this] { return openJoinPage(this); }, "qr_code_scanner"}; };
-    return Wrap{{when(canJoinShop(), join), TextButton{tr("Restore backup"), [this] { return restoreBackup(this); }, "restore"}}}
-        .align(Qt::AlignHCenter);
+View SetupPage::joining() {
+    return when(canJoinShop(), [this] {
+        return TextButton{tr("Join my shop"), [this] { return openJoinPage(this); }, "qr_code_scanner"}.align(Qt::AlignHCenter);
+    });
+}
+
+/// Whoever has a new computer finds it before they fill anything in.
+View SetupPage::restoring() {
+    return TextButton{tr("Restore backup"), [this] { return restoreBackup(this); }, "restore"}.align(Qt::AlignHCenter);
 }
 
 View SetupPage::requiredInputs() {
@@ -129,8 +134,14 @@ View SetupPage::requiredInputs() {
                      .error = m_tried && !m_country ? tr("Choose a country") : QString()},
         when(m_country,
              [this] {
-                 return Panel{Row{{Icon{"payments", 20, color::accentSoft}, Text{formatsOf(*m_country)}.expand()}, 12},
-                              {14, 12, 14, 12}};
+                 const auto untaxed = [this] {
+                     return dim(tr("If you don't charge {tax}, set its rate to 0 in Settings, under Money.",
+                                   {{"tax", m_country->taxLabel()}}));
+                 };
+                 return Column{{Panel{Row{{Icon{"payments", 20, color::accentSoft}, Text{formatsOf(*m_country)}.expand()}, 12},
+                                      {14, 12, 14, 12}},
+                                when(m_country->taxRate > 0, untaxed)},
+                               6};
              }),
         Picker<QString>{tr("App language"), m_language, languageOptions(tr("Automatic ({language})", {{"language", usual}})),
                         [this](const QString& code) {
@@ -179,7 +190,7 @@ View SetupPage::finishing() {
                              .color = color::warn,
                              .textAlign = Qt::AlignHCenter};
              }),
-        when(removalBackup().isEmpty(), [this] { return otherWays(); }),
+        when(removalBackup().isEmpty(), [this] { return joining(); }),
         Row{{Icon{"lock", 16, color::dim}, dim(tr("Your data stays on this device."))}, 6}.align(Qt::AlignHCenter),
     };
 }

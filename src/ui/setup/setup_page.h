@@ -15,7 +15,8 @@ protected:
 
 private:
     View removal();
-    View otherWays();
+    View joining();
+    View restoring();
     View requiredInputs();
     View receiptInputs();
     View finishing();

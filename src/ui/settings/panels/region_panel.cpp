@@ -57,7 +57,9 @@ protected:
                 toggle(tr("Symbol before the amount"), &AppSettings::symbolBefore,
                        tr("e.g. {example}", {{"example", fmtMoney(1234.5)}})),
                 pairOf(Field{&m_taxName, tr("Tax name (VAT, GST, Sales tax…)")},
-                       Field{.value = &m_taxRate, .label = tr("Standard rate %"), .input = Input::Number}),
+                       Field{.value = &m_taxRate, .label = tr("Standard rate %"),
+                             .input = Input::Number,
+                             .help = tr("0 if you don't charge {tax}", tax)}),
                 toggle(tr("Prices include {tax}", tax), &AppSettings::pricesIncludeTax,
                        settings.pricesIncludeTax
                            ? tr("You enter final prices; the report shows the {tax} contained in them.", tax)
