@@ -118,9 +118,12 @@ void AppStore::declineQuote(const QString& jobId, bool chargeFee) {
 void AppStore::reopenQuote(const QString& jobId) {
     const Job* stored = job(jobId);
     if (!stored || !stored->canQuoteAgain()) return;
-    editLines(jobId, [&](Job& job) {
-        erase_if(job.lineItems, [](const LineItem& line) { return line.isDiagnosisFee(); });  // due only without a repair
-        job.lineItems = std::exchange(job.declinedLines, {}) + job.lineItems;
-        moveOn(job, JobStatus::awaitingApproval);
+    allOrNothing([&] {
+        editLines(jobId, [&](Job& job) {
+            erase_if(job.lineItems, [](const LineItem& line) { return line.isDiagnosisFee(); });  // due only without a repair
+            job.lineItems = std::exchange(job.declinedLines, {}) + job.lineItems;
+            moveOn(job, JobStatus::awaitingApproval);
+        });
+        markQuoteSent(jobId);
     });
 }

@@ -1,5 +1,6 @@
 #include <QDialog>
 #include <QLineEdit>
+#include <QScrollBar>
 
 #include "support/kit_driver.h"
 
@@ -609,7 +610,8 @@ TEST_F(Hand, theFocusGoesOnAtThePagesMainButtonNotOnItsWayBack) {
 class Worker : public Screen {
 public:
     View build() override {
-        return Column{{Button{"Send", busy ? Action() : Action([this] { setBusy(true); })}, Button{"Delete", [] {}}}};
+        return Scroll{Column{{Button{"Send", busy ? Action() : Action([this] { setBusy(true); })}, Spacer{}.height(2000),
+                              Button{"Delete", [] {}}}}};
     }
     void setBusy(bool on) {
         busy = on;
@@ -627,6 +629,7 @@ TEST(Focus, comesBackToTheButtonWhoseWorkIsDone) {
         send->setFocus();
         drive::press(page, Qt::Key_Return);
         ASSERT_FALSE(send->isEnabled());
+        EXPECT_EQ(page.findChild<ScrollWidget*>()->verticalScrollBar()->value(), 0) << "the page stays where it was";
         if (goesOn) drive::press(page, Qt::Key_Tab);
         page.setBusy(false);
         EXPECT_EQ(page.focusWidget() == send, !goesOn);

@@ -98,7 +98,7 @@ TEST_F(StoreQuotes, ADeclinedQuoteCanBeMadeAgainWithoutTheFeeForTheNo) {
     store->declineQuote(id, true);
     store->reopenQuote(id);
     EXPECT_EQ(job(id).lineItems, quoted);
-    EXPECT_TRUE(job(id).awaitsAnswer());
+    EXPECT_TRUE(job(id).awaitsAnswer() && job(id).quoteSentAt);
     store->reopenQuote(id);
     EXPECT_EQ(job(id).lineItems, quoted);
 }

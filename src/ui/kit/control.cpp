@@ -3,6 +3,7 @@
 #include <QAccessible>
 #include <QKeyEvent>
 #include <QScrollArea>
+#include <QScrollBar>
 
 #include "ui/kit/dialogs.h"
 #include "ui/kit/focus.h"
@@ -10,6 +11,20 @@
 #include "ui/kit/navigator.h"
 
 namespace ui {
+namespace {
+
+/// It hands the focus on, mostly to something further down, and the page would follow.
+void disableInPlace(QWidget& widget) {
+    std::vector<std::pair<QScrollBar*, int>> places;
+    for (QWidget* up = widget.parentWidget(); up; up = up->parentWidget())
+        if (auto* area = qobject_cast<QScrollArea*>(up))
+            for (QScrollBar* bar : {area->verticalScrollBar(), area->horizontalScrollBar()})
+                places.emplace_back(bar, bar->value());
+    widget.setEnabled(false);
+    for (const auto& [bar, place] : places) bar->setValue(place);
+}
+
+}  // namespace
 
 Control::Control() {
     InputHabit::get();
@@ -23,7 +38,7 @@ void Control::setAction(const Action& action) {
     m_action = action;
     InputHabit& habit = InputHabit::get();
     const bool pauses = !action && isEnabled() && window()->focusWidget() == this;
-    setEnabled(bool(action));
+    pauses ? disableInPlace(*this) : setEnabled(bool(action));
     if (pauses) {
         habit.paused = this;
         habit.substitute = window()->focusWidget();
