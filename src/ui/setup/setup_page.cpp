@@ -136,7 +136,8 @@ View SetupPage::requiredInputs() {
              [this] {
                  const auto untaxed = [this] {
                      return dim(tr("If you don't charge {tax}, set its rate to 0 in Settings, under Money.",
-                                   {{"tax", m_country->taxLabel()}}));
+                                   {{"tax", m_country->taxLabel()}}))
+                         .pad(14, 0, 14, 0);
                  };
                  return Column{{Panel{Row{{Icon{"payments", 20, color::accentSoft}, Text{formatsOf(*m_country)}.expand()}, 12},
                                       {14, 12, 14, 12}},

@@ -27,7 +27,12 @@ Task<bool> askForAddress(Caller from, QString customerId) {
 
 Task<bool> askHowToBePaid(Caller from) {
     if (saysHowToPay(store().settings())) co_return true;
-    const TextQuestion question{.title = ::tr("The invoice doesn't say yet how to pay it"),
+    const QString trouble = ::tr("The invoice doesn't say yet how to pay it");
+    if (!store().can(Permission::prices)) {  // who may not change settings
+        snack(from, trouble);
+        co_return true;
+    }
+    const TextQuestion question{.title = trouble,
                                 .label = ::tr("Bank details"),
                                 .lines = 3,
                                 .help = ::tr("Printed on every invoice. You can change them in Settings, under Money.")};

@@ -152,6 +152,11 @@ TEST_F(PriceList, thePickerPrefersTheKindOfDevice) {
     EXPECT_EQ(item(*answer).name, "Cleaning");
 
     start(pickPriceItem(&desk, {}));
+    type("Search", "original");
+    click("New item");
+    EXPECT_TRUE(shows("Part name")) << "what is ordered goes into stock";
+    click("Cancel");
+    type("Search", "");
     click("Keyboard");
     EXPECT_EQ(answer, "keys") << "also when it is out of stock";
 }
