@@ -67,11 +67,13 @@ TEST(View, manyChangesInOneTurnBuildOnce) {
 }
 
 TEST(View, anOpenScreenMakesRoomForLargerText) {
-    Shown screen([] { return Text{"Ready"}.width(int(100 * textScale())).name("label"); });
+    Shown screen([] { return Column{{Text{"Ready"}.width(int(100 * textScale())).name("label"), InfoRow{"Phone", "20 30 40 50"}}}; });
     drive::show(screen);
+    const int phone = find(screen, "Phone")->width();
     setTextScale(1.5);
     drive::settle();
     EXPECT_EQ(find(screen, "label")->width(), 150);
+    EXPECT_GT(find(screen, "Phone")->width(), phone);
     setTextScale(1);
 }
 

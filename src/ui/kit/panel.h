@@ -96,7 +96,6 @@ struct InfoRow {
     QString label;
     QString value;
     UI_ELEMENT(RowWidget)
-    bool operator==(const InfoRow&) const = default;
 };
 
 }  // namespace ui

@@ -8,7 +8,7 @@
 
 namespace ui {
 namespace {
-constexpr QSize largest(420, 280);
+constexpr int widest = 420, highest = 280;
 }
 
 SuggestionList::SuggestionList(FieldWidget& field, QWidget& editor) : QWidget(field.window()), m_field(field) {
@@ -66,8 +66,8 @@ void SuggestionList::refresh() {
 void SuggestionList::place() {
     if (isHidden()) return;
     const QRect field(m_field.mapTo(window(), QPoint()), m_field.size());
-    const int width = qMin(qMax(field.width(), 280), qMin(largest.width(), window()->width() - field.left() - 8));
-    const int wished = qMin(m_box.totalHeightForWidth(width), largest.height());
+    const int width = qMin(qMax(field.width(), 280), qMin(qRound(widest * textScale()), window()->width() - field.left() - 8));
+    const int wished = qMin(m_box.totalHeightForWidth(width), highest);
     const int below = window()->height() - field.bottom() - 12, above = field.top() - 12;
     const bool up = below < wished && above > below;
     const int height = qMin(wished, up ? above : below);
