@@ -48,6 +48,11 @@ const char* englishTemplate(MessageKind kind) {
 
 /// The built-in text where the usual one would not be true of this job.
 const char* englishVariant(MessageKind kind, const Job& job) {
+    const auto due = job.dueDate();
+    if (kind == MessageKind::reminder && due && DateTime::now() <= *due)
+        return TL_TEXT(
+            "Hi {first_name}, a friendly reminder that invoice {invoice} of {balance} is due on {due_date}. "
+            "{payment_details}\nThank you, {business}");
     const bool waits = kind == MessageKind::ready || kind == MessageKind::collect;
     if (!waits || !(job.byPost || job.isRefused())) return nullptr;
     if (!job.isRefused())

@@ -140,7 +140,7 @@ void offerMessage(Caller from, QString jobId, MessageKind kind);
 Task<> showGlobalSearch(Caller from, QString text = {});
 /// The job that has or had this number, as its label says it, or nullptr.
 const Job* jobOfLabel(const QString& code);
-/// Opens the job of a scanned label; any other code is searched for.
+/// Opens the job of a scanned label, or the search with the jobs of a scanned device; any other code opens nothing.
 Task<> showScanned(Caller from, QString code);
 /// Hands over the one repair that waits for its customer; among several, or without any, the search opens.
 Task<> collectRepair(Caller from);

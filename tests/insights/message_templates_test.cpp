@@ -140,6 +140,14 @@ TEST_F(MessageTemplates, CallNothingGoodNewsThatWasNotRepaired) {
     }
 }
 
+TEST_F(MessageTemplates, AnInvoiceIsOverdueOnlyAfterItsDay) {
+    job.invoiceNumber = "INV-1";
+    for (const int daysAgo : {0, 30}) {
+        job.invoiceDate = DateTime::now() - days(daysAgo);
+        EXPECT_EQ(readyMadeMessage(MessageKind::reminder, job, *store).contains(" was due on "), daysAgo > 0);
+    }
+}
+
 TEST_F(MessageTemplates, TheShopsOwnTextGoesBeforeTheBuiltIn) {
     AppSettings settings;
     settings.messageTemplates = {{"ready", " Come! "}, {"quote", " "}};

@@ -205,8 +205,10 @@ const Job* jobOfLabel(const QString& code) {
 }
 
 Task<> showScanned(Caller from, QString code) {
-    const Job* job = jobOfLabel(code);
-    return job ? openJob(from, job->id) : showGlobalSearch(from, code);
+    if (const Job* job = jobOfLabel(code))
+        co_await openJob(from, job->id);
+    else if (!upToDateIndex().jobs.find(code).isEmpty())
+        co_await showGlobalSearch(from, code);
 }
 
 Task<> collectRepair(Caller from) {

@@ -42,14 +42,18 @@ TEST_F(TodayTest, everyCardFitsAtEveryWidth) {
     }
 }
 
-TEST_F(TodayTest, aScannedLabelOpensItsJobAndOtherCodesAreSearched) {
+TEST_F(TodayTest, aScanLeadsToTheJobOfTheLabelOrDevice) {
+    Device phone = *store->device("phone");
+    phone.serial = "352099001761481";
+    store->upsertDevice(phone);
     const QString id = add(JobStatus::repairing);
     show();
     drive::scan(*page, store->job(id)->number);
     EXPECT_EQ(focusedJob().get(), id);
     Navigator::of(page.get()).closeAll();
-    drive::scan(*page, "352099001761481");
-    EXPECT_TRUE(shows("Nothing found for \"352099001761481\"."));
+    drive::scan(*page, phone.serial);
+    EXPECT_EQ(Navigator::of(page.get()).depth(), 1);
+    EXPECT_TRUE(shows("Anna Berg · In repair"));
 }
 
 TEST_F(TodayTest, headlinesLeadToTheJobsTheyCount) {
