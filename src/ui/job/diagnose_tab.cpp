@@ -233,8 +233,9 @@ View DiagnoseTab::row(const CheckResult& check, int width) {
     };
     const View result = check.status == CheckStatus::info ? View(Pill{label(CheckStatus::info), color::accentSoft})
                                                           : View(StatusToggle{check.status, setStatus});
-    const View content = width >= 430 * textScale() ? View(Row{{View(name).expand(), result}, 10})
-                                                    : View(Column{{name, View(result).align(Qt::AlignLeft)}, 6});
+    const bool beside = width - StatusToggle::breadth() >= 190 * textScale();
+    const View content = beside ? View(Row{{View(name).expand(), result}, 10})
+                                : View(Column{{name, View(result).align(Qt::AlignLeft)}, 6});
     return Column{{Divider{0}, View(content).pad(0, 7, 0, 7)}, 0}.key(check.key);
 }
 

@@ -3,18 +3,34 @@
 #include <QFontMetrics>
 
 namespace ui {
+namespace {
+
+struct Result {
+    CheckStatus status;
+    const char* text;
+    QColor tint;
+};
+constexpr Result results[] = {{CheckStatus::pass, TL_TEXT("Pass"), color::good},
+                              {CheckStatus::warn, TL_TEXT("Warn"), color::warn},
+                              {CheckStatus::fail, TL_TEXT("Fail"), color::error},
+                              {CheckStatus::notTested, TL_TEXT("N/T"), color::dim}};
+constexpr int choiceGap = 6;
+
+/// Of a choice in bold, so that choosing moves nothing.
+int widthOf(const Result& result) {
+    return QFontMetrics(fontOf(type::small.bold())).horizontalAdvance(::tr(result.text)) + 26;
+}
+
+}  // namespace
+
+int StatusToggle::breadth() {
+    int sum = -choiceGap;
+    for (const Result& result : results) sum += widthOf(result) + choiceGap;
+    return sum;
+}
 
 void StatusToggle::update(WrapWidget& w) const {
-    struct Result {
-        CheckStatus status;
-        const char* text;
-        QColor tint;
-    };
-    static const Result results[] = {{CheckStatus::pass, TL_TEXT("Pass"), color::good},
-                                     {CheckStatus::warn, TL_TEXT("Warn"), color::warn},
-                                     {CheckStatus::fail, TL_TEXT("Fail"), color::error},
-                                     {CheckStatus::notTested, TL_TEXT("N/T"), color::dim}};
-    const QFontMetrics widest(fontOf(type::small.bold()));  // so that choosing moves nothing
+    const int lineHeight = QFontMetrics(fontOf(type::small.bold())).height();
     const auto button = [&](const Result& result) {
         const bool isChosen = result.status == status;
         const QString text = ::tr(result.text);
@@ -22,11 +38,11 @@ void StatusToggle::update(WrapWidget& w) const {
         const View face = Text{text, isChosen ? type::small.bold() : type::small, isChosen ? result.tint : color::dim, 1};
         return Choice{View(face).align(Qt::AlignCenter), text, isChosen, onChanged ? Action(choose) : Action(),
                           isChosen ? faded(result.tint, 0.2) : color::none, isChosen ? result.tint : color::line, 10}
-            .width(widest.horizontalAdvance(text) + 26)
-            .height(widest.height() + 2 * (isWide(&w) ? 6 : 14))
+            .width(widthOf(result))
+            .height(lineHeight + 2 * (isWide(&w) ? 6 : 14))
             .tooltip(label(result.status));
     };
-    Wrap{each(results, button), 6, 6}.update(w);
+    Wrap{each(results, button), choiceGap, choiceGap}.update(w);
 }
 
 }  // namespace ui

@@ -8,6 +8,7 @@ namespace ui {
 struct StatusToggle {
     CheckStatus status = CheckStatus::notTested;
     Handler<CheckStatus> onChanged;
+    static int breadth();  ///< of its choices side by side
     UI_ELEMENT(WrapWidget)
 };
 

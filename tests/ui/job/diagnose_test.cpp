@@ -41,6 +41,17 @@ TEST_F(Diagnose, theChecklistIsFiltered) {
 }
 
 /// The test covers the whole screen meanwhile, so that the tab is laid out anew.
+TEST_F(Diagnose, theNameOfACheckHasRoomBesideLongResults) {
+    L10n::use("nb");
+    setTextScale(1.15);
+    edit([](Job& job) { job.checks = {{.key = "c.1", .category = "Custom", .label = "Volumpotensiometer: ingen skraping"}}; });
+    open(JobTab::diagnose);
+    const int word = QFontMetrics(fontOf(type::label)).horizontalAdvance("Volumpotensiometer:");
+    EXPECT_GT(drive::findAll(*page, "Volumpotensiometer: ingen skraping").last()->width(), word);
+    setTextScale(1);
+    L10n::use("en");
+}
+
 TEST_F(Diagnose, aScreenTestCountsInASmallWindowToo) {
     store->upsertDevice({.id = "phone", .customerId = "anna", .type = DeviceType::laptop});
     open(JobTab::diagnose, {800, 1000});
