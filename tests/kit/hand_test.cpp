@@ -606,34 +606,67 @@ TEST_F(Hand, theFocusGoesOnAtThePagesMainButtonNotOnItsWayBack) {
     EXPECT_EQ(focused(), "Next");
 }
 
-/// A button that is disabled while its work runs.
+/// Its button's work ends when the test says so, and the page says meanwhile that there is nothing to send.
 class Worker : public Screen {
 public:
     View build() override {
-        return Scroll{Column{{Button{"Send", busy ? Action() : Action([this] { setBusy(true); })}, Spacer{}.height(2000),
-                              Button{"Delete", [] {}}}}};
+        return Scroll{Column{{Button{"Send", isSending ? Action() : Action([this] { send(); })}, Spacer{}.height(2000),
+                              Button{"Delete", [this] { ++deleted; }}}}};
     }
-    void setBusy(bool on) {
-        busy = on;
+    Flow send() {
+        ++sent;
+        isSending = true;
         rebuild();
+        if (asks) co_await confirm(this, {.title = "Sure?"});
+        co_await arrival.future();
+        isSending = false;
+        rebuild();
+    }
+    void arrive() {
+        arrival.finish();
         drive::settle();
     }
-    bool busy = false;
+    QPromise<void> arrival;
+    bool isSending = false, asks = false;
+    int sent = 0, deleted = 0;
 };
 
-TEST(Focus, comesBackToTheButtonWhoseWorkIsDone) {
+TEST(Work, keepsItsButtonFromASecondPress) {
     Worker page;
     drive::show(page);
-    QWidget* send = drive::find(page, "Send");
-    for (const bool goesOn : {false, true}) {
-        send->setFocus();
-        drive::press(page, Qt::Key_Return);
-        ASSERT_FALSE(send->isEnabled());
-        EXPECT_EQ(page.findChild<ScrollWidget*>()->verticalScrollBar()->value(), 0) << "the page stays where it was";
-        if (goesOn) drive::press(page, Qt::Key_Tab);
-        page.setBusy(false);
-        EXPECT_EQ(page.focusWidget() == send, !goesOn);
-    }
+    page.arrival.start();
+    auto* send = dynamic_cast<Control*>(drive::find(page, "Send"));
+    const auto isSeen = [&] { return send->cursor().shape() == Qt::BusyCursor; };
+    send->setFocus();
+    drive::press(page, Qt::Key_Return);
+    for (const auto key : {Qt::Key_Return, Qt::Key_Space}) drive::press(page, key);
+    QTest::mouseClick(send, Qt::LeftButton);
+    EXPECT_EQ(page.sent, 1);
+    EXPECT_EQ(page.deleted, 0) << "the next Enter must not go elsewhere";
+    EXPECT_TRUE(send->isWorking());
+    EXPECT_TRUE(drive::waitUntil(isSeen)) << "one sees that it works";
+    drive::grab(page, "working");
+    page.arrive();
+    EXPECT_TRUE(send->hasFocus());
+    EXPECT_FALSE(send->isWorking() || isSeen());
+    drive::click(page, "Send");
+    EXPECT_EQ(page.sent, 2);
+}
+
+TEST(Work, showsNothingWhileItWaitsForTheUser) {
+    Worker page;
+    drive::show(page);
+    page.arrival.start();
+    page.asks = true;
+    const QWidget* send = drive::find(page, "Send");
+    const auto isSeen = [&] { return send->cursor().shape() == Qt::BusyCursor; };
+    drive::click(page, "Send");
+    QTest::qWait(300);
+    EXPECT_FALSE(isSeen());
+    drive::press(page, Qt::Key_Escape);
+    EXPECT_FALSE(isSeen()) << "what ends at once doesn't flicker";
+    EXPECT_TRUE(drive::waitUntil(isSeen));
+    page.arrive();
 }
 
 TEST(Message, movesNoDialogAndLeavesItsButtonsFree) {

@@ -54,11 +54,18 @@ inline QList<QWidget*> findAll(QWidget& in, const QString& name) {
 inline QWidget* find(QWidget& in, const QString& name) { return findAll(in, name).value(0); }
 inline bool shows(QWidget& in, const QString& text) { return find(in, text) != nullptr; }
 
+/// Whether the control can be pressed: what it began the last time has ended.
+inline bool isFree(QWidget& in, const QString& name) {
+    const QWidget* widget = find(in, name);
+    const auto* control = dynamic_cast<const ui::Control*>(widget);
+    return widget && widget->isEnabled() && !(control && control->isWorking());
+}
+
 /// Clicks where the user sees the middle of the control called `name`.
 inline void click(QWidget& in, const QString& name) {
     QWidget* control = find(in, name);
     ASSERT_TRUE(control) << "nothing is called \"" << name.toStdString() << '"';
-    ASSERT_TRUE(control->isEnabled()) << '"' << name.toStdString() << "\" is disabled";
+    ASSERT_TRUE(isFree(in, name)) << '"' << name.toStdString() << "\" is disabled, or still works";
     ui::reveal(control);
     settle();
     QWidget* window = in.window();

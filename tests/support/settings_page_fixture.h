@@ -28,7 +28,7 @@ protected:
     bool waitFor(const QString& text) {
         return drive::waitUntil([&] { return shows(text); }, 10000);
     }
-    bool isEnabled(const QString& control) { return drive::find(*page, control)->isEnabled(); }
+    bool isEnabled(const QString& control) { return drive::isFree(*page, control); }
     QString textOf(const QString& field) {
         const QWidget* editor = drive::findField(*page, field);
         return editor->property(editor->inherits("QLineEdit") ? "text" : "plainText").toString();

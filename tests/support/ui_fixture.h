@@ -12,7 +12,11 @@ protected:
         ui::setStore(store.get());
         ui::setFriendlyError([](const std::exception_ptr& error) { return ui::friendlyError(error); });
     }
-    ~ScreenTest() override { ui::setStore(nullptr); }
+    /// Who waited for a page that went with its window still needs the store.
+    ~ScreenTest() override {
+        drive::settle();
+        ui::setStore(nullptr);
+    }
 };
 
 /// Somebody who chooses these files whenever they are asked.

@@ -47,18 +47,12 @@ public:
 protected:
     View build() override {
         const auto unlessSending = [this](Action action) { return m_sending ? Action() : action; };
-        const auto email = [this] {
-            if (store().settings().emailReady()) return sendEmail();
-            open(emailUri(m_email, m_subject, m_text));
-        };
+        const Action email = store().settings().emailReady() ? Action([this] { return sendEmail(); })
+                                                             : Action([this] { open(emailUri(m_email, m_subject, m_text)); });
         const auto sms = [this] { open(smsUri(m_phone, store().settings().countryCode, m_text)); };
         return DialogFrame{tr("Appointment reminder"),
                            selectable(m_text),
-                           {when(m_sending,
-                                 [] {
-                                     return ProgressRing{{}, 20};
-                                 }),
-                            TextButton{tr("Cancel"), [this] { close(); }},
+                           {TextButton{tr("Cancel"), [this] { close(); }},
                             TextButton{tr("Copy"), unlessSending([this] { copy(); }), "content_copy"},
                             when(!m_email.isEmpty(),
                                  [&] {
@@ -92,10 +86,9 @@ private:
         close();
     }
 
-    void sendEmail() {
-        if (m_sending) return;
+    Task<> sendEmail() {
         store().requireWritable();
-        followMessage(
+        return followMessage(
             this, &m_sending, sendShopEmail(store().settings(), m_text, m_subject, m_email), [id = m_appointmentId] { note(id); },
             tr("Email sent to {email}", {{"email", m_email}}));
     }

@@ -191,11 +191,7 @@ BenchKeysWidget::BenchKeysWidget() {
 /// The focus also moves while the rest of the widget goes.
 BenchKeysWidget::~BenchKeysWidget() { disconnect(qApp, nullptr, this, nullptr); }
 
-BenchKeysWidget* BenchKeysWidget::within(const QWidget* page) {
-    for (QWidget* widget : page->findChildren<QWidget*>())
-        if (auto* keys = dynamic_cast<BenchKeysWidget*>(widget)) return keys;
-    return nullptr;
-}
+BenchKeysWidget* BenchKeysWidget::within(const QWidget* page) { return allIn<BenchKeysWidget>(*page).value(0); }
 
 /// What was clicked gives the keyboard back once it has done its work.
 void BenchKeysWidget::watch(QWidget* focused) {

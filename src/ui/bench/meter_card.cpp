@@ -227,8 +227,7 @@ private:
     }
     /// What was typed names the point; from now on Enter keeps readings.
     void leaveField() {
-        for (QWidget* up = parentWidget(); up; up = up->parentWidget())
-            if (auto* keys = dynamic_cast<BenchKeysWidget*>(up)) return keys->takeFocus();
+        if (auto* keys = around<BenchKeysWidget>(this)) keys->takeFocus();
     }
 
     View keep() {

@@ -476,8 +476,7 @@ void BoardPage::revealPad() {
     const auto pins = m_board.pinsOfNet(m_net);
     const int row = int(std::ranges::find(pins, m_pin) - pins.begin());
     QTimer::singleShot(50, this, [this, row] {
-        for (QWidget* widget : findChildren<QWidget*>())
-            if (auto* pads = dynamic_cast<LazyListWidget*>(widget)) pads->reveal(row);
+        for (LazyListWidget* pads : allIn<LazyListWidget>(*this)) pads->reveal(row);
     });
 }
 

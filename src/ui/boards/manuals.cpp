@@ -71,7 +71,7 @@ public:
 
 protected:
     View build() override {
-        if (m_saving || !store().device(m_deviceId) || store().manuals().find(m_file.manualId)) return {};
+        if (!store().device(m_deviceId) || store().manuals().find(m_file.manualId)) return {};
         return IconButton{"bookmark_add", tr("Keep in the library"), [this] { return keep(); }};
     }
 
@@ -80,23 +80,15 @@ private:
         const Alive here(this);
         const Caller caller(this);
         const Device* device = store().device(m_deviceId);
-        if (m_saving || !device) co_return;
+        if (!device) co_return;
         const QString brand = device->brand, model = device->model, ending = QFileInfo(m_file.name).suffix().toLower();
-        m_saving = true;
-        rebuild();
-        try {
-            const ManualEntry kept = co_await store().addManualFile(m_file.bytes, ending, brand, model, m_file.title);
-            if (here) m_file.manualId = kept.id;
-            snack(caller, ::tr("Kept for every {device}", {{"device", (brand + ' ' + model).trimmed()}}));
-        } catch (...) {
-            reportError(here ? this : nullptr, std::current_exception());
-        }
-        if (here) m_saving = false, rebuild();
+        const ManualEntry kept = co_await store().addManualFile(m_file.bytes, ending, brand, model, m_file.title);
+        if (here) m_file.manualId = kept.id, rebuild();
+        snack(caller, ::tr("Kept for every {device}", {{"device", (brand + ' ' + model).trimmed()}}));
     }
 
     OpenedFile m_file;
     const QString m_deviceId;
-    bool m_saving = false;
 };
 
 // ---- adding ------------------------------------------------------------------------------------
@@ -123,13 +115,11 @@ protected:
                     ResponsiveGrid{{Field{&m_brand, tr("Brand")}, Field{&m_model, tr("Model")}}, 200},
                     dim(tr("Without a model it serves every device of the brand; without a brand, every device."))},
                    12},
-            {TextButton{tr("Cancel"), [this] { close(); }},
-             Button{tr("Add"), m_saving ? Action() : Action([this] { return add(); })}}};
+            {TextButton{tr("Cancel"), [this] { close(); }}, Button{tr("Add"), [this] { add(); }}}};
     }
 
 private:
-    Task<> add() {
-        const Alive here(this);
+    Flow add() {
         if (!m_file && !m_url.check()) co_return;
         const QUrl url(m_url.trimmed());
         const QString title = !m_title.isBlank() ? m_title.trimmed() : m_file ? m_file->name : url.host();
@@ -137,22 +127,13 @@ private:
             store().addManualLink(url.toString(), m_brand.text(), m_model.text(), title);
             co_return close();
         }
-        m_saving = true;
-        rebuild();
-        try {
-            const QString ending = QFileInfo(m_file->name).suffix().toLower();
-            co_await store().addManualFile(m_file->bytes, ending.isEmpty() ? "pdf" : ending, m_brand.text(), m_model.text(),
-                                           title);
-            if (here) close();
-        } catch (...) {
-            reportError(here ? this : nullptr, std::current_exception());
-            if (here) m_saving = false, rebuild();
-        }
+        const QString ending = QFileInfo(m_file->name).suffix().toLower();
+        co_await store().addManualFile(m_file->bytes, ending.isEmpty() ? "pdf" : ending, m_brand.text(), m_model.text(), title);
+        close();
     }
 
     const std::optional<PickedFile> m_file;
     TextValue m_url, m_title, m_brand, m_model;
-    bool m_saving = false;
 };
 
 Task<> addFile(Caller from, QString brand = {}, QString model = {}) {

@@ -89,9 +89,7 @@ protected:
 private:
     Flow unlock() {
         if (m_code.isBlank()) co_return close();
-        if (std::exchange(m_busy, true)) co_return;
         const bool right = co_await store().checkRecoveryCode(m_code.text());
-        m_busy = false;
         if (!right)
             co_return m_code.setError(store().recoveryWait() > DateTime::Duration::zero() ? tooManyTries()
                                                                                           : tr("That code is not right."));
@@ -101,7 +99,6 @@ private:
     }
 
     TextValue m_code;
-    bool m_busy = false;  // the code is being checked
 };
 
 }  // namespace

@@ -75,8 +75,7 @@ bool Root::eventFilter(QObject* watched, QEvent* event) {
 
 /// The home is built anew; what lies over it keeps what was typed.
 void Root::translate() {
-    for (QWidget* widget : findChildren<QWidget*>())
-        if (auto* screen = dynamic_cast<Screen*>(widget)) screen->rebuild();
+    for (Screen* screen : allIn<Screen>(*this)) screen->rebuild();
     rebuild();
 }
 

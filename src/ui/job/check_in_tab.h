@@ -29,7 +29,6 @@ private:
     const QString m_jobId;
     LiveText m_accessories, m_condition, m_code;
     std::optional<QStringList> m_newTerms;  ///< ticked since the customer signed
-    bool m_addsPhotos = false;
 };
 
 }  // namespace ui

@@ -51,7 +51,6 @@ private:
     const JobDoc m_document;
     bool m_enabled = true;
     QString m_note;
-    bool m_busy = false;
     QString m_savedPath;
     DateTime m_savedAs;  // what the job was then
 };
@@ -59,7 +58,7 @@ private:
 View DocumentCard::build() {
     const Job* job = store().job(m_jobId);
     const bool isSaved = !m_savedPath.isEmpty() && job && job->updatedAt == m_savedAs;
-    const auto offer = [this](Way way) { return m_enabled && !m_busy ? Action([this, way] { return run(way); }) : Action(); };
+    const auto offer = [this](Way way) { return m_enabled ? Action([this, way] { return run(way); }) : Action(); };
     const View texts =
         Column{{Text{tr(m_document.title()), type::label.bold()}, dim(m_note.isEmpty() ? tr(m_document.description()) : m_note)},
                2}
@@ -70,12 +69,7 @@ View DocumentCard::build() {
                     Text{QDir::toNativeSeparators(m_savedPath), type::small, color::dim, 2, Qt::AlignLeft, true}.expand(),
                     TextButton{tr("Show"), [this] { return ReportService::reveal(m_savedPath); }}}};
     };
-    return Panel{Column{{Row{{IconBadge{iconOf(m_document), m_enabled ? color::accentSoft : color::dim, 36}, texts,
-                              when(m_busy,
-                                   [] {
-                                       return ProgressRing{{}, 20};
-                                   })},
-                             12},
+    return Panel{Column{{Row{{IconBadge{iconOf(m_document), m_enabled ? color::accentSoft : color::dim, 36}, texts}, 12},
                          Wrap{{OutlinedButton{print, offer(&DocumentCard::print), "print"},
                                TextButton{tr("Share"), offer(&DocumentCard::share), "share"},
                                TextButton{tr("Save"), offer(&DocumentCard::save), "save_alt"}}},
@@ -83,12 +77,9 @@ View DocumentCard::build() {
                         12}};
 }
 
-/// One way out at a time: the buttons wait until it has ended.
 Task<> DocumentCard::run(Way way) {
     const Alive here(this);
     const Caller page(this);
-    m_busy = true;
-    rebuild();
     try {
         if (!store().job(m_jobId)) throw ShopError(tr("This job was deleted."));
         std::optional<Job> job = *store().job(m_jobId);
@@ -97,9 +88,6 @@ Task<> DocumentCard::run(Way way) {
     } catch (...) {
         snack(page, documentError(std::current_exception()));
     }
-    if (!here) co_return;
-    m_busy = false;
-    rebuild();
 }
 
 Task<> DocumentCard::save(FinishedDocument document) {
@@ -109,6 +97,7 @@ Task<> DocumentCard::save(FinishedDocument document) {
     if (!here) co_return;
     m_savedPath = path;
     m_savedAs = savedAs;
+    rebuild();
 }
 
 /// The card lives on while what it is told changes.

@@ -17,9 +17,9 @@ MessageKind messageKindFor(const Job& job) {
 }  // namespace
 
 bool showJobTab(QWidget* from, JobTab tab) {
-    for (QWidget* up = from; up; up = up->parentWidget())
-        if (auto* page = dynamic_cast<JobPage*>(up)) return page->showTab(tab), true;
-    return false;
+    auto* page = around<JobPage>(from);
+    if (page) page->showTab(tab);
+    return page;
 }
 
 bool tellsInvoice(Caller from, const Job& job) {

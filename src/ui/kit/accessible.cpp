@@ -22,13 +22,16 @@ public:
         state.expandable = open.isValid();
         state.expanded = open.toBool();
         state.collapsed = open.isValid() && !open.toBool();
+        state.busy = m_control.isWorking();
         return state;
     }
     /// A drop-down tells what is chosen.
     QString text(QAccessible::Text kind) const override {
         return kind == QAccessible::Value && role() == QAccessible::ComboBox ? m_control.text() : QAccessibleWidget::text(kind);
     }
-    QAccessible::Role role() const override { return m_control.isOnlySurface() ? QAccessible::Grouping : QAccessibleWidget::role(); }
+    QAccessible::Role role() const override {
+        return m_control.isOnlySurface() ? QAccessible::Grouping : QAccessibleWidget::role();
+    }
     QStringList actionNames() const override {
         return (m_control.isOnlySurface() ? QStringList{} : QStringList{pressAction()}) + QAccessibleWidget::actionNames();
     }

@@ -3,6 +3,7 @@
 #include <QAccessible>
 #include <QFontMetrics>
 
+#include "ui/kit/feedback.h"
 #include "ui/kit/text.h"
 
 namespace ui {
@@ -59,10 +60,31 @@ QSize ButtonWidget::minimumSizeHint() const {
     return {qMin(hint.width(), styleOf(m_look).minWidth), hint.height()};
 }
 
+void ButtonWidget::showWork(bool works) {
+    Control::showWork(works);
+    if (m_turning) killTimer(std::exchange(m_turning, 0));
+    if (showsWork() && animated()) m_turning = startTimer(16);
+}
+
 void ButtonWidget::paintEvent(QPaintEvent*) {
     QPainter painter(this);
-    const QRectF area = rect();
-    const double round = height() / 2.0;
+    const QColor ink = paintSurface(painter);
+    if (showsFocus()) drawFocusRing(painter, rect(), height() / 2.0);
+    const QPointF middle = QRectF(rect()).center();
+    if (m_look == ButtonLook::Icon)
+        paintIcon(painter, QRectF(middle - QPointF(11, 11), QSizeF(22, 22)), ink);
+    else if (showsWork() && m_icon.isEmpty())
+        paintIcon(painter, QRectF(middle - QPointF(10, 10), QSizeF(20, 20)), ink);
+    else
+        paintLabel(painter, ink);
+}
+
+void ButtonWidget::paintIcon(QPainter& painter, const QRectF& area, const QColor& ink) {
+    showsWork() ? drawRing(painter, area, {}, color::text) : drawIcon(painter, area, m_icon, ink);
+}
+
+/// Gives the colour of what stands on it.
+QColor ButtonWidget::paintSurface(QPainter& painter) {
     QColor ink = m_destructive ? color::error : m_ink, fill = color::none, border = color::none;
     if (m_look == ButtonLook::Filled) {
         fill = m_destructive ? color::destructive : color::text;
@@ -74,16 +96,15 @@ void ButtonWidget::paintEvent(QPaintEvent*) {
         fill = faded(over, hover);
         if (isDown()) fill = m_look == ButtonLook::Outlined ? color::secondary : argb(0x1FFFFFFF);
     }
-    if (!isEnabled()) {
+    if (looksDisabled()) {
         ink = argb(0x61FFFFFF);
         if (fill.alpha()) fill = argb(0x1FFFFFFF);
     }
-    drawSurface(painter, area, round, fill, border);
-    if (showsFocus()) drawFocusRing(painter, area, round);
+    drawSurface(painter, rect(), height() / 2.0, fill, border);
+    return ink;
+}
 
-    if (m_look == ButtonLook::Icon)
-        return drawIcon(painter, QRectF(area.center() - QPointF(11, 11), QSizeF(22, 22)), m_icon, ink);
-
+void ButtonWidget::paintLabel(QPainter& painter, const QColor& ink) {
     QFont face = fontOf(type::label);
     const int before = m_icon.isEmpty() ? 0 : iconSide + (text().isEmpty() ? 0 : iconGap);
     const int room = width() - before - 2 * qMin(styleOf(m_look).inset, 12);
@@ -95,7 +116,7 @@ void ButtonWidget::paintEvent(QPaintEvent*) {
     const QString shown = fitting(*this, painter, text(), room + 1);
     const int textWidth = metrics.horizontalAdvance(shown);
     const double x = (width() - before - textWidth) / 2.0;
-    if (before) drawIcon(painter, QRectF(x, (height() - iconSide) / 2.0, iconSide, iconSide), m_icon, ink);
+    if (before) paintIcon(painter, QRectF(x, (height() - iconSide) / 2.0, iconSide, iconSide), ink);
     painter.setPen(ink);
     painter.drawText(QRectF(x + before, 0, textWidth + 4, height()), Qt::AlignVCenter | Qt::AlignLeft, shown);
 }

@@ -17,8 +17,14 @@ public:
 
 protected:
     void paintEvent(QPaintEvent*) override;
+    void timerEvent(QTimerEvent*) override { update(); }
+    void showWork(bool works) override;
 
 private:
+    QColor paintSurface(QPainter& painter);
+    void paintIcon(QPainter& painter, const QRectF& area, const QColor& ink);
+    void paintLabel(QPainter& painter, const QColor& ink);
+    int m_turning = 0;  // the timer of the ring that stands for the icon while it works
     ButtonLook m_look = ButtonLook::Filled;
     QString m_icon;
     bool m_destructive = false;

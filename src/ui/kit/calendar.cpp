@@ -136,8 +136,8 @@ private:
     }
 
     View chosenDays() {
-        return Text{m_question.text(m_chosen.first) + " – " + m_question.text(m_chosen.last), type::body, color::dim}.pad(10, 0, 0,
-                                                                                                                          0);
+        const QString days = m_question.text(m_chosen.first) + " – " + m_question.text(m_chosen.last);
+        return Text{days, type::body, color::dim}.pad(10, 0, 0, 0);
     }
 
     View weeks(const QLocale& locale) {

@@ -46,50 +46,56 @@ QSize MarkWidget::sizeHint() const {
 }
 QSize MarkWidget::minimumSizeHint() const { return {markSize(m_mark).width() + (text().isEmpty() ? 8 : 60), 36}; }
 
+/// A switch stands at the end, in line with the texts around its label, so that only the switch has room for a frame.
+QRectF MarkWidget::markArea() const {
+    const QSizeF size = markSize(m_mark);
+    const bool atEnd = m_mark == Mark::Switch && !text().isEmpty();
+    return {{atEnd ? width() - size.width() - 3 : 4, (height() - size.height()) / 2}, size};
+}
+
 void MarkWidget::paintEvent(QPaintEvent*) {
     QPainter painter(this);
-    painter.setRenderHint(QPainter::Antialiasing);
-    const double on = m_on, seen = isEnabled() ? 1 : 0.4;
-    const QSize size = markSize(m_mark);
-    const bool atEnd = m_mark == Mark::Switch && !text().isEmpty();
-    const QRectF box(atEnd ? width() - size.width() - 3 : 4, (height() - size.height()) / 2.0, size.width(), size.height());
-    // A switch's label is in line with the texts around it, so that only the switch has room for a frame.
-    const QRectF frame = atEnd ? box.adjusted(-3, -3, 3, 3) : QRectF(rect());
-    const double round = atEnd ? 16 : 10;
-
+    const bool isSwitch = m_mark == Mark::Switch && !text().isEmpty();
+    const QRectF frame = isSwitch ? markArea().adjusted(-3, -3, 3, 3) : QRectF(rect());
+    const double round = isSwitch ? 16 : 10;
     if (hover > 0) drawSurface(painter, frame, round, faded(color::hover, hover));
+    paintMark(painter);
+    if (!text().isEmpty()) paintTexts(painter);
+    if (showsFocus()) drawFocusRing(painter, frame, round);
+}
+
+void MarkWidget::paintMark(QPainter& painter) const {
+    const double on = m_on, seen = isEnabled() ? 1 : 0.4;
+    const QRectF box = markArea();
+    painter.setRenderHint(QPainter::Antialiasing);
     if (m_mark == Mark::Switch) {
         drawSurface(painter, box, 13, faded(blend(color::input, color::text, on), seen),
                     faded(blend(argb(0x3DFFFFFF), color::text, on), seen));
-        const double diameter = 16 + 2 * on;
-        const QPointF middle(box.left() + 13 + 18 * on, box.center().y());
+        const double radius = 8 + on;
         painter.setPen(Qt::NoPen);
         painter.setBrush(faded(blend(color::text, color::onLight, on), seen));
-        painter.drawEllipse(middle, diameter / 2, diameter / 2);
-    } else {
-        painter.setPen(QPen(faded(blend(color::dim, color::text, on), seen), 1.5));
-        painter.setBrush(faded(color::text, on * seen));
-        painter.drawRoundedRect(box.adjusted(1, 1, -1, -1), 5, 5);
-        if (on > 0.3) {
-            painter.setPen(QPen(color::onLight, 2, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
-            const QPointF at = box.topLeft();
-            painter.drawPolyline(QPolygonF{at + QPointF(5.5, 10.5), at + QPointF(8.7, 13.5), at + QPointF(14.5, 7)});
-        }
+        return painter.drawEllipse(QPointF(box.left() + 13 + 18 * on, box.center().y()), radius, radius);
     }
+    painter.setPen(QPen(faded(blend(color::dim, color::text, on), seen), 1.5));
+    painter.setBrush(faded(color::text, on * seen));
+    painter.drawRoundedRect(box.adjusted(1, 1, -1, -1), 5, 5);
+    if (on <= 0.3) return;
+    painter.setPen(QPen(color::onLight, 2, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+    const QPointF at = box.topLeft();
+    painter.drawPolyline(QPolygonF{at + QPointF(5.5, 10.5), at + QPointF(8.7, 13.5), at + QPointF(14.5, 7)});
+}
 
-    if (!text().isEmpty()) {
-        const int room = textRoom(width());
-        const int x = atEnd ? 0 : int(box.right()) + gapToLabel;
-        const int first = textHeight(type::body, text(), room), second = textHeight(type::small, m_subtitle, room);
-        const int top = (height() - first - second) / 2;
-        painter.setFont(fontOf(type::small));
-        painter.setPen(faded(color::dim, seen));
-        painter.drawText(QRect(x, top + first, room, second + 2), Qt::TextWordWrap, m_subtitle);
-        painter.setFont(fontOf(type::body));
-        painter.setPen(faded(color::text, seen));
-        painter.drawText(QRect(x, top, room, first), Qt::TextWordWrap, text());
-    }
-    if (showsFocus()) drawFocusRing(painter, frame, round);
+void MarkWidget::paintTexts(QPainter& painter) const {
+    const double seen = isEnabled() ? 1 : 0.4;
+    const int room = textRoom(width()), x = m_mark == Mark::Switch ? 0 : int(markArea().right()) + gapToLabel;
+    const int first = textHeight(type::body, text(), room), second = textHeight(type::small, m_subtitle, room);
+    const int top = (height() - first - second) / 2;
+    painter.setFont(fontOf(type::small));
+    painter.setPen(faded(color::dim, seen));
+    painter.drawText(QRect(x, top + first, room, second + 2), Qt::TextWordWrap, m_subtitle);
+    painter.setFont(fontOf(type::body));
+    painter.setPen(faded(color::text, seen));
+    painter.drawText(QRect(x, top, room, first), Qt::TextWordWrap, text());
 }
 
 // ---- chip ---------------------------------------------------------------------------------

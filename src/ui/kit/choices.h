@@ -21,6 +21,9 @@ protected:
 
 private:
     int textRoom(int width) const;
+    QRectF markArea() const;
+    void paintMark(QPainter& painter) const;
+    void paintTexts(QPainter& painter) const;
     Mark m_mark = Mark::Check;
     QString m_subtitle;
     Glide m_on{*this};

@@ -1,9 +1,12 @@
 #include "ui/kit/control.h"
 
 #include <QAccessible>
+#include <QApplication>
 #include <QKeyEvent>
+#include <QScopedValueRollback>
 #include <QScrollArea>
 #include <QScrollBar>
+#include <QTimer>
 
 #include "ui/kit/dialogs.h"
 #include "ui/kit/focus.h"
@@ -26,26 +29,76 @@ void disableInPlace(QWidget& widget) {
 
 }  // namespace
 
+/// Each flow holds the press that began it. One sees of its work only what takes a moment, and nothing while a page or dialog
+/// over the control waits for the user.
+class Control::Press : public QObject {
+public:
+    explicit Press(Control& control) : m_control(&control) { m_moment.setSingleShot(true); }
+    ~Press() override {
+        // The view that tells of the end is built first.
+        if (m_control) QMetaObject::invokeMethod(m_control, &Control::endWork, Qt::QueuedConnection);
+    }
+    void follow() {
+        if (!m_control) return;
+        connect(&m_moment, &QTimer::timeout, this, &Press::show);
+        connect(&Navigator::of(m_control), &Navigator::topChanged, this, &Press::wait);
+        wait();
+    }
+
+private:
+    void wait() {
+        if (m_control) m_control->showWork(false);
+        m_moment.start(200);
+    }
+    void show() {
+        if (QApplication::activeModalWidget()) return m_moment.start(200);  // the system's: none tells that it was closed
+        if (m_control && Navigator::of(m_control).top().isAncestorOf(m_control)) m_control->showWork(true);
+    }
+    const QPointer<Control> m_control;
+    QTimer m_moment;
+};
+
+std::shared_ptr<void>& pressInHand() {
+    static std::shared_ptr<void> press;
+    return press;
+}
+
 Control::Control() {
     InputHabit::get();
     setFocusPolicy(Qt::StrongFocus);
     setCursor(Qt::PointingHandCursor);
     setAttribute(Qt::WA_Hover);
-    connect(this, &QAbstractButton::clicked, this, [this] { m_action(this); });
+    connect(this, &QAbstractButton::clicked, this, &Control::start);
+}
+
+void Control::start() {
+    if (!m_action || isWorking()) return;
+    const auto press = std::make_shared<Press>(*this);
+    m_press = press;
+    m_pressedAs = accessibleName();
+    {
+        const QScopedValueRollback begins(pressInHand(), std::shared_ptr<void>(press));
+        m_action(this);
+    }
+    if (press.use_count() > 1) press->follow();  // the control itself may be gone
+}
+
+void Control::showWork(bool works) {
+    m_showsWork = works;
+    setCursor(showsWork() ? Qt::BusyCursor : m_action ? Qt::PointingHandCursor : Qt::ArrowCursor);
+    update();
+}
+
+void Control::endWork() {
+    if (!m_press.expired()) return;  // pressed again
+    showWork(false);
+    if (std::exchange(m_goesOff, false)) disableInPlace(*this);
 }
 
 void Control::setAction(const Action& action) {
     m_action = action;
-    InputHabit& habit = InputHabit::get();
-    const bool pauses = !action && isEnabled() && window()->focusWidget() == this;
-    pauses ? disableInPlace(*this) : setEnabled(bool(action));
-    if (pauses) {
-        habit.paused = this;
-        habit.substitute = window()->focusWidget();
-    } else if (action && habit.paused == this) {
-        habit.paused = nullptr;
-        if (window()->focusWidget() == habit.substitute) setFocus();
-    }
+    m_goesOff = !action && !m_press.expired();  // at once it would lose the focus, and the next Enter go elsewhere
+    if (!m_goesOff) action ? setEnabled(true) : disableInPlace(*this);
 }
 
 void Control::setOptionalAction(const Action& action) {
@@ -68,18 +121,12 @@ bool Control::event(QEvent* event) {
     return QAbstractButton::event(event);
 }
 
-namespace {
-bool hasMainButton(const QWidget* widget) {
-    while (widget && !dynamic_cast<const FrameWidget*>(widget)) widget = widget->parentWidget();
-    return widget && static_cast<const FrameWidget*>(widget)->mainButton();
-}
-}  // namespace
-
 void Control::keyPressEvent(QKeyEvent* event) {
     if (isOnlySurface()) return event->ignore();  // a key of a field within it
     if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) {
         if (event->modifiers() & Qt::ControlModifier) return event->ignore();  // the page may have a use for it
-        if (isSettled() && hasMainButton(this)) return event->ignore();
+        const auto* frame = around<FrameWidget>(this);
+        if (isSettled() && frame && frame->mainButton()) return event->ignore();
         if (!event->isAutoRepeat()) click();
         return;
     }

@@ -10,6 +10,7 @@ namespace ui {
 
 /// The base of everything that is clicked: hover, press, a focus ring for the
 /// keyboard only, Enter and Space, and the guard around what it starts.
+/// While a flow runs that a press began, it can't be pressed again and keeps the focus. After a moment one sees that it works.
 class Control : public QAbstractButton {
 public:
     Control();
@@ -18,7 +19,9 @@ public:
     /// For what holds other controls: without an action these still work.
     void setOptionalAction(const Action& action);
     /// Nothing to click, only a surface around others.
-    bool isOnlySurface() const { return isEnabled() && !m_action; }
+    bool isOnlySurface() const { return isEnabled() && !m_action && m_press.expired(); }
+    /// With another name it has another meaning by now, such as "Stop".
+    bool isWorking() const { return !m_press.expired() && m_pressedAs == accessibleName(); }
 
     bool hasHeightForWidth() const override { return layout() != nullptr; }
     int heightForWidth(int width) const override { return layout() ? layout()->totalHeightForWidth(width) : -1; }
@@ -41,14 +44,25 @@ protected:
     virtual bool isRow() const { return false; }
     /// Where there is a main button, Enter on what is chosen already goes on to it; Space still presses it.
     virtual bool isSettled() const { return false; }
+    virtual void showWork(bool works);
+    /// Whether a ring shall turn on it.
+    bool showsWork() const { return m_showsWork && isWorking(); }
+    bool looksDisabled() const { return !isEnabled() || showsWork() || (m_showsWork && m_goesOff); }
     bool showsFocus() const { return m_showsFocus; }
     bool isPressed() const { return m_action && isDown(); }
     Glide hover{*this};
 
 private:
+    class Press;
+    void start();
+    void endWork();
     void moveToRow(bool down);
     bool moveInGroup(int key);
     Action m_action;
+    std::weak_ptr<Press> m_press;  // the last one, until all is done that it began
+    QString m_pressedAs;
+    bool m_showsWork = false;
+    bool m_goesOff = false;  // once its work has ended
     bool m_showsFocus = false;
 };
 

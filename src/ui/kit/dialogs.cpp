@@ -71,8 +71,8 @@ ButtonWidget* FrameWidget::mainButton() const {
     const auto* bar = dynamic_cast<const BarWidget*>(buttons);
     if (!dynamic_cast<const WrapWidget*>(buttons) && (!bar || bar->atTop)) return nullptr;
     ButtonWidget* main = nullptr;
-    for (QWidget* widget : buttons->findChildren<QWidget*>())
-        if (auto* button = dynamic_cast<ButtonWidget*>(widget); button && button->isMain()) main = button;
+    for (ButtonWidget* button : allIn<ButtonWidget>(*buttons))
+        if (button->isMain()) main = button;
     return main;
 }
 

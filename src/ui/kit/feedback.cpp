@@ -25,6 +25,23 @@ void ProgressWidget::show(std::optional<double> part, bool ring, int size, QColo
 
 QSize ProgressWidget::sizeHint() const { return m_ring ? QSize(m_size, m_size) : QSize(160, m_size); }
 
+namespace {
+/// From 0 to 1 in 1.4 seconds.
+double turnNow() { return animated() ? double(QDateTime::currentMSecsSinceEpoch() % 1400) / 1400 : 0.2; }
+}  // namespace
+
+void drawRing(QPainter& painter, const QRectF& area, std::optional<double> part, const QColor& ink) {
+    const double stroke = qMax(2.0, area.width() / 9);
+    const QRectF ring = area.adjusted(stroke / 2, stroke / 2, -stroke / 2, -stroke / 2);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setBrush(Qt::NoBrush);
+    painter.setPen(QPen(color::line, stroke));
+    painter.drawEllipse(ring);
+    painter.setPen(QPen(ink, stroke, Qt::SolidLine, Qt::RoundCap));
+    const double start = part ? 90 : 90 - 360 * turnNow(), length = part ? 360 * *part : 90;
+    if (length > 0) painter.drawArc(ring, qRound(start * 16), -qRound(length * 16));
+}
+
 /// Only a bar without a value moves, and only while it can be seen.
 void ProgressWidget::animate() {
     const bool moves = !m_part && isVisible() && animated();
@@ -34,19 +51,9 @@ void ProgressWidget::animate() {
 
 void ProgressWidget::paintEvent(QPaintEvent*) {
     QPainter painter(this);
-    painter.setRenderHint(QPainter::Antialiasing);
-    const double turn = m_timer ? double(QDateTime::currentMSecsSinceEpoch() % 1400) / 1400 : 0.2;
-    if (m_ring) {
-        const double stroke = qMax(2.0, m_size / 9.0);
-        const QRectF ring = QRectF(0, 0, m_size, m_size).adjusted(stroke / 2, stroke / 2, -stroke / 2, -stroke / 2);
-        painter.setPen(QPen(color::line, stroke));
-        painter.drawEllipse(ring);
-        painter.setPen(QPen(m_ink, stroke, Qt::SolidLine, Qt::RoundCap));
-        const double start = m_part ? 90 : 90 - 360 * turn, length = m_part ? 360 * *m_part : 90;
-        if (length > 0) painter.drawArc(ring, qRound(start * 16), -qRound(length * 16));
-        return;
-    }
+    if (m_ring) return drawRing(painter, QRectF(0, 0, m_size, m_size), m_part, m_ink);
     drawSurface(painter, rect(), m_size, color::line);
+    const double turn = turnNow();
     const double from = m_part ? 0 : qMax(0.0, 1.4 * turn - 0.4), to = m_part ? *m_part : qMin(1.0, 1.4 * turn);
     if (to > from) drawSurface(painter, QRectF(from * width(), 0, (to - from) * width(), height()), m_size, m_ink);
 }

@@ -5,6 +5,9 @@
 /// What tells that something is going on.
 namespace ui {
 
+/// How much of a circle is done. Without a part an arc turns, as long as it is painted again.
+void drawRing(QPainter& painter, const QRectF& area, std::optional<double> part, const QColor& ink);
+
 class ProgressWidget : public QWidget {
 public:
     void show(std::optional<double> part, bool ring, int size, QColor ink);

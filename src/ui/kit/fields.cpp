@@ -143,30 +143,8 @@ void FieldWidget::show(const Field& field) {
 
     editor()->setFont(fontOf(type::body));
     editor()->setAccessibleName(field.label.isEmpty() ? field.hint : field.label);
-    if (m_line) {
-        m_line->setReadOnly(field.readOnly);
-        const int most = field.maxLength > 0 ? field.maxLength : 32767;
-        if (m_line->maxLength() != most) m_line->setMaxLength(most);  // it moves the cursor
-        m_line->setEchoMode(field.input == Input::Password && !m_reveal ? QLineEdit::Password : QLineEdit::Normal);
-        static const QHash<Input, Qt::InputMethodHints> hints{{Input::Number, Qt::ImhFormattedNumbersOnly},
-                                                              {Input::Phone, Qt::ImhDialableCharactersOnly},
-                                                              {Input::Email, Qt::ImhEmailCharactersOnly},
-                                                              {Input::Password, Qt::ImhHiddenText | Qt::ImhSensitiveData}};
-        m_line->setInputMethodHints(hints.value(field.input));
-    } else {
-        m_area->setReadOnly(field.readOnly);
-    }
-
-    Views tail;
-    if (!field.suffix.isEmpty()) tail.push_back(Text{field.suffix, type::body, color::dim}.pad(0, 0, 9, 0));
-    if (field.trailing) tail.push_back(field.trailing);
-    if (field.input == Input::Password) {
-        tail.push_back(IconButton{m_reveal ? "visibility_off" : "visibility", m_reveal ? ::tr("Hide") : ::tr("Show"), [this] {
-                                      m_reveal = !m_reveal;
-                                      show(Field(m_field));
-                                  }});
-    }
-    m_tail->box.show(tail);
+    m_line ? setUpLine() : m_area->setReadOnly(field.readOnly);
+    m_tail->box.show(tail());
     // Tab goes from a password straight to what comes next.
     if (field.input == Input::Password) m_tail->box.widgets().last()->setFocusPolicy(Qt::NoFocus);
 
@@ -179,6 +157,31 @@ void FieldWidget::show(const Field& field) {
         QTimer::singleShot(0, this, [this] {
             if (!isWrittenBeside()) focusNow();
         });
+}
+
+void FieldWidget::setUpLine() {
+    static const QHash<Input, Qt::InputMethodHints> hints{{Input::Number, Qt::ImhFormattedNumbersOnly},
+                                                          {Input::Phone, Qt::ImhDialableCharactersOnly},
+                                                          {Input::Email, Qt::ImhEmailCharactersOnly},
+                                                          {Input::Password, Qt::ImhHiddenText | Qt::ImhSensitiveData}};
+    m_line->setReadOnly(m_field.readOnly);
+    const int most = m_field.maxLength > 0 ? m_field.maxLength : 32767;
+    if (m_line->maxLength() != most) m_line->setMaxLength(most);  // it moves the cursor
+    m_line->setEchoMode(m_field.input == Input::Password && !m_reveal ? QLineEdit::Password : QLineEdit::Normal);
+    m_line->setInputMethodHints(hints.value(m_field.input));
+}
+
+/// What stands behind the text.
+View FieldWidget::tail() {
+    const auto suffix = [this] { return Text{m_field.suffix, type::body, color::dim}.pad(0, 0, 9, 0); };
+    const auto eye = [this] {
+        const auto turn = [this] {
+            m_reveal = !m_reveal;
+            show(Field(m_field));
+        };
+        return IconButton{m_reveal ? "visibility_off" : "visibility", m_reveal ? ::tr("Hide") : ::tr("Show"), turn};
+    };
+    return Views{when(!m_field.suffix.isEmpty(), suffix), m_field.trailing, when(m_field.input == Input::Password, eye)};
 }
 
 void FieldWidget::bind(TextValue* value) {
@@ -223,13 +226,10 @@ void FieldWidget::focusNow() {
 
 /// Somebody writes on the same page: a field that came because of what another PC did leaves them the cursor.
 bool FieldWidget::isWrittenBeside() const {
-    const auto layerOf = [](const QWidget* widget) {
-        while (widget && !dynamic_cast<const Layer*>(widget)) widget = widget->parentWidget();
-        return widget;
-    };
     const QWidget* focus = window()->focusWidget();
     const bool isEditor = qobject_cast<const QLineEdit*>(focus) || qobject_cast<const QPlainTextEdit*>(focus);
-    return isEditor && focus != editor() && focus->isVisible() && focus->isEnabled() && layerOf(focus) == layerOf(this);
+    return isEditor && focus != editor() && focus->isVisible() && focus->isEnabled() &&
+           around<Layer>(focus) == around<Layer>(this);
 }
 
 FieldWidget::Content FieldWidget::content() const {
@@ -427,51 +427,56 @@ void FieldWidget::arrange() {
         m_area->setGeometry(left, box.top() + insetY - 1, right - left, box.height() - 2 * insetY + 2);
 }
 
+bool FieldWidget::isWrong() const { return !m_field.error.isEmpty() || (m_value && !m_value->error().isEmpty()); }
+
 void FieldWidget::paintEvent(QPaintEvent*) {
     QPainter painter(this);
     const QRectF box = frame();
-    const bool wrong = !m_field.error.isEmpty() || (m_value && !m_value->error().isEmpty());
-    const double seen = isEnabled() ? 1 : 0.5;
-    drawSurface(painter, box, 12, color::input);
-
-    const QFontMetrics small(fontOf(floatType));
-    const double start = box.left() + insetX;
-    const double textStart = start + (m_field.icon.isEmpty() ? 0 : iconRoom);
-    painter.save();
-    if (!m_field.label.isEmpty() && m_float > 0.5) {
-        const QRectF gap(start - 4, box.top() - 2, qMin(small.horizontalAdvance(m_field.label) + 8.0, box.width() - 2 * insetX),
-                         6);
-        painter.setClipRegion(QRegion(rect()) - QRegion(gap.toAlignedRect()));
-    }
-    drawSurface(painter, box, 12, Qt::NoBrush, wrong ? color::error : blend(color::line, color::lineStrong, m_focus));
-    painter.restore();
-
+    paintFrame(painter);
     if (!m_field.icon.isEmpty()) {
         const double y = m_area ? box.top() + insetY - 1 : box.center().y() - 10;
-        drawIcon(painter, QRectF(start - 1, y, 20, 20), m_field.icon, faded(color::dim, seen));
+        drawIcon(painter, QRectF(box.left() + insetX - 1, y, 20, 20), m_field.icon, faded(color::dim, isEnabled() ? 1 : 0.5));
     }
-    if (!m_field.label.isEmpty()) {
-        const double floating = floatType.px, within = editor()->geometry().right() - textStart;
-        const auto fits = [&](double px) {
-            return QFontMetricsF(fontOf(type::body.sized(px))).horizontalAdvance(m_field.label) <= within;
-        };
-        double lying = type::body.px;  // a label that is too long is set smaller before it is cut
-        while (lying > floating && !fits(lying)) lying = qMax(floating, lying - 0.5);
-        painter.setFont(fontOf(type::body.sized(lying + (floating - lying) * m_float)));
-        painter.setPen(faded(wrong ? color::error : contrasted(color::dim), seen));
-        const double lineHeight = painter.fontMetrics().height();
-        const double restY = m_area ? box.top() + insetY : box.center().y() - lineHeight / 2;
-        const double x = textStart + (start - textStart) * m_float;
-        const double y = restY + (box.top() - lineHeight / 2 - restY) * m_float;
-        const double room = (m_float > 0.5 ? box.right() - insetX : editor()->geometry().right()) - x;
-        painter.drawText(QRectF(x, y, room + 2, lineHeight), Qt::AlignLeft | Qt::AlignVCenter | Qt::TextDontClip,
-                         fitting(*this, painter, m_field.label, room + 1));
+    if (!m_field.label.isEmpty()) paintLabel(painter);
+    if (note().isEmpty()) return;
+    painter.setFont(fontOf(floatType));
+    painter.setPen(isWrong() ? color::error : contrasted(color::dim));
+    painter.drawText(QRectF(box.left() + insetX, box.bottom() + 4, box.width() - 2 * insetX, height()), Qt::TextWordWrap, note());
+}
+
+/// With a gap where the label floats.
+void FieldWidget::paintFrame(QPainter& painter) const {
+    const QRectF box = frame();
+    drawSurface(painter, box, 12, color::input);
+    painter.save();
+    if (!m_field.label.isEmpty() && m_float > 0.5) {
+        const double label = QFontMetrics(fontOf(floatType)).horizontalAdvance(m_field.label) + 8;
+        const QRectF gap(box.left() + insetX - 4, box.top() - 2, qMin(label, box.width() - 2 * insetX), 6);
+        painter.setClipRegion(QRegion(rect()) - QRegion(gap.toAlignedRect()));
     }
-    if (!note().isEmpty()) {
-        painter.setFont(fontOf(floatType));
-        painter.setPen(wrong ? color::error : contrasted(color::dim));
-        painter.drawText(QRectF(start, box.bottom() + 4, box.width() - 2 * insetX, height()), Qt::TextWordWrap, note());
-    }
+    drawSurface(painter, box, 12, Qt::NoBrush, isWrong() ? color::error : blend(color::line, color::lineStrong, m_focus));
+    painter.restore();
+}
+
+/// In the text's place, on the border, or on its way between them.
+void FieldWidget::paintLabel(QPainter& painter) {
+    const QRectF box = frame();
+    const double start = box.left() + insetX, textStart = start + (m_field.icon.isEmpty() ? 0 : iconRoom);
+    const double floating = floatType.px, end = editor()->geometry().right();
+    const auto fits = [&](double px) {
+        return QFontMetricsF(fontOf(type::body.sized(px))).horizontalAdvance(m_field.label) <= end - textStart;
+    };
+    double lying = type::body.px;  // a label that is too long is set smaller before it is cut
+    while (lying > floating && !fits(lying)) lying = qMax(floating, lying - 0.5);
+    painter.setFont(fontOf(type::body.sized(lying + (floating - lying) * m_float)));
+    painter.setPen(faded(isWrong() ? color::error : contrasted(color::dim), isEnabled() ? 1 : 0.5));
+    const double lineHeight = painter.fontMetrics().height();
+    const double restY = m_area ? box.top() + insetY : box.center().y() - lineHeight / 2;
+    const double x = textStart + (start - textStart) * m_float;
+    const double y = restY + (box.top() - lineHeight / 2 - restY) * m_float;
+    const double room = (m_float > 0.5 ? box.right() - insetX : end) - x;
+    painter.drawText(QRectF(x, y, room + 2, lineHeight), Qt::AlignLeft | Qt::AlignVCenter | Qt::TextDontClip,
+                     fitting(*this, painter, m_field.label, room + 1));
 }
 
 }  // namespace ui

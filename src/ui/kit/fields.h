@@ -134,6 +134,8 @@ protected:
 
 private:
     void makeEditor();
+    void setUpLine();
+    View tail();
     void bind(TextValue* value);
     void takeText(const QString& text);
     void showStart();
@@ -146,6 +148,9 @@ private:
     bool isWrittenBeside() const;
     QString currentText() const;
     QString note() const;
+    bool isWrong() const;
+    void paintFrame(QPainter& painter) const;
+    void paintLabel(QPainter& painter);
     QRect frame() const;
     int frameHeight() const;
     int shownLines() const;

@@ -43,23 +43,19 @@ void collectTabStops(QWidget* widget, const QWidget* from, QList<QWidget*>& stop
     endGroup();
 }
 
-const BarWidget* barAround(const QWidget* widget) {
-    while (widget && !dynamic_cast<const BarWidget*>(widget)) widget = widget->parentWidget();
-    return static_cast<const BarWidget*>(widget);
-}
-
 /// Where one goes on when what had the focus is gone: at the place's main button, else at its first control. Nobody means
 /// a page's way back with the next Enter.
 QWidget* goOnWithin(QWidget& place) {
     QList<QWidget*> stops;
     collectTabStops(&place, nullptr, stops);
     stops.removeIf([](const QWidget* stop) {
-        const BarWidget* bar = barAround(stop);
+        const auto* bar = around<BarWidget>(stop);
         return bar && bar->atTop;
     });
     QWidget* main = nullptr;
     for (QWidget* stop : stops)
-        if (const auto* button = dynamic_cast<ButtonWidget*>(stop); button && button->isMain() && (!main || barAround(stop)))
+        if (const auto* button = dynamic_cast<ButtonWidget*>(stop);
+            button && button->isMain() && (!main || around<BarWidget>(stop)))
             main = stop;
     return main ? main : stops.value(0);
 }

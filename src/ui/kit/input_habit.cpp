@@ -23,7 +23,6 @@ InputHabit::InputHabit() { qApp->installEventFilter(this); }
 bool InputHabit::eventFilter(QObject* watched, QEvent* event) {
     if (event->type() == QEvent::KeyPress) {
         keyboard = true;
-        paused = nullptr;
         return watched->isWindowType() && answersTooSoon(*static_cast<QKeyEvent*>(event));
     }
     if (event->type() != QEvent::MouseButtonPress && event->type() != QEvent::MouseButtonDblClick) return false;
@@ -31,7 +30,6 @@ bool InputHabit::eventFilter(QObject* watched, QEvent* event) {
     auto* widget = qobject_cast<QWidget*>(watched);
     if (!widget || !event->spontaneous()) return false;  // it goes on to the parents of where it fell
     keyboard = false;
-    paused = nullptr;
     const auto& press = *static_cast<QMouseEvent*>(event);
     if (press.button() == Qt::BackButton) {
         Navigator::of(widget).back();
@@ -62,8 +60,7 @@ bool InputHabit::answersTooSoon(const QMouseEvent& press, QWidget* pressed) {
                       (place - m_clickedPlace).manhattanLength() <= QGuiApplication::styleHints()->mouseDoubleClickDistance();
     m_clickedAt = press.timestamp();
     m_clickedPlace = place;
-    while (pressed && !dynamic_cast<Control*>(pressed)) pressed = pressed->parentWidget();
-    const Target now(pressed);
+    const Target now(around<Control>(pressed));
     if ((soon || press.type() == QEvent::MouseButtonDblClick) && now != m_clicked) return true;
     m_clicked = now;
     return false;

@@ -16,9 +16,6 @@ class InputHabit : public QObject {
 public:
     static InputHabit& get();
     bool keyboard = false;
-    /// A control that had the focus and is disabled, mostly while its own work runs, and what has the
-    /// focus instead. It gets it back unless the user went on: Enter would start its neighbour.
-    QPointer<QWidget> paused, substitute;
     /// Views without keys hand their widgets on when one of them leaves. What was pressed in `heir` means another record
     /// now if `leaving` held its like: the second half of a double click on a row's bin would remove the next row too.
     void handedOn(const QWidget& heir, const QWidget& leaving);

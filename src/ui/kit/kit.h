@@ -9,6 +9,7 @@
 #include "ui/kit/dialogs.h"
 #include "ui/kit/feedback.h"
 #include "ui/kit/fields.h"
+#include "ui/kit/find.h"
 #include "ui/kit/focus.h"
 #include "ui/kit/header.h"
 #include "ui/kit/keys.h"

@@ -109,8 +109,7 @@ void Layer::focusFirst() {
     // Nobody sees yet where one stands in a menu that the mouse opened: the first arrow leads to its first entry.
     if (place == Place::Menu && !InputHabit::get().keyboard) return screen->setFocus(Qt::PopupFocusReason);
     QWidget* first = place == Place::Page ? nullptr : nextTabStop(m_plate, nullptr, true);
-    for (QWidget* widget : m_plate->findChildren<QWidget*>())
-        if (auto* dialog = dynamic_cast<DialogWidget*>(widget)) first = dialog->firstStop();
+    for (DialogWidget* dialog : allIn<DialogWidget>(*m_plate)) first = dialog->firstStop();
     const auto* field = first ? dynamic_cast<FieldWidget*>(first->parentWidget()) : nullptr;
     // Who types an amount means all of it.
     (first ? first : this)->setFocus(field && field->takesAmount() ? Qt::TabFocusReason : Qt::PopupFocusReason);

@@ -43,8 +43,7 @@ bool LazyListWidget::event(QEvent* event) {
 }
 
 void LazyListWidget::findScroll() {
-    ScrollWidget* scroll = nullptr;
-    for (QWidget* up = parentWidget(); up && !scroll; up = up->parentWidget()) scroll = dynamic_cast<ScrollWidget*>(up);
+    auto* scroll = around<ScrollWidget>(this);
     if (m_scroll == scroll) return;
     if (m_scroll) m_scroll->verticalScrollBar()->disconnect(this);
     m_scroll = scroll;
@@ -66,40 +65,54 @@ void LazyListWidget::refresh() {
     const int before = total();
     for (int round = 0; round < 4; ++round) {
         const QRect view = seen();
-        int first = 0, y = 0;
-        while (first < m_list.count && y + m_heights[size_t(first)] < view.top() - ahead)
-            y += m_heights[size_t(first++)] + m_list.gap;
-        int end = first;
-        for (int at = y; end < m_list.count && at < view.bottom() + ahead; ++end) at += m_heights[size_t(end)] + m_list.gap;
-        if (!m_stale && first == m_first && end == m_first + m_rows.count()) break;
-
-        int anchor = first;
-        for (int at = y; anchor < end && at + m_heights[size_t(anchor)] <= view.top(); ++anchor)
-            at += m_heights[size_t(anchor)] + m_list.gap;
-        const int anchorTop = anchor < m_list.count ? top(anchor) : 0;
-
-        Views rows;
-        guarded(this, [&] {
-            for (int i = first; i < end; ++i) rows.push_back(m_list.row(i).keyed(QString::number(i)));
-        });
-        m_stale = false;
-        m_first = first;
-        m_rows.show(rows);
-        m_rows.measure(width());
-
-        const int shift = (anchor < m_list.count ? top(anchor) : 0) - anchorTop;
-        if (shift && m_scroll && view.top() > 0) {
-            // The content has to be taller before the bar can follow.
-            resize(width(), total());
-            m_scroll->verticalScrollBar()->setMaximum(m_scroll->verticalScrollBar()->maximum() + qMax(0, shift));
-            m_scroll->verticalScrollBar()->setValue(m_scroll->verticalScrollBar()->value() + shift);
-        }
+        const Part rows = wanted(view);
+        if (!m_stale && rows.first == m_first && rows.end == m_first + m_rows.count()) break;
+        const int anchor = firstSeen(rows, view), anchorTop = top(anchor);
+        build(rows);
+        const int shift = top(anchor) - anchorTop;
+        if (shift && m_scroll && view.top() > 0) moveBy(shift);
     }
     m_rows.setGeometry(rect());
     m_refreshing = false;
     if (total() != before) m_rows.invalidate();
-    for (QWidget* up = parentWidget(); up; up = up->parentWidget())
-        if (auto* ground = dynamic_cast<Ground*>(up)) return ground->survey();
+    if (auto* ground = around<Ground>(this)) ground->survey();
+}
+
+/// The rows in view and those near it.
+LazyListWidget::Part LazyListWidget::wanted(const QRect& view) const {
+    const auto step = [this](int row) { return m_heights[size_t(row)] + m_list.gap; };
+    Part part;
+    while (part.first < m_list.count && part.top + m_heights[size_t(part.first)] < view.top() - ahead)
+        part.top += step(part.first++);
+    part.end = part.first;
+    for (int at = part.top; part.end < m_list.count && at < view.bottom() + ahead; ++part.end) at += step(part.end);
+    return part;
+}
+
+int LazyListWidget::firstSeen(const Part& rows, const QRect& view) const {
+    int row = rows.first;
+    for (int at = rows.top; row < rows.end && at + m_heights[size_t(row)] <= view.top(); ++row)
+        at += m_heights[size_t(row)] + m_list.gap;
+    return row;
+}
+
+void LazyListWidget::build(const Part& rows) {
+    Views views;
+    guarded(this, [&] {
+        for (int i = rows.first; i < rows.end; ++i) views.push_back(m_list.row(i).keyed(QString::number(i)));
+    });
+    m_stale = false;
+    m_first = rows.first;
+    m_rows.show(views);
+    m_rows.measure(width());
+}
+
+/// The content has to be taller before the bar can follow.
+void LazyListWidget::moveBy(int shift) {
+    resize(width(), total());
+    QScrollBar& bar = *m_scroll->verticalScrollBar();
+    bar.setMaximum(bar.maximum() + qMax(0, shift));
+    bar.setValue(bar.value() + shift);
 }
 
 /// A row changed its own height.

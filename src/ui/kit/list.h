@@ -56,8 +56,16 @@ private:
         LazyListWidget& m_owner;
     };
 
+    /// Some rows that follow each other, and where the first one stands.
+    struct Part {
+        int first = 0, end = 0, top = 0;
+    };
     void findScroll();
     void refresh();
+    Part wanted(const QRect& view) const;
+    int firstSeen(const Part& rows, const QRect& view) const;
+    void build(const Part& rows);
+    void moveBy(int shift);
     void measure();
     int top(int row) const;
     int total() const;

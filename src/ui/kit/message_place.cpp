@@ -7,14 +7,9 @@ namespace {
 /// What is seen of a kind on the page itself, not on those above it.
 template <class T>
 QList<T*> partsOf(const QWidget& page) {
-    const auto isOver = [&](const QWidget* widget) {
-        while (widget != &page && !dynamic_cast<const Layer*>(widget)) widget = widget->parentWidget();
-        return widget != &page;
-    };
-    QList<T*> found;
-    for (QWidget* widget : page.findChildren<QWidget*>())
-        if (auto* part = dynamic_cast<T*>(widget); part && part->isVisible() && !isOver(part)) found << part;
-    return found;
+    QList<T*> parts = allIn<T>(page);
+    parts.removeIf([layer = around<Layer>(&page)](const T* part) { return !part->isVisible() || around<Layer>(part) != layer; });
+    return parts;
 }
 
 QRect areaOf(const QWidget& widget) { return {widget.mapTo(widget.window(), QPoint()), widget.size()}; }

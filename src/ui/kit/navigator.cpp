@@ -51,6 +51,7 @@ Answer Navigator::show(Screen* screen, Place place, QWidget* from) {
     keepOrder();
     layer->focusFirst();
     layer->enter();
+    emit topChanged();
     return answer;
 }
 
@@ -74,6 +75,7 @@ void Navigator::remove(Layer* layer) {
     if (layer->place == Place::Page) bringUpToDate();
     if (layer->place == Place::Page && !m_closesAll) comeBack();
     placeSnack();
+    emit topChanged();
     if (focus.restore()) return;
     if (m_layers.empty())
         m_window->setFocus(Qt::PopupFocusReason);  // its keys work on
@@ -90,12 +92,10 @@ bool Navigator::covers(const QWidget* widget) const {
 
 /// What waited below a page is built before it is seen, and before the focus looks for its place there.
 void Navigator::bringUpToDate() {
-    QList<QPointer<Screen>> screens;
-    QList<QWidget*> widgets = m_window->findChildren<QWidget*>();
-    widgets << m_window;
-    for (QWidget* widget : widgets)
-        if (auto* screen = dynamic_cast<Screen*>(widget); screen && screen->m_isOutdated && !covers(screen)) screens << screen;
-    for (const QPointer<Screen>& screen : screens)
+    QList<Screen*> all = allIn<Screen>(*m_window);
+    if (auto* own = dynamic_cast<Screen*>(m_window)) all << own;
+    all.removeIf([this](const Screen* screen) { return !screen->m_isOutdated || covers(screen); });
+    for (const QPointer<Screen>& screen : QList<QPointer<Screen>>(all.begin(), all.end()))
         if (screen) m_closesAll ? screen->rebuild() : screen->buildNow();
 }
 

@@ -32,6 +32,7 @@ private:
 
 /// What lies upon the content of a window. There is one for each window, made on demand.
 class Navigator : public QObject {
+    Q_OBJECT
 public:
     static Navigator& of(const QWidget* widget);
 
@@ -64,6 +65,10 @@ public:
     /// What this strip at the top of the window says concerns every page: all that opens leaves it in sight and in reach.
     void keepInSight(QWidget* strip);
     QRect room() const;  ///< of the window, for pages and dialogs
+
+signals:
+    /// A page, dialog or menu came or went.
+    void topChanged();
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;

@@ -58,43 +58,47 @@ struct Glow {
     }
 };
 
-/// So dark a gradient shows its steps, so each pixel is rounded by chance: the
-/// eye sees it smooth. The light itself is worked out at every 16th pixel only.
-QPixmap renderGlassWorld(QSize size, double dpr) {
+constexpr int lightStep = 16;  // the light itself is worked out at every 16th pixel only
+
+std::vector<Light> lightsOf(QSize size, int y) {
     static const Glow glows[] = {{{0.9, -1.1}, 1.2, argb(0x33494FDF)}, {{-1.0, 0.7}, 1.0, argb(0x1200A87E)}};
+    std::vector<Light> lights(size_t(size.width() / lightStep + 2), Light{10, 10, 10});
+    for (size_t i = 0; i < lights.size(); ++i)
+        for (const Glow& glow : glows) glow.shine(lights[i], QPointF(double(i) * lightStep, y), size);
+    return lights;
+}
+
+/// So dark a gradient shows its steps, so each pixel is rounded by chance: the eye sees it smooth.
+void paintLine(QRgb* line, int width, const std::vector<Light>& above, const std::vector<Light>& below, float down,
+               const float* luck) {
+    for (int cell = 0; cell * lightStep < width; ++cell) {
+        Light now, slope;
+        for (size_t i = 0; i < 3; ++i) {
+            const auto at = [&](size_t c) { return above[c][i] + (below[c][i] - above[c][i]) * down; };
+            now[i] = at(size_t(cell));
+            slope[i] = (at(size_t(cell) + 1) - now[i]) / lightStep;
+        }
+        for (int x = cell * lightStep; x < qMin(width, (cell + 1) * lightStep); ++x) {
+            const float round = luck[x % 256];
+            line[x] = qRgb(int(now[0] + round), int(now[1] + round), int(now[2] + round));
+            for (size_t i = 0; i < 3; ++i) now[i] += slope[i];
+        }
+    }
+}
+
+QPixmap renderGlassWorld(QSize size, double dpr) {
     static const std::vector<float> chance = [] {
         std::vector<float> values(4096 + 256);
         QRandomGenerator random(1);
         for (float& value : values) value = float(random.generateDouble());
         return values;
     }();
-    constexpr int step = 16;
     QImage image(size * dpr, QImage::Format_RGB32);
-    const auto lightsOf = [&](int y) {
-        std::vector<Light> lights(size_t(image.width() / step + 2), Light{10, 10, 10});
-        for (size_t i = 0; i < lights.size(); ++i)
-            for (const Glow& glow : glows) glow.shine(lights[i], QPointF(double(i) * step, y), image.size());
-        return lights;
-    };
-    std::vector<Light> above, below = lightsOf(0);
+    std::vector<Light> above, below = lightsOf(image.size(), 0);
     for (int y = 0; y < image.height(); ++y) {
-        if (y % step == 0) above = std::exchange(below, lightsOf(y + step));
-        const float down = float(y % step) / step;
-        auto* line = reinterpret_cast<QRgb*>(image.scanLine(y));
-        const float* luck = &chance[size_t(y) * 2654435761u % 4096];
-        for (int cell = 0; cell * step < image.width(); ++cell) {
-            Light now, slope;
-            for (size_t i = 0; i < 3; ++i) {
-                const auto at = [&](size_t c) { return above[c][i] + (below[c][i] - above[c][i]) * down; };
-                now[i] = at(size_t(cell));
-                slope[i] = (at(size_t(cell) + 1) - now[i]) / step;
-            }
-            for (int x = cell * step; x < qMin(image.width(), (cell + 1) * step); ++x) {
-                const float round = luck[x % 256];
-                line[x] = qRgb(int(now[0] + round), int(now[1] + round), int(now[2] + round));
-                for (size_t i = 0; i < 3; ++i) now[i] += slope[i];
-            }
-        }
+        if (y % lightStep == 0) above = std::exchange(below, lightsOf(image.size(), y + lightStep));
+        paintLine(reinterpret_cast<QRgb*>(image.scanLine(y)), image.width(), above, below, float(y % lightStep) / lightStep,
+                  &chance[size_t(y) * 2654435761u % 4096]);
     }
     QPixmap pixmap = QPixmap::fromImage(std::move(image));
     pixmap.setDevicePixelRatio(dpr);

@@ -4,11 +4,7 @@
 
 namespace ui {
 
-bool PanelWidget::isOutermost() const {
-    for (const QWidget* up = parentWidget(); up; up = up->parentWidget())
-        if (dynamic_cast<const PanelWidget*>(up)) return false;
-    return true;
-}
+bool PanelWidget::isOutermost() const { return !around<PanelWidget>(parentWidget()); }
 
 int PanelWidget::radius() const { return !isOutermost() ? 18 : isWide(this) ? 28 : 24; }
 

@@ -54,9 +54,8 @@ struct Goal {
 /// The only field for codes of what is seen.
 FieldWidget* codeFieldIn(const QWidget& top) {
     FieldWidget* only = nullptr;
-    for (QWidget* widget : top.findChildren<QWidget*>()) {
-        auto* field = dynamic_cast<FieldWidget*>(widget);
-        if (!field || !field->takesCodes() || !field->isEnabled() || !field->isVisibleTo(&top)) continue;
+    for (FieldWidget* field : allIn<FieldWidget>(top)) {
+        if (!field->takesCodes() || !field->isEnabled() || !field->isVisibleTo(&top)) continue;
         if (std::exchange(only, field)) return nullptr;
     }
     return only;
@@ -85,8 +84,8 @@ Goal goalOf(const QString& code, QWidget& window, const Cursor& cursor) {
     QWidget& top = Navigator::of(&window).top();
     QList<Screen*> screens;
     if (auto* screen = dynamic_cast<Screen*>(&top)) screens << screen;
-    for (QWidget* widget : top.findChildren<QWidget*>())
-        if (auto* screen = dynamic_cast<Screen*>(widget); screen && screen->isVisible()) screens << screen;
+    for (Screen* screen : allIn<Screen>(top))
+        if (screen->isVisible()) screens << screen;
     const auto that = [&](bool (Screen::*takes)(const QString&) const) -> Screen* {
         const auto taker = std::ranges::find_if(screens, [&](const Screen* screen) { return (screen->*takes)(code); });
         return taker == screens.end() ? nullptr : *taker;

@@ -44,41 +44,42 @@ void TextWidget::show(const Text& text) {
     update();
 }
 
+namespace {
+/// Gives how many lines there are. Each stands in the middle of its height.
+int breakLines(QTextLayout& layout, const QString& text, int width, double lineHeight) {
+    const double above = (lineHeight - QFontMetricsF(layout.font()).height()) / 2;
+    layout.setText(text);
+    layout.beginLayout();
+    int lines = 0;
+    for (QTextLine line = layout.createLine(); line.isValid(); line = layout.createLine()) {
+        line.setLineWidth(width);
+        line.setPosition({0, lines++ * lineHeight + above});
+    }
+    layout.endLayout();
+    return lines;
+}
+}  // namespace
+
 void TextWidget::layOut(int width) const {
     if (m_width == width) return;
     m_width = width;
-    const QFont face = fontOf(m_text.type);
-    const QFontMetricsF metrics(face);
-    const double lineHeight = this->lineHeight();
-    const double above = (lineHeight - metrics.height()) / 2;
+    QTextOption option(m_text.textAlign);
+    option.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
+    m_layout.setFont(fontOf(m_text.type));
+    m_layout.setTextOption(option);
 
     QString text = m_text.text;
     text.replace(QLatin1Char('\n'), QChar::LineSeparator);
-    m_layout.setFont(face);
-    QTextOption option(m_text.textAlign);
-    option.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
-    m_layout.setTextOption(option);
-
-    const auto breakLines = [&](const QString& content) {
-        m_layout.setText(content);
-        m_layout.beginLayout();
-        int lines = 0;
-        for (QTextLine line = m_layout.createLine(); line.isValid(); line = m_layout.createLine()) {
-            line.setLineWidth(width);
-            line.setPosition({0, lines++ * lineHeight + above});
-        }
-        m_layout.endLayout();
-        return lines;
-    };
-    int lines = breakLines(text);
+    int lines = breakLines(m_layout, text, width, lineHeight());
     m_isCut = m_text.maxLines > 0 && lines > m_text.maxLines;
     if (m_isCut) {
         const int start = m_layout.lineAt(m_text.maxLines - 1).textStart();
         QString rest = text.mid(start);
         rest.replace(QChar::LineSeparator, QLatin1Char(' '));
-        lines = breakLines(text.left(start) + metrics.elidedText(rest, Qt::ElideRight, width));
+        const QString shortened = QFontMetricsF(m_layout.font()).elidedText(rest, Qt::ElideRight, width);
+        lines = breakLines(m_layout, text.left(start) + shortened, width, lineHeight());
     }
-    m_height = int(lineHeight * qMax(1, m_text.maxLines > 0 ? qMin(lines, m_text.maxLines) : lines));
+    m_height = int(lineHeight() * qMax(1, m_text.maxLines > 0 ? qMin(lines, m_text.maxLines) : lines));
 }
 
 /// Measuring needs no layout as long as the text fits in its natural width.

@@ -33,8 +33,7 @@ protected:
                          }),
                     when(m_asksPin, [this] { return pin(); })},
                    12},
-            {View(TextButton{tr("Deny"), m_busy ? Action() : Action([this] { answer(false); })}).key("deny"),
-             Button{tr("Allow"), m_busy ? Action() : Action([this] { allow(); })}}};
+            {View(TextButton{tr("Deny"), [this] { answer(false); }}).key("deny"), Button{tr("Allow"), [this] { allow(); }}}};
     }
 
 private:
@@ -64,15 +63,11 @@ private:
     }
 
     Flow allow() {
-        if (m_busy) co_return;  // Enter once more
         if (store().lockEnabled() && !std::exchange(m_asksPin, true)) co_return rebuild();
         if (store().lockEnabled()) {
-            m_busy = true;
             m_pin.setError({});
-            rebuild();
             const StaffProfile* profile = store().profileOf(m_owner);
             const bool right = profile && profile->owner && co_await store().checkPin(m_owner, m_pin.trimmed());
-            m_busy = false;
             if (!right) {
                 m_pin.clear();
                 m_pin.setError(tr("Wrong PIN"));
@@ -90,7 +85,7 @@ private:
     const JoinRequestPtr m_request;
     QString m_owner;
     TextValue m_pin;
-    bool m_asksPin = false, m_busy = false, m_answered = false;
+    bool m_asksPin = false, m_answered = false;
 };
 
 /// Asks about each device as long as the shell is there.

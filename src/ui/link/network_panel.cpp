@@ -47,15 +47,12 @@ private:
                       12};
     }
     View gone(const QString& icon, const QColor& ink, const QString& text) {
-        return Column{
-            {Icon{icon, 40, ink}.align(Qt::AlignHCenter), Text{text, type::label, color::text, 0, Qt::AlignHCenter},
-             OutlinedButton{tr("Make a new code"), m_busy ? Action() : Action([this] { renew(); })}.align(Qt::AlignHCenter)},
-            14};
+        return Column{{Icon{icon, 40, ink}.align(Qt::AlignHCenter), Text{text, type::label, color::text, 0, Qt::AlignHCenter},
+                       OutlinedButton{tr("Make a new code"), [this] { renew(); }}.align(Qt::AlignHCenter)},
+                      14};
     }
     Flow renew() {
         if (!link()) co_return;
-        m_busy = true;
-        rebuild();
         try {
             const JoinInvite invite = co_await link()->addDevice();
             m_invite = invite;
@@ -64,13 +61,11 @@ private:
             qWarning("network: %s", error.what());
             snack(this, notReadyText());
         }
-        m_busy = false;
         rebuild();
     }
 
     JoinInvite m_invite;
     QTimer m_life;
-    bool m_busy = false;
 };
 
 Flow addDevice(Caller page) {

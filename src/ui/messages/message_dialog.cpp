@@ -63,11 +63,11 @@ private:
     Flow pick(MessageKind kind);
     void copy();
     void openApp(const QString& app, const QUrl& link);
-    void sendSms(const QString& phone);
-    void sendEmail(const QString& address);
+    Task<> sendSms(QString phone);
+    Task<> sendEmail(QString address);
     static Task<> email(Caller window, QString jobId, std::optional<JobDoc> attached, QString address, QString subject,
                         QString text);
-    void follow(Task<> sending, QString channel, QString success);
+    Task<> follow(Task<> sending, QString channel, QString success);
     void finishAs(const QString& channel, const QString& success = {});
 
     const QString m_jobId;
@@ -149,13 +149,13 @@ QList<MessageDialog::Way> MessageDialog::ways(const Shown& now) {
         ways << Way{tr("Email"), "mail", [=, this] { openApp(tr("email"), emailUri(now.email, subject(), m_text.text())); }};
     if (hasPhone)
         ways << Way{"WhatsApp", "chat", [=, this] { openApp("WhatsApp", whatsAppUri(now.phone, country, m_text.text())); }};
-    if (hasEmail && settings.emailReady()) ways << Way{tr("Send email"), "send", [=, this] { sendEmail(now.email); }};
-    if (hasPhone && settings.smsReady()) ways << Way{"SMS", "sms", [=, this] { sendSms(now.phone); }};
+    if (hasEmail && settings.emailReady()) ways << Way{tr("Send email"), "send", [=, this] { return sendEmail(now.email); }};
+    if (hasPhone && settings.smsReady()) ways << Way{"SMS", "sms", [=, this] { return sendSms(now.phone); }};
     return ways;
 }
 
 Views MessageDialog::buttons(const Shown& now) {
-    Views buttons{when(m_sending, [] { return ProgressRing{{}, 20}; }), TextButton{tr("Cancel"), [this] { close(); }}};
+    Views buttons{TextButton{tr("Cancel"), [this] { close(); }}};
     QList<Way> ways = this->ways(now);
     const Way best = ways.takeLast();
     const auto unlessOff = [&](const Way& way) { return m_text.isBlank() || m_sending ? Action() : way.send; };
@@ -199,19 +199,18 @@ void MessageDialog::openApp(const QString& app, const QUrl& link) {
     snack(this, tr("Could not open {app} on this device. The message is copied; paste it there.", {{"app", app}}));
 }
 
-void MessageDialog::sendSms(const QString& phone) {
-    if (m_sending) return;  // a double click
+Task<> MessageDialog::sendSms(QString phone) {
     store().requireWritable();
-    follow(::sendSms(store().settings(), phone, m_text.text()), "SMS", tr("SMS sent to {phone}", {{"phone", phone}}));
+    co_await follow(::sendSms(store().settings(), phone, m_text.text()), "SMS", tr("SMS sent to {phone}", {{"phone", phone}}));
 }
 
-void MessageDialog::sendEmail(const QString& address) {
+Task<> MessageDialog::sendEmail(QString address) {
     const Job* job = store().job(m_jobId);
-    if (m_sending || !job) return;
+    if (!job) co_return;
     store().requireWritable();
     const std::optional<JobDoc> attached = m_attaches ? std::optional(document(*job)) : std::nullopt;
-    follow(email(window(), m_jobId, attached, address, subject(), m_text.text()), tr("email"),
-           tr("Email sent to {email}", {{"email", address}}));
+    co_await follow(email(window(), m_jobId, attached, address, subject(), m_text.text()), tr("email"),
+                    tr("Email sent to {email}", {{"email", address}}));
 }
 
 /// It goes out even if the dialog is closed while the invoice still waits for its number.
@@ -227,9 +226,9 @@ Task<> MessageDialog::email(Caller window, QString jobId, std::optional<JobDoc> 
     co_await sendShopEmail(store().settings(), text, subject, address, attachments);
 }
 
-void MessageDialog::follow(Task<> sending, QString channel, QString success) {
+Task<> MessageDialog::follow(Task<> sending, QString channel, QString success) {
     const auto note = [jobId = m_jobId, kind = m_kind, channel] { store().noteMessage(jobId, kind, channel); };
-    followMessage(this, &m_sending, std::move(sending), note, success);
+    return followMessage(this, &m_sending, std::move(sending), note, success);
 }
 
 // ---- notices ---------------------------------------------------------------------------------

@@ -40,7 +40,6 @@ bool PurchaseDialog::isEdited() const { return m_file || m_form.edited(); }
 
 View PurchaseDialog::build() {
     const auto warning = [](const QString& text, QColor ink) { return Text{text, type::small, ink}; };
-    const bool busy = m_reading || m_saving;
     return DialogFrame{
         m_form.isNew ? tr("New purchase") : tr("Purchase"),
         Column{{receiptRow(), when(!m_readingNote.isEmpty(), [&] { return warning(m_readingNote, color::warn); }), facts(),
@@ -52,7 +51,7 @@ View PurchaseDialog::build() {
               [this] {
                   return TextButton{tr("Delete"), [this] { remove(); }, {}, true};
               }),
-         TextButton{tr("Cancel"), [this] { close(); }}, Button{tr("Save"), busy ? Action() : Action([this] { save(); })}},
+         TextButton{tr("Cancel"), [this] { close(); }}, Button{tr("Save"), m_reading ? Action() : Action([this] { save(); })}},
         600};
 }
 
@@ -257,16 +256,8 @@ Task<bool> PurchaseDialog::mayBeSecond(Purchase purchase) {
 }
 
 Flow PurchaseDialog::save() {
-    if (m_saving) co_return;
     refuse(m_form.obstacle());
     if (!m_error.isEmpty() || changedElsewhere()) co_return;
-
-    m_saving = true;
-    const auto done = qScopeGuard([this, here = Alive(this)] {
-        if (!here) return;
-        m_saving = false;
-        rebuild();
-    });
     if (!co_await mayBeSecond(m_form.entered())) co_return;
     if (m_file) {
         const QString stored = co_await store().saveReceiptFile(m_file->bytes, m_file->extension);

@@ -60,7 +60,7 @@ private:
 
     std::optional<ReceiptFile> m_file;  // chosen here, and not stored yet
     QByteArray m_thumbnail;
-    bool m_reading = false, m_saving = false;
+    bool m_reading = false;
     QString m_readingNote;
 };
 

@@ -72,7 +72,7 @@ View ReportsPage::build() {
         return OutlinedButton{tr("Ask about your shop"), [this] { return showAskDialog(this); }, "auto_awesome"};
     };
     const auto exportAs = [this](bool asPdf) {
-        return m_isExporting ? Action() : Action([this, asPdf] { return exportReport(m_figures.report(period()), asPdf); });
+        return [this, asPdf] { return exportReport(m_figures.report(period()), asPdf); };
     };
     const auto hours = [&] { return hoursPanel(report.from, report.to); };
     return Scroll{Column{{PageHeader{.title = tr("Reports"),
@@ -131,10 +131,7 @@ View ReportsPage::panels(const BusinessReport& report) {
 // ---- the report on paper and as a spreadsheet ----------------------------------------------------
 
 Task<> ReportsPage::exportReport(BusinessReport report, bool asPdf) {
-    const Alive here(this);
-    const Caller page(this);       // what came of it is told also when another page is open by then
-    if (m_isExporting) co_return;  // a double click
-    choose(m_isExporting, true);
+    const Caller page(this);  // what came of it is told also when another page is open by then
     try {
         if (asPdf) {
             co_await ReportService::preview(store(), businessReportPaper(store(), report));
@@ -151,7 +148,6 @@ Task<> ReportsPage::exportReport(BusinessReport report, bool asPdf) {
     } catch (...) {
         snack(page, tr("Export failed: {error}", {{"error", friendlyError(std::current_exception())}}));
     }
-    if (here) choose(m_isExporting, false);
 }
 
 }  // namespace ui

@@ -55,8 +55,6 @@ private:
     TrendMetric m_trend = TrendMetric::sales;
     BreakdownBy m_by = BreakdownBy::repair;
     Measure m_measure = Measure::total;
-    bool m_isExporting = false;
-    bool m_isGivingOut = false;  ///< a service report
 };
 
 /// Questions about the shop in the user's own words, answered by the assistant.

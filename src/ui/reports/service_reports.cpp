@@ -33,7 +33,7 @@ View ReportsPage::reportRow(const QString& jobId) {
     const QStringList details{customer ? customer->name : tr("Customer"), label(job->status),
                               fmtMoney(job->totals(store().settings()).gross)};
     const auto button = [&](const QString& icon, const QString& text, bool prints) {
-        return IconButton{icon, text, m_isGivingOut ? Action() : Action([this, jobId, prints] { return giveOut(jobId, prints); })};
+        return IconButton{icon, text, [this, jobId, prints] { return giveOut(jobId, prints); }};
     };
     const View texts =
         Column{{oneLine(title, type::label.bold()), oneLine(details.join(" · "), type::small, color::dim)}, 2}.expand();
@@ -49,8 +49,6 @@ View ReportsPage::reportRow(const QString& jobId) {
 Task<> ReportsPage::giveOut(QString jobId, bool prints) {
     const Alive here(this);
     const Caller page(this);
-    if (m_isGivingOut) co_return;  // a double click
-    choose(m_isGivingOut, true);
     try {
         const std::optional<Job> job = co_await jobWithRealInvoice(this, jobId);
         if (job && here) {
@@ -63,7 +61,6 @@ Task<> ReportsPage::giveOut(QString jobId, bool prints) {
     } catch (...) {
         snack(page, tr("Report failed: {error}", {{"error", friendlyError(std::current_exception())}}));
     }
-    if (here) choose(m_isGivingOut, false);
 }
 
 }  // namespace ui

@@ -71,19 +71,13 @@ void SettingsPage::chooseFirst() {
 
 /// Scrolls to the setting that the search found, once its group is open.
 void SettingsPage::showSetting(const QString& name) {
-    const auto isInRow = [](const QWidget* widget) {  // of the list, which names it too
-        while (widget && !dynamic_cast<const ClickableWidget*>(widget)) widget = widget->parentWidget();
-        return widget != nullptr;
-    };
-    const auto show = [this, name, isInRow] {
+    const auto show = [this, name] {
         QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
         for (QWidget* widget : findChildren<QWidget*>()) {
-            if (!widget->isVisibleTo(this) || isInRow(widget)) continue;
+            if (!widget->isVisibleTo(this) || around<ClickableWidget>(widget)) continue;  // the list names it too
             QAccessibleInterface* shown = QAccessible::queryAccessibleInterface(widget);
             if (!shown || !shown->text(QAccessible::Name).startsWith(name)) continue;
-            const QWidget* panel = widget;
-            while (panel && !dynamic_cast<const PanelWidget*>(panel)) panel = panel->parentWidget();
-            if (panel) ui::reveal(panel);  // with what belongs to it, if there is room
+            if (const auto* panel = around<PanelWidget>(widget)) ui::reveal(panel);  // with what belongs to it, if there is room
             return ui::reveal(widget);
         }
     };

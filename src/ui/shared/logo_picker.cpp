@@ -27,43 +27,38 @@ View LogoPicker::build() {
     const QString file = store().logo();
     const bool hasLogo = QFile::exists(file);
     const View logo = hasLogo ? Image{.file = file}.key(file) : Text{tr("No logo"), type::small, color::dimOnPaper};
-    return Row{{
-                   paperCard(View(logo).align(Qt::AlignCenter), {8, 6, 8, 6}).width(132).height(64).align(Qt::AlignTop),
-                   Column{{
-                              Text{tr("Logo on documents"), type::label},
-                              dim(tr("Shown at the top of invoices, quotes, receipts and reports. PNG or JPG.")),
-                              Wrap{{
-                                       OutlinedButton{hasLogo ? tr("Change logo") : tr("Choose logo"),
-                                                      m_busy ? Action() : Action([this] { choose(); }), "image"},
-                                       when(m_busy, [] { return ProgressRing{.size = 18}; }),
-                                       when(hasLogo,
-                                            [&] {
-                                                return TextButton{tr("Remove"), m_busy ? Action() : Action([this] { remove(); })};
-                                            }),
-                                   }}
-                                  .pad(0, 6, 0, 0),
-                              when(!m_error.isEmpty(),
-                                   [&] {
-                                       return Text{m_error, type::small, color::error};
-                                   }),
-                          },
-                          2}
-                       .expand(),
-               },
-               16};
+    return Row{
+        {
+            paperCard(View(logo).align(Qt::AlignCenter), {8, 6, 8, 6}).width(132).height(64).align(Qt::AlignTop),
+            Column{{
+                       Text{tr("Logo on documents"), type::label},
+                       dim(tr("Shown at the top of invoices, quotes, receipts and reports. PNG or JPG.")),
+                       Wrap{{
+                                OutlinedButton{hasLogo ? tr("Change logo") : tr("Choose logo"), [this] { choose(); }, "image"},
+                                when(hasLogo,
+                                     [&] {
+                                         return TextButton{tr("Remove"), [this] { remove(); }};
+                                     }),
+                            }}
+                           .pad(0, 6, 0, 0),
+                       when(!m_error.isEmpty(),
+                            [&] {
+                                return Text{m_error, type::small, color::error};
+                            }),
+                   },
+                   2}
+                .expand(),
+        },
+        16};
 }
 
 Flow LogoPicker::choose() {
-    m_busy = true;
-    m_error.clear();
-    rebuild();
     QString error;
     try {
         error = co_await takeLogo();
     } catch (...) {
         error = tr("Could not save the logo: {error}", {{"error", friendlyError(std::current_exception())}});
     }
-    m_busy = false;
     m_error = error;
     rebuild();
 }

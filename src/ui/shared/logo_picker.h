@@ -14,7 +14,6 @@ private:
     Task<QString> takeLogo();  ///< returns what is wrong with the file
     void remove();
 
-    bool m_busy = false;
     QString m_error;
 };
 

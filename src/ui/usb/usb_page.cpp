@@ -64,7 +64,7 @@ public:
             if (m_reading.isEmpty() && !m_probing) look();
         });
         m_timer.start(lookEvery);
-        refresh();
+        look();
     }
 
 protected:
@@ -72,7 +72,6 @@ protected:
 
 private:
     View phone(const UsbDevice& device);
-    void refresh();
     void look();
     template <class Reader>
     Flow lookFor(Plugged UsbPage::*kind);
@@ -85,7 +84,6 @@ private:
 
     QTimer m_timer;
     Plugged m_apple, m_android;
-    bool m_refreshing = false;  ///< and the user waits for it
     QString m_reading;          ///< the id of the phone that is read
     bool m_probing = false;
     std::shared_ptr<DeviceReport> m_report;
@@ -108,25 +106,23 @@ View UsbPage::build() {
                            OutlinedButton{tr("Create a job from this report"), [this] { addToJob(); }, "build"}},
                           10}};
     };
-    return Scroll{Column{
-        {PageHeader{
-             .title = tr("USB verification"),
-             .subtitle = tr("iPhone, iPad and Android · battery health, cycles, identity and activation"),
-             .actions = {OutlinedButton{tr("Refresh"), m_refreshing ? Action() : Action([this] { refresh(); }), "refresh"}},
-             .toolbar = true},
-         when(!error.isEmpty(),
-              [&] {
-                  return Panel{Row{{Icon{"warning", 22, color::warn}, Text{error}.expand()}, 12}};
-              }),
-         Panel{Column{{SectionTitle{tr("Connected devices"), when(m_refreshing, [] { return ProgressRing{.size = 18}; })},
-                       when(devices.isEmpty(),
-                            [&] {
-                                return Text{help, type::body, color::dim};
-                            }),
-                       each(devices, [this](const UsbDevice& device) { return phone(device); })},
-                      14}},
-         when(m_report != nullptr, report)},
-        16}
+    return Scroll{Column{{PageHeader{.title = tr("USB verification"),
+                                     .subtitle = tr("iPhone, iPad and Android · battery health, cycles, identity and activation"),
+                                     .actions = {OutlinedButton{tr("Refresh"), [this] { look(); }, "refresh"}},
+                                     .toolbar = true},
+                          when(!error.isEmpty(),
+                               [&] {
+                                   return Panel{Row{{Icon{"warning", 22, color::warn}, Text{error}.expand()}, 12}};
+                               }),
+                          Panel{Column{{SectionTitle{tr("Connected devices")},
+                                        when(devices.isEmpty(),
+                                             [&] {
+                                                 return Text{help, type::body, color::dim};
+                                             }),
+                                        each(devices, [this](const UsbDevice& device) { return phone(device); })},
+                                       14}},
+                          when(m_report != nullptr, report)},
+                         16}
                       .pad(pagePadding(this).left())};
 }
 
@@ -168,12 +164,6 @@ View UsbPage::phone(const UsbDevice& device) {
 
 // ---- looking and reading ---------------------------------------------------------------------
 
-void UsbPage::refresh() {
-    m_refreshing = true;
-    rebuild();
-    look();
-}
-
 void UsbPage::look() {
     lookFor<IosReader>(&UsbPage::m_apple);
     lookFor<AndroidReader>(&UsbPage::m_android);
@@ -193,16 +183,12 @@ Flow UsbPage::lookFor(Plugged UsbPage::*kind) {
     }
     const bool isNews = found.devices != (this->*kind).devices || found.error != (this->*kind).error;
     this->*kind = found;
-    const bool refreshed = m_refreshing && !m_apple.looking && !m_android.looking;
-    if (refreshed) m_refreshing = false;
-    if (isNews || refreshed) rebuild();
+    if (isNews) rebuild();
 }
 
 Flow UsbPage::read(UsbDevice device) {
     if (!m_reading.isEmpty()) co_return;
     const Alive here(this);
-    // The button is disabled meanwhile; the focus would go on to a part below, and the page would scroll there.
-    if (QWidget* pressed = window()->focusWidget()) pressed->clearFocus();
     m_reading = device.id;
     rebuild();
     QString problem;
@@ -221,7 +207,8 @@ Flow UsbPage::read(UsbDevice device) {
     }
     m_reading.clear();
     if (!problem.isEmpty()) snack(this, problem);
-    refresh();  // it may be trusted now, or unplugged
+    rebuild();
+    look();  // it may be trusted now, or unplugged
 }
 
 Flow UsbPage::probe(UsbDevice device) {

@@ -30,9 +30,8 @@ protected:
     }
 
     QList<FieldWidget*> fields() const {
-        QList<FieldWidget*> all;
-        for (QWidget* widget : window->findChildren<QWidget*>())
-            if (auto* field = dynamic_cast<FieldWidget*>(widget); field && field->isVisible()) all << field;
+        QList<FieldWidget*> all = allIn<FieldWidget>(*window);
+        all.removeIf([](const FieldWidget* field) { return !field->isVisible(); });
         return all;
     }
     QByteArray records() const {

@@ -73,13 +73,13 @@ TEST_F(ReportsPageTest, theReportLeavesAsASpreadsheetAndOnPaper) {
         click("Spreadsheet");
         const QString path = QDir(ReportService::exportsDir()).filePath("Business-report_2026-03-12_2026-03-12.csv");
         EXPECT_TRUE(waitFor("Saved " + QDir::toNativeSeparators(path))) << "though no file manager opens";
-        EXPECT_TRUE(drive::waitUntil([&] { return drive::find(*shell, "Spreadsheet")->isEnabled(); }));
+        EXPECT_TRUE(drive::waitUntil([&] { return drive::isFree(*shell, "Spreadsheet"); }));
     }
     EXPECT_EQ(exports(), QStringList{"Business-report_2026-03-12_2026-03-12.csv"});
 
     QWidget* print = drive::find(*shell, "Print / PDF");
     for (int time = 0; time < 2; ++time) QTest::mouseClick(print, Qt::LeftButton);
-    EXPECT_TRUE(drive::waitUntil([&] { return drive::find(*shell, "Print / PDF")->isEnabled(); }));
+    EXPECT_TRUE(drive::waitUntil([&] { return drive::isFree(*shell, "Print / PDF"); }));
     EXPECT_EQ(printed, QStringList{"Business-report_2026-03-12_2026-03-12.pdf"});
     jams = true;
     click("Print / PDF");
@@ -162,7 +162,7 @@ TEST_F(ReportsPageTest, serviceReportsArePrintedAndShared) {
     }
     open();
     EXPECT_TRUE(shows("Showing the latest 50. Open older ones from Jobs."));
-    const auto isIdle = [&] { return drive::find(*shell, "Share")->isEnabled(); };
+    const auto isIdle = [&] { return drive::isFree(*shell, "Preview / print") && drive::isFree(*shell, "Share"); };
     ui::reveal(drive::find(*shell, "Service reports"));
     drive::settle();
     click("Preview / print");

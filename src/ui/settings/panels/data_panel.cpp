@@ -33,14 +33,11 @@ protected:
                 Wrap{{
                     when(all,
                          [&] {
-                             return Button{tr("Export backup"), m_exporting ? Action() : Action([this] { exportBackup(); }), "save"};
+                             return Button{tr("Export backup"), [this] { return backupNow(this); }, "save"};
                          }),
                     when(owner, [&] { return button(tr("Restore backup"), "restore", [this] { return restoreBackup(this); }); }),
                     when(all,
-                         [&] {
-                             return button(tr("Export spreadsheets"), "table_chart",
-                                           m_exporting ? Action() : Action([this] { return exportSheets(); }));
-                         }),
+                         [&] { return button(tr("Export spreadsheets"), "table_chart", [this] { return exportSheets(); }); }),
                     button(tr("Import customers"), "upload_file", [this] { return importCustomers(this); }),
                     samples ? button(tr("Remove sample data"), "science", [this] { removeSamples(); })
                             : button(tr("Add sample data"), "science", [this] { addSamples(); }),
@@ -72,23 +69,11 @@ private:
         return Column{std::move(rows), 8};
     }
 
-    void setExporting(bool on) {
-        m_exporting = on;
-        rebuild();
-    }
-
-    Flow exportBackup() {
-        setExporting(true);
-        co_await backupNow(this);
-        setExporting(false);
-    }
-
     Task<> exportSheets() {
         const Alive here(this);
         const Caller page(this);  // who goes on working on another page hears of it too
         const QString target = co_await FileDialogs::current().chooseFolder(this);
         if (target.isEmpty() || !here) co_return;
-        setExporting(true);
         QStringList files;
         QString error;
         try {
@@ -96,7 +81,6 @@ private:
         } catch (...) {
             error = friendlyError(std::current_exception());
         }
-        if (here) setExporting(false);
         if (!error.isEmpty()) co_return snack(page, tr("Export failed: {error}", {{"error", error}}));
         const QString folder = QDir::toNativeSeparators(QFileInfo(files.value(0)).path());
         snack(page, {.text = trn(double(files.size()), "Saved 1 spreadsheet file in {path}",
@@ -122,8 +106,6 @@ private:
         store().removeDemoData();
         snack(this, tr("Sample data removed"));
     }
-
-    bool m_exporting = false;
 };
 
 }  // namespace

@@ -5,10 +5,7 @@
 namespace ui {
 
 View ServicePanel::testButton(const QString& label, const QString& icon, bool ready) {
-    return Wrap{{
-        OutlinedButton{label, ready && !m_testing ? Action([this] { test(); }) : Action(), icon},
-        when(m_testing, [] { return ProgressRing{.size = 18}.pad(4, 10, 4, 10); }),
-    }};
+    return OutlinedButton{label, ready ? Action([this] { test(); }) : Action(), icon};
 }
 
 View ServicePanel::outcome() const {
@@ -18,7 +15,6 @@ View ServicePanel::outcome() const {
 }
 
 Flow ServicePanel::test() {
-    m_testing = true;
     m_outcome.reset();
     rebuild();
     Outcome outcome{account()};
@@ -28,7 +24,6 @@ Flow ServicePanel::test() {
     } catch (...) {
         outcome.text = friendlyError(std::current_exception());
     }
-    m_testing = false;
     m_outcome = std::move(outcome);
     rebuild();
 }

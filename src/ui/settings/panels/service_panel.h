@@ -23,7 +23,6 @@ private:
     };
     Flow test();
 
-    bool m_testing = false;
     std::optional<Outcome> m_outcome;
 };
 
