@@ -610,8 +610,12 @@ TEST_F(Hand, theFocusGoesOnAtThePagesMainButtonNotOnItsWayBack) {
 class Worker : public Screen {
 public:
     View build() override {
+        const auto enlarge = [this] {
+            ++larger;
+            emit windowTitleChanged({});
+        };
         return Scroll{Column{{Button{"Send", isSending ? Action() : Action([this] { send(); })}, Spacer{}.height(2000),
-                              Button{"Delete", [this] { ++deleted; }}}}};
+                              Button{"Delete", [this] { ++deleted; }}, Button{"Larger", enlarge}}}};
     }
     Flow send() {
         ++sent;
@@ -619,7 +623,7 @@ public:
         rebuild();
         if (asks) co_await confirm(this, {.title = "Sure?"});
         co_await arrival.future();
-        isSending = false;
+        isSending = isLast;
         rebuild();
     }
     void arrive() {
@@ -627,8 +631,8 @@ public:
         drive::settle();
     }
     QPromise<void> arrival;
-    bool isSending = false, asks = false;
-    int sent = 0, deleted = 0;
+    bool isSending = false, asks = false, isLast = false;
+    int sent = 0, deleted = 0, larger = 0;
 };
 
 TEST(Work, keepsItsButtonFromASecondPress) {
@@ -649,8 +653,11 @@ TEST(Work, keepsItsButtonFromASecondPress) {
     page.arrive();
     EXPECT_TRUE(send->hasFocus());
     EXPECT_FALSE(send->isWorking() || isSeen());
+    page.isLast = true;
     drive::click(page, "Send");
     EXPECT_EQ(page.sent, 2);
+    EXPECT_FALSE(send->isEnabled());
+    EXPECT_EQ(page.findChild<ScrollWidget*>()->verticalScrollBar()->value(), 0) << "though the focus went on to what is left";
 }
 
 TEST(Work, showsNothingWhileItWaitsForTheUser) {
@@ -667,6 +674,17 @@ TEST(Work, showsNothingWhileItWaitsForTheUser) {
     EXPECT_FALSE(isSeen()) << "what ends at once doesn't flicker";
     EXPECT_TRUE(drive::waitUntil(isSeen));
     page.arrive();
+}
+
+/// A picture that is drawn anew by a worker whenever it hears of a change.
+TEST(Work, ofWhoOnlyHearsOfAPressLeavesItsButtonFree) {
+    Worker page, picture;
+    drive::show(page);
+    picture.arrival.start();
+    QObject::connect(&page, &QWidget::windowTitleChanged, &picture, &Worker::send);
+    for (int time = 0; time < 3; ++time) drive::click(page, "Larger");
+    EXPECT_EQ(page.larger, 3);
+    picture.arrive();
 }
 
 TEST(Message, movesNoDialogAndLeavesItsButtonsFree) {

@@ -16,8 +16,9 @@
 namespace ui {
 namespace {
 
-/// It hands the focus on, mostly to something further down, and the page would follow.
+/// It may hand the focus on, mostly to something further down, and the page would follow.
 void disableInPlace(QWidget& widget) {
+    if (!widget.hasFocus()) return widget.setEnabled(false);
     std::vector<std::pair<QScrollBar*, int>> places;
     for (QWidget* up = widget.parentWidget(); up; up = up->parentWidget())
         if (auto* area = qobject_cast<QScrollArea*>(up))
@@ -33,10 +34,16 @@ void disableInPlace(QWidget& widget) {
 /// over the control waits for the user.
 class Control::Press : public QObject {
 public:
+    static inline std::shared_ptr<Press> inHand;
     explicit Press(Control& control) : m_control(&control) { m_moment.setSingleShot(true); }
     ~Press() override {
         // The view that tells of the end is built first.
         if (m_control) QMetaObject::invokeMethod(m_control, &Control::endWork, Qt::QueuedConnection);
+    }
+    bool isWithin(const QObject* widget) const {
+        const QObject* up = m_control;
+        while (up && up != widget) up = up->parent();
+        return up;
     }
     void follow() {
         if (!m_control) return;
@@ -58,9 +65,9 @@ private:
     QTimer m_moment;
 };
 
-std::shared_ptr<void>& pressInHand() {
-    static std::shared_ptr<void> press;
-    return press;
+std::shared_ptr<void> pressWithin(const QObject* widget) {
+    const std::shared_ptr<Control::Press>& press = Control::Press::inHand;
+    return press && press->isWithin(widget) ? press : nullptr;
 }
 
 Control::Control() {
@@ -77,7 +84,7 @@ void Control::start() {
     m_press = press;
     m_pressedAs = accessibleName();
     {
-        const QScopedValueRollback begins(pressInHand(), std::shared_ptr<void>(press));
+        const QScopedValueRollback begins(Press::inHand, press);
         m_action(this);
     }
     if (press.use_count() > 1) press->follow();  // the control itself may be gone

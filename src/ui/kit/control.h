@@ -54,6 +54,7 @@ protected:
 
 private:
     class Press;
+    friend std::shared_ptr<void> pressWithin(const QObject* widget);
     void start();
     void endWork();
     void moveToRow(bool down);
