@@ -18,7 +18,7 @@ namespace {
 
 /// It may hand the focus on, mostly to something further down, and the page would follow.
 void disableInPlace(QWidget& widget) {
-    if (!widget.hasFocus()) return widget.setEnabled(false);
+    if (widget.window()->focusWidget() != &widget) return widget.setEnabled(false);
     std::vector<std::pair<QScrollBar*, int>> places;
     for (QWidget* up = widget.parentWidget(); up; up = up->parentWidget())
         if (auto* area = qobject_cast<QScrollArea*>(up))
