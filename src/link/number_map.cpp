@@ -5,6 +5,7 @@
 
 #include "link/crypto.h"
 #include "models/json_read.h"
+#include "store/app_store.h"
 #include "store/data_folder.h"
 #include "util/files.h"
 #include "util/json.h"
@@ -12,11 +13,17 @@
 
 namespace {
 
-QString markOf(const QString& device) { return "T-" + QString::fromLatin1(sha256Hex(device.toUtf8()).first(4)).toUpper() + "-"; }
+QString markOf(const QString& device, int at = 0) {
+    return "T-" + QString::fromLatin1(sha256Hex(device.toUtf8()).mid(at, 4)).toUpper() + "-";
+}
 
 }  // namespace
 
-QString temporaryNumber(const QString& device, int counter) { return markOf(device) + QString::number(counter); }
+QString temporaryNumber(const QString& device, int counter) {
+    int at = 0;
+    while (!AppStore::isTempNumber(markOf(device, at) + "1000")) ++at;  // four digits like a year's
+    return markOf(device, at) + QString::number(counter);
+}
 
 QString withRealNumbers(const QString& text, const QString& device, const std::function<QString(const QString&)>& real) {
     if (!text.contains("T-")) return text;  // nearly always

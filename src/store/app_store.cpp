@@ -107,7 +107,7 @@ void AppStore::addSystemNote(Job& job, const QString& text) {
     job.notes.last().system = true;
 }
 
-void AppStore::noteMessage(const QString& jobId, MessageKind kind, const QString& channel) {
+void AppStore::noteMessage(QString jobId, MessageKind kind, const QString& channel) {
     editJob(jobId, [&](Job& job) {
         addSystemNote(job, tr("Message to customer ({channel}): {what}", {{"channel", channel}, {"what", label(kind)}}));
         if (kind == MessageKind::reminder) job.remindedAt = DateTime::now();

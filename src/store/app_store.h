@@ -28,7 +28,7 @@ class AutoBackupRunner;  // store/auto_backup_runner.h
 struct DayTakings;       // store/takings.h
 struct Creditable;       // store/credits.h
 struct CreditDraft;
-struct ShopDataText;     // models/data_text.h
+struct ShopDataText;  // models/data_text.h
 
 struct BackupOptions {
     bool record = true;    ///< counts as the backup that the user made last; needs the right to see reports
@@ -53,9 +53,10 @@ struct BackupOrigin {
 /// The one owner of the shop's records and the only writer of its data file.
 ///
 /// Screens read the lists and change them through operations only. An operation
-/// finds its record by id; one whose record is gone changes nothing. It logs
-/// what it did and ends with changed(), which tells the listeners and saves
-/// 400 ms later. All of it happens on the UI thread; only files and PINs are worked on elsewhere.
+/// finds its record by id, which it takes by value, as it may be that of the record which it changes;
+/// one whose record is gone changes nothing. It logs what it did and ends with changed(), which tells
+/// the listeners and saves 400 ms later. All of it happens on the UI thread; only files and PINs are
+/// worked on elsewhere.
 ///
 /// Nothing is done twice. What a dialog records is named when the dialog opens: it makes the id of the
 /// payment, sale, ... to be and hands it in with each click. A call whose id is known already changes nothing
@@ -187,7 +188,7 @@ public:
     QString issueNumber(NumberKind kind, std::optional<DateTime> at = {});
     qint64 takeCounter(NumberKind kind);  ///< like issueNumber: throws ShopError when another run has the data
     QString formatNumber(NumberKind kind, qint64 number, DateTime date) const;
-    static bool isTempNumber(const QString& number) { return number.startsWith(QLatin1String("T-")); }
+    static bool isTempNumber(const QString& number);       ///< of a PC that joined a shop; the main computer gives the real one
     bool setNextNumber(NumberKind series, qint64 number);  ///< false when refused
     void resetCounters();
     bool hasRealDocuments() const;
@@ -222,22 +223,21 @@ public:
     TimeEntry clockIn(const QString& person);
     std::optional<TimeEntry> clockOut(const QString& person);
     void saveTimeEntry(TimeEntry entry);  ///< corrected or added by hand
-    void deleteTimeEntry(const QString& id);
+    void deleteTimeEntry(QString id);
     OrderedMap<DateTime::Duration> hoursByPerson(DateTime from, DateTime to) const;
 
     // ── Jobs ────────────────────────────────────────────────────────────────────────
-    Job createJob(const QString& customerId, const QString& deviceId, const QString& problem,
-                  std::optional<QString> technician = {});
+    Job createJob(QString customerId, QString deviceId, const QString& problem, std::optional<QString> technician = {});
     /// Somebody hands a device in, maybe at a booked visit: stores `customer` and `device`, unless the shop has them, and
     /// makes the job that `job` describes. When it fails, none of them is there.
-    Job checkIn(const Customer& customer, const Device& device, Job job, const QString& appointmentId = {});
+    Job checkIn(const Customer& customer, const Device& device, Job job, QString appointmentId = {});
     /// The one way to change a job: what it moves, such as stock, moves by the difference; it is stamped and saved. False when
     /// it is gone. What asks for a right or writes into the log, as status, lines and payments do, has an operation of its own.
     bool editJob(QString jobId, const std::function<void(Job&)>& edit);
-    void setStatus(const QString& jobId, JobStatus status);
-    void takeJob(const QString& jobId);  ///< assigns it to who is working here
-    void setPickup(const QString& jobId, std::optional<DateTime> at);
-    void markByPost(const QString& jobId, const QString& returnAddress, const QString& inboundTracking);
+    void setStatus(QString jobId, JobStatus status);
+    void takeJob(QString jobId);  ///< assigns it to who is working here
+    void setPickup(QString jobId, std::optional<DateTime> at);
+    void markByPost(QString jobId, const QString& returnAddress, const QString& inboundTracking);
     bool deleteJob(QString jobId);            ///< false when the books need it
     QList<const Job*> jobsByUpdated() const;  ///< last changed first
     QString defaultTechnicianNow() const;
@@ -245,36 +245,36 @@ public:
     /// The collected job under whose warranty this device comes back, or nullptr.
     const Job* warrantyJobFor(const QString& deviceId, const QString& excludeJobId = {}) const;
 
-    void addNote(const QString& jobId, const QString& text, bool internal = true);
+    void addNote(QString jobId, const QString& text, bool internal = true);
     QCoro::Task<> addPhoto(QString jobId, QByteArray bytes, QString extension, QString caption = {});
-    void removePhoto(const QString& jobId, QString file);
+    void removePhoto(QString jobId, QString file);
     QCoro::Task<> setSignature(QString jobId, QByteArray png, bool forCollection);
-    void addReading(const QString& jobId, BoardReading reading);
-    void removeReading(const QString& jobId, const BoardReading& reading);
-    void markGood(const QString& jobId, const BoardReading& reading, bool good);  ///< measured on a board that works
+    void addReading(QString jobId, BoardReading reading);
+    void removeReading(QString jobId, const BoardReading& reading);
+    void markGood(QString jobId, const BoardReading& reading, bool good);  ///< measured on a board that works
     /// It went out to the customer; a quote counts as sent with it.
-    void noteMessage(const QString& jobId, MessageKind kind, const QString& channel);
+    void noteMessage(QString jobId, MessageKind kind, const QString& channel);
 
     // ── Job lines and quotes ────────────────────────────────────────────────────────
     // Lines have no id: a screen hands in the line as it showed it. Nothing happens, and the
     // result says so, when the job no longer has that line or its lines are frozen.
-    bool addLine(const QString& jobId, LineItem line);
-    bool changeLine(const QString& jobId, LineItem before, LineItem after);
-    bool removeLine(const QString& jobId, LineItem line);
-    bool insertLine(const QString& jobId, LineItem line, int index);  ///< also undoes removeLine
-    std::optional<LineItem> addItemToJob(const QString& jobId, const QString& itemId);
-    void addCallout(const QString& jobId, bool callout, double distance);
+    bool addLine(QString jobId, LineItem line);
+    bool changeLine(QString jobId, LineItem before, LineItem after);
+    bool removeLine(QString jobId, LineItem line);
+    bool insertLine(QString jobId, LineItem line, int index);  ///< also undoes removeLine
+    std::optional<LineItem> addItemToJob(QString jobId, QString itemId);
+    void addCallout(QString jobId, bool callout, double distance);
     bool isDiscount(const Job& job, const LineItem& line) const;  ///< below the price list
     double priceForJob(const Job& job, double price) const;       ///< a price of the shop in the job's tax mode
-    void markQuoteSent(const QString& jobId);
-    void approveQuote(const QString& jobId);
-    void declineQuote(const QString& jobId, bool chargeFee);
-    void reopenQuote(const QString& jobId);  ///< the customer thought better of their no
+    void markQuoteSent(QString jobId);
+    void approveQuote(QString jobId);
+    void declineQuote(QString jobId, bool chargeFee);
+    void reopenQuote(QString jobId);  ///< the customer thought better of their no
 
     // ── Checklists ──────────────────────────────────────────────────────────────────
-    void reloadChecklist(const QString& jobId);  ///< after the device's type changed; results are kept
-    void applyScan(const QString& jobId, const ScanResult& scan);
-    void applyProfileToDevice(const QString& deviceId, const OrderedMap<QString>& profile);
+    void reloadChecklist(QString jobId);  ///< after the device's type changed; results are kept
+    void applyScan(QString jobId, const ScanResult& scan);
+    void applyProfileToDevice(QString deviceId, const OrderedMap<QString>& profile);
     std::optional<int> latestScore(const QString& deviceId) const;  ///< health, 0 to 100
 
     // ── Customers and devices ───────────────────────────────────────────────────────
@@ -283,12 +283,12 @@ public:
     void upsertDevice(const Device& device);
     void addCustomers(const QList<Customer>& customers);
     void undoImport(const QList<Customer>& imported);  ///< leaves those that were edited or that a record names
-    bool deleteCustomer(QString customerId);  ///< with devices and jobs; false when the books need them
-    void anonymiseCustomer(const QString& customerId);
+    bool deleteCustomer(QString customerId);           ///< with devices and jobs; false when the books need them
+    void anonymiseCustomer(QString customerId);
     /// Clears what is known of an anonymised customer beside their own record, and these names where they mean them.
     /// The shop network does so with what a PC wrote before it heard of it; it ends with changed(), too.
-    void forgetPerson(const QString& customerId, const QStringList& names);
-    bool deleteDevice(const QString& deviceId);  ///< with its jobs; false when the books need them
+    void forgetPerson(QString customerId, const QStringList& names);
+    bool deleteDevice(QString deviceId);  ///< with its jobs; false when the books need them
     QList<const Customer*> customersSorted() const;
     QList<const Device*> devicesOf(const QString& customerId) const;  ///< newest first, like the next two
     QList<const Job*> jobsOfCustomer(const QString& customerId) const;
@@ -300,18 +300,18 @@ public:
     bool isCashMethod(const QString& method) const;
     bool isCreditMethod(const QString& method) const;  ///< the customer's store credit
     bool isGiftCardMethod(const QString& method) const;
-    bool isVoucherMethod(const QString& method) const;  ///< either of these two: the money came in earlier
-    double payable(double amount) const;                ///< as it is shown and can be paid: 12.525 is 12.53
+    bool isVoucherMethod(const QString& method) const;             ///< either of these two: the money came in earlier
+    double payable(double amount) const;                           ///< as it is shown and can be paid: 12.525 is 12.53
     double payableIn(const QString& method, double amount) const;  ///< the same, in coins for cash
     /// `owed` is the balance that the user saw: less may be due by now.
-    void addPayment(const QString& jobId, Payment payment, std::optional<double> owed = {});
-    void removePayment(const QString& jobId, const QString& paymentId);
+    void addPayment(QString jobId, Payment payment, std::optional<double> owed = {});
+    void removePayment(QString jobId, QString paymentId);
     /// Throws ShopError when the payment was given back, or its day is closed. A question before its removal comes after.
     void requireRemovable(const Job& job, const Payment& payment) const;
     /// Gives money of the job back today, in money or as store credit, and returns the payment that records it: its
     /// amount is negative. Throws ChangedMeanwhile when less can be given back, and std::invalid_argument when more
     /// money would leave than came in for the job.
-    Payment giveBack(const QString& jobId, double amount, const QString& method, const QString& paymentId = newId());
+    Payment giveBack(QString jobId, double amount, const QString& method, QString paymentId = newId());
     Payment draftGiveBack(const Job& job, double amount, const QString& method) const;  ///< what that would record
     double moneyPaid(const Job& job) const;      ///< and not given back; without store credit and gift cards
     double moneyReceived(const Job& job) const;  ///< the same as it moved, without roundings
@@ -320,15 +320,15 @@ public:
     HandOverBill handOverBill(const Job& job, bool usesCredit, const QString& method, std::optional<double> part = {}) const;
     /// Once only, like shipBack: throws ChangedMeanwhile when the job was collected with another payment, or owes less.
     /// As much as `credit` is paid before, from the customer's store credit.
-    void handOver(const QString& jobId, const std::optional<Payment>& payment = {}, double credit = 0);
-    void shipBack(const QString& jobId, const std::optional<Payment>& payment, const QString& tracking, double credit = 0);
+    void handOver(QString jobId, const std::optional<Payment>& payment = {}, double credit = 0);
+    void shipBack(QString jobId, const std::optional<Payment>& payment, const QString& tracking, double credit = 0);
 
     // ── Invoices ────────────────────────────────────────────────────────────────────
-    QString issueInvoice(const QString& jobId);  ///< the job's invoice number, also when it had one
+    QString issueInvoice(QString jobId);  ///< the job's invoice number, also when it had one
     /// Bills those of the jobs that can still be billed, as its jobIds tell; throws ChangedMeanwhile when none can.
-    CombinedInvoice issueCombinedInvoice(const QString& customerId, QStringList jobIds);
+    CombinedInvoice issueCombinedInvoice(QString customerId, QStringList jobIds);
     /// Spreads one payment over the jobs that the invoice still bills. `owed` as for addPayment.
-    void payCombined(const QString& invoiceId, Payment payment, std::optional<double> owed = {});
+    void payCombined(QString invoiceId, Payment payment, std::optional<double> owed = {});
     /// The combined invoice that bills this job now, or nullptr. A job whose invoice was credited in full has left it.
     const CombinedInvoice* combinedInvoiceOf(const Job& job) const;
     QList<const Job*> jobsOfInvoice(const CombinedInvoice& invoice) const;
@@ -344,35 +344,35 @@ public:
     std::optional<Creditable> creditable(const Credited& of) const;  ///< none when it is gone, or was credited in full
     CreditDraft draftCredit(const Creditable& of, const CreditRequest& request) const;
     // Both book that draft. They throw std::invalid_argument, and change nothing, when something stands in its way.
-    CreditNote creditJob(const QString& jobId, const CreditRequest& request);
-    CreditNote creditSale(const QString& saleId, const CreditRequest& request);
+    CreditNote creditJob(QString jobId, const CreditRequest& request);
+    CreditNote creditSale(QString saleId, const CreditRequest& request);
     double creditableQty(const Job& job, int line) const;
     double creditableAmount(const Job& job) const;
     /// Pays as much of `amount` as the job owes and the customer's store credit holds.
-    std::optional<Payment> payWithCredit(const QString& jobId, double amount);
+    std::optional<Payment> payWithCredit(QString jobId, double amount);
     double owedToCustomers() const;
 
     // ── Sales ───────────────────────────────────────────────────────────────────────
     /// The right that this price needs, beyond that to sell: for a discount, or for giving money out.
     std::optional<Permission> rightToSell(const LineItem& line) const;
-    Sale createSale(const QList<LineItem>& lines, const QString& method, const QString& customerId = {},
-                    bool marginScheme = false, std::optional<double> tendered = {}, const QString& id = newId());
+    Sale createSale(const QList<LineItem>& lines, const QString& method, QString customerId = {}, bool marginScheme = false,
+                    std::optional<double> tendered = {}, QString id = newId());
     double pointsFor(double amount) const;
-    double redeemPoints(const QString& customerId);  ///< whole points become store credit, which is returned
+    double redeemPoints(QString customerId);  ///< whole points become store credit, which is returned
     double marginVat(const UsedDevice& device) const;
 
     // ── Gift cards ──────────────────────────────────────────────────────────────────
-    GiftCard sellGiftCard(const QString& method, double amount, const QString& id = newId());
+    GiftCard sellGiftCard(const QString& method, double amount, QString id = newId());
     const GiftCard* giftCardByCode(const QString& code) const;  ///< as typed or scanned; nullptr: none
     /// Throws ShopError when there is no such card or it has expired.
-    std::optional<Payment> payWithGiftCard(const QString& jobId, const QString& code);
+    std::optional<Payment> payWithGiftCard(QString jobId, const QString& code);
 
     // ── Stock ───────────────────────────────────────────────────────────────────────
     /// `shown` is the item as its dialog first showed it: stock and cost that changed since then are kept.
     void upsertItem(PriceItem item, const std::optional<PriceItem>& shown = {});
     void addPriceItems(const QList<PriceItem>& items);
     void undoImport(const QList<PriceItem>& imported);  ///< leaves those that changed since
-    void deleteItem(const QString& itemId);
+    void deleteItem(QString itemId);
     void applyStocktake(const QList<std::pair<QString, int>>& counts);  ///< counted units by item id
     const PriceItem* itemByCode(const QString& code) const;             ///< barcode, else SKU; nullptr: none
     const PriceItem* itemOnReceipt(const QString& line) const;          ///< the part that a supplier's receipt names so
@@ -382,20 +382,20 @@ public:
     // ── Purchases and orders ────────────────────────────────────────────────────────
     /// Moves stock and cost prices too. An edited purchase comes with the stored one as its dialog first showed it.
     void savePurchase(Purchase purchase, const std::optional<Purchase>& shown = {});
-    void deletePurchase(const QString& purchaseId);
+    void deletePurchase(QString purchaseId);
     const Purchase* duplicateOf(const Purchase& purchase) const;  ///< one that seems to be the same, or nullptr
     QList<const Purchase*> purchasesByDate() const;               ///< newest first
     QStringList supplierNames() const;
     PurchaseOrder newOrder(const QString& supplier = {});  ///< numbered, but not stored yet
     /// Stores a new order. Of a stored one it takes supplier, e-mail, notes and, while it is a draft, the lines.
     void saveOrder(const PurchaseOrder& order);
-    void markOrderSent(const QString& orderId);
-    void cancelOrder(const QString& orderId);
-    void deleteOrder(const QString& orderId);
-    void setExpected(const QString& orderId, std::optional<DateTime> day);
+    void markOrderSent(QString orderId);
+    void cancelOrder(QString orderId);
+    void deleteOrder(QString orderId);
+    void setExpected(QString orderId, std::optional<DateTime> day);
     /// Books a delivery, given as units by line index, as a purchase; none when nothing came.
-    std::optional<Purchase> receiveOrder(const QString& orderId, const std::map<int, int>& units, const QString& reference,
-                                         const QString& purchaseId = newId());
+    std::optional<Purchase> receiveOrder(QString orderId, const std::map<int, int>& units, const QString& reference,
+                                         QString purchaseId = newId());
     int onOrder(const QString& itemId) const { return unitsOnOrder().value(itemId); }  ///< still to come, drafts included
     /// What is low on stock and not on its way, with the units to order.
     QList<std::pair<const PriceItem*, int>> itemsToOrder() const;
@@ -404,29 +404,28 @@ public:
 
     // ── Used devices ────────────────────────────────────────────────────────────────
     // Both throw std::invalid_argument, and change nothing, when the trade cannot be made.
-    UsedDevice buyInDevice(const QString& deviceId, const QString& idDocument, const QString& method, const QString& sellerId,
-                           double askingPrice, double price, const QString& id = newId());
+    UsedDevice buyInDevice(QString deviceId, const QString& idDocument, const QString& method, QString sellerId,
+                           double askingPrice, double price, QString id = newId());
     /// The same from somebody who may be new, with a device that is. A customer of that name and phone number is the seller.
     UsedDevice buyInDevice(Device device, const QString& idDocument, const QString& method, const Customer& seller,
-                           double askingPrice, double price, const QString& id = newId());
-    Sale sellUsedDevice(const QString& usedDeviceId, const QString& method, double price, const QString& saleId = newId());
+                           double askingPrice, double price, QString id = newId());
+    Sale sellUsedDevice(QString usedDeviceId, const QString& method, double price, QString saleId = newId());
     QCoro::Task<> setUsedSignature(QString usedDeviceId, QByteArray png);  ///< the seller's
     QList<const UsedDevice*> usedInStock() const;
 
     // ── Appointments and notes ──────────────────────────────────────────────────────
-    Appointment addAppointment(DateTime at, const QString& customerId, const QString& deviceId, int minutes,
-                               const QString& reason);
-    void editAppointment(const QString& appointmentId, const std::function<void(Appointment&)>& edit);
-    void cancelAppointment(const QString& appointmentId);
-    Job startJobFromAppointment(const QString& appointmentId);           ///< throws std::invalid_argument
+    Appointment addAppointment(DateTime at, QString customerId, QString deviceId, int minutes, const QString& reason);
+    void editAppointment(QString appointmentId, const std::function<void(Appointment&)>& edit);
+    void cancelAppointment(QString appointmentId);
+    Job startJobFromAppointment(QString appointmentId);                  ///< throws std::invalid_argument
     QList<const Appointment*> upcomingAppointments(DateTime now) const;  ///< earliest first
     void addSelfCheckIn(const SelfCheckIn& checkIn);                     ///< throws ShopError when it cannot be kept
     QList<const SelfCheckIn*> waitingSelfCheckIns() const;
-    Job confirmSelfCheckIn(const QString& checkInId);  ///< with customer and device; throws std::invalid_argument
-    void dismissSelfCheckIn(const QString& checkInId);
+    Job confirmSelfCheckIn(QString checkInId);  ///< with customer and device; throws std::invalid_argument
+    void dismissSelfCheckIn(QString checkInId);
     TodayNote addTodayNote(const QString& text, DateTime at);
-    void toggleTodayNote(const QString& noteId);
-    void removeTodayNote(const QString& noteId);
+    void toggleTodayNote(QString noteId);
+    void removeTodayNote(QString noteId);
 
     // ── What documents move (store/moved_amounts.h) ─────────────────────────────────
     MovedAmounts movedBy(const Job& job) const;
@@ -441,7 +440,7 @@ public:
     std::map<DateTime, double> moneyInByDay(DateTime from, DateTime to) const;  ///< by midnight; only days with money
     double revenueSince(DateTime since) const;
     const CashUp* cashUpFor(DateTime day) const;  ///< the last one of that day
-    CashUp closeDay(DateTime day, std::optional<double> countedCash, const QString& note, const QString& id = newId());
+    CashUp closeDay(DateTime day, std::optional<double> countedCash, const QString& note, QString id = newId());
     QList<const Sale*> salesByDate() const;  ///< newest first
 
     // ── Backups ─────────────────────────────────────────────────────────────────────
@@ -490,7 +489,7 @@ public:
     QList<const ManualEntry*> manualsFor(const Device& device) const;  ///< most specific first
     ManualEntry addManualLink(const QString& url, const QString& brand, const QString& model, const QString& title);
     QCoro::Task<ManualEntry> addManualFile(QByteArray bytes, QString extension, QString brand, QString model, QString title);
-    void deleteManual(const QString& manualId);
+    void deleteManual(QString manualId);
 
 private:
     friend class DemoShop;  // store/demo_data.cpp
@@ -512,18 +511,21 @@ private:
     }
 
     QHash<QString, int> unitsOnOrder() const;  ///< by item
-    void recordPurchase(Purchase purchase);
+    void recordPurchase(const Purchase& purchase);
+    void correctBuyIn(const Purchase& before, const Purchase& now);  ///< throws ShopError when its credit is spent
     bool tellsCost(const Purchase& purchase, const LineItem& line, const Purchase& before) const;
     void takeBackDelivery(const Purchase& purchase);  ///< its units go back to the lines of their order
-    void undoBuyIn(const QString& purchaseId);  ///< of a used device that is still in stock
+    void undoBuyIn(const QString& purchaseId);        ///< of a used device that is still in stock
 
-    // Steps that several operations share; none of these calls changed() but the last three.
-    void passTakenNumbers(NumberKind kind, DateTime date);  ///< series may share a prefix, or have none
-    bool editLines(const QString& jobId, const std::function<void(Job&)>& edit);  ///< false when they are frozen
-    void moveOn(Job& job, JobStatus status);                                      ///< setStatus for whoever edits the job
-    /// Changes a record; what it moves moves by the difference. False when it is gone.
+    // The ways to add, change and remove a record: what it moves, such as stock, moves by the difference. Only editRecord()
+    // calls changed(). Those that change one are false when it is gone.
     template <class T>
-    bool change(Records<T>& records, const QString& id, const std::function<void(T&)>& edit) {
+    void addRecord(Records<T>& records, const T& record) {
+        move(movedBy(record));
+        records.append(record);
+    }
+    template <class T, class Edit>
+    bool changeRecord(Records<T>& records, const QString& id, Edit edit) {
         T* record = records.edit(id);
         if (!record) return false;
         const MovedAmounts before = movedBy(*record);
@@ -531,6 +533,30 @@ private:
         move(movedBy(*record) - before);
         return true;
     }
+    template <class T, class Edit>
+    bool editRecord(Records<T>& records, const QString& id, Edit edit) {
+        if (!changeRecord(records, id, edit)) return false;
+        changed();
+        return true;
+    }
+    template <class T>
+    void removeRecord(Records<T>& records, const QString& id) {
+        removeRecords(records, [id](const T& record) { return record.id == id; });
+    }
+    template <class T, class Gone>
+    void removeRecords(Records<T>& records, Gone gone) {
+        for (const T& record : records)
+            if (gone(record)) move(leftBy(record) - movedBy(record));
+        records.removeIf(gone);
+    }
+    // What is no document moves nothing, and only jobs leave something moved behind.
+    MovedAmounts movedBy(const auto&) const { return {}; }
+    MovedAmounts leftBy(const auto&) const { return {}; }
+
+    // Steps that several operations share; none of these calls changed() but the last three.
+    void passTakenNumbers(NumberKind kind, DateTime date);                        ///< series may share a prefix, or have none
+    bool editLines(const QString& jobId, const std::function<void(Job&)>& edit);  ///< false when they are frozen
+    void moveOn(Job& job, JobStatus status);                                      ///< setStatus for whoever edits the job
     void dropUnlock(Job& job);
     std::function<bool(const Job&)> jobsAround(const QString& customerId) const;  ///< in their name, or on their devices
     void cancelVisits(const QString& customerId);

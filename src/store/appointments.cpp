@@ -27,8 +27,7 @@ QString newTo(const Customer& known, const SelfCheckIn& typed) {
 
 }  // namespace
 
-Appointment AppStore::addAppointment(DateTime at, const QString& customerId, const QString& deviceId, int minutes,
-                                     const QString& reason) {
+Appointment AppStore::addAppointment(DateTime at, QString customerId, QString deviceId, int minutes, const QString& reason) {
     const Appointment appointment{
         .customerId = customerId, .deviceId = deviceId, .at = at, .minutes = minutes, .reason = reason.trimmed(), .by = actor()};
     m_data.appointments.append(appointment);
@@ -37,22 +36,18 @@ Appointment AppStore::addAppointment(DateTime at, const QString& customerId, con
     return appointment;
 }
 
-void AppStore::editAppointment(const QString& appointmentId, const std::function<void(Appointment&)>& edit) {
-    Appointment* appointment = m_data.appointments.edit(appointmentId);
-    if (!appointment) return;
-    edit(*appointment);
-    changed();
+void AppStore::editAppointment(QString appointmentId, const std::function<void(Appointment&)>& edit) {
+    editRecord(m_data.appointments, appointmentId, edit);
 }
 
-void AppStore::cancelAppointment(const QString& appointmentId) {
-    Appointment* appointment = m_data.appointments.edit(appointmentId);
-    if (!appointment) return;
-    appointment->cancelled = true;
-    log(tr(customer_lines::cancelled, whoAndWhen(*this, *appointment)));
-    changed();
+void AppStore::cancelAppointment(QString appointmentId) {
+    editRecord(m_data.appointments, appointmentId, [&](Appointment& appointment) {
+        appointment.cancelled = true;
+        log(tr(customer_lines::cancelled, whoAndWhen(*this, appointment)));
+    });
 }
 
-Job AppStore::startJobFromAppointment(const QString& appointmentId) {
+Job AppStore::startJobFromAppointment(QString appointmentId) {
     const Appointment* stored = m_data.appointments.find(appointmentId);
     if (!stored || !stored->jobId.isEmpty()) throw std::invalid_argument("This appointment already has a job");
     if (!device(stored->deviceId)) throw std::invalid_argument("Add the device first");
@@ -79,7 +74,7 @@ void AppStore::addSelfCheckIn(const SelfCheckIn& checkIn) {
 
 QList<const SelfCheckIn*> AppStore::waitingSelfCheckIns() const { return recordsWhere(selfCheckIns(), &SelfCheckIn::isWaiting); }
 
-Job AppStore::confirmSelfCheckIn(const QString& checkInId) {
+Job AppStore::confirmSelfCheckIn(QString checkInId) {
     requireWritable();
     const SelfCheckIn* stored = selfCheckIns().find(checkInId);
     if (!stored || !stored->isWaiting()) throw std::invalid_argument("Already handled");
@@ -98,11 +93,8 @@ Job AppStore::confirmSelfCheckIn(const QString& checkInId) {
     return *this->job(job.id);
 }
 
-void AppStore::dismissSelfCheckIn(const QString& checkInId) {
-    SelfCheckIn* checkIn = m_data.selfCheckIns.edit(checkInId);
-    if (!checkIn) return;
-    checkIn->dismissed = true;
-    changed();
+void AppStore::dismissSelfCheckIn(QString checkInId) {
+    editRecord(m_data.selfCheckIns, checkInId, [](SelfCheckIn& checkIn) { checkIn.dismissed = true; });
 }
 
 TodayNote AppStore::addTodayNote(const QString& text, DateTime at) {
@@ -112,13 +104,10 @@ TodayNote AppStore::addTodayNote(const QString& text, DateTime at) {
     return note;
 }
 
-void AppStore::toggleTodayNote(const QString& noteId) {
-    TodayNote* note = m_data.todayNotes.edit(noteId);
-    if (!note) return;
-    note->done = !note->done;
-    changed();
+void AppStore::toggleTodayNote(QString noteId) {
+    editRecord(m_data.todayNotes, noteId, [](TodayNote& note) { note.done = !note.done; });
 }
 
-void AppStore::removeTodayNote(const QString& noteId) {
+void AppStore::removeTodayNote(QString noteId) {
     if (m_data.todayNotes.remove(noteId)) changed();
 }

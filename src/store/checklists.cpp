@@ -17,7 +17,7 @@ QString hardwareOf(const OrderedMap<QString>& profile) {
 
 }  // namespace
 
-void AppStore::reloadChecklist(const QString& jobId) {
+void AppStore::reloadChecklist(QString jobId) {
     editJob(jobId, [&](Job& job) {
         const Device* device = this->device(job.deviceId);
         const DeviceType type = device ? device->type : DeviceType::other;
@@ -30,7 +30,7 @@ void AppStore::reloadChecklist(const QString& jobId) {
     });
 }
 
-void AppStore::applyScan(const QString& jobId, const ScanResult& scan) {
+void AppStore::applyScan(QString jobId, const ScanResult& scan) {
     editJob(jobId, [&](Job& job) {
         job.checks.removeIf(std::mem_fn(&CheckResult::automated));
         job.checks = scan.checks + job.checks;
@@ -45,18 +45,17 @@ void AppStore::applyScan(const QString& jobId, const ScanResult& scan) {
     });
 }
 
-void AppStore::applyProfileToDevice(const QString& deviceId, const OrderedMap<QString>& profile) {
-    Device* device = m_data.devices.edit(deviceId);
-    if (!device) return;
+void AppStore::applyProfileToDevice(QString deviceId, const OrderedMap<QString>& profile) {
     constexpr std::pair<const char*, QString Device::*> facts[] = {
         {"brand", &Device::brand}, {"model", &Device::model}, {"serial", &Device::serial}, {"osVersion", &Device::osVersion}};
-    for (const auto& [key, field] : facts)
-        if (const QString value = profile.value(key).trimmed(); !value.isEmpty()) device->*field = value;
-    device->os = enumOf(profile.value("os"), device->os);
+    editRecord(m_data.devices, deviceId, [&](Device& device) {
+        for (const auto& [key, field] : facts)
+            if (const QString value = profile.value(key).trimmed(); !value.isEmpty()) device.*field = value;
+        device.os = enumOf(profile.value("os"), device.os);
 
-    if (const QString hardware = hardwareOf(profile); !device->notes.contains(hardware))
-        device->notes = (device->notes.trimmed() + "\n" + hardware).trimmed();
-    changed();
+        if (const QString hardware = hardwareOf(profile); !device.notes.contains(hardware))
+            device.notes = (device.notes.trimmed() + "\n" + hardware).trimmed();
+    });
 }
 
 std::optional<int> AppStore::latestScore(const QString& deviceId) const {

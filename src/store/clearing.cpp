@@ -7,6 +7,34 @@
 #include "store/demo_data.h"
 #include "store/takings.h"
 
+namespace {
+
+/// The ids of the customers and devices for which there is work.
+QSet<QString> servedIn(const ShopData& data) {
+    QSet<QString> served;
+    for (const Job& job : data.jobs) served << job.deviceId << job.customerId;
+    for (const UsedDevice& used : data.usedDevices) served << used.deviceId << used.sellerId;
+    for (const Sale& sale : data.sales) served << sale.customerId;
+    for (const Appointment& visit : data.appointments)
+        if (!visit.cancelled) served << visit.deviceId << visit.customerId;
+    return served;
+}
+
+/// The ids of the price list's items that some line names.
+QSet<QString> itemsUsedIn(const ShopData& data) {
+    QSet<QString> used;
+    const auto use = [&](const auto& lines) {
+        for (const auto& line : lines) used << line.itemId;
+    };
+    for (const Job& job : data.jobs) use(job.lineItems);
+    for (const Sale& sale : data.sales) use(sale.lines);
+    for (const Purchase& purchase : data.purchases) use(purchase.lines);
+    for (const PurchaseOrder& order : data.orders) use(order.lines);
+    return used;
+}
+
+}  // namespace
+
 void AppStore::clearAll() {
     requireOwner();
     requireMainPc();
@@ -45,12 +73,8 @@ void AppStore::removeSamples() {
     const QSet<QString> samples(settings().demoIds.begin(), settings().demoIds.end());
     const auto isSample = [&](const auto& record) { return samples.contains(record.id); };
 
-    for (const Sale& sale : sales())
-        if (isSample(sale)) move(-movedBy(sale));
-    for (const Purchase& purchase : purchases())
-        if (isSample(purchase)) move(-movedBy(purchase));
-    m_data.sales.removeIf(isSample);
-    m_data.purchases.removeIf(isSample);
+    removeRecords(m_data.sales, isSample);
+    removeRecords(m_data.purchases, isSample);
     m_data.orders.removeIf(isSample);
     m_data.todayNotes.removeIf(isSample);
     removeJobs(isSample);
@@ -66,12 +90,7 @@ void AppStore::removeSamples() {
     }
 
     // Sample customers and devices for which the user did real work are real from now on.
-    QSet<QString> needed;
-    for (const Job& job : jobs()) needed << job.deviceId << job.customerId;
-    for (const UsedDevice& used : usedDevices()) needed << used.deviceId << used.sellerId;
-    for (const Sale& sale : sales()) needed << sale.customerId;
-    for (const Appointment& visit : appointments())
-        if (!visit.cancelled) needed << visit.deviceId << visit.customerId;
+    QSet<QString> needed = servedIn(m_data);
     const auto isUnneeded = [&](const auto& record) { return isSample(record) && !needed.contains(record.id); };
     m_data.devices.removeIf(isUnneeded);
     for (const Device& device : devices()) needed << device.customerId;
@@ -79,16 +98,9 @@ void AppStore::removeSamples() {
     m_data.appointments.removeIf(
         [&](const Appointment& visit) { return samples.contains(visit.customerId) && !customer(visit.customerId); });
 
-    QSet<QString> usedItems;
-    const auto use = [&](const auto& lines) {
-        for (const auto& line : lines) usedItems << line.itemId;
-    };
-    for (const Job& job : jobs()) use(job.lineItems);
-    for (const Sale& sale : sales()) use(sale.lines);
-    for (const Purchase& purchase : purchases()) use(purchase.lines);
-    for (const PurchaseOrder& order : orders()) use(order.lines);
-    m_data.items.removeIf(
-        [&](const PriceItem& item) { return isSampleItem(item, settings().currency) && !usedItems.contains(item.id); });
+    m_data.items.removeIf([&, used = itemsUsedIn(m_data)](const PriceItem& item) {
+        return isSampleItem(item, settings().currency) && !used.contains(item.id);
+    });
     if (isSampleGoal(settings())) m_data.settings.monthlyGoal = 0;
 
     m_data.settings.demoIds.clear();

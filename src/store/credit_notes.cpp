@@ -205,7 +205,7 @@ CreditNote AppStore::requireCredit(const Credited& of, const CreditRequest& requ
     return draft.note;
 }
 
-CreditNote AppStore::creditJob(const QString& jobId, const CreditRequest& request) {
+CreditNote AppStore::creditJob(QString jobId, const CreditRequest& request) {
     requireMain();
     const Job* stored = this->job(jobId);
     if (const CreditNote* issued = stored ? issuedFor(request, stored->creditNotes) : nullptr) return *issued;
@@ -223,7 +223,7 @@ CreditNote AppStore::creditJob(const QString& jobId, const CreditRequest& reques
     return note;
 }
 
-CreditNote AppStore::creditSale(const QString& saleId, const CreditRequest& request) {
+CreditNote AppStore::creditSale(QString saleId, const CreditRequest& request) {
     requireMain();
     const Sale* stored = m_data.sales.find(saleId);
     if (const CreditNote* issued = stored ? issuedFor(request, stored->creditNotes) : nullptr) return *issued;
@@ -236,7 +236,7 @@ CreditNote AppStore::creditSale(const QString& saleId, const CreditRequest& requ
         return !sale.lines.isEmpty() && sale.qtyOut(0) > QtyTolerance;
     };
     const bool wasOut = isOut();
-    change<Sale>(m_data.sales, saleId, [&](Sale& sale) { sale.creditNotes << note; });
+    changeRecord(m_data.sales, saleId, [&](Sale& sale) { sale.creditNotes << note; });
     log(tr("Credit note {number} issued for {job}", {{"number", note.number}, {"job", note.originalNumber}}));
     const auto used = std::ranges::find(usedDevices(), saleId, &UsedDevice::saleId);
     if (used != usedDevices().end() && wasOut && !isOut()) {
@@ -253,7 +253,7 @@ CreditNote AppStore::creditSale(const QString& saleId, const CreditRequest& requ
     return note;
 }
 
-std::optional<Payment> AppStore::payWithCredit(const QString& jobId, double amount) {
+std::optional<Payment> AppStore::payWithCredit(QString jobId, double amount) {
     const Job* job = this->job(jobId);
     const Customer* payer = job ? customer(job->customerId) : nullptr;
     if (!payer) return {};

@@ -82,7 +82,7 @@ bool AppStore::deleteCustomer(QString customerId) {
     return true;
 }
 
-bool AppStore::deleteDevice(const QString& deviceId) {
+bool AppStore::deleteDevice(QString deviceId) {
     const Device* device = this->device(deviceId);
     const auto onIt = [=](const Job& job) { return job.deviceId == deviceId; };
     const auto isIt = [&](const UsedDevice& used) { return used.deviceId == deviceId; };

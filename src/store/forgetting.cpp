@@ -81,7 +81,7 @@ void AppStore::cancelVisits(const QString& customerId) {
         if (visit->customerId == customerId) m_data.appointments.edit(visit->id)->cancelled = true;
 }
 
-void AppStore::anonymiseCustomer(const QString& customerId) {
+void AppStore::anonymiseCustomer(QString customerId) {
     Customer* customer = m_data.customers.edit(customerId);
     if (!customer) return;
     require(Permission::delete_);
@@ -101,7 +101,7 @@ void AppStore::anonymiseCustomer(const QString& customerId) {
     changed();
 }
 
-void AppStore::forgetPerson(const QString& customerId, const QStringList& names) {
+void AppStore::forgetPerson(QString customerId, const QStringList& names) {
     const Customer* customer = this->customer(customerId);
     if (!customer) return;
     QSet<QString> jobIds;

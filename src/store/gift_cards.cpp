@@ -8,7 +8,7 @@
 #include "store/app_store.h"
 #include "util/numbers.h"
 
-GiftCard AppStore::sellGiftCard(const QString& method, double amount, const QString& id) {
+GiftCard AppStore::sellGiftCard(const QString& method, double amount, QString id) {
     if (const GiftCard* sold = m_data.giftCards.find(id)) return *sold;
     require(Permission::counter);
     requireWritable();
@@ -34,11 +34,11 @@ const GiftCard* AppStore::giftCardByCode(const QString& code) const {
     return card == m_data.giftCards.end() ? nullptr : &*card;
 }
 
-std::optional<Payment> AppStore::payWithGiftCard(const QString& jobId, const QString& code) {
+std::optional<Payment> AppStore::payWithGiftCard(QString jobId, const QString& code) {
     const Job* job = this->job(jobId);
     if (!job) return {};
     Payment payment;
-    payment.method = tr("Gift card");
+    payment.method = "Gift card";
     requireFunds(job->customerId, payment.method, code, 0);
     const GiftCard* card = giftCardByCode(code);
     payment.note = card->code;

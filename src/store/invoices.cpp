@@ -25,7 +25,7 @@ void bill(Job& job, const AppSettings& settings, const QString& number, DateTime
 
 }  // namespace
 
-QString AppStore::issueInvoice(const QString& jobId) {
+QString AppStore::issueInvoice(QString jobId) {
     if (const Job* job = this->job(jobId); job && job->invoiceNumber.isEmpty()) require(Permission::invoices);
     return billJob(jobId);
 }
@@ -46,7 +46,7 @@ QString AppStore::billJob(const QString& jobId) {
     return number;
 }
 
-CombinedInvoice AppStore::issueCombinedInvoice(const QString& customerId, QStringList jobIds) {
+CombinedInvoice AppStore::issueCombinedInvoice(QString customerId, QStringList jobIds) {
     require(Permission::invoices);
     requireMain();
     jobIds.removeDuplicates();
@@ -77,7 +77,7 @@ CombinedInvoice AppStore::issueCombinedInvoice(const QString& customerId, QStrin
     return invoice;
 }
 
-void AppStore::payCombined(const QString& invoiceId, Payment payment, std::optional<double> owed) {
+void AppStore::payCombined(QString invoiceId, Payment payment, std::optional<double> owed) {
     const CombinedInvoice* invoice = m_data.invoices.find(invoiceId);
     const double amount = payment.amount;
     if (!invoice || !(amount > 0)) return;

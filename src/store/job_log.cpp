@@ -5,17 +5,18 @@
 
 namespace {
 
-/// The stored reading that a screen shows. Some old readings have no id.
-BoardReading* findReading(Job& job, const BoardReading& shown) {
-    const auto found = std::ranges::find_if(job.readings, [&](const BoardReading& reading) {
+/// Where the job has the reading that a screen shows; -1: nowhere. Some old readings have no id.
+qsizetype placeOf(const BoardReading& shown, const Job* job) {
+    if (!job) return -1;
+    const auto found = std::ranges::find_if(job->readings, [&](const BoardReading& reading) {
         return shown.id.isEmpty() ? reading == shown : reading.id == shown.id;
     });
-    return found == job.readings.end() ? nullptr : &*found;
+    return found == job->readings.end() ? -1 : found - job->readings.begin();
 }
 
 }  // namespace
 
-void AppStore::addNote(const QString& jobId, const QString& text, bool internal) {
+void AppStore::addNote(QString jobId, const QString& text, bool internal) {
     editJob(jobId, [&](Job& job) {
         job.notes << noteBy(job, text);
         job.notes.last().internal = internal;
@@ -30,7 +31,7 @@ QCoro::Task<> AppStore::addPhoto(QString jobId, QByteArray bytes, QString extens
     editJob(jobId, [&](Job& job) { job.photos << JobPhoto{.file = file, .caption = caption}; });
 }
 
-void AppStore::removePhoto(const QString& jobId, QString file) {
+void AppStore::removePhoto(QString jobId, QString file) {
     const auto isIt = [&](const JobPhoto& photo) { return photo.file == file; };
     const Job* stored = job(jobId);
     if (stored && std::ranges::any_of(stored->photos, isIt)) editJob(jobId, [&](Job& job) { job.photos.removeIf(isIt); });
@@ -48,31 +49,25 @@ QCoro::Task<> AppStore::setSignature(QString jobId, QByteArray png, bool forColl
     });
 }
 
-void AppStore::addReading(const QString& jobId, BoardReading reading) {
-    Job* job = m_data.jobs.edit(jobId);
-    if (!job) return;
+void AppStore::addReading(QString jobId, BoardReading reading) {
     if (reading.by.isEmpty()) reading.by = actor();
-    // One that was taken back returns to its place: the last one counts as the newest.
-    const auto before = std::find_if(job->readings.crbegin(), job->readings.crend(),
-                                     [&](const BoardReading& other) { return other.at <= reading.at; });
-    job->readings.insert(job->readings.crend() - before, reading);
-    log(tr("{job}: {kind} {value} on {where}",
-           {{"job", job->number}, {"kind", label(reading.kind)}, {"value", reading.display()}, {"where", reading.where()}}));
-    changed();
+    editRecord(m_data.jobs, jobId, [&](Job& job) {
+        // One that was taken back returns to its place: the last one counts as the newest.
+        const auto before = std::find_if(job.readings.crbegin(), job.readings.crend(),
+                                         [&](const BoardReading& other) { return other.at <= reading.at; });
+        job.readings.insert(job.readings.crend() - before, reading);
+        log(tr("{job}: {kind} {value} on {where}",
+               {{"job", job.number}, {"kind", label(reading.kind)}, {"value", reading.display()}, {"where", reading.where()}}));
+    });
 }
 
-void AppStore::removeReading(const QString& jobId, const BoardReading& reading) {
-    Job* job = m_data.jobs.edit(jobId);
-    const BoardReading* stored = job ? findReading(*job, reading) : nullptr;
-    if (!stored) return;
-    job->readings.removeAt(stored - job->readings.constData());
-    changed();
+void AppStore::removeReading(QString jobId, const BoardReading& reading) {
+    const qsizetype at = placeOf(reading, job(jobId));
+    if (at >= 0) editRecord(m_data.jobs, jobId, [&](Job& job) { job.readings.removeAt(at); });
 }
 
-void AppStore::markGood(const QString& jobId, const BoardReading& reading, bool good) {
-    Job* job = m_data.jobs.edit(jobId);
-    BoardReading* stored = job ? findReading(*job, reading) : nullptr;
-    if (!stored || stored->goodBoard == good) return;
-    stored->goodBoard = good;
-    changed();
+void AppStore::markGood(QString jobId, const BoardReading& reading, bool good) {
+    const qsizetype at = placeOf(reading, job(jobId));
+    if (at < 0 || job(jobId)->readings[at].goodBoard == good) return;
+    editRecord(m_data.jobs, jobId, [&](Job& job) { job.readings[at].goodBoard = good; });
 }

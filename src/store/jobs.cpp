@@ -6,8 +6,7 @@
 #include "models/record_lists.h"
 #include "store/app_store.h"
 
-Job AppStore::createJob(const QString& customerId, const QString& deviceId, const QString& problem,
-                        std::optional<QString> technician) {
+Job AppStore::createJob(QString customerId, QString deviceId, const QString& problem, std::optional<QString> technician) {
     return addJob({.customerId = customerId,
                    .deviceId = deviceId,
                    .technician = technician.value_or(defaultTechnicianNow()),
@@ -35,7 +34,7 @@ Job AppStore::addJob(Job job) {
     return job;
 }
 
-Job AppStore::checkIn(const Customer& customer, const Device& device, Job job, const QString& appointmentId) {
+Job AppStore::checkIn(const Customer& customer, const Device& device, Job job, QString appointmentId) {
     if (const Job* made = this->job(job.id)) return *made;
     allOrNothing([&] {
         if (!this->customer(customer.id)) m_data.customers.append(customer);
@@ -50,16 +49,13 @@ Job AppStore::checkIn(const Customer& customer, const Device& device, Job job, c
 }
 
 bool AppStore::editJob(QString jobId, const std::function<void(Job&)>& edit) {
-    const auto stamped = [&](Job& job) {
+    return editRecord(m_data.jobs, jobId, [&](Job& job) {
         edit(job);
         job.updatedAt = DateTime::now();
-    };
-    if (!change<Job>(m_data.jobs, jobId, stamped)) return false;
-    changed();
-    return true;
+    });
 }
 
-void AppStore::setStatus(const QString& jobId, JobStatus status) {
+void AppStore::setStatus(QString jobId, JobStatus status) {
     const Job* stored = job(jobId);
     if (stored && stored->status != status) editJob(jobId, [&](Job& job) { moveOn(job, status); });
 }
@@ -86,22 +82,18 @@ void AppStore::dropUnlock(Job& job) {
     addSystemNote(job, tr("Unlock code deleted"));
 }
 
-void AppStore::takeJob(const QString& jobId) {
-    Job* job = m_data.jobs.edit(jobId);
-    if (!job) return;
-    job->technician = actor();
-    log(tr("{job}: taken by {name}", {{"job", job->number}, {"name", job->technician}}));
-    changed();
+void AppStore::takeJob(QString jobId) {
+    editRecord(m_data.jobs, jobId, [&](Job& job) {
+        job.technician = actor();
+        log(tr("{job}: taken by {name}", {{"job", job.number}, {"name", job.technician}}));
+    });
 }
 
-void AppStore::setPickup(const QString& jobId, std::optional<DateTime> at) {
-    Job* job = m_data.jobs.edit(jobId);
-    if (!job) return;
-    job->pickupAt = at;
-    changed();
+void AppStore::setPickup(QString jobId, std::optional<DateTime> at) {
+    editRecord(m_data.jobs, jobId, [&](Job& job) { job.pickupAt = at; });
 }
 
-void AppStore::markByPost(const QString& jobId, const QString& returnAddress, const QString& inboundTracking) {
+void AppStore::markByPost(QString jobId, const QString& returnAddress, const QString& inboundTracking) {
     editJob(jobId, [&](Job& job) {
         job.byPost = true;
         job.returnAddress = returnAddress.trimmed();
@@ -126,13 +118,10 @@ bool AppStore::deleteJob(QString jobId) {
 }
 
 void AppStore::removeJobs(const std::function<bool(const Job&)>& gone) {
-    for (const Job* job : recordsWhere(jobs(), gone)) {
-        move(leftBy(*job) - movedBy(*job));
-        // The visit that the job was started from can start another one.
-        for (const Appointment* visit : recordsWhere(appointments(), [&](const Appointment& a) { return a.jobId == job->id; }))
-            m_data.appointments.edit(visit->id)->jobId.clear();
-    }
-    m_data.jobs.removeIf(gone);
+    // The visit that a job was started from can start another one.
+    const auto startedOne = [&](const Appointment& visit) { return job(visit.jobId) && gone(*job(visit.jobId)); };
+    for (const Appointment* visit : recordsWhere(appointments(), startedOne)) m_data.appointments.edit(visit->id)->jobId.clear();
+    removeRecords(m_data.jobs, gone);
 }
 
 QList<const Job*> AppStore::jobsByUpdated() const { return newestFirst(allOf(jobs()), &Job::updatedAt); }

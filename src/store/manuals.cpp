@@ -31,7 +31,7 @@ QCoro::Task<ManualEntry> AppStore::addManualFile(QByteArray bytes, QString exten
     co_return here ? addManual(entry) : entry;
 }
 
-void AppStore::deleteManual(const QString& manualId) {
+void AppStore::deleteManual(QString manualId) {
     const ManualEntry* entry = manuals().find(manualId);
     if (!entry) return;
     log(tr("Manual deleted: {title}", {{"title", entry->title}}));

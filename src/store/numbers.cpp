@@ -1,3 +1,4 @@
+#include <QRegularExpression>
 #include <QSet>
 
 #include "l10n/l10n.h"
@@ -91,6 +92,11 @@ QString AppStore::formatNumber(NumberKind kind, qint64 number, DateTime date) co
     const QString prefix = series.prefix ? (settings().*series.prefix).trimmed() : QString("PO");
     const QString text = QString("%1-%2").arg(date.year()).arg(number, series.digits, 10, QChar('0'));
     return prefix.isEmpty() ? text : prefix + "-" + text;
+}
+
+bool AppStore::isTempNumber(const QString& number) {
+    static const QRegularExpression ofSeriesT("\\AT-20[0-9]{2}-[0-9]{4,}\\z");
+    return number.startsWith("T-") && !ofSeriesT.match(number).hasMatch();
 }
 
 bool AppStore::setNextNumber(NumberKind kind, qint64 number) {

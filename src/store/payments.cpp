@@ -69,7 +69,7 @@ void AppStore::book(Job& job, const Payment& payment) {
                                                 : tr("Payment received: {amount} ({method})", values));
 }
 
-void AppStore::addPayment(const QString& jobId, Payment payment, std::optional<double> owed) {
+void AppStore::addPayment(QString jobId, Payment payment, std::optional<double> owed) {
     const Job* stored = job(jobId);
     if (!stored || stored->hasPayment(payment.id)) return;
     if (payment.amount < 0) require(Permission::refunds);
@@ -96,7 +96,7 @@ void AppStore::requireRemovable(const Job& job, const Payment& payment) const {
     if (payment.amount < 0) requireFunds(job.customerId, payment.method, payment.note, -payment.amount);
 }
 
-void AppStore::removePayment(const QString& jobId, const QString& paymentId) {
+void AppStore::removePayment(QString jobId, QString paymentId) {
     const Job* stored = job(jobId);
     if (!stored || !stored->hasPayment(paymentId)) return;
     require(Permission::delete_);
@@ -135,7 +135,7 @@ Payment AppStore::draftGiveBack(const Job& job, double amount, const QString& me
     return payment;
 }
 
-Payment AppStore::giveBack(const QString& jobId, double amount, const QString& method, const QString& paymentId) {
+Payment AppStore::giveBack(QString jobId, double amount, const QString& method, QString paymentId) {
     requireMain();
     const Job* stored = job(jobId);
     if (!stored) throw ChangedMeanwhile();
@@ -194,7 +194,7 @@ HandOverBill AppStore::handOverBill(const Job& job, bool usesCredit, const QStri
     return bill;
 }
 
-void AppStore::handOver(const QString& jobId, const std::optional<Payment>& payment, double credit) {
+void AppStore::handOver(QString jobId, const std::optional<Payment>& payment, double credit) {
     const Job* stored = job(jobId);
     if (!stored || isHandedOver(*stored, payment)) return;
     allOrNothing([&] {
@@ -211,7 +211,7 @@ void AppStore::handOver(const QString& jobId, const std::optional<Payment>& paym
     });
 }
 
-void AppStore::shipBack(const QString& jobId, const std::optional<Payment>& payment, const QString& tracking, double credit) {
+void AppStore::shipBack(QString jobId, const std::optional<Payment>& payment, const QString& tracking, double credit) {
     const Job* stored = job(jobId);
     if (!stored || isHandedOver(*stored, payment)) return;
     allOrNothing([&] {

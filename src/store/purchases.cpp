@@ -49,18 +49,14 @@ bool AppStore::tellsCost(const Purchase& purchase, const LineItem& line, const P
     return std::ranges::none_of(before.lines, isUnchanged) && std::ranges::none_of(purchases(), isNewer);
 }
 
-void AppStore::recordPurchase(Purchase purchase) {
-    Purchase before;
-    if (const Purchase* stored = purchases().find(purchase.id)) {
-        before = *stored;
-        move(-movedBy(before));
-        m_data.purchases.remove(purchase.id);
-    }
-    move(movedBy(purchase));
+void AppStore::recordPurchase(const Purchase& purchase) {
+    const Purchase* stored = purchases().find(purchase.id);
+    const Purchase before = stored ? *stored : Purchase();
+    removeRecord(m_data.purchases, purchase.id);
+    addRecord(m_data.purchases, purchase);
     for (const LineItem& line : purchase.lines)
         if (const double cost = unitCost(purchase, line); cost > 0 && item(line.itemId) && tellsCost(purchase, line, before))
             m_data.items.edit(line.itemId)->cost = round2(cost);
-    m_data.purchases.append(purchase);
     log(tr("Purchase from {supplier} saved: {amount}", supplierAndAmount(purchase)));
 }
 
@@ -70,24 +66,26 @@ void AppStore::savePurchase(Purchase purchase, const std::optional<Purchase>& sh
     if (stored && (!shown || *stored == purchase)) return;
     require(Permission::reports);
     if (shown && (!stored || *stored != *shown)) throw ChangedMeanwhile();
-    // A used device cost what its purchase says. One that was sold and came back has two records, but was paid for once.
-    const double price = payable(purchase.local().gross);
-    const bool isCorrected = stored && (stored->method != purchase.method || payable(stored->local().gross) != price);
-    QList<UsedDevice> boughtIn;
-    MovedAmounts moved;
-    for (const UsedDevice& used : usedDevices()) {
-        if (!isCorrected || used.purchaseId != purchase.id) continue;
-        UsedDevice corrected = used;
-        corrected.price = price;
-        corrected.method = purchase.method;
-        if (boughtIn.isEmpty()) moved = movedBy(corrected) - movedBy(used);
-        boughtIn << corrected;
-    }
-    requireUnspent(*this, moved);
-    for (const UsedDevice& used : std::as_const(boughtIn)) m_data.usedDevices.put(used);
-    move(moved);
-    recordPurchase(std::move(purchase));
+    if (stored) correctBuyIn(*stored, purchase);
+    recordPurchase(purchase);
     changed();
+}
+
+/// A used device cost what its purchase says. One that was sold and came back has two records, but was paid for once.
+void AppStore::correctBuyIn(const Purchase& before, const Purchase& now) {
+    const double price = payable(now.local().gross);
+    const auto boughtIn = recordsWhere(usedDevices(), [&](const UsedDevice& used) { return used.purchaseId == now.id; });
+    if (boughtIn.isEmpty() || (before.method == now.method && payable(before.local().gross) == price)) return;
+    const auto correct = [&](UsedDevice& used) {
+        used.price = price;
+        used.method = now.method;
+    };
+    UsedDevice paidFor = *boughtIn.first();
+    correct(paidFor);
+    const MovedAmounts moved = movedBy(paidFor) - movedBy(*boughtIn.first());
+    requireUnspent(*this, moved);
+    move(moved);
+    for (const UsedDevice* used : boughtIn) correct(*m_data.usedDevices.edit(used->id));
 }
 
 void AppStore::undoBuyIn(const QString& purchaseId) {
@@ -95,8 +93,7 @@ void AppStore::undoBuyIn(const QString& purchaseId) {
     const auto used = std::ranges::find_if(usedDevices(), isIt);
     if (used == usedDevices().end()) return;
     requireUnspent(*this, -movedBy(*used));
-    move(-movedBy(*used));
-    m_data.usedDevices.remove(used->id);
+    removeRecord(m_data.usedDevices, used->id);
 }
 
 void AppStore::takeBackDelivery(const Purchase& purchase) {
@@ -119,7 +116,7 @@ void AppStore::takeBackDelivery(const Purchase& purchase) {
     order.status = order.outstanding() == 0 ? OrderStatus::received : hasSome ? OrderStatus::partly : OrderStatus::sent;
 }
 
-void AppStore::deletePurchase(const QString& purchaseId) {
+void AppStore::deletePurchase(QString purchaseId) {
     const Purchase* purchase = purchases().find(purchaseId);
     if (!purchase) return;
     require(Permission::delete_);
@@ -128,9 +125,8 @@ void AppStore::deletePurchase(const QString& purchaseId) {
         throw ShopError(tr("The device was sold, and the books need what it cost. This purchase stays."));
     undoBuyIn(purchaseId);
     takeBackDelivery(*purchase);
-    move(-movedBy(*purchase));
     log(tr("Purchase from {supplier} deleted: {amount}", supplierAndAmount(*purchase)));
-    m_data.purchases.remove(purchaseId);
+    removeRecord(m_data.purchases, purchaseId);
     changed();
 }
 
@@ -185,24 +181,22 @@ void AppStore::saveOrder(const PurchaseOrder& order) {
     changed();
 }
 
-void AppStore::markOrderSent(const QString& orderId) {
-    PurchaseOrder* order = m_data.orders.edit(orderId);
-    if (!order) return;
-    if (order->status == OrderStatus::draft) order->status = OrderStatus::sent;
-    if (!order->sentAt) order->sentAt = DateTime::now();
-    log(tr("Order {number} sent to {supplier}", {{"number", order->number}, {"supplier", order->supplier}}));
-    changed();
+void AppStore::markOrderSent(QString orderId) {
+    editRecord(m_data.orders, orderId, [&](PurchaseOrder& order) {
+        if (order.status == OrderStatus::draft) order.status = OrderStatus::sent;
+        if (!order.sentAt) order.sentAt = DateTime::now();
+        log(tr("Order {number} sent to {supplier}", {{"number", order.number}, {"supplier", order.supplier}}));
+    });
 }
 
-void AppStore::cancelOrder(const QString& orderId) {
-    PurchaseOrder* order = m_data.orders.edit(orderId);
-    if (!order) return;
-    order->status = OrderStatus::cancelled;
-    log(tr("Order {number} cancelled", {{"number", order->number}}));
-    changed();
+void AppStore::cancelOrder(QString orderId) {
+    editRecord(m_data.orders, orderId, [&](PurchaseOrder& order) {
+        order.status = OrderStatus::cancelled;
+        log(tr("Order {number} cancelled", {{"number", order.number}}));
+    });
 }
 
-void AppStore::deleteOrder(const QString& orderId) {
+void AppStore::deleteOrder(QString orderId) {
     const PurchaseOrder* order = orders().find(orderId);
     if (!order) return;
     require(Permission::delete_);
@@ -211,15 +205,12 @@ void AppStore::deleteOrder(const QString& orderId) {
     changed();
 }
 
-void AppStore::setExpected(const QString& orderId, std::optional<DateTime> day) {
-    PurchaseOrder* order = m_data.orders.edit(orderId);
-    if (!order) return;
-    order->expectedAt = day;
-    changed();
+void AppStore::setExpected(QString orderId, std::optional<DateTime> day) {
+    editRecord(m_data.orders, orderId, [&](PurchaseOrder& order) { order.expectedAt = day; });
 }
 
-std::optional<Purchase> AppStore::receiveOrder(const QString& orderId, const std::map<int, int>& units, const QString& reference,
-                                               const QString& purchaseId) {
+std::optional<Purchase> AppStore::receiveOrder(QString orderId, const std::map<int, int>& units, const QString& reference,
+                                               QString purchaseId) {
     if (const Purchase* received = purchases().find(purchaseId)) return *received;
     require(Permission::reports);
     const PurchaseOrder* stored = orders().find(orderId);

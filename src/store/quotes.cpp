@@ -30,17 +30,17 @@ bool AppStore::editLines(const QString& jobId, const std::function<void(Job&)>& 
     return job && !job->linesFrozen() && editJob(jobId, edit);
 }
 
-bool AppStore::addLine(const QString& jobId, LineItem line) {
+bool AppStore::addLine(QString jobId, LineItem line) {
     const Job* job = this->job(jobId);
     if (job && isDiscount(*job, line)) require(Permission::discounts);
     return insertLine(jobId, line, INT_MAX);
 }
 
-bool AppStore::insertLine(const QString& jobId, LineItem line, int index) {
+bool AppStore::insertLine(QString jobId, LineItem line, int index) {
     return editLines(jobId, [&](Job& job) { job.lineItems.insert(std::clamp<qsizetype>(index, 0, job.lineItems.size()), line); });
 }
 
-bool AppStore::changeLine(const QString& jobId, LineItem before, LineItem after) {
+bool AppStore::changeLine(QString jobId, LineItem before, LineItem after) {
     const Job* job = this->job(jobId);
     const qsizetype at = job ? job->lineItems.indexOf(before) : -1;
     if (at < 0 || job->linesFrozen()) return false;
@@ -49,12 +49,12 @@ bool AppStore::changeLine(const QString& jobId, LineItem before, LineItem after)
     return editLines(jobId, [&](Job& job) { job.lineItems[at] = after; });
 }
 
-bool AppStore::removeLine(const QString& jobId, LineItem line) {
+bool AppStore::removeLine(QString jobId, LineItem line) {
     const Job* job = this->job(jobId);
     return job && job->lineItems.contains(line) && editLines(jobId, [&](Job& job) { job.lineItems.removeOne(line); });
 }
 
-std::optional<LineItem> AppStore::addItemToJob(const QString& jobId, const QString& itemId) {
+std::optional<LineItem> AppStore::addItemToJob(QString jobId, QString itemId) {
     const Job* job = this->job(jobId);
     const PriceItem* item = this->item(itemId);
     if (!job || !item) return {};
@@ -67,7 +67,7 @@ std::optional<LineItem> AppStore::addItemToJob(const QString& jobId, const QStri
     return addLine(jobId, line) ? std::optional(line) : std::nullopt;
 }
 
-void AppStore::addCallout(const QString& jobId, bool callout, double distance) {
+void AppStore::addCallout(QString jobId, bool callout, double distance) {
     editLines(jobId, [&](Job& job) {
         if (callout && settings().calloutFee > 0)
             job.lineItems << serviceLine(tr("Call-out fee"), 1, priceForJob(job, settings().calloutFee));
@@ -78,7 +78,7 @@ void AppStore::addCallout(const QString& jobId, bool callout, double distance) {
     });
 }
 
-void AppStore::markQuoteSent(const QString& jobId) {
+void AppStore::markQuoteSent(QString jobId) {
     editJob(jobId, [&](Job& job) {
         job.quoteSentAt = DateTime::now();
         job.quoteDays = settings().quoteValidDays;
@@ -88,7 +88,7 @@ void AppStore::markQuoteSent(const QString& jobId) {
     });
 }
 
-void AppStore::approveQuote(const QString& jobId) {
+void AppStore::approveQuote(QString jobId) {
     editJob(jobId, [&](Job& job) {
         job.approved = true;
         job.approvedTotal = job.total(settings());
@@ -97,7 +97,7 @@ void AppStore::approveQuote(const QString& jobId) {
     });
 }
 
-void AppStore::declineQuote(const QString& jobId, bool chargeFee) {
+void AppStore::declineQuote(QString jobId, bool chargeFee) {
     const Job* stored = job(jobId);
     if (!stored || !isOpen(stored->status)) return;
     editLines(jobId, [&](Job& job) {
@@ -115,7 +115,7 @@ void AppStore::declineQuote(const QString& jobId, bool chargeFee) {
     });
 }
 
-void AppStore::reopenQuote(const QString& jobId) {
+void AppStore::reopenQuote(QString jobId) {
     const Job* stored = job(jobId);
     if (!stored || !stored->canQuoteAgain()) return;
     allOrNothing([&] {

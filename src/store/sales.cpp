@@ -14,8 +14,8 @@ std::optional<Permission> AppStore::rightToSell(const LineItem& line) const {
     return item && line.unitPrice < item->price - MoneyTolerance ? std::optional(Permission::discounts) : std::nullopt;
 }
 
-Sale AppStore::createSale(const QList<LineItem>& lines, const QString& method, const QString& customerId, bool marginScheme,
-                          std::optional<double> tendered, const QString& id) {
+Sale AppStore::createSale(const QList<LineItem>& lines, const QString& method, QString customerId, bool marginScheme,
+                          std::optional<double> tendered, QString id) {
     if (const Sale* made = m_data.sales.find(id)) return *made;
     require(Permission::counter);
     for (const LineItem& line : lines)
@@ -35,10 +35,10 @@ Sale AppStore::createSale(const QList<LineItem>& lines, const QString& method, c
     requireFunds(customerId, method, {}, paid);
 
     sale.number = issueNumber(NumberKind::receipt);
-    MovedAmounts moved = movedBy(sale);
-    moved.add(MovedAmounts::Kind::points, customerId, pointsFor(gross));
-    move(moved);
-    m_data.sales.append(sale);
+    addRecord(m_data.sales, sale);
+    MovedAmounts earned;
+    earned.add(MovedAmounts::Kind::points, customerId, pointsFor(gross));
+    move(earned);
     log(tr("Counter sale {number}: {amount}", {{"number", sale.number}, {"amount", fmtMoney(paid)}}));
     changed();
     return sale;
@@ -48,15 +48,17 @@ double AppStore::pointsFor(double amount) const {
     return settings().givesPoints() && amount > 0 ? amount / settings().loyaltyEvery : 0;
 }
 
-double AppStore::redeemPoints(const QString& customerId) {
+double AppStore::redeemPoints(QString customerId) {
     requireWritable();
-    Customer* customer = m_data.customers.edit(customerId);
+    const Customer* customer = this->customer(customerId);
     const double points = customer ? std::floor(customer->points) : 0;
     if (points < 1 || !settings().givesPoints()) return 0;
 
     const double credit = payable(settings().pointValue * points);
-    customer->points = roundTo(customer->points - points, 4);
-    customer->credit = round2(customer->credit + credit);
+    MovedAmounts redeemed;
+    redeemed.add(MovedAmounts::Kind::points, customerId, -points);
+    redeemed.add(MovedAmounts::Kind::credit, customerId, credit);
+    move(redeemed);
     log(tr(customer_lines::redeemedPoints, {{"points", qint64(points)}, {"amount", fmtMoney(credit)}, {"name", customer->name}}));
     changed();
     return credit;

@@ -35,7 +35,7 @@ void AppStore::undoImport(const QList<PriceItem>& imported) {
     changed();
 }
 
-void AppStore::deleteItem(const QString& itemId) {
+void AppStore::deleteItem(QString itemId) {
     require(Permission::prices);
     const PriceItem* item = this->item(itemId);
     if (!item) return;

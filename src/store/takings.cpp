@@ -83,7 +83,7 @@ const CashUp* AppStore::cashUpFor(DateTime day) const {
     return nullptr;
 }
 
-CashUp AppStore::closeDay(DateTime day, std::optional<double> countedCash, const QString& note, const QString& id) {
+CashUp AppStore::closeDay(DateTime day, std::optional<double> countedCash, const QString& note, QString id) {
     if (const CashUp* closed = m_data.cashUps.find(id)) return *closed;
     require(Permission::refunds);
     requireMain();

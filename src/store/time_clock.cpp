@@ -19,9 +19,9 @@ TimeEntry AppStore::clockIn(const QString& person) {
 std::optional<TimeEntry> AppStore::clockOut(const QString& person) {
     const TimeEntry* open = openTimeEntry(person);
     if (!open) return {};
-    TimeEntry& stored = *m_data.timeEntries.edit(open->id);
-    stored.end = DateTime::now();
-    const TimeEntry entry = stored;
+    TimeEntry entry = *open;
+    entry.end = DateTime::now();
+    m_data.timeEntries.put(entry);
     log(tr("{person} clocked out ({hours})", {{"person", person}, {"hours", fmtHours(entry.duration())}}));
     changed();
     return entry;
@@ -34,7 +34,7 @@ void AppStore::saveTimeEntry(TimeEntry entry) {
     changed();
 }
 
-void AppStore::deleteTimeEntry(const QString& id) {
+void AppStore::deleteTimeEntry(QString id) {
     const TimeEntry* entry = m_data.timeEntries.find(id);
     if (!entry) return;
     require(Permission::delete_);

@@ -19,8 +19,8 @@ LineItem deviceLine(const Device* device, double price) {
 
 }  // namespace
 
-UsedDevice AppStore::buyInDevice(const QString& deviceId, const QString& idDocument, const QString& method,
-                                 const QString& sellerId, double askingPrice, double price, const QString& id) {
+UsedDevice AppStore::buyInDevice(QString deviceId, const QString& idDocument, const QString& method, QString sellerId,
+                                 double askingPrice, double price, QString id) {
     if (const UsedDevice* bought = usedDevices().find(id)) return *bought;
     require(Permission::counter);
     price = payable(price);
@@ -49,15 +49,14 @@ UsedDevice AppStore::buyInDevice(const QString& deviceId, const QString& idDocum
                           .purchaseId = purchase.id,
                           .askingPrice = askingPrice,
                           .by = actor()};
-    m_data.usedDevices.append(used);
     log(tr(customer_lines::soldDevice, {{"device", device->title()}, {"name", seller->name}, {"amount", fmtMoney(price)}}));
-    move(movedBy(used));
+    addRecord(m_data.usedDevices, used);
     changed();
     return used;
 }
 
 UsedDevice AppStore::buyInDevice(Device device, const QString& idDocument, const QString& method, const Customer& seller,
-                                 double askingPrice, double price, const QString& id) {
+                                 double askingPrice, double price, QString id) {
     if (const UsedDevice* bought = usedDevices().find(id)) return *bought;
     UsedDevice used;
     allOrNothing([&] {
@@ -76,7 +75,7 @@ UsedDevice AppStore::buyInDevice(Device device, const QString& idDocument, const
     return used;
 }
 
-Sale AppStore::sellUsedDevice(const QString& usedDeviceId, const QString& method, double price, const QString& saleId) {
+Sale AppStore::sellUsedDevice(QString usedDeviceId, const QString& method, double price, QString saleId) {
     const UsedDevice* stored = usedDevices().find(usedDeviceId);
     if (const Sale* made = sales().find(saleId)) return *made;
     if (!stored || !stored->inStock()) throw std::invalid_argument("This device is already sold");
@@ -85,11 +84,12 @@ Sale AppStore::sellUsedDevice(const QString& usedDeviceId, const QString& method
     Sale sale;
     allOrNothing([&] {
         sale = createSale({line}, method, {}, true, {}, saleId);
-        UsedDevice& used = *m_data.usedDevices.edit(usedDeviceId);
-        used.saleId = sale.id;
-        used.soldPrice = sale.totals().gross;
-        used.soldAt = sale.at;
-        used.soldTaxRate = settings().taxRate;
+        changeRecord(m_data.usedDevices, usedDeviceId, [&](UsedDevice& used) {
+            used.saleId = sale.id;
+            used.soldPrice = sale.totals().gross;
+            used.soldAt = sale.at;
+            used.soldTaxRate = settings().taxRate;
+        });
     });
     return sale;
 }
@@ -99,8 +99,7 @@ QCoro::Task<> AppStore::setUsedSignature(QString usedDeviceId, QByteArray png) {
     const QString file = co_await saveMedia(png, usedDeviceId + "_sig", "png");
     if (!here) co_return;
     requireKeeper(file, m_data.usedDevices, usedDeviceId);
-    m_data.usedDevices.edit(usedDeviceId)->signature = file;
-    changed();
+    editRecord(m_data.usedDevices, usedDeviceId, [&](UsedDevice& used) { used.signature = file; });
 }
 
 QList<const UsedDevice*> AppStore::usedInStock() const { return recordsWhere(usedDevices(), &UsedDevice::inStock); }

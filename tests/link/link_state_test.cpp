@@ -4,6 +4,8 @@
 
 #include "link/join_invite.h"
 #include "link/link_state.h"
+#include "link/number_map.h"
+#include "store/app_store.h"
 #include "util/files.h"
 
 namespace {
@@ -37,6 +39,15 @@ TEST(LinkState, ADamagedFileIsCopiedAside) {
     QFile copy(folder.filePath(copies[0]));
     ASSERT_TRUE(copy.open(QFile::ReadOnly));
     EXPECT_EQ(copy.readAll(), damaged);
+}
+
+/// As of the series "T", whose numbers go on with the year.
+TEST(LinkState, NoTemporaryNumberLooksLikeARealOne) {
+    for (int device = 0; device < 2000; ++device) {
+        const QString number = temporaryNumber(QString::number(device), 1000);
+        EXPECT_TRUE(AppStore::isTempNumber(number)) << number.toStdString();
+        EXPECT_EQ(withRealNumbers(number, "another", [](const QString&) { return QString("R-1"); }), "R-1");
+    }
 }
 
 TEST(JoinInvite, SurvivesItsQrCode) {

@@ -31,6 +31,13 @@ TEST_F(StoreTest, EverySeriesHasItsOwnNumbers) {
     EXPECT_EQ(store->issueNumber(NumberKind::creditNote, date), "INV-2025-12346");
 }
 
+TEST(AppStore, TemporaryNumbersAreToldFromThoseOfASeriesT) {
+    for (const char* temporary : {"T-AB12-1", "T-0026-1000", "T-2031-7"})
+        EXPECT_TRUE(AppStore::isTempNumber(temporary)) << temporary;
+    for (const char* real : {"T-2026-0001", "T-2031-12345", "TL-2026-0001", ""})
+        EXPECT_FALSE(AppStore::isTempNumber(real)) << real;
+}
+
 TEST_F(StoreTest, SeriesWithoutAPrefixShareNoNumber) {
     store->updateSettings([](AppSettings& s) {
         s.invoicePrefix = s.creditNotePrefix = " ";
