@@ -23,7 +23,7 @@ struct Codec<CreditNote> {
         field("originalDate", &CreditNote::originalDate), field("lines", &CreditNote::lines),
         field("taxRate", &CreditNote::taxRate), field("pricesIncludeTax", &CreditNote::pricesIncludeTax),
         field("reason", &CreditNote::reason), field("settlement", &CreditNote::settlement),
-        field("refundMethod", &CreditNote::refundMethod), field("refundAmount", &CreditNote::refundAmount),
+        field("refundMethod", &CreditNote::refundMethod, BuiltInName), field("refundAmount", &CreditNote::refundAmount),
         field("refundRounding", &CreditNote::refundRounding, OmitDefault),
         field("movedToCredit", &CreditNote::movedToCredit, OmitDefault), field("storno", &CreditNote::storno, OmitDefault));
 };

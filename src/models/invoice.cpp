@@ -18,7 +18,7 @@ struct Codec<GiftCard> {
     static constexpr auto fields = std::tuple(
         field("id", &GiftCard::id, OwnId), field("code", &GiftCard::code), field("amount", &GiftCard::amount),
         field("balance", &GiftCard::balance), field("issuedAt", &GiftCard::issuedAt), field("expires", &GiftCard::expires),
-        field("method", &GiftCard::method), field("seller", &GiftCard::seller, OmitDefault));
+        field("method", &GiftCard::method, BuiltInName), field("seller", &GiftCard::seller, OmitDefault));
     static void finish(GiftCard& card, const boost::json::object& object) {
         if (!models::moment(object.if_contains("expires"))) card.expires = GiftCard::lastDay(card.issuedAt);
     }

@@ -1,26 +1,13 @@
 #include "models/job_parts.h"
 
-#include <QSet>
-
+#include "models/built_in_names.h"
 #include "models/reading_value.h"
 #include "models/record_codec.h"
 #include "util/joined.h"
 
-// As the program writes them in each of its languages: it may have had another one then.
+bool LineItem::isReturnShipping() const { return !isPart && builtInName(description) == "Return shipping"; }
 
-bool LineItem::isReturnShipping() const {
-    static const QSet<QString> names{"Return shipping", "Returfragt",      "Returfrakt",      "Rückversand",
-                                     "Retourzending",   "Frais de retour", "Envío de vuelta", "Spedizione di ritorno",
-                                     "Transport retur", "Wysyłka zwrotna"};
-    return !isPart && names.contains(description);
-}
-
-bool LineItem::isDiagnosisFee() const {
-    static const QSet<QString> names{"Diagnosis fee",       "Gebyr for fejlsøgning", "Diagnosegebühr",   "Tarifa de diagnóstico",
-                                     "Frais de diagnostic", "Costo di diagnosi",     "Feilsøkingsgebyr", "Diagnosekosten",
-                                     "Opłata za diagnozę",  "Taxă de diagnosticare", "Felsökningsavgift"};
-    return !isPart && itemId.isEmpty() && names.contains(description);
-}
+bool LineItem::isDiagnosisFee() const { return !isPart && itemId.isEmpty() && builtInName(description) == "Diagnosis fee"; }
 
 template <>
 struct Codec<LineItem> {
@@ -37,7 +24,7 @@ struct Codec<Payment> {
     static Payment blank() { return {.id = {}, .at = {}, .points = {}}; }
     static constexpr auto fields =
         std::tuple(field("id", &Payment::id, OwnId), field("at", &Payment::at), field("amount", &Payment::amount),
-                   field("method", &Payment::method), field("note", &Payment::note),
+                   field("method", &Payment::method, BuiltInName), field("note", &Payment::note),
                    field("rounding", &Payment::rounding, OmitDefault), field("points", &Payment::points, OmitDefault));
 };
 TL_CODEC(Payment)

@@ -2,6 +2,7 @@
 #include <boost/json.hpp>
 #include <tuple>
 
+#include "models/built_in_names.h"
 #include "models/json_read.h"
 #include "models/ordered_map.h"
 #include "models/record_json.h"
@@ -34,6 +35,7 @@ enum FieldRule : unsigned {
     OwnId = 1 << 3,        ///< the record's id: an empty one becomes a new id
     StoredId = 1 << 4,     ///< the same, but an empty id in the file stays
     Sorted = 1 << 5,       ///< a set of texts, written in text order
+    BuiltInName = 1 << 6,  ///< such as a way to pay, read as its English name
 };
 
 template <class T, class M>
@@ -160,8 +162,10 @@ void readField(T& record, const Field<T, M>& f, FieldCursor& cursor) {
     if (!f.formerKey.empty() && models::isMissing(value)) value = cursor.object().if_contains(f.formerKey);
     M& member = record.*f.member;
     read(member, value);
-    if constexpr (std::is_same_v<M, QString>)
+    if constexpr (std::is_same_v<M, QString>) {
         if (((f.rules & OwnId) && member.isEmpty()) || ((f.rules & StoredId) && models::isMissing(value))) member = newId();
+        if (f.rules & BuiltInName) member = builtInName(member);
+    }
 }
 template <class T>
 void readField(T&, const Constant&, FieldCursor&) {}

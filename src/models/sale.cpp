@@ -9,11 +9,11 @@ struct Codec<Sale> {
     static Sale blank() { return {.id = {}, .at = {}}; }
     static constexpr auto fields = std::tuple(
         field("id", &Sale::id, OwnId), field("number", &Sale::number), field("at", &Sale::at), field("lines", &Sale::lines),
-        field("method", &Sale::method), field("customerId", &Sale::customerId, NullEmpty), field("seller", &Sale::seller),
-        field("taxRate", &Sale::taxRate), field("pricesIncludeTax", &Sale::pricesIncludeTax), field("tendered", &Sale::tendered),
-        field("rounding", &Sale::rounding), field("voidedAt", &Sale::voidedAt), field("voidReason", &Sale::voidReason),
-        field("formerNumber", &Sale::formerNumber, OmitDefault), field("marginScheme", &Sale::marginScheme, OmitDefault),
-        field("creditNotes", &Sale::creditNotes, OmitDefault));
+        field("method", &Sale::method, BuiltInName), field("customerId", &Sale::customerId, NullEmpty),
+        field("seller", &Sale::seller), field("taxRate", &Sale::taxRate), field("pricesIncludeTax", &Sale::pricesIncludeTax),
+        field("tendered", &Sale::tendered), field("rounding", &Sale::rounding), field("voidedAt", &Sale::voidedAt),
+        field("voidReason", &Sale::voidReason), field("formerNumber", &Sale::formerNumber, OmitDefault),
+        field("marginScheme", &Sale::marginScheme, OmitDefault), field("creditNotes", &Sale::creditNotes, OmitDefault));
 };
 TL_CODEC(Sale)
 

@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "l10n/l10n.h"
+#include "models/built_in_names.h"
 #include "models/customer.h"
 #include "models/regions.h"
 #include "util/joined.h"
@@ -38,9 +39,6 @@ constexpr int kLongestReviewLink = 150;  // what still makes a readable QR code 
 /// The text in all loaded languages, and in earlier wordings that still lie in shops' data.
 QStringList wordingsOf(const QString& text) {
     static const QMultiHash<QString, QString> earlier{
-        {"Customer credit", "Kundetilgodehavende"}, {"Customer credit", "Kundetilgode"},
-        {"Customer credit", "Saldo del cliente"},   {"Customer credit", "Avoir client"},
-        {"Customer credit", "Credito cliente"},     {"Customer credit", "Credit client"},
         {AppSettings::defaultReportTerms(),
          "Gwarancja obejmuje części i robociznę wymienione w tym raporcie przez podany okres i nie ogranicza Twoich praw "
          "ustawowych. Za kopię zapasową danych odpowiada klient. Urządzenia nieodebrane w ciągu 90 dni od pisemnego "
@@ -67,26 +65,12 @@ const QStringList& knownMethods() {
     return methods;
 }
 
-/// The same by what they are called in each language, so that old payments count after a change of language.
-const QHash<QString, QString>& knownMethodsByName() {
-    static const QHash<QString, QString> byName = [] {
-        for (const Language& language : appLanguages()) L10n::ensure(language.code);
-        QHash<QString, QString> byName;
-        for (const QString& method : knownMethods())
-            for (const QString& name : wordingsOf(method))
-                if (!byName.contains(name)) byName.insert(name, method);
-        return byName;
-    }();
-    return byName;
-}
-
 bool isBlank(const QString& text) { return text.trimmed().isEmpty(); }
 
 }  // namespace
 
 bool AppSettings::localizeDefaults() {
     const AppSettings before = *this;
-    for (QString& method : paymentMethods) method = inActiveLanguage(method, defaultPaymentMethods());
     for (QString& term : intakeTerms) term = intakeTermText(term);
     reportTerms = inActiveLanguage(reportTerms, {defaultReportTerms()});
 
@@ -95,22 +79,13 @@ bool AppSettings::localizeDefaults() {
     if (nextReceiptNumber == 1) receiptPrefix = inActiveLanguage(receiptPrefix, {TL_TEXT("R{#before receipt numbers}")});
     if (nextCreditNoteNumber == 1)
         creditNotePrefix = inActiveLanguage(creditNotePrefix, {TL_TEXT("CN{#before credit note numbers}")});
-
-    // The cash method stays one of the payment methods.
-    const QString cash = inActiveLanguage(cashMethod, {TL_TEXT("Cash")});
-    if (paymentMethods.contains(cash) || !paymentMethods.contains(cashMethod)) cashMethod = cash;
-
     return *this != before;
 }
 
 QString AppSettings::methodName(const QString& method) const {
-    const QString name = method.trimmed();
+    const QString name = builtInName(method.trimmed());
     if (name.isEmpty()) return tr("Other");
-    // Almost always English or the active language; only for the rest are all tables loaded.
-    for (const QString& known : knownMethods())
-        if (const QString translated = tr(known); name == known || name == translated) return translated;
-    const auto known = knownMethodsByName().find(name);
-    return known == knownMethodsByName().end() ? name : tr(*known);
+    return knownMethods().contains(name) ? tr(name) : name;
 }
 
 QString AppSettings::methodLabel(const QString& method) const {

@@ -64,9 +64,9 @@ struct Codec<AppSettings> {
         F(technicians), F(defaultTechnician), F(nextJobNumber), F(setupDone), F(invoicePrefix), F(nextInvoiceNumber),
         F(paymentTermsDays), F(quoteValidDays), F(paymentInfo), F(paymentMethods), F(labelSize), F(iban), F(bic),
         F(mobilePayName), F(mobilePayNumber), F(paymentLink), F(receiptPrefix), F(nextReceiptNumber), F(creditNoteSeries),
-        F(creditNotePrefix), F(nextCreditNoteNumber), F(creditMethod), F(loyaltyEvery), F(pointValue), F(nextOrderNumber),
-        F(receiptFormat), F(cashMethod), F(cashFloat), F_(monthlyGoal, OmitDefault), F_(demoIds, OmitDefault),
-        F_(hideGetReady, OmitDefault), F_(checkInDraft, OmitDefault), F_(largeText, OmitDefault),
+        F(creditNotePrefix), F(nextCreditNoteNumber), F_(creditMethod, BuiltInName), F(loyaltyEvery), F(pointValue),
+        F(nextOrderNumber), F(receiptFormat), F_(cashMethod, BuiltInName), F(cashFloat), F_(monthlyGoal, OmitDefault),
+        F_(demoIds, OmitDefault), F_(hideGetReady, OmitDefault), F_(checkInDraft, OmitDefault), F_(largeText, OmitDefault),
         F_(startWithComputer, OmitDefault), F_(lastBackupAt, OmitDefault), F_(backupElsewhere, OmitDefault),
         F_(autoBackup, OmitDefault), F_(lastAutoBackupAt, OmitDefault), F_(erasedAt, OmitDefault),
         F_(gettingStartedDismissed, OmitDefault), F_(printedOnce, OmitDefault), F(cashRounding), F(messageTemplates),
@@ -85,8 +85,9 @@ struct Codec<AppSettings> {
         if (!(s.logoAspect > 0)) s.logoAspect = 1;
         s.monthlyGoal = std::max(s.monthlyGoal, 0.0);
         for (QStringList* texts : {&s.technicians, &s.paymentMethods, &s.intakeTerms}) tidy(*texts);
+        for (QString& method : s.paymentMethods) method = builtInName(method);
         if (s.paymentMethods.isEmpty()) s.paymentMethods = AppSettings::defaultPaymentMethods();
-        for (QStringList* set : {&s.demoIds, &s.smsAuto}) set->removeDuplicates();
+        for (QStringList* set : {&s.demoIds, &s.smsAuto, &s.paymentMethods}) set->removeDuplicates();
     }
 };
 

@@ -26,7 +26,7 @@ struct Codec<Purchase> {
                    field("reference", &Purchase::reference), field("category", &Purchase::category),
                    field("lines", &Purchase::lines), field("currency", &Purchase::currency), field("rate", &Purchase::rate),
                    field("taxRate", &Purchase::taxRate), field("amountsIncludeTax", &Purchase::amountsIncludeTax),
-                   field("method", &Purchase::method), field("photo", &Purchase::photo, NullEmpty),
+                   field("method", &Purchase::method, BuiltInName), field("photo", &Purchase::photo, NullEmpty),
                    field("notes", &Purchase::notes), field("by", &Purchase::by), field("createdAt", &Purchase::createdAt));
 };
 TL_CODEC(Purchase)

@@ -3,6 +3,7 @@
 #include <boost/json.hpp>
 
 #include "l10n/l10n.h"
+#include "models/built_in_names.h"
 #include "models/customer.h"
 #include "models/regions.h"
 #include "util/json.h"
@@ -58,15 +59,13 @@ TEST(Settings, OddValues) {
 TEST(Settings, TextsFollowTheLanguageUntilChanged) {
     AppSettings settings;
     settings.intakeTerms.insert(1, "Our own term");
-    settings.paymentMethods << "Barter";
     const AppSettings english = settings;
 
     L10n::use("da");
     EXPECT_TRUE(settings.localizeDefaults());
     EXPECT_FALSE(settings.localizeDefaults());
-    EXPECT_EQ(settings.cashMethod, tr("Cash"));
-    EXPECT_NE(settings.cashMethod, "Cash");
-    EXPECT_EQ(settings.paymentMethods.last(), "Barter");
+    EXPECT_EQ(settings.intakeTerms[0], tr(english.intakeTerms[0]));
+    EXPECT_NE(settings.intakeTerms[0], english.intakeTerms[0]);
     EXPECT_EQ(settings.intakeTerms[1], "Our own term");
     EXPECT_EQ(settings.invoicePrefix, "F") << "while no invoice has a number";
     L10n::use("en");
@@ -90,16 +89,22 @@ TEST(Settings, ABusinessesNumberGoesByItsKind) {
     }
 }
 
-TEST(Settings, PaymentMethodsAreKnownInEveryLanguage) {
-    AppSettings settings;
+TEST(Settings, WhatTheProgramWroteInAnyLanguageIsKnown) {
     for (const Language& language : appLanguages())
-        for (const char* method : {"Card", "Cash", "Bank transfer", "Mobile payment", "Customer credit", "Gift card"}) {
+        for (const char* name : {"Card", "Cash", "Bank transfer", "Mobile payment", "Customer credit", "Gift card",
+                                 "Return shipping", "Diagnosis fee"}) {
             L10n::ensure(language.code);
-            const QString stored = L10n::inLanguage(language.code, [&] { return tr(method); });
-            EXPECT_EQ(settings.methodName(' ' + stored), method) << language.code.toStdString();
+            const QString written = L10n::inLanguage(language.code, [&] { return tr(name); });
+            EXPECT_EQ(builtInName(written), name) << language.code.toStdString();
         }
-    for (const char* earlier : {"Kundetilgodehavende", "Avoir client", "Credit client"})
-        EXPECT_EQ(settings.methodName(earlier), "Customer credit");
+    const AppSettings german = read(R"({"paymentMethods":["Bar","Cash","Karte","Gutschein"],"cashMethod":"Bar"})");
+    EXPECT_EQ(german.paymentMethods, QStringList({"Cash", "Card", "Gutschein"}));
+    EXPECT_EQ(german.cashMethod, "Cash");
+}
+
+TEST(Settings, PaymentMethodsHaveNames) {
+    AppSettings settings;
+    EXPECT_EQ(settings.methodName(" Bar "), "Cash");
     EXPECT_EQ(settings.methodName("  "), "Other");
     EXPECT_EQ(settings.methodName(" Barter "), "Barter");
     settings.mobilePayName = "Swish";

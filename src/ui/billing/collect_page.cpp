@@ -172,8 +172,7 @@ Options<QString> CollectPage::ways() const {
     Options<QString> ways;
     for (const QString& method : moneyMethods()) {
         // Whoever will transfer the money later has not paid.
-        const bool isTransfer = settings().methodName(method) == settings().methodName("Bank transfer");
-        ways.emplace_back(method, isTransfer ? tr("Transfer received") : settings().methodLabel(method));
+        ways.emplace_back(method, method == "Bank transfer" ? tr("Transfer received") : settings().methodLabel(method));
     }
     ways.emplace_back(QString(), tr("Pays later (invoice)"));
     return ways;

@@ -60,15 +60,9 @@ QStringList moneyMethods() {
 }
 
 QString lastMoneyMethod(const Job& job) {
-    const AppSettings& settings = store().settings();
     const QStringList methods = moneyMethods();
-    for (const Payment& payment : std::views::reverse(job.payments)) {
-        const auto isUsed = [&](const QString& method) {  // which may have been written in another language
-            return settings.methodName(method) == settings.methodName(payment.method);
-        };
-        const auto used = std::ranges::find_if(methods, isUsed);
-        if (payment.amount > 0 && used != methods.end()) return *used;
-    }
+    for (const Payment& payment : std::views::reverse(job.payments))
+        if (payment.amount > 0 && methods.contains(payment.method)) return payment.method;
     return {};
 }
 

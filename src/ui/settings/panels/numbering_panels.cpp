@@ -1,3 +1,4 @@
+#include "models/built_in_names.h"
 #include "models/format.h"
 #include "ui/settings/inputs.h"
 #include "ui/settings/panels.h"
@@ -50,7 +51,7 @@ private:
             return now.methodLabel(method).compare(name, Qt::CaseInsensitive) == 0;
         };
         if (name.isEmpty() || std::ranges::any_of(now.paymentMethods, isCalledSo)) co_return;
-        change([&](AppSettings& settings) { settings.paymentMethods << name; });
+        change([&](AppSettings& settings) { settings.paymentMethods << builtInName(name); });
     }
     void remove(const QString& method) {
         if (store().settings().paymentMethods.size() < 2) return;

@@ -1,0 +1,7 @@
+#pragma once
+#include <QString>
+
+/// Records name the program's own ways to pay in English, whatever language it has; every version shows them in its own.
+/// Earlier ones wrote them, as they write fees into a job's lines to this day, in the language that they had just then: this
+/// returns the English name for each, and any other text as it is.
+QString builtInName(const QString& written);
