@@ -186,6 +186,7 @@ Task<> exportCreditNote(Caller from, QString jobId, QString creditNoteId);  ///<
 Task<> printSaleReceipt(Caller from, QString saleId);
 /// Before the program ends: false when the user goes on with the sale at the counter.
 Task<bool> mayEndSale(Caller from);
+void dropSale();  ///< the one at the counter, when the shop's data was replaced
 
 // Stock and data
 /// An item of the price list, those for this kind of device first; its id, or none. The dialog offers the `others`, too:

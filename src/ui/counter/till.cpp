@@ -121,7 +121,9 @@ QString Till::sell() {
     return sold;
 }
 
-// ---- the end of the program ------------------------------------------------------------------
+// ---- the end of the program, or of its data ----------------------------------------------------
+
+void dropSale() { Till::current()->clear(); }
 
 Task<bool> mayEndSale(Caller from) {
     const double total = Till::current()->totals().gross;

@@ -46,6 +46,7 @@ void Root::followStore() {
     const Home shown = !store().settings().setupDone ? Home::setup : store().locked() ? Home::lock : Home::shell;
     if (std::exchange(m_shown, shown) != shown && shown != Home::shell) {
         Navigator::of(this).closeAll();
+        if (shown == Home::setup) dropSale();
         const QWidgetList windows = QApplication::topLevelWidgets();
         for (const QPointer<QWidget>& other : QList<QPointer<QWidget>>(windows.begin(), windows.end()))
             if (other && other != this && other->isVisible() && !Desktop::isTray(other)) other->close();

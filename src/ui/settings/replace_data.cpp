@@ -113,6 +113,7 @@ Task<> restoreBackup(Caller from, QString file) {
         const QString kept = hasWork() ? co_await store().safetyCopy(backupsFolder()) : QString();
         if (!from.window()) co_return;  // the program ends
         co_await store().importBackup(file);
+        dropSale();
         if (!from.window()) co_return;
         if (!identity.isEmpty() && shopLink()) co_await shopLink()->becomeMain(identity);
         outcome = kept.isEmpty()
@@ -160,6 +161,7 @@ Task<> eraseAllData(Caller from) {
     }
     if (!mayReplaceData()) co_return;
     store().clearAll();
+    dropSale();
     snack(from, kept.isEmpty() ? tr("All data erased")
                                : tr("All data erased. Your data from before is kept in {file}.", {{"file", kept}}));
 }

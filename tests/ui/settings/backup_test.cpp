@@ -3,6 +3,7 @@
 #include "reports/document_outlet.h"
 #include "store/folders.h"
 #include "store/member_client.h"
+#include "ui/counter/till.h"
 #include "util/files.h"
 
 namespace {
@@ -188,9 +189,11 @@ TEST_F(BackupTest, ABrokenOffRestoreLeavesOneOfBothShops) {
 }
 
 TEST_F(BackupTest, ErasingKeepsACopyOrAsksOnceMore) {
+    ui::Till::current()->add({.description = "Cable", .qty = 1, .unitPrice = 5});
     open(data);
     answer({"Erase all data", "Erase"});
     ASSERT_TRUE(drive::waitUntil([&] { return store->jobs().isEmpty(); }));
+    EXPECT_TRUE(ui::Till::current()->isEmpty()) << "a sale that was begun before";
     EXPECT_TRUE(waitFor("All data erased. Your data from before is kept in " + backups().value(0) + "."));
     await(store->flush());
     EXPECT_TRUE(QDir(store->mediaDir()).isEmpty());
