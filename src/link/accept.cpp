@@ -128,7 +128,7 @@ public:
             // A PC whose folder was put back gives out its temporary numbers once more: they are known by their document.
             const QString document = QString("%1 %2 %3").arg(place.number, place.owner).arg(int(place.kind));
             QString& own = m_numbers[place.owner][place.number];
-            if (isTemp && !place.known.isEmpty()) {
+            if (!place.known.isEmpty()) {
                 own = place.known;
             } else if (own.isEmpty()) {
                 const QString number = isTemp ? real(document) : place.number;
@@ -145,7 +145,7 @@ public:
     /// What a member deleted under a temporary number may come back: as what this PC knows.
     void giveBack(const QList<RecordEdit>& deleted) {
         for (const Place& place : placesToFill(deleted))
-            if (isTemporary(place.number) && !place.known.isEmpty()) m_numbers[place.owner][place.number] = place.known;
+            if (!place.known.isEmpty()) m_numbers[place.owner][place.number] = place.known;
     }
 
     /// The record with real numbers, wherever it mentions them.
@@ -180,7 +180,7 @@ private:
         DateTime date;
         NumberKind kind;
         QString number, owner;
-        QString known;  ///< that this PC has there
+        QString known;  ///< that this PC gave it before
     };
 
     QList<Place> placesToFill(const QList<RecordEdit>& records) const {
@@ -194,13 +194,16 @@ private:
             // While it was deleted, its number may have gone to another one.
             const QByteArray here = texts.find(record.key);
             const json::object current = here.isNull() ? json::object() : objectFrom(here);
+            const QString former = models::text(current.if_contains("formerNumber"));  // it may be another's by now
             eachNumbered(record.key.collection, document, [&](const json::object& part, const NumberPlace& place) {
                 const QString number = models::text(part.if_contains(place.number));
-                const bool isKnown = !isTemporary(number) && here.contains('"' + number.toUtf8() + '"');
+                const bool wasReplaced = isTemporary(number) || number == former;
+                const bool isKnown = !wasReplaced && here.contains('"' + number.toUtf8() + '"');
                 if (number.isEmpty() || isKnown) return;
                 const QString shared =
                     place.kind == NumberKind::invoice ? models::text(document.if_contains("combinedInvoiceId")) : "";
-                const QString known = place.list ? QString() : models::text(current.if_contains(place.number));
+                const QString known =
+                    place.list || !wasReplaced ? QString() : models::text(current.if_contains(place.number));
                 places << Place{models::moment(part.if_contains(place.date)).value_or(DateTime::now()), place.kind, number,
                                 shared.isEmpty() ? record.key.id : shared, isTemporary(known) ? QString() : known};
             });

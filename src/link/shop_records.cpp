@@ -40,10 +40,7 @@ std::optional<T> recordFrom(const QByteArray& text) {
     if (text.isNull()) return {};
     const json::value value = parseJson(std::string_view(text));
     if (!value.is_object()) throw JsonError("not a record");
-    T record = T::fromJson(value.get_object());
-    if constexpr (std::is_same_v<T, Job>)
-        if (!isOpen(record.status)) record.unlockCode = record.unlockPattern = QString();
-    return record;
+    return T::fromJson(value.get_object());
 }
 
 /// Calls visit(list) for the one list of this name; false when there is none.

@@ -43,6 +43,8 @@ struct Codec<Job> {
         if (job.status == JobStatus::testing) job.status = JobStatus::repairing;
         // They also had no moment of cancelling.
         if (job.status == JobStatus::cancelled && !job.cancelledAt) job.cancelledAt = job.updatedAt;
+        // They kept the code of a device that was handed over.
+        if (!isOpen(job.status)) job.unlockCode = job.unlockPattern = QString();
         if (job.checklist) job.checks = onChecklist(std::move(job.checks), *std::exchange(job.checklist, {}));
         job.formValidityDays = std::max(job.formValidityDays, Job::ShortestFormValidity);
     }

@@ -44,13 +44,6 @@ void AppStore::apply(ShopData data) {
     editRecords([&](ShopData& all) { all = std::move(data); });
     ++m_replaced;
     settleOldJobs();
-
-    for (int i = 0; i < jobs().size(); ++i) {
-        if (isOpen(jobs().at(i).status) || !jobs().at(i).hasUnlockSecret()) continue;
-        Job& closed = m_data.jobs.editAt(i);
-        closed.unlockCode.clear();
-        closed.unlockPattern.clear();
-    }
 }
 
 void AppStore::editRecords(const std::function<void(ShopData&)>& edit) {

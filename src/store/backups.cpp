@@ -46,7 +46,7 @@ void keepSecrets(ShopData& restored, const ShopData& current) {
     for (const Job& job : current.jobs) {
         if (!job.hasUnlockSecret()) continue;
         const Job* stored = restored.jobs.find(job.id);
-        if (!stored || stored->hasUnlockSecret() || stored->unlockKind != job.unlockKind) continue;
+        if (!stored || !isOpen(stored->status) || stored->hasUnlockSecret() || stored->unlockKind != job.unlockKind) continue;
         Job& target = *restored.jobs.edit(job.id);
         target.unlockCode = job.unlockCode;
         target.unlockPattern = job.unlockPattern;

@@ -25,6 +25,29 @@ double unitCost(const Purchase& purchase, const LineItem& line) {
 
 int stillToCome(const OrderLine& line) { return std::max(0, line.qty - line.received); }
 
+/// What an order that was sent has come to.
+OrderStatus statusByDelivery(const PurchaseOrder& order) {
+    if (order.outstanding() == 0) return OrderStatus::received;
+    const bool hasSome = std::ranges::any_of(order.lines, [](const OrderLine& line) { return line.received > 0; });
+    return hasSome ? OrderStatus::partly : OrderStatus::sent;
+}
+
+/// Counts these units, by line, as received; returns them as the lines of a purchase.
+QList<LineItem> receive(PurchaseOrder& order, const std::map<int, int>& units) {
+    QList<LineItem> bought;
+    for (const auto& [index, count] : units) {
+        if (index < 0 || index >= order.lines.size() || count <= 0) continue;
+        OrderLine& line = order.lines[index];
+        line.received += count;
+        bought << LineItem{.description = line.description,
+                           .qty = double(count),
+                           .unitPrice = line.unitCost,
+                           .itemId = line.itemId,
+                           .unitCost = line.unitCost};
+    }
+    return bought;
+}
+
 /// Credit can be taken back from the seller of a used device only until it is spent.
 void requireUnspent(const AppStore& store, const MovedAmounts& moved) {
     moved.each([&](MovedAmounts::Kind, const QString& sellerId, double amount) {
@@ -111,9 +134,7 @@ void AppStore::takeBackDelivery(const Purchase& purchase) {
             units -= back;
         }
     }
-    if (order.status != OrderStatus::received && order.status != OrderStatus::partly) return;
-    const bool hasSome = std::ranges::any_of(order.lines, [](const OrderLine& line) { return line.received > 0; });
-    order.status = order.outstanding() == 0 ? OrderStatus::received : hasSome ? OrderStatus::partly : OrderStatus::sent;
+    if (order.status == OrderStatus::received || order.status == OrderStatus::partly) order.status = statusByDelivery(order);
 }
 
 void AppStore::deletePurchase(QString purchaseId) {
@@ -217,21 +238,11 @@ std::optional<Purchase> AppStore::receiveOrder(QString orderId, const std::map<i
     if (!stored) return {};
     PurchaseOrder order = *stored;
     Purchase purchase;
-    for (const auto& [index, count] : units) {
-        if (index < 0 || index >= order.lines.size() || count <= 0) continue;
-        OrderLine& line = order.lines[index];
-        line.received += count;
-        purchase.lines << LineItem{.description = line.description,
-                                   .qty = double(count),
-                                   .unitPrice = line.unitCost,
-                                   .itemId = line.itemId,
-                                   .unitCost = line.unitCost};
-    }
+    purchase.lines = receive(order, units);
     if (purchase.lines.isEmpty()) return {};
 
-    const bool isAll = order.outstanding() == 0;
     // The rest of an order arrives once: two people who book it on PCs that are apart make one purchase.
-    purchase.id = isAll ? orderId + "-rest" : purchaseId;
+    purchase.id = order.outstanding() == 0 ? orderId + "-rest" : purchaseId;
     // An earlier delivery that was deleted since leaves another rest.
     while (stored->outstanding() > 0 && stored->purchaseIds.contains(purchase.id)) purchase.id += "-2";
     if (const Purchase* received = purchases().find(purchase.id)) return *received;
@@ -243,13 +254,13 @@ std::optional<Purchase> AppStore::receiveOrder(QString orderId, const std::map<i
     purchase.notes = tr("Received on order {number}", {{"number", order.number}});
     order.purchaseIds << purchase.id;
     if (settings().demoIds.contains(orderId)) m_data.settings.demoIds << purchase.id;
-    order.status = isAll ? OrderStatus::received : OrderStatus::partly;
+    order.status = statusByDelivery(order);
     if (!order.sentAt) order.sentAt = DateTime::now();
-    *m_data.orders.edit(orderId) = order;
+    m_data.orders.put(order);
     recordPurchase(purchase);
     log(tr("Order {number}: goods received", {{"number", order.number}}));
     changed();
-    return *purchases().find(purchase.id);
+    return purchase;
 }
 
 QHash<QString, int> AppStore::unitsOnOrder() const {

@@ -207,9 +207,10 @@ TEST_F(StoreSaving, ForgetsWhatALoadMustNotKeep) {
     data.jobs.append(open);
     data.jobs.append(collected);
     store->apply(data);
+    store->changed();
+    restart();
     EXPECT_EQ(store->job(open.id)->unlockCode, "1234");
     EXPECT_EQ(store->job(collected.id)->unlockCode, "");
-    EXPECT_EQ(data.jobs.at(1).unlockCode, "5678");  // a copy of the lists is never changed
 }
 
 TEST_F(StoreSaving, CanGoWhileItSavesAndWaits) {
