@@ -256,7 +256,7 @@ std::optional<Purchase> AppStore::receiveOrder(QString orderId, const std::map<i
     if (settings().demoIds.contains(orderId)) m_data.settings.demoIds << purchase.id;
     order.status = statusByDelivery(order);
     if (!order.sentAt) order.sentAt = DateTime::now();
-    m_data.orders.put(order);
+    *m_data.orders.edit(orderId) = order;
     recordPurchase(purchase);
     log(tr("Order {number}: goods received", {{"number", order.number}}));
     changed();

@@ -345,6 +345,23 @@ TEST_F(StayInStep, AJobThatComesBackKeepsItsNumber) {
     EXPECT_FALSE(AppStore::isTempNumber(main->job(job)->number)) << qPrintable(main->job(job)->number);
 }
 
+/// Its first number went to another job while the main computer had lost it.
+TEST_F(StayInStep, AJobThatGotANewNumberKeepsItWhenAnOldCopyComesIn) {
+    const QString other = main->createJob("anna", {}, "Dropped").id, job = main->createJob("anna", {}, "Wet").id;
+    const QString first = main->job(other)->number, now = main->job(job)->number;
+    main->editJob(job, [&](Job& edited) { edited.formerNumber = first; });
+    shop.settle();
+    member->editJob(job, [&](Job& edited) {
+        edited.number = first;
+        edited.formerNumber.clear();
+    });
+    shop.settle();
+
+    expectAllAgree();
+    EXPECT_EQ(main->job(job)->number, now);
+    EXPECT_EQ(main->job(other)->number, first);
+}
+
 TEST_F(StayInStep, ALineOnItsWayKeepsNoNameOfWhoWasAnonymised) {
     member->addAppointment(DateTime::now(), "anna", {}, 30, "Visit");
     member.push();

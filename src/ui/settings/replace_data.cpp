@@ -113,8 +113,8 @@ Task<> restoreBackup(Caller from, QString file) {
         const QString kept = hasWork() ? co_await store().safetyCopy(backupsFolder()) : QString();
         if (!from.window()) co_return;  // the program ends
         co_await store().importBackup(file);
-        dropSale();
         if (!from.window()) co_return;
+        dropSale();
         if (!identity.isEmpty() && shopLink()) co_await shopLink()->becomeMain(identity);
         outcome = kept.isEmpty()
                       ? tr("Backup restored.")
