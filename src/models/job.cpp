@@ -172,8 +172,9 @@ QStringList Job::numbers() const {
     return numbers;
 }
 
-bool Job::hasPayment(const QString& paymentId) const {
-    return std::ranges::find(payments, paymentId, &Payment::id) != payments.end();
+const Payment* Job::payment(const QString& paymentId) const {
+    const auto found = std::ranges::find(payments, paymentId, &Payment::id);
+    return found == payments.end() ? nullptr : &*found;
 }
 
 QStringList Job::mediaFiles() const {

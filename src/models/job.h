@@ -136,7 +136,7 @@ struct Job {
     /// counts for the job's next invoice.
     Job asBilledOn(const CreditedInvoice& invoice, const AppSettings& settings) const;
     QStringList numbers() const;  ///< its own, and those of its invoices and credit notes
-    bool hasPayment(const QString& paymentId) const;
+    const Payment* payment(const QString& paymentId) const;  ///< nullptr: none
     bool hasUnlockSecret() const { return !unlockCode.isEmpty() || !unlockPattern.isEmpty(); }
     QStringList mediaFiles() const;
 

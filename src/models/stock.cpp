@@ -58,6 +58,11 @@ struct Codec<PurchaseOrder> {
 };
 TL_CODEC(PurchaseOrder)
 
+LineItem PriceItem::asLine(double qty) const {
+    return {
+        .description = name, .qty = qty, .unitPrice = price, .isPart = kind == ItemKind::part, .itemId = id, .unitCost = cost};
+}
+
 Totals Purchase::local() const {
     Totals local = totals();
     for (double* amount : {&local.net, &local.tax, &local.gross}) *amount = inShopCurrency(*amount);

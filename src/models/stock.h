@@ -22,6 +22,7 @@ struct PriceItem {
     bool stocked() const { return kind == ItemKind::part && trackStock; }
     /// A warning level of 0 is for what is not bought again.
     bool lowStock() const { return stocked() && minStock > 0 && stock <= minStock; }
+    LineItem asLine(double qty) const;  ///< of a document, at the shop's price
 
     TL_RECORD(PriceItem);
 };

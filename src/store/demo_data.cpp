@@ -169,9 +169,6 @@ private:
         const auto found = std::find_if(items.begin(), items.end(), [&](const PriceItem& item) { return item.sku == sku; });
         return found == items.end() ? nullptr : &*found;
     }
-    static LineItem lineOf(const PriceItem& item, double qty) {
-        return {.description = item.name, .qty = qty, .unitPrice = item.price, .itemId = item.id, .unitCost = item.cost};
-    }
 
     QStringList ids() const {
         QStringList ids;
@@ -295,7 +292,7 @@ private:
     void addSales() {
         const PriceItem *cable = itemOf("CBL-USBC-1"), *glass = itemOf("GLS-UNI"), *charger = itemOf("CHG-20W");
         if (!cable || !glass || !charger) return;
-        const QList<LineItem> first{lineOf(*glass, 1), lineOf(*cable, 2)}, second{lineOf(*charger, 1)};
+        const QList<LineItem> first{glass->asLine(1), cable->asLine(2)}, second{charger->asLine(1)};
         m_store.createSale(first, "Card");
         m_store.createSale(second, m_store.settings().cashMethod, {}, false, second[0].unitPrice + price(5));
     }
@@ -304,7 +301,7 @@ private:
         const AppSettings& settings = m_store.settings();
         const QDate month(m_now.year(), m_now.month(), 1), lastMonth = month.addMonths(-1);
         if (const PriceItem *battery = itemOf("BAT-IP14P"), *cable = itemOf("CBL-USBC-1"); battery && cable) {
-            QList<LineItem> lines{lineOf(*battery, 2), lineOf(*cable, 10)};
+            QList<LineItem> lines{battery->asLine(2), cable->asLine(10)};
             for (LineItem& line : lines) line.unitPrice = line.unitCost;
             m_store.savePurchase({.date = ago(days(2)),
                                   .supplier = m_wholesaler,

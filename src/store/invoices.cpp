@@ -84,7 +84,7 @@ void AppStore::payCombined(QString invoiceId, Payment payment, std::optional<dou
     const QList<const Job*> jobs = liveJobsOfInvoice(*invoice);
     if (jobs.isEmpty()) return;
     // The first share keeps the payment's id.
-    if (std::ranges::any_of(jobsOfInvoice(*invoice), [&](const Job* job) { return job->hasPayment(payment.id); })) return;
+    if (std::ranges::any_of(jobsOfInvoice(*invoice), [&](const Job* job) { return job->payment(payment.id); })) return;
     requireWritable();
     requireOpenDay(payment);
     if (owed) requireOwed(invoiceBalance(*invoice), *owed);

@@ -8,6 +8,8 @@ class MovedAmounts {
 public:
     enum class Kind { stock, credit, points, giftCard };
 
+    MovedAmounts() = default;
+    MovedAmounts(Kind kind, const QString& id, double amount) { add(kind, id, amount); }
     /// `id` names the item, the customer or the card's code.
     void add(Kind kind, const QString& id, double amount) {
         if (id.isEmpty()) return;

@@ -15,7 +15,7 @@ bool sameMethod(const AppSettings& settings, const QString& a, const QString& b)
 
 bool isHandedOver(const Job& job, const std::optional<Payment>& payment) {
     if (job.status != JobStatus::collected) return false;
-    if (payment && !job.hasPayment(payment->id)) throw ChangedMeanwhile();
+    if (payment && !job.payment(payment->id)) throw ChangedMeanwhile();
     return true;
 }
 
@@ -71,7 +71,7 @@ void AppStore::book(Job& job, const Payment& payment) {
 
 void AppStore::addPayment(QString jobId, Payment payment, std::optional<double> owed) {
     const Job* stored = job(jobId);
-    if (!stored || stored->hasPayment(payment.id)) return;
+    if (!stored || stored->payment(payment.id)) return;
     if (payment.amount < 0) require(Permission::refunds);
     requireWritable();  // the money would be taken and the payment forgotten
     requireOpenDay(payment);
@@ -98,10 +98,10 @@ void AppStore::requireRemovable(const Job& job, const Payment& payment) const {
 
 void AppStore::removePayment(QString jobId, QString paymentId) {
     const Job* stored = job(jobId);
-    if (!stored || !stored->hasPayment(paymentId)) return;
+    if (!stored || !stored->payment(paymentId)) return;
     require(Permission::delete_);
     requireWritable();
-    const Payment payment = *std::ranges::find(stored->payments, paymentId, &Payment::id);
+    const Payment payment = *stored->payment(paymentId);
     requireRemovable(*stored, payment);
     editJob(jobId, [&](Job& job) {
         job.payments.removeOne(payment);
@@ -139,8 +139,7 @@ Payment AppStore::giveBack(QString jobId, double amount, const QString& method, 
     requireMain();
     const Job* stored = job(jobId);
     if (!stored) throw ChangedMeanwhile();
-    const auto given = std::ranges::find(stored->payments, paymentId, &Payment::id);
-    if (given != stored->payments.end()) return *given;
+    if (const Payment* given = stored->payment(paymentId)) return *given;
     require(Permission::refunds);
     requireWritable();
 

@@ -58,12 +58,8 @@ std::optional<LineItem> AppStore::addItemToJob(QString jobId, QString itemId) {
     const Job* job = this->job(jobId);
     const PriceItem* item = this->item(itemId);
     if (!job || !item) return {};
-    const LineItem line{.description = item->name,
-                        .qty = 1,
-                        .unitPrice = priceForJob(*job, item->price),
-                        .isPart = item->kind == ItemKind::part,
-                        .itemId = item->id,
-                        .unitCost = item->cost};
+    LineItem line = item->asLine(1);
+    line.unitPrice = priceForJob(*job, line.unitPrice);
     return addLine(jobId, line) ? std::optional(line) : std::nullopt;
 }
 

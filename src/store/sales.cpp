@@ -36,9 +36,7 @@ Sale AppStore::createSale(const QList<LineItem>& lines, const QString& method, Q
 
     sale.number = issueNumber(NumberKind::receipt);
     addRecord(m_data.sales, sale);
-    MovedAmounts earned;
-    earned.add(MovedAmounts::Kind::points, customerId, pointsFor(gross));
-    move(earned);
+    move({MovedAmounts::Kind::points, customerId, pointsFor(gross)});
     log(tr("Counter sale {number}: {amount}", {{"number", sale.number}, {"amount", fmtMoney(paid)}}));
     changed();
     return sale;
@@ -55,10 +53,8 @@ double AppStore::redeemPoints(QString customerId) {
     if (points < 1 || !settings().givesPoints()) return 0;
 
     const double credit = payable(settings().pointValue * points);
-    MovedAmounts redeemed;
-    redeemed.add(MovedAmounts::Kind::points, customerId, -points);
-    redeemed.add(MovedAmounts::Kind::credit, customerId, credit);
-    move(redeemed);
+    move({MovedAmounts::Kind::points, customerId, -points});
+    move({MovedAmounts::Kind::credit, customerId, credit});
     log(tr(customer_lines::redeemedPoints, {{"points", qint64(points)}, {"amount", fmtMoney(credit)}, {"name", customer->name}}));
     changed();
     return credit;

@@ -341,8 +341,8 @@ void MoneyTab::useCredit() {
 Flow MoneyTab::removePayment(QString paymentId) {
     const Job* job = store().job(m_jobId);
     if (!job || !allowed(this, Permission::delete_)) co_return;
-    const auto payment = std::ranges::find(job->payments, paymentId, &Payment::id);
-    if (payment == job->payments.end()) co_return;
+    const Payment* payment = job->payment(paymentId);
+    if (!payment) co_return;
     store().requireRemovable(*job, *payment);
     const Question question{.title = tr("Remove payment?"),
                             .message = tr("{amount} on {date} will be removed.",

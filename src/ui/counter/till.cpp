@@ -34,12 +34,7 @@ void Till::publish() const {
 void Till::add(const PriceItem& product) {
     const auto same = std::ranges::find_if(m_lines, [&](const Line& line) { return line.item.itemId == product.id; });
     if (same != m_lines.end()) return addUnits(same->id, 1);
-    add(LineItem{.description = product.name,
-                 .qty = 1,
-                 .unitPrice = product.price,
-                 .isPart = product.kind == ItemKind::part,
-                 .itemId = product.id,
-                 .unitCost = product.cost});
+    add(product.asLine(1));
 }
 
 void Till::add(const LineItem& item) {
