@@ -21,7 +21,7 @@ TEST_F(Spreadsheets, holdEveryRecord) {
                           {.kind = ItemKind::service, .name = "Cleaning", .price = 40}});
     const QString sale = store
                              ->createSale({{.description = "Cable; red", .qty = 2, .unitPrice = 10, .unitCost = 4},
-                                           {.description = "Tape", .qty = 1.5, .unitPrice = 1}},
+                                           {.description = "Tape", .qty = 1.5, .unitPrice = 1, .unitCost = 0.4}},
                                           "Cash", "anna")
                              .number;
     const std::tuple<const char*, qsizetype, QString> expected[] = {
@@ -34,7 +34,7 @@ TEST_F(Spreadsheets, holdEveryRecord) {
         {"counter-sales.csv", 10, "2026-03-25;10:00;R-2026-00001;Refund;Cable;-24,00;-6,00;-30,00;0,00;-30,00;25,0;Card;;;EUR"},
         {"credit-notes.csv", 2,
          "2026-03-06;CN-2026-0001;R-2026-00004;R-2026-00004;;Broken;-225,00;0,00;-225,00;0,0;Refunded;Card;225,00;0,00;EUR"},
-        {"counter-sale-items.csv", 8, "2026-03-25;" + sale + ";Tape;1,50;1,25;0,00;;EUR"},
+        {"counter-sale-items.csv", 8, "2026-03-25;" + sale + ";Tape;1,50;1,25;0,60;;EUR"},
         {"counter-sale-items.csv", 8, "2026-02-20;R-2026-00001;Cable;0;0,00;0,00;Refunded;EUR"},
         {"price-list.csv", 2, "Part;Cable;;12,50;0,00;3;1;;;;"},
         {"price-list.csv", 2, "Service;Cleaning;;40,00;0,00;;;;;;"},

@@ -175,6 +175,8 @@ TEST_F(StayInStep, WhatTheMainComputerLostComesBackFromAMember) {
     main.keepCopy();
     sell(main, 2);
     main->addNote(job, "Screen ordered");
+    main->upsertItem({.id = "case", .name = "Case", .stock = 10});
+    main->createSale({{.description = "Case", .qty = 4, .itemId = "case"}}, "Card");
     shop.settle();
     main.putBack();
     main.replace();
@@ -184,8 +186,8 @@ TEST_F(StayInStep, WhatTheMainComputerLostComesBackFromAMember) {
     shop.settle();
     expectAllAgree();
     EXPECT_EQ(main->sales().size(), 1);
-    EXPECT_EQ(member.sync->putAside(), 2);  // a sale and a job
-    EXPECT_EQ(other.sync->putAside(), 2);
+    EXPECT_EQ(member.sync->putAside(), 4);  // two sales, a job and a part
+    EXPECT_EQ(other.sync->putAside(), 4);
 
     member.save();
     member.kill();  // it is still offered after a restart
@@ -194,9 +196,10 @@ TEST_F(StayInStep, WhatTheMainComputerLostComesBackFromAMember) {
     member.sync->takeBack();
     shop.settle();
     expectAllAgree();
-    ASSERT_EQ(main->sales().size(), 2);
+    ASSERT_EQ(main->sales().size(), 3);
     EXPECT_NE(main->sales().at(0).number, main->sales().at(1).number);
     EXPECT_EQ(main->item("cable")->stock, 7);
+    EXPECT_EQ(main->item("case")->stock, 6);
     EXPECT_EQ(main->job(job)->notes.last().text, "Screen ordered");
     EXPECT_FALSE(main->job(gone));
     EXPECT_EQ(member.sync->putAside() + other.sync->putAside(), 0);
