@@ -25,6 +25,12 @@ void repairWithoutQuote(QWidget* page, const QString& jobId) {
     showJobTab(page, JobTab::repair);
 }
 
+/// The customer thought better of their no.
+void quoteAgain(QWidget* page, const QString& jobId) {
+    store().reopenQuote(jobId);
+    showJobTab(page, JobTab::repair);
+}
+
 /// The customer's yes takes the place of this button, and must not be one key away: the message is.
 Task<> sendQuoteOf(Caller page, QString jobId) {
     co_await sendQuoteFlow(page, jobId);
@@ -90,6 +96,11 @@ private:
             return OutlinedButton{tr("Price list"), run(addFirstLine), "sell"};
         });
     }
+    View declinedQuote() const {
+        return when(m_job.canQuoteAgain(), [this] {
+            return OutlinedButton{tr("Quote again"), run(quoteAgain), "request_quote"};
+        });
+    }
 
     QWidget* const m_page;
     const Job& m_job;
@@ -131,7 +142,8 @@ NextStep Offers::diagnosis() const {
         return {tr("Diagnosis done?"), {Button{tr("Start the repair"), to(JobStatus::repairing, JobTab::repair), "handyman"}}};
     const TextButton withoutQuote{tr("Repair without a quote"), run(repairWithoutQuote)};
     if (m_job.hasQuote()) return {tr("Diagnosis done?"), {sendQuote(), withoutQuote}};
-    return {tr("Add parts and labour, then send the quote"), {Button{tr("Price list"), run(addFirstLine), "sell"}, withoutQuote}};
+    return {tr("Add parts and labour, then send the quote"),
+            {Button{tr("Price list"), run(addFirstLine), "sell"}, declinedQuote(), withoutQuote}};
 }
 
 NextStep Offers::answer() const {
@@ -147,13 +159,14 @@ NextStep Offers::repair() const {
     const Action markReady = [page = m_page, id = m_job.id] { return changeStatusFlow(page, id, JobStatus::ready, true); };
     if (m_job.isDearer(store().settings()))
         return {dearerText(m_job, store().settings()), {sendQuote(), OutlinedButton{ready, markReady, "check"}}};
-    return {tr("Repaired and tested?"), {Button{ready, markReady, "check"}, priceList()}};
+    return {tr("Repaired and tested?"), {Button{ready, markReady, "check"}, priceList(), declinedQuote()}};
 }
 
 NextStep Offers::handOver() const {
     const Action open = run(showCollectPage);
     return {whatIsOwed(m_job),
-            {m_job.byPost ? Button{tr("Send back"), open, "local_shipping"} : Button{tr("Collect"), open, "handshake"}}};
+            {m_job.byPost ? Button{tr("Send back"), open, "local_shipping"} : Button{tr("Collect"), open, "handshake"},
+             declinedQuote()}};
 }
 
 }  // namespace

@@ -116,12 +116,7 @@ View PartsPanel::build() {
     if (!job) return {};
     const Totals sums = job->totals(store().settings());
     const auto declined = [&] {
-        const auto again = [this] {
-            return TextButton{tr("Quote again"), [id = m_jobId] { store().reopenQuote(id); }};
-        };
-        return Column{{Row{{Text{tr("Declined quote"), type::label}.expand(), when(job->canQuoteAgain(), again)}}.pad(0, 6, 0, 2),
-                       each(job->declinedLines, declinedRow)},
-                      0};
+        return Column{{Text{tr("Declined quote"), type::label}.pad(0, 6, 0, 2), each(job->declinedLines, declinedRow)}, 0};
     };
     return Panel{
         Column{

@@ -71,7 +71,7 @@ Task<> ThisComputer::scan() {
     const Question question{.title = tr("Scan this {platform} device?", {{"platform", platform}}),
                             .message = message.join("\n\n"),
                             .confirmLabel = tr("Run scan")};
-    if (!co_await confirm(this, question) || m_scanning) co_return;
+    if (!co_await confirm(this, question) || !here || m_scanning) co_return;
     store().requireWritable();
     m_scanning = true;
     rebuild();

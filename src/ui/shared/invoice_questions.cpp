@@ -38,7 +38,8 @@ Task<bool> askHowToBePaid(Caller from) {
                                 .help = ::tr("Printed on every invoice. You can change them in Settings, under Money.")};
     const std::optional<QString> typed = co_await promptText(from, question);
     if (!typed) co_return false;
-    if (!typed->trimmed().isEmpty()) store().updateSettings([&](AppSettings& settings) { settings.paymentInfo = typed->trimmed(); });
+    if (!typed->trimmed().isEmpty())
+        store().updateSettings([&](AppSettings& settings) { settings.paymentInfo = typed->trimmed(); });
     co_return true;
 }
 

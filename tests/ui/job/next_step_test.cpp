@@ -116,6 +116,10 @@ TEST_F(NextStep, aQuoteMayBeSkippedOrDeclined) {
     store->addPayment(id, {.amount = 20, .method = "Card"});
     drive::settle();
     EXPECT_TRUE(shows(fmtMoney(20) + " to give back"));
+
+    click("Quote again");
+    EXPECT_TRUE(shows("Did the customer say yes to " + fmtMoney(job().total(store->settings())) + "?"));
+    EXPECT_EQ(job().lineSum(), 250);
 }
 
 TEST_F(NextStep, theMoneyTabOffersTheSameAnswers) {
