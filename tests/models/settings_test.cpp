@@ -5,7 +5,11 @@
 #include "l10n/l10n.h"
 #include "models/built_in_names.h"
 #include "models/customer.h"
+#include "models/invoice.h"
 #include "models/regions.h"
+#include "models/sale.h"
+#include "models/stock.h"
+#include "models/used_device.h"
 #include "util/json.h"
 #include "util/json_writer.h"
 
@@ -100,6 +104,11 @@ TEST(Settings, WhatTheProgramWroteInAnyLanguageIsKnown) {
     const AppSettings german = read(R"({"paymentMethods":["Bar","Cash","Karte","Gutschein"],"cashMethod":"Bar"})");
     EXPECT_EQ(german.paymentMethods, QStringList({"Cash", "Card", "Gutschein"}));
     EXPECT_EQ(german.cashMethod, "Cash");
+    const auto record = parseJson(R"({"method":"Bar","refundMethod":"Bar"})").get_object();
+    const QString ways[] = {Payment::fromJson(record).method,  Sale::fromJson(record).method,
+                            Purchase::fromJson(record).method, UsedDevice::fromJson(record).method,
+                            GiftCard::fromJson(record).method, CreditNote::fromJson(record).refundMethod};
+    for (const QString& way : ways) EXPECT_EQ(way, "Cash") << &way - ways;
 }
 
 TEST(Settings, PaymentMethodsHaveNames) {
