@@ -113,7 +113,7 @@ void EmptyState::update(ColumnWidget& w) const {
         .update(w);
 }
 
-int infoLabelWidth() { return qRound(112 * textScale()); }
+int infoLabelWidth() { return qRound(118 * textScale()); }
 
 void InfoRow::update(RowWidget& w) const {
     const bool blank = value.trimmed().isEmpty();

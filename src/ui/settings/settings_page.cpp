@@ -89,7 +89,8 @@ View SettingsPage::build() {
     const std::vector<SettingsGroup> groups = settingsGroups();
     const int shown = m_open.value_or(0);
     if (!isWide(this)) return m_open ? details(groups[size_t(shown)], shown) : list(groups);
-    return Row{{list(groups).width(window()->width() >= 1200 ? 380 : 300),
+    const int forLargerText = qRound(120 * (textScale() - 1));
+    return Row{{list(groups).width((window()->width() >= 1200 ? 380 : 300) + forLargerText),
                 Canvas{{1, 1},
                        [](QPainter& painter, QSizeF size) {
                            painter.fillRect({{}, size}, color::line);
