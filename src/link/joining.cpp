@@ -87,10 +87,10 @@ bool holdsRecords(const ShopData& data) {
     return any;
 }
 
-QCoro::Task<QString> keepBefore(AppStore& store, QString what) {
+QCoro::Task<QString> keepBefore(AppStore& store, QString what, std::optional<ShopData> part) {
     const QString time = QDateTime::currentDateTime().toString("yyyy-MM-dd_HHmmss");
     const QString path = QDir(store.folder()).filePath("tinkerloft-before-" + what + "-" + time + ".zip");
-    co_await store.exportBackup(path, {.record = false, .secrets = true, .force = true});
+    co_await store.exportBackup(path, {.record = false, .secrets = !part, .force = true, .part = std::move(part)});
     co_return QString(path);
 }
 
@@ -133,6 +133,8 @@ QCoro::Task<LinkState> joinShop(AppStore& store, LinkState state, JoinInvite inv
     state.sent.clear();
     state.term = 0;
     state.wasMain = false;
+    state.wasRemoved = false;
+    state.removalBackup.clear();
     state.deviceKey = deriveDeviceKey(answer->secret, invite.code);
     invite.addresses.removeAll(address);
     state.mainAddresses = QStringList(address) + invite.addresses;

@@ -31,4 +31,5 @@ QCoro::Task<LinkState> joinShop(AppStore& store, LinkState state, JoinInvite inv
 bool holdsRecords(const ShopData& data);
 
 /// Keeps everything in a backup beside the data, before it is replaced: "tinkerloft-before-" + `what` + the time. Gives its path.
-QCoro::Task<QString> keepBefore(AppStore& store, QString what);
+/// Of a `part` the secrets stay out.
+QCoro::Task<QString> keepBefore(AppStore& store, QString what, std::optional<ShopData> part = {});

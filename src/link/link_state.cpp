@@ -70,7 +70,9 @@ LinkState LinkState::fromJson(const json::object& o) {
                     .mainPort = models::integer(o.if_contains("mainPort")),
                     .mainFingerprint = models::text(o.if_contains("mainFingerprint")),
                     .tempCounter = models::integer(o.if_contains("tempCounter")),
+                    .wasRemoved = o.contains("wasRemoved"),
                     .removalBackup = models::text(o.if_contains("removalBackup"))};
+    state.wasRemoved |= !state.removalBackup.isEmpty();  // earlier versions told it by this alone
     if (state.deviceId.isEmpty()) state.deviceId = newId();
     if (const json::value* keys = o.if_contains("keys"); keys && keys->is_object()) state.keys = keys->get_object();
     eachEntry(o.if_contains("devices"), [&](const QString& id, const json::value& device) {
@@ -111,6 +113,7 @@ QByteArray LinkState::toJson() const {
     if (term > 0) out.key("term").value(term);
     if (wasMain) out.key("wasMain").value(true);
     if (!sent.isEmpty()) out.key("sent").value(sent);
+    if (wasRemoved) out.key("wasRemoved").value(true);
     if (!removalBackup.isEmpty()) out.key("removalBackup").value(removalBackup);
     out.endObject();
     return out.take();

@@ -45,8 +45,9 @@ struct LinkState {
     QString mainFingerprint;
     int tempCounter = 0;  ///< of the last temporary number
 
-    /// What was on this PC when the owner took it out of the shop. Empty again once it has a shop.
-    QString removalBackup;
+    // Until this PC has a shop again.
+    bool wasRemoved = false;  ///< the owner took it out of its shop
+    QString removalBackup;    ///< what it had not sent by then; empty: nothing
 
     /// Reads the folder's file. Without one, this PC is on its own under a new id. A file that cannot be read is first
     /// copied aside; throws FileError when not even that is possible, and nothing may then replace it.

@@ -3,6 +3,7 @@
 #include "link/crypto.h"
 #include "link/discovery.h"
 #include "link/joining.h"
+#include "link/leaving.h"
 #include "link/number_map.h"
 #include "link/protocol.h"
 #include "models/json_read.h"
@@ -259,15 +260,20 @@ void MemberLink::take(const Message& message) {
     }
 }
 
-/// The owner took this PC out of the shop: nothing of the shop stays on it but a backup.
+/// The owner took this PC out of the shop: nothing stays on it but what the shop doesn't have.
 QCoro::Task<> MemberLink::leave() {
     const QPointer<MemberLink> here(this);
     try {
-        const ShopData kept = m_store.data();
-        QString backup = co_await keepBefore(m_store, "removal");
-        if (here && !editsBetween(kept, m_store.data()).isEmpty())  // somebody worked on meanwhile
-            backup = co_await keepBefore(m_store, "removal");
+        co_await thinOutCopies(m_store.data(), m_store.folder());
         if (!here) co_return;
+        QString backup;
+        ShopData kept;
+        do {
+            kept = m_store.data();
+            if (!backup.isEmpty()) QFile::remove(std::exchange(backup, {}));
+            if (auto unsent = m_sync.onlyHere()) backup = co_await keepBefore(m_store, "removal", std::move(*unsent));
+            if (!here) co_return;
+        } while (!editsBetween(kept, m_store.data()).isEmpty());  // somebody worked on meanwhile
         m_sync.leave();
         m_store.resetAll();
         m_store.resetAll();  // the pages that were open wrote down their drafts as they closed
@@ -277,6 +283,7 @@ QCoro::Task<> MemberLink::leave() {
         m_state = {.deviceId = m_state.deviceId,
                    .removedKeys = m_state.removedKeys,
                    .tempCounter = m_state.tempCounter,
+                   .wasRemoved = true,
                    .removalBackup = backup};
         m_state.save(m_store.folder());
         m_store.setMemberClient(nullptr);

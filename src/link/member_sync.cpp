@@ -359,7 +359,7 @@ void MemberSync::resumeWith(const ShopData& all, qint64 seq, const QStringList& 
     m_lastSeq = seq;
     arrivals.keepOrder();
     ShopData data = all;
-    keepOwnSettings(m_store.settings(), data.settings);
+    data.settings.takeFields(FieldRule::OwnPc, m_store.settings());
     arrivals.apply(&data);
 }
 
@@ -487,6 +487,23 @@ void MemberSync::takeBack() {
 void MemberSync::dropAside() {
     deleteFilesOf(std::exchange(m_aside, {}));
     m_store.saveQuietly();
+}
+
+std::optional<ShopData> MemberSync::onlyHere() {
+    findEdits();
+    QSet<RecordKey> keys;
+    for (auto open = m_open.constBegin(); open != m_open.constEnd(); ++open) keys << open.key();
+    RecordTexts texts(m_store.data());
+    QList<RecordEdit> lost;
+    for (const RecordChange& change : m_aside) {
+        lost << RecordEdit{change.key, {}, withLost(change, texts.find(change.key))};
+        keys << change.key;
+    }
+    ShopData data = m_store.data();
+    const bool isWork = std::ranges::any_of(keys, [](const RecordKey& key) { return key.collection != "activity"; });
+    if (!isWork && data.settings.checkInDraft.isEmpty()) return {};
+    putRecords(data, lost);
+    return partOf(std::move(data), std::move(keys));
 }
 
 QByteArray MemberSync::carriedOver(const QString& device) {

@@ -55,6 +55,9 @@ public:
     void takeBack();
     void dropAside();
 
+    /// What the main computer lacks, with what it takes to understand it; none: it has everything.
+    std::optional<ShopData> onlyHere();
+
     QByteArray state();  ///< as the data file keeps it
     void leave();        ///< this PC is no member any more
 

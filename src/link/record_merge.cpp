@@ -3,6 +3,7 @@
 #include <array>
 #include <map>
 
+#include "link/shop_records.h"
 #include "models/json_read.h"
 #include "util/json.h"
 #include "util/text_edit.h"
@@ -11,58 +12,41 @@ namespace json = boost::json;
 
 namespace {
 
-/// Amounts that everybody moves by steps. A list's name stands for its elements.
-constexpr std::pair<std::string_view, std::string_view> kAmounts[] = {
-    {"items", "stock"}, {"customers", "credit"}, {"customers", "points"}, {"giftCards", "balance"}, {"orders.lines", "received"}};
+const FieldInfos kNoFields;
 
-/// What people write in their own words: what each side added to it is kept.
-constexpr std::pair<std::string_view, std::string_view> kTexts[] = {
-    {"jobs", "problem"},    {"jobs", "findings"}, {"jobs", "accessories"}, {"jobs", "condition"},
-    {"customers", "notes"}, {"devices", "notes"}, {"items", "notes"},      {"orders", "notes"}};
-
-/// What the elements of a list are known by, however they change; their id where the list isn't here.
-struct ElementKey {
-    std::string_view list;
-    std::array<std::string_view, 3> fields;
-    bool isName = true;  ///< without one, two PCs that each added the same element mean two
-};
-constexpr ElementKey kKeys[] = {
-    {"checks", {"key"}},
-    {"creditedInvoices", {"number"}},
-    {"notes", {"at", "text", "author"}},
-    {"photos", {"file"}},
-    {"readings", {"id", "at"}},  // some old ones have no id
-    {"reportViews", {"name"}},
-    {"steps", {"label"}},
-    {"lineItems", {"itemId", "description"}, false},
-    {"declinedLines", {"itemId", "description"}, false},
-    {"lines", {"itemId", "description"}, false},
-};
-
-/// Whoever came first to the main computer has it: one customer's self check-in or visit becomes one job.
-bool isClaim(std::string_view where, std::string_view field) {
-    return (where == "selfCheckIns" || where == "appointments") && field == "jobId";
+/// What a record's fields are subject to; none for a record that this version doesn't know.
+const FieldInfos& fieldsOf(const QString& collection) {
+    static const ShopData noData;
+    const FieldInfos* fields = collection == settingsKey.collection ? &AppSettings::fieldInfos() : &kNoFields;
+    ShopData::eachList(noData, [&]<class T>(const char* name, const Records<T>&) {
+        if (collection == QLatin1String(name)) fields = &T::fieldInfos();
+    });
+    return *fields;
 }
 
-/// What anonymising a customer clears.
-constexpr std::string_view kPersonal[] = {"name", "contactPerson", "email", "phone", "address", "notes", "registrationNo", "ean"};
+const FieldInfo& infoOf(const FieldInfos& fields, std::string_view key) {
+    static const FieldInfo unknown{{}, FieldRule::Always, nullptr};
+    const auto found = std::ranges::find(fields, key, &FieldInfo::key);
+    return found == fields.end() ? unknown : *found;
+}
+
+/// What the elements of a list are known by, however they change.
+struct ElementKey {
+    std::vector<std::string_view> fields;
+    bool isName = true;  ///< without one, two PCs that each added the same element mean two
+
+    explicit ElementKey(const FieldInfos& elements) {
+        for (const FieldInfo& field : elements) {
+            if (field.rules & (FieldRule::ElementKey | FieldRule::LooseKey)) fields.push_back(field.key);
+            if (field.rules & FieldRule::LooseKey) isName = false;
+        }
+        if (fields.empty()) fields = {"id"};
+    }
+};
 
 bool isAnonymised(const json::object& customer) {
     const json::value* mark = customer.if_contains("anonymised");
     return mark && mark->is_bool() && mark->get_bool();
-}
-
-/// Fields that mean something only beside another one come from the side from which that one comes.
-std::string_view leaderOf(std::string_view where, std::string_view field) {
-    return where == "jobs" && (field == "stockReturned" || field == "cancelledAt") ? "status" : field;
-}
-
-bool isAmount(std::string_view where, std::string_view field) {
-    return std::ranges::find(kAmounts, std::pair(where, field)) != std::end(kAmounts);
-}
-
-bool isText(std::string_view where, std::string_view field) {
-    return std::ranges::find(kTexts, std::pair(where, field)) != std::end(kTexts);
 }
 
 bool same(const json::value* a, const json::value* b) { return a && b ? *a == *b : a == b; }
@@ -92,10 +76,11 @@ json::value sum(const json::value& main, const json::value& theirs, const json::
 
 class Merge {
 public:
-    Merge(bool theirsNewer, bool sameDeliveries) : m_theirsNewer(theirsNewer), m_sameDeliveries(sameDeliveries) {}
+    Merge(bool ofSettings, bool theirsNewer, bool sameDeliveries)
+        : m_ofSettings(ofSettings), m_theirsNewer(theirsNewer), m_sameDeliveries(sameDeliveries) {}
 
     /// `before` may be nullptr: unknown.
-    json::object objects(const std::string& where, const json::object* before, const json::object& theirs,
+    json::object objects(const FieldInfos& fields, const json::object* before, const json::object& theirs,
                          const json::object& main) const {
         json::object merged;
         const auto take = [&](std::string_view field) {
@@ -104,11 +89,12 @@ public:
                 return std::array{before ? before->if_contains(name) : nullptr, theirs.if_contains(name), main.if_contains(name)};
             };
             const auto [b, t, m] = valuesOf(field);
-            if (const auto leader = leaderOf(where, field); leader != field) {
-                const auto [leaderB, leaderT, leaderM] = valuesOf(leader);
-                if (const json::value* value = takesTheirs(before, leaderB, leaderT, leaderM) ? t : m)
+            const FieldInfo& info = infoOf(fields, field);
+            if (info.rules & FieldRule::AsStatus) {
+                const auto [statusB, statusT, statusM] = valuesOf("status");
+                if (const json::value* value = takesTheirs(before, statusB, statusT, statusM) ? t : m)
                     merged.emplace(field, *value);
-            } else if (const auto value = values(where, field, before, b, t, m)) {
+            } else if (const auto value = values(info, before, b, t, m)) {
                 merged.emplace(field, *value);
             }
         };
@@ -120,20 +106,19 @@ public:
     }
 
 private:
-    std::optional<json::value> values(const std::string& where, std::string_view field, const void* hasBefore,
-                                      const json::value* b, const json::value* t, const json::value* m) const {
-        const std::string inside = where + "." + std::string(field);
+    std::optional<json::value> values(const FieldInfo& field, const void* hasBefore, const json::value* b, const json::value* t,
+                                      const json::value* m) const {
         if (hasBefore && (same(t, b) || same(m, b))) {
             const json::value* changed = same(t, b) ? m : t;
             return changed ? std::optional(*changed) : std::nullopt;
         }
-        if (isClaim(where, field)) return m ? std::optional(*m) : std::nullopt;
-        if (hasBefore && isAmount(where, field)) {
+        if (field.rules & FieldRule::FirstWins) return m ? std::optional(*m) : std::nullopt;
+        if (hasBefore && (field.rules & FieldRule::AddsUp)) {
             static const json::value zero = 0;
             return sum(m ? *m : zero, t ? *t : zero, b ? *b : zero);
         }
         if (same(t, m) && (!m || !m->is_array())) return m ? std::optional(*m) : std::nullopt;
-        if (hasBefore && isText(where, field))
+        if (hasBefore && (field.rules & FieldRule::KeepsBoth))
             if (const auto both = additions(models::text(b), models::text(t), models::text(m)))
                 return json::value(both->toStdString());
         const auto isA = [&](json::kind kind) {
@@ -144,11 +129,11 @@ private:
             const auto listIn = [](const json::value* v) -> const json::array& {
                 return v && v->is_array() ? v->get_array() : none;
             };
-            return lists(inside, hasBefore, listIn(b), listIn(t), listIn(m));
+            return lists(field.elements ? field.elements() : kNoFields, hasBefore, listIn(b), listIn(t), listIn(m));
         }
         // The settings keep people and texts by name; two people's changes there do not meet.
-        if (where.starts_with("settings") && isA(json::kind::object) && t && m)
-            return objects(inside, b && b->is_object() ? &b->get_object() : nullptr, t->get_object(), m->get_object());
+        if (m_ofSettings && isA(json::kind::object) && t && m)
+            return objects(kNoFields, b && b->is_object() ? &b->get_object() : nullptr, t->get_object(), m->get_object());
         const json::value* winner = takesTheirs(hasBefore, b, t, m) ? t : m;
         return winner ? std::optional(*winner) : std::nullopt;
     }
@@ -158,11 +143,6 @@ private:
         return theirsChanged && (m_theirsNewer || !mainChanged);
     }
 
-    static const ElementKey& keyOf(std::string_view where) {
-        static constexpr ElementKey usual{{}, {"id"}};
-        const auto key = std::ranges::find(kKeys, where.substr(where.rfind('.') + 1), &ElementKey::list);
-        return key == std::end(kKeys) ? usual : *key;
-    }
     static std::string nameOf(const json::value& element, const ElementKey& key) {
         if (!element.is_object()) return json::serialize(element);
         std::string name;
@@ -189,15 +169,15 @@ private:
         }
     };
 
-    json::array lists(const std::string& where, const void* hasBefore, const json::array& before, const json::array& theirs,
+    json::array lists(const FieldInfos& fields, const void* hasBefore, const json::array& before, const json::array& theirs,
                       const json::array& main) const {
-        const ElementKey& key = keyOf(where);
+        const ElementKey key(fields);
         const Elements b(before, key), t(theirs, key), m(main, key);
         json::array merged;
         for (const auto& [name, element] : m.inOrder) {
             const json::value *old = b.find(name), *other = t.find(name);
             if (other)
-                merged.push_back(elements(where, hasBefore, old, *other, *element));
+                merged.push_back(elements(fields, hasBefore, old, *other, *element));
             else if (!old)
                 merged.push_back(*element);
         }
@@ -208,13 +188,13 @@ private:
         return merged;
     }
 
-    json::value elements(const std::string& where, const void* hasBefore, const json::value* before, const json::value& theirs,
+    json::value elements(const FieldInfos& fields, const void* hasBefore, const json::value* before, const json::value& theirs,
                          const json::value& main) const {
         json::value merged = takesTheirs(before ? hasBefore : nullptr, before, &theirs, &main) ? theirs : main;
         if (!before || !before->is_object() || !theirs.is_object() || !main.is_object()) return merged;
-        if (where == "orders.lines" && m_sameDeliveries) return merged;
+        if (m_sameDeliveries) return merged;
         for (auto& entry : merged.get_object())
-            if (isAmount(where, entry.key()))
+            if (infoOf(fields, entry.key()).rules & FieldRule::AddsUp)
                 if (const json::value* b = before->get_object().if_contains(entry.key()),
                     *t = theirs.get_object().if_contains(entry.key()), *m = main.get_object().if_contains(entry.key());
                     b && t && m)
@@ -222,7 +202,7 @@ private:
         return merged;
     }
 
-    const bool m_theirsNewer;
+    const bool m_ofSettings, m_theirsNewer;
     const bool m_sameDeliveries;  ///< of an order: what arrived on one side did so on the other
 };
 
@@ -239,16 +219,19 @@ QByteArray mergeRecord(const QString& collection, const QByteArray& before, cons
     const json::value b = before.isNull() ? json::value() : parse(before), t = parse(theirs.json), m = parse(main.json);
     if (!t.is_object() || !m.is_object()) return main.json;
     const json::object* origin = b.is_object() ? &b.get_object() : nullptr;
-    const Merge merge(theirs.at > main.at,
+    const FieldInfos& fields = fieldsOf(collection);
+    const Merge merge(collection == settingsKey.collection, theirs.at > main.at,
                       same(t.get_object().if_contains("purchaseIds"), m.get_object().if_contains("purchaseIds")));
-    json::object merged = merge.objects(collection.toStdString(), origin, t.get_object(), m.get_object());
+    json::object merged = merge.objects(fields, origin, t.get_object(), m.get_object());
     if (collection == "customers" && (isAnonymised(t.get_object()) || isAnonymised(m.get_object()))) {
         const json::object& anonymous = isAnonymised(m.get_object()) ? m.get_object() : t.get_object();
-        for (const std::string_view field : kPersonal)
-            if (const json::value* value = anonymous.if_contains(field))
-                merged[field] = *value;
+        for (const auto& [key, rules, elements] : fields) {
+            if (!(rules & FieldRule::Personal)) continue;
+            if (const json::value* value = anonymous.if_contains(key))
+                merged[key] = *value;
             else
-                merged.erase(field);
+                merged.erase(key);
+        }
         merged["anonymised"] = true;
     }
     return jsonText(merged);
@@ -258,15 +241,14 @@ QByteArray withAmountsOf(const QString& collection, const QByteArray& record, co
     if (!holdsAmounts(collection)) return record;
     json::object own = parseJson(std::string_view(record)).as_object();
     const json::value theirs = parseJson(std::string_view(other));
-    for (const auto& [list, field] : kAmounts) {
-        if (collection.toStdString() != list) continue;
-        const json::value* amount = theirs.as_object().if_contains(field);
-        amount ? void(own[field] = *amount) : void(own.stable_erase(field));
+    for (const auto& [key, rules, elements] : fieldsOf(collection)) {
+        if (!(rules & FieldRule::AddsUp)) continue;
+        const json::value* amount = theirs.as_object().if_contains(key);
+        amount ? void(own[key] = *amount) : void(own.stable_erase(key));
     }
     return jsonText(own);
 }
 
 bool holdsAmounts(const QString& collection) {
-    return std::ranges::find(kAmounts, collection.toStdString(), [](const auto& amount) { return amount.first; }) !=
-           std::end(kAmounts);
+    return std::ranges::any_of(fieldsOf(collection), [](const FieldInfo& field) { return field.rules & FieldRule::AddsUp; });
 }

@@ -42,9 +42,13 @@ QCoro::Task<> ShopLink::follow() {
             m_member->start();
         else if (m_state.role == LinkRole::main || m_inviting)
             co_await startHost();
+        if (here) m_couldNotStart = false;
     } catch (const std::exception& error) {
         qWarning("shop link: could not start: %s", error.what());
-        if (here) QTimer::singleShot(60s, this, [this] { follow(); });
+        if (here) {
+            m_couldNotStart = true;
+            QTimer::singleShot(60s, this, [this] { follow(); });
+        }
     }
     if (here) refresh();
 }
@@ -195,7 +199,10 @@ void ShopLink::refresh() {
 
 LinkView ShopLink::look() const {
     const bool isMember = m_state.role == LinkRole::member;
-    LinkView view{.role = m_state.role, .mainName = m_state.mainName, .removalBackup = m_state.removalBackup};
+    LinkView view{.role = m_state.role,
+                  .mainName = m_state.mainName,
+                  .wasRemoved = m_state.wasRemoved,
+                  .removalBackup = m_state.removalBackup};
     view.canJoin = isMember ? m_member->connection() != MemberConnection::connected : !m_host || m_host->connected() == 0;
     if (m_member) {
         view.connection = m_member->connection();
@@ -203,6 +210,7 @@ LinkView ShopLink::look() const {
         if (isMember) view.waiting = m_member->waiting();
         view.aside = m_member->putAside();
     }
+    view.cannotServe = m_state.role == LinkRole::main && m_couldNotStart;
     if (m_host) {
         view.devices = m_host->connected();
         view.pending = m_host->pending();

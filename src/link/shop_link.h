@@ -20,9 +20,11 @@ struct LinkView {
     bool canJoin = false;      ///< another shop, or its own once more
     QStringList toSend;        ///< numbers of receipts that customers still wait for
     bool mainBlocked = false;  ///< this main computer cannot save, so its members wait
+    bool cannotServe = false;   ///< nor can they reach it, as another program has its ports
     bool inviteSpent = false;  ///< by wrong codes or failed attempts
     bool inviteUsed = false;   ///< a device joined with it
-    QString removalBackup;     ///< what was on this PC when it was removed from its shop
+    bool wasRemoved = false;   ///< this PC, from its shop
+    QString removalBackup;     ///< what it had not sent by then
 
     bool operator==(const LinkView&) const = default;
 };
@@ -107,9 +109,10 @@ private:
     bool m_wasElsewhere = false;  ///< another run of the program had the data
     bool m_isReplaced = false;    ///< another PC is the main computer by now
     bool m_givesWay = false;      ///< to one of the same term
-    int m_numbered = -1;          ///< AppStore::replaced() when documents were last looked through for temporary numbers
-    bool m_warned = false;        ///< that closing the window ends the program
-    QFuture<void> m_steps;        ///< changes of role go one after the other
+    bool m_couldNotStart = false;
+    int m_numbered = -1;    ///< AppStore::replaced() when documents were last looked through for temporary numbers
+    bool m_warned = false;  ///< that closing the window ends the program
+    QFuture<void> m_steps;  ///< changes of role go one after the other
     QList<CancelPtr> m_joins;
     LinkView m_view;
     ChangeNotifier m_notifier;

@@ -3,6 +3,7 @@
 #include <unordered_set>
 
 #include "l10n/l10n.h"
+#include "models/json_read.h"
 #include "store/app_store.h"
 #include "util/json.h"
 #include "util/json_writer.h"
@@ -15,7 +16,7 @@ template <class T>
 constexpr bool hasId = requires(const T& t) { t.id; };
 
 AppSettings sharedSettings(AppSettings settings) {
-    keepOwnSettings(AppSettings(), settings);
+    settings.takeFields(FieldRule::OwnPc, {});
     return settings;
 }
 
@@ -53,17 +54,6 @@ bool withList(Data& data, const QString& name, Visit visit) {
         visit(list);
     });
     return found;
-}
-
-/// Calls visit(name, list of a, list of b) for each list.
-template <class A, class B, class Visit>
-void withBoth(A& a, B& b, Visit visit) {
-    ShopData::eachList(a, [&]<class ListA>(const char* name, ListA& listA) {
-        ShopData::eachList(b, [&]<class ListB>(const char* other, ListB& listB) {
-            if constexpr (std::is_same_v<std::remove_const_t<ListA>, std::remove_const_t<ListB>>)
-                if (name == std::string_view(other)) visit(name, listA, listB);
-        });
-    });
 }
 
 /// Where two lists differ. Mostly they share all records before and behind a few.
@@ -135,11 +125,6 @@ void putInto(Records<T>& list, const QList<const RecordEdit*>& edits) {
 
 }  // namespace
 
-void keepOwnSettings(const AppSettings& own, AppSettings& arrived) {
-    arrived.checkInDraft = own.checkInDraft;
-    arrived.largeText = own.largeText;
-}
-
 bool isSynced(const RecordKey& key) {
     static const ShopData none;
     return key == settingsKey || withList(none, key.collection, [](const auto&) {});
@@ -187,7 +172,8 @@ QByteArray RecordTexts::find(const RecordKey& key) {
 
 QList<RecordEdit> editsBetween(const ShopData& before, const ShopData& now) {
     QList<RecordEdit> edits;
-    withBoth(before, now, [&](const char* name, const auto& old, const auto& list) { edits << editsOf(name, old, list); });
+    ShopData::eachPair(before, now,
+                       [&](const char* name, const auto& old, const auto& list) { edits << editsOf(name, old, list); });
     if (!(before.settings == now.settings)) {
         const QByteArray old = textOf(sharedSettings(before.settings)), text = textOf(sharedSettings(now.settings));
         if (old != text) edits << RecordEdit{settingsKey, old, text};
@@ -198,12 +184,11 @@ QList<RecordEdit> editsBetween(const ShopData& before, const ShopData& now) {
 ListChanges changedLists(const ShopData& copy, const ShopData& data) {
     ListChanges changes;
     changes.lists.settings = data.settings;
-    withBoth(copy, data, [&](const char* name, const auto& old, const auto& list) {
+    ShopData::eachPair(copy, data, [&](const char* name, const auto& old, const auto& list) {
         if (difference(old, list).isNone()) return;
         changes.names << name;
-        withBoth(changes.lists, data, [&](const char* other, auto& changed, const auto&) {
-            if constexpr (std::is_same_v<decltype(changed), std::remove_cvref_t<decltype(list)>&>)
-                if (name == std::string_view(other)) changed = list;
+        ShopData::eachList(changes.lists, [&](const char*, auto& changed) {
+            if constexpr (std::is_same_v<decltype(changed), std::remove_cvref_t<decltype(list)>&>) changed = list;
         });
     });
     return changes;
@@ -211,7 +196,7 @@ ListChanges changedLists(const ShopData& copy, const ShopData& data) {
 
 void follow(ShopData& copy, const ListChanges& changes) {
     copy.settings = changes.lists.settings;
-    withBoth(copy, changes.lists, [&](const char* name, auto& old, const auto& list) {
+    ShopData::eachPair(copy, changes.lists, [&](const char* name, auto& old, const auto& list) {
         if (changes.names.contains(name)) old = list;
     });
 }
@@ -224,7 +209,7 @@ void putRecords(ShopData& data, const QList<RecordEdit>& edits) {
     });
     for (const RecordEdit* edit : byList.value(settingsKey.collection))
         if (auto settings = recordFrom<AppSettings>(edit->now)) {
-            keepOwnSettings(data.settings, *settings);
+            settings->takeFields(FieldRule::OwnPc, data.settings);
             data.settings = std::move(*settings);
         }
 }
@@ -258,9 +243,42 @@ ShopData readSnapshot(const json::object& snapshot) {
     return data;
 }
 
+/// The ids that stand in a record's text.
+static void addIds(const json::value& value, const QHash<QString, RecordKey>& records, QList<RecordKey>& found) {
+    if (value.is_array())
+        for (const json::value& element : value.get_array()) addIds(element, records, found);
+    if (value.is_object())
+        for (const auto& entry : value.get_object()) addIds(entry.value(), records, found);
+    if (value.is_string())
+        if (const auto record = records.constFind(models::text(&value)); record != records.constEnd()) found << *record;
+}
+
+ShopData partOf(ShopData data, QSet<RecordKey> wanted) {
+    QHash<QString, RecordKey> byId;
+    ShopData::eachList(data, [&]<class T>(const char* name, const Records<T>& list) {
+        if constexpr (hasId<T>)
+            for (const T& record : list) byId.insert(record.id, {name, record.id});
+    });
+    QList<RecordKey> open = wanted.values();
+    if (const QByteArray& draft = data.settings.checkInDraft; !draft.isEmpty())
+        addIds(parseJson(std::string_view(draft)), byId, open);
+    RecordTexts texts(data);
+    wanted.clear();
+    while (!open.isEmpty()) {
+        const RecordKey key = open.takeLast();
+        if (key == settingsKey || wanted.contains(key)) continue;
+        wanted << key;
+        if (const QByteArray text = texts.find(key); !text.isNull()) addIds(parseJson(std::string_view(text)), byId, open);
+    }
+    ShopData::eachList(data, [&](const char* name, auto& list) {
+        list.removeIf([&](const auto& record) { return !wanted.contains({name, idOf(record)}); });
+    });
+    return data;
+}
+
 bool lacksRecordsOf(const ShopData& copy, const ShopData& ours) {
     bool lacks = false;
-    withBoth(copy, ours, [&](const char*, const auto& list, const auto& own) {
+    ShopData::eachPair(copy, ours, [&](const char*, const auto& list, const auto& own) {
         QSet<QString> ids;
         for (const auto& record : list) ids << idOf(record);
         for (const auto& record : own) {

@@ -48,6 +48,9 @@ void follow(ShopData& copy, const ListChanges& changes);
 /// Puts each record in the place of the one with its key, or behind the others; null removes. Only `now` counts.
 void putRecords(ShopData& data, const QList<RecordEdit>& edits);
 
+/// Only these records, and whatever they name, such as a job's customer and device. The settings stay.
+ShopData partOf(ShopData data, QSet<RecordKey> wanted);
+
 /// Whether `ours` has anything that the copy lacks. Old lines of the log end everywhere.
 bool lacksRecordsOf(const ShopData& copy, const ShopData& ours);
 
@@ -59,8 +62,6 @@ QStringList mediaIn(const QList<RecordChange>& changes);  ///< the media files t
 /// What follows when changes of other PCs came into the store, which held `before`: what is written here of customers who
 /// were anonymised there goes.
 void settleArrivals(AppStore& store, const ShopData& before);
-
-void keepOwnSettings(const AppSettings& own, AppSettings& arrived);
 
 /// All records by list and id: what a PC that joins gets.
 void writeSnapshot(JsonWriter& out, const ShopData& data);

@@ -33,7 +33,7 @@ template <>
 struct Codec<CreditedInvoice> {
     static CreditedInvoice blank() { return {.date = {}}; }
     static constexpr auto fields = std::tuple(
-        field("number", &CreditedInvoice::number), field("date", &CreditedInvoice::date),
+        field("number", &CreditedInvoice::number, ElementKey), field("date", &CreditedInvoice::date),
         field("creditNoteId", &CreditedInvoice::creditNoteId), field("dueDays", &CreditedInvoice::dueDays, OmitDefault),
         field("lines", &CreditedInvoice::lines, OmitDefault), field("taxRate", &CreditedInvoice::taxRate, OmitDefault),
         field("pricesIncludeTax", &CreditedInvoice::pricesIncludeTax, OmitDefault),

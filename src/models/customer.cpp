@@ -9,12 +9,14 @@ template <>
 struct Codec<Customer> {
     static Customer blank() { return {.id = {}, .createdAt = {}}; }
     static constexpr auto fields = std::tuple(
-        field("id", &Customer::id, OwnId), field("kind", &Customer::kind), field("name", &Customer::name),
-        field("contactPerson", &Customer::contactPerson), field("registrationNo", &Customer::registrationNo, Always, "cvr"),
-        field("email", &Customer::email), field("phone", &Customer::phone), field("address", &Customer::address),
-        field("notes", &Customer::notes), field("language", &Customer::language), field("ean", &Customer::ean, OmitDefault),
-        field("anonymised", &Customer::anonymised, OmitDefault), field("credit", &Customer::credit, OmitDefault),
-        field("points", &Customer::points, OmitDefault), field("createdAt", &Customer::createdAt));
+        field("id", &Customer::id, OwnId), field("kind", &Customer::kind), field("name", &Customer::name, Personal),
+        field("contactPerson", &Customer::contactPerson, Personal),
+        field("registrationNo", &Customer::registrationNo, Personal, "cvr"), field("email", &Customer::email, Personal),
+        field("phone", &Customer::phone, Personal), field("address", &Customer::address, Personal),
+        field("notes", &Customer::notes, Personal | KeepsBoth), field("language", &Customer::language),
+        field("ean", &Customer::ean, OmitDefault | Personal), field("anonymised", &Customer::anonymised, OmitDefault),
+        field("credit", &Customer::credit, OmitDefault | AddsUp), field("points", &Customer::points, OmitDefault | AddsUp),
+        field("createdAt", &Customer::createdAt));
 };
 TL_CODEC(Customer)
 
@@ -25,7 +27,7 @@ struct Codec<Device> {
         std::tuple(field("id", &Device::id, OwnId), field("customerId", &Device::customerId), field("type", &Device::type),
                    field("brand", &Device::brand), field("model", &Device::model), field("serial", &Device::serial),
                    field("assetTag", &Device::assetTag), field("os", &Device::os), field("osVersion", &Device::osVersion),
-                   field("notes", &Device::notes), field("createdAt", &Device::createdAt));
+                   field("notes", &Device::notes, KeepsBoth), field("createdAt", &Device::createdAt));
 };
 TL_CODEC(Device)
 

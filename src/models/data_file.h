@@ -62,6 +62,15 @@ struct ShopData {
         visit("appointments", data.appointments);
         visit("selfCheckIns", data.selfCheckIns);
     }
+    /// Calls visit(key, list of a, list of b) for each of them.
+    template <class A, class B, class Visit>
+    static void eachPair(A& a, B& b, Visit&& visit) {
+        eachList(a, [&]<class ListA>(const char* key, ListA& listA) {
+            eachList(b, [&]<class ListB>(const char*, ListB& listB) {  // no two lists hold the same kind of record
+                if constexpr (std::is_same_v<std::remove_const_t<ListA>, std::remove_const_t<ListB>>) visit(key, listA, listB);
+            });
+        });
+    }
 };
 
 /// Reads a data file record by record. Whatever is missing or wrong inside takes its default;

@@ -179,8 +179,8 @@ const Payment* Job::payment(const QString& paymentId) const {
 
 QStringList Job::mediaFiles() const {
     QStringList files;
-    for (const JobPhoto& photo : photos) files << photo.file;
-    for (const QString& signature : {intakeSignature, collectionSignature})
-        if (!signature.isEmpty()) files << signature;
+    eachText(FieldRule::Media, [&](const QString& file) {
+        if (!file.isEmpty()) files << file;
+    });
     return files;
 }

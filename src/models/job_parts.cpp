@@ -12,10 +12,11 @@ bool LineItem::isDiagnosisFee() const { return !isPart && itemId.isEmpty() && bu
 template <>
 struct Codec<LineItem> {
     static LineItem blank() { return {}; }
-    static constexpr auto fields = std::tuple(
-        field("description", &LineItem::description), field("qty", &LineItem::qty), field("unitPrice", &LineItem::unitPrice),
-        field("isPart", &LineItem::isPart), field("itemId", &LineItem::itemId, OmitDefault),
-        field("unitCost", &LineItem::unitCost), field("serial", &LineItem::serial, OmitDefault));
+    static constexpr auto fields =
+        std::tuple(field("description", &LineItem::description, LooseKey), field("qty", &LineItem::qty),
+                   field("unitPrice", &LineItem::unitPrice), field("isPart", &LineItem::isPart),
+                   field("itemId", &LineItem::itemId, OmitDefault | LooseKey), field("unitCost", &LineItem::unitCost),
+                   field("serial", &LineItem::serial, OmitDefault));
 };
 TL_CODEC(LineItem)
 
@@ -24,7 +25,7 @@ struct Codec<Payment> {
     static Payment blank() { return {.id = {}, .at = {}, .points = {}}; }
     static constexpr auto fields =
         std::tuple(field("id", &Payment::id, OwnId), field("at", &Payment::at), field("amount", &Payment::amount),
-                   field("method", &Payment::method, BuiltInName), field("note", &Payment::note),
+                   field("method", &Payment::method, BuiltInName), field("note", &Payment::note, Mentions),
                    field("rounding", &Payment::rounding, OmitDefault), field("points", &Payment::points, OmitDefault));
 };
 TL_CODEC(Payment)
@@ -33,33 +34,35 @@ template <>
 struct Codec<NoteEntry> {
     static NoteEntry blank() { return {.at = {}}; }
     static constexpr auto fields =
-        std::tuple(field("at", &NoteEntry::at), field("author", &NoteEntry::author), field("text", &NoteEntry::text),
-                   field("internal", &NoteEntry::internal), field("system", &NoteEntry::system));
+        std::tuple(field("at", &NoteEntry::at, ElementKey), field("author", &NoteEntry::author, ElementKey),
+                   field("text", &NoteEntry::text, ElementKey | Mentions), field("internal", &NoteEntry::internal),
+                   field("system", &NoteEntry::system));
 };
 TL_CODEC(NoteEntry)
 
 template <>
 struct Codec<JobPhoto> {
     static JobPhoto blank() { return {.at = {}}; }
-    static constexpr auto fields = std::tuple(field("file", &JobPhoto::file), field("caption", &JobPhoto::caption),
-                                              field("goodBoard", &JobPhoto::goodBoard, OmitDefault), field("at", &JobPhoto::at));
+    static constexpr auto fields =
+        std::tuple(field("file", &JobPhoto::file, ElementKey | Media), field("caption", &JobPhoto::caption),
+                   field("goodBoard", &JobPhoto::goodBoard, OmitDefault), field("at", &JobPhoto::at));
 };
 TL_CODEC(JobPhoto)
 
 template <>
 struct Codec<RepairStep> {
     static RepairStep blank() { return {}; }
-    static constexpr auto fields = std::tuple(field("label", &RepairStep::label), field("done", &RepairStep::done));
+    static constexpr auto fields = std::tuple(field("label", &RepairStep::label, ElementKey), field("done", &RepairStep::done));
 };
 TL_CODEC(RepairStep)
 
 template <>
 struct Codec<CheckResult> {
     static CheckResult blank() { return {}; }
-    static constexpr auto fields = std::tuple(field("key", &CheckResult::key), field("category", &CheckResult::category),
-                                              field("label", &CheckResult::label), field("status", &CheckResult::status),
-                                              field("detail", &CheckResult::detail), field("weight", &CheckResult::weight),
-                                              field("automated", &CheckResult::automated));
+    static constexpr auto fields = std::tuple(field("key", &CheckResult::key, ElementKey),
+                                              field("category", &CheckResult::category), field("label", &CheckResult::label),
+                                              field("status", &CheckResult::status), field("detail", &CheckResult::detail),
+                                              field("weight", &CheckResult::weight), field("automated", &CheckResult::automated));
     static void finish(CheckResult& check, const boost::json::object&) {
         if (check.key.isEmpty()) check.key = "c." + newId();
     }
@@ -70,10 +73,11 @@ template <>
 struct Codec<BoardReading> {
     static BoardReading blank() { return {.id = {}, .at = {}}; }
     static constexpr auto fields =
-        std::tuple(field("id", &BoardReading::id, StoredId), field("net", &BoardReading::net), field("part", &BoardReading::part),
-                   field("pin", &BoardReading::pin), field("kind", &BoardReading::kind), field("value", &BoardReading::value),
-                   field("expected", &BoardReading::expected), field("note", &BoardReading::note), field("by", &BoardReading::by),
-                   field("goodBoard", &BoardReading::goodBoard, OmitDefault), field("at", &BoardReading::at));
+        std::tuple(field("id", &BoardReading::id, StoredId | ElementKey), field("net", &BoardReading::net),
+                   field("part", &BoardReading::part), field("pin", &BoardReading::pin), field("kind", &BoardReading::kind),
+                   field("value", &BoardReading::value), field("expected", &BoardReading::expected),
+                   field("note", &BoardReading::note), field("by", &BoardReading::by),
+                   field("goodBoard", &BoardReading::goodBoard, OmitDefault), field("at", &BoardReading::at, ElementKey));
 };
 TL_CODEC(BoardReading)
 

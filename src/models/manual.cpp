@@ -8,8 +8,8 @@ struct Codec<ManualEntry> {
     static ManualEntry blank() { return {.id = {}, .addedAt = {}}; }
     static constexpr auto fields = std::tuple(field("id", &ManualEntry::id, StoredId), field("title", &ManualEntry::title),
                                               field("brand", &ManualEntry::brand), field("model", &ManualEntry::model),
-                                              field("file", &ManualEntry::file, OmitDefault), field("url", &ManualEntry::url),
-                                              field("addedAt", &ManualEntry::addedAt));
+                                              field("file", &ManualEntry::file, OmitDefault | Media),
+                                              field("url", &ManualEntry::url), field("addedAt", &ManualEntry::addedAt));
 };
 TL_CODEC(ManualEntry)
 

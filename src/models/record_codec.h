@@ -27,27 +27,18 @@
 template <class T>
 struct Codec;
 
-enum FieldRule : unsigned {
-    Always = 0,
-    OmitDefault = 1 << 0,  ///< left out while it is what `blank` has
-    NullEmpty = 1 << 1,    ///< an empty text is written as null
-    Secret = 1 << 2,       ///< written empty when secrets are off
-    OwnId = 1 << 3,        ///< the record's id: an empty one becomes a new id
-    StoredId = 1 << 4,     ///< the same, but an empty id in the file stays
-    Sorted = 1 << 5,       ///< a set of texts, written in text order
-    BuiltInName = 1 << 6,  ///< such as a way to pay, read as its English name
-};
+using namespace FieldRule;
 
 template <class T, class M>
 struct Field {
     std::string_view key;
-    M T::* member;
+    M T::*member;
     unsigned rules;
     std::string_view formerKey;  ///< read when the key is missing
 };
 
 template <class T, class M>
-constexpr Field<T, M> field(std::string_view key, M T::* member, unsigned rules = Always, std::string_view formerKey = {}) {
+constexpr Field<T, M> field(std::string_view key, M T::*member, unsigned rules = Always, std::string_view formerKey = {}) {
     return {key, member, rules, formerKey};
 }
 
@@ -62,7 +53,9 @@ namespace codec {
 using models::Json;
 
 template <class T>
-concept Record = requires(const boost::json::object& o) { T::fromJson(o); };
+concept Record = requires(const boost::json::object& o) {
+    T::fromJson(o);
+};
 
 template <class T>
 const T& blank() {
@@ -83,12 +76,8 @@ inline void read(qint64& to, const Json* from) { to = models::whole(from, to); }
 inline void read(double& to, const Json* from) {
     if (!models::isMissing(from)) to = models::number(from);
 }
-inline void read(DateTime& to, const Json* from) {
-    to = models::localTime(from).value_or(DateTime::now());
-}
-inline void read(std::optional<DateTime>& to, const Json* from) {
-    to = models::localTime(from);
-}
+inline void read(DateTime& to, const Json* from) { to = models::localTime(from).value_or(DateTime::now()); }
+inline void read(std::optional<DateTime>& to, const Json* from) { to = models::localTime(from); }
 inline void read(std::optional<bool>& to, const Json* from) {
     if (from && from->is_bool()) to = from->get_bool();
 }
@@ -103,7 +92,7 @@ void read(std::optional<E>& to, const Json* from) {
     if (const auto name = models::stringIn(from)) to = models::enumNamed<E>(*name);
 }
 template <class Number>
-    requires std::is_arithmetic_v<Number>
+requires std::is_arithmetic_v<Number>
 void read(std::optional<Number>& to, const Json* from) {
     if (!models::isMissing(from)) read(to.emplace(), from);
 }
@@ -247,8 +236,76 @@ void writeRecord(JsonWriter& out, const T& record, bool secrets) {
     out.endObject();
 }
 
+// What the fields are subject to.
+
+template <class M>
+struct ElementOf {
+    using Type = void;
+};
+template <Record T>
+struct ElementOf<QList<T>> {
+    using Type = T;
+};
+
+template <class T, class M>
+FieldInfo infoOf(const Field<T, M>& f) {
+    using Element = typename ElementOf<M>::Type;
+    if constexpr (std::is_void_v<Element>)
+        return {f.key, f.rules, nullptr};
+    else
+        return {f.key, f.rules, &Element::fieldInfos};
+}
+inline FieldInfo infoOf(const Constant& constant) { return {constant.key, Always, nullptr}; }
+
+template <class T>
+const FieldInfos& fieldInfos() {
+    static const FieldInfos infos = std::apply([](const auto&... f) { return FieldInfos{infoOf(f)...}; }, Codec<T>::fields);
+    return infos;
+}
+
+/// Calls visit(field) for those with this rule.
+template <class T, class Visit>
+void eachField(Rule rule, Visit visit) {
+    const auto look = [&]<class F>(const F& f) {
+        if constexpr (!std::is_same_v<F, Constant>)
+            if (f.rules & rule) visit(f);
+    };
+    std::apply([&](const auto&... f) { (look(f), ...); }, Codec<T>::fields);
+}
+
+template <class T, class Visit>
+void eachText(T& record, Rule rule, const Visit& visit) {
+    eachField<std::remove_const_t<T>>(rule, [&]<class R, class M>(const Field<R, M>& f) {
+        if constexpr (std::is_same_v<M, QString>)
+            visit(record.*f.member);
+        else if constexpr (!std::is_void_v<typename ElementOf<M>::Type>)
+            for (auto& element : record.*f.member) element.eachText(rule, visit);
+    });
+}
+
+template <class T>
+void takeFields(T& record, Rule rule, const T& from) {
+    eachField<T>(rule, [&](const auto& f) { record.*f.member = from.*f.member; });
+}
+template <class T>
+void fillFields(T& record, Rule rule, const T& from) {
+    eachField<T>(rule, [&]<class R, class M>(const Field<R, M>& f) {
+        if (record.*f.member == M{}) record.*f.member = from.*f.member;
+    });
+}
+
 }  // namespace codec
 
 #define TL_CODEC(T)                                                                           \
     T T::fromJson(const boost::json::object& object) { return codec::readRecord<T>(object); } \
-    void toJson(JsonWriter& out, const T& record, bool secrets) { codec::writeRecord(out, record, secrets); }
+    TL_CODEC_BUT_READING(T)
+/// For a record that is read in a way of its own.
+#define TL_CODEC_BUT_READING(T)                                                                                                 \
+    void toJson(JsonWriter& out, const T& record, bool secrets) { codec::writeRecord(out, record, secrets); }                   \
+    const FieldInfos& T::fieldInfos() { return codec::fieldInfos<T>(); }                                                        \
+    void T::eachText(FieldRule::Rule rule, const std::function<void(QString&)>& visit) { codec::eachText(*this, rule, visit); } \
+    void T::eachText(FieldRule::Rule rule, const std::function<void(const QString&)>& visit) const {                            \
+        codec::eachText(*this, rule, visit);                                                                                    \
+    }                                                                                                                           \
+    void T::takeFields(FieldRule::Rule rule, const T& from) { codec::takeFields(*this, rule, from); }                           \
+    void T::fillFields(FieldRule::Rule rule, const T& from) { codec::fillFields(*this, rule, from); }

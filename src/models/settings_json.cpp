@@ -22,7 +22,7 @@ template <>
 struct Codec<SavedReportView> {
     static SavedReportView blank() { return {}; }
     static constexpr auto fields =
-        std::tuple(field("name", &SavedReportView::name), field("by", &SavedReportView::by),
+        std::tuple(field("name", &SavedReportView::name, ElementKey), field("by", &SavedReportView::by),
                    field("measure", &SavedReportView::measure), field("period", &SavedReportView::period));
 };
 TL_CODEC(SavedReportView)
@@ -57,8 +57,8 @@ template <>
 struct Codec<AppSettings> {
     static AppSettings blank() { return {}; }
     static constexpr auto fields = std::tuple(
-        F(businessName), F(logoFile), F(logoAspect), F_(registrationNo, Always, "cvr"), F(address), F(city), F(phone), F(email),
-        F(website), F_(reviewUrl, OmitDefault), F(countryCode), F(countryName), F(currency), F(currencySymbol),
+        F(businessName), F_(logoFile, Media), F(logoAspect), F_(registrationNo, Always, "cvr"), F(address), F(city), F(phone),
+        F(email), F(website), F_(reviewUrl, OmitDefault), F(countryCode), F(countryName), F(currency), F(currencySymbol),
         F(currencyDecimals), F(symbolBefore), F(numberStyle), F(dateStyle), F(clock24), F(taxName),
         F_(taxRate, Always, "vatRate"), F(pricesIncludeTax), F(registrationLabel), F(jobPrefix), F(defaultWarrantyDays),
         F(technicians), F(defaultTechnician), F(nextJobNumber), F(setupDone), F(invoicePrefix), F(nextInvoiceNumber),
@@ -66,11 +66,11 @@ struct Codec<AppSettings> {
         F(mobilePayName), F(mobilePayNumber), F(paymentLink), F(receiptPrefix), F(nextReceiptNumber), F(creditNoteSeries),
         F(creditNotePrefix), F(nextCreditNoteNumber), F_(creditMethod, BuiltInName), F(loyaltyEvery), F(pointValue),
         F(nextOrderNumber), F(receiptFormat), F_(cashMethod, BuiltInName), F(cashFloat), F_(monthlyGoal, OmitDefault),
-        F_(demoIds, OmitDefault), F_(hideGetReady, OmitDefault), F_(checkInDraft, OmitDefault), F_(largeText, OmitDefault),
-        F_(startWithComputer, OmitDefault), F_(lastBackupAt, OmitDefault), F_(backupElsewhere, OmitDefault),
-        F_(autoBackup, OmitDefault), F_(lastAutoBackupAt, OmitDefault), F_(erasedAt, OmitDefault),
-        F_(gettingStartedDismissed, OmitDefault), F_(printedOnce, OmitDefault), F(cashRounding), F(messageTemplates),
-        F(intakeTerms), F(language), F(documentLanguage), F_(recoveryHash, OmitDefault | Secret),
+        F_(demoIds, OmitDefault), F_(hideGetReady, OmitDefault), F_(checkInDraft, OmitDefault | OwnPc),
+        F_(largeText, OmitDefault | OwnPc), F_(startWithComputer, OmitDefault), F_(lastBackupAt, OmitDefault),
+        F_(backupElsewhere, OmitDefault), F_(autoBackup, OmitDefault), F_(lastAutoBackupAt, OmitDefault),
+        F_(erasedAt, OmitDefault), F_(gettingStartedDismissed, OmitDefault), F_(printedOnce, OmitDefault), F(cashRounding),
+        F(messageTemplates), F(intakeTerms), F(language), F(documentLanguage), F_(recoveryHash, OmitDefault | Secret),
         F_(recoverySalt, OmitDefault | Secret), F(reportTerms), F(minMarginPercent), F(depositAbove), F(depositPercent),
         F(calloutFee), F(returnShippingFee), F(diagnosisFee), F(mileageRate), F(miles), F(staffLock), F(timeClock), F(staff),
         F_(aiKey, Secret), F(smtpHost), F(smtpPort), F(smtpUser), F_(smtpPassword, Secret), F(smtpFrom), F_(displayToken, Secret),
@@ -96,5 +96,4 @@ AppSettings AppSettings::fromJson(const boost::json::object& object) {
     codec::readFields(settings, object);
     return settings;
 }
-
-void toJson(JsonWriter& out, const AppSettings& settings, bool secrets) { codec::writeRecord(out, settings, secrets); }
+TL_CODEC_BUT_READING(AppSettings)

@@ -5,12 +5,13 @@
 template <>
 struct Codec<PriceItem> {
     static PriceItem blank() { return {.id = {}}; }
-    static constexpr auto fields = std::tuple(
-        field("id", &PriceItem::id, OwnId), field("kind", &PriceItem::kind), field("name", &PriceItem::name),
-        field("sku", &PriceItem::sku), field("deviceType", &PriceItem::deviceType), field("price", &PriceItem::price),
-        field("cost", &PriceItem::cost), field("trackStock", &PriceItem::trackStock), field("stock", &PriceItem::stock),
-        field("minStock", &PriceItem::minStock), field("supplier", &PriceItem::supplier), field("notes", &PriceItem::notes),
-        field("barcode", &PriceItem::barcode), field("location", &PriceItem::location));
+    static constexpr auto fields =
+        std::tuple(field("id", &PriceItem::id, OwnId), field("kind", &PriceItem::kind), field("name", &PriceItem::name),
+                   field("sku", &PriceItem::sku), field("deviceType", &PriceItem::deviceType), field("price", &PriceItem::price),
+                   field("cost", &PriceItem::cost), field("trackStock", &PriceItem::trackStock),
+                   field("stock", &PriceItem::stock, AddsUp), field("minStock", &PriceItem::minStock),
+                   field("supplier", &PriceItem::supplier), field("notes", &PriceItem::notes, KeepsBoth),
+                   field("barcode", &PriceItem::barcode), field("location", &PriceItem::location));
     static void finish(PriceItem& item, const boost::json::object& object) {
         // A type that this version does not know is not the same as no type.
         if (!item.deviceType && !models::isMissing(object.if_contains("deviceType"))) item.deviceType = DeviceType::other;
@@ -26,7 +27,7 @@ struct Codec<Purchase> {
                    field("reference", &Purchase::reference), field("category", &Purchase::category),
                    field("lines", &Purchase::lines), field("currency", &Purchase::currency), field("rate", &Purchase::rate),
                    field("taxRate", &Purchase::taxRate), field("amountsIncludeTax", &Purchase::amountsIncludeTax),
-                   field("method", &Purchase::method, BuiltInName), field("photo", &Purchase::photo, NullEmpty),
+                   field("method", &Purchase::method, BuiltInName), field("photo", &Purchase::photo, NullEmpty | Media),
                    field("notes", &Purchase::notes), field("by", &Purchase::by), field("createdAt", &Purchase::createdAt));
 };
 TL_CODEC(Purchase)
@@ -34,10 +35,10 @@ TL_CODEC(Purchase)
 template <>
 struct Codec<OrderLine> {
     static OrderLine blank() { return {}; }
-    static constexpr auto fields =
-        std::tuple(field("itemId", &OrderLine::itemId, OmitDefault), field("description", &OrderLine::description),
-                   field("sku", &OrderLine::sku), field("qty", &OrderLine::qty), field("received", &OrderLine::received),
-                   field("unitCost", &OrderLine::unitCost));
+    static constexpr auto fields = std::tuple(
+        field("itemId", &OrderLine::itemId, OmitDefault | LooseKey), field("description", &OrderLine::description, LooseKey),
+        field("sku", &OrderLine::sku), field("qty", &OrderLine::qty), field("received", &OrderLine::received, AddsUp),
+        field("unitCost", &OrderLine::unitCost));
 };
 TL_CODEC(OrderLine)
 
@@ -47,10 +48,10 @@ struct Codec<PurchaseOrder> {
     static constexpr auto fields = std::tuple(
         field("id", &PurchaseOrder::id, OwnId), field("number", &PurchaseOrder::number),
         field("supplier", &PurchaseOrder::supplier), field("supplierEmail", &PurchaseOrder::supplierEmail),
-        field("status", &PurchaseOrder::status), field("lines", &PurchaseOrder::lines), field("notes", &PurchaseOrder::notes),
-        field("by", &PurchaseOrder::by), field("createdAt", &PurchaseOrder::createdAt),
-        field("sentAt", &PurchaseOrder::sentAt, OmitDefault), field("expectedAt", &PurchaseOrder::expectedAt, OmitDefault),
-        field("purchaseIds", &PurchaseOrder::purchaseIds));
+        field("status", &PurchaseOrder::status), field("lines", &PurchaseOrder::lines),
+        field("notes", &PurchaseOrder::notes, KeepsBoth), field("by", &PurchaseOrder::by),
+        field("createdAt", &PurchaseOrder::createdAt), field("sentAt", &PurchaseOrder::sentAt, OmitDefault),
+        field("expectedAt", &PurchaseOrder::expectedAt, OmitDefault), field("purchaseIds", &PurchaseOrder::purchaseIds));
     static void finish(PurchaseOrder& order, const boost::json::object&) {
         // Each of two PCs may have booked a part of what was left.
         if (order.status == OrderStatus::partly && order.outstanding() == 0) order.status = OrderStatus::received;

@@ -34,6 +34,7 @@ struct BackupOptions {
     bool record = true;    ///< counts as the backup that the user made last; needs the right to see reports
     bool secrets = false;  ///< with passwords, keys and unlock codes, for the owner's eyes only
     bool force = false;    ///< recorded even while saving has stopped
+    std::optional<ShopData> part = {};  ///< these records, with the media files that they name, in place of all
     /// Called from a worker before the new file, of this size, takes the place of an older one.
     std::function<void(qint64 size)> beforeReplacing;
 };

@@ -8,6 +8,7 @@
 
 #include "l10n/l10n.h"
 #include "store/media_name.h"
+#include "store/named_media.h"
 #include "util/files.h"
 #include "util/json.h"
 #include "util/json_writer.h"
@@ -247,6 +248,8 @@ QStringList writeBackup(const QString& path, const ShopData& data, const BackupW
     const QByteArray text = json.take();
 
     QFileInfoList media = mediaFiles(how.mediaDir);
+    if (how.namedMediaOnly)
+        media.removeIf([named = mediaIn(data)](const QFileInfo& file) { return !named.contains(file.fileName()); });
     QStringList missing;
     for (;;) {
         try {

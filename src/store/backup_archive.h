@@ -16,6 +16,7 @@ constexpr qint64 kPlenty = qint64(4) << 30;
 struct BackupWriting {
     QString mediaDir;
     bool secrets = false;          ///< then only the owner may read the file
+    bool namedMediaOnly = false;   ///< of the data; else all that there are
     QByteArray mainIdentity = {};  ///< of the shop's main computer; goes with the secrets
     std::function<void(qint64 size)> beforeReplacing;
     const std::atomic_bool& stop;  ///< give up: the program ends

@@ -14,42 +14,31 @@ using std::chrono::minutes;
 
 namespace {
 
-/// A secret is good for as long as the account that it opens is the same.
-struct Secret {
+/// A secret that opens an account is good for as long as that is the same.
+struct AccountSecret {
     QString AppSettings::*secret;
-    std::vector<QString AppSettings::*> account;
+    std::array<QString AppSettings::*, 2> account;
 };
-const Secret kSecrets[] = {
+constexpr AccountSecret kAccountSecrets[] = {
     {&AppSettings::smtpPassword, {&AppSettings::smtpHost, &AppSettings::smtpUser}},
     {&AppSettings::smsKey, {&AppSettings::smsProvider, &AppSettings::smsAccount}},
-    {&AppSettings::aiKey, {}},
-    {&AppSettings::displayToken, {}},
 };
 
 /// Most backups hold no secrets. Those that are still good need not be typed again.
 void keepSecrets(ShopData& restored, const ShopData& current) {
-    for (const auto& [secret, account] : kSecrets) {
-        const auto isSame = [&](QString AppSettings::*field) { return restored.settings.*field == current.settings.*field; };
-        if ((restored.settings.*secret).isEmpty() && std::ranges::all_of(account, isSame))
-            restored.settings.*secret = current.settings.*secret;
+    AppSettings known = current.settings;
+    for (const auto& [secret, account] : kAccountSecrets) {
+        const auto isSame = [&](QString AppSettings::*field) { return restored.settings.*field == known.*field; };
+        if (!std::ranges::all_of(account, isSame)) (known.*secret).clear();
     }
-    if (restored.settings.recoveryHash.isEmpty()) {
-        restored.settings.recoveryHash = current.settings.recoveryHash;
-        restored.settings.recoverySalt = current.settings.recoverySalt;
-    }
-    for (const auto& [name, known] : current.settings.staff) {
-        const StaffProfile* profile = restored.settings.staff.find(name);
-        if (!profile || !profile->pinHash.isEmpty()) continue;
-        restored.settings.staff[name].pinHash = known.pinHash;
-        restored.settings.staff[name].salt = known.salt;
-    }
+    restored.settings.fillFields(FieldRule::Secret, known);
+    for (const auto& [name, profile] : known.staff)
+        if (restored.settings.staff.contains(name)) restored.settings.staff[name].fillFields(FieldRule::Secret, profile);
     for (const Job& job : current.jobs) {
         if (!job.hasUnlockSecret()) continue;
         const Job* stored = restored.jobs.find(job.id);
         if (!stored || !isOpen(stored->status) || stored->hasUnlockSecret() || stored->unlockKind != job.unlockKind) continue;
-        Job& target = *restored.jobs.edit(job.id);
-        target.unlockCode = job.unlockCode;
-        target.unlockPattern = job.unlockPattern;
+        restored.jobs.edit(job.id)->fillFields(FieldRule::Secret, job);
     }
 }
 
@@ -101,14 +90,17 @@ QCoro::Task<> AppStore::exportBackup(QString path, BackupOptions options) {
     if (!here) co_return;
 
     const bool record = options.record && (options.force || !savingStopped());
-    const ShopData snapshot = m_data;  // stays here: only the UI thread lets go of records
+    const ShopData snapshot =
+        options.part ? std::move(*options.part) : m_data;  // stays here: only the UI thread lets go of records
     const QByteArray identity = options.secrets && m_mainIdentity ? m_mainIdentity() : QByteArray();
     bool isElsewhere = false;
+    const bool isPart = bool(std::exchange(options.part, {}));
     const QStringList missing = co_await onWorker([&, path, options, identity, mediaDir = m_mediaDir, gone = m_gone] {
         isElsewhere = QStorageInfo(QFileInfo(path).path()) != QStorageInfo(mediaDir);
         return writeBackup(path, snapshot,
                            {.mediaDir = mediaDir,
                             .secrets = options.secrets,
+                            .namedMediaOnly = isPart,
                             .mainIdentity = identity,
                             .beforeReplacing = options.beforeReplacing,
                             .stop = *gone});

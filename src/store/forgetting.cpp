@@ -60,14 +60,6 @@ QRegularExpression lineAbout(const QString& name) {
     return expression("\\A(?:" + patterns.join('|') + ")");
 }
 
-void eachText(Job& job, const std::function<void(QString&)>& visit) {
-    for (QString Job::*text : {&Job::problem, &Job::findings, &Job::repairTitle, &Job::accessories, &Job::condition,
-                               &Job::customerRef, &Job::formAdditional})
-        visit(job.*text);
-    for (NoteEntry& note : job.notes) visit(note.text);
-    for (Payment& payment : job.payments) visit(payment.note);
-}
-
 }  // namespace
 
 std::function<bool(const Job&)> AppStore::jobsAround(const QString& customerId) const {
@@ -85,18 +77,16 @@ void AppStore::anonymiseCustomer(QString customerId) {
     Customer* customer = m_data.customers.edit(customerId);
     if (!customer) return;
     require(Permission::delete_);
-    const QStringList names{customer->name, customer->contactPerson};
+    const Customer known = *customer;
+    customer->takeFields(FieldRule::Personal, {});
     customer->name = tr("Deleted customer");
-    for (QString Customer::*field :
-         {&Customer::contactPerson, &Customer::email, &Customer::phone, &Customer::address, &Customer::notes})
-        (customer->*field).clear();
-    if (customer->kind == CustomerKind::private_) {
-        customer->registrationNo.clear();
-        customer->ean.clear();
+    if (known.kind != CustomerKind::private_) {  // a business's are no person's
+        customer->registrationNo = known.registrationNo;
+        customer->ean = known.ean;
     }
     customer->anonymised = true;
     cancelVisits(customerId);
-    forgetPerson(customerId, names);
+    forgetPerson(customerId, {known.name, known.contactPerson});
     log(tr("Customer anonymised"));
     changed();
 }
@@ -107,11 +97,7 @@ void AppStore::forgetPerson(QString customerId, const QStringList& names) {
     QSet<QString> jobIds;
     for (const Job* stored : recordsWhere(jobs(), jobsAround(customerId))) {
         jobIds << stored->id;
-        Job& job = *m_data.jobs.edit(stored->id);
-        job.photos.clear();
-        for (QString Job::*field :
-             {&Job::intakeSignature, &Job::collectionSignature, &Job::unlockCode, &Job::unlockPattern, &Job::returnAddress})
-            (job.*field).clear();
+        m_data.jobs.edit(stored->id)->takeFields(FieldRule::Personal, {});
     }
     // Handled long ago, maybe for a job that was deleted since; who waits at the counter may be somebody else.
     const auto isTheirs = [&](const SelfCheckIn& checkIn) {
@@ -121,9 +107,8 @@ void AppStore::forgetPerson(QString customerId, const QStringList& names) {
     for (const SelfCheckIn* stored : recordsWhere(selfCheckIns(), isTheirs)) {
         SelfCheckIn& checkIn = *m_data.selfCheckIns.edit(stored->id);
         written << checkIn.name << checkIn.email;
+        checkIn.takeFields(FieldRule::Personal, {});
         checkIn.name = customer->name;
-        checkIn.phone.clear();
-        checkIn.email.clear();
     }
     written.removeDuplicates();
     for (const QString& name : std::as_const(written))
@@ -135,10 +120,10 @@ void AppStore::forgetName(const Customer& customer, const QString& name, const Q
     if (settings().technicians.contains(name.simplified())) return;
     const QRegularExpression written = writtenName(*this, name);
     const auto forget = [&](QString& text) { text.replace(written, customer.name); };
-    for (const QString& id : jobIds) eachText(*m_data.jobs.edit(id), forget);
+    for (const QString& id : jobIds) m_data.jobs.edit(id)->eachText(FieldRule::Mentions, forget);
     for (const Appointment* visit :
          recordsWhere(appointments(), [&](const Appointment& a) { return a.customerId == customer.id; }))
-        forget(m_data.appointments.edit(visit->id)->reason);
+        m_data.appointments.edit(visit->id)->eachText(FieldRule::Mentions, forget);
 
     if (std::any_of(customers().begin(), customers().end(), [&](const Customer& other) { return other.name == name; })) return;
     const QRegularExpression about = lineAbout(name);

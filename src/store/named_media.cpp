@@ -6,10 +6,19 @@
 
 namespace {
 
-QStringList mediaOf(const Job& job) { return job.mediaFiles(); }
-QStringList mediaOf(const Purchase& purchase) { return {purchase.photo}; }
-QStringList mediaOf(const ManualEntry& manual) { return {manual.file}; }
-QStringList mediaOf(const UsedDevice& device) { return {device.signature}; }
+template <class T>
+QStringList mediaOf(const T& record) {
+    QStringList names;
+    record.eachText(FieldRule::Media, [&](const QString& name) {
+        if (isSafeMediaName(name)) names << name;
+    });
+    return names;
+}
+
+template <class T>
+bool nameMedia(const Records<T>&) {
+    return std::ranges::any_of(T::fieldInfos(), [](const FieldInfo& field) { return field.rules & FieldRule::Media; });
+}
 
 void leaveOut(QStringList& names, const QStringList& others) {
     const QSet<QString> known(others.begin(), others.end());
@@ -19,42 +28,33 @@ void leaveOut(QStringList& names, const QStringList& others) {
 }  // namespace
 
 QStringList mediaIn(const ShopData& data) {
-    QStringList names{data.settings.logoFile};
-    const auto add = [&](const auto& records) {
-        for (const auto& record : records) names << mediaOf(record);
-    };
-    add(data.jobs);
-    add(data.purchases);
-    add(data.manuals);
-    add(data.usedDevices);
+    QStringList names = mediaOf(data.settings);
+    ShopData::eachList(data, [&](const char*, const auto& list) {
+        if (!nameMedia(list)) return;
+        for (const auto& record : list) names << mediaOf(record);
+    });
     names.removeDuplicates();
-    names.removeIf([](const QString& name) { return !isSafeMediaName(name); });
     return names;
 }
 
-template <class T>
-void NamedMedia::follow(Known<T>& known, const Records<T>& now, Changes& changes) {
-    const size_t count = size_t(now.size());
-    for (size_t gone = count; gone < known.names.size(); ++gone) changes.before << known.names[gone];
-    known.names.resize(count);
-    known.records.follow(now, [&](int place) {
-        QStringList& names = known.names[size_t(place)];
-        changes.before << names;
-        names = mediaOf(now.at(place));
-        changes.now << names;
-    });
-}
-
 void NamedMedia::follow(const ShopData& now, QStringList& unnamed) {
-    Changes changes{{std::exchange(m_logo, now.settings.logoFile)}, {now.settings.logoFile}};
-    follow(m_jobs, now.jobs, changes);
-    follow(m_purchases, now.purchases, changes);
-    follow(m_manuals, now.manuals, changes);
-    follow(m_usedDevices, now.usedDevices, changes);
+    QStringList before = mediaOf(m_known.settings), added = mediaOf(now.settings);
+    m_known.settings = now.settings;
+    ShopData::eachPair(m_known, now, [&](const char* key, auto& known, const auto& list) {
+        if (!nameMedia(list)) return;
+        std::vector<QStringList>& names = m_names[key];
+        for (size_t gone = size_t(list.size()); gone < names.size(); ++gone) before << names[gone];
+        names.resize(size_t(list.size()));
+        known.follow(list, [&](int place) {
+            QStringList& named = names[size_t(place)];
+            before << named;
+            named = mediaOf(list.at(place));
+            added << named;
+        });
+    });
 
-    leaveOut(unnamed, changes.now);
-    leaveOut(changes.before, changes.now);
-    changes.before.removeIf([](const QString& name) { return !isSafeMediaName(name); });
-    if (!changes.before.isEmpty()) leaveOut(changes.before, mediaIn(now));  // another record may share the file
-    unnamed << changes.before;
+    leaveOut(unnamed, added);
+    leaveOut(before, added);
+    if (!before.isEmpty()) leaveOut(before, mediaIn(now));  // another record may share the file
+    unnamed << before;
 }

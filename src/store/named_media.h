@@ -1,4 +1,5 @@
 #pragma once
+#include <map>
 #include <vector>
 
 #include "models/data_file.h"
@@ -13,20 +14,6 @@ public:
     void follow(const ShopData& now, QStringList& unnamed);
 
 private:
-    template <class T>
-    struct Known {
-        Records<T> records;
-        std::vector<QStringList> names;  ///< by place
-    };
-    struct Changes {
-        QStringList before, now;
-    };
-    template <class T>
-    static void follow(Known<T>& known, const Records<T>& now, Changes& changes);
-
-    Known<Job> m_jobs;
-    Known<Purchase> m_purchases;
-    Known<ManualEntry> m_manuals;
-    Known<UsedDevice> m_usedDevices;
-    QString m_logo;
+    ShopData m_known;                                              ///< only the records that can name files
+    std::map<std::string_view, std::vector<QStringList>> m_names;  ///< by list and place
 };

@@ -2,6 +2,7 @@
 
 #include <filesystem>
 
+#include "store/folders.h"
 #include "support/linked_pc.h"
 #include "util/json.h"
 
@@ -77,13 +78,25 @@ TEST(ShopLinkTest, PcsPairWorkPartAndMeetAgain) {
                 UnorderedElementsAre("Job created", "From the main computer", "From the counter", "While the counter was off"));
 }
 
-TEST(ShopLinkTest, ARemovedPcKeepsNothingButABackup) {
+/// The backups on a PC, wherever the program keeps them.
+QStringList backupsOn(const LinkedPc& pc) {
+    QStringList paths;
+    for (const QString& folder : {pc.path, backupsFolder()})
+        for (const QFileInfo& file : QDir(folder).entryInfoList({"*.zip"}, QDir::Files)) paths << file.filePath();
+    return paths;
+}
+
+QStringList photosOn(const LinkedPc& pc) { return QDir(pc->mediaDir()).entryList({"*.jpg"}, QDir::Files); }
+
+TEST(ShopLinkTest, ARemovedPcKeepsNothingOfItsShop) {
     LinkedPc main, member;
     await(main->addPhoto(checkIn(main, "Anna", "Screen").id, "a photo", "jpg"));
     pair(main, member);
     const QString id = main.link->devices().constFirst().id;
-    const auto files = [&] { return QDir(member->mediaDir()).entryList(QDir::Files).size(); };
-    EXPECT_TRUE(becomes([&] { return files() == 1; }));
+    EXPECT_TRUE(becomes([&] { return photosOn(member).size() == 1 && member.link->view().waiting == 0; }));
+    // From when it had to take a full copy, and from when it was the main computer.
+    await(keepBefore(*member.store, "full-copy"));
+    await(member->exportBackup(backupsFolder() + "/tinkerloft-auto-2026-03-09.zip", {.record = false}));
 
     // Told at once, or when it comes back.
     member.stop();
@@ -92,20 +105,60 @@ TEST(ShopLinkTest, ARemovedPcKeepsNothingButABackup) {
     member.start();
     EXPECT_TRUE(becomes([&] { return member.is(MemberConnection::removed); }));
     EXPECT_TRUE(member->jobs().isEmpty());
-    EXPECT_EQ(files(), 0);
+    EXPECT_THAT(photosOn(member), IsEmpty());
     EXPECT_FALSE(member->memberClient());
-    EXPECT_TRUE(QFile::exists(member.link->view().removalBackup));
-    EXPECT_THAT(QDir(member.folder.path()).entryList({"tinkerloft-before-removal-*.zip"}), SizeIs(1));
+    EXPECT_THAT(backupsOn(member), IsEmpty());
 
     // Whoever starts it next is told, too.
     member.stop();
     member.start();
-    EXPECT_TRUE(QFile::exists(member.link->view().removalBackup));
+    EXPECT_TRUE(member.link->view().wasRemoved);
+    EXPECT_EQ(member.link->view().removalBackup, "");
 
     // It may come back, and gets everything again.
     pair(main, member);
     EXPECT_TRUE(agree(main, member));
     EXPECT_EQ(member->jobs().size(), 1);
+    EXPECT_FALSE(member.link->view().wasRemoved);
+}
+
+TEST(ShopLinkTest, ARemovedPcKeepsWhatNobodyElseHas) {
+    LinkedPc main, member;
+    const auto checkInWithPhoto = [](LinkedPc& pc, const QString& name) {
+        const QString id = checkIn(pc, name, "Screen").id;
+        await(pc->addPhoto(id, "a photo of " + name.toUtf8(), "jpg"));
+        pc->editJob(id, [](Job& job) { job.unlockCode = "1379"; });
+        return id;
+    };
+    main->updateSettings([](AppSettings& settings) { settings.smtpPassword = "open sesame"; });
+    checkInWithPhoto(main, "Anna");
+    checkInWithPhoto(main, "Ben");
+    const QString deleted = checkInWithPhoto(main, "Cara");
+    pair(main, member);
+    EXPECT_TRUE(becomes([&] { return photosOn(member).size() == 3; }));
+    const QString older = await(keepBefore(*member.store, "full-copy"));
+    main->deleteJob(deleted);
+    EXPECT_TRUE(becomes([&] { return !member->job(deleted); }));
+
+    await(member.link->close());
+    const QString unsent = checkInWithPhoto(member, "Dora");
+    main.link->removeDevice(main.link->devices().constFirst().id);
+    await(member.link->resume());
+    EXPECT_TRUE(becomes([&] { return member.is(MemberConnection::removed); }));
+
+    const QString kept = member.link->view().removalBackup;
+    EXPECT_THAT(backupsOn(member), UnorderedElementsAre(older, kept));
+    const std::tuple<QString, QString, QString> cases[] = {{kept, unsent, "Dora"}, {older, deleted, "Cara"}};
+    for (const auto& [file, job, name] : cases) {
+        await(member->importBackup(file));
+        ASSERT_EQ(member->jobs().size(), 1) << qPrintable(name);
+        EXPECT_EQ(member->jobs().last().id, job);
+        EXPECT_EQ(member->jobs().last().unlockCode, "");
+        ASSERT_EQ(member->customers().size(), 1);
+        EXPECT_EQ(member->customers().last().name, name);
+        EXPECT_EQ(member->settings().smtpPassword, "");
+        EXPECT_THAT(photosOn(member), ElementsAre(member->jobs().last().photos.constFirst().file));
+    }
 }
 
 TEST(ShopLinkTest, TheMainComputerStaysWithoutItsWindowWhereThereIsATray) {
@@ -330,8 +383,8 @@ TEST(ShopLinkTest, UploadsThatAreOnlyAnnouncedHoldUpNobody) {
     std::deque<QTcpSocket> idlers(4);
     for (QTcpSocket& idler : idlers) {
         idler.connectToHost(QHostAddress::LocalHost, quint16(main.link->host()->port()));
-        idler.write("PUT /media/a.jpg HTTP/1.1\r\nContent-Length: 67108864\r\nx-tl-device: " + device + "\r\nx-tl-time: " +
-                    QByteArray::number(DateTime::now().micros() / 1'000'000) + "\r\n\r\nx");
+        idler.write("PUT /media/a.jpg HTTP/1.1\r\nContent-Length: 67108864\r\nx-tl-device: " + device +
+                    "\r\nx-tl-time: " + QByteArray::number(DateTime::now().micros() / 1'000'000) + "\r\n\r\nx");
         EXPECT_TRUE(becomes([&] { return idler.state() == QTcpSocket::ConnectedState && !idler.bytesToWrite(); }));
     }
     await(member->addPhoto(job.id, "a photo", "jpg"));

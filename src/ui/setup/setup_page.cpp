@@ -40,7 +40,7 @@ View receiptPreview(const QString& business, const QStringList& header) {
                2});
 }
 
-QString removalBackup() { return shopLink() ? shopLink()->view().removalBackup : QString(); }
+bool wasRemoved() { return shopLink() && shopLink()->view().wasRemoved; }
 
 }  // namespace
 
@@ -77,8 +77,8 @@ View SetupPage::build() {
                    Text{.text = tr("Set up your workshop. This takes a minute and you can change everything later in Settings."),
                         .color = color::dim,
                         .textAlign = Qt::AlignHCenter}
-                       .pad(0, 0, 0, removalBackup().isEmpty() ? 0 : 10),
-                   removalBackup().isEmpty() ? restoring() : removal(),
+                       .pad(0, 0, 0, wasRemoved() ? 10 : 0),
+                   wasRemoved() ? removal() : restoring(),
                    requiredInputs(),
                    receiptInputs(),
                    finishing(),
@@ -91,12 +91,10 @@ View SetupPage::build() {
 
 /// What became of the shop that was on this PC before.
 View SetupPage::removal() {
-    const QString backup = removalBackup();
-    const QString kept = tr("Everything that was on it, also what was not sent yet, is kept in {file}.",
-                            {{"file", QDir::toNativeSeparators(backup)}});
-    return Column{{Callout{"link_off", tr("This device was removed from the shop.") + "\n" + kept},
-                   Wrap{{joining(), restoring()}}.align(Qt::AlignHCenter)},
-                  14};
+    QString told = tr("This device was removed from the shop.");
+    if (const QString backup = shopLink()->view().removalBackup; !backup.isEmpty())
+        told += '\n' + tr("What was not sent yet is kept in {file}.", {{"file", QDir::toNativeSeparators(backup)}});
+    return Column{{Callout{"link_off", told}, Wrap{{joining(), restoring()}}.align(Qt::AlignHCenter)}, 14};
 }
 
 View SetupPage::joining() {
@@ -191,7 +189,7 @@ View SetupPage::finishing() {
                              .color = color::warn,
                              .textAlign = Qt::AlignHCenter};
              }),
-        when(removalBackup().isEmpty(), [this] { return joining(); }),
+        when(!wasRemoved(), [this] { return joining(); }),
         Row{{Icon{"lock", 16, color::dim}, dim(tr("Your data stays on this device."))}, 6}.align(Qt::AlignHCenter),
     };
 }
