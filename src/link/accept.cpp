@@ -329,31 +329,152 @@ QHash<QString, QStringList> anonymisedSince(const Journal& journal, qint64 seq) 
 
 }  // namespace
 
-/// Merges a change with what this PC has; none when nobody can read it.
-std::optional<RecordEdit> MainSync::merge(const RecordChange& change, RecordTexts& texts, AmountCorrections& amounts) const {
-    const QString& list = change.key.collection;
-    const QByteArray theirs = ownForm(change.key, change.json);
-    if (!change.json.isNull() && (theirs.isNull() || !isWhole(list, objectFrom(change.json)))) return {};
+/// What one member sent, on its way into the store. The steps are called in this order.
+class MainSync::Delivery {
+public:
+    Delivery(MainSync& sync, const QString& device, const QList<RecordChange>& changes)
+        : m_sync(sync),
+          m_store(sync.m_store),
+          m_device(device),
+          m_changes(changes),
+          m_amounts(m_store),
+          m_numbering(m_store, sync.m_numbers, device) {}
 
-    const QByteArray before =
-        change.before.isNull() && change.base > 0 ? m_journal.versionAt(change.key, change.base) : change.before;
-    QByteArray current = texts.find(change.key);
-    const auto erasedAt = m_store.settings().erasedAt;
-    const bool wasHere = !m_journal.lastVersion(change.key).isNull();
-    if (current.isNull() && wasHere && erasedAt && change.at <= *erasedAt) return RecordEdit{change.key, {}, {}};
-    if (current.isNull() && !theirs.isNull() && theirs != before) {
-        // Deleted here, but edited there: it comes back with all that others had added.
-        current = m_deleted.value(change.key, m_journal.lastVersion(change.key));
-        if (!current.isNull()) amounts.restored(list, current);
+    /// Every record's newest change with what this PC has.
+    void merge() {
+        for (const RecordChange& change : newestOf(m_changes)) {
+            if (!isSynced(change.key) || m_sync.wasTaken(m_device, change)) continue;
+            if (!isReadable(change)) {
+                m_refused << change.name();
+                continue;
+            }
+            m_records << merged(change);
+            m_taken << Taken{change.key, m_device, change.person, change.at};
+        }
     }
-    // A clock that once ran ahead must not win for ever.
-    const DateTime present = DateTime::now();
-    const RecordChange* latest = m_journal.latest(change.key);
-    const RecordVersion version{theirs, std::min(change.at, present), ownForm(change.key, change.last)};
-    QByteArray merged = mergeRecord(list, before, version, {current, latest ? std::min(latest->at, present) : DateTime()});
-    if (change.key == settingsKey && m_store.lockEnabled()) merged = allowedSettings(m_store.settings(), merged, change.person);
-    amounts.merged(list, {before}, version, current, merged);
-    return RecordEdit{change.key, current, merged};
+
+    void giveNumbers() {
+        try {
+            m_numbering.giveOut(m_records);
+        } catch (...) {  // what was given out stays with its document, which comes again
+            m_sync.m_numbers.add(m_device, m_numbering.given);
+            throw;
+        }
+        m_sync.m_numbers.add(m_device, m_numbering.given);
+
+        QList<RecordEdit> deleted;
+        for (const RecordChange& change : m_changes)
+            if (!change.last.isNull()) deleted << RecordEdit{change.key, {}, ownForm(change.key, change.last)};
+        m_numbering.giveBack(deleted);
+        for (RecordEdit& record : m_records) {
+            record.now = m_numbering.apply(record.key, record.now);
+            if (!record.now.isNull()) record.key = keyOf(record.key.collection, record.now);
+        }
+    }
+
+    bool isNews() const { return !m_records.isEmpty() || !m_refused.isEmpty(); }
+
+    void putIntoStore() {
+        const ShopData before = m_store.data();
+        m_store.editRecords([&](ShopData& data) {
+            const AppSettings own = data.settings;
+            putRecords(data, m_records);
+            for (auto counter : numberCounters) data.settings.*counter = own.*counter;
+        });
+        m_store.move(m_amounts.amounts());
+        settleArrivals(m_store, before);
+        m_sync.m_taken << m_taken;
+    }
+
+    /// What was written before its PC heard that somebody was anonymised.
+    void forgetPeople() {
+        const auto forgotten = anonymisedSince(m_sync.m_journal, std::ranges::min(m_changes, {}, &RecordChange::base).base);
+        for (auto customer = forgotten.begin(); customer != forgotten.end(); ++customer)
+            m_store.forgetPerson(customer.key(), customer.value());
+    }
+
+    void tell(const QString& deviceName) {
+        m_numbering.logIssued();
+        if (!m_refused.isEmpty())
+            m_store.log(trn(m_refused.size(), "A change from {name} could not be read and was skipped",
+                            "{n} changes from {name} could not be read and were skipped", {{"name", deviceName}}));
+        m_store.arrived();
+    }
+
+    /// An edit may have come with the deletion that ended it: should the record come back, it comes with that.
+    void keepDeleted() {
+        RecordTexts now(m_store.data());
+        for (const RecordChange& change : m_changes)
+            if (change.last != change.before && now.find(change.key).isNull())
+                m_sync.m_deleted[change.key] = m_numbering.apply(change.key, ownForm(change.key, change.last));
+    }
+
+    Acceptance answer() const {
+        Acceptance answer{.refused = m_refused, .toSend = sendable(m_store.data(), m_records, m_numbering.issued.values())};
+        for (const RecordChange& change : m_changes) answer.acknowledged << change.name();
+        return answer;
+    }
+
+private:
+    static bool isReadable(const RecordChange& change) {
+        return change.json.isNull() ||
+               (!ownForm(change.key, change.json).isNull() && isWhole(change.key.collection, objectFrom(change.json)));
+    }
+
+    RecordEdit merged(const RecordChange& change) {
+        const QString& list = change.key.collection;
+        const Journal& journal = m_sync.m_journal;
+        const QByteArray theirs = ownForm(change.key, change.json);
+        const QByteArray before =
+            change.before.isNull() && change.base > 0 ? journal.versionAt(change.key, change.base) : change.before;
+        QByteArray current = m_texts.find(change.key);
+        if (current.isNull() && wasErased(change)) return {change.key, {}, {}};
+        if (current.isNull() && !theirs.isNull() && theirs != before) {
+            // Deleted here, but edited there: it comes back with all that others had added.
+            current = m_sync.m_deleted.value(change.key, journal.lastVersion(change.key));
+            if (!current.isNull()) m_amounts.restored(list, current);
+        }
+        // A clock that once ran ahead must not win for ever.
+        const DateTime present = DateTime::now();
+        const RecordChange* latest = journal.latest(change.key);
+        const RecordVersion version{theirs, std::min(change.at, present), ownForm(change.key, change.last)};
+        QByteArray merged = mergeRecord(list, before, version, {current, latest ? std::min(latest->at, present) : DateTime()});
+        if (change.key == settingsKey && m_store.lockEnabled())
+            merged = allowedSettings(m_store.settings(), merged, change.person);
+        m_amounts.merged(list, {before}, version, current, merged);
+        return {change.key, current, merged};
+    }
+
+    /// With all the shop's records, after this change was made.
+    bool wasErased(const RecordChange& change) const {
+        const auto erasedAt = m_store.settings().erasedAt;
+        return erasedAt && change.at <= *erasedAt && !m_sync.m_journal.lastVersion(change.key).isNull();
+    }
+
+    MainSync& m_sync;
+    AppStore& m_store;
+    const QString m_device;
+    const QList<RecordChange>& m_changes;
+    RecordTexts m_texts{m_store.data()};  ///< as they were before
+    AmountCorrections m_amounts;
+    Numbering m_numbering;
+    QList<RecordEdit> m_records;
+    QList<Taken> m_taken;
+    QStringList m_refused;
+};
+
+Acceptance MainSync::accept(const QString& device, const QString& deviceName, const QList<RecordChange>& changes) {
+    Delivery delivery(*this, device, changes);
+    delivery.merge();
+    delivery.giveNumbers();
+    if (delivery.isNews()) {
+        delivery.putIntoStore();
+        delivery.forgetPeople();
+        delivery.tell(deviceName);
+        delivery.keepDeleted();
+    }
+    dropUnnamedUploads(device);
+    return delivery.answer();
 }
 
 /// Somebody may take a photo back while it travels.
@@ -362,69 +483,4 @@ void MainSync::dropUnnamedUploads(const QString& device) {
     if (uploads.isEmpty()) return;
     uploads.removeIf([named = mediaIn(m_store.data())](const QString& name) { return named.contains(name); });
     m_store.dropMedia(uploads);
-}
-
-Acceptance MainSync::accept(const QString& device, const QString& deviceName, const QList<RecordChange>& changes) {
-    Acceptance result;
-    for (const RecordChange& change : changes) result.acknowledged << change.name();
-    QList<RecordEdit> merged;
-    QList<Taken> taken;
-    AmountCorrections amounts(m_store);
-    RecordTexts texts(m_store.data());
-    for (const RecordChange& change : newestOf(changes)) {
-        if (!isSynced(change.key) || wasTaken(device, change)) continue;
-        if (const auto record = merge(change, texts, amounts)) {
-            merged << *record;
-            taken << Taken{change.key, device, change.person, change.at};
-        } else {
-            result.refused << change.name();
-        }
-    }
-
-    Numbering numbering(m_store, m_numbers, device);
-    try {
-        numbering.giveOut(merged);
-    } catch (...) {  // what was given out stays with its document, which comes again
-        m_numbers.add(device, numbering.given);
-        throw;
-    }
-    m_numbers.add(device, numbering.given);
-    if (merged.isEmpty() && result.refused.isEmpty()) {
-        dropUnnamedUploads(device);
-        return result;
-    }
-
-    QList<RecordEdit> deleted;
-    for (const RecordChange& change : changes)
-        if (!change.last.isNull()) deleted << RecordEdit{change.key, {}, ownForm(change.key, change.last)};
-    numbering.giveBack(deleted);
-    for (RecordEdit& record : merged) {
-        record.now = numbering.apply(record.key, record.now);
-        if (!record.now.isNull()) record.key = keyOf(record.key.collection, record.now);
-    }
-    const ShopData before = m_store.data();
-    m_store.editRecords([&](ShopData& data) {
-        const AppSettings own = data.settings;
-        putRecords(data, merged);
-        for (auto counter : numberCounters) data.settings.*counter = own.*counter;
-    });
-    m_store.move(amounts.amounts());
-    settleArrivals(m_store, before);
-    // What was written before its PC heard that somebody was anonymised.
-    const auto forgotten = anonymisedSince(m_journal, std::ranges::min(changes, {}, &RecordChange::base).base);
-    for (auto customer = forgotten.begin(); customer != forgotten.end(); ++customer)
-        m_store.forgetPerson(customer.key(), customer.value());
-    dropUnnamedUploads(device);
-    m_taken << taken;
-    result.toSend = sendable(m_store.data(), merged, numbering.issued.values());
-    numbering.logIssued();
-    if (!result.refused.isEmpty())
-        m_store.log(trn(result.refused.size(), "A change from {name} could not be read and was skipped",
-                        "{n} changes from {name} could not be read and were skipped", {{"name", deviceName}}));
-    m_store.arrived();
-    RecordTexts now(m_store.data());
-    for (const RecordChange& change : changes)
-        if (change.last != change.before && now.find(change.key).isNull())
-            m_deleted[change.key] = numbering.apply(change.key, ownForm(change.key, change.last));
-    return result;
 }

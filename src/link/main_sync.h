@@ -4,8 +4,6 @@
 #include "link/shop_records.h"
 #include "store/app_store.h"
 
-class AmountCorrections;  // link/amount_corrections.h
-
 /// What came of a member's changes.
 struct Acceptance {
     QStringList acknowledged;  ///< all of them, by RecordChange::name()
@@ -75,7 +73,7 @@ private:
 
     // Taking changes in (link/accept.cpp).
     class Numbering;
-    std::optional<RecordEdit> merge(const RecordChange& change, RecordTexts& texts, AmountCorrections& amounts) const;
+    class Delivery;
 
     void noteDeletions();
     bool wasTaken(const QString& device, const RecordChange& change) const;
