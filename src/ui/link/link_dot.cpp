@@ -56,7 +56,7 @@ protected:
         const LinkView view = linkView();
         const LinkDot dot = linkDot(view).value_or(LinkDot{color::dim, tr("Shop network"), {}});
         const bool isMain = view.role == LinkRole::main, isMember = view.role == LinkRole::member;
-        const bool works = isMain ? networkTrouble(view).isEmpty() && !view.mainBlocked && !view.otherMain
+        const bool works = isMain ? networkTrouble(view).isEmpty() && !view.otherMain
                                   : view.connection == MemberConnection::connected && view.aside == 0;
         const bool isAlone = isMember && view.connection != MemberConnection::connected;
         const bool removed = view.connection == MemberConnection::removed;
@@ -77,28 +77,17 @@ protected:
             lines.push_back(line("sync", tr("Changes go to the main computer by themselves when it is back.")));
         // Each opens in place of this sheet.
         const auto opens = [this, page = window()](Task<> (*next)(Caller)) {
-            return [this, page, next] {
+            return Action([this, page, next] {
                 close();
                 return next(page);
-            };
+            });
         };
         return Column{{Row{{dotView(dot.color, 12), Text{dot.text, type::section}.expand()}, 10}, std::move(lines),
                        when((removed && view.role == LinkRole::solo) || mustJoin(view),
                             [&] {
                                 return Button{tr("Join my shop"), opens(openJoinPage)};
                             }),
-                       when(isAlone && view.connection != MemberConnection::copied,
-                            [&] {
-                                return OutlinedButton{tr("The main computer is gone"), opens(askWithoutMain)};
-                            }),
-                       when(view.aside > 0 && !isAlone,
-                            [&] {
-                                return Button{tr("Bring them back"), opens(askAboutLost)};
-                            }),
-                       when(!view.rival.isEmpty(),
-                            [&] {
-                                return Button{tr("Choose the main computer"), opens(askWhichMain)};
-                            })},
+                       successionButtons(view, opens)},
                       14}
             .pad(24);
     }
@@ -132,6 +121,8 @@ bool mustJoin(const LinkView& view) {
 QString networkTrouble(const LinkView& view) {
     if (view.role == LinkRole::member) return mustJoin(view) || view.aside > 0 ? memberDot(view).text : QString();
     if (view.role != LinkRole::main) return {};
+    if (view.mainBlocked) return tr("The data can't be saved on this computer right now. The other devices wait until it can.");
+    if (view.cannotServe) return tr("The other devices can't reach this computer. Restart it, or close other programs on it.");
     if (!view.rival.isEmpty())
         return tr("{name} works as your shop's main computer, too. Only one can be it.", {{"name", view.rival}});
     if (view.clockBehind) return tr("The time on this device is wrong. Set the correct date and time.");
@@ -145,10 +136,6 @@ std::optional<LinkDot> linkDot(const LinkView& view) {
     const bool removed = view.connection == MemberConnection::removed;
     if (view.role == LinkRole::member || (view.role == LinkRole::solo && removed)) return memberDot(view);
     if (view.role == LinkRole::solo) return {};
-    if (view.mainBlocked)
-        return LinkDot{color::errorSoft,
-                       tr("The data can't be saved on this computer right now. The other devices wait until it can."),
-                       tr("Shop network")};
     if (const QString trouble = networkTrouble(view); !trouble.isEmpty())
         return LinkDot{color::errorSoft, trouble, tr("Shop network")};
     if (view.otherMain)

@@ -171,20 +171,18 @@ protected:
 private:
     View buttons(const LinkView& view) {
         const bool isMember = view.role == LinkRole::member;
-        const bool isLost = isMember && view.canJoin && view.connection != MemberConnection::copied;
-        return Wrap{{when(!isMember,
-                          [this] {
-                              return Button{tr("Add a device"), [this] { addDevice(this); }, "add"};
-                          }),
-                     when(view.canJoin && (!isMember || mustJoin(view)),
-                          [this] {
-                              return OutlinedButton{tr("Join my shop"), [this] { return openJoinPage(this); }};
-                          }),
-                     when(isLost,
-                          [this] {
-                              return OutlinedButton{tr("The main computer is gone"), [this] { return askWithoutMain(this); }};
-                          })},
-                    10};
+        return Wrap{
+            {when(!isMember,
+                  [this] {
+                      return Button{tr("Add a device"), [this] { addDevice(this); }, "add"};
+                  }),
+             when(view.canJoin && (!isMember || mustJoin(view)),
+                  [this] {
+                      return OutlinedButton{tr("Join my shop"), [this] { return openJoinPage(this); }};
+                  }),
+             successionButtons(
+                 view, [this](Task<> (*question)(Caller)) { return Action([this, question] { return question(this); }); })},
+            10};
     }
     View mainPart() {
         const auto start = [](bool on) {
