@@ -327,7 +327,23 @@ def copied_member(pcs):
     agree(pcs, item, 3)
 
 
-DRILLS = [replaced_with_its_backup, replaced_by_a_member, two_main_computers, older_copy, copied_member]
+def erased_while_a_member_is_off(pcs):
+    main, counter, bench, _ = pcs
+    item, job = opened(pcs), main("job Screen")
+    until("the counter has the job", lambda: counter(f"note {job} x") == "ok")
+    counter.plug(False)
+    until("the counter is alone", lambda: counter.state()["connection"] != CONNECTED)
+    counter(f"note {job} edited while it was off")
+    main("erase")
+    counter.plug(True)
+    until("everybody is back", lambda: main.state()["devices"] == 2)
+    until("nothing waits", lambda: counter.state()["waiting"] == 0)
+    agree(pcs[:3], item, 0, stock=99)
+    assert main(f"has {job} edited while it was off") == "0", "the erase wins"
+
+
+DRILLS = [replaced_with_its_backup, replaced_by_a_member, two_main_computers, older_copy, copied_member,
+          erased_while_a_member_is_off]
 
 
 def run_drills(pcs):

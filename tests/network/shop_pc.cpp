@@ -41,6 +41,7 @@ struct Worker {
         if (what == "save") return say(await(pc->flush()) ? "saved" : "not saved");
         if (what == "records") return say(QString::fromLatin1(sha256Hex(pc.records())));
         if (what == "state") return state();
+        if (what == "erase") pc->clearAll();
         if (what == "quit") return QCoreApplication::exit();
         say("ok");
     }
@@ -115,7 +116,11 @@ int main(int argc, char** argv) {
     QObject::connect(&input, &QSocketNotifier::activated, [&] {
         std::string line;
         if (!std::getline(std::cin, line)) return QCoreApplication::exit();
-        worker.obey(QString::fromStdString(line).split(' '));
+        try {
+            worker.obey(QString::fromStdString(line).split(' '));
+        } catch (const std::exception& error) {
+            say(QString("refused ") + error.what());
+        }
     });
     say("ready");
     return QApplication::exec();
