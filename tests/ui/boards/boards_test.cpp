@@ -91,7 +91,7 @@ TEST_F(BoardsTest, aRailIsFollowedAndComparedWithAGoodBoard) {
     click("Keep in the library");
     ASSERT_TRUE(drive::waitUntil([&] { return store->manuals().size() == 1; }));
     EXPECT_EQ(store->manualsFor(*store->device("good")).size(), 1);
-    EXPECT_FALSE(shows("Keep in the library"));
+    EXPECT_TRUE(drive::waitUntil([&] { return !shows("Keep in the library"); }));
     store->deleteManual(store->manuals().begin()->id);  // as from another computer
     EXPECT_TRUE(waitFor("Keep in the library"));
 }
