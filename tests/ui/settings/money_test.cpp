@@ -68,7 +68,7 @@ TEST_F(SettingsTest, ANegativeTaxRateIsRefused) {
 TEST_F(SettingsTest, OneWayToPayAlwaysStays) {
     change([](AppSettings& settings) { settings.mobilePayName = "MobilePay"; });
     open(money);
-    for (const char* name : {" Vouchers ", "Cash", "mobilepay", "  "}) {
+    for (const char* name : {" Vouchers ", "Cash", "Kontant", "mobilepay", "  "}) {
         click("Add");
         type("Name", name);
         click("Save");

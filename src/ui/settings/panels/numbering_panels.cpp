@@ -45,13 +45,13 @@ private:
 
     Flow add() {
         const auto answer = co_await promptText(this, {.title = tr("Add payment method"), .label = tr("Name")});
-        const QString name = answer.value_or(QString()).trimmed();
+        const QString name = answer.value_or(QString()).trimmed(), method = builtInName(name);
         const AppSettings& now = store().settings();
-        const auto isCalledSo = [&](const QString& method) {
-            return now.methodLabel(method).compare(name, Qt::CaseInsensitive) == 0;
+        const auto isIt = [&](const QString& known) {
+            return known == method || now.methodLabel(known).compare(name, Qt::CaseInsensitive) == 0;
         };
-        if (name.isEmpty() || std::ranges::any_of(now.paymentMethods, isCalledSo)) co_return;
-        change([&](AppSettings& settings) { settings.paymentMethods << builtInName(name); });
+        if (name.isEmpty() || std::ranges::any_of(now.paymentMethods, isIt)) co_return;
+        change([&](AppSettings& settings) { settings.paymentMethods << method; });
     }
     void remove(const QString& method) {
         if (store().settings().paymentMethods.size() < 2) return;
