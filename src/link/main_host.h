@@ -30,6 +30,8 @@ public:
     /// One that knows the shop's keys and is of the same term, or of a later one. Until that is settled nobody gets numbers.
     const std::optional<OtherMain>& rival() const { return m_rival; }
     void endRivalry();  ///< this one has the latest term now
+    /// Another one answered for this shop. Each hears of the other.
+    QCoro::Task<> meet(MainPlace place);
     qint64 lastSeq() const { return m_journal->lastSeq(); }
     const ShopData& published() const { return m_sync->published(); }  ///< the records as of that entry
     bool isBlocked() const { return m_isBlocked; }                     ///< what a member sent last could not be saved
@@ -67,7 +69,6 @@ private:
 
     // Two main computers (link/rivals.cpp).
     std::optional<DeviceEntry> known(const QString& deviceId) const;
-    QCoro::Task<> meet(MainPlace place);
     QCoro::Task<std::optional<OtherMain>> greetMain(MainPlace place, QString id, QByteArray key);
     void hearOf(const OtherMain& other);
 

@@ -25,7 +25,7 @@ std::optional<DeviceEntry> MainHost::known(const QString& deviceId) const {
     return {};
 }
 
-/// Another one answered for this shop. It knows us by the shop's keys, or as the member that this PC was.
+/// The other one knows us by the shop's keys, or as the member that this PC was.
 QCoro::Task<> MainHost::meet(MainPlace place) {
     const QPointer<MainHost> here(this);
     if (std::exchange(m_meets, true)) co_return;
