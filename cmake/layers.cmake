@@ -11,7 +11,7 @@ else()
 endif()
 target_compile_definitions(tl_options INTERFACE QT_NO_FOREACH TL_VERSION="${PROJECT_VERSION}")
 
-option(TL_BENCH "Build the benchmarks" OFF)
+option(TL_BENCHMARKS "Build the benchmarks" OFF)
 option(TL_SANITIZE "Build with the address and undefined-behaviour sanitizers" OFF)
 if(TL_SANITIZE)
   # What is undefined ends the program, or nobody would see it among a test's other lines.
