@@ -265,10 +265,11 @@ bool suits(MessageKind kind, const Job& job, const AppSettings& settings) {
         case MessageKind::received:
             return job.status < JobStatus::awaitingApproval;
         case MessageKind::quote:
-            return isOnTheGo && job.hasQuote() && (!job.approved || job.isDearer(settings));
+            return isOnTheGo && job.hasQuote() && (!job.isAgreed() || job.isDearer(settings));
         case MessageKind::ready:
-        case MessageKind::collect:
             return job.status == JobStatus::ready;
+        case MessageKind::collect:
+            return job.status == JobStatus::ready && !job.byPost;
         case MessageKind::reminder:
             return job.status != JobStatus::cancelled && job.isOverdue(settings);
         case MessageKind::delay:

@@ -18,7 +18,7 @@ ReadyTone toneOf(int days, double due) {
 
 BenchAction nextAction(const Job& job) {
     if (job.technician.trimmed().isEmpty()) return BenchAction::take;
-    if (job.status == JobStatus::diagnosing && job.hasQuote() && !job.approved) return BenchAction::sendQuote;
+    if (job.status == JobStatus::diagnosing && job.hasQuote() && !job.isAgreed()) return BenchAction::sendQuote;
     return job.isRepairing() && !job.awaitsAnswer() ? BenchAction::markReady : BenchAction::open;
 }
 

@@ -90,7 +90,9 @@ bool Job::hasQuote() const {
                                [](const LineItem& line) { return !line.isReturnShipping() && !line.isDiagnosisFee(); });
 }
 
-bool Job::awaitsAnswer() const { return !approved && (status == JobStatus::awaitingApproval || isRepairing()) && hasQuote(); }
+bool Job::isAgreed() const { return approved || !invoiceNumber.isEmpty(); }
+
+bool Job::awaitsAnswer() const { return !isAgreed() && (status == JobStatus::awaitingApproval || isRepairing()) && hasQuote(); }
 
 bool Job::waitsForCustomer() const { return status == JobStatus::awaitingApproval || awaitsAnswer(); }
 
@@ -123,7 +125,7 @@ std::optional<DateTime> Job::quoteValidUntil(const AppSettings& settings) const 
 
 bool Job::quoteExpired(const AppSettings& settings, DateTime at) const {
     const auto until = quoteValidUntil(settings);
-    return until && !approved && at > *until;
+    return until && !isAgreed() && at > *until;
 }
 
 int Job::daysWaiting(DateTime at) const {

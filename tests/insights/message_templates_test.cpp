@@ -126,6 +126,8 @@ TEST_F(MessageTemplates, SpeakTheCustomersLanguageAndAskNobodyToComeForAParcel) 
     EXPECT_TRUE(readyMadeMessage(MessageKind::collect, job, *store).contains("per Post zurück"));
     EXPECT_EQ(messageSubject(MessageKind::collect, job, *store), "Wir schicken Ihr Gerät zurück · TL-1 · Fixit");
     EXPECT_TRUE(appointmentReminder({.customerId = "c"}, *store).subject.startsWith("Terminerinnerung"));
+    job.status = JobStatus::ready;
+    EXPECT_TRUE(suits(MessageKind::ready, job, store->settings()) && !suits(MessageKind::collect, job, store->settings()));
 }
 
 TEST_F(MessageTemplates, CallNothingGoodNewsThatWasNotRepaired) {

@@ -180,6 +180,8 @@ TEST_F(Today, BenchesShowEachTechniciansLatestJob) {
     EXPECT_EQ(model.myQueue[1].action, BenchAction::markReady);
     EXPECT_THAT(idsOf(model.unassigned), ElementsAre("free"));
     EXPECT_EQ(model.unassigned[0].action, BenchAction::take);
+    data.jobs.edit("soon")->invoiceNumber = "F-1";
+    EXPECT_EQ(build(TodayView::bench).myQueue[0].action, BenchAction::open) << "nobody is asked about what is billed";
 }
 
 TEST_F(Today, TheDayListHoldsWhatHappensTodayAndWasLeftUndone) {

@@ -52,6 +52,18 @@ TEST_F(StoreQuotes, AQuoteIsSentAndAnswered) {
     EXPECT_EQ(job(id).lineItems.size(), 1);
 }
 
+TEST_F(StoreQuotes, NobodyIsAskedAboutWhatIsBilled) {
+    const QString id = newJob();
+    addLine(id, 100);
+    store->markQuoteSent(id);
+    EXPECT_TRUE(job(id).awaitsAnswer());
+    store->issueInvoice(id);
+    EXPECT_FALSE(job(id).awaitsAnswer());
+    EXPECT_FALSE(job(id).quoteExpired(store->settings(), DateTime::now() + days(99)));
+    store->creditJob(id, {.quantities = {{0, 1}}, .reason = "Wrong"});
+    EXPECT_TRUE(job(id).awaitsAnswer());
+}
+
 TEST_F(StoreQuotes, AnotherQuoteNeedsAnotherYes) {
     const QString id = newJob();
     addLine(id, 50);

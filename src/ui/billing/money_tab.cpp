@@ -165,9 +165,9 @@ QString MoneyTab::quoteState(const Job& job) const {
     if (job.status >= JobStatus::ready) return label(job.status);
     if (!job.hasQuote()) return tr("Add parts and labour on the Repair tab, then send the quote.");
     if (job.quoteExpired(settings())) return tr("Quote expired {date}", {{"date", fmtDate(*job.quoteValidUntil(settings()))}});
-    return job.quoteSentAt && (job.awaitsAnswer() || isBilled)
-               ? label(JobStatus::awaitingApproval)
-               : tr("Send the quote and wait for approval before starting the repair.");
+    if (isBilled) return tr("No answer to the quote is noted yet.");
+    return job.quoteSentAt && job.awaitsAnswer() ? label(JobStatus::awaitingApproval)
+                                                 : tr("Send the quote and wait for approval before starting the repair.");
 }
 
 View MoneyTab::quotePanel(const Job& job) {

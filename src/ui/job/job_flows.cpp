@@ -30,7 +30,7 @@ void requireStatus(const QString& jobId, JobStatus shown) {
 /// agree to what is billed already, when a job is called off, or when a device that is ready to collect is handed back.
 bool needsApproval(const Job& job, JobStatus target) {
     if (job.isDearer(store().settings())) return target == JobStatus::ready;
-    if (job.approved || !job.hasQuote() || !job.invoiceNumber.isEmpty() || target == JobStatus::cancelled) return false;
+    if (job.isAgreed() || !job.hasQuote() || target == JobStatus::cancelled) return false;
     const bool handsBack = job.status == JobStatus::ready && target == JobStatus::collected;
     return step(target) >= step(JobStatus::repairing) && !handsBack;
 }

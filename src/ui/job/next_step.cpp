@@ -138,7 +138,7 @@ NextStep Offers::checkIn() const {
 }
 
 NextStep Offers::diagnosis() const {
-    if (m_job.approved || m_job.linesFrozen())  // there is nothing to ask any more
+    if (m_job.isAgreed())
         return {tr("Diagnosis done?"), {Button{tr("Start the repair"), to(JobStatus::repairing, JobTab::repair), "handyman"}}};
     const TextButton withoutQuote{tr("Repair without a quote"), run(repairWithoutQuote)};
     if (m_job.hasQuote()) return {tr("Diagnosis done?"), {sendQuote(), withoutQuote}};
@@ -151,7 +151,7 @@ NextStep Offers::answer() const {
     return {
         tr("Did the customer say yes to {amount}?", {{"amount", amount()}}),
         {Button{tr("Customer said yes"), run(customerSaidYes), "thumb_up"},
-         OutlinedButton{tr("Customer said no"), run(declineQuoteFlow)}, when(!m_job.quoteSentAt && !m_job.linesFrozen(), send)}};
+         OutlinedButton{tr("Customer said no"), run(declineQuoteFlow)}, when(!m_job.quoteSentAt, send)}};
 }
 
 NextStep Offers::repair() const {
