@@ -128,6 +128,8 @@ QString frozenLinesText(const Job& job);
 
 /// The dialog in which a ready-made message is edited and sent.
 Task<> showMessageDialog(Caller from, QString jobId, MessageKind kind = MessageKind::custom);
+/// The same with the message that the customer most likely gets now.
+Task<> messageCustomer(Caller from, QString jobId);
 /// Somebody wants the customer to know: sends the message by itself when the shop wants that for its kind, else opens it.
 Task<> tellCustomer(Caller from, QString jobId, MessageKind kind);
 /// The same after something happened to a job; but who only changed it is merely offered the message.

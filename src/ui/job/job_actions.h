@@ -15,9 +15,6 @@ bool tellsInvoice(Caller from, const Job& job);
 /// Adds something from the price list to the job, or, as the same dialog offers, a line of its own or a call-out.
 Task<> addLineFlow(Caller from, QString jobId);
 
-/// Opens the message that the customer most likely gets now.
-Task<> messageCustomer(Caller from, QString jobId);
-
 /// Tells what was removed, and offers to take it back while `canUndo`.
 /// Both may run when the page has gone: they name records by their ids.
 void offerUndo(Caller from, const QString& text, const std::function<bool()>& canUndo, Action undo);

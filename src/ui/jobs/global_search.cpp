@@ -148,7 +148,9 @@ View SearchDialog::jobRow(const Job& job, bool marked) {
     const double due = job.balance(store().settings());
     const bool owes = ::isOpen(job.status) && isOwed(due);
     const QString owed = owes ? tr("{amount} to pay", {{"amount", fmtMoney(due)}}) : QString();
-    const auto collect = [&] { return OutlinedButton{tr("Collect"), [this, id = job.id] { finish({Hit::collect, id}); }}; };
+    const auto collect = [&] {
+        return OutlinedButton{job.byPost ? tr("Send back") : tr("Collect"), [this, id = job.id] { finish({Hit::collect, id}); }};
+    };
     return ListTile{.title = job.number + " · " + (device ? device->title() : QString()),
                     .subtitle = joined({customer ? customer->name : QString(), label(job.status), owed}),
                     .leading = IconBadge{iconOf(device ? device->type : DeviceType::other), stageColor(job.status), 36},

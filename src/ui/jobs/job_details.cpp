@@ -106,9 +106,8 @@ View latest(const Job& job) {
 
 View actions(QWidget* page, const Job& job) {
     const auto markReady = [page, id = job.id] { return changeStatusFlow(page, id, JobStatus::ready); };
-    const MessageKind kind = job.status == JobStatus::awaitingApproval ? MessageKind::quote : MessageKind::custom;
-    return Wrap{{when(job.isRepairing(), [&] { return Button{::tr("Mark ready"), markReady, "check"}; }),
-                 OutlinedButton{::tr("Message"), [page, id = job.id, kind] { return showMessageDialog(page, id, kind); }, "chat"},
+    return Wrap{{when(job.isRepairing() && !job.awaitsAnswer(), [&] { return Button{::tr("Mark ready"), markReady, "check"}; }),
+                 OutlinedButton{::tr("Message"), [page, id = job.id] { return messageCustomer(page, id); }, "chat"},
                  OutlinedButton{::tr("Open job"), [page, id = job.id] { return openJob(page, id); }, "open_in_new"}}};
 }
 

@@ -41,6 +41,9 @@ TEST_F(Search, findsJobsAndCustomersAndOpensThem) {
     picture("search");
     EXPECT_TRUE(shows("Anna Berg · Ready to collect · " + fmtMoney(100) + " to pay"));
     EXPECT_EQ(drive::findAll(desk, "Collect").size(), 1);
+    store->markByPost(ready, {}, {});
+    drive::settle();
+    EXPECT_TRUE(shows("Send back") && !shows("Collect"));
     drive::scan(desk, "352099001761481");
     EXPECT_TRUE(shows("Nothing found for \"352099001761481\".")) << "a scan takes the place of what was searched";
     search("50");

@@ -194,6 +194,19 @@ TEST_F(Jobs, aSecondClickOnAJobOpensIt) {
     EXPECT_EQ(Navigator::of(page.get()).depth(), 1);
 }
 
+TEST_F(Jobs, theDetailsOfferWhatTheJobsOwnPageOffers) {
+    const QString id = add(JobStatus::repairing);
+    store->addLine(id, {.description = "Display", .qty = 1, .unitPrice = 100});
+    open();
+    press(Qt::Key_Down);
+    EXPECT_TRUE(shows("Mark ready"));
+    store->markQuoteSent(id);
+    drive::settle();
+    EXPECT_FALSE(shows("Mark ready")) << "the customer has not answered yet";
+    click("Message");
+    EXPECT_TRUE(drive::isOn(*page, "Quote to approve"));
+}
+
 TEST_F(Jobs, aScannedLabelOpensItsJobWhereverTheFocusIs) {
     const QString id = add(JobStatus::collected), number = store->job(id)->number;
     open();
