@@ -140,7 +140,7 @@ View CollectPage::paymentPanel(const Job& job, const Bill& bill) {
     };
     const auto paidBefore = [&] {
         return dim(tr("{paid} already paid of {total}",
-                       {{"paid", fmtMoney(job.netPaid())}, {"total", fmtMoney(job.totals(settings()).gross)}}));
+                       {{"paid", fmtMoney(job.netPaid())}, {"total", fmtMoney(job.balance(settings()) + job.netPaid())}}));
     };
     return Panel{Column{{Column{{Text{title, type::label, color::dim},
                                  Text{fmtMoney(isOwedBack ? owedBack : bill.due), type::headline.sized(40).bold()},

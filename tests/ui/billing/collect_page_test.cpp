@@ -27,6 +27,15 @@ TEST_F(CollectPage, aCodeIsNoCashAndHandsNothingOver) {
     EXPECT_FALSE(shows("Change:"));
 }
 
+TEST_F(CollectPage, whatWasPaidAndWhatIsDueAddUp) {
+    const QString id = addJob(80);
+    store->addPayment(id, {.amount = 30, .method = "Card"});
+    store->issueInvoice(id);
+    store->creditJob(id, {.amount = 20, .reason = "A scratch"});
+    collect(id);
+    EXPECT_TRUE(shows("50,00 kr.") && shows("30,00 kr. already paid of 80,00 kr."));
+}
+
 TEST_F(CollectPage, takesTheLastPayment) {
     const struct {
         double price;  // without tax
