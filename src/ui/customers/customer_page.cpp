@@ -22,6 +22,8 @@ protected:
     View build() override;
 
 private:
+    /// Who comes again is a new customer: nothing is added to what the books keep of an anonymised one.
+    bool isForgotten() const { return store().customer(m_customerId)->anonymised; }
     View contact(const Customer& customer);
     View loyalty(const Customer& customer);
     View devices();
@@ -51,10 +53,11 @@ QStringList idsOf(const QList<const T*>& records) {
 View CustomerPage::build() {
     const Customer* customer = store().customer(m_customerId);
     if (!customer) return deletedRecordPage(tr("This customer was deleted."));
+    const auto unlessForgotten = [&](Action action) { return isForgotten() ? Action() : action; };
     return recordPage(this, {.title = customer->name,
-                             .onEdit = [this] { return showCustomerDialog(this, m_customerId); },
+                             .onEdit = unlessForgotten([this] { return showCustomerDialog(this, m_customerId); }),
                              .onDelete = [this] { remove(); },
-                             .onCheckIn = [this] { return startNewJob(this, m_customerId); },
+                             .onCheckIn = unlessForgotten([this] { return startNewJob(this, m_customerId); }),
                              .left = {contact(*customer)},
                              .right = {devices(), appointments(), jobs(), invoices()}});
 }
@@ -94,8 +97,10 @@ View CustomerPage::devices() {
         const Device* device = store().device(id);
         return device ? DeviceTile{*device}.key(id) : Column{};
     };
-    return tilesPanel(SectionTitle{tr("Devices"),
-                                   TextButton{tr("Register"), [this] { return showNewDeviceDialog(this, m_customerId); }, "add"}},
+    const auto add = [this] {
+        return TextButton{tr("Register"), [this] { return showNewDeviceDialog(this, m_customerId); }, "add"};
+    };
+    return tilesPanel(SectionTitle{tr("Devices"), when(!isForgotten(), add)},
                       idsOf(store().devicesOf(m_customerId)), tile,
                       EmptyState{"devices", tr("No devices"), tr("Register the first device for this customer.")});
 }
@@ -104,10 +109,12 @@ View CustomerPage::appointments() {
     Views visits;
     for (const Appointment* visit : store().upcomingAppointments(DateTime::now()))
         if (visit->customerId == m_customerId) visits.push_back(appointmentRow(this, *visit, false, true));
-    const auto book = [this] { return showAppointmentDialog(this, m_customerId); };
+    const auto book = [this] {
+        return TextButton{tr("Book"), [this] { return showAppointmentDialog(this, m_customerId); }, "event"};
+    };
     const View none = when(visits.empty(), [] { return Text{tr("No appointments booked."), type::body, color::dim}; });
     return Panel{
-        Column{{SectionTitle{tr("Appointments"), TextButton{tr("Book"), book, "event"}}, none, View(std::move(visits))}, 4}};
+        Column{{SectionTitle{tr("Appointments"), when(!isForgotten(), book)}, none, View(std::move(visits))}, 4}};
 }
 
 View CustomerPage::jobs() {

@@ -102,9 +102,12 @@ View DevicePage::service() {
 Flow DevicePage::remove() {
     const Device* device = store().device(m_deviceId);
     if (!device || !allowed(this, Permission::delete_)) co_return;
-    const QString refusal = tr("This device has invoiced jobs and stays for the books.");
     const QList<const Job*> jobs = store().jobsOfDevice(m_deviceId);
-    if (std::ranges::any_of(jobs, &Job::keepForBooks)) co_return snack(this, refusal);
+    const auto& bought = store().usedDevices();
+    const bool isBought = std::ranges::find(bought, m_deviceId, &UsedDevice::deviceId) != bought.end();
+    const QString refusal = isBought ? tr("The shop bought this device. It stays for the books.")
+                                     : tr("This device has invoiced jobs and stays for the books.");
+    if (isBought || std::ranges::any_of(jobs, &Job::keepForBooks)) co_return snack(this, refusal);
     const Question question{
         .title = tr("Delete {name}?", {{"name", device->title()}}),
         .message = jobs.isEmpty() ? tr("This cannot be undone.")

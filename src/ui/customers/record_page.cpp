@@ -12,12 +12,15 @@ View recordPage(QWidget* page, RecordPage content) {
         if (!isWide(page)) return Column{{View(content.left), View(content.right)}, gap};
         return Row{{Column{content.left, gap}.expand(4), Column{content.right, gap}.expand(6)}, gap, Cross::Start};
     };
-    const View checkIn = Button{::tr("Check in a device"), content.onCheckIn, "add"};
+    const auto checkIn = [&] {
+        return View(Button{::tr("Check in a device"), content.onCheckIn, "add"}).pad(space).align(Qt::AlignRight | Qt::AlignBottom);
+    };
+    const auto edit = [&] { return IconButton{"edit", ::tr("Edit"), content.onEdit}; };
     return Column{{PageBar{.title = content.title,
-                           .actions = {IconButton{"edit", ::tr("Edit"), content.onEdit},
+                           .actions = {when(bool(content.onEdit), edit),
                                        IconButton{"delete", ::tr("Delete"), content.onDelete}}},
                    Stack{{Scroll{.child = columns().pad(space, space, space, floatingRoom), .covered = floatingRoom - 24},
-                          View(checkIn).pad(space).align(Qt::AlignRight | Qt::AlignBottom)}}
+                          when(bool(content.onCheckIn), checkIn)}}
                        .expand()},
                   0};
 }

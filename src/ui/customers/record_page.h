@@ -8,7 +8,7 @@ namespace ui {
 /// that checks a device in floating above.
 struct RecordPage {
     QString title;
-    Action onEdit, onDelete, onCheckIn;
+    Action onEdit, onDelete, onCheckIn;  // none: it isn't offered
     Views left, right;
 };
 View recordPage(QWidget* page, RecordPage content);

@@ -121,6 +121,7 @@ TEST_F(RecordPages, aCustomerOfTheBooksIsAnonymised) {
     EXPECT_EQ(store->job(id)->balance(store->settings()), 60);
     click("Delete");
     EXPECT_TRUE(shows("This customer is already anonymised and stays for the books."));
+    for (const char* addition : {"Edit", "Register", "Book", "Check in a device"}) EXPECT_FALSE(shows(addition)) << addition;
 }
 
 TEST_F(RecordPages, whoSoldTheShopADeviceIsAnonymised) {
@@ -133,6 +134,9 @@ TEST_F(RecordPages, whoSoldTheShopADeviceIsAnonymised) {
                       "the purchase stays."));
     click("Anonymise");
     EXPECT_TRUE(store->customer("anna")->anonymised);
+    openDevice("used");
+    click("Delete");
+    EXPECT_TRUE(shows("The shop bought this device. It stays for the books.")) << "and nobody is asked before";
 }
 
 TEST_F(RecordPages, aCustomerIsDeletedWithWhatBelongsToIt) {
