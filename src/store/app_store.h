@@ -271,6 +271,8 @@ public:
     void approveQuote(QString jobId);
     void declineQuote(QString jobId, bool chargeFee);
     void reopenQuote(QString jobId);  ///< the customer thought better of their no
+    /// Ends a cancelled job for which the customer agreed to a fee: bills it, and it is paid with what came in before.
+    void keepAsFee(QString jobId, double amount);
 
     // ── Checklists ──────────────────────────────────────────────────────────────────
     void reloadChecklist(QString jobId);  ///< after the device's type changed; results are kept

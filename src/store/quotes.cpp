@@ -123,3 +123,22 @@ void AppStore::reopenQuote(QString jobId) {
         markQuoteSent(jobId);
     });
 }
+
+void AppStore::keepAsFee(QString jobId, double amount) {
+    const Job* stored = job(jobId);
+    if (!stored || stored->status != JobStatus::cancelled) throw ChangedMeanwhile();
+    requireOwed(stored->returnable(settings()), amount);
+    allOrNothing([&] {
+        editJob(jobId, [&](Job& job) {
+            // Parts that went back into stock are no longer on the job; others stay in the device, for nothing.
+            if (job.stockReturned) job.declinedLines << std::exchange(job.lineItems, {});
+            for (LineItem& line : job.lineItems) line.unitPrice = 0;
+            const Totals fee = Totals::of(true, amount, job.totals(settings()).rate);
+            job.lineItems << serviceLine(tr("Diagnosis fee"), 1, job.totals(settings()).inclusive ? fee.gross : fee.net);
+            job.warrantyDays = 0;
+            job.approved = false;  // and so nothing counts as repaired
+            moveOn(job, JobStatus::ready);
+        });
+        handOver(jobId);
+    });
+}

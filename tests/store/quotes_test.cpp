@@ -115,6 +115,29 @@ TEST_F(StoreQuotes, ADeclinedQuoteCanBeMadeAgainWithoutTheFeeForTheNo) {
     EXPECT_EQ(job(id).lineItems, quoted);
 }
 
+TEST_F(StoreQuotes, ADepositOfACancelledJobIsKeptAsAFee) {
+    store->upsertItem({.id = "screen", .name = "Screen", .price = 100, .stock = 5});
+    struct Case {
+        bool taxIncluded;
+        JobStatus cancelledAt;
+        int stock;
+    };
+    for (const Case& c : {Case{true, JobStatus::repairing, 5}, {false, JobStatus::repairing, 5}, {true, JobStatus::ready, 4}}) {
+        store->updateSettings([&](AppSettings& s) { s.pricesIncludeTax = c.taxIncluded; });
+        const QString id = newJob();
+        store->addItemToJob(id, "screen");
+        store->setStatus(id, c.cancelledAt);
+        store->addPayment(id, paying(50, "Card"));
+        store->setStatus(id, JobStatus::cancelled);
+        store->keepAsFee(id, 30);
+        EXPECT_EQ(job(id).total(store->settings()), 30);
+        EXPECT_EQ(job(id).owedBack(store->settings()), 20) << "the rest still goes back";
+        EXPECT_FALSE(job(id).invoiceNumber.isEmpty());
+        EXPECT_EQ(store->item("screen")->stock, c.stock);
+        EXPECT_THROW(store->keepAsFee(id, 20), ChangedMeanwhile);
+    }
+}
+
 TEST_F(StoreQuotes, WhatIsChargedWithoutAskingIsNoQuoteInAnyLanguage) {
     store->updateSettings([](AppSettings& settings) { settings.diagnosisFee = 30, settings.returnShippingFee = 8; });
     for (const Language& language : appLanguages()) {

@@ -2,6 +2,7 @@
 #include "models/money.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
+#include "ui/shared/invoice_questions.h"
 #include "ui/shared/main_computer.h"
 #include "ui/shared/shop.h"
 #include "ui/shared/staff_lock.h"
@@ -27,12 +28,15 @@ private:
     double amount() const { return store().payable(parseNum(m_amount.text())); }
     View ways(const Job& job);
     QString obstacle(const Job& job) const;
+    bool isFee() const { return m_method.isEmpty(); }
+    QString promise(double handed) const;
     void give();
+    Flow keepAsFee();
 
     const QString m_jobId;
     const QString m_paymentId = newId();  // a second click gives nothing more
     TextValue m_amount;
-    QString m_method;
+    QString m_method;  // empty: the shop keeps it as a fee
 };
 
 View GiveBackDialog::build() {
@@ -40,7 +44,7 @@ View GiveBackDialog::build() {
     const TextButton cancel{tr("Cancel"), [this] { close(); }};
     if (!job) return DialogFrame{tr("Give money back"), Text{tr("This job was deleted.")}, {cancel}};
 
-    const double handed = obstacle(*job).isEmpty() ? -store().draftGiveBack(*job, amount(), m_method).amount
+    const double handed = !isFee() && obstacle(*job).isEmpty() ? -store().draftGiveBack(*job, amount(), m_method).amount
                                                    : store().payableIn(m_method, amount());
     const auto rounded = [&] { return dim(tr("Rounded to {amount} for cash", {{"amount", fmtMoney(handed)}})); };
     return DialogFrame{
@@ -52,11 +56,14 @@ View GiveBackDialog::build() {
                 ways(*job), when(!sameMoney(handed, amount()), rounded),
                 dim(tr("Date: {date}", {{"date", fmtDate(DateTime::now())}}))},
                14},
-        {cancel, Button{tr(store().isCreditMethod(m_method) ? TL_TEXT("Keep {amount} as credit") : TL_TEXT("Give back {amount}"),
-                           {{"amount", fmtMoney(handed)}}),
-                        [this] { give(); }}
-                     .key("give")},
+        {cancel, Button{promise(handed), [this] { isFee() ? void(keepAsFee()) : give(); }}.key("give")},
         440};
+}
+
+QString GiveBackDialog::promise(double handed) const {
+    if (isFee()) return tr("Issue invoice");
+    return tr(store().isCreditMethod(m_method) ? TL_TEXT("Keep {amount} as credit") : TL_TEXT("Give back {amount}"),
+              {{"amount", fmtMoney(handed)}});
 }
 
 View GiveBackDialog::ways(const Job& job) {
@@ -73,7 +80,7 @@ View GiveBackDialog::ways(const Job& job) {
     };
     return Wrap{
         {each(moneyMethods(), [&](const QString& method) { return chip(store().settings().methodLabel(method), method); }),
-         when(customer, keep)}};
+         when(customer, keep), when(job.status == JobStatus::cancelled, [&] { return chip(tr("Keep as an agreed fee"), {}); })}};
 }
 
 /// What stands in the way; empty: nothing.
@@ -81,7 +88,7 @@ QString GiveBackDialog::obstacle(const Job& job) const {
     const double left = store().payable(job.returnable(store().settings())), money = store().payable(store().moneyPaid(job));
     if (amount() <= 0) return tr("Enter the amount to give back.");
     if (isOwed(amount() - left)) return tr("Up to {amount} can be given back.", {{"amount", fmtMoney(left)}});
-    if (!store().isCreditMethod(m_method) && isOwed(amount() - money))
+    if (!isFee() && !store().isCreditMethod(m_method) && isOwed(amount() - money))
         return tr("Only {amount} was paid with money. Keep the rest as credit.", {{"amount", fmtMoney(qMax(0.0, money))}});
     return {};
 }
@@ -93,6 +100,16 @@ void GiveBackDialog::give() {
     if (!m_amount.error().isEmpty()) return;
     const auto given = guardMain(this, [this] { return store().giveBack(m_jobId, amount(), m_method, m_paymentId); });
     if (given) finish(*given);
+}
+
+Flow GiveBackDialog::keepAsFee() {
+    const Job* job = store().job(m_jobId);
+    if (!job) co_return;
+    m_amount.setError(obstacle(*job));
+    if (!m_amount.error().isEmpty() || !co_await askForAddress(this, job->customerId)) co_return;
+    store().keepAsFee(m_jobId, amount());
+    close();
+    snack(window(), tr("Invoice {number} issued", {{"number", store().job(m_jobId)->invoiceNumber}}));
 }
 
 }  // namespace

@@ -198,6 +198,22 @@ TEST_F(MoneyTab, moneyGoesBackFromTheTabAndAtTheHandOver) {
     EXPECT_EQ(refusal(deposit), "Up to 40,00 kr. can be given back.");
 }
 
+TEST_F(MoneyTab, theShopMayKeepADepositAsAFee) {
+    const QString id = addJob(80);
+    store->addPayment(id, {.amount = 40, .method = "Card"});
+    store->setStatus(id, JobStatus::cancelled);
+    TabWindow tab(id);
+    drive::show(tab);
+    drive::click(tab, "Give money back");
+    drive::click(tab, "Keep as an agreed fee");
+    drive::grab(tab, "give_back_fee");
+    drive::click(tab, "Issue invoice");
+    EXPECT_TRUE(drive::shows(tab, "Invoice " + job(id).invoiceNumber + " issued"));
+    EXPECT_EQ(job(id).status, JobStatus::collected);
+    EXPECT_TRUE(drive::shows(tab, "Paid 40,00 kr."));
+    EXPECT_FALSE(drive::shows(tab, "Give money back"));
+}
+
 TEST_F(MoneyTab, aPaymentIsRemovedAfterAQuestion) {
     const QString id = addJob(80);
     store->addPayment(id, {.amount = 30, .method = "Card"});
