@@ -66,7 +66,10 @@ View appointmentRow(QWidget* page, const Appointment& visit, bool namesCustomer,
     const QString length = ::tr("{n} min", {{"n", visit.minutes}}), reminded = visit.remindedAt ? ::tr("reminded") : QString();
 
     const QString time = fmtTime(visit.at);
-    const bool hasJob = !visit.jobId.isEmpty();
+    const bool hasJob = !visit.jobId.isEmpty();  // and so the customer has come
+    const auto remind = [&] {
+        return IconButton{"notifications", ::tr("Send a reminder"), [page, id = visit.id] { return remindAppointment(page, id); }};
+    };
     return Row{
         {
             Text{showsDate ? fmtDate(visit.at) + '\n' + time : time, type::small.bold()}.width(qRound(82 * textScale())),
@@ -75,10 +78,10 @@ View appointmentRow(QWidget* page, const Appointment& visit, bool namesCustomer,
                    2}
                 .pad(8, 0, 0, 0)
                 .expand(),
-            IconButton{"notifications", ::tr("Send a reminder"), [page, id = visit.id] { return remindAppointment(page, id); }},
+            when(!hasJob && visit.at > DateTime::now(), remind),
             IconButton{hasJob ? "work" : "login", hasJob ? ::tr("Open the job") : ::tr("Customer is here: start the job"),
                        [page, id = visit.id] { return arriveForAppointment(page, id); }},
-            visitMenu(page, visit),
+            when(!hasJob, [&] { return visitMenu(page, visit); }),
         },
         4}
         .pad(0, 4, -10, 4)

@@ -102,6 +102,7 @@ TEST_F(Visits, becomeAJobOnce) {
     EXPECT_EQ(stored(known).jobId, store->jobs().begin()->id);
     Navigator::of(&page).closeAll();
     drive::settle();
+    for (const char* over : {"Send a reminder", "More"}) EXPECT_FALSE(drive::shows(page, over)) << "the customer has come";
     drive::click(page, "Open the job");
     EXPECT_EQ(store->jobs().size(), 1);
     Navigator::of(&page).closeAll();
