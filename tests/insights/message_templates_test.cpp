@@ -126,8 +126,6 @@ TEST_F(MessageTemplates, SpeakTheCustomersLanguageAndAskNobodyToComeForAParcel) 
     EXPECT_TRUE(readyMadeMessage(MessageKind::collect, job, *store).contains("per Post zurück"));
     EXPECT_EQ(messageSubject(MessageKind::collect, job, *store), "Wir schicken Ihr Gerät zurück · TL-1 · Fixit");
     EXPECT_TRUE(appointmentReminder({.customerId = "c"}, *store).subject.startsWith("Terminerinnerung"));
-    job.status = JobStatus::ready;
-    EXPECT_TRUE(suits(MessageKind::ready, job, store->settings()) && !suits(MessageKind::collect, job, store->settings()));
 }
 
 TEST_F(MessageTemplates, CallNothingGoodNewsThatWasNotRepaired) {
@@ -213,6 +211,8 @@ TEST_F(MessageTemplates, AreOfferedWhereTheyAreTrue) {
     EXPECT_EQ(offered(JobStatus::awaitingApproval), "quote delay");
     EXPECT_EQ(filled("{repair}"), "Screen");
     EXPECT_EQ(offered(JobStatus::ready), "ready collect");
+    job.byPost = true;
+    EXPECT_EQ(offered(JobStatus::ready), "ready") << "nobody has to come";
     job.invoiceNumber = "INV-1";
     job.invoiceDate = DateTime::now().dayAfter(-job.dueDays);
     EXPECT_EQ(offered(JobStatus::collected), "review") << "it is due only today";

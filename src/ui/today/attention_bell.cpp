@@ -35,7 +35,7 @@ QList<Matter> matters() {
          ::trn(owedBack, "1 closed job has money to give back", "{n} closed jobs have money to give back"), jobs("attention")},
         {"inventory_2", color::warn, low, ::trn(low, "1 item is low on stock", "{n} items are low on stock"), showWhatToOrder},
         {"hourglass_empty", color::gold, quotes,
-         ::trn(quotes, "1 quote is waiting for the customer", "{n} quotes are waiting for the customer"), jobs("approval")},
+         ::trn(quotes, "1 job is waiting for the customer", "{n} jobs are waiting for the customer"), jobs("approval")},
     };
     all.removeIf([](const Matter& matter) { return matter.count == 0; });
     return all;

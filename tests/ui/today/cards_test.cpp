@@ -197,7 +197,7 @@ TEST_F(TodayTest, theBellCountsWhatWaitsForSomebody) {
     EXPECT_TRUE(drive::shows(bar, "99+"));
     drive::click(bar, "Needs attention");
     drive::grab(bar, "today_bell");
-    drive::click(bar, "40 quotes are waiting for the customer");
+    drive::click(bar, "40 jobs are waiting for the customer");
     EXPECT_EQ(jobFilterRequest().take(), "approval");
     EXPECT_EQ(shellGoTo().take(), Destination::jobs);
     EXPECT_EQ(Navigator::of(&bar).depth(), 0);
