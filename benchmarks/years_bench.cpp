@@ -1,10 +1,12 @@
-// A shop of 60 jobs a day after one, two and three years: what it costs to start the program, to save a letter, to type
-// in a search, and to change a job while a page is in sight.
+// A shop of 60 jobs a day after one, two and three years: what it costs to start the program, to save a letter, to type,
+// to open a page, to change a job while a page is in sight, and to work through a day.
 #include <malloc.h>
 
 #include <QLineEdit>
+#include <QPlainTextEdit>
 #include <QTemporaryDir>
 #include <QTest>
+#include <QTimer>
 
 #include "frames.h"
 #include "support/await.h"
@@ -29,6 +31,7 @@ public:
         setClock([] { return DateTime::fromMicros(QDateTime::currentMSecsSinceEpoch() * 1000) + s_ahead; });
         ShopData data = MadeUpShop(ShopSize::after(years)).build();
         data.settings.timeClock = true;
+        for (int i = 0; i < data.jobs.size(); i += 20) data.jobs.editAt(i).customerId = busiestCustomer;
         s_ahead = s_ahead + (data.jobs.last().createdAt + std::chrono::hours(2) - DateTime::now());
         open();
         store->apply(std::move(data));
@@ -37,7 +40,9 @@ public:
         store.reset();
     }
     void open() { store = await(AppStore::openIn(m_folder.path())); }
+    static void wait(DateTime::Duration time) { s_ahead += time; }
 
+    static inline const QString busiestCustomer = "customer0";
     const int years;
     std::unique_ptr<AppStore> store;
 
@@ -100,14 +105,53 @@ void inSight(benchmark::State& state, Destination page, Change change) {
     await(shop.store->flush());
 }
 
-void edit(benchmark::State& state, Destination page) {
-    inSight(state, page, [&](Root&) {
+void act(benchmark::State& state, Destination page, void (*step)(Root&)) {
+    inSight(state, page, [&](Root& window) {
         for (auto _ : state) {
-            store().editJob(store().jobs().last().id, [](Job& job) { job.findings += 'a'; });
+            step(window);
             bench::settle();
         }
     });
 }
+const QString& lastJob() { return store().jobs().last().id; }
+void edit(Root&) {
+    store().editJob(lastJob(), [](Job& job) { job.findings += 'a'; });
+}
+void sell(Root&) {
+    store().createSale({{.description = "Battery", .qty = 1, .unitPrice = 35, .itemId = "item1"}}, "Cash");
+}
+void checkIn(Root&) {
+    const Customer customer{.name = "Anna Holm", .phone = "+45 12 34 56 78"};
+    store().checkIn(customer, {.customerId = customer.id, .brand = "Sony", .model = "Pro", .serial = newId()}, {});
+}
+void collect(Root&) {
+    const QString job = lastJob();
+    store().setStatus(job, JobStatus::ready);
+    store().setStatus(job, JobStatus::collected);
+}
+void closeDay(Root&) { store().closeDay(DateTime::now(), {}, {}); }
+void midnight(Root& window) {
+    Shop::wait(days(1));
+    for (QTimer* timer : window.findChildren<QTimer*>())
+        if (timer->intervalAsDuration() == std::chrono::minutes(1)) QMetaObject::invokeMethod(timer, "timeout");
+}
+
+/// From the click to the page or dialog that it opens.
+void open(benchmark::State& state, Task<> (*show)(Caller)) {
+    inSight(state, Destination::jobs, [&](Root& window) {
+        for (auto _ : state) {
+            const Task<> shown = show(&window);
+            bench::settle();
+            state.PauseTiming();
+            Navigator::of(&window).closeAll();
+            bench::settle();
+            state.ResumeTiming();
+        }
+    });
+}
+Task<> openLastJob(Caller from) { return openJob(from, lastJob()); }
+Task<> openBusiestCustomer(Caller from) { return openCustomer(from, Shop::busiestCustomer); }
+Task<> openCheckIn(Caller from) { return startNewJob(from); }
 
 void go(benchmark::State& state, Destination page) {
     inSight(state, Destination::bench, [&](Root&) {
@@ -123,11 +167,12 @@ void go(benchmark::State& state, Destination page) {
 }
 
 /// Types a word letter by letter and takes it back, over and over.
+template <class Field>
 void type(benchmark::State& state, QWidget& window) {
     const QString word = "holm 45";
-    const auto fields = window.findChildren<QLineEdit*>();
+    const auto fields = window.findChildren<Field*>();
     const auto field = std::ranges::find_if(fields, &QWidget::isVisible);
-    if (field == fields.end()) return state.SkipWithError("no search");
+    if (field == fields.end()) return state.SkipWithError("no field");
     for (int round = 0; auto _ : state) {
         const qsizetype step = round++ % (2 * word.size());
         step < word.size() ? QTest::keyClicks(*field, word.mid(step, 1)) : QTest::keyClick(*field, Qt::Key_Backspace);
@@ -135,13 +180,20 @@ void type(benchmark::State& state, QWidget& window) {
     }
 }
 void search(benchmark::State& state, Destination page) {
-    inSight(state, page, [&](Root& window) { type(state, window); });
+    inSight(state, page, [&](Root& window) { type<QLineEdit>(state, window); });
 }
 void searchAll(benchmark::State& state) {
     inSight(state, Destination::bench, [&](Root& window) {
         const Task<> search = showGlobalSearch(&window);
         bench::settle();
-        type(state, window);
+        type<QLineEdit>(state, window);
+    });
+}
+void writeFindings(benchmark::State& state) {
+    inSight(state, Destination::today, [&](Root& window) {
+        const Task<> job = openJob(&window, lastJob(), JobTab::diagnose);
+        bench::settle();
+        type<QPlainTextEdit>(state, window);
     });
 }
 
@@ -156,12 +208,22 @@ void registerAll() {
         };
         add("start", start);
         add("save", save);
-        for (const auto& [name, page] : pages) add(std::string("edit, in sight: ") + name, [page](auto& s) { edit(s, page); });
+        for (const auto& [name, page] : pages) add(std::string("edit, in sight: ") + name, [page](auto& s) { act(s, page, edit); });
         for (const auto& [name, page] : pages) add(std::string("go to ") + name, [page](auto& s) { go(s, page); });
         for (const auto& [name, page] : pages)
             if (page == Destination::jobs || page == Destination::customers || page == Destination::devices)
                 add(std::string("letter in search: ") + name, [page](auto& s) { search(s, page); });
         add("letter in search: all", searchAll);
+        add("letter in a job's findings", writeFindings);
+        add("open: job", [](auto& s) { open(s, openLastJob); });
+        add("open: customer of many jobs", [](auto& s) { open(s, openBusiestCustomer); });
+        add("open: check-in", [](auto& s) { open(s, openCheckIn); });
+        add("open: search", [](auto& s) { open(s, showGlobalSearch); });
+        add("sale", [](auto& s) { act(s, Destination::counter, sell); });
+        add("check-in", [](auto& s) { act(s, Destination::jobs, checkIn); });
+        add("repair ready and collected", [](auto& s) { act(s, Destination::jobs, collect); });
+        add("close of day", [](auto& s) { act(s, Destination::counter, closeDay); });
+        add("midnight", [](auto& s) { act(s, Destination::today, midnight); });
     }
 }
 
