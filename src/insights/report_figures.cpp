@@ -14,28 +14,30 @@ bool hasReport(const Job& job) {
 
 }  // namespace
 
-void Figures::forget() { m_made = {}; }
-
-const BusinessReport& Figures::report(const Period& period) {
-    return m_made.report.of({period.from, period.to}, [&] { return BusinessReport::build(m_store, period.from, period.to); });
+void Figures::follow(const AppStore& store) {
+    m_store = &store;
+    m_made = {};
 }
 
-const QList<BusinessReport>& Figures::months(const Period& period) {
+const BusinessReport& Figures::report(const Period& period) {
+    return m_made.report.of({period.from, period.to}, [&] { return BusinessReport::build(*m_store, period.from, period.to); });
+}
+
+QList<BusinessReport> Figures::months(const Period& period) {
     const DateTime lastDay = period.to.dayAfter(-1);
-    const DateTime month = DateTime::local(lastDay.year(), lastDay.month());
-    return m_made.months.of(month, [&] { return BusinessReport::monthly(m_store, month, 12); });
+    return m_months.of(*m_store, lastDay, 12);
 }
 
 const QList<RankedRow>& Figures::ranking(const Period& period, BreakdownBy by, Measure measure) {
     return m_made.ranking.of({{period.from, period.to}, by, measure},
-                             [&] { return breakdown(m_store, period.from, period.to, by, measure); });
+                             [&] { return breakdown(*m_store, period.from, period.to, by, measure); });
 }
 
 void Figures::followJobs() {
-    m_facts.resize(size_t(m_store.jobs().size()));
-    m_jobs.follow(m_store.jobs(), [this](int i) {
+    m_facts.resize(size_t(m_store->jobs().size()));
+    m_jobs.follow(m_store->jobs(), [this](int i) {
         const Job& job = m_jobs.at(i);
-        m_facts[size_t(i)] = {job.updatedAt, HealthScore::evaluate(job.checks).score, hasReport(job)};
+        m_facts[size_t(i)] = {HealthScore::evaluate(job.checks).score, hasReport(job)};
     });
 }
 
@@ -48,14 +50,12 @@ std::optional<int> Figures::averageScore() const {
     return count ? std::optional(qRound(double(sum) / count)) : std::nullopt;
 }
 
-QStringList Figures::latestReported() const {
-    std::vector<std::pair<DateTime, int>> reported;
-    for (int i = 0; i < m_jobs.size(); ++i)
-        if (const JobFacts& job = m_facts[size_t(i)]; job.hasReport) reported.emplace_back(job.updatedAt, -i);
-    const auto end = reported.begin() + std::min<std::ptrdiff_t>(ListedReports + 1, std::ssize(reported));
-    std::ranges::partial_sort(reported, end, std::greater());
+QStringList Figures::latestReported() {
     QStringList ids;
-    for (auto job = reported.begin(); job != end; ++job) ids << m_jobs.at(-job->second).id;
+    for (const int place : m_byUpdated.of(m_jobs)) {
+        if (ids.size() > ListedReports) break;
+        if (m_facts[size_t(place)].hasReport) ids << m_jobs.at(place).id;
+    }
     return ids;
 }
 
@@ -63,10 +63,10 @@ const ShopStanding& Figures::standing() {
     if (m_made.standing) return *m_made.standing;
     followJobs();
     QSet<QString> invoices;  // one may be for several jobs
-    for (const Job* job : m_store.unpaidJobs()) invoices << job->invoiceNumber;
+    for (const Job* job : m_store->unpaidJobs()) invoices << job->invoiceNumber;
     return m_made.standing.emplace(ShopStanding{.unpaidInvoices = int(invoices.size()),
-                                                .outstanding = m_store.outstanding(),
-                                                .owedToCustomers = m_store.owedToCustomers(),
+                                                .outstanding = m_store->outstanding(),
+                                                .owedToCustomers = m_store->owedToCustomers(),
                                                 .healthScore = averageScore(),
                                                 .reportedJobs = latestReported()});
 }

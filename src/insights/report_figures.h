@@ -1,7 +1,7 @@
 #pragma once
 #include "insights/breakdown.h"
-#include "models/job.h"
-#include "models/records.h"
+#include "insights/monthly_reports.h"
+#include "models/record_search.h"
 
 /// What was last made, for as long as it is asked for with the same key.
 template <class Key, class Value>
@@ -32,15 +32,16 @@ struct ShopStanding {
 constexpr int ListedReports = 50;  ///< one more tells that there are others
 
 /// The figures of the Reports page. Each is made when it is first shown and kept until the data or the
-/// question changes: in a large shop they take longer than a page may take to be rebuilt.
+/// question changes: in a large shop they take longer than a page may take to be rebuilt. What is made of all the jobs or
+/// of a whole year is only brought up to date.
 class Figures {
 public:
-    explicit Figures(const AppStore& store) : m_store(store) {}
-    void forget();  ///< the data changed
+    explicit Figures(const AppStore& store) { follow(store); }
+    void follow(const AppStore& store);  ///< its data changed
 
     const BusinessReport& report(const Period& period);
     /// The twelve months that end with the period's last day, oldest first.
-    const QList<BusinessReport>& months(const Period& period);
+    QList<BusinessReport> months(const Period& period);
     const QList<RankedRow>& ranking(const Period& period, BreakdownBy by, Measure measure);
     const ShopStanding& standing();
 
@@ -48,23 +49,23 @@ private:
     using Span = std::pair<DateTime, DateTime>;
     struct Made {
         Latest<Span, BusinessReport> report;
-        Latest<DateTime, QList<BusinessReport>> months;
         Latest<std::tuple<Span, BreakdownBy, Measure>, QList<RankedRow>> ranking;
         std::optional<ShopStanding> standing;
     };
 
     /// Of a job, for as long as it doesn't change.
     struct JobFacts {
-        DateTime updatedAt;
         std::optional<int> score;
         bool hasReport = false;
     };
     void followJobs();
     std::optional<int> averageScore() const;
-    QStringList latestReported() const;
+    QStringList latestReported();
 
-    const AppStore& m_store;
+    const AppStore* m_store;
     Made m_made;
+    MonthlyReports m_months;
     Records<Job> m_jobs;
     std::vector<JobFacts> m_facts;  ///< by the job's place
+    SortedPlaces<Job, DateTime, std::greater<>> m_byUpdated{&Job::updatedAt};
 };

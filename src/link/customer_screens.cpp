@@ -30,8 +30,8 @@ WebAnswer boardData(const AppStore& store) {
     out.beginObject();
     out.key("shop").value(store.settings().businessName);
     out.key("ready").beginArray();
-    for (const Job& job : store.jobs())
-        if (job.status == JobStatus::ready) out.value(job.number);
+    for (const Job* job : store.currentJobs())
+        if (job->status == JobStatus::ready) out.value(job->number);
     out.endArray();
     out.endObject();
     return json(out);

@@ -3,11 +3,12 @@
 #include <QString>
 #include <atomic>
 #include <memory>
+#include <utility>
 #include <vector>
 
 /// One of the shop's record lists, in the order of the data file.
 ///
-/// Copying a list copies handles, not records: that copy is what a save writes
+/// Copying a list copies handles on blocks of records: that copy is what a save writes
 /// while work goes on. `edit` gives the record a life of its own first when a
 /// copy still holds it, so a copy never changes. A worker that read a copy hands
 /// it back, so that only the UI thread ever lets go of records.
@@ -18,6 +19,7 @@
 template <class T>
 class Records {
     using Handle = std::shared_ptr<T>;
+    using Block = std::vector<Handle>;  // all but the last are full
 
 public:
     class const_iterator {
@@ -28,32 +30,33 @@ public:
         using pointer = const T*;
         using reference = const T&;
         const_iterator() = default;
-        explicit const_iterator(typename std::vector<Handle>::const_iterator it) : m_it(it) {}
-        const T& operator*() const { return **m_it; }
-        const T* operator->() const { return m_it->get(); }
-        const_iterator& operator++() { ++m_it; return *this; }
-        const_iterator operator++(int) { auto old = *this; ++m_it; return old; }
-        const_iterator& operator--() { --m_it; return *this; }
-        const_iterator operator--(int) { auto old = *this; --m_it; return old; }
+        const_iterator(const Records& records, int place) : m_records(&records), m_place(place) {}
+        const T& operator*() const { return m_records->at(m_place); }
+        const T* operator->() const { return &**this; }
+        const_iterator& operator++() { ++m_place; return *this; }
+        const_iterator operator++(int) { auto old = *this; ++m_place; return old; }
+        const_iterator& operator--() { --m_place; return *this; }
+        const_iterator operator--(int) { auto old = *this; --m_place; return old; }
         bool operator==(const const_iterator&) const = default;
 
     private:
-        typename std::vector<Handle>::const_iterator m_it;
+        const Records* m_records = nullptr;
+        int m_place = 0;
     };
 
-    const_iterator begin() const { return const_iterator(m_list.begin()); }
-    const_iterator end() const { return const_iterator(m_list.end()); }
+    const_iterator begin() const { return {*this, 0}; }
+    const_iterator end() const { return {*this, size()}; }
     auto rbegin() const { return std::make_reverse_iterator(end()); }
     auto rend() const { return std::make_reverse_iterator(begin()); }
-    int size() const { return int(m_list.size()); }
-    bool isEmpty() const { return m_list.empty(); }
-    const T& at(int i) const { return *m_list[size_t(i)]; }
-    const T& last() const { return *m_list.back(); }
+    int size() const { return isEmpty() ? 0 : int(m_blocks.size() - 1) * BlockSize + int(m_blocks.back()->size()); }
+    bool isEmpty() const { return m_blocks.empty(); }
+    const T& at(int i) const { return *(*m_blocks[size_t(i / BlockSize)])[size_t(i % BlockSize)]; }
+    const T& last() const { return *m_blocks.back()->back(); }
 
     /// The first record with this id, or nullptr.
     const T* find(const QString& id) const {
         const int i = indexOf(id);
-        return i < 0 ? nullptr : m_list[size_t(i)].get();
+        return i < 0 ? nullptr : &at(i);
     }
     bool contains(const QString& id) const { return indexOf(id) >= 0; }
 
@@ -64,30 +67,33 @@ public:
     }
     T& editAt(int i) {
         m_version = newVersion();
-        Handle& handle = m_list[size_t(i)];
+        Handle& handle = own(i);
         if (handle.use_count() > 1) handle = std::make_shared<T>(*handle);
         return *handle;
     }
 
     T& append(T record) {
         m_version = newVersion();
-        m_list.push_back(std::make_shared<T>(std::move(record)));
+        const int place = size();
+        if (place % BlockSize == 0) m_blocks.push_back(std::make_shared<Block>());
+        T& added = *own(m_blocks.back()).emplace_back(std::make_shared<T>(std::move(record)));
         if constexpr (requires(const T& t) { t.id; })
-            if (!m_index.isEmpty() && !m_index.contains(m_list.back()->id)) m_index.insert(m_list.back()->id, size() - 1);
-        return *m_list.back();
+            if (!m_index.places.isEmpty() && !m_index.places.contains(added.id)) m_index.places.insert(added.id, place);
+        return added;
     }
     T& prepend(T record) { return insert(0, std::move(record)); }
     T& insert(int at, T record) {
+        T& added = append(std::move(record));
         movePlaces();
-        return **m_list.insert(m_list.begin() + at, std::make_shared<T>(std::move(record)));
+        for (int i = size() - 1; i > at; --i) std::swap(own(i), own(i - 1));
+        return added;
     }
     /// Replaces the record of the same id in its place, or appends it.
     T& put(T record) {
         const int i = indexOf(record.id);
         if (i < 0) return append(std::move(record));
         m_version = newVersion();
-        m_list[size_t(i)] = std::make_shared<T>(std::move(record));
-        return *m_list[size_t(i)];
+        return *(own(i) = std::make_shared<T>(std::move(record)));
     }
     bool remove(const QString& id) {
         const int i = indexOf(id);
@@ -96,54 +102,86 @@ public:
     }
     void removeAt(int i) {
         movePlaces();
-        m_list.erase(m_list.begin() + i);
+        for (const int last = size() - 1; i < last; ++i) std::swap(own(i), own(i + 1));
+        truncate(i);
     }
     template <class Predicate>
     int removeIf(Predicate gone) {
         movePlaces();
-        return int(std::erase_if(m_list, [&](const Handle& h) { return gone(std::as_const(*h)); }));
+        const int before = size();
+        int kept = 0;
+        for (int i = 0; i < before; ++i) {
+            if (gone(at(i))) continue;
+            if (kept != i) std::swap(own(kept), own(i));
+            ++kept;
+        }
+        truncate(kept);
+        return before - kept;
     }
     void clear() {
         movePlaces();
-        m_list.clear();
+        m_blocks.clear();
     }
-    /// Takes over the records of another list, and calls changed(i) for each that is not the one that was there.
+    /// Whether one is a copy of the other, and neither was changed since.
+    bool isSameAs(const Records& other) const { return m_version == other.m_version; }
+    /// Takes over the records of another list, and then calls changed(i) for each that is not the one that was there.
     template <class Changed>
     void follow(const Records& other, Changed changed) {
-        if (m_version == other.m_version) return;
-        m_index.clear();
+        if (isSameAs(other)) return;
+        movePlaces();
         m_version = other.m_version;
-        m_list.resize(other.m_list.size());
-        for (size_t i = 0; i < m_list.size(); ++i)
-            if (m_list[i] != other.m_list[i]) {
-                m_list[i] = other.m_list[i];
-                changed(int(i));
-            }
+        const auto before = std::exchange(m_blocks, other.m_blocks);
+        for (size_t b = 0; b < m_blocks.size(); ++b) {
+            const Block none, &old = b < before.size() ? *before[b] : none, &now = *m_blocks[b];
+            for (size_t i = 0; &old != &now && i < now.size(); ++i)
+                if (i >= old.size() || old[i] != now[i]) changed(int(b) * BlockSize + int(i));
+        }
     }
-    void reserve(int n) { m_list.reserve(size_t(n)); }
 
 private:
+    static constexpr int BlockSize = 256;
+
     static quint64 newVersion() {
         static std::atomic<quint64> last = 0;
         return ++last;
     }
     void movePlaces() {
         m_version = newVersion();
-        m_index.clear();
+        m_index.places.clear();
+    }
+    /// A block that no copy holds.
+    static Block& own(std::shared_ptr<Block>& block) {
+        if (block.use_count() > 1) block = std::make_shared<Block>(*block);
+        return *block;
+    }
+    Handle& own(int i) { return own(m_blocks[size_t(i / BlockSize)])[size_t(i % BlockSize)]; }
+    void truncate(int size) {
+        m_blocks.resize(size_t((size + BlockSize - 1) / BlockSize));
+        if (size % BlockSize) own(m_blocks.back()).resize(size_t(size % BlockSize));
     }
 
     // The index is made when first asked for and dropped when places move.
     int indexOf(const QString& id) const
         requires requires(const T& t) { t.id; }
     {
-        if (m_index.isEmpty() && !m_list.empty()) {
-            m_index.reserve(size());
-            for (int i = size() - 1; i >= 0; --i) m_index.insert(m_list[size_t(i)]->id, i);
+        QHash<QString, int>& places = m_index.places;
+        if (places.isEmpty() && !isEmpty()) {
+            places.reserve(size());
+            for (int i = size() - 1; i >= 0; --i) places.insert(at(i).id, i);
         }
-        return m_index.value(id, -1);
+        return places.value(id, -1);
     }
+    /// A copy makes its own when it is asked: few are, and they would keep the list from adding to its own.
+    struct Index {
+        Index() = default;
+        Index(const Index&) {}
+        Index(Index&&) = default;
+        Index& operator=(const Index&) { places.clear(); return *this; }
+        Index& operator=(Index&&) = default;
+        QHash<QString, int> places;
+    };
 
-    std::vector<Handle> m_list;
-    mutable QHash<QString, int> m_index;
+    std::vector<std::shared_ptr<Block>> m_blocks;
+    mutable Index m_index;
     quint64 m_version = 0;  ///< lists of one version hold the same records
 };

@@ -19,7 +19,7 @@
 #include "store/member_client.h"
 #include "store/moved_amounts.h"
 #include "store/named_media.h"
-#include "store/owned_records.h"
+#include "store/records_by_key.h"
 #include "store/shop_errors.h"
 #include "store/timeline.h"
 #include "util/change_notifier.h"
@@ -562,6 +562,7 @@ private:
     void moveOn(Job& job, JobStatus status);                                      ///< setStatus for whoever edits the job
     void dropUnlock(Job& job);
     std::function<bool(const Job&)> jobsAround(const QString& customerId) const;  ///< in their name, or on their devices
+    QStringList keysOf(const Customer& customer) const;  ///< by which people are the same: phone, mail and name
     void cancelVisits(const QString& customerId);
     void forgetName(const Customer& customer, const QString& name, const QSet<QString>& jobIds);
     void freezeTax(Job& job) const;  ///< its total no longer follows the shop's settings
@@ -624,8 +625,11 @@ private:
     ShopData m_data;
     mutable Timeline<Job> m_jobTimes;
     mutable Timeline<Sale> m_saleTimes;
-    mutable OwnedRecords<Job> m_jobsByCustomer{&Job::customerId}, m_jobsByDevice{&Job::deviceId};
-    mutable OwnedRecords<Device> m_devicesByCustomer{&Device::customerId};
+    mutable RecordsByKey<Job> m_jobsByCustomer{&Job::customerId}, m_jobsByDevice{&Job::deviceId};
+    mutable RecordsByKey<Device> m_devicesByCustomer{&Device::customerId};
+    mutable RecordsByKey<Device> m_devicesBySerial{[](const Device& device) { return serialKey(device.serial); }};
+    mutable RecordsByKey<Customer, QStringList> m_customersByKey{[this](const Customer& who) { return keysOf(who); }};
+    mutable QString m_keyCountry;  ///< of the shop, by which phone numbers are read
     mutable std::tuple<double, bool, int> m_jobTerms;  ///< of the shop, by which its jobs owe something
     QString m_signedIn;
     bool m_worksAlone = false;  ///< what happens now is no person's doing

@@ -9,9 +9,6 @@
 
 namespace {
 
-QString nameKey(const QString& name) { return name.simplified().toLower(); }
-QString mailKey(const QString& email) { return email.trimmed().toLower(); }
-
 /// The books of the trade in used devices name who sold which.
 bool tradedIn(const Records<UsedDevice>& used, const std::function<bool(const UsedDevice&)>& chosen) {
     return std::any_of(used.begin(), used.end(), chosen);
@@ -111,19 +108,25 @@ QList<const Job*> AppStore::jobsOfDevice(const QString& deviceId) const {
     return newestFirst(m_jobsByDevice.of(deviceId, jobs()), &Job::createdAt);
 }
 
-const Customer* AppStore::customerByPhone(const QString& phone) const {
-    const QString country = settings().countryCode, key = phoneKey(phone, country);
-    const auto isTheirs = [&](const Customer& customer) { return phoneKey(customer.phone, country) == key; };
-    const auto known = key.isEmpty() ? customers().end() : std::ranges::find_if(customers(), isTheirs);
-    return known == customers().end() ? nullptr : &*known;
+QStringList AppStore::keysOf(const Customer& customer) const {
+    QStringList keys;
+    const auto add = [&](const char* kind, const QString& key) {
+        if (!key.isEmpty()) keys << kind + key;
+    };
+    add("phone ", phoneKey(customer.phone, settings().countryCode));
+    add("mail ", customer.email.trimmed().toLower());
+    add("name ", customer.name.simplified().toLower());
+    return keys;
 }
 
 QList<const Customer*> AppStore::similarCustomers(const Customer& customer) const {
-    const auto numberOf = [country = settings().countryCode](const Customer& who) { return phoneKey(who.phone, country); };
-    const QString mail = mailKey(customer.email), phone = numberOf(customer), name = nameKey(customer.name);
-    return recordsWhere(customers(), [&](const Customer& other) {
-        if (other.id == customer.id) return false;
-        return (!mail.isEmpty() && mailKey(other.email) == mail) || (!phone.isEmpty() && numberOf(other) == phone) ||
-               (!name.isEmpty() && nameKey(other.name) == name);
-    });
+    const QString country = settings().countryCode;
+    if (std::exchange(m_keyCountry, country) != country) m_customersByKey.forget();
+    QList<const Customer*> similar;
+    for (const QString& key : keysOf(customer))
+        for (const Customer* other : m_customersByKey.of(key, customers()))
+            if (other->id != customer.id && !similar.contains(other)) similar << other;
+    return similar;
 }
+
+const Customer* AppStore::customerByPhone(const QString& phone) const { return similarCustomers({.phone = phone}).value(0); }

@@ -10,9 +10,7 @@
 
 namespace {
 
-bool isInvoiceable(const Job& job, const QString& customerId) {
-    return job.customerId == customerId && !job.linesFrozen() && !job.lineItems.isEmpty();
-}
+bool isInvoiceable(const Job& job) { return !job.linesFrozen() && !job.lineItems.isEmpty(); }
 
 /// Puts an invoice on the job.
 void bill(Job& job, const AppSettings& settings, const QString& number, DateTime date) {
@@ -54,7 +52,7 @@ CombinedInvoice AppStore::issueCombinedInvoice(QString customerId, QStringList j
     // While the jobs were being chosen, another window or PC may have billed or cancelled one.
     jobIds.removeIf([&](const QString& id) {
         const Job* job = this->job(id);
-        return !job || !isInvoiceable(*job, customerId);
+        return !job || job->customerId != customerId || !isInvoiceable(*job);
     });
     if (jobIds.isEmpty()) throw ChangedMeanwhile();
 
@@ -153,7 +151,9 @@ double AppStore::invoiceBalance(const CombinedInvoice& invoice) const {
 }
 
 QList<const Job*> AppStore::invoiceableJobs(const QString& customerId) const {
-    return sortedBy(recordsWhere(m_data.jobs, [&](const Job& job) { return isInvoiceable(job, customerId); }), &Job::createdAt);
+    QList<const Job*> jobs = jobsOfCustomer(customerId);
+    jobs.removeIf([](const Job* job) { return !isInvoiceable(*job); });
+    return sortedBy(jobs, &Job::createdAt);
 }
 
 QList<const CombinedInvoice*> AppStore::invoicesOfCustomer(const QString& customerId) const {

@@ -141,14 +141,13 @@ const Job* AppStore::warrantyJobFor(const QString& deviceId, const QString& excl
     QSet<QString> sameDevice{deviceId};
     const Device* device = this->device(deviceId);
     if (const QString serial = device ? serialKey(device->serial) : QString(); !serial.isEmpty())
-        for (const Device& other : devices())
-            if (serialKey(other.serial) == serial) sameDevice << other.id;
+        for (const Device* other : m_devicesBySerial.of(serial, devices())) sameDevice << other->id;
 
     const Job* latest = nullptr;
-    for (const Job& job : jobs()) {
-        if (job.id == excludeJobId || !sameDevice.contains(job.deviceId)) continue;
-        const auto end = warrantyEnd(job);
-        if (end && now <= *end && (!latest || job.completedAt > latest->completedAt)) latest = &job;
-    }
+    for (const QString& id : sameDevice)
+        for (const Job* job : jobsOfDevice(id)) {
+            const auto end = job->id == excludeJobId ? std::nullopt : warrantyEnd(*job);
+            if (end && now <= *end && (!latest || job->completedAt > latest->completedAt)) latest = job;
+        }
     return latest;
 }

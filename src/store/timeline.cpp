@@ -1,7 +1,6 @@
 #include "store/timeline.h"
 
 #include <algorithm>
-#include <limits>
 
 #include "store/app_store.h"
 
@@ -25,9 +24,7 @@ private:
 
 }  // namespace
 
-Span spanOf(const Job& job, const AppSettings& settings) {
-    const bool isSettled = !job.isUnpaid(settings) && job.owedBack(settings) <= 0;
-    if (isOpen(job.status) || !isSettled) return {std::numeric_limits<qint64>::min(), kEver.micros()};
+Span timesOf(const Job& job) {
     SpanBuilder dates(job.createdAt);
     dates << job.updatedAt << job.readyAt << job.completedAt << job.cancelledAt << job.invoiceDate << job.promisedAt
           << job.pickupAt;
@@ -37,12 +34,20 @@ Span spanOf(const Job& job, const AppSettings& settings) {
     return dates.span();
 }
 
-Span spanOf(const Sale& sale, const AppSettings&) {
+Span timesOf(const Sale& sale) {
     SpanBuilder dates(sale.at);
     dates << sale.voidedAt;
     for (const CreditNote& note : sale.creditNotes) dates << note.date;
     return dates.span();
 }
+
+Span spanOf(const Job& job, const AppSettings& settings) {
+    const bool isSettled = !job.isUnpaid(settings) && job.owedBack(settings) <= 0;
+    if (isOpen(job.status) || !isSettled) return {std::numeric_limits<qint64>::min(), kEver.micros()};
+    return timesOf(job);
+}
+
+Span spanOf(const Sale& sale, const AppSettings&) { return timesOf(sale); }
 
 QList<const Job*> AppStore::jobsIn(DateTime from, DateTime to) const {
     // What a job without terms of its own owes goes by these.

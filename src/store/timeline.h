@@ -1,4 +1,5 @@
 #pragma once
+#include <limits>
 #include <vector>
 
 #include "models/job.h"
@@ -9,7 +10,10 @@
 struct Span {
     qint64 first, last;
 };
-/// All times, while the job is open or money is owed for it by either side.
+constexpr Span noTime{std::numeric_limits<qint64>::max(), std::numeric_limits<qint64>::min()};
+Span timesOf(const Job& job);
+Span timesOf(const Sale& sale);
+/// The same; but all times, while the job is open or money is owed for it by either side.
 Span spanOf(const Job& job, const AppSettings& settings);
 Span spanOf(const Sale& sale, const AppSettings& settings);
 

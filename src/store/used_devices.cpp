@@ -60,15 +60,13 @@ UsedDevice AppStore::buyInDevice(Device device, const QString& idDocument, const
     if (const UsedDevice* bought = usedDevices().find(id)) return *bought;
     UsedDevice used;
     allOrNothing([&] {
-        const auto numberOf = [country = settings().countryCode](const Customer& who) { return phoneKey(who.phone, country); };
-        const QString phone = numberOf(seller);
         // A family may share a number, and the one who signed has to stand in the books.
-        const auto isSeller = [&](const Customer& customer) {
-            return !phone.isEmpty() && numberOf(customer) == phone &&
-                   customer.name.simplified().compare(seller.name.simplified(), Qt::CaseInsensitive) == 0;
+        const auto isSeller = [&](const Customer* customer) {
+            return customer->name.simplified().compare(seller.name.simplified(), Qt::CaseInsensitive) == 0;
         };
-        const auto known = std::ranges::find_if(customers(), isSeller);
-        device.customerId = known == customers().end() ? m_data.customers.put(seller).id : known->id;
+        const QList<const Customer*> samePhone = similarCustomers({.phone = seller.phone});
+        const auto known = std::ranges::find_if(samePhone, isSeller);
+        device.customerId = known == samePhone.end() ? m_data.customers.put(seller).id : (*known)->id;
         m_data.devices.put(device);
         used = buyInDevice(device.id, idDocument, method, device.customerId, askingPrice, price, id);
     });

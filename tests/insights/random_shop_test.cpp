@@ -1,4 +1,5 @@
-#include "insights/business_report.h"
+#include "insights/monthly_reports.h"
+#include "insights/report_tables.h"
 #include "models/money.h"
 #include "store/takings.h"
 #include "support/chance.h"
@@ -48,6 +49,8 @@ protected:
     }
     void bookPapers();
     void compareReports();
+    void compareMonths();
+    MonthlyReports m_reports;
 
     void took(const QString& customerId, const QString& method, const QString& note, double amount,
               DateTime at = DateTime::now()) {
@@ -440,6 +443,26 @@ void RandomShop::compareReports() {
     }
 }
 
+/// The reports that are kept say what new ones do.
+void RandomShop::compareMonths() {
+    const FigureStyle exact{[](double money) { return QString::number(money, 'f', 2); },
+                            [](double quantity) { return QString::number(quantity, 'f', 2); },
+                            [](std::optional<double> days) { return QString::number(days.value_or(-1), 'f', 6); },
+                            [](double percent) { return QString::number(percent); }, true};
+    const auto textsOf = [&](const BusinessReport& report) {
+        const ReportTables tables(report, exact);
+        QStringList texts;
+        for (const ReportTable& table : {tables.sales(), tables.purchases(), tables.costs(), tables.received(),
+                                         tables.partsAndLabour(), tables.workshop(), tables.technicians(), tables.topRepairs(),
+                                         tables.topItems()})
+            for (const QStringList& row : table.rows) texts << row.join(" | ");
+        return texts.join('\n').toStdString();
+    };
+    const QList<BusinessReport> kept = m_reports.of(*store, DateTime::now(), 3);
+    const QList<BusinessReport> made = BusinessReport::monthly(*store, DateTime::now(), 3);
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(textsOf(kept[i]), textsOf(made[i])) << made[i].from.toIso().toStdString();
+}
+
 TEST_F(RandomShop, BooksHoldWhateverHappens) {
     static unsigned seed = unsigned(qEnvironmentVariableIntValue("SHOPS_BEFORE"));
     m_random.seed(++seed);
@@ -459,6 +482,7 @@ TEST_F(RandomShop, BooksHoldWhateverHappens) {
         }
         bookPapers();
         check();
+        if (maybe(20)) compareMonths();
     }
     compareReports();
 }

@@ -1,5 +1,6 @@
 #include "support/chance.h"
 #include "support/store_fixture.h"
+#include "util/numbers.h"
 
 namespace {
 
@@ -21,6 +22,8 @@ TEST_F(Lookups, FindWhatBelongsToARecordAndToATime) {
             store->editJob(job, [&](Job& edited) { edited.customerId = person; });
         else
             store->setStatus(job, oneOf({JobStatus::ready, JobStatus::collected, JobStatus::cancelled}));
+        const QString phone = oneOf({"20 30 40 50", "+45 20304050", "60 70 80 90", ""});
+        if (maybe(30)) store->upsertCustomer({.id = people[below(3)], .phone = phone});
 
         const DateTime from = start + days(below(100)), to = from + days(1 + below(30));
         const QList<const Job*> inTime = store->jobsIn(from, to), current = store->currentJobs();
@@ -32,6 +35,10 @@ TEST_F(Lookups, FindWhatBelongsToARecordAndToATime) {
                 ASSERT_TRUE(inTime.contains(&each)) << step;
             ASSERT_EQ(current.contains(&each), isOpen(each.status)) << step;
         }
+        const auto hasPhone = [&](const Customer& who) { return !phone.isEmpty() && digitsOf(who.phone).endsWith(digitsOf(phone).right(8)); };
+        const Customer* theirs = store->customerByPhone(phone);
+        ASSERT_EQ(theirs != nullptr, std::ranges::any_of(store->customers(), hasPhone)) << step;
+        ASSERT_TRUE(!theirs || hasPhone(*theirs)) << step;
         for (const QString& each : people) ASSERT_EQ(store->jobsOfCustomer(each).size(), jobsOf.value(each)) << step;
     }
 }

@@ -22,6 +22,7 @@ namespace ui {
 View reportsPage() { return part<ReportsPage>(); }
 
 ReportsPage::ReportsPage() {
+    m_figures->follow(store());
     m_later.setSingleShot(true);
     connect(&m_later, &QTimer::timeout, this, &Screen::rebuildWhenSeen);
     store().onChange(this, [this] { takeChange(); });
@@ -29,7 +30,7 @@ ReportsPage::ReportsPage() {
 
 /// What was opened from here may write at every keystroke: the figures below it wait until the user pauses.
 void ReportsPage::takeChange() {
-    m_figures.forget();
+    m_figures->follow(store());
     if (Navigator::of(this).depth() > 0)
         m_later.start(200);
     else
@@ -67,12 +68,12 @@ Flow ReportsPage::pickDays() {
 // ---- the page --------------------------------------------------------------------------------
 
 View ReportsPage::build() {
-    const BusinessReport& report = m_figures.report(period());
+    const BusinessReport& report = m_figures->report(period());
     const auto ask = [this] {
         return OutlinedButton{tr("Ask about your shop"), [this] { return showAskDialog(this); }, "auto_awesome"};
     };
     const auto exportAs = [this](bool asPdf) {
-        return [this, asPdf] { return exportReport(m_figures.report(period()), asPdf); };
+        return [this, asPdf] { return exportReport(m_figures->report(period()), asPdf); };
     };
     const auto hours = [&] { return hoursPanel(report.from, report.to); };
     return Scroll{Column{{PageHeader{.title = tr("Reports"),
@@ -89,7 +90,7 @@ View ReportsPage::build() {
 }
 
 View ReportsPage::tiles(const BusinessReport& report) {
-    const ShopStanding& now = m_figures.standing();
+    const ShopStanding& now = m_figures->standing();
     const QString taxName = store().settings().taxLabel();
     const TextValues tax{{"tax", taxName}};
     const auto signedInk = [](double value, QColor otherwise) { return value >= 0 ? color::good : otherwise; };

@@ -3,6 +3,7 @@
 
 #include "insights/report_figures.h"
 #include "ui/kit/date_range.h"
+#include "ui/shared/kept.h"
 #include "ui/shared/shop.h"
 
 namespace ui {
@@ -48,7 +49,10 @@ private:
     View reportRow(const QString& jobId);
     Task<> giveOut(QString jobId, bool prints);
 
-    Figures m_figures{store()};
+    struct ShopFigures : Figures {
+        ShopFigures() : Figures(store()) {}
+    };
+    const Kept<ShopFigures> m_figures;
     QTimer m_later;
     ReportPeriod m_period = ReportPeriod::thisMonth;
     std::optional<DateRange> m_days;  ///< picked for a custom period; kept while another one is shown

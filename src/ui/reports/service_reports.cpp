@@ -14,7 +14,7 @@
 namespace ui {
 
 View ReportsPage::serviceReports() {
-    const QStringList& jobs = m_figures.standing().reportedJobs;
+    const QStringList& jobs = m_figures->standing().reportedJobs;
     const View title = SectionTitle{tr("Service reports")}.pad(0, 8, 0, 0);
     if (jobs.isEmpty())
         return Views{title, EmptyState{"description", tr("No reports yet"),

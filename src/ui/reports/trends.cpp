@@ -37,7 +37,7 @@ const Trend trendTable[] = {
 View ReportsPage::trends() {
     const Trend& shown = *std::ranges::find(trendTable, m_trend, &Trend::metric);
     QList<BarChart::Bar> bars;
-    for (const BusinessReport& report : m_figures.months(period())) {
+    for (const BusinessReport& report : m_figures->months(period())) {
         const DateTime::Parts month = report.from.parts();
         bars << BarChart::Bar{two(month.month), monthTitle(QDate(month.year, month.month, 1)), shown.valueOf(report)};
     }
@@ -73,7 +73,7 @@ std::pair<QString, QColor> sourceOf(BreakdownBy by) {
 View ReportsPage::ranking() {
     const bool counts = m_measure == Measure::count;
     QList<BarList::Bar> bars;
-    for (const RankedRow& row : m_figures.ranking(period(), m_by, m_measure)) {
+    for (const RankedRow& row : m_figures->ranking(period(), m_by, m_measure)) {
         const QString caption = counts ? fmtMoney(row.total) : trn(double(qRound64(row.count)), "1 time", "{n} times");
         bars << BarList::Bar{row.label, caption, row.value(m_measure)};
     }

@@ -2,6 +2,7 @@
 #include "models/customer_search.h"
 #include "rules/device_catalogue.h"
 #include "ui/kit/kit.h"
+#include "ui/shared/kept.h"
 
 /// How screens show, find and suggest customers and devices.
 namespace ui {
@@ -24,9 +25,10 @@ public:
     QList<const Customer*> find(const QString& query, int limit = 6);
 
 private:
-    CustomerSearch m_search{[](const Customer& customer) {
-        return QStringList{customer.name, customer.email, customer.contactPerson};
-    }};
+    struct Index : CustomerSearch {
+        Index() : CustomerSearch([](const Customer& who) { return QStringList{who.name, who.email, who.contactPerson}; }) {}
+    };
+    const Kept<Index> m_search;
 };
 
 /// Asks for one of the shop's customers, or a new one; gives the id.

@@ -1,0 +1,64 @@
+#include "insights/monthly_reports.h"
+
+#include "models/number_series.h"
+#include "store/app_store.h"
+
+namespace {
+
+/// All that a report is made of beside jobs and sales.
+ShopData restOf(const AppStore& store) {
+    ShopData rest;
+    rest.settings = store.settings();
+    for (const auto counter : numberCounters) rest.settings.*counter = 0;
+    rest.purchases = store.purchases();
+    rest.giftCards = store.giftCards();
+    rest.usedDevices = store.usedDevices();
+    return rest;
+}
+
+bool isSame(const ShopData& a, const ShopData& b) {
+    return a.settings == b.settings && a.purchases.isSameAs(b.purchases) && a.giftCards.isSameAs(b.giftCards) &&
+           a.usedDevices.isSameAs(b.usedDevices);
+}
+
+}  // namespace
+
+void MonthlyReports::forget(Span times) {
+    std::erase_if(m_reports, [&](const auto& month) {
+        const BusinessReport& report = month.second;
+        return times.first < report.to.micros() && times.last >= report.from.micros();
+    });
+}
+
+template <class T>
+void MonthlyReports::follow(Dated<T>& known, const Records<T>& now) {
+    for (size_t gone = size_t(now.size()); gone < known.times.size(); ++gone) forget(known.times[gone]);
+    known.times.resize(size_t(now.size()), noTime);
+    known.records.follow(now, [&](int place) {
+        Span& times = known.times[size_t(place)];
+        forget(times);
+        forget(times = timesOf(now.at(place)));
+    });
+}
+
+QList<BusinessReport> MonthlyReports::of(const AppStore& store, DateTime date, int n) {
+    store.require(Permission::reports);
+    if (ShopData rest = restOf(store); !isSame(m_rest, rest)) {
+        m_reports.clear();
+        m_rest = std::move(rest);
+    }
+    follow(m_jobs, store.jobs());
+    follow(m_sales, store.sales());
+
+    QList<BusinessReport> months;
+    for (int ago = n - 1; ago >= 0; --ago) {
+        const DateTime from = DateTime::local(date.year(), date.month() - ago);
+        auto month = m_reports.find(from);
+        if (month == m_reports.end()) {
+            const DateTime to = DateTime::local(date.year(), date.month() - ago + 1);
+            month = m_reports.emplace(from, BusinessReport::build(store, from, to)).first;
+        }
+        months << month->second;
+    }
+    return months;
+}

@@ -1,0 +1,43 @@
+#pragma once
+#include <QStringList>
+#include <algorithm>
+#include <functional>
+#include <vector>
+
+#include "models/records.h"
+
+/// Finds records by something that they say, such as the jobs of a device or the customers with a phone number, without a
+/// walk through those of all the years. `Keys` is a QString, or a QStringList for what has several.
+template <class T, class Keys = QString>
+class RecordsByKey {
+public:
+    explicit RecordsByKey(std::function<Keys(const T&)> keysOf) : m_keysOf(std::move(keysOf)) {}
+
+    /// In the order of the list. What changed since the last call is looked at anew.
+    QList<const T*> of(const QString& key, const Records<T>& records) {
+        for (size_t gone = size_t(records.size()); gone < m_keys.size(); ++gone) put(int(gone), {});
+        m_keys.resize(size_t(records.size()));
+        m_known.follow(records, [&](int place) { put(place, m_keysOf(records.at(place))); });
+        QList<const T*> found;
+        for (const int place : m_places.value(key)) found << &records.at(place);
+        return found;
+    }
+    void forget() { m_known.clear(); }  ///< the same records have other keys now
+
+private:
+    void put(int place, const Keys& keys) {
+        Keys& known = m_keys[size_t(place)];
+        if (known == keys) return;
+        for (const QString& key : QStringList(known)) m_places[key].removeOne(place);
+        for (const QString& key : QStringList(keys)) {
+            QList<int>& places = m_places[key];
+            places.insert(std::ranges::lower_bound(places, place), place);
+        }
+        known = keys;
+    }
+
+    const std::function<Keys(const T&)> m_keysOf;
+    Records<T> m_known;
+    std::vector<Keys> m_keys;  ///< by place
+    QHash<QString, QList<int>> m_places;
+};
