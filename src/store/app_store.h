@@ -21,6 +21,7 @@
 #include "store/named_media.h"
 #include "store/records_by_key.h"
 #include "store/shop_errors.h"
+#include "store/taken_numbers.h"
 #include "store/timeline.h"
 #include "util/change_notifier.h"
 
@@ -631,6 +632,7 @@ private:
     mutable RecordsByKey<Customer, QStringList> m_customersByKey{[this](const Customer& who) { return keysOf(who); }};
     mutable QString m_keyCountry;  ///< of the shop, by which phone numbers are read
     mutable std::tuple<double, bool, int> m_jobTerms;  ///< of the shop, by which its jobs owe something
+    TakenNumbers m_takenNumbers;
     QString m_signedIn;
     bool m_worksAlone = false;  ///< what happens now is no person's doing
     bool m_inSteps = false;     ///< of allOrNothing()

@@ -73,9 +73,8 @@ QString AppStore::issueNumber(NumberKind kind, std::optional<DateTime> at) {
 
 void AppStore::passTakenNumbers(NumberKind kind, DateTime date) {
     qint64& next = m_data.settings.*seriesOf(kind, settings()).next;
-    bool taken = false;
-    eachRival(m_data, kind, [&, number = formatNumber(kind, next, date)](const QString& other) { taken |= other == number; });
-    if (!taken) return;
+    // Samples also keep the numbers of those that went.
+    if (settings().demoIds.isEmpty() && !m_takenNumbers.mayHold(formatNumber(kind, next, date), m_data)) return;
     QSet<QString> used;
     eachRival(m_data, kind, [&](const QString& other) { used << other; });
     while (used.contains(formatNumber(kind, next, date))) ++next;

@@ -46,7 +46,9 @@ void Ground::paintEvent(QPaintEvent* event) {
     QRegion free = event->region();  // shadows show only between the panels
     for (const Standing& panel : m_panels) {
         if (!event->rect().intersects(panel.area.adjusted(-shadowReach, -shadowReach, shadowReach, shadowReach))) continue;
-        near << panel.area;
+        // Around a list of thousands it would be as long as that.
+        const bool isLong = panel.area.height() > 20'000;
+        near << (isLong ? panel.area & visibleRegion().boundingRect().adjusted(-4000, -4000, 4000, 4000) : panel.area);
         free -= roundedRegion(panel.area, panel.radius);
     }
     if (near.isEmpty() || free.isEmpty()) return;
