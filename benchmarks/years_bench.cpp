@@ -152,6 +152,7 @@ void open(benchmark::State& state, Task<> (*show)(Caller)) {
 Task<> openLastJob(Caller from) { return openJob(from, lastJob()); }
 Task<> openBusiestCustomer(Caller from) { return openCustomer(from, Shop::busiestCustomer); }
 Task<> openCheckIn(Caller from) { return startNewJob(from); }
+Task<> openSearch(Caller from) { return showGlobalSearch(from); }
 
 void go(benchmark::State& state, Destination page) {
     inSight(state, Destination::bench, [&](Root&) {
@@ -218,7 +219,7 @@ void registerAll() {
         add("open: job", [](auto& s) { open(s, openLastJob); });
         add("open: customer of many jobs", [](auto& s) { open(s, openBusiestCustomer); });
         add("open: check-in", [](auto& s) { open(s, openCheckIn); });
-        add("open: search", [](auto& s) { open(s, showGlobalSearch); });
+        add("open: search", [](auto& s) { open(s, openSearch); });
         add("sale", [](auto& s) { act(s, Destination::counter, sell); });
         add("check-in", [](auto& s) { act(s, Destination::jobs, checkIn); });
         add("repair ready and collected", [](auto& s) { act(s, Destination::jobs, collect); });

@@ -7,7 +7,7 @@
 #include "models/records.h"
 
 /// Finds records by something that they say, such as the jobs of a device or the customers with a phone number, without a
-/// walk through those of all the years. `Keys` is a QString, or a QStringList for what has several.
+/// walk through those of all the years. An empty key is the same as nothing. `Keys` is a QString, or a QStringList for what has several.
 template <class T, class Keys = QString>
 class RecordsByKey {
 public:
@@ -30,6 +30,7 @@ private:
         if (known == keys) return;
         for (const QString& key : QStringList(known)) m_places[key].removeOne(place);
         for (const QString& key : QStringList(keys)) {
+            if (key.isEmpty()) continue;
             QList<int>& places = m_places[key];
             places.insert(std::ranges::lower_bound(places, place), place);
         }

@@ -39,6 +39,7 @@ TEST_F(Lookups, FindWhatBelongsToARecordAndToATime) {
         const Customer* theirs = store->customerByPhone(phone);
         ASSERT_EQ(theirs != nullptr, std::ranges::any_of(store->customers(), hasPhone)) << step;
         ASSERT_TRUE(!theirs || hasPhone(*theirs)) << step;
+        ASSERT_TRUE(store->jobsOfCustomer({}).isEmpty()) << step;
         for (const QString& each : people) ASSERT_EQ(store->jobsOfCustomer(each).size(), jobsOf.value(each)) << step;
     }
 }
