@@ -7,7 +7,8 @@
 #include "models/records.h"
 
 /// Finds records by something that they say, such as the jobs of a device or the customers with a phone number, without a
-/// walk through those of all the years. An empty key is the same as nothing. `Keys` is a QString, or a QStringList for what has several.
+/// walk through those of all the years. An empty key is the same as nothing. `Keys` is a QString, or a QStringList where
+/// a record has several.
 template <class T, class Keys = QString>
 class RecordsByKey {
 public:
