@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <unordered_map>
 
 #include "boardview/board_text.h"
 #include "boardview/formats.h"

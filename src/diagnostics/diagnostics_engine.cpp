@@ -46,13 +46,7 @@ QString DiagnosticsEngine::platform() {
 #endif
 }
 
-DeviceOs DiagnosticsEngine::hostOs() {
-#ifdef Q_OS_WIN
-    return DeviceOs::windows;
-#else
-    return DeviceOs::linux_;
-#endif
-}
+DeviceOs DiagnosticsEngine::hostOs() { return platform() == "Windows" ? DeviceOs::windows : DeviceOs::linux_; }
 
 QCoro::Task<ScanResult> DiagnosticsEngine::scanThisDevice() {
     const boost::json::object facts = co_await readPcFacts();

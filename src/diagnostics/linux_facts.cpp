@@ -1,9 +1,7 @@
 #include <QtGlobal>
 
 #ifdef Q_OS_LINUX
-#include <QCoroProcess>
 #include <QDir>
-#include <QProcess>
 #include <QRegularExpression>
 #include <QStorageInfo>
 #include <QThread>

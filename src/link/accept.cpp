@@ -63,10 +63,6 @@ void replaceTexts(json::value& value, const std::function<QString(const QString&
     if (value.is_string()) value = replaced(models::text(&value)).toStdString();
 }
 
-}  // namespace
-
-namespace {
-
 /// Who has which number. Invoices, receipts and credit notes stand in the same books; the jobs on a combined invoice
 /// share its number.
 class NumbersInUse {
@@ -478,9 +474,4 @@ Acceptance MainSync::accept(const QString& device, const QString& deviceName, co
 }
 
 /// Somebody may take a photo back while it travels.
-void MainSync::dropUnnamedUploads(const QString& device) {
-    QStringList uploads = m_uploads.take(device);
-    if (uploads.isEmpty()) return;
-    uploads.removeIf([named = mediaIn(m_store.data())](const QString& name) { return named.contains(name); });
-    m_store.dropMedia(uploads);
-}
+void MainSync::dropUnnamedUploads(const QString& device) { m_store.dropMedia(m_uploads.take(device)); }

@@ -31,11 +31,6 @@ QString textOf(JoinError::Reason reason) {
     return {};
 }
 
-QCoro::Task<std::optional<Message>> nextMessage(std::shared_ptr<Wire> wire, Wire::Time within) {
-    const auto text = co_await wire->next(within);
-    co_return text ? readMessage(*text) : std::optional<Message>();
-}
-
 /// What the main computer said at last, and the secret that both now have.
 struct Answer {
     Message message;
@@ -54,7 +49,7 @@ QCoro::Task<std::optional<Answer>> askAt(QString address, JoinInvite invite, QSt
         json.key("platform").value(QSysInfo::kernelType() == "winnt" ? "windows" : QSysInfo::kernelType());
         json.key("keyHash").value(std::string_view(sha256Hex(keys.publicKey)));
     }));
-    const auto offer = co_await nextMessage(wire, kOwnerWithin);
+    const auto offer = readMessage((co_await wire->next(kOwnerWithin)).value_or(QByteArray()));
     if (!offer) co_return {};
     if (offer->text("denied") == "true") co_return Answer{*offer, {}, {}};
 
@@ -70,7 +65,7 @@ QCoro::Task<std::optional<Answer>> askAt(QString address, JoinInvite invite, QSt
         throw JoinError(JoinError::denied);
     }
     showDigits(joinDigits(secret, nonce));
-    const auto verdict = co_await nextMessage(wire, kOwnerWithin);
+    const auto verdict = readMessage((co_await wire->next(kOwnerWithin)).value_or(QByteArray()));
     if (!verdict) co_return {};
     co_return Answer{*verdict, mainKey, secret};
 }

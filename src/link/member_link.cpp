@@ -420,7 +420,7 @@ QCoro::Task<> MemberLink::fetchMedia() {
         if (outcome == MediaClient::Outcome::done) {
             any = true;
             m_brought << name;
-            if (m_store.savedAt() != lastChange && !mediaIn(m_store.data()).contains(name)) m_store.dropMedia({name});
+            if (m_store.savedAt() != lastChange) m_store.dropMedia({name});
         } else {
             m_notThereYet << name;
             if (outcome == MediaClient::Outcome::unreachable) m_notThereYet += std::exchange(m_wanted, {});

@@ -435,17 +435,8 @@ void MemberSync::settleAside() {
         return now.isNull() ? !change.before.isNull() : withLost(change, now) == now;
     };
     const auto settled = std::ranges::stable_partition(m_aside, std::not_fn(isSettled));
-    const QList<RecordChange> dropped(settled.begin(), settled.end());
+    m_store.dropMedia(mediaIn(QList<RecordChange>(settled.begin(), settled.end())));
     m_aside.erase(settled.begin(), settled.end());
-    deleteFilesOf(dropped);
-}
-
-/// Those that no record names.
-void MemberSync::deleteFilesOf(const QList<RecordChange>& dropped) {
-    QStringList files = mediaIn(dropped);
-    if (files.isEmpty()) return;
-    files.removeIf([named = mediaIn(m_store.data())](const QString& name) { return named.contains(name); });
-    m_store.dropMedia(files);
 }
 
 QStringList MemberSync::asideNames() const {
@@ -485,7 +476,7 @@ void MemberSync::takeBack() {
 }
 
 void MemberSync::dropAside() {
-    deleteFilesOf(std::exchange(m_aside, {}));
+    m_store.dropMedia(mediaIn(std::exchange(m_aside, {})));
     m_store.saveQuietly();
 }
 

@@ -92,7 +92,6 @@ private:
     void start();
     void putAsideFrom(const ShopData& all, const QStringList& changed);
     void settleAside();
-    void deleteFilesOf(const QList<RecordChange>& dropped);
     void findEdits();
     void welcomed(DateTime takenUpTo);
 

@@ -1,7 +1,5 @@
 #include "link/shop_link.h"
 
-#include <QDir>
-
 #include "link/undecided.h"
 #include "util/turn.h"
 
@@ -206,7 +204,6 @@ LinkView ShopLink::look() const {
     view.canJoin = isMember ? m_member->connection() != MemberConnection::connected : !m_host || m_host->connected() == 0;
     if (m_member) {
         view.connection = m_member->connection();
-        view.otherMain = view.connection == MemberConnection::otherMain;
         if (isMember) view.waiting = m_member->waiting();
         view.aside = m_member->putAside();
     }

@@ -65,7 +65,6 @@ public:
     /// Names this connection. The main computer makes it, the member takes it from the first message.
     QByteArray session;
     qint64 received() const { return m_received; }  ///< the last message's number
-    Wire& wire() const { return *m_wire; }
 
 private:
     bool accept(const Message& message);

@@ -52,8 +52,8 @@ void AppStore::clearAll() {
 }
 
 void AppStore::resetAll() {
-    dropMedia(QDir(m_mediaDir).entryList(QDir::Files));
     apply({});
+    dropMedia(QDir(m_mediaDir).entryList(QDir::Files));
     changed();
 }
 

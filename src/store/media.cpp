@@ -50,8 +50,10 @@ QCoro::Task<QString> AppStore::saveMedia(QByteArray bytes, QString kind, QString
 }
 
 void AppStore::dropMedia(const QStringList& names) {
+    if (names.isEmpty()) return;
+    const QStringList named = mediaIn(m_data);
     for (const QString& name : names)
-        if (isSafeMediaName(name)) m_mediaToDelete << name;
+        if (isSafeMediaName(name) && !named.contains(name)) m_mediaToDelete << name;
 }
 
 void AppStore::keepMedia(const QStringList& names) {

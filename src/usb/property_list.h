@@ -1,5 +1,4 @@
 #pragma once
-#include <QByteArray>
 #include <QVariant>
 
 /// Reads an XML property list: dictionaries become QVariantMap, arrays QVariantList, data stays base64 text, and a whole
