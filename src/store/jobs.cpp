@@ -131,7 +131,8 @@ QString AppStore::defaultTechnicianNow() const {
 }
 
 std::optional<DateTime> AppStore::warrantyEnd(const Job& job) const {
-    if (job.status != JobStatus::collected || !job.completedAt || job.warrantyGiven() <= 0) return {};
+    const bool isGiven = job.status == JobStatus::collected && !job.isWrittenOff() && job.warrantyGiven() > 0;
+    if (!isGiven || !job.completedAt) return {};
     return lastMomentOf(job.completedAt->dayAfter(job.warrantyGiven()));
 }
 

@@ -68,6 +68,18 @@ TEST_F(StoreJobs, ADeviceComesBackUnderWarranty) {
     setNow(DateTime::local(2026, 4, 1));
     EXPECT_EQ(store->warrantyJobFor(sameAgain.id), nullptr);
 
+    setNow(DateTime::local(2026, 3, 15));
+    store->addLine(first, {.description = "Screen", .qty = 1, .unitPrice = 99});
+    store->issueInvoice(first);
+    EXPECT_TRUE(store->warrantyJobFor(phone.id));
+    CreditRequest everything;
+    everything.quantities = {{0, 1}};
+    everything.reason = "Never worked";
+    store->creditJob(first, everything);
+    EXPECT_FALSE(store->warrantyJobFor(phone.id)) << "the customer got the money back";
+    store->issueInvoice(first);
+    EXPECT_TRUE(store->warrantyJobFor(phone.id)) << "billed again";
+
     // Two devices without a serial number are two.
     const Device unnamed{.customerId = "other"}, another{.customerId = "other"};
     for (const Device& device : {unnamed, another}) store->upsertDevice(device);
