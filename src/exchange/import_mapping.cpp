@@ -481,7 +481,7 @@ PriceItem itemOf(const Row<StockImport::Field>& row) {
 
 }  // namespace
 
-Table StockImport::prepared(const Table& table) { return pricesInRows(table); }
+PriceRows StockImport::prepared(const Table& table) { return pricesInRows(table); }
 
 int StockImport::headingRow(const Table& table) { return headingRowOf(table, stockFieldNamed, isItemData); }
 

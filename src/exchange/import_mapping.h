@@ -1,5 +1,5 @@
 #pragma once
-#include "exchange/table_reader.h"
+#include "exchange/price_grid.h"
 #include "models/customer.h"
 #include "models/records.h"
 #include "models/stock.h"
@@ -12,6 +12,7 @@ struct Imported {
     QList<Record> records;
     int known = 0;     ///< rows that the shop has already, or that come twice
     int nameless = 0;  ///< rows without a name
+    int unpriced = 0;  ///< of the price list: words where a price should be
 };
 
 /// What a column holds, and its label as an English source text, in the order in which they are offered.
@@ -41,7 +42,7 @@ struct CustomerImport {
     };
 
     static const FieldLabels<Field>& fields();
-    static Table prepared(const Table& table) { return table; }
+    static PriceRows prepared(const Table& table) { return {table}; }
     /// The row with the names of the columns, perhaps below a title; -1 when there is none.
     static int headingRow(const Table& table);
     /// One field for each column, by its name or else by what it holds.
@@ -77,7 +78,7 @@ struct StockImport {
 
     static const FieldLabels<Field>& fields();
     /// With a row for each price.
-    static Table prepared(const Table& table);
+    static PriceRows prepared(const Table& table);
     static int headingRow(const Table& table);
     static QList<Field> guess(const Table& table, bool header);
     static bool hasName(const QList<Field>& mapping);

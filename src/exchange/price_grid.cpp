@@ -42,7 +42,7 @@ QList<qsizetype> priceColumnsBelow(const Table& table, qsizetype top) {
 
 }  // namespace
 
-Table pricesInRows(const Table& table) {
+PriceRows pricesInRows(const Table& table) {
     using enum StockImport::Field;
     for (qsizetype top = 0; top < std::min(table.size(), TopRows); ++top) {
         const QList<qsizetype> prices = priceColumnsBelow(table, top);
@@ -51,12 +51,14 @@ Table pricesInRows(const Table& table) {
         QStringList names = headings.first(prices.first());
         const bool repairsDown = stockFieldNamed(names.last()).field == service;
         if (!repairsDown) names.last() = tr("Model");
-        Table rows{names + QStringList{repairsDown ? tr("Model") : tr("Repair"), tr("Price"), tr("Type")}};
+        PriceRows found{{names + QStringList{repairsDown ? tr("Model") : tr("Repair"), tr("Price"), tr("Type")}}};
         for (const QStringList& row : table.sliced(top + 1))
             for (const qsizetype column : prices)
                 if (const QString price = row.value(column); isPrice(price))
-                    rows << row.first(prices.first()) + QStringList{headings[column], price, tr("Service")};
-        return rows;
+                    found.table << row.first(prices.first()) + QStringList{headings[column], price, tr("Service")};
+                else if (std::ranges::any_of(price, [](QChar c) { return c.isLetter(); }))
+                    ++found.unpriced;
+        return found;
     }
-    return table;
+    return {table};
 }

@@ -16,7 +16,7 @@ QByteArray contentOf(const QString& path) {
 
 template <class Import>
 QList<typename Import::Record> recordsIn(Table table) {
-    table = Import::prepared(table);
+    table = Import::prepared(table).table;
     const int headings = Import::headingRow(table);
     table = table.sliced(std::max(headings, 0));
     return Import::build(table, headings >= 0, Import::guess(table, headings >= 0), {}).records;

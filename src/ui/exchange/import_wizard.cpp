@@ -31,6 +31,10 @@ QList<int> filledColumns(const Table& rows) {
     return columns;
 }
 
+QString withReason(const QString& told, const char* reason, int count) {
+    return count == 0 ? told : told + ' ' + ::tr(reason, {{"count", count}}) + '.';
+}
+
 /// What the wizard says and shows for one kind of record.
 template <class Import>
 struct Wording;
@@ -50,12 +54,13 @@ struct Wording<CustomerImport> {
     static QString missingIn(const QList<CustomerImport::Field>& mapping) {
         return CustomerImport::hasName(mapping) ? QString() : ::tr("Choose which column holds the name or company.");
     }
-    static QString done(int count, int known, int nameless) {
+    static QString done(const Imported<Customer>& imported) {
+        const int count = int(imported.records.size()), known = imported.known;
         const QString told =
             known == 0 ? ::trn(count, "Imported 1 customer.", "Imported {n} customers.")
                        : ::trn(count, "Imported 1 customer, skipped {skipped} already in the app.",
                                "Imported {n} customers, skipped {skipped} already in the app.", {{"skipped", known}});
-        return nameless == 0 ? told : told + ' ' + ::tr("{count} without a name", {{"count", nameless}}) + '.';
+        return withReason(told, TL_TEXT("{count} without a name"), imported.nameless);
     }
     static const Records<Customer>& existing() { return store().customers(); }
     static void add(const QList<Customer>& customers) { store().addCustomers(customers); }
@@ -83,11 +88,13 @@ struct Wording<StockImport> {
         const bool hasPrice = mapping.contains(price) || mapping.contains(priceWithTax) || mapping.contains(priceWithoutTax);
         return hasPrice ? QString() : ::tr("No column holds the price: each item comes in at 0.");
     }
-    static QString done(int count, int known, int nameless) {
-        const int skipped = known + nameless;
-        return skipped == 0 ? ::trn(count, "Imported 1 item.", "Imported {n} items.")
-                            : ::trn(count, "Imported 1 item, skipped {skipped}.", "Imported {n} items, skipped {skipped}.",
-                                    {{"skipped", skipped}});
+    static QString done(const Imported<PriceItem>& imported) {
+        const int count = int(imported.records.size()), skipped = imported.known + imported.nameless + imported.unpriced;
+        const QString told =
+            skipped == 0 ? ::trn(count, "Imported 1 item.", "Imported {n} items.")
+                         : ::trn(count, "Imported 1 item, skipped {skipped}.", "Imported {n} items, skipped {skipped}.",
+                                 {{"skipped", skipped}});
+        return withReason(told, TL_TEXT("{count} without a price"), imported.unpriced);
     }
     static const Records<PriceItem>& existing() { return store().items(); }
     static void add(const QList<PriceItem>& items) { store().addPriceItems(items); }
@@ -175,7 +182,9 @@ private:
             return rebuild();
         }
         m_error.clear();
-        m_all = Import::prepared(table);
+        const PriceRows prepared = Import::prepared(table);
+        m_all = prepared.table;
+        m_unpriced = prepared.unpriced;
         m_file = file;
         const int headings = Import::headingRow(m_all);
         m_headings = std::max(headings, 0);
@@ -207,6 +216,7 @@ private:
     }
     void tally() {
         m_imported = Import::build(m_table, m_header, m_mapping, Words::existing());
+        m_imported.unpriced = m_unpriced;
         rebuild();
     }
 
@@ -259,7 +269,8 @@ private:
         };
         return Wrap{{Text{tr("{count} to import", {{"count", int(m_imported.records.size())}}), type::label},
                      told(TL_TEXT("{count} already in the app"), m_imported.known, color::dim),
-                     told(TL_TEXT("{count} without a name"), m_imported.nameless, color::dim)},
+                     told(TL_TEXT("{count} without a name"), m_imported.nameless, color::dim),
+                     told(TL_TEXT("{count} without a price"), m_imported.unpriced, color::dim)},
                     16,
                     4};
     }
@@ -280,6 +291,7 @@ private:
     TextValue m_pasted;
     Table m_all, m_table;  ///< as it was read, and what counts of it
     int m_headings = 0;    ///< the row with the names of the columns
+    int m_unpriced = 0;    ///< what went before its columns were matched
     QString m_file, m_error;
     QList<Field> m_mapping;
     QList<int> m_columns;  ///< those offered
@@ -293,7 +305,7 @@ Task<> runImport(Caller from) {
     const auto imported = co_await showDialog<ImportWizard<Import>>(from);
     if (!imported) co_return;
     Words::add(imported->records);
-    snack(from, {.text = Words::done(int(imported->records.size()), imported->known, imported->nameless),
+    snack(from, {.text = Words::done(*imported),
                  .actionLabel = ::tr("Undo"),
                  .action = [from, records = imported->records] { store().undoImport(records); },
                  .seconds = 30});

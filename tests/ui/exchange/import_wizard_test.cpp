@@ -109,6 +109,21 @@ TEST_F(ImportWizard, RowsAboveTheNamesOfTheColumnsStayInReach) {
     EXPECT_TRUE(drive::shows(desk, "1 to import"));
 }
 
+TEST_F(ImportWizard, TellsOfPricesOnRequest) {
+    drive::show(desk);
+    drive::click(desk, "stock");
+    QGuiApplication::clipboard()->setText(
+        "Modell;Display;Akku\niPhone 12;129;69\niPhone 13;auf Anfrage;79\niPhone 14;149;89\niPhone 15;159;-");
+    drive::findField(desk, "Or paste cells here")->setFocus();
+    drive::press(desk, Qt::Key_V, Qt::ControlModifier);
+    drive::click(desk, "Use pasted text");
+    EXPECT_TRUE(drive::shows(desk, "6 to import"));
+    EXPECT_TRUE(drive::shows(desk, "1 without a price"));
+    drive::grab(desk, "import_on_request");
+    drive::click(desk, "Import");
+    EXPECT_TRUE(drive::shows(desk, "Imported 6 items, skipped 1. 1 without a price."));
+}
+
 TEST_F(ImportWizard, KeepsWhatCannotBeSavedNow) {
     drive::show(desk);
     drive::click(desk, "customers");
