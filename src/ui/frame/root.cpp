@@ -44,7 +44,9 @@ void Root::followStore() {
     // Nobody may see or go on with what the last person had open, nor with what a PC had that was removed from its shop.
     // What the lock screen and the set-up open themselves stays.
     const Home shown = !store().settings().setupDone ? Home::setup : store().locked() ? Home::lock : Home::shell;
-    if (std::exchange(m_shown, shown) != shown && shown != Home::shell) {
+    const Home before = std::exchange(m_shown, shown);
+    if (before == Home::setup && shown != before) markWhatsNewSeen();  // this computer begins with this version
+    if (before != shown && shown != Home::shell) {
         Navigator::of(this).closeAll();
         if (shown == Home::setup) dropSale();
         const QWidgetList windows = QApplication::topLevelWidgets();

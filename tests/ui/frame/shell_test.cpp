@@ -228,6 +228,15 @@ TEST_F(ShellTest, nothingStaysOpenOfAShopThatIsNoMore) {
     EXPECT_TRUE(drive::shows(*window, "Welcome to Tinkerloft"));
 }
 
+TEST_F(ShellTest, aNewComputerHearsOfNoEarlierVersion) {
+    store->updateSettings([](AppSettings& s) { s.setupDone = false; });
+    show();
+    store->updateSettings([](AppSettings& s) { s.setupDone = true; });  // as set up, restored or joined
+    drive::settle();
+    EXPECT_TRUE(drive::shows(*window, "Today"));
+    EXPECT_FALSE(drive::shows(*window, "What's new in 2.0.0"));
+}
+
 /// In a shop of many jobs, all that lies there would take longer than a letter may.
 TEST_F(ShellTest, whatLiesBelowAPageWaitsUntilItIsLeft) {
     const QString job = store->createJob({}, {}, "Broken").id;
