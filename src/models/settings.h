@@ -178,7 +178,8 @@ struct AppSettings {
     bool emailReady() const;
     QString registrationTitle(const QString& number = {}) const;  ///< of a business's number, which tells its kind
     QString taxLabel() const;
-    QString location() const;  ///< address, city and country on one line
+    bool showsTax(double rate) const { return rate > 0 || taxRate > 0; }  ///< a shop without tax has none on its papers
+    QString location() const;                                             ///< address, city and country on one line
 
     /// The country's usual currency, formats, tax and rounding (regions.cpp).
     void applyPreset(const CountryPreset& preset);

@@ -67,6 +67,7 @@ Block counter::totals(const Totals& exact, double lineRounding, int sign) {
     const auto money = [sign](double amount) { return fmtMoney(amount * sign); };
     const Block total = pair(tr("Total"), money(totals.gross), {.size = 11, .bold = true});
     const Block rounding = when(lineRounding != 0, pair(tr("Rounding"), money(lineRounding), small()));
+    if (!Fmt::settings().showsTax(totals.rate)) return Column{rounding, total};
     if (!totals.inclusive)
         return Column{rounding, pair(tr("Subtotal"), money(totals.net)), pair(fmtTax(totals.rate), money(totals.tax)), total};
     return Column{

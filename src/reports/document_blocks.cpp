@@ -100,9 +100,8 @@ Block blocks::totals(const Job& job, const AppSettings& settings) {
     const Totals exact = job.totals(settings), totals = exact.rounded(decimals);
     return sums({
         lineRounding(lineRoundingOf(job.lineItems, exact, decimals)),
-        sumRow(totals.inclusive ? tr("Net") : tr("Subtotal"), fmtMoney(totals.net)),
-        sumRow(fmtTax(totals.rate), fmtMoney(totals.tax)),
-        Rule(),
+        when(settings.showsTax(totals.rate), Column{sumRow(totals.inclusive ? tr("Net") : tr("Subtotal"), fmtMoney(totals.net)),
+                                                    sumRow(fmtTax(totals.rate), fmtMoney(totals.tax)), Rule()}),
         sumRow(tr("Total"), fmtMoney(totals.gross), {.size = 11, .bold = true}),
         when(totals.inclusive && totals.rate > 0,
              sumRow(tr("Prices include {tax}.", {{"tax", settings.taxLabel()}}), {}, {.size = 7, .color = color::muted})),

@@ -200,9 +200,11 @@ Block invoiceTotals(const QList<BilledJob>& jobs) {
         net += billed.totals.net;
         total += billed.totals.gross;
     }
+    const QList<RateTax> rates = taxByRate(jobs);
     Blocks taxes;
-    for (const RateTax& one : taxByRate(jobs)) taxes << sumRow(fmtTax(one.rate), fmtMoney(one.tax));
-    return Column{Space(10), sums({sumRow(tr("Net"), fmtMoney(net)), taxes, Rule(),
+    for (const RateTax& one : rates) taxes << sumRow(fmtTax(one.rate), fmtMoney(one.tax));
+    const bool showsTax = std::ranges::any_of(rates, [](const RateTax& one) { return Fmt::settings().showsTax(one.rate); });
+    return Column{Space(10), sums({when(showsTax, Column{sumRow(tr("Net"), fmtMoney(net)), taxes, Rule()}),
                                    sumRow(tr("Total"), fmtMoney(total), {.size = 11, .bold = true})},
                                   250)};
 }

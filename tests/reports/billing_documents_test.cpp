@@ -254,6 +254,19 @@ TEST_F(CombinedInvoiceDocument, IsTheInvoiceOfEachOfItsJobs) {
     }
 }
 
+TEST_F(CombinedInvoiceDocument, NamesNoTaxWhereTheShopHasNone) {
+    store->updateSettings([](AppSettings& shop) { shop.taxRate = 0; });
+    const QString first = jobOver("Laptop", 125, 0, true), single = jobOver("Phone", 99, 0, false);
+    const QString combined = printed(store->issueCombinedInvoice("firm", {first, jobOver("Books", 100, 0, true)}));
+    EXPECT_TRUE(combined.contains("225,00 €"));
+    EXPECT_FALSE(combined.contains("VAT 0%"));
+    for (const JobDoc::Kind kind : {JobDoc::quote, JobDoc::invoice, JobDoc::report, JobDoc::repairForm}) {
+        const QByteArray pdf = JobDoc(kind).finish(*store, *store->job(single)).pdf();
+        keepPages(pdf, "untaxed-" + QString::number(kind));
+        EXPECT_FALSE(textOf(pdf).contains("VAT 0%")) << kind;
+    }
+}
+
 TEST_F(CombinedInvoiceDocument, AddsUpInWholeCentsAsItsJobsDo) {
     // 9.99 holds 1.665 of tax, which each job books as 1.67.
     const CombinedInvoice invoice =

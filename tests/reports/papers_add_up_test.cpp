@@ -75,7 +75,8 @@ protected:
     }
     void check(const QString& id) {
         const PrintedInvoice paper = invoiceOf(id);
-        EXPECT_NEAR(paper.net + paper.tax, paper.total, 1e-6);
+        const bool namesTax = store->settings().showsTax(job(id).totals(store->settings()).rate);
+        EXPECT_NEAR(paper.net + paper.tax, namesTax ? paper.total : 0, 1e-6);
         const bool withTax = std::abs(paper.lines - paper.total) < 1e-6, withoutTax = std::abs(paper.lines - paper.net) < 1e-6;
         EXPECT_TRUE(withTax || withoutTax) << paper.lines;
         EXPECT_NEAR(paper.total - paper.paid + paper.credited, paper.due, 1e-6);

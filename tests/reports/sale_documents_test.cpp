@@ -89,6 +89,18 @@ TEST_F(SaleDocuments, AVoidedMarginSaleShowsNeitherTaxNorInvitation) {
         EXPECT_FALSE(text.contains(absent)) << absent;
 }
 
+TEST_F(SaleDocuments, AShopWithoutTaxNamesNone) {
+    Sale sale = soldForCash();
+    CreditNote note = creditOfACable();
+    sale.taxRate = note.taxRate = 0;
+    const auto papers = [&] {
+        return textOf(saleReceipt(*store, sale).pdf()) + textOf(creditNotePaper(*store, note, nullptr, &sale).pdf());
+    };
+    EXPECT_EQ(papers().count("VAT 0%"), 2) << "untaxed where others are taxed";
+    set([](AppSettings& shop) { shop.taxRate = 0; });
+    EXPECT_FALSE(papers().contains("VAT 0%")) << papers().toStdString();
+}
+
 TEST_F(SaleDocuments, NobodyGetsAFractionOfACentBack) {
     Sale sale = soldForCash();
     sale.lines = {{.description = "Cable", .qty = 1, .unitPrice = 12.525}};
