@@ -136,18 +136,33 @@ static bool isSalesTaxNumber(const QString& number) {
     return presetFor(number.left(2).toUpper()) && std::ranges::count_if(number, [](QChar c) { return c.isDigit(); }) >= 7;
 }
 
+static const QString kVatNumber = TL_TEXT("VAT no."), kTaxNumber = "Steuernr.";
+
+/// The country's label names the number that businesses usually have there; the shop's own is for all.
+static bool goesByCountry(const AppSettings& settings) {
+    const CountryPreset* country = presetFor(settings.countryCode);
+    return country && settings.registrationLabel == country->registrationLabel;
+}
+
+/// What many have instead of the usual one.
+static QString otherNumberIn(const QString& country) {
+    static const QSet<QString> usuallyNoSalesTax{"CZ", "EE", "FI", "FR", "GB", "IE", "LT", "LU", "LV", "NL", "SE", "SK"};
+    if (usuallyNoSalesTax.contains(country)) return kVatNumber;
+    return country == "DE" || country == "AT" ? kTaxNumber : QString();
+}
+
 QString AppSettings::registrationTitle(const QString& number) const {
-    // A business may have several numbers. The country's label names the usual one; the shop's own is for all.
-    const CountryPreset* country = presetFor(countryCode);
-    const QString typed = number.trimmed();
-    if (typed.isEmpty() || !country || registrationLabel != country->registrationLabel) return tr(registrationLabel);
-    if (isSalesTaxNumber(typed)) {
-        static const QSet<QString> usuallyOther{"CZ", "EE", "FI", "FR", "GB", "IE", "LT", "LU", "LV", "NL", "SE", "SK"};
-        const bool isForeign = !typed.startsWith(countryCode, Qt::CaseInsensitive);
-        return tr(isForeign || usuallyOther.contains(countryCode) ? TL_TEXT("VAT no.") : registrationLabel);
-    }
-    const bool usuallySalesTax = countryCode == "DE" || countryCode == "AT";
-    return usuallySalesTax && typed.front().isDigit() ? QStringLiteral("Steuernr.") : tr(registrationLabel);
+    const QString typed = number.trimmed(), other = otherNumberIn(countryCode);
+    if (typed.isEmpty() || !goesByCountry(*this)) return tr(registrationLabel);
+    const bool isForSalesTax = isSalesTaxNumber(typed);
+    if (isForSalesTax && !typed.startsWith(countryCode, Qt::CaseInsensitive)) return tr(kVatNumber);
+    const bool isOther = other == kTaxNumber ? typed.front().isDigit() : !other.isEmpty() && isForSalesTax;
+    return tr(isOther ? other : registrationLabel);
+}
+
+QString AppSettings::registrationHelp() const {
+    const QString other = goesByCountry(*this) ? otherNumberIn(countryCode) : QString();
+    return other.isEmpty() ? QString() : tr("Or {number}", {{"number", tr(other)}});
 }
 
 QString AppSettings::taxLabel() const { return tr(taxName); }

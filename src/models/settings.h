@@ -177,6 +177,7 @@ struct AppSettings {
     bool smsReady() const;
     bool emailReady() const;
     QString registrationTitle(const QString& number = {}) const;  ///< of a business's number, which tells its kind
+    QString registrationHelp() const;                             ///< what else goes into the field with that title
     QString taxLabel() const;
     bool showsTax(double rate) const { return rate > 0 || taxRate > 0; }  ///< a shop without tax has none on its papers
     QString location() const;                                             ///< address, city and country on one line

@@ -90,6 +90,12 @@ TEST(Settings, ABusinessesNumberGoesByItsKind) {
         EXPECT_EQ(shop.registrationTitle(number), title) << country << number;
         shop.registrationLabel = "Our register";
         EXPECT_EQ(shop.registrationTitle(number), "Our register");
+        EXPECT_EQ(shop.registrationHelp(), "");
+    }
+    for (const auto& [country, help] : {std::pair("GB", "Or VAT no."), {"DE", "Or Steuernr."}, {"DK", ""}}) {
+        AppSettings shop;
+        shop.applyPreset(*presetFor(country));
+        EXPECT_EQ(shop.registrationHelp(), help);
     }
 }
 

@@ -84,10 +84,13 @@ View CustomerDialog::build() {
 }
 
 View CustomerDialog::businessFields() {
+    const AppSettings& settings = store().settings();
     return Column{{
                       dialogs::two(Field{&m_texts[&Customer::contactPerson], tr("Contact person")},
-                                   Field{&m_texts[&Customer::registrationNo], store().settings().registrationTitle()}),
-                      when(store().settings().countryCode == "DK",
+                                   Field{.value = &m_texts[&Customer::registrationNo],
+                                         .label = settings.registrationTitle(),
+                                         .help = settings.registrationHelp()}),
+                      when(settings.countryCode == "DK",
                            [this] {
                                return Field{.value = &m_texts[&Customer::ean],
                                             .label = tr("EAN number (optional)"),

@@ -156,7 +156,10 @@ View SetupPage::receiptInputs() {
         return Field{
             .value = &value, .label = label, .input = kind, .onSubmit = [this, next] { next ? next->focus() : finish(); }};
     };
-    const bool danish = m_country && m_country->code == "DK";
+    const AppSettings shop = shopThere();
+    Field registration = input(m_registration, shop.registrationTitle(), hasMobilePay() ? &m_mobilePay : nullptr);
+    registration.help = shop.registrationHelp();
+    const QString mobilePayLabel = shop.countryCode == "DK" ? tr("MobilePay number") : tr("Mobile payment number");
     return Views{
         Column{{Text{tr("On your receipts"), type::section},
                 dim(tr("Optional. Customers see this at the top of every receipt and invoice."))},
@@ -164,10 +167,8 @@ View SetupPage::receiptInputs() {
             .pad(0, 12, 0, 0),
         input(m_address, tr("Street address"), &m_city),
         input(m_city, tr("Postcode and city"), &m_phone),
-        ResponsiveGrid{{input(m_phone, tr("Phone"), &m_registration, Input::Phone),
-                        input(m_registration, registrationLabel(), &m_mobilePay)},
-                       180},
-        input(m_mobilePay, danish ? tr("MobilePay number") : tr("Mobile payment number"), nullptr, Input::Phone),
+        ResponsiveGrid{{input(m_phone, tr("Phone"), &m_registration, Input::Phone), registration}, 180},
+        when(hasMobilePay(), [&] { return input(m_mobilePay, mobilePayLabel, nullptr, Input::Phone); }),
         View(part<LogoPicker>()).pad(0, 6, 0, 6),
         receiptPreview(m_business.trimmed(), receiptHeader()),
     };
@@ -194,16 +195,18 @@ View SetupPage::finishing() {
     };
 }
 
-QString SetupPage::registrationLabel(const QString& number) const {
+AppSettings SetupPage::shopThere() const {
     AppSettings shop;
     if (m_country) shop.applyPreset(*m_country);
-    return shop.registrationTitle(number);
+    return shop;
 }
+
+bool SetupPage::hasMobilePay() const { return !shopThere().mobilePayName.isEmpty(); }
 
 QStringList SetupPage::receiptHeader() const {
     QStringList lines{m_address.trimmed(), m_city.trimmed()};
     if (!m_phone.isBlank()) lines << tr("Phone {number}", {{"number", m_phone.trimmed()}});
-    if (!m_registration.isBlank()) lines << registrationLabel(m_registration.text()) + ' ' + m_registration.trimmed();
+    if (!m_registration.isBlank()) lines << shopThere().registrationTitle(m_registration.text()) + ' ' + m_registration.trimmed();
     lines.removeAll({});
     return lines;
 }
@@ -241,10 +244,9 @@ void SetupPage::finish() {
         settings.city = m_city.trimmed();
         settings.phone = m_phone.trimmed();
         settings.registrationNo = m_registration.trimmed();
-        settings.mobilePayNumber = m_mobilePay.trimmed();
+        if (hasMobilePay()) settings.mobilePayNumber = m_mobilePay.trimmed();
         settings.setupDone = true;
     });
-    markWhatsNewSeen();
     // After the settings, for the samples take the shop's tax and formats from them.
     if (addSamples) loadDemoData(store());
 }

@@ -22,7 +22,8 @@ private:
     View finishing();
 
     bool shopOk() const;
-    QString registrationLabel(const QString& number = {}) const;
+    AppSettings shopThere() const;  ///< one of the chosen country
+    bool hasMobilePay() const;      ///< a payment by phone that everybody there knows
     QStringList receiptHeader() const;
 
     Flow chooseCountry(bool goesOn = false);  ///< to the next field, as Enter does

@@ -83,6 +83,18 @@ TEST_F(SetupTest, theReceiptShowsWhatIsTyped) {
     EXPECT_FALSE(drive::shows(page, "Your business name"));
 }
 
+TEST_F(SetupTest, asksForAPaymentByPhoneOnlyWhereThereIsOne) {
+    store->saveQuietly([](AppSettings& s) { s.countryCode = "NO"; });
+    SetupPage norwegian;
+    drive::show(norwegian);
+    EXPECT_TRUE(drive::shows(norwegian, "Mobile payment number"));
+    store->saveQuietly([](AppSettings& s) { s.countryCode = "GB"; });
+    SetupPage british;
+    drive::show(british);
+    EXPECT_FALSE(drive::shows(british, "Mobile payment number"));
+    drive::grab(british, "setup_british");
+}
+
 TEST_F(SetupTest, aShopComesBackOnItsNewComputer) {
     const QTemporaryDir broken;
     {

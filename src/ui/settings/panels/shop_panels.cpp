@@ -14,7 +14,10 @@ protected:
         return settingsCard(
             tr("Business (shown on reports)"),
             {
-                pairOf(Field{&m_name, tr("Business name")}, Field{&m_registration, settings.registrationTitle()}),
+                pairOf(Field{&m_name, tr("Business name")},
+                       Field{.value = &m_registration,
+                             .label = settings.registrationTitle(),
+                             .help = settings.registrationHelp()}),
                 pairOf(Field{&m_address, tr("Street address")}, Field{&m_city, tr("Postcode and city")}),
                 pairOf(Field{.value = &m_phone, .label = tr("Phone"), .input = Input::Phone},
                        Field{.value = &m_email, .label = tr("Email"), .input = Input::Email}),
