@@ -39,14 +39,11 @@ BenchMeter::BenchMeter(AppStore& store, QString jobId, QString deviceId, bool ne
       m_needsNet(needsNet),
       m_manualUnit(ManualMeter::unitsOf(m_prefs.manualMode).first()),
       m_manualMode(m_prefs.manualMode) {
-    store.onChange(this, [this] { m_known.reset(); });
+    store.onChange(this, [this] { m_points.reset(); });
     m_silence.setSingleShot(true);
     m_silence.setInterval(std::chrono::seconds(1));
     m_silence.callOnTimeout([this] { emit changed(); });
 }
-
-const Job* BenchMeter::job() const { return m_store.job(m_jobId); }
-const Device* BenchMeter::device() const { return m_store.device(m_deviceId); }
 
 // ---- the meter ---------------------------------------------------------------------------------------
 
@@ -128,12 +125,15 @@ std::optional<MeterMode> BenchMeter::mode() const {
 
 std::optional<ReadingKind> BenchMeter::kind() const { return mode() ? kindFor(*mode()) : std::nullopt; }
 
+const QList<GoodNet>& BenchMeter::points() const {
+    const Device* device = m_store.device(m_deviceId);
+    if (!m_points) m_points = device ? measuringList(m_store, *device) : QList<GoodNet>();
+    return *m_points;
+}
+
 std::optional<KnownGood> BenchMeter::good() const {
     const auto kind = this->kind();
-    if (!kind || !device() || m_target.net.isEmpty()) return {};
-    if (!m_known || m_known->net != m_target.net || m_known->kind != *kind)
-        m_known = {m_target.net, *kind, knownGood(m_store, *device(), m_target.net, *kind)};
-    return m_known->good;
+    return kind ? goodAt(points(), m_target.net, *kind) : std::nullopt;
 }
 
 std::optional<double> BenchMeter::value() const {
@@ -159,7 +159,7 @@ QString BenchMeter::readingText() const {
 QString BenchMeter::unitText() const { return isManual() ? m_manualUnit : m_latest ? m_latest->unit : QString(); }
 
 QString BenchMeter::blocked() const {
-    if (!job()) return ::tr("Open the board from a job to save readings");
+    if (!m_store.job(m_jobId)) return ::tr("Open the board from a job to save readings");
     if (m_needsNet && m_target.net.isEmpty()) return ::tr("Select a net on the board");
     if (!m_source) return ::tr("Connect a meter");
     if (isManual()) return typedReading() ? QString() : ::tr("Type the value");

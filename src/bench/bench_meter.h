@@ -3,8 +3,6 @@
 #include "bench/meter_source.h"
 #include "bench/reading_rules.h"
 
-struct Job;  // models/job.h
-
 /// A point on a board where one measures; each of the texts may be empty.
 struct BenchTarget {
     QString net, part, pin;
@@ -55,6 +53,8 @@ public:
     QString problem() const { return m_source ? m_source->problem() : QString(); }
     QList<MeterDevice> devices() const { return m_source ? m_source->devices() : QList<MeterDevice>(); }
     const BenchTarget& target() const { return m_target; }
+    /// What was measured on boards of this model that work: the points to go through.
+    const QList<GoodNet>& points() const;
     const std::optional<MeterReading>& latest() const { return m_latest; }
     std::optional<MeterMode> mode() const;
     std::optional<ReadingKind> kind() const;
@@ -74,8 +74,6 @@ signals:
 private:
     void take(const MeterReading& reading);
     void forget();
-    const Job* job() const;
-    const Device* device() const;
     std::optional<MeterReading> typedReading() const { return ManualMeter::read(m_typed, m_manualMode, m_manualUnit); }
 
     AppStore& m_store;
@@ -91,12 +89,6 @@ private:
     StableReading m_stability;
     QTimer m_silence;  ///< ends when no reading came for a second
     bool m_goodBoard = false;
-    /// Looked up in all the shop's jobs, so kept until the store changes: a meter sends several readings a second.
-    struct Known {
-        QString net;
-        ReadingKind kind;
-        std::optional<KnownGood> good;
-    };
-    mutable std::optional<Known> m_known;
+    mutable std::optional<QList<GoodNet>> m_points;  ///< until the store changes: a meter sends several readings a second
     std::optional<BoardReading> m_lastSaved;
 };

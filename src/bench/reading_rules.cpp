@@ -108,19 +108,21 @@ ReadingState readingState(const QString& text, std::optional<double> good, Readi
     return readingState(readingNumber(text, kind), good, kind);
 }
 
-namespace {
-std::optional<KnownGood> medianOf(std::vector<double> values) {
-    if (values.empty()) return {};
-    std::sort(values.begin(), values.end());
+static KnownGood medianOf(std::vector<double> values) {
+    std::ranges::sort(values);
     const size_t count = values.size();
-    return KnownGood{int(count), (values[(count - 1) / 2] + values[count / 2]) / 2};
+    return {int(count), (values[(count - 1) / 2] + values[count / 2]) / 2};
 }
-}  // namespace
 
-std::optional<KnownGood> knownGood(const AppStore& store, const Device& device, const QString& net, ReadingKind kind) {
-    for (const GoodNet& point : measuringList(store, device))
+std::optional<KnownGood> goodAt(const QList<GoodNet>& points, const QString& net, ReadingKind kind) {
+    for (const GoodNet& point : points)
         if (point.net == net && point.kind == kind) return point.good;
     return {};
+}
+
+std::optional<double> medianAt(const QList<GoodNet>& points, const QString& net, ReadingKind kind) {
+    const auto good = goodAt(points, net, kind);
+    return good ? std::optional(good->median) : std::nullopt;
 }
 
 QList<GoodNet> measuringList(const AppStore& store, const Device& device) {
@@ -152,7 +154,7 @@ QList<GoodNet> measuringList(const AppStore& store, const Device& device) {
     std::ranges::stable_sort(seen, {}, &Seen::first);
     QList<GoodNet> list;
     for (Seen& net : seen) {
-        net.net.good = *medianOf(std::move(net.values));
+        net.net.good = medianOf(std::move(net.values));
         list << net.net;
     }
     return list;

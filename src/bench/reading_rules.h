@@ -36,7 +36,6 @@ struct KnownGood {
     int count = 0;
     double median = 0;
 };
-std::optional<KnownGood> knownGood(const AppStore& store, const Device& device, const QString& net, ReadingKind kind);
 
 /// All that was measured on boards of the same model that work, in the order in which it was first measured.
 struct GoodNet {
@@ -46,6 +45,8 @@ struct GoodNet {
     QString onlyJob = {};  ///< empty when several boards were measured here
 };
 QList<GoodNet> measuringList(const AppStore& store, const Device& device);
+std::optional<KnownGood> goodAt(const QList<GoodNet>& points, const QString& net, ReadingKind kind);
+std::optional<double> medianAt(const QList<GoodNet>& points, const QString& net, ReadingKind kind);
 /// Whether other jobs tell this one what to measure. While the first board of a model is measured there is no list yet.
 bool isListFor(const QList<GoodNet>& points, const QString& jobId);
 /// The first of the points after this net that has no reading on the job; only those of this kind, if there are any.

@@ -125,7 +125,7 @@ protected:
         return job;
     }
     std::optional<KnownGood> known(const QString& device) {
-        return knownGood(*store, *store->device(device), "VCC", ReadingKind::diode);
+        return goodAt(measuringList(*store, *store->device(device)), "VCC", ReadingKind::diode);
     }
 };
 

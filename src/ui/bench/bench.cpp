@@ -73,7 +73,6 @@ Bench::Bench(QWidget* screen, QString job, QString device, QString board)
 }
 
 void Bench::begin() {
-    store().onChange(this, [this] { m_points.reset(); });
     // Who looks at the probe hears when the value stands still.
     connect(&meter, &BenchMeter::changed, this, [this] {
         const bool ready = !meter.isManual() && meter.blocked().isEmpty();
@@ -113,15 +112,9 @@ void Bench::lendMeter(bool lent) {
         takeMeter();
 }
 
-const QList<GoodNet>& Bench::points() const {
-    const Device* device = store().device(deviceId);
-    if (!m_points) m_points = device ? measuringList(store(), *device) : QList<GoodNet>();
-    return *m_points;
-}
-
 void Bench::nextPoint() {
-    const auto next = nextToMeasure(points(), meter.target().net, store().job(jobId), meter.kind());
-    m_allMeasured = !next && isListFor(points(), jobId);
+    const auto next = nextToMeasure(meter.points(), meter.target().net, store().job(jobId), meter.kind());
+    m_allMeasured = !next && isListFor(meter.points(), jobId);
     if (next || m_allMeasured) meter.setTarget({.net = next ? next->net : QString()});
 }
 
@@ -237,7 +230,7 @@ void BenchKeysWidget::keyPressEvent(QKeyEvent* event) {
 
 /// Tab goes to the next point, unless the keyboard is on its way through the controls.
 bool BenchKeysWidget::focusNextPrevChild(bool next) {
-    if (!next || !hasFocus() || !bench || bench->points().isEmpty()) return QWidget::focusNextPrevChild(next);
+    if (!next || !hasFocus() || !bench || bench->meter.points().isEmpty()) return QWidget::focusNextPrevChild(next);
     guarded(this, [this] { bench->meter.next(); });
     return true;
 }

@@ -18,8 +18,6 @@ public:
     static Bench* active();  ///< none while no bench is open
 
     void save();  ///< what the meter shows
-    /// What was measured on boards of this model that work: the points to go through.
-    const QList<GoodNet>& points() const;
     bool allMeasured() const { return m_allMeasured; }
     QString caption() const;  ///< of a picture taken now: "U2 · PP3V3"
     QString name() const;     ///< "R-1023 · Fairwind Pocket 5"
@@ -41,7 +39,6 @@ private:
     void nextPoint();
     QWidget* const m_screen;
     bool m_wasReady = false, m_allMeasured = false, m_isHidden = true, m_isLent = false;
-    mutable std::optional<QList<GoodNet>> m_points;  ///< until the store changes
 };
 
 /// "bench-2026-12-31T09-05-00"

@@ -1,6 +1,5 @@
 #include "models/format.h"
 #include "ui/bench/bench.h"
-#include "ui/shared/common.h"
 #include "ui/shared/readings.h"
 #include "ui/shared/shop.h"
 #include "ui/shared/tinted.h"
@@ -197,7 +196,7 @@ private:
     }
     View point() {
         const QString where = m_meter.target().where();
-        const View next = when(!m_bench->points().isEmpty(),
+        const View next = when(!m_meter.points().isEmpty(),
                                [this] { return besideOther(tr("Next point"), "arrow_forward", [this] { m_meter.next(); }); });
         if (m_place == BenchPlace::job)
             return Row{{Field{.value = &m_point,
@@ -215,7 +214,7 @@ private:
     }
     std::vector<Suggestion> find(const QString& text) {
         std::vector<Suggestion> found;
-        for (const GoodNet& point : m_bench->points())
+        for (const GoodNet& point : m_meter.points())
             if (point.net.contains(text.trimmed(), Qt::CaseInsensitive) && found.size() < 8)
                 found.push_back({.title = point.net,
                                  .subtitle = withUnit(point.kind, point.good.median),
@@ -287,9 +286,7 @@ private:
                       8};
     }
     View savedRow(const BoardReading& reading) {
-        std::optional<double> good;
-        for (const GoodNet& point : m_bench->points())
-            if (point.net == reading.net && point.kind == reading.kind) good = point.good.median;
+        const auto good = medianAt(m_meter.points(), reading.net, reading.kind);
         const ReadingState state = readingState(reading.value, good, reading.kind);
         QStringList facts{fmtTime(reading.at)};
         if (good) facts << tr("good {value}", {{"value", withUnit(reading.kind, *good)}});

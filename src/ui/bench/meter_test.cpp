@@ -1,6 +1,5 @@
 #include "reports/report_service.h"
 #include "ui/bench/bench.h"
-#include "ui/shared/common.h"
 #include "ui/shared/shop.h"
 #include "util/joined.h"
 

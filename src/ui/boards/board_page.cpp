@@ -7,7 +7,6 @@
 #include "ui/boards/boards.h"
 #include "ui/boards/lens_canvas.h"
 #include "ui/kit/input_habit.h"
-#include "ui/shared/common.h"
 #include "ui/shared/readings.h"
 #include "ui/shared/shop.h"
 #include "ui/shared/thumbnail.h"
@@ -145,10 +144,7 @@ void BoardPage::refreshScene() {
 
 /// The colour of a reading beside what boards that work show there.
 QColor BoardPage::judged(const BoardReading& reading) const {
-    const auto good = std::ranges::find_if(
-        m_good, [&](const GoodNet& known) { return known.net == reading.net && known.kind == reading.kind; });
-    const auto median = good == m_good.end() ? std::nullopt : std::optional(good->good.median);
-    return readingColor(readingState(reading.value, median, reading.kind));
+    return readingColor(readingState(reading.value, medianAt(m_good, reading.net, reading.kind), reading.kind));
 }
 
 View BoardPage::build() {
@@ -286,22 +282,17 @@ View BoardPage::comparison(const QString& net) {
         for (const BoardReading& reading : job->readings)
             if (reading.net == net) measured[reading.kind] = reading.value;
     Views rows;
-    const auto row = [&](ReadingKind kind, const QString& value, const std::optional<KnownGood>& good) {
-        const auto median = good ? std::optional(good->median) : std::nullopt;
-        const QColor ink = value.isEmpty() ? color::dim : readingColor(readingState(value, median, kind));
+    for (const ReadingKind kind :
+         {ReadingKind::diode, ReadingKind::voltage, ReadingKind::resistance, ReadingKind::capacitance, ReadingKind::acVoltage}) {
+        const auto good = medianAt(m_good, net, kind);
+        const QString value = measured[kind];
+        if (!good && value.isEmpty()) continue;
+        const QColor ink = value.isEmpty() ? color::dim : readingColor(readingState(value, good, kind));
         rows.push_back(
             Row{{dim(label(kind)).expand(2),
                  Text{value.isEmpty() ? QStringLiteral("–") : value + ' ' + unit(kind), type::small.semibold(), ink}.expand(2),
-                 Text{median ? withUnit(kind, *median) : QStringLiteral("–"), type::small, color::good}.expand(2)},
+                 Text{good ? withUnit(kind, *good) : QStringLiteral("–"), type::small, color::good}.expand(2)},
                 6});
-    };
-    for (const ReadingKind kind :
-         {ReadingKind::diode, ReadingKind::voltage, ReadingKind::resistance, ReadingKind::capacitance, ReadingKind::acVoltage}) {
-        const auto found =
-            std::ranges::find_if(m_good, [&](const GoodNet& good) { return good.net == net && good.kind == kind; });
-        const std::optional<KnownGood> good = found == m_good.end() ? std::nullopt : std::optional(found->good);
-        const QString value = measured[kind];
-        if (good || !value.isEmpty()) row(kind, value, good);
     }
     if (rows.empty()) return {};
     rows.insert(rows.begin(), Row{{Text{}.expand(2), Text{tr("This board"), type::tiny, color::dim}.expand(2),

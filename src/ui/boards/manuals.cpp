@@ -3,7 +3,6 @@
 #include "boardview/board_file.h"
 #include "rules/manual_links.h"
 #include "ui/boards/boards.h"
-#include "ui/shared/common.h"
 #include "ui/shared/links.h"
 #include "ui/shared/shop.h"
 #include "ui/shared/staff_lock.h"

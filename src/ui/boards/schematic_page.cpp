@@ -1,6 +1,5 @@
 #include "ui/boards/boards.h"
 #include "ui/boards/lens_canvas.h"
-#include "ui/shared/shop.h"
 
 #ifdef TL_PDF
 #include <QBuffer>
