@@ -9,8 +9,6 @@ class ShopLink;
 
 namespace ui {
 
-class Root;
-
 /// The program from its start to its end: it opens the shop's data, shows the main window, and
 /// however it is ended, saves and lets go of the data folder.
 class Program : public QObject {

@@ -125,20 +125,18 @@ View ShellBottomBar::build() {
 
 View ShellBottomBar::backupState() {
     const Type face = type::small.sized(12);
-    if (const auto problem = backupProblem(store())) {
-        const QString text =
-            problem == BackupProblem::failed ? tr("Backup failed") : tr("Backed up, but the second copy was not made");
-        return Clickable{oneLine(text, face, color::notice), [this] { return explainBackupProblem(this); }, text, 6};
-    }
-    if (!store().missingInBackup().isEmpty()) {
-        const QString text = tr("Backed up, but not every file could be read");
-        return Clickable{oneLine(text, face, color::notice), [this] { return explainMissingFiles(this); }, text, 6};
-    }
+    const auto offer = [&](const QString& text, Task<> (*open)(Caller)) {
+        return Clickable{oneLine(text, face, color::notice), [this, open] { return open(this); }, text, 6};
+    };
+    if (const auto problem = backupProblem(store()))
+        return offer(problem == BackupProblem::failed ? tr("Backup failed") : tr("Backed up, but the second copy was not made"),
+                     explainBackupProblem);
+    if (!store().missingInBackup().isEmpty())
+        return offer(tr("Backed up, but not every file could be read"), explainMissingFiles);
     const auto last = store().lastAnyBackupAt();
     const QString text = backupText(last, DateTime::now());
-    const View line = oneLine(text, face, last ? color::dim : color::notice);
-    if (last || !store().can(Permission::reports)) return line;
-    return Clickable{line, [this] { return backupNow(this); }, text, 6};
+    if (!last && store().can(Permission::reports)) return offer(text, backupNow);
+    return oneLine(text, face, last ? color::dim : color::notice);
 }
 
 QString backupText(std::optional<DateTime> at, DateTime now) {

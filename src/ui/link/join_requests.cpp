@@ -88,33 +88,18 @@ private:
     bool m_asksPin = false, m_answered = false;
 };
 
-/// Asks about each device as long as the shell is there.
-class JoinRequestWatcher : public QObject {
-public:
-    explicit JoinRequestWatcher(QWidget* shell);
-
-private:
-    void look();
-
-    QWidget* const m_shell;
-    std::shared_ptr<const JoinRequest> m_shown;
-};
-
-JoinRequestWatcher::JoinRequestWatcher(QWidget* shell) : QObject(shell), m_shell(shell) {
-    if (!shopLink()) return;
-    shopLink()->onChange(this, [this] { look(); });
-    QTimer::singleShot(0, this, [this] { look(); });
-}
-
-/// One dialog for each request.
-void JoinRequestWatcher::look() {
-    const JoinRequestPtr pending = shopLink() ? shopLink()->view().pending : nullptr;
-    if (!pending || std::exchange(m_shown, pending) == pending) return;
-    guarded(m_shell, [&] { return showDialog<JoinRequestDialog>(m_shell, pending); });
-}
-
 }  // namespace
 
-void watchJoinRequests(QWidget* shell) { new JoinRequestWatcher(shell); }
+/// One dialog for each request, as long as the shell is there.
+void watchJoinRequests(QWidget* shell) {
+    if (!shopLink()) return;
+    const auto look = [shell, shown = std::make_shared<JoinRequestPtr>()] {
+        const JoinRequestPtr pending = shopLink() ? shopLink()->view().pending : nullptr;
+        if (!pending || std::exchange(*shown, pending) == pending) return;
+        guarded(shell, [&] { return showDialog<JoinRequestDialog>(shell, pending); });
+    };
+    shopLink()->onChange(shell, look);
+    QTimer::singleShot(0, shell, look);
+}
 
 }  // namespace ui

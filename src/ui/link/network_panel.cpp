@@ -4,8 +4,8 @@
 #include "ui/link/qr_view.h"
 #include "ui/link/succession.h"
 #include "ui/pages.h"
-#include "ui/shared/common.h"
 #include "ui/shared/settings_card.h"
+#include "util/joined.h"
 
 namespace ui {
 namespace {
@@ -91,7 +91,7 @@ Flow addDevice(Caller page) {
 
 Question newAddressesQuestion(const QString& reason) {
     return {.title = ::tr("Make new addresses?"),
-            .message = QStringList{reason, ::tr("The old addresses stop working. Open the new ones on your screens.")}.join(' '),
+            .message = joined({reason, ::tr("The old addresses stop working. Open the new ones on your screens.")}, " "),
             .confirmLabel = ::tr("New addresses")};
 }
 

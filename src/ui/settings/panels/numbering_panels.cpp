@@ -2,7 +2,6 @@
 #include "models/format.h"
 #include "ui/settings/inputs.h"
 #include "ui/settings/panels.h"
-#include "ui/shared/common.h"
 #include "ui/shared/options.h"
 #include "ui/shared/removable_chip.h"
 

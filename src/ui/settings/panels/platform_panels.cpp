@@ -1,3 +1,4 @@
+#include "diagnostics/diagnostics_engine.h"
 #include "ui/settings/inputs.h"
 #include "ui/settings/panels.h"
 
@@ -18,12 +19,6 @@ constexpr Platform platforms[] = {
      TL_TEXT("Manual checklist per device type, screen and touch tests, repair templates, PDF reports.")},
 };
 
-#ifdef Q_OS_WIN
-constexpr auto thisPlatform = "Windows";
-#else
-constexpr auto thisPlatform = "Linux";
-#endif
-
 }  // namespace
 
 View aiPrivacyPanel() {
@@ -35,7 +30,8 @@ View aiPrivacyPanel() {
 View platformsPanel() {
     return settingsCard(::tr("Platform capabilities"),
                         {
-                            Text{::tr("This copy is running on {platform}.", {{"platform", thisPlatform}}), type::label},
+                            Text{::tr("This copy is running on {platform}.", {{"platform", DiagnosticsEngine::platform()}}),
+                                 type::label},
                             each(platforms,
                                  [](const Platform& platform) {
                                      return Row{{Text{::tr(platform.name), type::body.semibold()}.width(qRound(100 * textScale())),

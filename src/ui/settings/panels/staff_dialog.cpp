@@ -1,5 +1,4 @@
 #include "ui/settings/panels/team.h"
-#include "ui/shared/common.h"
 #include "ui/shared/staff_lock.h"
 
 namespace ui {

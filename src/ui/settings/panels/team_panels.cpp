@@ -1,6 +1,5 @@
 #include "ui/settings/panels.h"
 #include "ui/settings/panels/team.h"
-#include "ui/shared/common.h"
 #include "ui/shared/removable_chip.h"
 #include "ui/shared/staff_lock.h"
 
