@@ -1,12 +1,13 @@
 #include "ui/pages.h"
 #include "ui/shared/tinted.h"
 #include "ui/today/cards.h"
+#include "util/joined.h"
 
 namespace ui {
 namespace {
 
 struct KindLook {
-    const char* label;
+    const char* label;  // none: the detail says it
     QColor accent;
 };
 KindLook lookOf(NeedKind kind) {
@@ -16,7 +17,7 @@ KindLook lookOf(NeedKind kind) {
         case NeedKind::readyLong:
             return {TL_TEXT("Ready a long time"), color::warnSoft};
         case NeedKind::quoteExpired:
-            return {TL_TEXT("Quote expired"), color::warnSoft};
+            return {nullptr, color::warnSoft};
         case NeedKind::owedBack:
             return {TL_TEXT("Closed{#jobs}"), color::warnSoft};
         case NeedKind::unpaid:
@@ -61,7 +62,7 @@ View needRow(QColor accent, Views texts, Views buttons, int width) {
 
 View jobRow(const Need& need, QWidget* page, int width) {
     const KindLook look = lookOf(need.kind);
-    const QString what = ::tr(look.label) + " · " + need.detail;
+    const QString what = joined({look.label ? ::tr(look.label) : QString(), need.detail});
     Views texts{Text{what, type::small.semibold(), look.accent, 2}, oneLine(need.customer, type::label),
                 oneLine(need.device, type::small, color::dim)};
     const View row = needRow(look.accent, std::move(texts),

@@ -39,7 +39,8 @@ TEST_F(TodayTest, aQuoteIsAnsweredFromTheWaitingCard) {
         if (hoursAgo > 100) oldest = id;
     }
     show({1280, 1600});
-    for (const char* text : {"Quote expired 16.03.2026", "Quote sent 1 day ago", "Quote sent today", "2 more in Jobs"})
+    for (const char* text : {"Quote expired 16.03.2026", "Bo Lund, Quote expired 16.03.2026", "Quote sent 1 day ago",
+                             "Quote sent today", "2 more in Jobs"})
         EXPECT_TRUE(shows(text)) << text;
     EXPECT_FALSE(drive::find(*page, "Call")->isEnabled());  // Bo has no phone
     QTest::mouseClick(highest("Customer said yes"), Qt::LeftButton);
