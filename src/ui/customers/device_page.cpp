@@ -36,11 +36,13 @@ private:
 View DevicePage::build() {
     const Device* device = store().device(m_deviceId);
     if (!device) return deletedRecordPage(tr("This device was deleted."));
-    const auto checkIn = [this, owner = device->customerId] { return startNewJob(this, owner, m_deviceId); };
+    const Customer* owner = store().customer(device->customerId);
+    const bool isForgotten = owner && owner->anonymised;  // who brings it again is a new customer
+    const Action checkIn = [this, id = device->customerId] { return startNewJob(this, id, m_deviceId); };
     return recordPage(this, {.title = device->title(),
                              .onEdit = [this] { return showDeviceDialog(this, m_deviceId); },
                              .onDelete = [this] { remove(); },
-                             .onCheckIn = checkIn,
+                             .onCheckIn = isForgotten ? Action() : checkIn,
                              .left = {facts(*device), manualsPanel(m_deviceId), health()},
                              .right = {service()}});
 }

@@ -122,6 +122,8 @@ TEST_F(RecordPages, aCustomerOfTheBooksIsAnonymised) {
     click("Delete");
     EXPECT_TRUE(shows("This customer is already anonymised and stays for the books."));
     for (const char* addition : {"Edit", "Register", "Book", "Check in a device"}) EXPECT_FALSE(shows(addition)) << addition;
+    openDevice("laptop");
+    EXPECT_FALSE(shows("Check in a device"));
 }
 
 TEST_F(RecordPages, whoSoldTheShopADeviceIsAnonymised) {
