@@ -28,6 +28,9 @@ const std::pair<const char*, QStringList> kNames[] = {
     {"Diagnosis fee",
      {"Gebyr for fejlsøgning", "Diagnosegebühr", "Tarifa de diagnóstico", "Frais de diagnostic", "Costo di diagnosi",
       "Feilsøkingsgebyr", "Diagnosekosten", "Opłata za diagnozę", "Taxă de diagnosticare", "Felsökningsavgift"}},
+    {"Agreed fee",
+     {"Aftalt gebyr", "Vereinbarte Gebühr", "Tarifa acordada", "Frais convenus", "Costo concordato", "Avtalt gebyr",
+      "Afgesproken kosten", "Uzgodniona opłata", "Taxă convenită", "Överenskommen avgift"}},
 };
 
 }  // namespace

@@ -7,7 +7,10 @@
 
 bool LineItem::isReturnShipping() const { return !isPart && builtInName(description) == "Return shipping"; }
 
-bool LineItem::isDiagnosisFee() const { return !isPart && itemId.isEmpty() && builtInName(description) == "Diagnosis fee"; }
+bool LineItem::isDiagnosisFee() const {
+    const QString name = builtInName(description);
+    return !isPart && itemId.isEmpty() && (name == "Diagnosis fee" || name == "Agreed fee");
+}
 
 template <>
 struct Codec<LineItem> {

@@ -134,7 +134,7 @@ void AppStore::keepAsFee(QString jobId, double amount) {
             if (job.stockReturned) job.declinedLines << std::exchange(job.lineItems, {});
             for (LineItem& line : job.lineItems) line.unitPrice = 0;
             const Totals fee = Totals::of(true, amount, job.totals(settings()).rate);
-            job.lineItems << serviceLine(tr("Diagnosis fee"), 1, job.totals(settings()).inclusive ? fee.gross : fee.net);
+            job.lineItems << serviceLine(tr("Agreed fee"), 1, job.totals(settings()).inclusive ? fee.gross : fee.net);
             job.warrantyDays = 0;
             job.approved = false;  // and so nothing counts as repaired
             moveOn(job, JobStatus::ready);

@@ -130,6 +130,7 @@ TEST_F(StoreQuotes, ADepositOfACancelledJobIsKeptAsAFee) {
         store->addPayment(id, paying(50, "Card"));
         store->setStatus(id, JobStatus::cancelled);
         store->keepAsFee(id, 30);
+        EXPECT_EQ(job(id).lineItems.last().description, "Agreed fee");
         EXPECT_EQ(job(id).total(store->settings()), 30);
         EXPECT_EQ(job(id).owedBack(store->settings()), 20) << "the rest still goes back";
         EXPECT_FALSE(job(id).invoiceNumber.isEmpty());
