@@ -13,7 +13,7 @@ namespace ui {
 namespace {
 
 Question moveBackQuestion(const Job& job, JobStatus target) {
-    const bool asksAgain = job.approved && target == JobStatus::awaitingApproval;
+    const bool asksAgain = job.approved && job.invoiceNumber.isEmpty() && target == JobStatus::awaitingApproval;
     return {.title = ::tr("Move {number} back to {status}?", {{"number", job.number}, {"status", label(target)}}),
             .message = asksAgain ? ::tr("The customer's approval no longer counts.")
                                  : ::tr("The job goes back a step. Nothing else changes."),

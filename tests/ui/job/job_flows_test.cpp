@@ -141,6 +141,9 @@ TEST_F(JobFlows, nobodySaysNoToWhatIsBilled) {
     start(declineQuoteFlow(&desk, id));
     EXPECT_TRUE(ended);
     EXPECT_TRUE(shows("Invoice " + number + " is issued. Credit it on the Money tab before cancelling the job."));
+    store->setStatus(id, JobStatus::repairing);
+    start(changeStatusFlow(&desk, id, JobStatus::awaitingApproval));
+    EXPECT_TRUE(shows("The job goes back a step. Nothing else changes.")) << "an invoice stands for the customer's yes";
 }
 
 TEST_F(JobFlows, thePickupTimeIsAlwaysToday) {
