@@ -6,6 +6,7 @@
 #include <QJsonObject>
 #include <QLocale>
 #include <QReadWriteLock>
+#include <QRegularExpression>
 #include <algorithm>
 #include <cmath>
 #include "l10n/sentence.h"
@@ -48,6 +49,8 @@ bool isWordCharacter(QChar c) { return c == u'_' || c.isLetterOrNumber(); }
 /// "19 zile", "101 zile" and "2,5 zile", but "20 de zile": the Romanian table has the "de" wherever a number may need it.
 bool standsWithoutDe(QString number) {
     bool isWhole = false, isNumber = false;
+    static const QRegularExpression noPart("[.,]0{1,2}$");  // "20,0" is said like "20"
+    number.remove(noPart);
     const int n = number.toInt(&isWhole);
     if (isWhole) return n == 0 || (n % 100 > 0 && n % 100 < 20);
     number.replace(',', '.').toDouble(&isNumber);

@@ -126,6 +126,7 @@ PrintPreview::PrintPreview(QPrinter& printer, const FinishedDocument& document)
     };
     addZoom("−", ::tr("Zoom out"), QKeySequence::ZoomOut, 1 / 1.25);
     addZoom("+", ::tr("Zoom in"), QKeySequence::ZoomIn, 1.25);
+    m_note->setWordWrap(true);
     buttons->addWidget(m_note, 1);
     addButton(::tr("Close"), [this] { reject(); });
     QPushButton* print = addButton(::tr("Print"), [this] { choosePrinter(); });

@@ -79,7 +79,8 @@ TEST_F(L10nTest, RomanianCountsFromTwentyOnWithDe) {
     const std::pair<int, const char*> cases[] = {{0, "0 zile"},      {1, "1 zi"},       {19, "19 zile"},      {20, "20 de zile"},
                                                  {90, "90 de zile"}, {101, "101 zile"}, {120, "120 de zile"}, {200, "200 de zile"}};
     for (const auto& [count, expected] : cases) EXPECT_EQ(trn(count, "1 day", "{n} days"), expected);
-    for (const auto& [days, expected] : {std::pair("2,5", "2,5 zile"), {"1.234", "1.234 de zile"}})
+    for (const auto& [days, expected] :
+         {std::pair("2,5", "2,5 zile"), {"1.234", "1.234 de zile"}, {"5,0", "5,0 zile"}, {"20,0", "20,0 de zile"}})
         EXPECT_EQ(tr("{n} days", {{"n", days}}), expected);
     EXPECT_EQ(tr("{amount} to pay", {{"amount", "15 lei"}}), "15 lei de plată");
 }

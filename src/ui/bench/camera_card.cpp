@@ -210,7 +210,7 @@ private:
                   menu},
                  2}},
             4}
-            .width(160)
+            .width(int(160 * textScale()))
             .key(file);
     }
 

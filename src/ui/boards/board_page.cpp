@@ -152,11 +152,14 @@ View BoardPage::build() {
     const double width = window()->width() / textScale();
     const bool wide = width >= panelBesideFrom;
     View canvas = LensCanvas{&m_look, m_painter, [this](QPointF at) { pick(at); }}.name(tr("Board{#circuit}")).key("board");
-    if (m_showsSchematic && m_schematic)
+    const bool showsPaper = m_showsSchematic && m_schematic;
+    if (showsPaper)
         canvas = RowOrColumn{width >= schematicBesideFrom, {std::move(canvas).expand(), schematicView(m_schematic).expand()}, 2};
     const View side =
         wide ? panel().width(int(panelWidth * textScale())) : panel().height(std::max(200, window()->height() * 2 / 5));
-    const View content = RowOrColumn{wide, {std::move(canvas).expand(), side}, 0};
+    // Below each other, a low window has room for two of the three.
+    const bool hasSide = wide || !showsPaper || window()->height() >= 700 * textScale();
+    const View content = RowOrColumn{wide, {std::move(canvas).expand(), when(hasSide, [&] { return side; })}, 0};
     return PageFrame{.title = m_file.title,
                      .body = Column{{toolbar(), View(content).expand()}, 0},
                      .actions = {keepButton(m_file, m_whom.deviceId)},

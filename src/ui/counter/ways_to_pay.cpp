@@ -26,7 +26,7 @@ struct PayButton {
 }  // namespace
 
 WaysToPay::WaysToPay(std::shared_ptr<Till> till, bool isBar) : m_till(std::move(till)), m_isBar(isBar) {
-    followSize(Qt::Horizontal);
+    followSize(Qt::Horizontal | Qt::Vertical);
     connect(m_till.get(), &Till::changed, this, &Screen::rebuild);
     connect(m_till.get(), &Till::paymentWanted, this, [this] { focusIn("payment"); });
 }
@@ -41,13 +41,18 @@ View WaysToPay::build() {
         return cashField(&m_till->received, m_till->cash().due, tr("Cash received (optional)"),
                          [this, method = *cash] { return pay(method); });
     };
-    const View payment = Column{{when(!isEmpty && cash != methods.end(), received),
+    const auto total = [&] { return Text{fmtMoney(m_till->totals().gross), type::headline.bold()}; };
+    const View taken = when(!isEmpty && cash != methods.end(), received);
+    const View payment = Column{{isLow() ? View(Row{{total(), View(taken).expand()}, 16}) : taken,
                                  when(!m_isBar && m_till->received.isBlank(), [&] { return dim(prompt); }), this->methods()},
                                 12}
                              .key("payment");
     const int side = pagePadding(this).left();
     return m_isBar ? Bar{payment, false, {side, 13, side, 12}} : payment;
 }
+
+/// Little of the sale would be seen above the bar, which therefore tells the total once, not on each button.
+bool WaysToPay::isLow() const { return m_isBar && window()->height() < 480 * textScale(); }
 
 View WaysToPay::methods() {
     QFont smallest = fontOf(type::label);  // that a button sets its label in before it cuts it off
@@ -69,7 +74,7 @@ View WaysToPay::methods() {
             widest = qMax(widest, metrics.horizontalAdvance(labels.last()) + 24);
         }
     };
-    name(true);
+    name(!isLow());
     // One below the other they would push out what is bought; the total stands above them.
     if (widest > half) name(false);
     Views buttons;

@@ -258,7 +258,7 @@ private:
                                              m_mapping[column] = field;
                                              tally();
                                          }}
-                               .width(this->window()->width() < 600 ? 150 : 190)},
+                               .width(this->window()->width() < 600 ? 150 : int(190 * textScale()))},
                    12}
             .key(QString::number(column));
     }

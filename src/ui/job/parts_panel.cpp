@@ -76,7 +76,7 @@ View noteAbove(const Job& job) {
 }
 
 View declinedRow(const LineItem& line) {
-    return Row{{Icon{"block", 18, color::faint}, oneLine(line.description, type::small, color::dim).expand(),
+    return Row{{Icon{"block", 18, color::faint}, Text{line.description, type::small, color::dim}.expand(),
                 Text{amountText(line), type::small, color::faint}, Text{sumText(line), type::small.struckOut(), color::faint}},
                10}
         .pad(12, 4, 12, 4);

@@ -51,6 +51,7 @@ double textScale() { return scaleNow; }
 void setTextScale(double scale) {
     if (scale == scaleNow) return;
     scaleNow = scale;
+    QApplication::setFont(fontOf(type::body));  // for windows of the toolkit, as when a document is printed
     for (QWidget* widget : QApplication::allWidgets()) {
         QEvent changed(QEvent::FontChange);
         QApplication::sendEvent(widget, &changed);

@@ -1,5 +1,6 @@
 #include "ui/link/succession.h"
 
+#include "l10n/sentence.h"
 #include "ui/link/link_dot.h"
 #include "ui/pages.h"
 
@@ -47,7 +48,7 @@ Task<> askAboutLost(Caller from) {
     if (!shopLink()) co_return;
     QStringList names = shopLink()->asideNames();
     const qsizetype more = names.size() - 12;
-    if (more > 0) names = names.first(12) << trn(int(more), "1 more", "{n} more");
+    if (more > 0) names = names.first(12) << inSentence(trn(int(more), "1 more", "{n} more"));
     const auto answer = co_await showDialog<DecisionDialog>(
         from, tr("Bring back what the main computer lost?"), names.join(", "),
         tr("Its data is older than this device's, as after a restore. What you leave out stays in a backup on this device."),

@@ -167,6 +167,14 @@ TEST_F(CounterPage, keepsTheTotalInSightHoweverMuchIsBought) {
         EXPECT_FALSE(drive::find(window, "Cash  120,00 kr.")->visibleRegion().isEmpty()) << "below the products";
         click("Clear");
     }
+    setTextScale(1.5);
+    open({800, 600});
+    for (int i = 0; i < 12; ++i) buy(i);
+    EXPECT_TRUE(std::ranges::any_of(drive::findAll(window, "120,00 kr."), [](QWidget* total) {
+        return !total->visibleRegion().isEmpty();
+    })) << "in the bar";
+    drive::grab(window, "counter_full_large");
+    setTextScale(1);
 }
 
 TEST_F(CounterPage, tabLeadsFromTheSearchToWhatComesNext) {
