@@ -35,7 +35,7 @@ View CounterPage::build() {
                 when(!beside, basket), part<ProductsPanel>(m_till), part<SalesPanel>().key("sales"), part<DayReportsPanel>()},
                16}
             .pad(space, space, beside ? 16 : space, space);
-    if (!beside) return Column{{Scroll{page}.expand(), part<WaysToPay>(m_till, true)}, 0};
+    if (!beside) return Column{{Scroll{page}.expand(), part<WaysToPay>(m_till, true).key("bar")}, 0};
     return Row{{MessageArea{Scroll{page}}.expand(3), basket().expand(2).pad(0, space, space, space)}, 0, Cross::Fill};
 }
 

@@ -84,20 +84,21 @@ View RepairTab::plan(const Job& job) {
     };
     const auto apply = m_template.isEmpty() ? Action() : Action([this] { applyTemplate(); });
     const QString pickerLabel = tr("Template for {type}", {{"type", inSentence(label(kind))}});
-    return Panel{Column{{
-                            SectionTitle{tr("Repair plan")}.pad(0, 0, 0, -8),
-                            Field{.value = &m_title, .label = tr("Repair title (shown on report)")},
-                            Row{{Picker<QString>{pickerLabel, m_template, fitting, choose}.expand().maxWidth(420),
-                                 OutlinedButton{tr("Add steps"), apply, "playlist_add"}},
-                                10},
-                            steps(job),
-                            Field{.value = &m_newStep,
-                                  .label = {},
-                                  .hint = tr("Add a step"),
-                                  .trailing = IconButton{"add", tr("Add a step"), [this] { addStep(); }},
-                                  .onSubmit = [this] { addStep(); }},
-                        },
-                        14}};
+    return Panel{
+        Column{{
+                   SectionTitle{tr("Repair plan")}.pad(0, 0, 0, -8),
+                   Field{.value = &m_title, .label = tr("Repair title (shown on report)")},
+                   Row{{Picker<QString>{pickerLabel, m_template, fitting, choose}.expand().maxWidth(int(420 * textScale())),
+                        OutlinedButton{tr("Add steps"), apply, "playlist_add"}},
+                       10},
+                   steps(job),
+                   Field{.value = &m_newStep,
+                         .label = {},
+                         .hint = tr("Add a step"),
+                         .trailing = IconButton{"add", tr("Add a step"), [this] { addStep(); }},
+                         .onSubmit = [this] { addStep(); }},
+               },
+               14}};
 }
 
 View RepairTab::steps(const Job& job) {

@@ -120,7 +120,7 @@ View SearchDialog::build() {
                        .pad(0, 0, barRoom, 0),
                    found},
                   12}
-        .width(608 + barRoom)
+        .width(int(608 * textScale()) + barRoom)
         .maxHeight(588)
         .pad(16, 16, 16 - barRoom, 16);
 }

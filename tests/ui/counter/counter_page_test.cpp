@@ -167,6 +167,12 @@ TEST_F(CounterPage, keepsTheTotalInSightHoweverMuchIsBought) {
         EXPECT_FALSE(drive::find(window, "Cash  120,00 kr.")->visibleRegion().isEmpty()) << "below the products";
         click("Clear");
     }
+    open({1280, 716});
+    EXPECT_TRUE(shows("Add something, then tap how they pay."));
+    window.resize(800, 600);
+    drive::settle();
+    EXPECT_FALSE(shows("Add something, then tap how they pay.")) << "what stood beside is no bar";
+
     setTextScale(1.5);
     open({800, 600});
     for (int i = 0; i < 12; ++i) buy(i);
