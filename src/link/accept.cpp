@@ -437,7 +437,8 @@ private:
         QByteArray merged = mergeRecord(list, before, version, {current, latest ? std::min(latest->at, present) : DateTime()});
         if (change.key == settingsKey && m_store.lockEnabled())
             merged = allowedSettings(m_store.settings(), merged, change.person);
-        m_amounts.merged(list, {before}, version, current, merged);
+        if (before.isNull() && !current.isNull()) merged = withAmountsOf(list, merged, current);
+        m_amounts.merged(change.key, {before}, version, current, merged);
         return {change.key, current, merged};
     }
 

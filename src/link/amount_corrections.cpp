@@ -21,8 +21,19 @@ MovedAmounts AmountCorrections::movedBy(const QString& collection, const RecordV
     return {};
 }
 
-void AmountCorrections::merged(const QString& collection, const RecordVersion& before, const RecordVersion& theirs,
+void AmountCorrections::merged(const RecordKey& key, const RecordVersion& before, const RecordVersion& theirs,
                                const QByteArray& main, const QByteArray& merged) {
+    if (before.json.isNull() && !main.isNull() && holdsAmounts(key.collection)) m_fromMain << key.id;
+    m_steps << Step{key.collection, {main}, {merged, {}, main}};
+    expected(key.collection, before, theirs, main, merged);
+}
+
+void AmountCorrections::kept(const QString& collection, const RecordVersion& before, const RecordVersion& theirs) {
+    m_steps << Step{collection, before, theirs};
+}
+
+void AmountCorrections::expected(const QString& collection, const RecordVersion& before, const RecordVersion& theirs,
+                                 const QByteArray& main, const QByteArray& merged) {
     if (main == before.json && theirs.json == merged) return;  // nobody else was there
     // What is deleted by this merge was the main computer's version before.
     m_amounts += movedBy(collection, {merged, {}, main}) - movedBy(collection, {main});
@@ -34,5 +45,25 @@ void AmountCorrections::replaced(const QString& collection, const QByteArray& be
 }
 
 void AmountCorrections::restored(const QString& collection, const QByteArray& document) {
+    m_steps << Step{collection, {{}, {}, document}, {document}};
     m_amounts += movedBy(collection, {document}) - movedBy(collection, {{}, {}, document});
+}
+
+MovedAmounts AmountCorrections::amounts() const {
+    if (m_fromMain.isEmpty()) return m_amounts;
+    MovedAmounts all;
+    const auto add = [&](const MovedAmounts& amounts, bool toMain) {
+        amounts.each([&](MovedAmounts::Kind kind, const QString& id, double amount) {
+            if (hasMainAmount(kind, id) == toMain) all.add(kind, id, amount);
+        });
+    };
+    add(m_amounts, false);
+    for (const Step& step : m_steps) add(movedBy(step.collection, step.to) - movedBy(step.collection, step.from), true);
+    return all;
+}
+
+bool AmountCorrections::hasMainAmount(MovedAmounts::Kind kind, const QString& id) const {
+    if (kind != MovedAmounts::Kind::giftCard) return m_fromMain.contains(id);
+    const GiftCard* card = m_store.giftCardByCode(id);
+    return card && m_fromMain.contains(card->id);
 }

@@ -1,4 +1,7 @@
 #pragma once
+#include <QSet>
+
+#include "link/record_change.h"
 #include "link/record_merge.h"
 #include "store/moved_amounts.h"
 
@@ -13,17 +16,31 @@ public:
     explicit AmountCorrections(const AppStore& store) : m_store(store) {}
 
     /// `theirs` was made on `before` and merged with `main` into `merged`.
-    void merged(const QString& collection, const RecordVersion& before, const RecordVersion& theirs, const QByteArray& main,
+    void merged(const RecordKey& key, const RecordVersion& before, const RecordVersion& theirs, const QByteArray& main,
                 const QByteArray& merged);
+    /// `theirs` was made on `before` and stays as it is: the main computer has no such document.
+    void kept(const QString& collection, const RecordVersion& before, const RecordVersion& theirs);
+    /// A merge was counted on that the main computer never made.
+    void expected(const QString& collection, const RecordVersion& before, const RecordVersion& theirs, const QByteArray& main,
+                  const QByteArray& merged);
     /// A document became another one without anybody having moved what it moves.
     void replaced(const QString& collection, const QByteArray& before, const QByteArray& now);
     /// A deleted document came back, as it was before that.
     void restored(const QString& collection, const QByteArray& document);
-    const MovedAmounts& amounts() const { return m_amounts; }
+    MovedAmounts amounts() const;
 
 private:
+    struct Step {
+        QString collection;
+        RecordVersion from, to;
+    };
     MovedAmounts movedBy(const QString& collection, const RecordVersion& document) const;
+    bool hasMainAmount(MovedAmounts::Kind kind, const QString& id) const;
 
     const AppStore& m_store;
     MovedAmounts m_amounts;
+    /// Items, customers and gift cards that both sides have, though nobody knows what they were before. They begin with the
+    /// main computer's amount, and what the documents moved beyond its own is added.
+    QSet<QString> m_fromMain;
+    QList<Step> m_steps;  ///< from the main computer's documents to those that come of it
 };

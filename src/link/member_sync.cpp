@@ -185,7 +185,8 @@ public:
         else if (open->sent && answer.has(*open->sent))
             before = open->sent->expected;
         else if (open->sent)
-            m_corrections.merged(key.collection, {open->sent->before}, *open->sent, open->confirmed, open->sent->expected.json);
+            m_corrections.expected(key.collection, {open->sent->before}, *open->sent, open->confirmed,
+                                   open->sent->expected.json);
         moveOwn(open, before, answer.json, answer.at);
         open->sent.reset();
         open->saved.clear();
@@ -242,7 +243,10 @@ private:
     /// Puts what was edited since `before` onto the main computer's version.
     void moveOwn(OpenRecord open, const RecordVersion& before, const QByteArray& main, DateTime at) {
         const QByteArray merged = merge(open.key(), before.json, open->own, {main, at});
-        if (!main.isNull() || merged.isNull()) m_corrections.merged(open.key().collection, before, open->own, main, merged);
+        if (main.isNull() && !merged.isNull())
+            m_corrections.kept(open.key().collection, before, open->own);
+        else
+            m_corrections.merged(open.key(), before, open->own, main, merged);
         if (open->own.json != merged) put(open.key(), merged);
         open->own.json = merged;
         if (!merged.isNull()) open->own.last.clear();
@@ -261,7 +265,8 @@ private:
 
     static QByteArray merge(const RecordKey& key, const QByteArray& before, const RecordVersion& ours,
                             const RecordVersion& main) {
-        const QByteArray merged = mergeRecord(key.collection, before, ours, main);
+        QByteArray merged = mergeRecord(key.collection, before, ours, main);
+        if (before.isNull() && !main.json.isNull()) merged = withAmountsOf(key.collection, merged, main.json);
         return merged.isNull() ? merged : ownForm(key, merged);
     }
 
@@ -285,11 +290,23 @@ bool isKnown(const RecordChange& change) {
 /// sent get later times: a clock may have been set back, or a copy of this PC be at work.
 void MemberSync::welcomed(DateTime takenUpTo) {
     m_lastEdit = std::max(m_lastEdit, takenUpTo);
+    renewTimes(m_sentUpTo, takenUpTo);
+}
+
+/// Of the edits made after the one moment and up to the other.
+void MemberSync::renewTimes(DateTime after, DateTime upTo) {
     QList<Open*> renewed;
     for (Open& open : m_open)
-        if (open.own.at > m_sentUpTo && open.own.at <= takenUpTo) renewed << &open;
+        if (open.own.at > after && open.own.at <= upTo) renewed << &open;
     std::ranges::sort(renewed, {}, [](const Open* open) { return open->own.at; });
     for (Open* open : renewed) open->own.at = m_lastEdit = m_lastEdit + std::chrono::microseconds(1);
+}
+
+/// What was sent but never taken stands on another version now, so it is another edit. An older copy of the main computer's
+/// folder may know the first one.
+void MemberSync::resumed() {
+    m_underway = false;
+    renewTimes({}, m_sentUpTo);
 }
 
 bool MemberSync::wouldLoseEdits(const QList<RecordChange>& changes) {
@@ -330,7 +347,7 @@ void MemberSync::resume(const QList<RecordChange>& changes, qint64 seq) {
         }
     Arrivals arrivals(*this);
     for (const RecordKey& key : inOrder) arrivals.resume(key, answers[key]);
-    m_underway = false;
+    resumed();
     m_lastSeq = std::max(m_lastSeq, seq);
     if (!arrivals.isEmpty()) arrivals.apply();
 }
@@ -355,7 +372,7 @@ void MemberSync::resumeWith(const ShopData& all, qint64 seq, const QStringList& 
         arrivals.put(key, m_open[key].own.json);
         arrivals.resume(key, {texts.find(key), {}, takenUpTo});
     }
-    m_underway = false;
+    resumed();
     m_lastSeq = seq;
     arrivals.keepOrder();
     ShopData data = all;

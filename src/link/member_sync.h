@@ -94,6 +94,8 @@ private:
     void settleAside();
     void findEdits();
     void welcomed(DateTime takenUpTo);
+    void resumed();
+    void renewTimes(DateTime after, DateTime upTo);
 
     AppStore& m_store;
     const QString m_deviceId;

@@ -15,6 +15,13 @@ struct StayInStep : testing::Test {
     static void sell(Pc& pc, double count) {
         pc->createSale({{.description = "Cable", .qty = count, .unitPrice = 10, .itemId = "cable"}}, "Cash");
     }
+    /// Another PC takes the main computer's place, and knows nothing of who brought what.
+    void replaceMain() {
+        for (int i = 0; i < 2; ++i) sell(main, 1), main.publish();
+        main.keepCopy();
+        ShopNetwork::now = ShopNetwork::now + std::chrono::hours(1);
+        main.replace();
+    }
     void expectAllAgree() {
         for (const auto& member : shop.members) EXPECT_EQ(shop.difference(*member), "");
     }
@@ -255,6 +262,41 @@ TEST_F(StayInStep, OlderCopiesOnTwoPcsLeaveTheStockTrue) {
     expectAllAgree();
     EXPECT_EQ(main->sales().size(), 2);
     EXPECT_EQ(main->item("cable")->stock, 4);
+}
+
+TEST_F(StayInStep, ANewMainComputerKnowsNotWhoBroughtAGiftCard) {
+    const QString job = main->createJob("anna", {}, "Broken").id;
+    main->addItemToJob(job, "cable");
+    shop.settle();
+    const QString code = member->sellGiftCard("Cash", 50).code;
+    ASSERT_TRUE(member->payWithGiftCard(job, code));
+    member.push();
+    main.hear(member.line);
+    shop.disconnect(member);  // the answer is lost
+    replaceMain();
+    shop.settle();
+    expectAllAgree();
+    EXPECT_EQ(main->giftCardByCode(code)->balance, 40);
+}
+
+TEST_F(StayInStep, AnEditSentAgainToAnotherMainComputerIsNotTheFirstOne) {
+    Purchase bought{.id = "bought", .lines = {{.description = "Cable", .qty = 1, .itemId = "cable"}}, .method = "Card"};
+    member->savePurchase(bought);
+    member.push();
+    main.hear(member.line);
+    shop.disconnect(member);
+    const Purchase shown = *main->purchases().find("bought");
+    bought = shown;
+    bought.lines[0].qty = 2;
+    main->savePurchase(bought, shown);
+    replaceMain();
+    sell(member, 3);
+    shop.connect(member);
+    member.hear();
+    main.putBack();  // it knows the first one
+    shop.settle();
+    expectAllAgree();
+    EXPECT_EQ(main->item("cable")->stock, 10 - 2 - 3 + main->purchases().find("bought")->lines[0].qty);
 }
 
 TEST_F(StayInStep, AJobThatBothDeletedAndBothEditedTakesItsPartsOnce) {
