@@ -515,6 +515,9 @@ TEST(ShopLinkTest, OfTwoMainComputersTheOwnerKeepsOneAndTheOthersWorkComesAlong)
     EXPECT_EQ(main.link->view().rival, QString());
 
     pair(main, twin, "Workshop");
+    // What the other one had in its own journal by the time they met is put aside first.
+    EXPECT_TRUE(becomes([&] { return main->jobs().size() == 4 || twin.link->view().aside > 0; }));
+    if (twin.link->view().aside > 0) twin.link->settleAside(true);
     EXPECT_TRUE(becomes([&] { return main->jobs().size() == 4 && !AppStore::isTempNumber(main->job(there.id)->number); }));
     EXPECT_TRUE(agree(main, twin));
     EXPECT_TRUE(agree(main, member));
