@@ -61,11 +61,11 @@ inline bool isFree(QWidget& in, const QString& name) {
     return widget && widget->isEnabled() && !(control && control->isWorking());
 }
 
-/// Clicks where the user sees the middle of the control called `name`.
+/// Clicks where the user sees the middle of the control called `name`, once it can be pressed.
 inline void click(QWidget& in, const QString& name) {
+    ASSERT_TRUE(find(in, name)) << "nothing is called \"" << name.toStdString() << '"';
+    ASSERT_TRUE(waitUntil([&] { return isFree(in, name); })) << '"' << name.toStdString() << "\" is disabled, or still works";
     QWidget* control = find(in, name);
-    ASSERT_TRUE(control) << "nothing is called \"" << name.toStdString() << '"';
-    ASSERT_TRUE(isFree(in, name)) << '"' << name.toStdString() << "\" is disabled, or still works";
     ui::reveal(control);
     settle();
     QWidget* window = in.window();

@@ -176,7 +176,7 @@ TEST_F(Orders, stayDraftsUntilTheyAreSent) {
     open(draft());
     program.fails = true;
     click("Send to supplier");
-    ASSERT_TRUE(drive::waitUntil([&] { return drive::find(desk, "Send to supplier")->isEnabled(); }));
+    ASSERT_TRUE(drive::waitUntil([&] { return drive::isFree(desk, "Send to supplier"); }));
     EXPECT_FALSE(shows("Did you send the order?"));
     click("Send to supplier");
     ASSERT_TRUE(waitFor("Did you send the order?"));
