@@ -486,6 +486,14 @@ void meet(LinkedPc& main, LinkedPc& other) {
         await(main.link->host()->meet({{}, "127.0.0.1", other.link->host()->port()}));
 }
 
+/// What a former main computer did meanwhile; what was in its own journal by the time they met is put aside first.
+template <class F>
+void comesAlong(LinkedPc& former, F hasCome) {
+    EXPECT_TRUE(becomes([&] { return hasCome() || former.link->view().aside > 0; }));
+    if (!hasCome()) former.link->settleAside(true);
+    EXPECT_TRUE(becomes(hasCome));
+}
+
 // Two PCs work with copies of the main computer's folder.
 TEST(ShopLinkTest, OfTwoMainComputersTheOwnerKeepsOneAndTheOthersWorkComesAlong) {
     LinkedPc main, member;
@@ -515,10 +523,8 @@ TEST(ShopLinkTest, OfTwoMainComputersTheOwnerKeepsOneAndTheOthersWorkComesAlong)
     EXPECT_EQ(main.link->view().rival, QString());
 
     pair(main, twin, "Workshop");
-    // What the other one had in its own journal by the time they met is put aside first.
-    EXPECT_TRUE(becomes([&] { return main->jobs().size() == 4 || twin.link->view().aside > 0; }));
-    if (twin.link->view().aside > 0) twin.link->settleAside(true);
-    EXPECT_TRUE(becomes([&] { return main->jobs().size() == 4 && !AppStore::isTempNumber(main->job(there.id)->number); }));
+    comesAlong(twin, [&] { return main->jobs().size() == 4; });
+    EXPECT_TRUE(becomes([&] { return !AppStore::isTempNumber(main->job(there.id)->number); }));
     EXPECT_TRUE(agree(main, twin));
     EXPECT_TRUE(agree(main, member));
     QSet<QString> numbers;
@@ -544,9 +550,9 @@ TEST(ShopLinkTest, AMemberTakesThePlaceOfTheMainComputerWhichJoinsItLater) {
     meet(member, main);
     ASSERT_TRUE(becomes([&] { return main.link->view().role == LinkRole::member; }));
     pair(member, main);
+    comesAlong(main, [&] { return member->job(job.id)->notes.last().text == "Before it knew"; });
     EXPECT_TRUE(agree(main, member));
     EXPECT_EQ(member->jobs().size(), 2);
-    EXPECT_EQ(member->job(job.id)->notes.last().text, "Before it knew");
 }
 
 TEST(ShopLinkTest, DocumentsGetTheirNumbersOnceTheDiskLets) {
