@@ -32,6 +32,10 @@ QByteArray reasonOf(int status) {
     }
 }
 
+bool isBelow(const QTcpSocket& socket, const QWebSocket& webSocket) {
+    return socket.peerPort() == webSocket.peerPort() && socket.peerAddress() == webSocket.peerAddress();
+}
+
 }  // namespace
 
 /// One request and its answer. It lives as long as its socket, which it owns unless that becomes a WebSocket.
@@ -103,7 +107,7 @@ private:
             return refuse(404);
         m_patience.stop();
         m_socket->disconnect(this);
-        m_socket->setParent(nullptr);
+        m_socket->setParent(&m_server->m_upgrader);  // until they have shaken hands, some events later
         m_socket->setReadBufferSize(0);
         m_server->m_upgrader.handleConnection(m_socket);
         deleteLater();
@@ -175,6 +179,8 @@ WebServer::WebServer() : m_upgrader(QStringLiteral("Tinkerloft"), QWebSocketServ
     setListenBacklogSize(1000);  // whoever finds no place there tries again only a second later
     connect(&m_upgrader, &QWebSocketServer::newConnection, this, [this] {
         while (QWebSocket* socket = m_upgrader.nextPendingConnection()) {
+            for (QTcpSocket* below : m_upgrader.findChildren<QTcpSocket*>(Qt::FindDirectChildrenOnly))
+                if (isBelow(*below, *socket)) below->setParent(nullptr);  // the WebSocket deletes it
             const auto wire = std::make_shared<Wire>(socket);
             for (const auto& [path, take] : m_wires)
                 if (path == socket->requestUrl().path()) take(wire);
@@ -199,9 +205,7 @@ void WebServer::accept(const QString& path, std::function<void(std::shared_ptr<W
 
 void WebServer::keep(const Wire& wire) {
     for (const auto& stranger : m_strangers)
-        if (stranger && stranger->peerPort() == wire.socket()->peerPort() &&
-            stranger->peerAddress() == wire.socket()->peerAddress())
-            return forget(stranger);
+        if (stranger && isBelow(*stranger, *wire.socket())) return forget(stranger);
 }
 
 void WebServer::incomingConnection(qintptr descriptor) {

@@ -96,4 +96,18 @@ TEST_F(WebServerTest, AWireCarriesLargeTextsOnlyForThoseItTrusts) {
     }
 }
 
+// However far it had got: left open, the connection would look like a main computer that only takes long.
+TEST(WebServer, HangsUpAtItsEndOnWhoeverIsOpeningAWire) {
+    for (int events = 0; events < 12; ++events) {
+        auto server = std::make_unique<WebServer>();
+        server->accept("/link", [](const std::shared_ptr<Wire>&) {});
+        server->listen(QHostAddress::LocalHost);
+        QWebSocket visitor;
+        visitor.open(QUrl(QStringLiteral("ws://127.0.0.1:%1/link").arg(server->serverPort())));
+        for (int i = 0; i < events; ++i) QCoreApplication::processEvents();
+        server.reset();
+        EXPECT_TRUE(becomes([&] { return visitor.state() == QAbstractSocket::UnconnectedState; }, 2)) << events;
+    }
+}
+
 }  // namespace
