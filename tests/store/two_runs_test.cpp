@@ -105,7 +105,9 @@ TEST(StoreRuns, NeverLoseWhatWasSavedNorGiveOutANumberTwice) {
         ASSERT_TRUE(run->state() == QProcess::NotRunning || run->waitForFinished());
         told.add(run->readAllStandardOutput(), kill);
     };
-    for (const QDeadlineTimer time(qEnvironmentVariable("STORE_RUNS_MS", "4000").toInt()); !time.hasExpired();) {
+    const QDeadlineTimer time(qEnvironmentVariable("STORE_RUNS_MS", "4000").toInt()), patience(60'000);
+    // On a busy machine the first ones may all end before they have saved anything.
+    while (!time.hasExpired() || (told.saved.isEmpty() && !patience.hasExpired())) {
         for (auto& run : runs) {
             if (run && run->state() == QProcess::NotRunning) end(run, false);
             if (!run || run->state() == QProcess::NotRunning) run = startChild("StoreRuns.DISABLED_child", folder.path());
