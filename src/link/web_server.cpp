@@ -107,6 +107,7 @@ private:
             return refuse(404);
         m_patience.stop();
         m_socket->disconnect(this);
+        connect(m_socket, &QTcpSocket::disconnected, m_socket, &QObject::deleteLater);
         m_socket->setParent(&m_server->m_upgrader);  // until they have shaken hands, some events later
         m_socket->setReadBufferSize(0);
         m_server->m_upgrader.handleConnection(m_socket);
@@ -180,7 +181,7 @@ WebServer::WebServer() : m_upgrader(QStringLiteral("Tinkerloft"), QWebSocketServ
     connect(&m_upgrader, &QWebSocketServer::newConnection, this, [this] {
         while (QWebSocket* socket = m_upgrader.nextPendingConnection()) {
             for (QTcpSocket* below : m_upgrader.findChildren<QTcpSocket*>(Qt::FindDirectChildrenOnly))
-                if (isBelow(*below, *socket)) below->setParent(nullptr);  // the WebSocket deletes it
+                if (isBelow(*below, *socket)) below->setParent(nullptr);  // a wire may outlive the server
             const auto wire = std::make_shared<Wire>(socket);
             for (const auto& [path, take] : m_wires)
                 if (path == socket->requestUrl().path()) take(wire);
