@@ -88,6 +88,11 @@ protected:
         drive::show(*window);
     }
     ~RandomHand() override {
+        // A print preview belongs to the task that waits for its answer.
+        drive::waitUntil([] {
+            QWidget* modal = QApplication::activeModalWidget();
+            return !modal || (modal->close(), false);
+        });
         Navigator::of(window.get()).closeAll();
         drive::settle();
         window.reset();
