@@ -55,9 +55,13 @@ void keepNumbers(ShopData& restored, const ShopData& current) {
 QString moveToFreeName(const QString& from, const QString& stem) {
     for (int i = 1;; ++i) {
         const QString path = i == 1 ? stem + ".zip" : QString("%1-%2.zip").arg(stem).arg(i);
-        QFile file(from);
-        if (file.rename(path)) return path;
-        if (!QFile::exists(path)) throw FileError(path, file.errorString());
+        QFile claim(path);  // QFile::rename writes over a file that another run puts there in this moment
+        if (claim.open(QIODevice::WriteOnly | QIODevice::NewOnly)) {
+            claim.close();
+            replaceFile(from, path);
+            return path;
+        }
+        if (!claim.exists()) throw FileError(path, claim.errorString());
     }
 }
 
