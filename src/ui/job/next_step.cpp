@@ -147,11 +147,12 @@ NextStep Offers::diagnosis() const {
 }
 
 NextStep Offers::answer() const {
-    const auto send = [this] { return TextButton{tr("Send quote"), run(sendQuoteFlow)}; };
+    const bool isExpired = m_job.quoteExpired(store().settings());
+    const auto send = [&] { return TextButton{isExpired ? tr("Send quote again") : tr("Send quote"), run(sendQuoteFlow)}; };
     return {
         tr("Did the customer say yes to {amount}?", {{"amount", amount()}}),
         {Button{tr("Customer said yes"), run(customerSaidYes), "thumb_up"},
-         OutlinedButton{tr("Customer said no"), run(declineQuoteFlow)}, when(!m_job.quoteSentAt, send)}};
+         OutlinedButton{tr("Customer said no"), run(declineQuoteFlow)}, when(!m_job.quoteSentAt || isExpired, send)}};
 }
 
 NextStep Offers::repair() const {
