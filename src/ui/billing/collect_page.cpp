@@ -305,7 +305,7 @@ Task<> CollectPage::finish() {
     const Alive here(this);
     const QPointer<QWidget> window = this->window();
     const Job* job = store().job(m_jobId);
-    if (!job) co_return;
+    if (!job || m_busy) co_return;  // Enter once more in the cash field
     const Bill bill = billOf(*job);
     const bool isLeftToPay = isPaidLater(bill);
     refuse(obstacle(bill));

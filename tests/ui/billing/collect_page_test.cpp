@@ -185,6 +185,20 @@ TEST_F(CollectPage, handsADeviceOverOnce) {
     EXPECT_FALSE(drive::find(desk, "Hand over")->isEnabled());
 }
 
+TEST_F(CollectPage, aSecondEnterInTheCashStoresNothingMore) {
+    const QString id = addJob(80);
+    collect(id);
+    click("Tap to sign");
+    drag(*drive::find(desk, "Collection signature"), {{60, 200}, {120, 120}, {200, 220}, {260, 150}});
+    click("Done");
+    click("Cash");
+    type("Cash received", "100");
+    QWidget* cash = drive::findField(desk, "Cash received");
+    for (int press = 0; press < 2; ++press) QTest::keyClick(cash, Qt::Key_Return);
+    ASSERT_TRUE(waitUntilCollected(id));
+    EXPECT_EQ(QDir(QFileInfo(store->mediaFile(job(id).collectionSignature)).path()).entryList(QDir::Files).size(), 1);
+}
+
 TEST_F(CollectPage, printsAndSaysHowItWent) {
     const QString free = addJob(0);
     collect(free);
