@@ -92,9 +92,11 @@ void inSight(benchmark::State& state, Destination page, Change change) {
     Shop& shop = shopAfter(state);
     if (!shop.store) shop.open();
     setStore(shop.store.get());
+    readAhead();
     {
         Root window;
         bench::show(window);
+        QTest::qWait(1000);
         shellGoTo().set(page);
         bench::settle();
         change(window);

@@ -7,7 +7,7 @@
 
 BenchPrefs& BenchPrefs::of(const AppStore& store) {
     static BenchPrefs prefs;
-    const QString file = prefsPath(store.folder(), "bench", store.deviceId());
+    const QString file = prefsPath(store.folder(), "bench", store.pcId());
     if (prefs.m_file != file) prefs = BenchPrefs(file);
     return prefs;
 }

@@ -14,7 +14,7 @@ TodayPrefs& TodayPrefs::current(const AppStore& store) {
     static std::optional<TodayPrefs> prefs;
     if (!prefs || session != store.session()) {
         session = store.session();
-        prefs = TodayPrefs(fileFor(store.folder(), store.deviceId()));
+        prefs = TodayPrefs(fileFor(store.folder(), store.pcId()));
     }
     return *prefs;
 }

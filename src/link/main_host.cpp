@@ -32,7 +32,7 @@ MainHost::MainHost(AppStore& store, LinkState& state)
       m_numbers(store.folder()) {
     if (state.shopId.isEmpty()) state.shopId = LinkState::newId();
     if (state.shopName.isEmpty()) state.shopName = store.settings().businessName;
-    if (state.mainName.isEmpty()) state.mainName = store.deviceName();
+    if (state.mainName.isEmpty()) state.mainName = store.pcName();
     state.save(store.folder());
     connect(&m_desk, &ChangeNotifier::changed, this, &ChangeNotifier::changed);
 

@@ -32,7 +32,7 @@ QCoro::Task<> ShopLink::becomeMain(QByteArray identity) {
         ++main.term;
         main.wasMain = false;
         main.deviceId = m_state.deviceId;
-        main.mainName = m_store.deviceName();
+        main.mainName = m_store.pcName();
         enter(main, "{}");
         m_store.log(::tr("This computer became the shop's main computer"));
         m_store.changed();

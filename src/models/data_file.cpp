@@ -66,9 +66,9 @@ void readMember(JsonStream& in, const std::string& key, ShopData& data, bool& is
     else if (key == "savedAt")
         data.savedAt = models::localTime(&value);
     else if (key == "device")
-        data.device = models::text(&value);
+        data.pcName = models::text(&value);
     else if (key == "deviceId")
-        data.deviceId = models::text(&value);
+        data.pcId = models::text(&value);
     else if (key == "writeId")
         data.writeId = models::text(&value);
     else if (key == "link" && value.is_object())
@@ -160,8 +160,8 @@ void write(JsonWriter& out, const ShopData& data, bool secrets, WriteList writeL
     out.key("app").value(kApp);
     out.key("schema").value(kSchema);
     out.key("savedAt").value(data.savedAt.value_or(DateTime::now()));
-    out.key("device").value(data.device);
-    out.key("deviceId").value(data.deviceId);
+    out.key("device").value(data.pcName);
+    out.key("deviceId").value(data.pcId);
     out.key("writeId").value(data.writeId);
     if (secrets && !data.link.isEmpty()) out.key("link").raw(std::string_view(data.link));
     out.key("settings");

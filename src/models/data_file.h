@@ -17,8 +17,8 @@
 /// All data of a shop, as the data file holds it. Copying it copies handles.
 struct ShopData {
     std::optional<DateTime> savedAt;
-    QString device;  ///< the PC that wrote the file
-    QString deviceId;
+    QString pcName;  ///< of the PC that wrote the file
+    QString pcId;
     QString writeId;
     QByteArray link;  ///< what the shop network has to keep with the records, one JSON object; empty: nothing
 

@@ -18,11 +18,11 @@ QCoro::Task<std::unique_ptr<AppStore>> AppStore::open() {
 }
 
 QCoro::Task<std::unique_ptr<AppStore>> AppStore::openIn(QString folder) {
-    const QString deviceId = co_await onWorker([=] { return prepareDataFolder(folder); });
+    const QString pcId = co_await onWorker([=] { return prepareDataFolder(folder); });
     auto store = std::make_unique<AppStore>(QDir(folder).filePath("tinkerloft_data.json"), QDir(folder).filePath("media"));
-    store->m_data.deviceId = deviceId;
-    if (const QString name = QSysInfo::machineHostName(); !name.isEmpty()) store->m_data.device = name;
-    store->m_lock = FolderLock(folder, store->session(), store->deviceName());
+    store->m_data.pcId = pcId;
+    if (const QString name = QSysInfo::machineHostName(); !name.isEmpty()) store->m_data.pcName = name;
+    store->m_lock = FolderLock(folder, store->session(), store->pcName());
 
     // First the lock: from then on nobody else writes what is about to be read.
     co_await store->checkLock();
@@ -36,8 +36,8 @@ QCoro::Task<std::unique_ptr<AppStore>> AppStore::openIn(QString folder) {
 QString AppStore::folder() const { return QFileInfo(m_dataPath).path(); }
 
 void AppStore::apply(ShopData data) {
-    data.device = m_data.device;
-    data.deviceId = m_data.deviceId;
+    data.pcName = m_data.pcName;
+    data.pcId = m_data.pcId;
     data.writeId = m_data.writeId;
     data.link = m_data.link;
     if (!data.savedAt) data.savedAt = m_data.savedAt;

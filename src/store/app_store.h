@@ -76,8 +76,8 @@ public:
 
     QString folder() const;
     QString dataPath() const { return m_dataPath; }
-    QString deviceName() const { return m_data.device; }
-    QString deviceId() const { return m_data.deviceId; }  ///< of this installation
+    QString pcName() const { return m_data.pcName; }
+    QString pcId() const { return m_data.pcId; }  ///< of this installation
     QString session() const { return m_session; }         ///< of this run
 
     /// Calls `listener` after every change for as long as `owner` lives.
@@ -241,7 +241,6 @@ public:
     void setPickup(QString jobId, std::optional<DateTime> at);
     void markByPost(QString jobId, const QString& returnAddress, const QString& inboundTracking);
     bool deleteJob(QString jobId);            ///< false when the books need it
-    QList<const Job*> jobsByUpdated() const;  ///< last changed first
     QString defaultTechnicianNow() const;
     std::optional<DateTime> warrantyEnd(const Job& job) const;  ///< the last moment under warranty
     /// The collected job under whose warranty this device comes back, or nullptr.
@@ -445,7 +444,6 @@ public:
     double revenueSince(DateTime since) const;
     const CashUp* cashUpFor(DateTime day) const;  ///< the last one of that day
     CashUp closeDay(DateTime day, std::optional<double> countedCash, const QString& note, QString id = newId());
-    QList<const Sale*> salesByDate() const;  ///< newest first
 
     // ── Backups ─────────────────────────────────────────────────────────────────────
     /// Writes all data and media into one zip; throws FileError and then leaves an older file as it was.

@@ -59,8 +59,8 @@ private:
     const QDateTime m_now;
 };
 
-QString deviceLabel(const QString& deviceId) {
-    const QString label = plainCode(deviceId).toLower();
+QString pcLabel(const QString& pcId) {
+    const QString label = plainCode(pcId).toLower();
     return label.isEmpty() ? "device" : "device-" + label.right(8);
 }
 
@@ -161,7 +161,7 @@ QCoro::Task<> AutoBackupRunner::completeCopy() {
     if (m_running || !last || folder.isEmpty() || m_store.memberClient()) co_return;
     const QPointer<QTimer> here = &m_hourly;
     m_running = true;
-    const auto copy = [=, backups = m_backups, label = deviceLabel(m_store.deviceId()), isMissed = m_store.copyMissed()] {
+    const auto copy = [=, backups = m_backups, label = pcLabel(m_store.pcId()), isMissed = m_store.copyMissed()] {
         try {
             return completedCopy(Series(backups(), {}, *last), folder, label, *last, isMissed);
         } catch (const FileError&) {
@@ -185,7 +185,7 @@ QCoro::Task<AutoBackupResult> AutoBackupRunner::run(DateTime now) {
         const auto keepIfRicher = [=](qint64 size) { backups.keepIfRicher(size); };
         co_await m_store.exportBackup(backups.path(), {.record = false, .beforeReplacing = keepIfRicher});
         if (!here) co_return AutoBackupResult::failed;
-        copied = co_await onWorker([=, folder = m_copies(), label = deviceLabel(m_store.deviceId())] {
+        copied = co_await onWorker([=, folder = m_copies(), label = pcLabel(m_store.pcId())] {
             backups.prune();
             return placeCopy(backups, folder, label, now);
         });

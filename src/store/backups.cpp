@@ -45,7 +45,7 @@ void keepSecrets(ShopData& restored, const ShopData& current) {
 /// Numbers that this installation gave out since the backup are on paper somewhere.
 void keepNumbers(ShopData& restored, const ShopData& current) {
     const bool sameInstallation =
-        restored.deviceId.isEmpty() ? restored.device == current.device : restored.deviceId == current.deviceId;
+        restored.pcId.isEmpty() ? restored.pcName == current.pcName : restored.pcId == current.pcId;
     if (!sameInstallation) return;
     for (auto counter : numberCounters)
         restored.settings.*counter = std::max(restored.settings.*counter, current.settings.*counter);
@@ -218,8 +218,8 @@ QCoro::Task<> AppStore::replaceAll(ShopData restored) {
 QCoro::Task<std::optional<BackupOrigin>> AppStore::backupOrigin(QString path) {
     if (isPlainDataFile(path)) co_return {};  // taken from a data folder, it says nothing of a second PC at work
     co_return co_await askBackup<BackupOrigin>(path, [](const ShopData& data) -> std::optional<BackupOrigin> {
-        if (data.deviceId.isEmpty() && data.device.isEmpty()) return {};
-        return BackupOrigin{data.deviceId, data.device};
+        if (data.pcId.isEmpty() && data.pcName.isEmpty()) return {};
+        return BackupOrigin{data.pcId, data.pcName};
     });
 }
 

@@ -25,7 +25,7 @@ constexpr int kMissedRefreshes = 3;
 
 struct Lock {
     QString session;  ///< empty: the lock cannot be read, and whose it is nobody knows
-    QString device, since;
+    QString pc, since;
     std::optional<DateTime> at;
     QString machine;
     qint64 process = 0;
@@ -93,7 +93,7 @@ std::optional<Lock> readLock(const QString& path) {
 bool isOfThisMachine(const Lock& lock) { return lock.process > 0 && !lock.machine.isEmpty() && lock.machine == thisMachine(); }
 
 LockHolder holderOf(const Lock& lock) {
-    return {lock.device, DateTime::parse(lock.since).value_or(lock.at.value_or(DateTime::now())).toLocal()};
+    return {lock.pc, DateTime::parse(lock.since).value_or(lock.at.value_or(DateTime::now())).toLocal()};
 }
 
 /// The clocks of two PCs may differ either way.
@@ -136,11 +136,11 @@ bool isOurs(const std::optional<Lock>& lock, const QString& session, const LockW
 
 }  // namespace
 
-FolderLock::FolderLock(const QString& folder, const QString& session, const QString& device)
+FolderLock::FolderLock(const QString& folder, const QString& session, const QString& pc)
     : m_folder(folder),
       m_path(QDir(folder).filePath("tinkerloft.lock")),
       m_session(session),
-      m_device(device),
+      m_pc(pc),
       m_watch(std::make_shared<LockWatch>()) {}
 
 std::optional<LockHolder> FolderLock::refresh() const {
@@ -193,7 +193,7 @@ void FolderLock::write(const QString& since) const {
     JsonWriter json;
     json.beginObject();
     json.key("session").value(m_session);
-    json.key("device").value(m_device);
+    json.key("device").value(m_pc);
     json.key("since").value(since.isEmpty() ? now.toIso() : since);
     json.key("at").value(now);
     json.key("machine").value(thisMachine());

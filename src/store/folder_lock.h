@@ -11,7 +11,7 @@ struct LockWatch;
 
 /// The run of the program that has the data folder open.
 struct LockHolder {
-    QString device;  ///< empty: unknown
+    QString pc;  ///< its name; empty: unknown
     DateTime since;
 };
 
@@ -22,7 +22,7 @@ struct LockHolder {
 class FolderLock {
 public:
     FolderLock() = default;  ///< holds nothing and never finds anyone
-    FolderLock(const QString& folder, const QString& session, const QString& device);
+    FolderLock(const QString& folder, const QString& session, const QString& pc);
     bool isUsed() const { return !m_path.isEmpty(); }
 
     /// Takes or refreshes the lock, unless another run holds it: that one is returned.
@@ -36,6 +36,6 @@ public:
 private:
     void write(const QString& since) const;
 
-    QString m_folder, m_path, m_session, m_device;
+    QString m_folder, m_path, m_session, m_pc;
     std::shared_ptr<LockWatch> m_watch;
 };

@@ -91,7 +91,7 @@ void lookWhoHolds(const FolderLock& lock, LoadedData& loaded, const QString& ses
 
 AppStore::AppStore(const QString& dataFile, const QString& mediaDir)
     : m_dataPath(dataFile), m_mediaDir(mediaDir), m_session(newId()) {
-    m_data.device = "this computer";
+    m_data.pcName = "this computer";
     Fmt::setSettings(&m_data.settings);
     m_files.setMaxThreadCount(1);
     m_saveTimer.setSingleShot(true);

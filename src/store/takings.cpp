@@ -108,4 +108,3 @@ CashUp AppStore::closeDay(DateTime day, std::optional<double> countedCash, const
     return cashUp;
 }
 
-QList<const Sale*> AppStore::salesByDate() const { return newestFirst(allOf(m_data.sales), &Sale::at); }

@@ -1,6 +1,8 @@
 #include "ui/pages.h"
 
 #include "messaging/updates.h"
+#include "ui/shared/customers_and_devices.h"
+#include "ui/shared/shop.h"
 
 namespace ui {
 
@@ -53,6 +55,15 @@ View destinationPage(Destination destination) {
             return benchPage();
     }
     return {};
+}
+
+void readAhead() {
+    const auto shop = std::make_shared<const ShopData>(store().data());
+    readJobsAhead(shop);
+    readSearchAhead(shop);
+    readCustomersAhead(shop);
+    readDevicesAhead(shop);
+    CustomerFinder::readAhead(shop);
 }
 
 }  // namespace ui

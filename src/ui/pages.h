@@ -8,6 +8,7 @@ class JobDoc;        // reports/job_documents.h
 struct Appointment;  // models/appointment.h
 struct BenchTarget;  // bench/bench_meter.h
 struct Job;          // models/job.h
+struct ShopData;     // models/data_file.h
 struct UpdateInfo;   // messaging/updates.h
 class ShopLink;      // link/shop_link.h
 
@@ -72,6 +73,15 @@ View settingsPage();
 View benchPage();       ///< the user's jobs, and the bench of each
 View schematicsPage();  ///< every board file, manual and link of the shop
 View usbPage();         ///< phones on a cable, and what they tell of themselves
+
+/// What lists and searches look through is read by workers soon after the start: in a large shop the first visit would
+/// wait for it.
+void readAhead();
+using ShopCopy = std::shared_ptr<const ShopData>;
+void readJobsAhead(const ShopCopy& shop);
+void readSearchAhead(const ShopCopy& shop);
+void readCustomersAhead(const ShopCopy& shop);
+void readDevicesAhead(const ShopCopy& shop);
 
 // ── Controls in the shell's bars ────────────────────────────────────────────────────
 

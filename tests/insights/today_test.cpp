@@ -213,7 +213,7 @@ TEST_F(Today, EveryPcRemembersItsView) {
     restart();
     EXPECT_EQ(resolveTodayView(*store), TodayView::counter);
 
-    const QString file = TodayPrefs::fileFor(store->folder(), store->deviceId());
+    const QString file = TodayPrefs::fileFor(store->folder(), store->pcId());
     for (const char* damaged : {"{\"view\":\"Counter\"}", "[", "[]"}) {
         QFile prefs(file);
         ASSERT_TRUE(prefs.open(QIODevice::WriteOnly));

@@ -82,7 +82,7 @@ TEST_F(AutoBackups, GoToASecondFolderToo) {
     const QStringList files = filesIn(shared.path());
     ASSERT_EQ(files.size(), 2);
     EXPECT_EQ(files[0], others);
-    EXPECT_EQ(files[1], "tinkerloft-auto-2026-03-20-device-" + store->deviceId().right(8) + ".zip");
+    EXPECT_EQ(files[1], "tinkerloft-auto-2026-03-20-device-" + store->pcId().right(8) + ".zip");
 
     copies = shared.filePath("unplugged");
     passTime(24h);

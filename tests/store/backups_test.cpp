@@ -69,7 +69,7 @@ TEST_F(StoreBackups, BringBackDataAndMedia) {
     await(store->exportBackup(path("b.zip")));
     EXPECT_TRUE(store->settings().lastBackupAt);
     EXPECT_EQ(await(AppStore::backupSavedAt(path("b.zip"))), store->savedAt());
-    EXPECT_EQ(await(AppStore::backupOrigin(path("b.zip")))->id, store->deviceId());
+    EXPECT_EQ(await(AppStore::backupOrigin(path("b.zip")))->id, store->pcId());
     const ShopData stored = readBackupData(path("b.zip"));
     EXPECT_EQ(stored.settings.smtpPassword + stored.jobs.at(0).unlockCode, "");
 

@@ -118,7 +118,7 @@ TEST_F(StoreLock, AKilledRunHoldsNobodyUpUntilItsParentTakesNotice) {
 TEST_F(StoreLock, SavesNothingWhileReadOnlyAndGoesOnFromWhatTheOtherSaved) {
     auto other = open();
     EXPECT_TRUE(other->readOnly());
-    EXPECT_EQ(other->lockHolder()->device, store->deviceName());
+    EXPECT_EQ(other->lockHolder()->pc, store->pcName());
     EXPECT_THROW(other->updateSettings([](AppSettings& s) { s.businessName = "dropped"; }), ShopError);
     EXPECT_EQ(other->settings().businessName, "") << "nobody goes on with what is lost later";
 

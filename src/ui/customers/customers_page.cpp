@@ -17,6 +17,10 @@ QStringList searchedTexts(const Customer& customer) {
 struct CustomerList {
     CustomerSearch search{searchedTexts};
     SortedPlaces<Customer, QString> byName{[](const Customer& customer) { return customer.name.toLower(); }};
+    void follow(const ShopData& shop) {
+        search.follow(shop.customers);
+        byName.of(shop.customers);
+    }
 };
 
 class CustomersPage : public ShopScreen {
@@ -41,7 +45,7 @@ private:
 };
 
 QStringList CustomersPage::find() {
-    m_all->search.follow(store().customers());
+    m_all->follow(store().data());
     m_all->search.lookFor(m_query.text());
     QStringList found;
     for (const int place : m_all->byName.of(m_all->search.records())) {
@@ -106,5 +110,6 @@ Flow CustomersPage::addCustomer() {
 }  // namespace
 
 View customersPage() { return part<CustomersPage>(); }
+void readCustomersAhead(const ShopCopy& shop) { Kept<CustomerList>::readAhead(shop); }
 
 }  // namespace ui

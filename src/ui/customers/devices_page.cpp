@@ -20,6 +20,12 @@ struct DeviceList {
     RecordSearch<Customer> owners{searchedOfOwner};
     OwnerPlaces<Device, Customer> ownerOf{&Device::customerId};
     SortedPlaces<Device, DateTime, std::greater<>> newestFirst{&Device::createdAt};
+    void follow(const ShopData& shop) {
+        search.follow(shop.devices);
+        owners.follow(shop.customers);
+        ownerOf.follow(shop.devices, shop.customers);
+        newestFirst.of(shop.devices);
+    }
 };
 
 class DevicesPage : public ShopScreen {
@@ -45,9 +51,7 @@ private:
 
 QStringList DevicesPage::find() {
     DeviceList& all = *m_all;
-    all.search.follow(store().devices());
-    all.owners.follow(store().customers());
-    all.ownerOf.follow(store().devices(), store().customers());
+    all.follow(store().data());
     all.search.lookFor(m_query.text());
     all.owners.lookFor(m_query.text());
     QStringList found;
@@ -114,5 +118,6 @@ Flow DevicesPage::addDevice() {
 }  // namespace
 
 View devicesPage() { return part<DevicesPage>(); }
+void readDevicesAhead(const ShopCopy& shop) { Kept<DeviceList>::readAhead(shop); }
 
 }  // namespace ui

@@ -19,7 +19,7 @@ QString lockMessage() {
     const LockHolder holder = *store().lockHolder();
     return tr(
         "Open on {device} since {time}. Nothing can be changed here.",
-        {{"device", holder.device.isEmpty() ? tr("another computer") : holder.device}, {"time", fmtDateTime(holder.since)}});
+        {{"device", holder.pc.isEmpty() ? tr("another computer") : holder.pc}, {"time", fmtDateTime(holder.since)}});
 }
 
 }  // namespace

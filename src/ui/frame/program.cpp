@@ -131,6 +131,7 @@ Flow Program::start() {
         root->quit();
     });
     followSystem();
+    QTimer::singleShot(300, this, &readAhead);  // once the window has painted itself
     // The first set-up would look as if there had never been a shop.
     if (m_store->unreadable()) settled(showUnreadableData(m_window.get()));
     availableUpdate().set(co_await findUpdate());

@@ -5,6 +5,7 @@
 #include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/customers_and_devices.h"
+#include "ui/shared/kept.h"
 #include "ui/shared/shop.h"
 #include "util/joined.h"
 
@@ -24,20 +25,17 @@ struct Index {
     CustomerSearch customers{[](const Customer& customer) {
         return QStringList{customer.name, customer.email, customer.contactPerson, customer.registrationNo};
     }};
+    void follow(const ShopData& shop) {
+        jobs.follow(shop);
+        customers.follow(shop.customers);
+    }
 };
-/// Kept from one search to the next: to read 100,000 jobs anew takes longer than the first word.
-Index& upToDateIndex() {
-    static auto* index = new Index;
-    index->jobs.follow();
-    index->customers.follow(store().customers());
-    return *index;
-}
 
 /// Finds any job and any customer, whatever their status.
 class SearchDialog : public ShopScreenOf<ScreenWith<Hit>> {
 public:
     explicit SearchDialog(const QString& text) : m_query(text) {
-        upToDateIndex();  // so that the first letter doesn't wait for it
+        m_index->follow(store().data());  // so that the first letter doesn't wait for it
         connect(&m_query, &TextValue::changed, this, [this] {
             m_selected = 0;
             rebuild();
@@ -57,6 +55,7 @@ private:
     void move(int step);
     void open();
 
+    const Kept<Index> m_index;
     TextValue m_query;
     int m_selected = 0;
     QList<Hit> m_hits;  ///< those shown: jobs, then customers
@@ -69,7 +68,8 @@ void SearchDialog::find() {
     const QString query = m_query.trimmed();
     if (query.isEmpty()) return findForCounter();
 
-    Index& index = upToDateIndex();
+    Index& index = *m_index;
+    index.follow(store().data());
     const QList<const Job*> jobs = index.jobs.find(query);
     m_more = jobs.size() > mostJobs;
     for (const bool open : {true, false})
@@ -186,7 +186,15 @@ void SearchDialog::open() {
     if (!m_hits.isEmpty()) finish(m_hits[selected()]);
 }
 
+bool findsJob(const QString& text) {
+    const Kept<Index> index;
+    index->follow(store().data());
+    return !index->jobs.find(text).isEmpty();
+}
+
 }  // namespace
+
+void readSearchAhead(const ShopCopy& shop) { Kept<Index>::readAhead(shop); }
 
 Task<> showGlobalSearch(Caller from, QString text) {
     const std::any answer = co_await Navigator::of(from).show(new SearchDialog(text), Place::Top, from);
@@ -209,7 +217,7 @@ const Job* jobOfLabel(const QString& code) {
 Task<> showScanned(Caller from, QString code) {
     if (const Job* job = jobOfLabel(code))
         co_await openJob(from, job->id);
-    else if (!upToDateIndex().jobs.find(code).isEmpty())
+    else if (findsJob(code))
         co_await showGlobalSearch(from, code);
 }
 

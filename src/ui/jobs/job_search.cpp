@@ -1,22 +1,19 @@
 #include "ui/jobs/job_search.h"
 
-#include "ui/shared/shop.h"
-
 namespace ui {
 
 JobSearch::JobSearch(RecordSearch<Job>::Texts job, RecordSearch<Customer>::Texts customer)
     : m_jobs(std::move(job)),
       m_customers(std::move(customer)),
-      m_devices([](const Device& device) { return QStringList{device.title(), device.serial, device.assetTag}; }) {
-    follow();
-}
+      m_devices([](const Device& device) { return QStringList{device.title(), device.serial, device.assetTag}; }) {}
 
-void JobSearch::follow() {
-    m_jobs.follow(store().jobs());
-    m_customers.follow(store().customers());
-    m_devices.follow(store().devices());
-    m_customerOf.follow(store().jobs(), store().customers());
-    m_deviceOf.follow(store().jobs(), store().devices());
+void JobSearch::follow(const ShopData& shop) {
+    m_jobs.follow(shop.jobs);
+    m_customers.follow(shop.customers);
+    m_devices.follow(shop.devices);
+    m_customerOf.follow(shop.jobs, shop.customers);
+    m_deviceOf.follow(shop.jobs, shop.devices);
+    m_order.of(shop.jobs);
 }
 
 QList<const Job*> JobSearch::find(const QString& typed) {

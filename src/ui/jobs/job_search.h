@@ -1,6 +1,6 @@
 #pragma once
 #include "models/customer_search.h"
-#include "models/job.h"
+#include "models/data_file.h"
 
 namespace ui {
 
@@ -11,7 +11,7 @@ public:
     /// What is searched of a job and of its customer, beside the phone number.
     JobSearch(RecordSearch<Job>::Texts job, RecordSearch<Customer>::Texts customer);
 
-    void follow();                                 ///< takes over what changed in the shop
+    void follow(const ShopData& shop);             ///< takes over what changed
     QList<const Job*> find(const QString& typed);  ///< last changed first; all jobs for a blank text
 
 private:

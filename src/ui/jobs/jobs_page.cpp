@@ -47,6 +47,7 @@ struct Rows {
 
 ListedJobs::ListedJobs() : JobSearch(searchedTexts, searchedOfCustomer) {}
 
+
 JobsPage::JobsPage() {
     followSize(Qt::Vertical);  // the board is as high as the window allows
     connect(&m_query, &TextValue::changed, this, &Screen::rebuild);
@@ -214,7 +215,7 @@ void JobsPage::choose(JobFilter filter) {
 
 /// A search looks through all jobs, whatever the filter. What else is shown are mostly jobs that go on, which are few of many.
 void JobsPage::findShown() {
-    m_search->follow();
+    m_search->follow(store().data());
     const QList<const Job*> current = newestFirst(store().currentJobs(), &Job::updatedAt);
     const auto isOpenJob = [](const Job* job) { return ::isOpen(job->status); };
     m_open = std::ranges::count_if(current, isOpenJob);
@@ -308,5 +309,6 @@ void JobsPage::dropHiddenSelection() {
 }
 
 View jobsPage() { return part<JobsPage>(); }
+void readJobsAhead(const ShopCopy& shop) { Kept<ListedJobs>::readAhead(shop); }
 
 }  // namespace ui

@@ -36,6 +36,7 @@ void Screen::buildNow() {
     m_due = m_isOutdated = false;
     m_built = true;
     m_windowWidth = window()->width();
+    m_builtFor = size();
     m_buildBegan = time;
     guarded(this, [this] { m_box.show(build()); });
 }
@@ -111,10 +112,9 @@ bool Screen::scrollByKey(const QKeyEvent& key) {
 /// The layout for wide and narrow windows is chosen while building.
 void Screen::resizeEvent(QResizeEvent* event) {
     Ground::resizeEvent(event);
-    const QSize before = event->oldSize(), now = event->size();
     const bool matters = m_windowWidth != window()->width() ||
-                         (m_followed.testFlag(Qt::Horizontal) && now.width() != before.width()) ||
-                         (m_followed.testFlag(Qt::Vertical) && now.height() != before.height());
+                         (m_followed.testFlag(Qt::Horizontal) && width() != m_builtFor.width()) ||
+                         (m_followed.testFlag(Qt::Vertical) && height() != m_builtFor.height());
     if (m_built && matters) rebuild();
 }
 

@@ -18,7 +18,7 @@ QString messageOf(const JoinError& error) {
 /// Makes this PC a member of a shop whose main computer shows a code.
 class JoinPage : public LinkScreen {
 public:
-    JoinPage() : m_name(store().deviceName()) {
+    JoinPage() : m_name(store().pcName()) {
         QTimer::singleShot(0, this, [this] {
             m_canScan = Cameras::current().any();
             rebuild();
@@ -131,7 +131,7 @@ private:
         rebuild();
         QString error;
         try {
-            const QString name = m_name.isBlank() ? store().deviceName() : m_name.trimmed();
+            const QString name = m_name.isBlank() ? store().pcName() : m_name.trimmed();
             const auto show = [this, here, attempt](const QString& digits) {
                 if (!here || attempt != m_attempt) return;
                 m_digits = digits;

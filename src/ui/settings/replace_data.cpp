@@ -80,7 +80,7 @@ Task<bool> wantsRestore(Caller from, QString file, QByteArray& identity) {
     const std::optional<BackupOrigin> origin = co_await AppStore::backupOrigin(file);
     if (!from) co_return false;
     const bool isOurs =
-        !origin || (origin->id.isEmpty() ? origin->name == store().deviceName() : origin->id == store().deviceId());
+        !origin || (origin->id.isEmpty() ? origin->name == store().pcName() : origin->id == store().pcId());
     if (isOurs) co_return true;
     const TextValues device{{"device", origin->name.isEmpty() ? tr("another computer") : origin->name}};
     co_return co_await confirm(from,

@@ -48,7 +48,7 @@ View customerRow(const Customer& customer, View trailing, Action onClick) {
 }
 
 QList<const Customer*> CustomerFinder::find(const QString& query, int limit) {
-    m_search->follow(store().customers());  // also before anything is typed: the first letter shall not wait for it
+    m_search->follow(store().data());  // also before anything is typed: the first letter shall not wait for it
     if (query.trimmed().isEmpty()) return {};
     m_search->lookFor(query);
 

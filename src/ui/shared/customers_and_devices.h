@@ -23,10 +23,12 @@ class CustomerFinder {
 public:
     /// The first ones by name whose name, e-mail, contact person or phone holds the query; none for a blank one.
     QList<const Customer*> find(const QString& query, int limit = 6);
+    static void readAhead(const std::shared_ptr<const ShopData>& shop) { Kept<Index>::readAhead(shop); }
 
 private:
     struct Index : CustomerSearch {
         Index() : CustomerSearch([](const Customer& who) { return QStringList{who.name, who.email, who.contactPerson}; }) {}
+        void follow(const ShopData& shop) { CustomerSearch::follow(shop.customers); }
     };
     const Kept<Index> m_search;
 };

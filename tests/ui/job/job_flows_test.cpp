@@ -161,13 +161,13 @@ TEST_F(JobFlows, thePickupTimeIsAlwaysToday) {
 class Lists : public Screen {
     View build() override {
         const AppStore& shop = store();
-        const auto jobTile = [&](const Job* job) {
-            return JobTile{.job = *job, .namesCustomer = true, .selected = job->status == JobStatus::ready}.key(job->id);
+        const auto jobTile = [&](const Job& job) {
+            return JobTile{.job = job, .namesCustomer = true, .selected = job.status == JobStatus::ready}.key(job.id);
         };
         const auto customerTile = [](const Customer& customer) { return CustomerTile{customer}.key(customer.id); };
         const auto deviceTile = [](const Device& device) { return DeviceTile{device, true}.key(device.id); };
         return Scroll{Column{
-            {each(shop.jobsByUpdated(), jobTile), each(shop.customers(), customerTile), each(shop.devices(), deviceTile)}, 8}
+            {each(shop.jobs(), jobTile), each(shop.customers(), customerTile), each(shop.devices(), deviceTile)}, 8}
                           .pad(pagePadding(this).left())};
     }
     static AppStore& store() { return ui::store(); }

@@ -137,7 +137,7 @@ TEST_F(BackupTest, AnotherShopsBackupIsAskedAboutAndComesWhole) {
     await(other->exportBackup(path("other.zip")));
 
     restore(path("other.zip"), {});
-    ASSERT_TRUE(waitFor("This backup was made on " + other->deviceName()));
+    ASSERT_TRUE(waitFor("This backup was made on " + other->pcName()));
     click("Restore here");
     ASSERT_TRUE(drive::waitUntil([&] { return settings().language == "de"; }));
     EXPECT_TRUE(waitFor("Backup restored. Your data from before is kept in " + backups().value(0) + "."));
