@@ -147,6 +147,7 @@ void open(benchmark::State& state, Task<> (*show)(Caller)) {
             state.PauseTiming();
             Navigator::of(&window).closeAll();
             bench::settle();
+            QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);  // as the program's event loop does
             state.ResumeTiming();
         }
     });

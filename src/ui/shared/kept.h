@@ -22,7 +22,7 @@ public:
     static Flow readAhead(std::shared_ptr<const ShopData> shop) {
         auto read = std::make_unique<T>();
         co_await onWorker([&] { read->follow(*shop); });
-        if (!spare()) spare() = std::move(read);
+        spare() = std::move(read);
     }
 
 private:
