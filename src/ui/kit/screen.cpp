@@ -20,7 +20,13 @@ void Screen::rebuild() {
     QMetaObject::invokeMethod(
         this,
         [this] {
-            if (m_due) buildNow();
+            if (!m_due) return;
+            // What lies around it comes first when it is due as well: it says anew what this one shows.
+            const auto* outer = around<Screen>(parentWidget());
+            while (outer && !outer->m_due) outer = around<Screen>(outer->parentWidget());
+            if (!outer) return buildNow();
+            m_due = false;
+            rebuild();
         },
         Qt::QueuedConnection);
 }
