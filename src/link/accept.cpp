@@ -110,8 +110,7 @@ private:
 /// have by now. That happens when an older copy of some PC's folder was put back.
 class MainSync::Numbering {
 public:
-    Numbering(AppStore& store, const NumberMap& known, const QString& device)
-        : m_store(store), m_known(known), m_device(device) {}
+    Numbering(AppStore& store, const NumberMap& known, const QString& pcId) : m_store(store), m_known(known), m_pcId(pcId) {}
 
     /// Gives each document that has none of its own yet its number, the oldest first.
     void giveOut(const QList<RecordEdit>& records) {
@@ -153,7 +152,7 @@ public:
         own.insert(m_numbers.value(key.id));
         replaceTexts(record, [&](const QString& value) {
             if (!value.isEmpty() && !isTemporary(value) && own.contains(value)) return own[value];
-            return withRealNumbers(value, m_device,
+            return withRealNumbers(value, m_pcId,
                                    [&](const QString& temporary) { return own.value(temporary, real(temporary)); });
         });
         const bool keepsFormer = key.collection == "jobs" || key.collection == "sales";
@@ -198,8 +197,7 @@ private:
                 if (number.isEmpty() || isKnown) return;
                 const QString shared =
                     place.kind == NumberKind::invoice ? models::text(document.if_contains("combinedInvoiceId")) : "";
-                const QString known =
-                    place.list || !wasReplaced ? QString() : models::text(current.if_contains(place.number));
+                const QString known = place.list || !wasReplaced ? QString() : models::text(current.if_contains(place.number));
                 places << Place{models::moment(part.if_contains(place.date)).value_or(DateTime::now()), place.kind, number,
                                 shared.isEmpty() ? record.key.id : shared, isTemporary(known) ? QString() : known};
             });
@@ -208,17 +206,17 @@ private:
     }
     static bool mentionsOne(const QByteArray& text) { return text.contains("T-"); }
     bool isTemporary(const QString& number) const {
-        return withRealNumbers(number, m_device, [](const QString&) { return QString("real"); }) == "real";
+        return withRealNumbers(number, m_pcId, [](const QString&) { return QString("real"); }) == "real";
     }
     QString real(const QString& temporary) const {
         const QString now = given.value(temporary);
-        return now.isEmpty() ? m_known.find(m_device, temporary) : now;
+        return now.isEmpty() ? m_known.find(m_pcId, temporary) : now;
     }
 
     AppStore& m_store;
     const NumberMap& m_known;
     QHash<QString, QMap<QString, QString>> m_numbers;  ///< by the document
-    const QString m_device;
+    const QString m_pcId;
 };
 
 void MainSync::giveRealNumbers(AppStore& store) {
@@ -328,24 +326,24 @@ QHash<QString, QStringList> anonymisedSince(const Journal& journal, qint64 seq) 
 /// What one member sent, on its way into the store. The steps are called in this order.
 class MainSync::Delivery {
 public:
-    Delivery(MainSync& sync, const QString& device, const QList<RecordChange>& changes)
+    Delivery(MainSync& sync, const QString& pcId, const QList<RecordChange>& changes)
         : m_sync(sync),
           m_store(sync.m_store),
-          m_device(device),
+          m_pcId(pcId),
           m_changes(changes),
           m_amounts(m_store),
-          m_numbering(m_store, sync.m_numbers, device) {}
+          m_numbering(m_store, sync.m_numbers, pcId) {}
 
     /// Every record's newest change with what this PC has.
     void merge() {
         for (const RecordChange& change : newestOf(m_changes)) {
-            if (!isSynced(change.key) || m_sync.wasTaken(m_device, change)) continue;
+            if (!isSynced(change.key) || m_sync.wasTaken(m_pcId, change)) continue;
             if (!isReadable(change)) {
                 m_refused << change.name();
                 continue;
             }
             m_records << merged(change);
-            m_taken << Taken{change.key, m_device, change.person, change.at};
+            m_taken << Taken{change.key, m_pcId, change.person, change.at};
         }
     }
 
@@ -353,10 +351,10 @@ public:
         try {
             m_numbering.giveOut(m_records);
         } catch (...) {  // what was given out stays with its document, which comes again
-            m_sync.m_numbers.add(m_device, m_numbering.given);
+            m_sync.m_numbers.add(m_pcId, m_numbering.given);
             throw;
         }
-        m_sync.m_numbers.add(m_device, m_numbering.given);
+        m_sync.m_numbers.add(m_pcId, m_numbering.given);
 
         QList<RecordEdit> deleted;
         for (const RecordChange& change : m_changes)
@@ -389,11 +387,11 @@ public:
             m_store.forgetPerson(customer.key(), customer.value());
     }
 
-    void tell(const QString& deviceName) {
+    void tell(const QString& pcName) {
         m_numbering.logIssued();
         if (!m_refused.isEmpty())
             m_store.log(trn(m_refused.size(), "A change from {name} could not be read and was skipped",
-                            "{n} changes from {name} could not be read and were skipped", {{"name", deviceName}}));
+                            "{n} changes from {name} could not be read and were skipped", {{"name", pcName}}));
         m_store.arrived();
     }
 
@@ -450,7 +448,7 @@ private:
 
     MainSync& m_sync;
     AppStore& m_store;
-    const QString m_device;
+    const QString m_pcId;
     const QList<RecordChange>& m_changes;
     RecordTexts m_texts{m_store.data()};  ///< as they were before
     AmountCorrections m_amounts;
@@ -460,19 +458,19 @@ private:
     QStringList m_refused;
 };
 
-Acceptance MainSync::accept(const QString& device, const QString& deviceName, const QList<RecordChange>& changes) {
-    Delivery delivery(*this, device, changes);
+Acceptance MainSync::accept(const QString& pcId, const QString& pcName, const QList<RecordChange>& changes) {
+    Delivery delivery(*this, pcId, changes);
     delivery.merge();
     delivery.giveNumbers();
     if (delivery.isNews()) {
         delivery.putIntoStore();
         delivery.forgetPeople();
-        delivery.tell(deviceName);
+        delivery.tell(pcName);
         delivery.keepDeleted();
     }
-    dropUnnamedUploads(device);
+    dropUnnamedUploads(pcId);
     return delivery.answer();
 }
 
 /// Somebody may take a photo back while it travels.
-void MainSync::dropUnnamedUploads(const QString& device) { m_store.dropMedia(m_uploads.take(device)); }
+void MainSync::dropUnnamedUploads(const QString& pcId) { m_store.dropMedia(m_uploads.take(pcId)); }

@@ -17,7 +17,7 @@
 namespace {
 
 constexpr int kKeyBytes = 32, kNonceBytes = 12, kTagBytes = 16;
-constexpr char kDeviceKeyLabel[] = "tinkerloft-link-key1";  // the same on every PC, for ever
+constexpr char kPcKeyLabel[] = "tinkerloft-link-key1";  // the same on every PC, for ever
 
 template <auto release>
 struct Release {
@@ -39,7 +39,7 @@ struct Sealed {
 };
 
 Sealed encrypt(const QByteArray& key, const QByteArray& plain) {
-    require(key.size() == kKeyBytes, "A device key has 32 bytes");
+    require(key.size() == kKeyBytes, "A PC's key has 32 bytes");
     Sealed sealed{randomBytes(kNonceBytes), QByteArray(kTagBytes, '\0'), QByteArray(plain.size(), Qt::Uninitialized)};
     const Cipher cipher(EVP_CIPHER_CTX_new());
     int length = 0;
@@ -112,7 +112,7 @@ QByteArray LinkKeys::sharedSecret(const QByteArray& peerKey) const {
     return secret;
 }
 
-QByteArray deriveDeviceKey(const QByteArray& sharedSecret, const QString& joinCode) {
+QByteArray derivePcKey(const QByteArray& sharedSecret, const QString& joinCode) {
     const PkeyContext hkdf(EVP_PKEY_CTX_new_id(EVP_PKEY_HKDF, nullptr));
     const QByteArray salt = joinCode.toUtf8();
     QByteArray key(kKeyBytes, '\0');
@@ -120,10 +120,10 @@ QByteArray deriveDeviceKey(const QByteArray& sharedSecret, const QString& joinCo
     require(EVP_PKEY_derive_init(hkdf.get()) == 1 && EVP_PKEY_CTX_set_hkdf_md(hkdf.get(), EVP_sha256()) == 1 &&
                 EVP_PKEY_CTX_set1_hkdf_key(hkdf.get(), data(sharedSecret), int(sharedSecret.size())) == 1 &&
                 EVP_PKEY_CTX_set1_hkdf_salt(hkdf.get(), data(salt), int(salt.size())) == 1 &&
-                EVP_PKEY_CTX_add1_hkdf_info(hkdf.get(), reinterpret_cast<const uchar*>(kDeviceKeyLabel),
-                                            int(sizeof kDeviceKeyLabel - 1)) == 1 &&
+                EVP_PKEY_CTX_add1_hkdf_info(hkdf.get(), reinterpret_cast<const uchar*>(kPcKeyLabel),
+                                            int(sizeof kPcKeyLabel - 1)) == 1 &&
                 EVP_PKEY_derive(hkdf.get(), data(key), &size) == 1,
-            "No device key could be derived");
+            "No PC's key could be derived");
     return key;
 }
 

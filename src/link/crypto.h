@@ -24,7 +24,7 @@ struct LinkKeys {
 };
 
 /// The key that one member and the main computer share from the moment the owner said yes.
-QByteArray deriveDeviceKey(const QByteArray& sharedSecret, const QString& joinCode);
+QByteArray derivePcKey(const QByteArray& sharedSecret, const QString& joinCode);
 
 QByteArray seal(const QByteArray& key, const QByteArray& json);         ///< a message as a text frame
 QByteArray open(const QByteArray& key, const QByteArray& frame);        ///< throws LinkAuthError

@@ -17,7 +17,7 @@ struct MainPlace {
 
 /// Asks every PC of the local network; the first main computer that answers wins. None when none does in time.
 QCoro::Task<std::optional<MainPlace>> findMain(QString shopId, std::chrono::milliseconds within, CancelPtr cancel);
-/// The same with the code that its owner sees while a device is being added.
+/// The same with the code that its owner sees while a PC is being added.
 QCoro::Task<std::optional<MainPlace>> findMainByCode(QString code, std::chrono::milliseconds within, CancelPtr cancel);
 
 /// This computer's addresses in the local network: none that only it knows, and none that it made up itself. First comes that
@@ -27,7 +27,7 @@ QStringList ownAddresses();
 /// Answers for the main computer, and notices another one of the same shop: `meets` is called whenever that answers.
 class DiscoveryAnswerer : public ChangeNotifier {
 public:
-    /// `knowsCode` decides whether a device that was told a code may find us by it.
+    /// `knowsCode` decides whether a PC that was told a code may find us by it.
     DiscoveryAnswerer(QString shopId, int port, std::function<bool(const QByteArray& code)> knowsCode,
                       std::function<void(const MainPlace&)> meets);
 

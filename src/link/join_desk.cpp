@@ -63,7 +63,7 @@ QCoro::Task<> JoinDesk::serve(std::shared_ptr<Wire> wire, std::function<void()> 
     ++m_started;
     hasCode();
 
-    // The device named its key before it sees our random number, so neither can choose the digits.
+    // The PC named its key before it sees our random number, so neither can choose the digits.
     const int invite = m_invite;
     const QByteArray nonce = randomBytes(16);
     wire->send(writeMessage([&](JsonWriter& json) {
@@ -80,7 +80,7 @@ QCoro::Task<> JoinDesk::serve(std::shared_ptr<Wire> wire, std::function<void()> 
             request = std::make_shared<JoinRequest>(JoinRequest{.name = nameIn(*hello, "name"),
                                                                 .platform = nameIn(*hello, "platform"),
                                                                 .digits = joinDigits(secret, nonce),
-                                                                .deviceKey = deriveDeviceKey(secret, QString::fromLatin1(code)),
+                                                                .pcKey = derivePcKey(secret, QString::fromLatin1(code)),
                                                                 .invite = invite,
                                                                 .wire = wire});
         } catch (const LinkAuthError&) {
@@ -92,7 +92,7 @@ QCoro::Task<> JoinDesk::serve(std::shared_ptr<Wire> wire, std::function<void()> 
     }
 
     setPending(request);
-    while (co_await wire->next()) {  // until the owner has answered, or the device gives up
+    while (co_await wire->next()) {  // until the owner has answered, or the PC gives up
     }
     if (!here || m_pending != request) co_return;
     setPending({});

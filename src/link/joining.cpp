@@ -38,14 +38,14 @@ struct Answer {
 };
 
 /// None when this address leads nowhere.
-QCoro::Task<std::optional<Answer>> askAt(QString address, JoinInvite invite, QString deviceName,
+QCoro::Task<std::optional<Answer>> askAt(QString address, JoinInvite invite, QString pcName,
                                          std::function<void(const QString&)> showDigits, CancelPtr cancel) {
     const auto wire = co_await Wire::connectTo(address, invite.port, "/join", kConnectWithin, cancel);
     if (!wire) co_return {};
     const LinkKeys keys = LinkKeys::generate();
     wire->send(writeMessage([&](JsonWriter& json) {
         json.key("code").value(invite.code);
-        json.key("name").value(deviceName);
+        json.key("name").value(pcName);
         json.key("platform").value(QSysInfo::kernelType() == "winnt" ? "windows" : QSysInfo::kernelType());
         json.key("keyHash").value(std::string_view(sha256Hex(keys.publicKey)));
     }));
@@ -89,7 +89,7 @@ QCoro::Task<QString> keepBefore(AppStore& store, QString what, std::optional<Sho
     co_return QString(path);
 }
 
-QCoro::Task<LinkState> joinShop(AppStore& store, LinkState state, JoinInvite invite, QString deviceName, JoinDigits digits,
+QCoro::Task<LinkState> joinShop(AppStore& store, LinkState state, JoinInvite invite, QString pcName, JoinDigits digits,
                                 CancelPtr cancel) {
     const auto giveUpIfCancelled = [&] {
         if (cancel->isCancelled()) throw JoinError(JoinError::cancelled);
@@ -98,15 +98,15 @@ QCoro::Task<LinkState> joinShop(AppStore& store, LinkState state, JoinInvite inv
     QString address;
     for (qsizetype i = 0; i < invite.addresses.size() && !answer; ++i) {
         address = invite.addresses[i];
-        answer = co_await askAt(address, invite, deviceName, digits.show, cancel);
+        answer = co_await askAt(address, invite, pcName, digits.show, cancel);
         giveUpIfCancelled();
     }
     if (!answer) throw JoinError(JoinError::unreachable);
     const Message& message = answer->message;
     if (message.text("denied") == "true")
         throw JoinError(message.text("reason") == "code" ? JoinError::codeGone : JoinError::denied);
-    const QString device = message.text("deviceId"), shop = message.text("shopId");
-    if (message.bytes("mainPublicKey") != answer->mainKey || device.isEmpty() || shop.isEmpty() ||
+    const QString pcId = message.text("deviceId"), shop = message.text("shopId");
+    if (message.bytes("mainPublicKey") != answer->mainKey || pcId.isEmpty() || shop.isEmpty() ||
         (!invite.shopId.isEmpty() && shop != invite.shopId))
         throw JoinError(JoinError::denied);
     // Anybody on the network may have answered to digits that were typed.
@@ -121,16 +121,16 @@ QCoro::Task<LinkState> joinShop(AppStore& store, LinkState state, JoinInvite inv
     state.shopId = shop;
     state.shopName = shopName.isEmpty() ? invite.shopName : shopName;
     state.mainName = message.text("mainName");
-    state.deviceId = device;
+    state.pcId = pcId;
     state.keys.reset();
-    state.devices.clear();
+    state.pcs.clear();
     state.toSend.clear();
     state.sent.clear();
     state.term = 0;
     state.wasMain = false;
     state.wasRemoved = false;
     state.removalBackup.clear();
-    state.deviceKey = deriveDeviceKey(answer->secret, invite.code);
+    state.pcKey = derivePcKey(answer->secret, invite.code);
     invite.addresses.removeAll(address);
     state.mainAddresses = QStringList(address) + invite.addresses;
     state.mainPort = invite.port;

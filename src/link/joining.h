@@ -24,7 +24,7 @@ struct JoinDigits {
 
 /// Asks the main computer to let this PC into its shop and waits for the owner there. What the store holds is kept in a backup.
 /// Returns this PC's new place, not saved yet. Throws JoinError, or FileError when there can be no backup.
-QCoro::Task<LinkState> joinShop(AppStore& store, LinkState state, JoinInvite invite, QString deviceName, JoinDigits digits,
+QCoro::Task<LinkState> joinShop(AppStore& store, LinkState state, JoinInvite invite, QString pcName, JoinDigits digits,
                                 CancelPtr cancel);
 
 /// Whether this PC has records that joining a shop would replace.

@@ -56,9 +56,9 @@ QByteArray Journal::versionAt(const RecordKey& key, qint64 seq) const {
     return version;
 }
 
-bool Journal::has(const QString& device, const RecordKey& key, DateTime at) const {
+bool Journal::has(const QString& pcId, const RecordKey& key, DateTime at) const {
     return std::ranges::any_of(m_byRecord.value(key),
-                               [&](qsizetype i) { return m_entries[i].device == device && m_entries[i].at >= at; });
+                               [&](qsizetype i) { return m_entries[i].pcId == pcId && m_entries[i].at >= at; });
 }
 
 QStringList Journal::changedSince(qint64 seq) const {
@@ -68,10 +68,10 @@ QStringList Journal::changedSince(qint64 seq) const {
     return names.values();
 }
 
-QStringList Journal::takenFrom(const QString& device) const {
+QStringList Journal::takenFrom(const QString& pcId) const {
     QHash<RecordKey, QString> last;
     for (const RecordChange& entry : m_entries)
-        if (entry.device == device) last[entry.key] = entry.name();
+        if (entry.pcId == pcId) last[entry.key] = entry.name();
     return last.values();
 }
 
@@ -81,7 +81,7 @@ bool Journal::prune(DateTime now) {
     QList<RecordChange> kept;
     for (qsizetype i = m_entries.size() - 1; i >= 0; --i) {
         const RecordChange& entry = m_entries[i];
-        const std::pair author(entry.key, entry.device);
+        const std::pair author(entry.key, entry.pcId);
         if (!followed.contains(entry.key) || !seen.contains(author)) kept << entry;
         seen << author;
         if (entry.at < now.dayAfter(-30)) followed << entry.key;

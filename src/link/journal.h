@@ -25,15 +25,15 @@ public:
     bool reaches(qint64 seq) const;
 
     const RecordChange* latest(const RecordKey& key) const;  ///< nullptr: none
-    QByteArray lastVersion(const RecordKey& key) const;     ///< also of a record that was deleted since
+    QByteArray lastVersion(const RecordKey& key) const;      ///< also of a record that was deleted since
     QByteArray versionAt(const RecordKey& key, qint64 seq) const;
     /// Whether this PC's change of that time, or a later one of the same record, is in here.
-    bool has(const QString& device, const RecordKey& key, DateTime at) const;
+    bool has(const QString& pcId, const RecordKey& key, DateTime at) const;
     /// The records that were changed after that entry, as "list/id". Not those with which the journal began: nobody knows
     /// when they were.
     QStringList changedSince(qint64 seq) const;
     /// The last change of each record that came from this PC, by name.
-    QStringList takenFrom(const QString& device) const;
+    QStringList takenFrom(const QString& pcId) const;
 
     /// Up to which number the file has the entries.
     qint64 savedSeq() const { return m_saved; }

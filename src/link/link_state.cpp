@@ -23,7 +23,7 @@ QByteArray bytesIn(const json::value* value) {
     return *decoded;
 }
 
-DeviceEntry deviceFrom(const json::object& o) {
+PcEntry pcFrom(const json::object& o) {
     return {.id = models::text(o.if_contains("id")),
             .name = models::text(o.if_contains("name")),
             .platform = models::text(o.if_contains("platform")),
@@ -32,15 +32,15 @@ DeviceEntry deviceFrom(const json::object& o) {
             .lastSeen = models::moment(o.if_contains("lastSeen"))};
 }
 
-void write(JsonWriter& out, const DeviceEntry& device) {
+void write(JsonWriter& out, const PcEntry& pc) {
     out.beginObject();
-    out.key("id").value(device.id);
-    out.key("name").value(device.name);
-    out.key("platform").value(device.platform);
-    out.key("key").value(std::string_view(device.key.toBase64()));
-    out.key("joinedAt").value(device.joinedAt);
+    out.key("id").value(pc.id);
+    out.key("name").value(pc.name);
+    out.key("platform").value(pc.platform);
+    out.key("key").value(std::string_view(pc.key.toBase64()));
+    out.key("joinedAt").value(pc.joinedAt);
     out.key("lastSeen");
-    device.lastSeen ? out.value(*device.lastSeen) : out.null();
+    pc.lastSeen ? out.value(*pc.lastSeen) : out.null();
     out.endObject();
 }
 
@@ -60,10 +60,10 @@ LinkState LinkState::fromJson(const json::object& o) {
                     .shopId = models::text(o.if_contains("shopId")),
                     .shopName = models::text(o.if_contains("shopName")),
                     .mainName = models::text(o.if_contains("mainName")),
-                    .deviceId = models::text(o.if_contains("deviceId")),
+                    .pcId = models::text(o.if_contains("deviceId")),
                     .term = models::integer(o.if_contains("term")),
                     .toSend = models::texts(o.if_contains("toSend")),
-                    .deviceKey = bytesIn(o.if_contains("deviceKey")),
+                    .pcKey = bytesIn(o.if_contains("deviceKey")),
                     .wasMain = o.contains("wasMain"),
                     .sent = models::texts(o.if_contains("sent")),
                     .mainAddresses = models::texts(o.if_contains("mainAddresses")),
@@ -73,11 +73,11 @@ LinkState LinkState::fromJson(const json::object& o) {
                     .wasRemoved = o.contains("wasRemoved"),
                     .removalBackup = models::text(o.if_contains("removalBackup"))};
     state.wasRemoved |= !state.removalBackup.isEmpty();  // earlier versions told it by this alone
-    if (state.deviceId.isEmpty()) state.deviceId = newId();
+    if (state.pcId.isEmpty()) state.pcId = newId();
     if (const json::value* keys = o.if_contains("keys"); keys && keys->is_object()) state.keys = keys->get_object();
-    eachEntry(o.if_contains("devices"), [&](const QString& id, const json::value& device) {
-        if (!device.is_object()) throw JsonError("a device is damaged");
-        state.devices[id] = deviceFrom(device.get_object());
+    eachEntry(o.if_contains("devices"), [&](const QString& id, const json::value& pc) {
+        if (!pc.is_object()) throw JsonError("a PC is damaged");
+        state.pcs[id] = pcFrom(pc.get_object());
     });
     eachEntry(o.if_contains("removedKeys"), [&](const QString& id, const json::value& key) {
         if (key.is_string()) state.removedKeys[id] = bytesIn(&key);
@@ -92,18 +92,18 @@ QByteArray LinkState::toJson() const {
     out.key("shopId").value(shopId);
     out.key("shopName").value(shopName);
     out.key("mainName").value(mainName);
-    out.key("deviceId").value(deviceId);
+    out.key("deviceId").value(pcId);
     out.key("keys");
     keys ? writeJson(out, *keys) : out.null();
     out.key("deviceKey");
-    deviceKey.isEmpty() ? out.null() : out.value(std::string_view(deviceKey.toBase64()));
+    pcKey.isEmpty() ? out.null() : out.value(std::string_view(pcKey.toBase64()));
     out.key("mainAddresses").value(mainAddresses);
     out.key("mainPort").value(mainPort);
     out.key("mainFingerprint").value(mainFingerprint);
     out.key("toSend").value(toSend);
     out.key("devices");
     out.beginObject();
-    for (const auto& [id, device] : devices) write(out.key(id), device);
+    for (const auto& [id, pc] : pcs) write(out.key(id), pc);
     out.endObject();
     out.key("removedKeys");
     out.beginObject();
@@ -122,7 +122,7 @@ QByteArray LinkState::toJson() const {
 QString LinkState::nextTemporaryNumber(const QString& folder) {
     ++tempCounter;
     save(folder);
-    return temporaryNumber(deviceId, tempCounter);
+    return temporaryNumber(pcId, tempCounter);
 }
 
 QString LinkState::newId() { return QString::fromLatin1(randomBytes(8).toHex()); }
@@ -130,7 +130,7 @@ QString LinkState::newId() { return QString::fromLatin1(randomBytes(8).toHex());
 LinkState LinkState::load(const QString& folder) {
     const QString path = fileIn(folder);
     QFile file(path);
-    if (!file.exists()) return {.deviceId = newId()};
+    if (!file.exists()) return {.pcId = newId()};
     if (file.open(QFile::ReadOnly)) {
         try {
             const json::value stored = parseJson(std::string_view(file.readAll()));
@@ -141,7 +141,7 @@ LinkState LinkState::load(const QString& folder) {
         file.close();
     }
     setAside(path);
-    return {.deviceId = newId()};
+    return {.pcId = newId()};
 }
 
 void LinkState::save(const QString& folder) const { writeFile(fileIn(folder), toJson(), {.ownerOnly = true}); }

@@ -9,7 +9,7 @@
 #include "util/date_time.h"
 
 /// A member PC, as the main computer knows it.
-struct DeviceEntry {
+struct PcEntry {
     QString id;
     QString name;
     QString platform;
@@ -17,7 +17,7 @@ struct DeviceEntry {
     DateTime joinedAt;
     std::optional<DateTime> lastSeen;
 
-    bool operator==(const DeviceEntry&) const = default;
+    bool operator==(const PcEntry&) const = default;
 };
 
 /// This PC's place in the shop network. It belongs to the PC, not to the shop, and never leaves it.
@@ -27,17 +27,17 @@ struct DeviceEntry {
 struct LinkState {
     LinkRole role = LinkRole::solo;
     QString shopId, shopName, mainName;
-    QString deviceId;
+    QString pcId;
     int term = 0;  ///< how often another PC became the shop's main computer: the latest one is the right one
 
     // The main computer.
     std::optional<boost::json::object> keys;  ///< its LinkKeys
-    OrderedMap<DeviceEntry> devices;          ///< by id, in the order in which they joined
+    OrderedMap<PcEntry> pcs;                  ///< by id, in the order in which they joined
     OrderedMap<QByteArray> removedKeys;       ///< by id: such a PC can still be told that it was removed
     QStringList toSend;                       ///< numbers of receipts that customers still wait for
 
     // A member, or a main computer that was one.
-    QByteArray deviceKey;  ///< empty: it has to join again
+    QByteArray pcKey;      ///< empty: it has to join again
     bool wasMain = false;  ///< it was the main computer until another PC took its place
     QStringList sent;      ///< numbers of receipts that were sent here, until the main computer knows
     QStringList mainAddresses;
@@ -56,7 +56,7 @@ struct LinkState {
     void save(const QString& folder) const;
 
     QString nextTemporaryNumber(const QString& folder);  ///< noted there before it stands on any paper
-    bool mustJoin() const { return role == LinkRole::member && deviceKey.isEmpty(); }
+    bool mustJoin() const { return role == LinkRole::member && pcKey.isEmpty(); }
 
     static LinkState fromJson(const boost::json::object& object);  ///< throws JsonError
     QByteArray toJson() const;

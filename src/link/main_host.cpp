@@ -38,9 +38,9 @@ MainHost::MainHost(AppStore& store, LinkState& state)
 
     m_server.accept("/join", [this](std::shared_ptr<Wire> wire) { m_desk.serve(wire, [this, wire] { m_server.keep(*wire); }); });
     m_server.accept("/link", [this](std::shared_ptr<Wire> wire) { serve(wire); });
-    const MediaKeys keyOf = [this](const QString& id) { return m_state.devices.value(id).key; };
-    const auto brought = [here = QPointer(this)](const QString& device, const QString& name) {
-        if (here && here->m_sync) here->m_sync->noteUpload(device, name);
+    const MediaKeys keyOf = [this](const QString& id) { return m_state.pcs.value(id).key; };
+    const auto brought = [here = QPointer(this)](const QString& pcId, const QString& name) {
+        if (here && here->m_sync) here->m_sync->noteUpload(pcId, name);
     };
     m_server.serve(
         "/media/", kMostMediaBytes,
@@ -68,7 +68,7 @@ QCoro::Task<> MainHost::openJournal() {
     m_sync.reset();
     m_journal = std::move(journal);
     if (!m_journal->entries().isEmpty()) m_newest = std::max(m_newest, m_journal->entries().last().at);
-    m_sync = std::make_unique<MainSync>(m_store, *m_journal, m_numbers, m_state.deviceId, std::move(*published));
+    m_sync = std::make_unique<MainSync>(m_store, *m_journal, m_numbers, m_state.pcId, std::move(*published));
     m_loads = loads;  // only now: a journal that could not be read is opened with the next change
 }
 
@@ -123,13 +123,13 @@ void MainHost::answer(JoinRequestPtr request, bool approve) {
     if (!m_desk.accept(request)) return;
 
     const LinkState before = m_state;
-    // Temporary numbers name the device by a part of its id: no two devices may share it.
-    const QStringList known = m_state.devices.keys() + m_state.removedKeys.keys() + QStringList(m_state.deviceId);
+    // Temporary numbers name the PC by a part of its id: no two PCs may share it.
+    const QStringList known = m_state.pcs.keys() + m_state.removedKeys.keys() + QStringList(m_state.pcId);
     QString id = LinkState::newId();
     while (std::ranges::any_of(known, [&](const QString& other) { return temporaryNumber(other, 1) == temporaryNumber(id, 1); }))
         id = LinkState::newId();
-    m_state.devices[id] = {
-        .id = id, .name = request->name, .platform = request->platform, .key = request->deviceKey, .joinedAt = DateTime::now()};
+    m_state.pcs[id] = {
+        .id = id, .name = request->name, .platform = request->platform, .key = request->pcKey, .joinedAt = DateTime::now()};
     m_state.role = LinkRole::main;
     try {
         m_state.save(m_store.folder());
@@ -152,21 +152,21 @@ void MainHost::answer(JoinRequestPtr request, bool approve) {
     emit changed();
 }
 
-void MainHost::remove(const QString& deviceId) {
-    const DeviceEntry* known = m_state.devices.find(deviceId);
+void MainHost::remove(const QString& pcId) {
+    const PcEntry* known = m_state.pcs.find(pcId);
     if (!known) return;
-    const DeviceEntry device = *known;
-    m_state.devices.remove(deviceId);
-    m_state.removedKeys[deviceId] = device.key;
-    m_sync->dropUnnamedUploads(deviceId);
+    const PcEntry pc = *known;
+    m_state.pcs.remove(pcId);
+    m_state.removedKeys[pcId] = pc.key;
+    m_sync->dropUnnamedUploads(pcId);
     const QList<SessionPtr> sessions = m_sessions;
     for (const SessionPtr& session : sessions) {
-        if (session->device != deviceId) continue;
+        if (session->pcId != pcId) continue;
         session->say("removed");
         session->wire->close();
     }
     emit changed();
     m_state.save(m_store.folder());
-    m_store.log(::tr("{name} was removed from the shop", {{"name", device.name}}));
+    m_store.log(::tr("{name} was removed from the shop", {{"name", pc.name}}));
     m_store.arrived();
 }

@@ -25,7 +25,7 @@ public:
 
     int port() const { return m_server.serverPort(); }
     int connected() const { return int(m_sessions.size()); }  ///< members
-    bool isConnected(const QString& deviceId) const;
+    bool isConnected(const QString& pcId) const;
     bool otherMain() const { return m_discovery && m_discovery->otherMain(); }
     /// One that knows the shop's keys and is of the same term, or of a later one. Until that is settled nobody gets numbers.
     const std::optional<OtherMain>& rival() const { return m_rival; }
@@ -42,10 +42,10 @@ public:
     bool inviteSpent() const { return m_desk.isSpent(); }
     bool inviteUsed() const { return m_desk.isUsed(); }
     const JoinRequestPtr& pending() const { return m_desk.pending(); }
-    /// Nothing happens when the request was answered before. Throws FileError when the device could not be admitted.
+    /// Nothing happens when the request was answered before. Throws FileError when the PC could not be admitted.
     void answer(JoinRequestPtr request, bool approve);
     /// It is cut off at once. Throws FileError when that could not be saved.
-    void remove(const QString& deviceId);
+    void remove(const QString& pcId);
     void markSent(const QStringList& numbers);
 
 private:
@@ -62,13 +62,13 @@ private:
     QCoro::Task<bool> take(SessionPtr session, Message push);
     QCoro::Task<bool> publish(SessionPtr asker = {}, Acceptance answer = {});
     QCoro::Task<> look();
-    void tellRemoved(const std::shared_ptr<Wire>& wire, const QString& deviceId);
+    void tellRemoved(const std::shared_ptr<Wire>& wire, const QString& pcId);
     void setToSend(const QStringList& numbers);
     void forget(const SessionPtr& session);
-    void saveSeen(const QString& deviceId);
+    void saveSeen(const QString& pcId);
 
     // Two main computers (link/rivals.cpp).
-    std::optional<DeviceEntry> known(const QString& deviceId) const;
+    std::optional<PcEntry> known(const QString& pcId) const;
     QCoro::Task<std::optional<OtherMain>> greetMain(MainPlace place, QString id, QByteArray key);
     void hearOf(const OtherMain& other);
 

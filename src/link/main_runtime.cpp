@@ -29,9 +29,9 @@ void PlatformRuntimeHooks::setLaunchAtStartup(bool on) {
 
 void MainRuntime::follow(const Wish& wish) {
     m_serves = wish.serves;
-    const QString label = wish.serves
-                              ? trn(wish.devices, "Main computer · 1 device connected", "Main computer · {n} devices connected")
-                              : QString();
+    const QString label =
+        wish.serves ? trn(wish.connectedPcs, "Main computer · 1 device connected", "Main computer · {n} devices connected")
+                    : QString();
     if (label.isEmpty() && hidesOnClose()) m_hooks.hideTray();
     if (label != m_label) m_label = !label.isEmpty() && m_hooks.showTray(label) ? label : QString();
 

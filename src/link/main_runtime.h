@@ -17,7 +17,7 @@ public:
 enum class CloseAnswer {
     quit,
     hide,  ///< the program goes on in the background
-    ask,   ///< other devices would lose their connection
+    ask,   ///< other PCs would lose their connection
 };
 
 /// Keeps the program of the main computer running in the background, and starts it with the computer.
@@ -26,9 +26,9 @@ public:
     explicit MainRuntime(PlatformRuntimeHooks& hooks) : m_hooks(hooks) {}
 
     struct Wish {
-        bool isMain = false;  ///< this PC is the shop's main computer
-        bool serves = false;  ///< and at work as such
-        int devices = 0;      ///< that are connected
+        bool isMain = false;   ///< this PC is the shop's main computer
+        bool serves = false;   ///< and at work as such
+        int connectedPcs = 0;  ///< that are connected
         bool startWithComputer = true;
     };
     void follow(const Wish& wish);

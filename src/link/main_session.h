@@ -3,8 +3,8 @@
 
 /// A member that is connected.
 struct MainHost::Session {
-    Session(std::shared_ptr<Wire> wire, const DeviceEntry& device)
-        : wire(wire), link(wire, device.key, SealedWire::End::main), device(device.id), name(device.name) {}
+    Session(std::shared_ptr<Wire> wire, const PcEntry& pc)
+        : wire(wire), link(wire, pc.key, SealedWire::End::main), pcId(pc.id), name(pc.name) {}
 
     void say(const char* type, const std::function<void(JsonWriter&)>& more = {}) {
         link.send([&](JsonWriter& json) {
@@ -16,8 +16,8 @@ struct MainHost::Session {
 
     const std::shared_ptr<Wire> wire;
     SealedWire link;
-    const QString device, name;
-    QString nonce;           ///< of its greeting, until it was answered
+    const QString pcId, name;
+    QString nonce;          ///< of its greeting, until it was answered
     QList<qint64> numbers;  ///< the next ones of each series, as it knows them
     QString run;            ///< of its program
     int aside = 0;          ///< records that it has and this main computer lost

@@ -22,7 +22,7 @@ QCoro::Task<> MainHost::serve(std::shared_ptr<Wire> wire) {
         while (here && session) {
             const auto message = co_await session->link.next();
             // Whoever was removed meanwhile has no say any more.
-            if (!here || !message || !m_state.devices.contains(session->device)) break;
+            if (!here || !message || !m_state.pcs.contains(session->pcId)) break;
             const QString type = message->text("type");
             if (type == "push" && !co_await take(session, *message)) break;
             if (type == "sent" && here) markSent(models::texts(message->find("numbers")));
@@ -38,19 +38,19 @@ QCoro::Task<> MainHost::serve(std::shared_ptr<Wire> wire) {
     if (here && session) forget(session);
 }
 
-/// None when the device was turned away.
+/// None when the PC was turned away.
 QCoro::Task<MainHost::SessionPtr> MainHost::greet(std::shared_ptr<Wire> wire) {
     const QPointer<MainHost> here(this);
     const auto first = readMessage((co_await wire->next(kGreetingWithin)).value_or(QByteArray()));
     if (!here || !first) co_return {};
     const QString id = first->text("deviceId");
-    const std::optional<DeviceEntry> device = known(id);
-    if (!device) {
+    const std::optional<PcEntry> pc = known(id);
+    if (!pc) {
         tellRemoved(wire, id);
         co_return {};
     }
 
-    const auto session = std::make_shared<Session>(wire, *device);
+    const auto session = std::make_shared<Session>(wire, *pc);
     const auto hello = co_await session->link.next(kGreetingWithin);
     if (!here || !hello || hello->text("type") != "hello" || session->link.received() != 1) co_return {};
     session->nonce = hello->text("nonce");
@@ -84,7 +84,7 @@ QCoro::Task<MainHost::SessionPtr> MainHost::greet(std::shared_ptr<Wire> wire) {
     }
     // Two PCs with copies of one folder would take each other's edits for their own.
     session->run = hello->text("run");
-    if (const auto other = std::ranges::find(m_sessions, id, &Session::device); other != m_sessions.end()) {
+    if (const auto other = std::ranges::find(m_sessions, id, &Session::pcId); other != m_sessions.end()) {
         const SessionPtr first = *other;
         const bool isSecond = !session->run.isEmpty() && !first->run.isEmpty() && first->run != session->run;
         if (isSecond && co_await first->wire->answers(3s)) {
@@ -105,10 +105,10 @@ QCoro::Task<MainHost::SessionPtr> MainHost::greet(std::shared_ptr<Wire> wire) {
 }
 
 /// One that was removed hears it under its old key, so that nobody else can say it.
-void MainHost::tellRemoved(const std::shared_ptr<Wire>& wire, const QString& deviceId) {
-    const QByteArray* key = m_state.removedKeys.find(deviceId);
+void MainHost::tellRemoved(const std::shared_ptr<Wire>& wire, const QString& pcId) {
+    const QByteArray* key = m_state.removedKeys.find(pcId);
     if (!key) return wire->send(writeMessage([](JsonWriter& json) { json.key("type").value("removed"); }));
-    Session session(wire, {.id = deviceId, .key = *key});
+    Session session(wire, {.id = pcId, .key = *key});
     session.link.session = randomBytes(16).toBase64();
     session.say("removed");
 }
@@ -118,7 +118,7 @@ QCoro::Task<bool> MainHost::welcome(SessionPtr session, qint64 lastSeq) {
     const QPointer<MainHost> here(this);
     const Turn turn(m_records);
     co_await turn.before();
-    if (!here || m_ends || !session->wire->isOpen() || !m_state.devices.contains(session->device)) co_return false;
+    if (!here || m_ends || !session->wire->isOpen() || !m_state.pcs.contains(session->pcId)) co_return false;
     const bool isSaved = co_await publish();
     if (!here) co_return false;
     if (!isSaved) {
@@ -126,7 +126,7 @@ QCoro::Task<bool> MainHost::welcome(SessionPtr session, qint64 lastSeq) {
         co_return false;
     }
 
-    m_sync->dropUnnamedUploads(session->device);  // it brings them again
+    m_sync->dropUnnamedUploads(session->pcId);  // it brings them again
     QByteArray all;
     const bool needsAll = !m_journal->reaches(lastSeq);
     if (needsAll && lastSeq > 0) m_sync->raiseNumbers(session->numbers);
@@ -149,7 +149,7 @@ QCoro::Task<bool> MainHost::welcome(SessionPtr session, qint64 lastSeq) {
         json.key("toSend").value(m_state.toSend);
         if (needsAll) {
             json.key("snapshot").raw(std::string_view(all));
-            json.key("taken").value(m_journal->takenFrom(session->device));
+            json.key("taken").value(m_journal->takenFrom(session->pcId));
             json.key("changed").value(m_journal->changedSince(lastSeq));
         } else {
             write(json.key("changes"), m_journal->since(lastSeq));
@@ -160,27 +160,27 @@ QCoro::Task<bool> MainHost::welcome(SessionPtr session, qint64 lastSeq) {
     // A PC that lost its line comes back before we know that it was gone.
     const QList<SessionPtr> others = m_sessions;
     for (const SessionPtr& other : others)
-        if (other->device == session->device) forget(other);
+        if (other->pcId == session->pcId) forget(other);
     m_sessions << session;
-    saveSeen(session->device);
+    saveSeen(session->pcId);
     emit changed();
     co_return true;
 }
 
-bool MainHost::isConnected(const QString& deviceId) const {
-    return std::ranges::find(m_sessions, deviceId, &Session::device) != m_sessions.end();
+bool MainHost::isConnected(const QString& pcId) const {
+    return std::ranges::find(m_sessions, pcId, &Session::pcId) != m_sessions.end();
 }
 
 void MainHost::forget(const SessionPtr& session) {
     if (!m_sessions.removeOne(session)) return;
     session->wire->close();
-    saveSeen(session->device);
+    saveSeen(session->pcId);
     emit changed();
 }
 
-void MainHost::saveSeen(const QString& deviceId) {
-    if (!m_state.devices.contains(deviceId)) return;
-    m_state.devices[deviceId].lastSeen = DateTime::now();
+void MainHost::saveSeen(const QString& pcId) {
+    if (!m_state.pcs.contains(pcId)) return;
+    m_state.pcs[pcId].lastSeen = DateTime::now();
     try {
         m_state.save(m_store.folder());
     } catch (const FileError& error) {
@@ -204,7 +204,7 @@ QCoro::Task<bool> MainHost::take(SessionPtr session, Message push) {
     if (taken) {
         try {
             const boost::json::value* changes = push.find("changes");
-            answer = m_sync->accept(session->device, session->name, changes ? changesFrom(*changes) : QList<RecordChange>());
+            answer = m_sync->accept(session->pcId, session->name, changes ? changesFrom(*changes) : QList<RecordChange>());
             QStringList toSend = m_state.toSend;
             for (const QString& number : answer.toSend)
                 if (!toSend.contains(number)) toSend << number;

@@ -23,11 +23,11 @@ ShopData recordsIn(const Journal& journal, const ShopData& now) {
     return records;
 }
 
-MainSync::MainSync(AppStore& store, Journal& journal, NumberMap& numbers, const QString& deviceId, ShopData published)
+MainSync::MainSync(AppStore& store, Journal& journal, NumberMap& numbers, const QString& pcId, ShopData published)
     : m_store(store),
       m_journal(journal),
       m_numbers(numbers),
-      m_deviceId(deviceId),
+      m_pcId(pcId),
       m_loads(store.loads()),
       m_published(std::move(published)),
       m_seen(store.data()) {
@@ -36,7 +36,7 @@ MainSync::MainSync(AppStore& store, Journal& journal, NumberMap& numbers, const 
         const json::value state = parseJson(std::string_view(saved));
         for (const json::object* o : models::maps(state.as_object().if_contains("taken")))
             m_taken << Taken{.key = {models::text(o->if_contains("col")), models::text(o->if_contains("id"))},
-                             .device = models::text(o->if_contains("device")),
+                             .pcId = models::text(o->if_contains("device")),
                              .person = models::text(o->if_contains("person")),
                              .at = models::moment(o->if_contains("at")).value_or(DateTime())};
     }
@@ -62,7 +62,7 @@ QByteArray MainSync::stateToSave() const {
         out.beginObject();
         out.key("col").value(taken.key.collection);
         out.key("id").value(taken.key.id);
-        out.key("device").value(taken.device);
+        out.key("device").value(taken.pcId);
         out.key("person").value(taken.person);
         out.key("at").value(taken.at);
         out.endObject();
@@ -87,10 +87,10 @@ MainSync::Found MainSync::find(DateTime at) {
     if (m_journal.entries().isEmpty()) at = DateTime();  // it begins with what was there before
     RecordTexts texts(data);
     const auto add = [&](const RecordKey& key, const QByteArray& text, DateTime when, const QString& person,
-                         const QString& device) {
+                         const QString& pcId) {
         const RecordChange* latest = m_journal.latest(key);
         RecordChange change{
-            .key = key, .json = text, .base = latest ? latest->seq : 0, .at = when, .person = person, .device = device};
+            .key = key, .json = text, .base = latest ? latest->seq : 0, .at = when, .person = person, .pcId = pcId};
         if (text.isNull() && latest && !latest->json.isNull())
             if (change.json = m_deleted.value(key, latest->json); change.json != latest->json) found.changes << change;
         change.json = text;
@@ -99,19 +99,19 @@ MainSync::Found MainSync::find(DateTime at) {
     // A member knows its change again in what it gets back, even when that changed nothing here.
     QSet<RecordKey> taken;
     for (const Taken& change : m_taken) {
-        if (m_journal.has(change.device, change.key, change.at)) continue;
-        add(change.key, texts.find(change.key), change.at, change.person, change.device);
+        if (m_journal.has(change.pcId, change.key, change.at)) continue;
+        add(change.key, texts.find(change.key), change.at, change.person, change.pcId);
         taken << change.key;
     }
     for (const RecordEdit& edit : editsBetween(m_published, data))
-        if (!taken.contains(edit.key)) add(edit.key, edit.now, at, m_store.actor(), m_deviceId);
+        if (!taken.contains(edit.key)) add(edit.key, edit.now, at, m_store.actor(), m_pcId);
     return found;
 }
 
 QList<RecordChange> MainSync::publish(const Found& found) {
     // What the file has by now needs to be remembered no longer.
     if (m_journal.savedSeq() == m_journal.lastSeq())
-        m_taken.removeIf([&](const Taken& taken) { return m_journal.has(taken.device, taken.key, taken.at); });
+        m_taken.removeIf([&](const Taken& taken) { return m_journal.has(taken.pcId, taken.key, taken.at); });
     for (const RecordChange& change : found.changes)
         if (change.json.isNull()) m_deleted.remove(change.key);
     follow(m_published, found.lists);
@@ -125,8 +125,8 @@ void MainSync::raiseNumbers(const QList<qint64>& next) {
     if (raised != m_store.settings()) m_store.updateSettings([&](AppSettings& settings) { settings = raised; });
 }
 
-bool MainSync::wasTaken(const QString& device, const RecordChange& change) const {
-    return m_journal.has(device, change.key, change.at) || std::ranges::any_of(m_taken, [&](const Taken& taken) {
-               return taken.device == device && taken.key == change.key && taken.at >= change.at;
+bool MainSync::wasTaken(const QString& pcId, const RecordChange& change) const {
+    return m_journal.has(pcId, change.key, change.at) || std::ranges::any_of(m_taken, [&](const Taken& taken) {
+               return taken.pcId == pcId && taken.key == change.key && taken.at >= change.at;
            });
 }

@@ -33,7 +33,7 @@ ShopData recordsIn(const Journal& journal, const ShopData& now);
 class MainSync {
 public:
     /// `published` comes from recordsIn(): what was changed while the network was off counts as changed now.
-    MainSync(AppStore& store, Journal& journal, NumberMap& numbers, const QString& deviceId, ShopData published);
+    MainSync(AppStore& store, Journal& journal, NumberMap& numbers, const QString& pcId, ShopData published);
     ~MainSync();
 
     /// The data file is gone or could not be read. Until it was loaded or restored, members hear mainBlocked and
@@ -50,15 +50,15 @@ public:
 
     /// Merges a member's changes into the store. Throws ShopError or FileError when this PC cannot give out numbers now;
     /// the member then hears mainBlocked and sends all of it again. Save `toSend` before the flush.
-    Acceptance accept(const QString& device, const QString& deviceName, const QList<RecordChange>& changes);
+    Acceptance accept(const QString& pcId, const QString& pcName, const QList<RecordChange>& changes);
 
     /// Documents that a member had numbered for itself may come with a backup, or with the PC's change of place: they get real
     /// numbers, the oldest first. For a PC that gives out numbers.
     static void giveRealNumbers(AppStore& store);
 
     /// A member brought a media file, which its next changes should name. Else it goes again.
-    void noteUpload(const QString& device, const QString& name) { m_uploads[device] << name; }
-    void dropUnnamedUploads(const QString& device);  ///< also when it comes anew, or left the shop
+    void noteUpload(const QString& pcId, const QString& name) { m_uploads[pcId] << name; }
+    void dropUnnamedUploads(const QString& pcId);  ///< also when it comes anew, or left the shop
 
     /// A member knows entries that the journal lacks: an older copy of the folder may have been put back here. Numbers that
     /// were given out since are on paper, and `next` are the next ones of each series as that member knows them.
@@ -67,7 +67,7 @@ public:
 private:
     struct Taken {  ///< a member's change that is in the store, but not in the journal yet
         RecordKey key;
-        QString device, person;
+        QString pcId, person;
         DateTime at;
     };
 
@@ -76,13 +76,13 @@ private:
     class Delivery;
 
     void noteDeletions();
-    bool wasTaken(const QString& device, const RecordChange& change) const;
+    bool wasTaken(const QString& pcId, const RecordChange& change) const;
     QByteArray stateToSave() const;
 
     AppStore& m_store;
     Journal& m_journal;
     NumberMap& m_numbers;
-    const QString m_deviceId;
+    const QString m_pcId;
     const int m_loads;
     ShopData m_published;
     QList<Taken> m_taken;

@@ -49,14 +49,14 @@ bool maySendMedia(const MediaKeys& keyOf, const WebRequest& head) {
 }
 
 QCoro::Task<WebAnswer> answerMediaRequest(QString mediaDir, MediaKeys keyOf, WebRequest request,
-                                          std::function<void(const QString& device, const QString& name)> brought) {
+                                          std::function<void(const QString& pcId, const QString& name)> brought) {
     const bool brings = request.method == "PUT";
     if (!brings && request.method != "GET") co_return {.status = 405};
     if (!maySendMedia(keyOf, request)) co_return {.status = 403};  // it may have been removed since the head came
 
     const QString name = nameIn(request);
-    const QString device = QString::fromUtf8(request.headers.value("x-tl-device"));
-    const QByteArray key = keyOf(device);
+    const QString pcId = QString::fromUtf8(request.headers.value("x-tl-device"));
+    const QByteArray key = keyOf(pcId);
     const qint64 time = request.headers.value("x-tl-time").toLongLong();
     WebAnswer answer = co_await onWorker([=, path = QDir(mediaDir).filePath(name)]() -> WebAnswer {
         try {
@@ -72,7 +72,7 @@ QCoro::Task<WebAnswer> answerMediaRequest(QString mediaDir, MediaKeys keyOf, Web
             return {.status = 403};
         }
     });
-    if (brings && answer.status == 200) brought(device, name);
+    if (brings && answer.status == 200) brought(pcId, name);
     co_return std::move(answer);
 }
 
@@ -89,7 +89,7 @@ QCoro::Task<std::optional<WebAnswer>> MediaClient::send(QByteArray method, QStri
     url.setPath(kPrefix.toByteArray() + name);
     QNetworkRequest request(url);
     request.setTransferTimeout(20'000);  // without any progress
-    request.setRawHeader("x-tl-device", to.device.toUtf8());
+    request.setRawHeader("x-tl-device", to.pcId.toUtf8());
     request.setRawHeader("x-tl-time", QByteArray::number(to.time));
     request.setRawHeader("x-tl-auth", mediaToken(to.key, method, name, to.time, hash));
 

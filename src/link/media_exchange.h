@@ -16,7 +16,7 @@ using MediaKeys = std::function<QByteArray(const QString&)>;
 /// Answers a member that fetches a photo, signature or other file of the shop's records, or brings one. No file is ever
 /// replaced. `brought` is told of each new one.
 QCoro::Task<WebAnswer> answerMediaRequest(QString mediaDir, MediaKeys keyOf, WebRequest request,
-                                          std::function<void(const QString& device, const QString& name)> brought);
+                                          std::function<void(const QString& pcId, const QString& name)> brought);
 /// Whether the head alone is that of a member's request, so that its body is worth reading.
 bool maySendMedia(const MediaKeys& keyOf, const WebRequest& head);
 
@@ -24,7 +24,7 @@ bool maySendMedia(const MediaKeys& keyOf, const WebRequest& head);
 struct MediaSource {
     QString address;
     int port = 0;
-    QString device;
+    QString pcId;
     QByteArray key;
     qint64 time = 0;  ///< the main computer's, in seconds
 };

@@ -19,7 +19,7 @@ constexpr auto kFindWithin = 2s, kConnectWithin = 5s, kWelcomeWithin = 30s;
 
 }  // namespace
 
-MemberLink::MemberLink(AppStore& store, LinkState& state) : m_store(store), m_state(state), m_sync(store, state.deviceId) {
+MemberLink::MemberLink(AppStore& store, LinkState& state) : m_store(store), m_state(state), m_sync(store, state.pcId) {
     m_looking.setSingleShot(true);
     m_looking.callOnTimeout(this, [this] { storeChanged(); });
     store.onChange(this, [this] {
@@ -113,14 +113,14 @@ QCoro::Task<MemberLink::End> MemberLink::talk(QString address, int port, CancelP
     const QPointer<MemberLink> here(this);
     const auto wire = co_await Wire::connectTo(address, port, "/link", kConnectWithin, cancel);
     if (!here || !wire) co_return End::failed;
-    wire->send(writeMessage([&](JsonWriter& json) { json.key("deviceId").value(m_state.deviceId); }));
-    const auto link = std::make_shared<SealedWire>(wire, m_state.deviceKey, SealedWire::End::member);
+    wire->send(writeMessage([&](JsonWriter& json) { json.key("deviceId").value(m_state.pcId); }));
+    const auto link = std::make_shared<SealedWire>(wire, m_state.pcKey, SealedWire::End::member);
     const QString nonce = QString::fromLatin1(randomBytes(16).toBase64());
     link->send([&](JsonWriter& json) {
         json.key("type").value("hello");
         json.key("proto").value(kProtocol);
         json.key("shopId").value(m_state.shopId);
-        json.key("deviceId").value(m_state.deviceId);
+        json.key("deviceId").value(m_state.pcId);
         json.key("lastSeq").value(m_sync.lastSeq());
         json.key("numbers");
         json.beginArray();
@@ -194,7 +194,7 @@ std::optional<MemberLink::End> MemberLink::refusal(const Message& answer, const 
     if (type == "zone") return because(MemberConnection::zoneWrong);
     if (type == "main") return End::otherMain;  // it was replaced, and knows it now
     if (type == "copied") {
-        m_state.deviceKey.clear();
+        m_state.pcKey.clear();
         saveState();
         set(MemberConnection::copied);
         return End::rest;
@@ -220,9 +220,9 @@ QCoro::Task<bool> MemberLink::takeWelcome(Message welcome) {
     const qint64 seq = welcome.number("seq");
     const auto* entries = welcome.find("changes");
     const QList<RecordChange> changes = entries ? changesFrom(*entries) : QList<RecordChange>();
-    const bool losesSome = welcome.records ? m_sync.waiting() > 0 ||
-                                                 (m_sync.lastSeq() > 0 && lacksRecordsOf(*welcome.records, m_store.data()))
-                                           : m_sync.wouldLoseEdits(changes);
+    const bool losesSome =
+        welcome.records ? m_sync.waiting() > 0 || (m_sync.lastSeq() > 0 && lacksRecordsOf(*welcome.records, m_store.data()))
+                        : m_sync.wouldLoseEdits(changes);
     if (losesSome) {
         try {
             co_await keepBefore(m_store, "full-copy");
@@ -280,7 +280,7 @@ QCoro::Task<> MemberLink::leave() {
         const bool erased = co_await m_store.flush();
         if (!here) co_return;
         if (!erased) throw std::runtime_error("the records could not be erased");
-        m_state = {.deviceId = m_state.deviceId,
+        m_state = {.pcId = m_state.pcId,
                    .removedKeys = m_state.removedKeys,
                    .tempCounter = m_state.tempCounter,
                    .wasRemoved = true,
@@ -430,11 +430,7 @@ QCoro::Task<> MemberLink::fetchMedia() {
 }
 
 MediaSource MemberLink::mediaSource() const {
-    return {.address = m_address,
-            .port = m_state.mainPort,
-            .device = m_state.deviceId,
-            .key = m_state.deviceKey,
-            .time = mainNow() / 1000};
+    return {.address = m_address, .port = m_state.mainPort, .pcId = m_state.pcId, .key = m_state.pcKey, .time = mainNow() / 1000};
 }
 
 // ---- state -----------------------------------------------------------------------------------

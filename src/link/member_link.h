@@ -40,8 +40,8 @@ public:
     int putAside() const { return m_sync.putAside(); }
     QStringList asideNames() const { return m_sync.asideNames(); }
     void settleAside(bool takeBack);
-    /// What the data file is to keep for a PC that joins this shop once more, as that device.
-    QByteArray carriedOver(const QString& device) { return m_sync.carriedOver(device); }
+    /// What the data file is to keep for a PC that joins this shop once more, under that id.
+    QByteArray carriedOver(const QString& pcId) { return m_sync.carriedOver(pcId); }
 
     MemberConnection connection() const { return m_connection; }
     int waiting() const { return m_waiting; }  ///< changed records that the main computer does not have yet

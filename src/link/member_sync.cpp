@@ -17,7 +17,7 @@ RecordChange changeIn(const json::object& object, const char* key) {
 
 }  // namespace
 
-MemberSync::MemberSync(AppStore& store, const QString& deviceId) : m_store(store), m_deviceId(deviceId) {
+MemberSync::MemberSync(AppStore& store, const QString& pcId) : m_store(store), m_pcId(pcId) {
     start();
     store.setLinkState([this] { return state(); });
     // At once: somebody may edit a record and then delete it, and both have moved amounts.
@@ -39,7 +39,7 @@ void MemberSync::start() {
     if (m_seen.link.isEmpty()) return;
     const json::value saved = parseJson(std::string_view(m_seen.link));
     const json::object& state = saved.as_object();
-    if (models::text(state.if_contains("device")) != m_deviceId) return;  // from before this PC joined
+    if (models::text(state.if_contains("device")) != m_pcId) return;  // from before this PC joined
     m_sentUpTo = m_lastEdit = models::moment(state.if_contains("lastEdit")).value_or(DateTime());
     // A PC that lost its power may have sent a little more than it saved, and have a clock that begins anew. Otherwise the
     // times must not run ahead: a folder put back from an older copy would give them once more.
@@ -68,7 +68,7 @@ QByteArray MemberSync::state() {
     findEdits();
     JsonWriter out;
     out.beginObject();
-    out.key("device").value(m_deviceId);
+    out.key("device").value(m_pcId);
     out.key("seq").value(m_lastSeq);
     out.key("lastEdit").value(m_lastEdit);
     if (m_isCarriedOver) out.key("carriedOver").value(true);
@@ -134,7 +134,7 @@ QList<RecordChange> MemberSync::toPush() {
                                     .base = m_lastSeq,
                                     .at = i->own.at,
                                     .person = i->person,
-                                    .device = m_deviceId};
+                                    .pcId = m_pcId};
     std::ranges::sort(changes, {}, &RecordChange::at);
     return changes;
 }
@@ -185,8 +185,7 @@ public:
         else if (open->sent && answer.has(*open->sent))
             before = open->sent->expected;
         else if (open->sent)
-            m_corrections.expected(key.collection, {open->sent->before}, *open->sent, open->confirmed,
-                                   open->sent->expected.json);
+            m_corrections.expected(key.collection, {open->sent->before}, *open->sent, open->confirmed, open->sent->expected.json);
         moveOwn(open, before, answer.json, answer.at);
         open->sent.reset();
         open->saved.clear();
@@ -314,7 +313,7 @@ bool MemberSync::wouldLoseEdits(const QList<RecordChange>& changes) {
     QHash<RecordKey, DateTime> taken;
     DateTime takenUpTo;
     for (const RecordChange& change : changes)
-        if (change.device == m_deviceId) {
+        if (change.pcId == m_pcId) {
             taken[change.key] = std::max(taken.value(change.key), change.at);
             takenUpTo = std::max(takenUpTo, change.at);
         }
@@ -328,7 +327,7 @@ void MemberSync::resume(const QList<RecordChange>& changes, qint64 seq) {
     findEdits();
     DateTime takenUpTo;
     for (const RecordChange& change : changes)
-        if (change.device == m_deviceId) takenUpTo = std::max(takenUpTo, change.at);
+        if (change.pcId == m_pcId) takenUpTo = std::max(takenUpTo, change.at);
     welcomed(takenUpTo);
     QHash<RecordKey, Answer> answers;
     QList<RecordKey> inOrder;
@@ -386,7 +385,7 @@ int MemberSync::receive(const QList<RecordChange>& changes, const QStringList& a
     for (const RecordChange& change : changes) {
         m_lastSeq = std::max(m_lastSeq, change.seq);
         if (!isKnown(change)) continue;
-        const auto takenUpTo = change.device == m_deviceId ? std::optional(change.at) : std::nullopt;
+        const auto takenUpTo = change.pcId == m_pcId ? std::optional(change.at) : std::nullopt;
         arrivals.take(change.key, {ownForm(change.key, change.json), change.at, takenUpTo});
     }
 
@@ -514,18 +513,18 @@ std::optional<ShopData> MemberSync::onlyHere() {
     return partOf(std::move(data), std::move(keys));
 }
 
-QByteArray MemberSync::carriedOver(const QString& device) {
+QByteArray MemberSync::carriedOver(const QString& pcId) {
     json::object carried = parseJson(std::string_view(state())).as_object();
-    carried["device"] = device.toStdString();
+    carried["device"] = pcId.toStdString();
     carried["carriedOver"] = true;
     return jsonText(carried);
 }
 
-QByteArray MemberSync::carriedOver(const QString& device, qint64 seq, const QList<RecordEdit>& edits, const QString& person) {
+QByteArray MemberSync::carriedOver(const QString& pcId, qint64 seq, const QList<RecordEdit>& edits, const QString& person) {
     DateTime at = DateTime::now().toUtc();
     JsonWriter out;
     out.beginObject();
-    out.key("device").value(device);
+    out.key("device").value(pcId);
     out.key("seq").value(seq);
     out.key("carriedOver").value(true);
     out.key("open");

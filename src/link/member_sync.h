@@ -21,7 +21,7 @@
 ///     the store changed     send push() if that has any
 class MemberSync {
 public:
-    MemberSync(AppStore& store, const QString& deviceId);
+    MemberSync(AppStore& store, const QString& pcId);
     ~MemberSync();
 
     qint64 lastSeq() const { return m_lastSeq; }  ///< of the last entry that the store holds; 0: a full copy is needed
@@ -62,9 +62,9 @@ public:
     void leave();        ///< this PC is no member any more
 
     /// What a PC that joins its own shop once more keeps from before, for the data file: what it edited and nobody took.
-    QByteArray carriedOver(const QString& device);
+    QByteArray carriedOver(const QString& pcId);
     /// The same for one that was the main computer: its journal ended with `seq`, and these edits are not in there.
-    static QByteArray carriedOver(const QString& device, qint64 seq, const QList<RecordEdit>& edits, const QString& person);
+    static QByteArray carriedOver(const QString& pcId, qint64 seq, const QList<RecordEdit>& edits, const QString& person);
 
 private:
     struct Sent : RecordVersion {
@@ -98,7 +98,7 @@ private:
     void renewTimes(DateTime after, DateTime upTo);
 
     AppStore& m_store;
-    const QString m_deviceId;
+    const QString m_pcId;
     int m_loads = 0;
     qint64 m_lastSeq = 0;
     DateTime m_lastEdit;  ///< rises with every edit, whatever the clock does: edits are known by their time

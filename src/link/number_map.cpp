@@ -13,21 +13,21 @@
 
 namespace {
 
-QString markOf(const QString& device, int at = 0) {
-    return "T-" + QString::fromLatin1(sha256Hex(device.toUtf8()).mid(at, 4)).toUpper() + "-";
+QString markOf(const QString& pcId, int at = 0) {
+    return "T-" + QString::fromLatin1(sha256Hex(pcId.toUtf8()).mid(at, 4)).toUpper() + "-";
 }
 
 }  // namespace
 
-QString temporaryNumber(const QString& device, int counter) {
+QString temporaryNumber(const QString& pcId, int counter) {
     int at = 0;
-    while (!AppStore::isTempNumber(markOf(device, at) + "1000")) ++at;  // four digits like a year's
-    return markOf(device, at) + QString::number(counter);
+    while (!AppStore::isTempNumber(markOf(pcId, at) + "1000")) ++at;  // four digits like a year's
+    return markOf(pcId, at) + QString::number(counter);
 }
 
-QString withRealNumbers(const QString& text, const QString& device, const std::function<QString(const QString&)>& real) {
+QString withRealNumbers(const QString& text, const QString& pcId, const std::function<QString(const QString&)>& real) {
     if (!text.contains("T-")) return text;  // nearly always
-    const QRegularExpression number("(?<![A-Za-z0-9-])(?:" + markOf(device) +
+    const QRegularExpression number("(?<![A-Za-z0-9-])(?:" + markOf(pcId) +
                                     "|T-(?!20[0-9]{2}-)[0-9A-F]{4}-)[0-9]+(?![A-Za-z0-9])");
     QString replaced;
     qsizetype done = 0;
@@ -54,11 +54,11 @@ NumberMap::NumberMap(const QString& folder) : m_path(folder.isEmpty() ? QString(
     }
 }
 
-QString NumberMap::find(const QString& device, const QString& temporary) const { return m_real.value(device + " " + temporary); }
+QString NumberMap::find(const QString& pcId, const QString& temporary) const { return m_real.value(pcId + " " + temporary); }
 
-void NumberMap::add(const QString& device, const QMap<QString, QString>& real) {
+void NumberMap::add(const QString& pcId, const QMap<QString, QString>& real) {
     if (real.isEmpty()) return;
-    for (auto i = real.begin(); i != real.end(); ++i) m_real[device + " " + i.key()] = i.value();
+    for (auto i = real.begin(); i != real.end(); ++i) m_real[pcId + " " + i.key()] = i.value();
     if (m_path.isEmpty()) return;
     JsonWriter out;
     out.beginObject();

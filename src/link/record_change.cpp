@@ -8,9 +8,7 @@ namespace json = boost::json;
 
 namespace {
 
-QByteArray textOf(const json::value* value) {
-    return value && value->is_object() ? jsonText(*value) : QByteArray();
-}
+QByteArray textOf(const json::value* value) { return value && value->is_object() ? jsonText(*value) : QByteArray(); }
 
 qint64 numberIn(const json::value* value) {
     if (models::isMissing(value)) return 0;
@@ -22,14 +20,14 @@ qint64 numberIn(const json::value* value) {
 
 RecordChange RecordChange::fromJson(const json::object& o) {
     RecordChange change{.key = {models::text(o.if_contains("col")), models::text(o.if_contains("id"))},
-            .json = textOf(o.if_contains("json")),
-            .before = textOf(o.if_contains("before")),
-            .last = textOf(o.if_contains("last")),
-            .base = numberIn(o.if_contains("base")),
-            .at = models::moment(o.if_contains("at")).value_or(DateTime::now()),
-            .person = models::text(o.if_contains("person")),
-            .device = models::text(o.if_contains("device")),
-            .seq = numberIn(o.if_contains("seq"))};
+                        .json = textOf(o.if_contains("json")),
+                        .before = textOf(o.if_contains("before")),
+                        .last = textOf(o.if_contains("last")),
+                        .base = numberIn(o.if_contains("base")),
+                        .at = models::moment(o.if_contains("at")).value_or(DateTime::now()),
+                        .person = models::text(o.if_contains("person")),
+                        .pcId = models::text(o.if_contains("device")),
+                        .seq = numberIn(o.if_contains("seq"))};
     if (change.json.isNull() && change.last.isNull()) change.last = change.before;
     return change;
 }
@@ -44,7 +42,7 @@ void toJson(JsonWriter& out, const RecordChange& change) {
     out.key("base").value(change.base);
     out.key("at").value(change.at);
     out.key("person").value(change.person);
-    out.key("device").value(change.device);
+    out.key("device").value(change.pcId);
     out.key("seq").value(change.seq);
     out.endObject();
 }

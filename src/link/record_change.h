@@ -27,7 +27,7 @@ struct RecordChange {
     qint64 base = 0;    ///< the journal's number of that version, where `before` is unknown
     DateTime at;
     QString person;
-    QString device;  ///< the PC on which it was made
+    QString pcId;    ///< the PC on which it was made
     qint64 seq = 0;  ///< its number in the journal; 0 until it has one
 
     /// What is missing takes its default; throws JsonError when a number is none.

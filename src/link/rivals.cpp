@@ -14,14 +14,14 @@ constexpr auto kClockSlack = 2 * kMostClockError;
 /// Who has the shop's keys is or was its main computer.
 QByteArray keyOfMains(const LinkState& state) {
     const LinkKeys keys = LinkKeys::fromJson(*state.keys);
-    return deriveDeviceKey(keys.sharedSecret(keys.publicKey), state.shopId);
+    return derivePcKey(keys.sharedSecret(keys.publicKey), state.shopId);
 }
 
 }  // namespace
 
-std::optional<DeviceEntry> MainHost::known(const QString& deviceId) const {
-    if (const DeviceEntry* device = m_state.devices.find(deviceId)) return *device;
-    if (deviceId == kMainId) return DeviceEntry{.id = kMainId, .key = keyOfMains(m_state)};
+std::optional<PcEntry> MainHost::known(const QString& pcId) const {
+    if (const PcEntry* pc = m_state.pcs.find(pcId)) return *pc;
+    if (pcId == kMainId) return PcEntry{.id = kMainId, .key = keyOfMains(m_state)};
     return {};
 }
 
@@ -30,7 +30,7 @@ QCoro::Task<> MainHost::meet(MainPlace place) {
     const QPointer<MainHost> here(this);
     if (std::exchange(m_meets, true)) co_return;
     auto other = co_await greetMain(place, kMainId, keyOfMains(m_state));
-    if (here && !other && !m_state.deviceKey.isEmpty()) other = co_await greetMain(place, m_state.deviceId, m_state.deviceKey);
+    if (here && !other && !m_state.pcKey.isEmpty()) other = co_await greetMain(place, m_state.pcId, m_state.pcKey);
     if (!here) co_return;
     m_meets = false;
     if (other) hearOf(*other);

@@ -95,7 +95,7 @@ static QCoro::Task<JoinInvite> located(JoinInvite invite, CancelPtr cancel) {
     co_return JoinInvite{.shopId = place->shopId, .addresses = {place->address}, .port = place->port, .code = invite.code};
 }
 
-QCoro::Task<> ShopLink::join(JoinInvite invite, QString deviceName, JoinDigits digits) {
+QCoro::Task<> ShopLink::join(JoinInvite invite, QString pcName, JoinDigits digits) {
     const QPointer<ShopLink> here(this);
     const auto cancel = std::make_shared<Cancellation>();
     m_joins << cancel;
@@ -115,8 +115,8 @@ QCoro::Task<> ShopLink::join(JoinInvite invite, QString deviceName, JoinDigits d
     const auto last = co_await stopAll();
     if (cancel->isCancelled()) throw JoinError(JoinError::cancelled);
     if (m_state.role == LinkRole::solo) m_member.reset();  // of a shop that this PC was removed from
-    const LinkState joined = co_await joinShop(m_store, m_state, invite, deviceName, std::move(digits), cancel);
-    enter(joined, carriedOver(joined.deviceId, last));
+    const LinkState joined = co_await joinShop(m_store, m_state, invite, pcName, std::move(digits), cancel);
+    enter(joined, carriedOver(joined.pcId, last));
     m_member->start();
     refresh();
 }
@@ -128,8 +128,8 @@ void ShopLink::cancelJoin() {
 
 // ---- the main computer -----------------------------------------------------------------------
 
-QCoro::Task<JoinInvite> ShopLink::addDevice() {
-    if (m_state.role == LinkRole::member) throw std::invalid_argument("A member device cannot add devices");
+QCoro::Task<JoinInvite> ShopLink::addPc() {
+    if (m_state.role == LinkRole::member) throw std::invalid_argument("A member cannot add PCs");
     m_store.requireWritable();
     const QPointer<ShopLink> here(this);
     m_inviting = true;
@@ -143,16 +143,16 @@ void ShopLink::answerJoin(JoinRequestPtr request, bool approve) {
     if (m_host) m_host->answer(std::move(request), approve);
 }
 
-void ShopLink::removeDevice(const QString& deviceId) {
+void ShopLink::removePc(const QString& pcId) {
     if (!m_host) throw ShopError(::tr("The shop network could not start."));
-    m_host->remove(deviceId);
+    m_host->remove(pcId);
 }
 
-QList<DeviceEntry> ShopLink::devices() const {
-    QList<DeviceEntry> devices;
+QList<PcEntry> ShopLink::pcs() const {
+    QList<PcEntry> pcs;
     if (m_state.role != LinkRole::member)
-        for (const auto& [id, device] : m_state.devices) devices << device;
-    return devices;
+        for (const auto& [id, pc] : m_state.pcs) pcs << pc;
+    return pcs;
 }
 
 void ShopLink::markSent(const QString& number) {
@@ -182,7 +182,7 @@ void ShopLink::refresh() {
     watchNumbers();
     m_runtime.follow({.isMain = m_state.role == LinkRole::main,
                       .serves = m_state.role == LinkRole::main && m_host && !m_closed,
-                      .devices = m_host ? m_host->connected() : 0,
+                      .connectedPcs = m_host ? m_host->connected() : 0,
                       .startWithComputer = m_store.settings().startWithComputer});
     if (m_runtime.closeRequested() == CloseAnswer::ask && !std::exchange(m_warned, true))
         QTimer::singleShot(0, this, [this] {  // not amid what the store is telling now
@@ -209,7 +209,7 @@ LinkView ShopLink::look() const {
     }
     view.cannotServe = m_state.role == LinkRole::main && m_couldNotStart;
     if (m_host) {
-        view.devices = m_host->connected();
+        view.connectedPcs = m_host->connected();
         view.pending = m_host->pending();
         view.otherMain = m_host->otherMain();
         if (const auto& rival = m_host->rival(); rival && rival->term == m_state.term)

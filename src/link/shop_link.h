@@ -9,8 +9,8 @@ struct LinkView {
     LinkRole role = LinkRole::solo;
     std::optional<MemberConnection> connection;  ///< of a member, or of one that was just removed
     int waiting = 0;                             ///< a member's changes that the main computer does not have yet
-    int devices = 0;                             ///< members that are connected to this main computer
-    JoinRequestPtr pending;                      ///< a device that waits for the owner's answer
+    int connectedPcs = 0;                        ///< members that are connected to this main computer
+    JoinRequestPtr pending;                      ///< a PC that waits for the owner's answer
     QString mainName;
     bool otherMain = false;    ///< another PC answers as the main computer of this shop
     QString rival;             ///< its name, when it is one by right as much as this one: one of them has to give way
@@ -20,9 +20,9 @@ struct LinkView {
     bool canJoin = false;      ///< another shop, or its own once more
     QStringList toSend;        ///< numbers of receipts that customers still wait for
     bool mainBlocked = false;  ///< this main computer cannot save, so its members wait
-    bool cannotServe = false;   ///< nor can they reach it, as another program has its ports
+    bool cannotServe = false;  ///< nor can they reach it, as another program has its ports
     bool inviteSpent = false;  ///< by wrong codes or failed attempts
-    bool inviteUsed = false;   ///< a device joined with it
+    bool inviteUsed = false;   ///< a PC joined with it
     bool wasRemoved = false;   ///< this PC, from its shop
     QString removalBackup;     ///< what it had not sent by then
 
@@ -47,25 +47,25 @@ public:
 
     // ── Joining a shop ──────────────────────────────────────────────────────────────
     /// Ends when this PC is a member. What it did for the same shop and nobody has yet comes along. Throws JoinError.
-    QCoro::Task<> join(JoinInvite invite, QString deviceName, JoinDigits digits);
+    QCoro::Task<> join(JoinInvite invite, QString pcName, JoinDigits digits);
     void cancelJoin();
 
     // ── When the main computer changes (link/succession.cpp) ────────────────────────
     /// This PC becomes the main computer with all that it has, as the one before is gone. `identity` is what a backup of that
-    /// one had: with it the other devices come by themselves, without it they have to join.
+    /// one had: with it the other PCs come by themselves, without it they have to join.
     QCoro::Task<> becomeMain(QByteArray identity = {});
     bool isAnothers(const QByteArray& identity) const;  ///< there is one, of another PC than this one
-    /// Of two main computers that met, this one goes on as such, or becomes one of the other's devices.
+    /// Of two main computers that met, this one goes on as such, or becomes the other's member.
     void settleRivalry(bool stay);
     /// Brings back what the main computer had lost, or leaves it.
     void settleAside(bool takeBack);
     QStringList asideNames() const;  ///< of these records, by number or name
 
     // ── The main computer ───────────────────────────────────────────────────────────
-    QCoro::Task<JoinInvite> addDevice();  ///< a new invite; the one before it ends
+    QCoro::Task<JoinInvite> addPc();  ///< a new invite; the one before it ends
     void answerJoin(JoinRequestPtr request, bool approve);
-    void removeDevice(const QString& deviceId);
-    QList<DeviceEntry> devices() const;              ///< members, in the order in which they joined; none on a member
+    void removePc(const QString& pcId);
+    QList<PcEntry> pcs() const;                      ///< members, in the order in which they joined; none on a member
     MainHost* host() const { return m_host.get(); }  ///< nullptr while this PC serves nobody
 
     const QStringList& receiptsToSend() const { return m_view.toSend; }
@@ -88,7 +88,7 @@ private:
         ShopData published;
     };
     QCoro::Task<std::optional<LastWord>> stopAll();
-    QByteArray carriedOver(const QString& device, const std::optional<LastWord>& last);
+    QByteArray carriedOver(const QString& pcId, const std::optional<LastWord>& last);
     QCoro::Task<> stepDown();
     void enter(const LinkState& state, const QByteArray& kept);
     void makeMember();

@@ -12,7 +12,7 @@ static LinkState stateFrom(const QByteArray& identity) {
 }
 
 bool ShopLink::isAnothers(const QByteArray& identity) const {
-    return !identity.isEmpty() && (m_state.role != LinkRole::main || stateFrom(identity).deviceId != m_state.deviceId);
+    return !identity.isEmpty() && (m_state.role != LinkRole::main || stateFrom(identity).pcId != m_state.pcId);
 }
 
 QCoro::Task<> ShopLink::becomeMain(QByteArray identity) {
@@ -31,7 +31,7 @@ QCoro::Task<> ShopLink::becomeMain(QByteArray identity) {
         main.role = LinkRole::main;
         ++main.term;
         main.wasMain = false;
-        main.deviceId = m_state.deviceId;
+        main.pcId = m_state.pcId;
         main.mainName = m_store.pcName();
         enter(main, "{}");
         m_store.log(::tr("This computer became the shop's main computer"));
@@ -51,17 +51,17 @@ QCoro::Task<> ShopLink::stepDown() {
     member.wasMain = true;
     member.mainName = other.name;
     member.term = other.term;
-    member.deviceKey.clear();
-    enter(member, carriedOver(member.deviceId, last));
+    member.pcKey.clear();
+    enter(member, carriedOver(member.pcId, last));
     m_givesWay = false;
     m_member->start();
 }
 
 /// What this PC did for its shop and nobody has yet.
-QByteArray ShopLink::carriedOver(const QString& device, const std::optional<LastWord>& last) {
-    if (m_member) return m_member->carriedOver(device);
+QByteArray ShopLink::carriedOver(const QString& pcId, const std::optional<LastWord>& last) {
+    if (m_member) return m_member->carriedOver(pcId);
     if (!last || m_state.role != LinkRole::main) return {};
-    return MemberSync::carriedOver(device, last->seq, editsBetween(last->published, m_store.data()), m_store.actor());
+    return MemberSync::carriedOver(pcId, last->seq, editsBetween(last->published, m_store.data()), m_store.actor());
 }
 
 /// Takes a new place. `kept` is what the data file holds for the network from now on.

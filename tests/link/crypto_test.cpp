@@ -10,8 +10,8 @@ TEST(LinkCrypto, BothSidesComeToTheSameKeyAndDigits) {
     const LinkKeys main = LinkKeys::fromJson(LinkKeys::generate().toJson()), member = LinkKeys::generate();
     const QByteArray secret = main.sharedSecret(member.publicKey), nonce(16, 'n');
     EXPECT_EQ(secret, member.sharedSecret(main.publicKey));
-    EXPECT_EQ(deriveDeviceKey(secret, "012345").size(), 32);
-    EXPECT_NE(deriveDeviceKey(secret, "012345"), deriveDeviceKey(secret, "012346"));
+    EXPECT_EQ(derivePcKey(secret, "012345").size(), 32);
+    EXPECT_NE(derivePcKey(secret, "012345"), derivePcKey(secret, "012346"));
     EXPECT_EQ(joinDigits(secret, nonce).size(), 4);
 }
 

@@ -1,7 +1,7 @@
+#include <gmock/gmock.h>
 #include <QDir>
 #include <QFile>
 #include <QTemporaryDir>
-#include <gmock/gmock.h>
 
 #include "link/journal.h"
 #include "support/await.h"
@@ -12,8 +12,8 @@ namespace {
 
 const DateTime kNow = DateTime::utc(2026, 6, 1);
 
-RecordChange change(const char* id, const char* json, int daysAgo = 0, const char* device = "main") {
-    return {.key = {"jobs", id}, .json = json, .at = kNow - days(daysAgo), .device = device};
+RecordChange change(const char* id, const char* json, int daysAgo = 0, const char* pcId = "main") {
+    return {.key = {"jobs", id}, .json = json, .at = kNow - days(daysAgo), .pcId = pcId};
 }
 
 QStringList textsOf(const QList<RecordChange>& entries) {
@@ -24,8 +24,8 @@ QStringList textsOf(const QList<RecordChange>& entries) {
 
 TEST(Journal, ForgetsOnlyWhatNobodyNeeds) {
     Journal journal(kNow);
-    journal.add({change("1", "a", 90), change("1", "b", 60), change("1", "c", 50, "member"), change("1", "d", 40), change("1", "e", 5),
-                 change("2", "z", 90)});
+    journal.add({change("1", "a", 90), change("1", "b", 60), change("1", "c", 50, "member"), change("1", "d", 40),
+                 change("1", "e", 5), change("2", "z", 90)});
     const qint64 last = journal.lastSeq();
     EXPECT_TRUE(journal.prune(kNow));
     // "d" is old, but whoever was here a week ago has it; "c" tells the member that it arrived.

@@ -1,6 +1,6 @@
+#include <gmock/gmock.h>
 #include <QDir>
 #include <QTemporaryDir>
-#include <gmock/gmock.h>
 
 #include "link/join_invite.h"
 #include "link/link_state.h"
@@ -14,12 +14,12 @@ TEST(LinkState, IsReadAsItWasSaved) {
     const QTemporaryDir folder;
     LinkState state = LinkState::load(folder.path());
     EXPECT_EQ(state.role, LinkRole::solo);
-    EXPECT_EQ(state.deviceId.size(), 16);
+    EXPECT_EQ(state.pcId.size(), 16);
     state.role = LinkRole::main;
     state.shopName = "Ærø \"Repair\"";
-    state.deviceKey = QByteArray("\0\xff key", 6);
+    state.pcKey = QByteArray("\0\xff key", 6);
     state.keys = boost::json::object{{"private", "a"}, {"public", "b"}};
-    state.devices["x"] = {.id = "x", .name = "Laptop", .key = "k", .joinedAt = DateTime::utc(2026, 3, 2)};
+    state.pcs["x"] = {.id = "x", .name = "Laptop", .key = "k", .joinedAt = DateTime::utc(2026, 3, 2)};
     state.removedKeys["y"] = "old";
     state.toSend = QStringList{"R-1"};
     state.mainAddresses = QStringList{"10.0.0.2", "10.0.0.3"};
@@ -43,8 +43,8 @@ TEST(LinkState, ADamagedFileIsCopiedAside) {
 
 /// As of the series "T", whose numbers go on with the year.
 TEST(LinkState, NoTemporaryNumberLooksLikeARealOne) {
-    for (int device = 0; device < 2000; ++device) {
-        const QString number = temporaryNumber(QString::number(device), 1000);
+    for (int pc = 0; pc < 2000; ++pc) {
+        const QString number = temporaryNumber(QString::number(pc), 1000);
         EXPECT_TRUE(AppStore::isTempNumber(number)) << number.toStdString();
         EXPECT_EQ(withRealNumbers(number, "another", [](const QString&) { return QString("R-1"); }), "R-1");
     }
@@ -55,9 +55,9 @@ TEST(JoinInvite, SurvivesItsQrCode) {
     EXPECT_EQ(JoinInvite::fromQr(" " + invite.toQr() + "\n"), invite);
     EXPECT_TRUE(invite.toQr().startsWith("tinkerloft://join?s=0a1b&n=Kim+%26+S%C3%B8n+%2B+Co&a=10.0.0.2%2C192.168.1.5&p=47801"));
     EXPECT_TRUE(JoinInvite::fromQr("tinkerloft://join?s=1&n=&a=&p=1&c=2&f=")->isTyped());
-    for (const char* bad : {"", "https://example.org", "TINKERLOFT://join?s=1&n=&a=&p=1&c=2&f=", "tinkerloft://join?s=1&n=&a=&p=1&c=2",
-                            "tinkerloft://join?s=1&n=&a=&p=x&c=2&f=", "tinkerloft://join?s=%zz&n=&a=&p=1&c=2&f=",
-                            "tinkerloft://join?s=%ff&n=&a=&p=1&c=2&f="})
+    for (const char* bad : {"", "https://example.org", "TINKERLOFT://join?s=1&n=&a=&p=1&c=2&f=",
+                            "tinkerloft://join?s=1&n=&a=&p=1&c=2", "tinkerloft://join?s=1&n=&a=&p=x&c=2&f=",
+                            "tinkerloft://join?s=%zz&n=&a=&p=1&c=2&f=", "tinkerloft://join?s=%ff&n=&a=&p=1&c=2&f="})
         EXPECT_FALSE(JoinInvite::fromQr(bad)) << bad;
 }
 

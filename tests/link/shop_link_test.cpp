@@ -46,7 +46,7 @@ TEST(ShopLinkTest, PcsPairWorkPartAndMeetAgain) {
     EXPECT_TRUE(agree(main, member));
     EXPECT_EQ(member->jobs().size(), 1);
     EXPECT_THAT(QDir(member.folder.path()).entryList({"tinkerloft-before-joining-*.zip"}), SizeIs(1));
-    EXPECT_EQ(main.link->view().devices, 1);
+    EXPECT_EQ(main.link->view().connectedPcs, 1);
     EXPECT_TRUE(main.link->view().inviteUsed);
     EXPECT_EQ(main.desktop.tray, "Main computer · 1 device connected");
 
@@ -92,7 +92,7 @@ TEST(ShopLinkTest, ARemovedPcKeepsNothingOfItsShop) {
     LinkedPc main, member;
     await(main->addPhoto(checkIn(main, "Anna", "Screen").id, "a photo", "jpg"));
     pair(main, member);
-    const QString id = main.link->devices().constFirst().id;
+    const QString id = main.link->pcs().constFirst().id;
     EXPECT_TRUE(becomes([&] { return photosOn(member).size() == 1 && member.link->view().waiting == 0; }));
     // From when it had to take a full copy, and from when it was the main computer.
     await(keepBefore(*member.store, "full-copy"));
@@ -100,8 +100,8 @@ TEST(ShopLinkTest, ARemovedPcKeepsNothingOfItsShop) {
 
     // Told at once, or when it comes back.
     member.stop();
-    main.link->removeDevice(id);
-    EXPECT_THAT(main.link->devices(), IsEmpty());
+    main.link->removePc(id);
+    EXPECT_THAT(main.link->pcs(), IsEmpty());
     member.start();
     EXPECT_TRUE(becomes([&] { return member.is(MemberConnection::removed); }));
     EXPECT_TRUE(member->jobs().isEmpty());
@@ -142,7 +142,7 @@ TEST(ShopLinkTest, ARemovedPcKeepsWhatNobodyElseHas) {
 
     await(member.link->close());
     const QString unsent = checkInWithPhoto(member, "Dora");
-    main.link->removeDevice(main.link->devices().constFirst().id);
+    main.link->removePc(main.link->pcs().constFirst().id);
     await(member.link->resume());
     EXPECT_TRUE(becomes([&] { return member.is(MemberConnection::removed); }));
 
@@ -207,7 +207,7 @@ TEST(ShopLinkTest, AJoinEndsAsItShould) {
     EXPECT_EQ(join(typed), JoinError::otherDigits);
     QObject::disconnect(yes);
     EXPECT_EQ(member.link->view().role, LinkRole::solo);
-    main.link->removeDevice(main.link->devices().constFirst().id);
+    main.link->removePc(main.link->pcs().constFirst().id);
 
     // The owner says no; or the user gives up.
     main.link->onChange(main.link.get(), [&] {
@@ -222,7 +222,7 @@ TEST(ShopLinkTest, AJoinEndsAsItShould) {
     EXPECT_TRUE(main.link->view().inviteSpent);
 }
 
-TEST(ShopLinkTest, TheMainComputerEndsWhileADeviceWaitsToBeLetIn) {
+TEST(ShopLinkTest, TheMainComputerEndsWhileAPcWaitsToBeLetIn) {
     LinkedPc main, member;
     const auto joining = member.link->join(inviteOf(main), "Counter", {[](const QString&) {}});
     ASSERT_TRUE(becomes([&] { return bool(main.link->view().pending); }));
@@ -259,24 +259,24 @@ TEST(ShopLinkTest, TheMainComputerEndsInAMomentWhileOthersWork) {
 TEST(ShopLinkTest, LiesAreRefusedAndTheShopWorksOn) {
     LinkedPc main, member;
     pair(main, member);
-    const DeviceEntry device = main.link->devices().constFirst();
+    const PcEntry pc = main.link->pcs().constFirst();
     const auto open = [&] {
         const auto wire = await(
             Wire::connectTo("127.0.0.1", main.link->host()->port(), "/link", Wire::Time(5000), std::make_shared<Cancellation>()));
         wire->trust();
-        wire->send(R"({"deviceId":")" + device.id.toUtf8() + R"("})");
+        wire->send(R"({"deviceId":")" + pc.id.toUtf8() + R"("})");
         return wire;
     };
     const auto hello = [&](const QByteArray& more = R"("dir":"d","ctr":1)", qint64 secondsOff = 0) {
         const QByteArray now = QByteArray::number(DateTime::now().micros() / 1000 + 1000 * secondsOff);
-        return seal(device.key, R"({"type":"hello","proto":2,"lastSeq":0,"t":)" + now + R"(,"nonce":")" + newId().toUtf8() +
-                                    "\"," + more + "}");
+        return seal(pc.key, R"({"type":"hello","proto":2,"lastSeq":0,"t":)" + now + R"(,"nonce":")" + newId().toUtf8() + "\"," +
+                                more + "}");
     };
     const auto answerTo = [&](const QByteArray& frame) {
         const auto wire = open();
         wire->send(frame);
         const auto answer = await(wire->next(Wire::Time(5000)));
-        return answer ? readMessage(::open(device.key, *answer))->text("type") : QString();
+        return answer ? readMessage(::open(pc.key, *answer))->text("type") : QString();
     };
 
     const QByteArray good = hello();
@@ -300,11 +300,11 @@ TEST(ShopLinkTest, LiesAreRefusedAndTheShopWorksOn) {
                                   QByteArray(R"("ctr":3,"session":"other")"), QByteArray(R"("ctr":3)")}) {
         const auto wire = open();
         wire->send(hello());
-        const QByteArray session = readMessage(::open(device.key, *await(wire->next())))->text("session").toUtf8();
-        wire->send(seal(device.key, R"({"type":"push","changes":[],"dir":"d","ctr":2,"session":")" + session + "\"}"));
+        const QByteArray session = readMessage(::open(pc.key, *await(wire->next())))->text("session").toUtf8();
+        wire->send(seal(pc.key, R"({"type":"push","changes":[],"dir":"d","ctr":2,"session":")" + session + "\"}"));
         EXPECT_TRUE(await(wire->next(Wire::Time(5000))));
-        wire->send(seal(device.key, R"({"type":"push","changes":[],"dir":"d",)" +
-                                        QByteArray(lie).replace("\"S\"", '"' + session + '"') + "}"));
+        wire->send(seal(
+            pc.key, R"({"type":"push","changes":[],"dir":"d",)" + QByteArray(lie).replace("\"S\"", '"' + session + '"') + "}"));
         EXPECT_FALSE(await(wire->next(Wire::Time(5000)))) << lie.toStdString();
     }
 
@@ -379,11 +379,11 @@ TEST(ShopLinkTest, UploadsThatAreOnlyAnnouncedHoldUpNobody) {
     LinkedPc main, member;
     const Job job = checkIn(main, "Anna", "Screen");
     pair(main, member);
-    const QByteArray device = main.link->devices().constFirst().id.toUtf8();
+    const QByteArray pc = main.link->pcs().constFirst().id.toUtf8();
     std::deque<QTcpSocket> idlers(4);
     for (QTcpSocket& idler : idlers) {
         idler.connectToHost(QHostAddress::LocalHost, quint16(main.link->host()->port()));
-        idler.write("PUT /media/a.jpg HTTP/1.1\r\nContent-Length: 67108864\r\nx-tl-device: " + device +
+        idler.write("PUT /media/a.jpg HTTP/1.1\r\nContent-Length: 67108864\r\nx-tl-device: " + pc +
                     "\r\nx-tl-time: " + QByteArray::number(DateTime::now().micros() / 1'000'000) + "\r\n\r\nx");
         EXPECT_TRUE(becomes([&] { return idler.state() == QTcpSocket::ConnectedState && !idler.bytesToWrite(); }));
     }
@@ -393,7 +393,7 @@ TEST(ShopLinkTest, UploadsThatAreOnlyAnnouncedHoldUpNobody) {
 }
 
 /// A main computer that welcomes a member and then says what nobody understands.
-QCoro::Task<> confuse(std::shared_ptr<Wire> wire, DeviceEntry member, QString fingerprint) {
+QCoro::Task<> confuse(std::shared_ptr<Wire> wire, PcEntry member, QString fingerprint) {
     co_await wire->next();
     SealedWire link(wire, member.key, SealedWire::End::main);
     const auto hello = co_await link.next();
@@ -415,12 +415,12 @@ QCoro::Task<> confuse(std::shared_ptr<Wire> wire, DeviceEntry member, QString fi
 TEST(ShopLinkTest, AMemberThatWasToldNonsenseTriesAgain) {
     LinkedPc main, member;
     pair(main, member);
-    const DeviceEntry device = main.link->devices().constFirst();
+    const PcEntry pc = main.link->pcs().constFirst();
     const JoinInvite invite = inviteOf(main);
     main.stop();
     int visits = 0;
     WebServer server;
-    server.accept("/link", [&](std::shared_ptr<Wire> wire) { ++visits, confuse(wire, device, invite.fingerprint); });
+    server.accept("/link", [&](std::shared_ptr<Wire> wire) { ++visits, confuse(wire, pc, invite.fingerprint); });
     ASSERT_TRUE(server.listen(QHostAddress::LocalHost, quint16(invite.port)));
     EXPECT_TRUE(becomes([&] { return visits > 1; }));
 }
@@ -482,8 +482,7 @@ TEST(ShopLinkTest, NumbersThatTheMainComputerForgotAreNotGivenOutAgain) {
 
 /// As when each heard the other answer for the shop.
 void meet(LinkedPc& main, LinkedPc& other) {
-    if (main.link->host() && other.link->host())
-        await(main.link->host()->meet({{}, "127.0.0.1", other.link->host()->port()}));
+    if (main.link->host() && other.link->host()) await(main.link->host()->meet({{}, "127.0.0.1", other.link->host()->port()}));
 }
 
 /// What a former main computer did meanwhile; what was in its own journal by the time they met is put aside first.

@@ -158,7 +158,7 @@ bool MainPc::publish(Line* asker, const Acceptance& answer) {
 
 void MainPc::welcome(MemberPc& member) {
     if (!publish()) return;
-    lines.removeIf([&](const auto& line) { return line->device == member.id; });
+    lines.removeIf([&](const auto& line) { return line->pcId == member.id; });
     sync->dropUnnamedUploads(member.id);
     member.line = std::make_shared<Line>(Line{*this, member.id});
     lines << member.line;
@@ -182,7 +182,7 @@ void MainPc::hear(const std::shared_ptr<Line>& line) {
     const boost::json::value parsed = parseJson(std::string_view(line->up.front()));
     line->up.pop_front();
     if (publish()) {
-        const Acceptance answer = sync->accept(line->device, line->device, changesIn(parsed.get_object(), "changes"));
+        const Acceptance answer = sync->accept(line->pcId, line->pcId, changesIn(parsed.get_object(), "changes"));
         moment();
         if (publish(line.get(), answer)) return;
     }
@@ -198,7 +198,7 @@ ShopNetwork::ShopNetwork(int count) {
 
 void ShopNetwork::replace(std::unique_ptr<MemberPc>& member) {
     if (member) {
-        main.lines.removeIf([&](const auto& line) { return line->device == member->id; });
+        main.lines.removeIf([&](const auto& line) { return line->pcId == member->id; });
         main.sync->dropUnnamedUploads(member->id);
         member->kill();
     }
@@ -229,13 +229,17 @@ std::string ShopNetwork::difference(const Pc& pc) const {
     QString all;
     for (const RecordEdit& edit : editsBetween(main.store->data(), pc.store->data())) {
         const char* where = edit.before.isNull() ? " is only here: " : edit.now.isNull() ? " is missing here: " : "";
-        all += edit.key.collection + "/" + edit.key.id + where + (edit.before.isNull() ? edit.now : edit.now.isNull() ? edit.before : "") + "\n";
+        all += edit.key.collection + "/" + edit.key.id + where +
+               (edit.before.isNull() ? edit.now
+                : edit.now.isNull()  ? edit.before
+                                     : "") +
+               "\n";
         if (edit.before.isNull() || edit.now.isNull()) continue;
         const boost::json::value ours = parseJson(std::string_view(edit.before)), theirs = parseJson(std::string_view(edit.now));
         for (const auto& field : ours.as_object())
             if (const auto* value = theirs.as_object().if_contains(field.key()); !value || *value != field.value())
-                all += QString::fromStdString("  " + std::string(field.key()) + ": " + serialize(field.value()) + "\n  here: " +
-                                              (value ? serialize(*value) : "none") + "\n");
+                all += QString::fromStdString("  " + std::string(field.key()) + ": " + serialize(field.value()) +
+                                              "\n  here: " + (value ? serialize(*value) : "none") + "\n");
     }
     return all.toStdString();
 }

@@ -44,7 +44,7 @@ struct MainPc;
 /// A session between a member and the main computer. Texts arrive in order, as far as they arrive.
 struct Line {
     MainPc& main;
-    QString device;
+    QString pcId;
     std::deque<QByteArray> up, down;
     bool welcomed = false;
 };

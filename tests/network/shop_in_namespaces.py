@@ -80,8 +80,8 @@ class Pc:
         run(f"ip link set {self.cable} {'up' if on else 'down'}")
 
     def state(self):
-        role, connection, waiting, devices, aside, rival = map(int, self("state").split())
-        return {"role": role, "connection": connection, "waiting": waiting, "devices": devices, "aside": aside, "rival": rival}
+        role, connection, waiting, connected, aside, rival = map(int, self("state").split())
+        return {"role": role, "connection": connection, "waiting": waiting, "connected": connected, "aside": aside, "rival": rival}
 
 
 def until(what, holds, seconds=60):
@@ -171,7 +171,7 @@ def squall(pcs, chance, item, job):
 
 
 def settle(pcs, item, stock):
-    until("everybody is back", lambda: pcs[0].state()["devices"] == 2, 120)
+    until("everybody is back", lambda: pcs[0].state()["connected"] == 2, 120)
     until("nothing waits", lambda: not any(pc.state()["waiting"] for pc in pcs))
     until("all hold the same records", lambda: len({pc("records") for pc in pcs}) == 1)
     for pc in pcs:
@@ -210,15 +210,15 @@ def shop(pcs):
     main.start()
     main(f"note {job} after the power cut")
     counter.plug(True)
-    until("everybody is back", lambda: main.state()["devices"] == 2)
+    until("everybody is back", lambda: main.state()["connected"] == 2)
     until("nothing waits", lambda: counter.state()["waiting"] + bench.state()["waiting"] == 0)
     until("all hold the same records", agree)
     assert [pc(f"stock {item}") for pc in pcs] == ["6"] * 3, "10 - 1 - 2 - 1"
 
     main.plug(False)
-    until("a cable is pulled: the main computer knows", lambda: main.state()["devices"] == 0)
+    until("a cable is pulled: the main computer knows", lambda: main.state()["connected"] == 0)
     main.plug(True)
-    until("and everybody comes back", lambda: main.state()["devices"] == 2)
+    until("and everybody comes back", lambda: main.state()["connected"] == 2)
     main("remove 0")
     until("a removed PC is empty", lambda: counter("records") != main("records") and counter.state()["connection"] != CONNECTED)
     print("All well.")
@@ -243,7 +243,7 @@ def opened(pcs):
     return item
 
 
-def comes_back_as_a_device(old, main):
+def comes_back_as_a_member(old, main):
     until("the old main computer learns that it was replaced", lambda: old.state()["connection"] == REPLACED, 20)
     pair(main, old)
 
@@ -260,13 +260,13 @@ def replaced_with_its_backup(pcs):
     main.cut_power()
     counter(f"sell {item} 1")
     assert new("replace " + backup) == "main"
-    until("everybody comes by themselves", lambda: new.state()["devices"] == 2, 90)
+    until("everybody comes by themselves", lambda: new.state()["connected"] == 2, 90)
     until("the counter offers what the backup lacks", lambda: counter.state()["aside"] == 1)
     counter("aside 1")
     agree([new, counter, bench], item, 3)
     main.plug(True)
     main.start()
-    comes_back_as_a_device(main, new)
+    comes_back_as_a_member(main, new)
     until("it offers what nobody had", lambda: main.state()["aside"] == 1)
     main("aside 1")
     agree(pcs, item, 4)
@@ -282,7 +282,7 @@ def replaced_by_a_member(pcs):
     pair(counter, bench)
     agree([counter, bench], item, 3)
     main.start()
-    comes_back_as_a_device(main, counter)
+    comes_back_as_a_member(main, counter)
     main(f"sell {item} 1")
     agree(pcs[:3], item, 4)
 
@@ -296,8 +296,8 @@ def two_main_computers(pcs):
     twin(f"sell {item} 1")
     main(f"sell {item} 1")
     main("stay 1")
-    comes_back_as_a_device(twin, main)
-    until("everybody is back", lambda: main.state()["devices"] == 3)
+    comes_back_as_a_member(twin, main)
+    until("everybody is back", lambda: main.state()["connected"] == 3)
     agree(pcs, item, 3)
 
 
@@ -336,7 +336,7 @@ def erased_while_a_member_is_off(pcs):
     counter(f"note {job} edited while it was off")
     main("erase")
     counter.plug(True)
-    until("everybody is back", lambda: main.state()["devices"] == 2)
+    until("everybody is back", lambda: main.state()["connected"] == 2)
     until("nothing waits", lambda: counter.state()["waiting"] == 0)
     agree(pcs[:3], item, 0, stock=99)
     assert main(f"has {job} edited while it was off") == "0", "the erase wins"

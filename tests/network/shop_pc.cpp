@@ -16,7 +16,7 @@ struct Worker {
 
     void obey(const QStringList& words) {
         const QString what = words.value(0), first = words.value(1), rest = words.mid(2).join(' ');
-        if (what == "invite") return say(await(pc.link->addDevice()).toQr());
+        if (what == "invite") return say(await(pc.link->addPc()).toQr());
         if (what == "join") return join(*JoinInvite::fromQr(first), rest);
         if (what == "code") return join(JoinInvite::typed(first), rest);
         if (what == "admit") return admit();
@@ -25,7 +25,7 @@ struct Worker {
         if (what == "replace") return replace(first);
         if (what == "stay") pc.link->settleRivalry(first == "1");
         if (what == "aside") pc.link->settleAside(first == "1");
-        if (what == "remove") pc.link->removeDevice(pc.link->devices().value(first.toInt()).id);
+        if (what == "remove") pc.link->removePc(pc.link->pcs().value(first.toInt()).id);
         if (what == "fill") return fill();
         if (what == "job") return say(pc->createJob({}, {}, first).id);
         if (what == "note") pc->addNote(first, rest);
@@ -100,7 +100,7 @@ struct Worker {
                 .arg(int(view.role))
                 .arg(connection)
                 .arg(view.waiting)
-                .arg(view.devices)
+                .arg(view.connectedPcs)
                 .arg(view.aside)
                 .arg(int(!view.rival.isEmpty())));
     }

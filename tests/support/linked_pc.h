@@ -58,7 +58,7 @@ struct LinkedPc {
 
 /// The invite as a PC in the same process can use it.
 inline JoinInvite inviteOf(LinkedPc& main) {
-    JoinInvite invite = await(main.link->addDevice());
+    JoinInvite invite = await(main.link->addPc());
     invite.addresses = {"127.0.0.1"};
     return invite;
 }

@@ -4,7 +4,7 @@
 namespace ui {
 namespace {
 
-/// Asks the owner whether a device may join. It closes by itself when the device gave up or was answered elsewhere.
+/// Asks the owner whether a PC may join. It closes by itself when the PC gave up or was answered elsewhere.
 class JoinRequestDialog : public LinkScreen {
 public:
     explicit JoinRequestDialog(JoinRequestPtr request) : m_request(std::move(request)), m_owner(owners().value(0)) {
@@ -14,14 +14,14 @@ public:
 protected:
     void followLink() override {
         if (linkView().pending == m_request) return;
-        if (!m_answered) snack(this, tr("{name} no longer asks to join.", {{"name", deviceName()}}));
+        if (!m_answered) snack(this, tr("{name} no longer asks to join.", {{"name", pcName()}}));
         close();
     }
     /// Only an answer closes it.
     Task<bool> mayLeave() override { co_return false; }
 
     View build() override {
-        const QString name = deviceName();
+        const QString name = pcName();
         return DialogFrame{
             tr("{name} wants to join", {{"name", name}}),
             Column{{when(!m_request->platform.isEmpty(), [this] { return dim(platformName(m_request->platform)); }),
@@ -37,7 +37,7 @@ protected:
     }
 
 private:
-    QString deviceName() const { return m_request->name.isEmpty() ? tr("Device") : m_request->name; }
+    QString pcName() const { return m_request->name.isEmpty() ? tr("Device") : m_request->name; }
     static QStringList owners() {
         QStringList names;
         for (const auto& [name, profile] : store().settings().staff)

@@ -140,8 +140,8 @@ std::optional<LinkDot> linkDot(const LinkView& view) {
         return LinkDot{color::errorSoft, trouble, tr("Shop network")};
     if (view.otherMain)
         return LinkDot{color::errorSoft, tr("Another main computer answered for this shop. Ask the owner."), tr("Shop network")};
-    return LinkDot{color::goodSoft, trn(view.devices, "1 device connected", "{n} devices connected"),
-                   trn(view.devices, "1 device", "{n} devices")};
+    return LinkDot{color::goodSoft, trn(view.connectedPcs, "1 device connected", "{n} devices connected"),
+                   trn(view.connectedPcs, "1 device", "{n} devices")};
 }
 
 View dotView(const QColor& color, int size) {

@@ -19,7 +19,7 @@ QString networkTrouble(const LinkView& view);
 bool mustJoin(const LinkView& view);  ///< once more, with the main computer's code
 
 View dotView(const QColor& color, int size);
-/// "Windows" for the platform that a device tells.
+/// "Windows" for the platform that a PC tells.
 QString platformName(const QString& platform);
 
 /// A screen that follows the shop network. Where there is none, `link()` is null.

@@ -12,9 +12,9 @@ namespace {
 
 QString notReadyText() { return tr("Couldn't get ready for other devices. Restart the app and try again."); }
 
-// ---- adding a device ---------------------------------------------------------------------------------
+// ---- adding a PC ---------------------------------------------------------------------------------
 
-/// The code with which one new device may join for a while.
+/// The code with which one new PC may join for a while.
 class InviteDialog : public LinkScreen {
 public:
     explicit InviteDialog(JoinInvite invite) : m_invite(std::move(invite)) {
@@ -54,7 +54,7 @@ private:
     Flow renew() {
         if (!link()) co_return;
         try {
-            const JoinInvite invite = co_await link()->addDevice();
+            const JoinInvite invite = co_await link()->addPc();
             m_invite = invite;
             m_life.start(JoinInvite::Life);
         } catch (const std::exception& error) {
@@ -68,7 +68,7 @@ private:
     QTimer m_life;
 };
 
-Flow addDevice(Caller page) {
+Flow addPc(Caller page) {
     ShopLink* link = shopLink();
     if (!link) co_return;
     store().requireWritable();
@@ -79,7 +79,7 @@ Flow addDevice(Caller page) {
     if (link->view().role == LinkRole::solo && !co_await confirm(page, question)) co_return;
     std::optional<JoinInvite> invite;
     try {
-        invite = co_await link->addDevice();
+        invite = co_await link->addPc();
     } catch (const std::exception& error) {
         qWarning("network: %s", error.what());
     }
@@ -174,7 +174,7 @@ private:
         return Wrap{
             {when(!isMember,
                   [this] {
-                      return Button{tr("Add a device"), [this] { addDevice(this); }, "add"};
+                      return Button{tr("Add a device"), [this] { addPc(this); }, "add"};
                   }),
              when(view.canJoin && (!isMember || mustJoin(view)),
                   [this] {
@@ -188,33 +188,33 @@ private:
         const auto start = [](bool on) {
             store().changeSettings([on](AppSettings& settings) { settings.startWithComputer = on; });
         };
-        const QList<DeviceEntry> devices = link()->devices();
-        return Column{{Switch{tr("Start with the computer"), store().settings().startWithComputer, start,
-                              tr("Opens Tinkerloft when the computer starts, so the other devices can connect.")},
-                       Text{tr("Devices"), type::label}.pad(0, 8, 0, 0),
-                       when(devices.isEmpty(), [] { return dim(::tr("No devices yet.")); }),
-                       each(devices, [this](const DeviceEntry& device) { return deviceRow(device); }),
-                       Text{tr("Screens for customers"), type::label}.pad(0, 8, 0, 0),
-                       dim(tr("Open these in the browser of any screen or tablet on the shop Wi-Fi: the pickup board, the "
-                              "counter screen and self "
-                              "check-in. Nothing to install.")),
-                       OutlinedButton{tr("Show the addresses"), [this] { showAddresses(this); }, "tv"}.align(Qt::AlignLeft)},
-                      8};
+        const QList<PcEntry> pcs = link()->pcs();
+        return Column{
+            {Switch{tr("Start with the computer"), store().settings().startWithComputer, start,
+                    tr("Opens Tinkerloft when the computer starts, so the other devices can connect.")},
+             Text{tr("Devices"), type::label}.pad(0, 8, 0, 0), when(pcs.isEmpty(), [] { return dim(::tr("No devices yet.")); }),
+             each(pcs, [this](const PcEntry& pc) { return pcRow(pc); }),
+             Text{tr("Screens for customers"), type::label}.pad(0, 8, 0, 0),
+             dim(tr("Open these in the browser of any screen or tablet on the shop Wi-Fi: the pickup board, the "
+                    "counter screen and self "
+                    "check-in. Nothing to install.")),
+             OutlinedButton{tr("Show the addresses"), [this] { showAddresses(this); }, "tv"}.align(Qt::AlignLeft)},
+            8};
     }
-    View deviceRow(const DeviceEntry& device) {
-        const QString name = device.name.isEmpty() ? tr("Device") : device.name;
+    View pcRow(const PcEntry& pc) {
+        const QString name = pc.name.isEmpty() ? tr("Device") : pc.name;
         QStringList facts;
-        if (!device.platform.isEmpty()) facts << platformName(device.platform);
-        const bool isHere = shopLink()->host() && shopLink()->host()->isConnected(device.id);
-        facts << (isHere            ? tr("Connected")
-                  : device.lastSeen ? tr("Last seen {when}", {{"when", fmtDateTime(device.lastSeen->toLocal())}})
-                                    : tr("Not connected yet"));
-        const bool isPhone = device.platform == "android" || device.platform == "ios";
+        if (!pc.platform.isEmpty()) facts << platformName(pc.platform);
+        const bool isHere = shopLink()->host() && shopLink()->host()->isConnected(pc.id);
+        facts << (isHere        ? tr("Connected")
+                  : pc.lastSeen ? tr("Last seen {when}", {{"when", fmtDateTime(pc.lastSeen->toLocal())}})
+                                : tr("Not connected yet"));
+        const bool isPhone = pc.platform == "android" || pc.platform == "ios";
         return Row{{Icon{isPhone ? "smartphone" : "computer", 22, color::dim},
                     Column{{Text{name, type::label}, dim(facts.join(" · "))}, 2}.expand(),
-                    IconButton{"link_off", tr("Remove"), [this, id = device.id, name] { remove(id, name); }, color::error}},
+                    IconButton{"link_off", tr("Remove"), [this, id = pc.id, name] { remove(id, name); }, color::error}},
                    12}
-            .key(device.id);
+            .key(pc.id);
     }
     Flow remove(QString id, QString name) {
         store().requireOwner();
@@ -224,7 +224,7 @@ private:
             .confirmLabel = tr("Remove"),
             .destructive = true};
         if (!co_await confirm(this, question) || !link()) co_return;
-        link()->removeDevice(id);
+        link()->removePc(id);
         if (store().settings().displayToken.isEmpty()) co_return;
         if (co_await confirm(
                 this, newAddressesQuestion(tr("{name} knows the addresses of the screens for customers.", {{"name", name}}))))

@@ -24,7 +24,7 @@ TEST(LinkDot, saysHowTheNetworkStands) {
         {{.role = LinkRole::member, .connection = C::mainOff}, "Main computer is off"},
         {{.role = LinkRole::member, .connection = C::connected, .aside = 2},
          "The main computer lost 2 records that are still on this device"},
-        {{.role = LinkRole::main, .devices = 1}, "1 device connected"},
+        {{.role = LinkRole::main, .connectedPcs = 1}, "1 device connected"},
         {{.role = LinkRole::main, .cannotServe = true},
          "The other devices can't reach this computer. Restart it, or close other programs on it."},
         {{.role = LinkRole::main, .otherMain = true, .rival = "Office"},
