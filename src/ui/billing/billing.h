@@ -7,7 +7,7 @@ struct RepairFormData;  // insights/repair_form.h
 /// What the parts of a job's bill use of each other. Other areas reach it through ui/pages.h.
 namespace ui {
 
-/// A way to pay the job with a gift card, once the shop has sold any.
+/// A way to pay the job with a gift card, while there is one that could.
 View giftCardChip(QWidget* from, const QString& jobId);
 
 /// The European repair information form: its own inputs, and whether it was given.

@@ -398,7 +398,8 @@ View MoneyTab::moreDocuments(const Job& job) {
 }  // namespace
 
 View giftCardChip(QWidget* from, const QString& jobId) {
-    if (store().data().giftCards.isEmpty()) return {};
+    const auto pays = [now = DateTime::now()](const GiftCard& card) { return isOwed(card.balance) && !card.expiredAt(now); };
+    if (std::ranges::none_of(store().giftCards(), pays)) return {};
     return Chip{.label = ::tr("Pay with a gift card"),
                 .onClick = [=] { return payWithGiftCard(from, jobId); },
                 .icon = "card_giftcard"};
