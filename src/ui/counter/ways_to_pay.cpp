@@ -1,4 +1,5 @@
 #include <QFontMetrics>
+#include <numeric>
 
 #include "models/format.h"
 #include "ui/counter/counter.h"
@@ -21,6 +22,31 @@ struct PayButton {
         isFirst ? first.update(w) : other.update(w);
     }
     UI_MODIFIERS
+};
+
+/// How buttons with these labels stand in as few lines as hold them. All are of one width, unless a long label needs some
+/// of what the others have to spare.
+struct ButtonLines {
+    static constexpr int gap = 12;
+    int columns;
+    QList<int> shares;  ///< of the width of their line
+
+    ButtonLines(const QStringList& labels, int width) : columns(int(labels.size())) {
+        constexpr int inset = 24;
+        const QFontMetrics letters(fontOf(type::label));
+        for (const QString& label : labels) shares << letters.horizontalAdvance(label) + inset;
+        const auto fits = [&](double size) {
+            for (qsizetype first = 0; first < shares.size(); first += columns) {
+                const QList<int> line = shares.mid(first, columns);
+                if (size * std::accumulate(line.begin(), line.end(), 0) > width - (line.size() - 1) * gap) return false;
+            }
+            return true;
+        };
+        constexpr double smallest = 0.85;  // before a button cuts its label off
+        while (columns > 1 && !fits(smallest)) columns = evenColumns(int(labels.size()), columns - 1);
+        const int widest = shares.isEmpty() ? 0 : std::ranges::max(shares);
+        if (columns * (widest + gap) - gap <= width) shares.fill(1);
+    }
 };
 
 }  // namespace
@@ -55,37 +81,29 @@ View WaysToPay::build() {
 bool WaysToPay::isLow() const { return m_isBar && window()->height() < 480 * textScale(); }
 
 View WaysToPay::methods() {
-    QFont smallest = fontOf(type::label);  // that a button sets its label in before it cuts it off
-    smallest.setPixelSize(smallest.pixelSize() * 4 / 5);
-    const QFontMetrics metrics(smallest);
-    constexpr int gap = 12;
     const QString total = fmtMoney(m_till->totals().gross);
     const QStringList methods = moneyMethods();
     QStringList labels;
-    const int half = (width() - gap) / 2;
-    int widest = 0;
     const auto name = [&](bool withTotal) {
         labels.clear();
-        widest = qMin(150, half);
         for (const QString& method : methods) {
             const QString amount = m_till->isEmpty() ? QString() : fmtMoney(m_till->due(method));
             const bool tells = !amount.isEmpty() && (withTotal || amount != total);
             labels << store().settings().methodLabel(method) + (tells ? "  " + amount : QString());
-            widest = qMax(widest, metrics.horizontalAdvance(labels.last()) + 24);
         }
+        return ButtonLines(labels, width());
     };
-    name(!isLow());
+    ButtonLines lines = name(!isLow());
     // One below the other they would push out what is bought; the total stands above them.
-    if (widest > half) name(false);
+    if (lines.columns == 1) lines = name(false);
     Views buttons;
     for (qsizetype i = 0; i < methods.size(); ++i) {
         const Action choose = m_till->isEmpty() ? Action() : Action([this, method = methods[i]] { return pay(method); });
-        buttons.push_back(PayButton{{labels[i], choose}, {labels[i], choose}, i == 0}.fill().height(56).key(methods[i]));
+        buttons.push_back(
+            PayButton{{labels[i], choose}, {labels[i], choose}, i == 0}.expand(lines.shares[i]).height(56).key(methods[i]));
     }
-    const auto columns = [widest, count = int(methods.size())](int width) {
-        return evenColumns(count, (width + gap) / (widest + gap));
-    };
-    return ResponsiveGrid{.children = std::move(buttons), .spacing = gap, .columns = columns};
+    return ResponsiveGrid{
+        .children = std::move(buttons), .spacing = ButtonLines::gap, .columns = [lines](int) { return lines.columns; }};
 }
 
 Task<> WaysToPay::pay(QString method) {
