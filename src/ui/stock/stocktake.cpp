@@ -10,6 +10,7 @@ namespace {
 
 class CountValue : public TextValue {
 public:
+    CountValue() { takesScans = false; }  // a barcode of digits alone would be a count of millions
     std::optional<int> count() const {
         bool isWhole = false;
         const int count = trimmed().toInt(&isWhole);

@@ -59,6 +59,9 @@ TEST_F(Stocktaking, byScanner) {
     scan("BAT-5");
     EXPECT_EQ(textAt("cable USB"), "7") << "a code is no count";
     EXPECT_EQ(textAt("Battery P5"), "5");
+    click("Keyboard");
+    scan("99999999");
+    EXPECT_EQ(noteAt("Search"), "No matches.") << "nor is one that nobody knows";
     click("Save 2 changes");
     EXPECT_EQ(item("battery").stock, 5);
     EXPECT_EQ(item("cable").stock, 7);
