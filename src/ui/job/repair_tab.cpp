@@ -1,10 +1,13 @@
 #include "ui/job/repair_tab.h"
 
+#include <QFontMetrics>
+
 #include "l10n/sentence.h"
 #include "models/format.h"
 #include "rules/repair_templates.h"
 #include "ui/job/job_actions.h"
 #include "ui/job/parts_panel.h"
+#include "ui/kit/into.h"
 
 namespace ui {
 namespace {
@@ -76,21 +79,21 @@ View RepairTab::tiles(const Job& job) {
 View RepairTab::plan(const Job& job) {
     const DeviceType kind = typeOf(job);
     Options<QString> fitting;
-    for (const RepairTemplate& repair : repairTemplates())
-        if (repair.appliesTo(kind)) fitting.emplace_back(repair.name, trLabel(repair.name));
-    const auto choose = [this](const QString& name) {
-        m_template = name;
-        rebuild();
-    };
+    int longestName = 0;
+    for (const RepairTemplate& repair : repairTemplates()) {
+        if (!repair.appliesTo(kind)) continue;
+        fitting.emplace_back(repair.name, trLabel(repair.name));
+        longestName = qMax(longestName, QFontMetrics(fontOf(type::body)).horizontalAdvance(fitting.back().second));
+    }
     const auto apply = m_template.isEmpty() ? Action() : Action([this] { applyTemplate(); });
     const QString pickerLabel = tr("Template for {type}", {{"type", inSentence(label(kind))}});
     return Panel{
         Column{{
                    SectionTitle{tr("Repair plan")}.pad(0, 0, 0, -8),
                    Field{.value = &m_title, .label = tr("Repair title (shown on report)")},
-                   Row{{Picker<QString>{pickerLabel, m_template, fitting, choose}.expand().maxWidth(int(420 * textScale())),
-                        OutlinedButton{tr("Add steps"), apply, "playlist_add"}},
-                       10},
+                   Wrap{{Picker<QString>{pickerLabel, m_template, fitting, into(this, m_template)}.width(longestName + 54),
+                         OutlinedButton{tr("Add steps"), apply, "playlist_add"}},
+                        10},
                    steps(job),
                    Field{.value = &m_newStep,
                          .label = {},
