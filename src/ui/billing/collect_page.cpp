@@ -5,6 +5,7 @@
 #include "reports/job_documents.h"
 #include "reports/report_service.h"
 #include "ui/billing/billing.h"
+#include "ui/kit/into.h"
 #include "ui/pages.h"
 #include "ui/shared/cash_field.h"
 #include "ui/shared/common.h"
@@ -243,11 +244,7 @@ View CollectPage::signaturePanel(const Job& job) {
                                            : Tinted{Image{.bytes = m_signature}, color::text, 14}.height(110);
     return Panel{Column{{Text{tr("Customer signs for the device"), type::section}, Clickable{box, sign, label, 14},
                          dim(tr("Optional. The passcode is deleted when the job is collected.")),
-                         CheckBox{printed, m_prints,
-                                  [this](bool on) {
-                                      m_prints = on;
-                                      rebuild();
-                                  }}},
+                         CheckBox{printed, m_prints, into(this, m_prints)}},
                         12}};
 }
 

@@ -1,6 +1,7 @@
 #include "models/format.h"
 #include "models/money.h"
 #include "ui/pages.h"
+#include "ui/shared/cash_field.h"
 #include "ui/shared/common.h"
 #include "ui/shared/invoice_questions.h"
 #include "ui/shared/main_computer.h"
@@ -25,7 +26,7 @@ protected:
     View build() override;
 
 private:
-    double amount() const { return store().payable(parseNum(m_amount.text())); }
+    double amount() const { return typedAmount(m_amount); }
     View ways(const Job& job);
     QString obstacle(const Job& job) const;
     bool isFee() const { return m_method.isEmpty(); }

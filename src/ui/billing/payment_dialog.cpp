@@ -1,6 +1,8 @@
 #include "models/format.h"
 #include "models/money.h"
+#include "ui/kit/into.h"
 #include "ui/pages.h"
+#include "ui/shared/cash_field.h"
 #include "ui/shared/common.h"
 #include "ui/shared/record_form.h"
 #include "ui/shared/shop.h"
@@ -61,10 +63,7 @@ private:
 View PaymentDialog::build() {
     const AppSettings& settings = store().settings();
     const auto chip = [&](const QString& method) {
-        return Chip{settings.methodLabel(method), method == m_method, [this, method] {
-                        m_method = method;
-                        rebuild();
-                    }};
+        return Chip{settings.methodLabel(method), method == m_method, into(this, m_method, method)};
     };
     const auto methods = [&] { return Column{{dim(tr("Method")), Wrap{each(moneyMethods(), chip)}}}; };
     return DialogFrame{tr("Record payment"),
@@ -103,7 +102,7 @@ QString PaymentDialog::obstacle(double amount) const {
 }
 
 void PaymentDialog::save() {
-    const double amount = store().payable(parseNum(m_amount.text()));
+    const double amount = typedAmount(m_amount);
     m_amount.setError(obstacle(amount));
     if (!m_amount.error().isEmpty()) return;
     try {

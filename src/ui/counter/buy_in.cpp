@@ -1,6 +1,8 @@
 #include "models/format.h"
 #include "ui/counter/parts.h"
 #include "ui/counter/used_devices.h"
+#include "ui/kit/into.h"
+#include "ui/shared/cash_field.h"
 #include "ui/shared/common.h"
 #include "ui/shared/options.h"
 #include "ui/shared/record_form.h"
@@ -39,11 +41,10 @@ private:
     QList<TextValue*> texts() {
         return {&m_name, &m_phone, &m_idDocument, &m_brand, &m_model, &m_serial, &m_price, &m_askingPrice};
     }
-    double price() const { return store().payable(parseNum(m_price.text())); }
+    double price() const { return typedAmount(m_price); }
     bool isReady() const {
         return !m_name.isBlank() && !m_idDocument.isBlank() && !m_model.isBlank() && price() > 0 && !m_method.isEmpty();
     }
-    View typePicker();
     Flow sign();
     void record();
 
@@ -58,10 +59,6 @@ private:
 View BuyInDialog::build() {
     const TextValues money{{"currency", store().settings().currency}};
     const auto heading = [](const QString& text) { return Text{text, type::section}; };
-    const auto choose = [this](const QString& method) {
-        m_method = method;
-        rebuild();
-    };
     return DialogFrame{
         tr("Buy in a device"),
         Column{
@@ -70,24 +67,19 @@ View BuyInDialog::build() {
                           Field{.value = &m_phone, .label = tr("Phone"), .input = Input::Phone}),
              Field{
                  .value = &m_idDocument, .label = tr("ID checked"), .help = tr("Type and number, e.g. driving licence 12345678")},
-             heading(tr("Device")), dialogs::two(typePicker(), Field{&m_brand, tr("Brand")}),
+             heading(tr("Device")),
+             dialogs::two(Picker<DeviceType>{tr("Type"), m_type, optionsOf<DeviceType>(), into(this, m_type)},
+                          Field{&m_brand, tr("Brand")}),
              dialogs::two(Field{&m_model, tr("Model")},
                           Field{.value = &m_serial, .label = tr("IMEI or serial number"), .input = Input::Code}),
              heading(tr("Price")),
              dialogs::two(Field{.value = &m_price, .label = tr("Price paid ({currency})", money), .input = Input::Number},
-                          methodPicker(m_method, buyInMethods(), choose)),
+                          methodPicker(this, m_method, buyInMethods())),
              Field{.value = &m_askingPrice, .label = tr("Selling price (optional)"), .input = Input::Number}},
             12},
         {TextButton{tr("Cancel"), [this] { close(); }},
          Button{tr("Next: signature"), isReady() ? Action([this] { sign(); }) : Action()}},
         560};
-}
-
-View BuyInDialog::typePicker() {
-    return Picker<DeviceType>{tr("Type"), m_type, optionsOf<DeviceType>(), [this](DeviceType type) {
-                                  m_type = type;
-                                  rebuild();
-                              }};
 }
 
 // ---- what the user does ----------------------------------------------------------------------

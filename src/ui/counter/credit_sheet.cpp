@@ -1,8 +1,10 @@
 #include "models/format.h"
 #include "models/money.h"
 #include "store/credits.h"
+#include "ui/kit/into.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
+#include "ui/shared/item_search.h"
 #include "ui/shared/main_computer.h"
 #include "ui/shared/record_form.h"
 #include "ui/shared/staff_lock.h"
@@ -27,8 +29,7 @@ public:
           m_settlement(m_of.saleId.isEmpty() ? Settlement::none : Settlement::refund),
           m_method(methodOf(m_of)) {
         for (TextValue* text : {&m_reason, &m_amount}) connect(text, &TextValue::changed, this, &Screen::rebuild);
-        onScan({.take = [this](const QString& code) { scan(code); },
-                .knows = [](const QString& code) { return store().itemByCode(code) != nullptr; }});
+        onScan(scannedItems(this, [this](const PriceItem& item) { return addReturned(item); }));
     }
 
 protected:
@@ -56,7 +57,7 @@ private:
     void giveReason(const QString& reason);
 
     void choose(Mode mode);
-    void scan(const QString& code);
+    bool addReturned(const PriceItem& item);
     void change(int line, const std::function<void(Choice&)>& edit);
     void issue();
 
@@ -197,21 +198,12 @@ View CreditSheet::wayBack(const Creditable& document, const CreditDraft& draft) 
     if (!isOwed(draft.back))
         return dim(tr("{amount} comes off what {name} owes.", {{"amount", fmtMoney(draft.total)}, {"name", name}}));
     const AppSettings& settings = store().settings();
-    const auto settle = [this](Settlement way) {
-        return [this, way] {
-            m_settlement = way;
-            rebuild();
-        };
-    };
     const auto keep = [&] {
         return Chip{tr("Keep as credit for {name}", {{"name", name}}), m_settlement == Settlement::credit,
-                    settle(Settlement::credit)};
+                    into(this, m_settlement, Settlement::credit)};
     };
     const auto method = [&](const QString& written) {
-        return Chip{settings.methodLabel(written), written == m_method, [this, written] {
-                        m_method = written;
-                        rebuild();
-                    }};
+        return Chip{settings.methodLabel(written), written == m_method, into(this, m_method, written)};
     };
     const auto voucherPart = [&] {
         return dim(tr("{amount} was paid with credit or a gift card. It is kept as credit for {name}.",
@@ -219,7 +211,7 @@ View CreditSheet::wayBack(const Creditable& document, const CreditDraft& draft) 
     };
     const bool isRefund = m_settlement == Settlement::refund;
     return Column{{Text{tr("{amount} to give back", {{"amount", fmtMoney(draft.back)}}), type::section},
-                   Wrap{{Chip{tr("Refund now"), isRefund, settle(Settlement::refund)}, when(customer, keep)}},
+                   Wrap{{Chip{tr("Refund now"), isRefund, into(this, m_settlement, Settlement::refund)}, when(customer, keep)}},
                    when(isRefund, [&] { return Wrap{each(moneyMethods(), method)}; }),
                    when(isRefund && isOwed(draft.note.movedToCredit), voucherPart)},
                   10};
@@ -244,14 +236,13 @@ void CreditSheet::giveReason(const QString& reason) {
     m_amount.focus();
 }
 
-/// An article that came back: one more of its line, and at first nothing else.
-void CreditSheet::scan(const QString& code) {
+/// An article that came back: one more of its line, and at first nothing else. False when nothing is left of it to credit.
+bool CreditSheet::addReturned(const PriceItem& item) {
     const std::optional<Creditable> document = store().creditable(m_of);
-    const PriceItem* item = store().itemByCode(code);
     const auto scanned = [&](int line) { return m_isScanned && m_choices.value(line).credited ? qtyOf(*document, line) : 0; };
-    int line = document && item ? int(document->lines.size()) - 1 : -1;
-    while (line >= 0 && (document->lines[line].itemId != item->id || document->left[line] <= scanned(line))) --line;
-    if (line < 0) return snack(this, code + ": " + tr("No matches."));
+    int line = document ? int(document->lines.size()) - 1 : -1;
+    while (line >= 0 && (document->lines[line].itemId != item.id || document->left[line] <= scanned(line))) --line;
+    if (line < 0) return false;
 
     if (!std::exchange(m_isScanned, true))
         for (int i = 0; i < document->lines.size(); ++i) m_choices[i].credited = false;
@@ -260,6 +251,7 @@ void CreditSheet::scan(const QString& code) {
         choice.qty = scanned(line) + 1;
         choice.credited = true;
     });
+    return true;
 }
 
 void CreditSheet::change(int line, const std::function<void(Choice&)>& edit) {

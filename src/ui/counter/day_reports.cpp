@@ -8,6 +8,7 @@
 #include "ui/counter/panels.h"
 #include "ui/counter/parts.h"
 #include "ui/shared/papers.h"
+#include "ui/shared/row_of.h"
 
 namespace ui {
 namespace {
@@ -30,26 +31,22 @@ View DayReportsPanel::build() {
     for (const CashUp* day : newestFirst(allOf(store().cashUps()), &CashUp::at)) days << day->id;
     if (days.isEmpty()) return {};
     return titledPanel(tr("Day reports"), {},
-                       {lazyRows(
-                           days, [this](const QString& id) { return row(id); }, 48, 10)});
+                       {lazyRows(days, rowOf(&AppStore::cashUps, [this](const CashUp& day) { return row(day); }), 48, 10)});
 }
 
-View DayReportsPanel::row(const QString& id) {
-    const CashUp* day = store().cashUps().find(id);
-    if (!day) return Column{};
+View DayReportsPanel::row(const CashUp& day) {
     // What another PC sold alone may arrive when the day is long closed.
     double now = 0;
-    for (const auto& [date, money] : store().moneyInByDay(day->day, day->day.dayAfter(1))) now += money;
-    const bool isOutdated = day == store().cashUpFor(day->day) && !sameMoney(now, day->total());
+    for (const auto& [date, money] : store().moneyInByDay(day.day, day.day.dayAfter(1))) now += money;
+    const bool isOutdated = &day == store().cashUpFor(day.day) && !sameMoney(now, day.total());
     const auto warning = [&] {
         return Text{tr("It is {amount} by now. Close this day again.", {{"amount", fmtMoney(now)}}), type::small, color::warn};
     };
-    const QString title = fmtDate(day->day) + " · " + fmtMoney(day->total());
+    const QString title = fmtDate(day.day) + " · " + fmtMoney(day.total());
     return Row{{Icon{"receipt_long", 20, color::dim},
-                Column{{oneLine(title, type::label), countOf(*day), when(isOutdated, warning)}, 2}.expand(),
-                IconButton{"print", tr("Print"), [this, id] { return printDayReport(this, id); }}},
-               12}
-        .key(id);
+                Column{{oneLine(title, type::label), countOf(day), when(isOutdated, warning)}, 2}.expand(),
+                IconButton{"print", tr("Print"), [this, id = day.id] { return printDayReport(this, id); }}},
+               12};
 }
 
 }  // namespace ui

@@ -3,6 +3,7 @@
 #include "reports/sale_documents.h"
 #include "ui/counter/counter.h"
 #include "ui/counter/parts.h"
+#include "ui/shared/cash_field.h"
 #include "ui/shared/common.h"
 #include "ui/shared/shop.h"
 
@@ -18,7 +19,7 @@ protected:
     View build() override;
 
 private:
-    double value() const { return store().payable(parseNum(m_value.text())); }
+    double value() const { return typedAmount(m_value); }
     void sell();
 
     const QString m_cardId = newId();  // a second click sells nothing more
@@ -35,11 +36,7 @@ View GiftCardSaleDialog::build() {
                                      .label = tr("Value ({currency})", {{"currency", settings.currency}}),
                                      .input = Input::Number,
                                      .autofocus = true},
-                               methodPicker(m_method, moneyMethods(),
-                                            [this](const QString& method) {
-                                                m_method = method;
-                                                rebuild();
-                                            }),
+                               methodPicker(this, m_method, moneyMethods()),
                                dim(tr("A gift card has no {tax} when it is sold; {tax} is paid on what it is used for. It "
                                       "is valid for 3 years.",
                                       {{"tax", settings.taxLabel()}}))},

@@ -83,7 +83,6 @@ protected:
     View build() override;
 
 private:
-    View row(const QString& id, bool showsDate);
     View earlier();
     QStringList findEarlier();  ///< newest first
 
@@ -99,7 +98,7 @@ protected:
     View build() override;
 
 private:
-    View row(const QString& id);
+    View row(const CashUp& day);
 };
 
 }  // namespace ui

@@ -2,6 +2,7 @@
 
 #include "models/format.h"
 #include "models/money.h"
+#include "ui/kit/into.h"
 #include "ui/shared/shop.h"
 #include "ui/shared/staff_lock.h"
 
@@ -12,10 +13,10 @@ View titledPanel(const QString& title, View trailing, Views content, int gap) {
     return Column{{Panel{body}.shrink()}};  // no higher than its content, whatever stands beside it
 }
 
-View methodPicker(const QString& method, const QStringList& methods, Handler<QString> onChanged) {
+View methodPicker(Screen* screen, QString& method, const QStringList& methods) {
     Options<QString> options;
     for (const QString& each : methods) options.emplace_back(each, store().settings().methodLabel(each));
-    return Picker<QString>{::tr("Paid by"), method, options, std::move(onChanged)};
+    return Picker<QString>{::tr("Paid by"), method, options, into(screen, method)};
 }
 
 View cashDifference(double counted, double expected, const CountTexts& texts) {

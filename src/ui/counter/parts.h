@@ -13,8 +13,8 @@ View titledPanel(const QString& title, View trailing, Views content, int gap = 1
 /// Whether the person may sell at this price; if not, they are told.
 bool maySell(Caller from, const LineItem& line);
 
-/// How something is paid for, by the plain names of these methods.
-View methodPicker(const QString& method, const QStringList& methods, Handler<QString> onChanged);
+/// How something is paid for, by the plain names of these methods; the screen keeps the choice in `method`.
+View methodPicker(Screen* screen, QString& method, const QStringList& methods);
 
 /// Why nothing can be paid with a gift card; empty: it can.
 QString giftCardRefusal(const GiftCard* card);

@@ -34,8 +34,7 @@ ProductsPanel::ProductsPanel(std::shared_ptr<Till> till) : m_till(std::move(till
         m_query.focus();
     });
     connect(m_till.get(), &Till::productsWanted, &m_query, &TextValue::focus);
-    onScan({.take = [this](const QString& code) { scan(code); },
-            .knows = [](const QString& code) { return store().itemByCode(code) || store().giftCardByCode(code); }});
+    onScan({.take = [this](const QString& code) { scan(code); }, .knows = isCounterCode});
 }
 
 QStringList ProductsPanel::found() {

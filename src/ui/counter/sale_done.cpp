@@ -2,6 +2,7 @@
 #include "models/money.h"
 #include "ui/counter/counter.h"
 #include "ui/pages.h"
+#include "ui/shared/item_search.h"
 #include "ui/shared/shop.h"
 
 namespace ui {
@@ -17,7 +18,7 @@ public:
                         close();
                         handScan(window, code);
                     },
-                .knows = [](const QString& code) { return store().itemByCode(code) != nullptr; }});
+                .knows = isCounterCode});
     }
 
 protected:

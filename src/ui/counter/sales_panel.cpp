@@ -6,6 +6,7 @@
 #include "ui/counter/parts.h"
 #include "ui/pages.h"
 #include "ui/shared/main_computer.h"
+#include "ui/shared/row_of.h"
 #include "util/joined.h"
 
 namespace ui {
@@ -59,8 +60,7 @@ View saleRow(QWidget* page, const Sale& sale, bool showsDate) {
     return Row{{isVoid ? Icon{"block", 20, color::error} : Icon{"shopping_bag", 20, color::good}, View(texts).expand(),
                 Text{fmtMoney(sale.amountPaid(store().settings())), isVoid ? struck.bold() : type::label.bold(), ink},
                 menuOf(page, sale)},
-               12}
-        .key(sale.id);
+               12};
 }
 
 }  // namespace
@@ -78,18 +78,12 @@ View SalesPanel::build() {
 
     const auto none = [] { return dim(tr("No counter sales today.")); };
     const auto list = [&] {
-        return lazyRows(
-                   rows, [this](const QString& id) { return row(id, false); }, rowHeight)
+        return lazyRows(rows, rowOf(&AppStore::sales, [this](const Sale& sale) { return saleRow(this, sale, false); }), rowHeight)
             .key("today");
     };
     return titledPanel(tr("Today's sales"), Text{fmtMoney(total), type::section.bold()},
                        {when(rows.isEmpty(), none), when(!rows.isEmpty(), list),
                         when(store().sales().size() > today.size(), [this] { return earlier(); })});
-}
-
-View SalesPanel::row(const QString& id, bool showsDate) {
-    const Sale* sale = store().sales().find(id);
-    return sale ? saleRow(this, *sale, showsDate) : Column{};
 }
 
 View SalesPanel::earlier() {
@@ -100,12 +94,12 @@ View SalesPanel::earlier() {
     };
     if (!m_showsEarlier) return TextButton{tr("Earlier sales"), flip, "expand_more"};
     const QStringList found = findEarlier();
-    return Views{TextButton{tr("Hide earlier sales"), flip, "expand_less"},
-                 Field{.value = &m_query, .label = {}, .hint = tr("Search receipt number or article"), .icon = "search"},
-                 when(found.isEmpty(), [] { return dim(tr("No matches.")); }),
-                 lazyRows(
-                     found, [this](const QString& id) { return row(id, true); }, rowHeight)
-                     .key("earlier")};
+    return Views{
+        TextButton{tr("Hide earlier sales"), flip, "expand_less"},
+        Field{.value = &m_query, .label = {}, .hint = tr("Search receipt number or article"), .icon = "search"},
+        when(found.isEmpty(), [] { return dim(tr("No matches.")); }),
+        lazyRows(found, rowOf(&AppStore::sales, [this](const Sale& sale) { return saleRow(this, sale, true); }), rowHeight)
+            .key("earlier")};
 }
 
 QStringList SalesPanel::findEarlier() {

@@ -2,6 +2,7 @@
 #include "ui/counter/counter.h"
 #include "ui/counter/parts.h"
 #include "ui/counter/used_devices.h"
+#include "ui/shared/cash_field.h"
 #include "ui/shared/common.h"
 #include "ui/shared/shop.h"
 
@@ -20,7 +21,7 @@ protected:
     View build() override;
 
 private:
-    double price() const { return store().payable(parseNum(m_price.text())); }
+    double price() const { return typedAmount(m_price); }
     void sell();
 
     const QString m_usedId;
@@ -32,10 +33,6 @@ private:
 
 View SellUsedDialog::build() {
     const bool isReady = price() > 0 && !m_method.isEmpty();
-    const auto choose = [this](const QString& method) {
-        m_method = method;
-        rebuild();
-    };
     return DialogFrame{
         tr("Sell used device"),
         Column{{Field{.value = &m_price,
@@ -43,7 +40,7 @@ View SellUsedDialog::build() {
                       .input = Input::Number,
                       .help = tr("Bought for {amount}", {{"amount", fmtMoney(m_bought)}}),
                       .autofocus = true},
-                methodPicker(m_method, moneyMethods(), choose)},
+                methodPicker(this, m_method, moneyMethods())},
                12},
         {TextButton{tr("Cancel"), [this] { close(); }}, Button{tr("Sell"), isReady ? Action([this] { sell(); }) : Action()}},
         440};

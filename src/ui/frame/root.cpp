@@ -12,6 +12,7 @@
 #include "ui/frame/shell.h"
 #include "ui/pages.h"
 #include "ui/shared/ending.h"
+#include "ui/shared/item_search.h"
 #include "ui/shared/shop.h"
 #include "ui/shared/ui_prefs.h"
 #include "util/files.h"
@@ -29,7 +30,7 @@ Root::Root() {
     m_languageListener = L10n::onChange([this] { translate(); });
     store().onChange(this, [this] { followStore(); });
     Navigator::of(this).setGate([this](const QWidget* from) { return mayAppear(from); });
-    setKnownCodes([](const QString& code) { return store().itemByCode(code) || store().giftCardByCode(code); });
+    setKnownCodes(isCounterCode);
     qApp->installEventFilter(this);
     followStore();
 }

@@ -1,5 +1,6 @@
 #include "ui/purchases/line_dialog.h"
 
+#include "ui/kit/into.h"
 #include "ui/shared/record_form.h"
 #include "ui/shared/shop.h"
 
@@ -31,10 +32,6 @@ View PurchaseLineDialog::build() {
     Options<QString> parts{{QString(), tr("Not a stock item")}};
     for (const PriceItem* item : store().itemsSorted())
         if (item->kind == ItemKind::part) parts.emplace_back(item->id, item->name);
-    const auto choose = [this](const QString& itemId) {
-        m_itemId = itemId;
-        rebuild();
-    };
     const QString priceLabel = m_includesTax ? tr("Price per unit incl. {tax}", tax) : tr("Price per unit excl. {tax}", tax);
     return DialogFrame{m_isNew ? tr("Add line") : tr("Edit line"),
                        Column{{Field{.value = &m_description, .label = tr("Description"), .autofocus = m_isNew},
@@ -42,7 +39,7 @@ View PurchaseLineDialog::build() {
                                     Field{.value = &m_price, .label = priceLabel, .input = Input::Number}.expand(2)},
                                    12,
                                    Cross::Start},
-                               Picker<QString>{tr("Into stock (price-list part)"), m_itemId, parts, choose}},
+                               Picker<QString>{tr("Into stock (price-list part)"), m_itemId, parts, into(this, m_itemId)}},
                               12},
                        {TextButton{tr("Cancel"), [this] { close(); }}, Button{tr("Save"), [this] { save(); }}},
                        440};

@@ -4,6 +4,7 @@
 #include <QTimer>
 
 #include "models/regions.h"
+#include "ui/kit/into.h"
 #include "ui/pages.h"
 #include "ui/purchases/line_dialog.h"
 #include "ui/shared/common.h"
@@ -57,22 +58,15 @@ View PurchaseDialog::build() {
 
 View PurchaseDialog::facts() {
     const TextValues tax{{"tax", store().settings().taxLabel()}};
-    const auto choose = [this](ExpenseCategory category) {
-        m_form.category = category;
-        rebuild();
-    };
-    const auto include = [this](bool on) {
-        m_form.includesTax = on;
-        rebuild();
-    };
+    const Picker<ExpenseCategory> category{tr("Category"), m_form.category, optionsOf<ExpenseCategory>(),
+                                           into(this, m_form.category)};
     return Column{{dialogs::two(supplierField(), Field{&m_form.texts[&Purchase::reference], tr("Receipt or invoice no.")}),
-                   dialogs::two(dateField(), Picker<ExpenseCategory>{tr("Category"), m_form.category, optionsOf<ExpenseCategory>(), choose}),
-                   dialogs::two(currencyPicker(), rateField()),
+                   dialogs::two(dateField(), category), dialogs::two(currencyPicker(), rateField()),
                    dialogs::two(Field{.value = &m_form.taxRate,
                                       .label = tr("{tax} rate %", tax),
                                       .input = Input::Number,
                                       .help = tr("0 when there is no {tax} on the receipt", tax)},
-                                Switch{tr("Amounts include {tax}", tax), m_form.includesTax, include})},
+                                Switch{tr("Amounts include {tax}", tax), m_form.includesTax, into(this, m_form.includesTax)})},
                   12};
 }
 
@@ -166,10 +160,7 @@ View PurchaseDialog::sums() {
 
 View PurchaseDialog::methods() {
     const auto chip = [this](const QString& method, const QString& label) {
-        return Chip{label, m_form.method == method, [this, method] {
-                        m_form.method = method;
-                        rebuild();
-                    }};
+        return Chip{label, m_form.method == method, into(this, m_form.method, method)};
     };
     Views chips{chip({}, tr("Not recorded"))};
     for (const QString& method : store().settings().paymentMethods)

@@ -1,9 +1,11 @@
 #include "insights/business_report.h"
 #include "models/format.h"
 #include "models/record_search.h"
+#include "ui/kit/into.h"
 #include "ui/pages.h"
 #include "ui/purchases/purchase_dialog.h"
 #include "ui/shared/figure_tile.h"
+#include "ui/shared/row_of.h"
 
 namespace ui {
 namespace {
@@ -95,23 +97,16 @@ View PurchasesPage::segments() {
     const auto& orders = store().orders();
     const auto open =
         std::count_if(orders.begin(), orders.end(), [](const PurchaseOrder& order) { return ::isOpen(order.status); });
-    const auto choose = [this](Segment segment) {
-        m_segment = segment;
-        rebuild();
-    };
     return Wrap{{Segmented<Segment>{m_segment,
                                     {{Segment::purchases, tr("Purchases")},
                                      {Segment::orders, open ? tr("Orders ({n})", {{"n", qlonglong(open)}}) : tr("Orders")},
                                      {Segment::usedDevices, tr("Used devices")}},
-                                    choose}}};
+                                    into(this, m_segment)}}};
 }
 
 View PurchasesPage::periods() {
     const auto chip = [this](std::optional<ReportPeriod> period) {
-        return Chip{period ? label(*period) : tr("All"), m_period == period, [this, period] {
-                        m_period = period;
-                        rebuild();
-                    }};
+        return Chip{period ? label(*period) : tr("All"), m_period == period, into(this, m_period, period)};
     };
     return Wrap{{chip(ReportPeriod::thisMonth), chip(ReportPeriod::lastMonth), chip(ReportPeriod::thisYear), chip({})}};
 }
@@ -164,16 +159,12 @@ View purchaseRow(QWidget* page, const Purchase& purchase) {
                   }),
              amounts},
             14};
-    return Panel{row, {16, 12, 16, 12}, [page, id = purchase.id] { return showPurchaseDialog(page, id); }, title}.key(
-        purchase.id);
+    return Panel{row, {16, 12, 16, 12}, [page, id = purchase.id] { return showPurchaseDialog(page, id); }, title};
 }
 
 View PurchasesPage::purchases() {
     const QStringList found = find();
-    const auto row = [this](const QString& id) -> View {
-        const Purchase* purchase = store().purchases().find(id);
-        return purchase ? purchaseRow(this, *purchase) : Column{};
-    };
+    const auto row = rowOf(&AppStore::purchases, [this](const Purchase& purchase) { return purchaseRow(this, purchase); });
     return Views{periods(), totals(found),
                  Field{.value = &m_query, .label = {}, .hint = tr("Search supplier, receipt no. or item"), .icon = "search", .input = Input::Code},
                  found.isEmpty() ? nothingShown() : lazyRows(found, row)};

@@ -5,9 +5,11 @@
 
 namespace ui {
 
+double typedAmount(const TextValue& field) { return store().payable(parseNum(field.text())); }
+
 CashTaken cashTaken(const TextValue& received, double due) {
     if (received.isBlank()) return {.due = due};
-    return {due, store().payable(parseNum(received.text()))};
+    return {due, typedAmount(received)};
 }
 
 View cashField(TextValue* received, double due, const QString& label, Action onSubmit) {

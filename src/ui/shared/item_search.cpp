@@ -22,6 +22,17 @@ QStringList ItemSearch::find(const QString& query, const std::function<bool(cons
     return found;
 }
 
+bool isItemCode(const QString& code) { return store().itemByCode(code); }
+bool isCounterCode(const QString& code) { return isItemCode(code) || store().giftCardByCode(code); }
+
+Scans scannedItems(Screen* screen, std::function<bool(const PriceItem&)> take) {
+    const auto use = [screen, take = std::move(take)](const QString& code) {
+        const PriceItem* item = store().itemByCode(code);
+        if (!item || !take(*item)) snack(screen, code + ": " + tr("No matches."));
+    };
+    return {use, isItemCode};
+}
+
 QString stockText(int count) { return count ? tr("{count} in stock", {{"count", count}}) : tr("Out of stock"); }
 
 ItemMark markOf(ItemKind kind) {

@@ -20,6 +20,12 @@ private:
         [](const PriceItem& item) { return std::pair(item.kind, item.name.toLower()); }};
 };
 
+/// Whether a code is that of an article, by its barcode or SKU; or also of a gift card.
+bool isItemCode(const QString& code);
+bool isCounterCode(const QString& code);
+/// What onScan() gets where articles are scanned: `take` says whether it has a use for one. If not, the user is told.
+Scans scannedItems(Screen* screen, std::function<bool(const PriceItem&)> take);
+
 /// How lists mark services and parts.
 struct ItemMark {
     QString icon;

@@ -4,6 +4,7 @@
 #include "store/shop_errors.h"
 #include "ui/shared/common.h"
 #include "ui/shared/shop.h"
+#include "util/numbers.h"
 
 namespace ui {
 
@@ -22,9 +23,7 @@ public:
     explicit NewPinDialog(QString person) : m_person(std::move(person)) {
         for (TextValue* field : {&m_pin, &m_repeated})
             connect(field, &TextValue::changed, this, [field](const QString& text) {
-                QString digits = text;
-                digits.removeIf([](QChar c) { return c < u'0' || c > u'9'; });
-                if (digits != text) field->setText(digits);
+                if (const QString digits = digitsOf(text); digits != text) field->setText(digits);
             });
     }
 

@@ -8,6 +8,7 @@
 #include "reports/sale_documents.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
+#include "ui/shared/item_search.h"
 #include "ui/shared/links.h"
 #include "ui/shared/main_computer.h"
 #include "ui/shared/papers.h"
@@ -35,8 +36,7 @@ public:
     explicit OrderDialog(PurchaseOrder order) : m_shown(std::move(order)), m_isNew(!stored()) {
         restart(m_shown);
         store().onChange(this, [this] { followLines(); });
-        onScan({.take = [this](const QString& code) { scan(code); },
-                .knows = [](const QString& code) { return store().itemByCode(code) != nullptr; }});
+        onScan(scannedItems(this, [this](const PriceItem& item) { return addOne(item), true; }));
     }
 
 protected:
@@ -61,7 +61,6 @@ private:
     void setQty(int index, int qty);
     Flow addItem();
     void addOne(const PriceItem& item);
-    void scan(const QString& code);
     Flow pickExpected();
     void setExpected(std::optional<DateTime> day);
 
@@ -238,11 +237,6 @@ void OrderDialog::addOne(const PriceItem& item) {
     if (supplier.isBlank() && !item.supplier.isEmpty()) supplier.setText(item.supplier);
     rebuild();
     reveal(keyOf(int(index)));
-}
-
-void OrderDialog::scan(const QString& code) {
-    const PriceItem* item = store().itemByCode(code);
-    item ? addOne(*item) : snack(this, code + ": " + tr("No matches."));
 }
 
 Flow OrderDialog::pickExpected() {

@@ -1,7 +1,7 @@
 #include "models/format.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
-#include "ui/shared/shop.h"
+#include "ui/shared/row_of.h"
 #include "ui/stock/order_dialog.h"
 
 namespace ui {
@@ -49,11 +49,8 @@ View OrdersView::build() {
 
 View OrdersView::section(const QString& title, const QStringList& ids) {
     if (ids.isEmpty()) return {};
-    const auto rowOf = [this](const QString& id) -> View {
-        const PurchaseOrder* order = store().orders().find(id);
-        return order ? row(*order).key(id) : View(Column{});
-    };
-    return Column{{SectionTitle{title}, lazyRows(ids, rowOf)}, 0};
+    const auto rows = lazyRows(ids, rowOf(&AppStore::orders, [this](const PurchaseOrder& order) { return row(order); }));
+    return Column{{SectionTitle{title}, rows}, 0};
 }
 
 View OrdersView::row(const PurchaseOrder& order) {

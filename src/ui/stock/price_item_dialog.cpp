@@ -1,4 +1,5 @@
 #include "models/stock.h"
+#include "ui/kit/into.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/record_form.h"
@@ -82,23 +83,15 @@ View PriceItemDialog::build() {
 }
 
 View PriceItemDialog::kindChoice() {
-    const auto choose = [this](ItemKind kind) {
-        m_kind = kind;
-        rebuild();
-    };
     return Segmented<ItemKind>{
-        m_kind, {{ItemKind::service, tr("Service")}, {ItemKind::part, tr("Part")}}, choose, {"handyman", "memory"}};
+        m_kind, {{ItemKind::service, tr("Service")}, {ItemKind::part, tr("Part")}}, into(this, m_kind), {"handyman", "memory"}};
 }
 
 View PriceItemDialog::devicePicker() {
     using Type = std::optional<DeviceType>;
     Options<Type> options{{Type(), tr("Any device")}};
     for (const DeviceType type : valuesOf<DeviceType>()) options.emplace_back(type, label(type));
-    const auto choose = [this](Type type) {
-        m_deviceType = type;
-        rebuild();
-    };
-    return Picker<Type>{tr("For device type"), std::optional<Type>(m_deviceType), options, choose};
+    return Picker<Type>{tr("For device type"), std::optional<Type>(m_deviceType), options, into(this, m_deviceType)};
 }
 
 View PriceItemDialog::amounts() {
@@ -115,15 +108,11 @@ View PriceItemDialog::amounts() {
 }
 
 View PriceItemDialog::partFields() {
-    const auto track = [this](bool on) {
-        m_trackStock = on;
-        rebuild();
-    };
     const auto stock = [this] {
         return dialogs::two(Field{.value = &m_stock, .label = tr("In stock"), .input = Input::Number},
                             Field{.value = &m_minStock, .label = tr("Warn at or below"), .input = Input::Number});
     };
-    return Views{Switch{tr("Track stock"), m_trackStock, track, tr("Adding it to a job takes it from stock")},
+    return Views{Switch{tr("Track stock"), m_trackStock, into(this, m_trackStock), tr("Adding it to a job takes it from stock")},
                  when(m_trackStock, stock), Field{&m_texts[&PriceItem::supplier], tr("Supplier")},
                  Field{&m_texts[&PriceItem::location], tr("Location"), tr("Shelf, drawer or bin, e.g. B3")}};
 }

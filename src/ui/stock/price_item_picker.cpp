@@ -17,7 +17,7 @@ public:
                         const PriceItem* item = store().itemByCode(code);
                         item ? finish(item->id) : m_query.setText(code);
                     },
-                .knows = [](const QString& code) { return store().itemByCode(code) != nullptr; }});
+                .knows = isItemCode});
     }
 
 protected:

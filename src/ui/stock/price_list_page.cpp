@@ -1,9 +1,10 @@
 #include "models/format.h"
 #include "reports/sale_documents.h"
+#include "ui/kit/into.h"
 #include "ui/pages.h"
 #include "ui/shared/item_search.h"
 #include "ui/shared/papers.h"
-#include "ui/shared/shop.h"
+#include "ui/shared/row_of.h"
 #include "ui/shared/staff_lock.h"
 #include "ui/stock/stocktake.h"
 
@@ -36,14 +37,9 @@ private:
 
 View PriceListPage::build() {
     const QStringList ids = found();
-    const auto rowOf = [this](const QString& id) -> View {
-        const PriceItem* item = store().item(id);
-        return item ? row(*item).key(id) : View(Column{});
-    };
-    return Scroll{
-        Column{{header(), Wrap{chips()}, ids.isEmpty() ? nothingShown() : View(lazyRows(ids, rowOf))},
-               14}
-            .pad(pagePadding(this).left())};
+    const auto row = rowOf(&AppStore::items, [this](const PriceItem& item) { return this->row(item); });
+    return Scroll{Column{{header(), Wrap{chips()}, ids.isEmpty() ? nothingShown() : View(lazyRows(ids, row))}, 14}.pad(
+        pagePadding(this).left())};
 }
 
 QStringList PriceListPage::found() {
@@ -93,11 +89,7 @@ Views PriceListPage::chips() {
     };
     Views chips;
     for (const auto& [filter, text] : filters)
-        chips.push_back(Chip{
-            text, filter == m_filter, [this, filter = filter] {
-                m_filter = filter;
-                rebuild();
-            }}.key(QString::number(int(filter))));
+        chips.push_back(Chip{text, filter == m_filter, into(this, m_filter, filter)}.key(QString::number(int(filter))));
     return chips;
 }
 

@@ -1,4 +1,5 @@
 #include "ui/shared/common.h"
+#include "ui/shared/item_search.h"
 #include "ui/shared/shop.h"
 #include "ui/stock/order_dialog.h"
 #include "util/numbers.h"
@@ -12,8 +13,7 @@ class ReceiveDialog : public ScreenWith<bool> {
 public:
     explicit ReceiveDialog(PurchaseOrder order) : m_orderId(order.id) {
         show(order.lines);
-        onScan({.take = [this](const QString& code) { scan(code); },
-                .knows = [](const QString& code) { return store().itemByCode(code) != nullptr; }});
+        onScan(scannedItems(this, [this](const PriceItem& item) { return goTo(item); }));
     }
 
 protected:
@@ -23,7 +23,7 @@ private:
     void show(const QList<OrderLine>& lines);
     View row(int line);
     std::map<int, int> units() const;
-    void scan(const QString& code);
+    bool goTo(const PriceItem& item);
     void book();
 
     const QString m_orderId;
@@ -40,9 +40,7 @@ void ReceiveDialog::show(const QList<OrderLine>& lines) {
         if (stillToCome(lines[i]) <= 0) continue;
         const auto& value = m_arrived[i] = std::make_unique<TextValue>(QString::number(stillToCome(lines[i])));
         connect(value.get(), &TextValue::changed, this, [this, field = value.get()](const QString& typed) {
-            QString digits = typed;
-            digits.removeIf([](QChar c) { return c < u'0' || c > u'9'; });
-            if (digits != typed) field->setText(digits);
+            if (const QString digits = digitsOf(typed); digits != typed) field->setText(digits);
             rebuild();
         });
     }
@@ -89,11 +87,12 @@ std::map<int, int> ReceiveDialog::units() const {
     return units;
 }
 
-/// Goes to the article's line, where the number is checked or typed.
-void ReceiveDialog::scan(const QString& code) {
-    const PriceItem* item = store().itemByCode(code);
-    const auto found = std::ranges::find_if(m_arrived, [&](const auto& entry) { return item && m_lines[entry.first].itemId == item->id; });
-    found == m_arrived.end() ? snack(this, code + ": " + tr("No matches.")) : found->second->focusAll();
+/// To the article's line, where the number is checked or typed; false when none is to come.
+bool ReceiveDialog::goTo(const PriceItem& item) {
+    const auto found = std::ranges::find_if(m_arrived, [&](const auto& entry) { return m_lines[entry.first].itemId == item.id; });
+    if (found == m_arrived.end()) return false;
+    found->second->focusAll();
+    return true;
 }
 
 void ReceiveDialog::book() {

@@ -3,7 +3,7 @@
 #include "ui/shared/common.h"
 #include "ui/shared/item_search.h"
 #include "ui/shared/record_form.h"
-#include "ui/shared/shop.h"
+#include "ui/shared/row_of.h"
 
 namespace ui {
 namespace {
@@ -40,8 +40,7 @@ public:
         connect(&m_query, &TextValue::changed, this, &Screen::rebuild);
         const QStringList items = m_search.find({}, &PriceItem::stocked);
         m_items = {items.begin(), items.end()};
-        onScan({.take = [this](const QString& code) { scan(code); },
-                .knows = [](const QString& code) { return store().itemByCode(code) != nullptr; }});
+        onScan({.take = [this](const QString& code) { scan(code); }, .knows = isItemCode});
     }
 
 protected:
@@ -68,10 +67,7 @@ private:
 
 View Stocktake::build() {
     const QStringList ids = found();
-    const auto rowOf = [this](const QString& id) -> View {
-        const PriceItem* item = store().item(id);
-        return item ? row(*item).key(id).pad(0, 0, 12, 0) : View(Column{});  // clear of the scroll bar
-    };
+    const auto row = rowOf(&AppStore::items, [this](const PriceItem& item) { return this->row(item); });
     const auto none = [&] {
         return Column{
             {Text{tr("No stocked parts yet."), type::body, color::dim}.align(Qt::AlignHCenter)}, 0, Cross::Fill, Spread::Center};
@@ -92,7 +88,7 @@ View Stocktake::build() {
                       .onChanged = [this](const QString&) { m_query.setError({}); },
                       .onSubmit = [this] { submitSearch(); },
                       .autofocus = true},
-                when(scanned, lastScan), (m_items.isEmpty() ? View(none()) : View(Scroll{lazyRows(ids, rowOf, 60, 4)})).expand()},
+                when(scanned, lastScan), (m_items.isEmpty() ? View(none()) : View(Scroll{lazyRows(ids, row, 60, 4)})).expand()},
                12}
             .height(qBound(280, window()->height() - 240, 520)),
         {TextButton{tr("Cancel"), [this] { close(); }},
@@ -111,7 +107,8 @@ View Stocktake::row(const PriceItem& item) {
     return Row{{Column{{Text{item.name, type::label, color::text, 2}, oneLine(details.join(" · "), type::small, color::dim)}, 2}
                     .expand(),
                 CountField{field, item.name}.width(96)},
-               12};
+               12}
+        .pad(0, 0, 12, 0);  // clear of the scroll bar
 }
 
 // ---- counting ------------------------------------------------------------------------------
