@@ -1,4 +1,5 @@
 #include "models/format.h"
+#include "ui/kit/into.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/record_form.h"
@@ -55,19 +56,13 @@ View AppointmentDialog::build() {
 Picker<int> AppointmentDialog::lengthPicker() {
     Options<int> options;
     for (const int minutes : {15, 30, 45, 60, 90, 120}) options.emplace_back(minutes, tr("{n} min", {{"n", minutes}}));
-    return {tr("Length"), m_visit.minutes, options, [this](int minutes) {
-                m_visit.minutes = minutes;
-                rebuild();
-            }};
+    return {tr("Length"), m_visit.minutes, options, into(this, m_visit.minutes)};
 }
 
 Picker<QString> AppointmentDialog::devicePicker() {
     Options<QString> options{{QString(), tr("Not known yet")}};
     for (const Device* device : store().devicesOf(m_shown.customerId)) options.emplace_back(device->id, device->title());
-    return {tr("Device"), m_visit.deviceId, options, [this](const QString& deviceId) {
-                m_visit.deviceId = deviceId;
-                rebuild();
-            }};
+    return {tr("Device"), m_visit.deviceId, options, into(this, m_visit.deviceId)};
 }
 
 // ---- what the user does ---------------------------------------------------------------------

@@ -4,6 +4,7 @@
 #include "ui/bench/bench.h"
 #include "ui/bench/bench_camera.h"
 #include "ui/bench/markup.h"
+#include "ui/kit/into.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/shop.h"
@@ -126,16 +127,12 @@ private:
     }
 
     Views choices() {
-        const auto zoomTo = [this](int zoom) {
-            m_zoom = zoom;
-            rebuild();
-        };
         const Options<int> zooms{{0, tr("Fit")}, {1, "1:1"}, {2, "2×"}, {4, "4×"}};
         const auto compare = [this] {
             m_compares = !m_compares;
             rebuild();
         };
-        return {Segmented<int>{m_zoom, zooms, zoomTo}, Chip{tr("Compare with a good board"), m_compares, compare}};
+        return {Segmented<int>{m_zoom, zooms, into(this, m_zoom)}, Chip{tr("Compare with a good board"), m_compares, compare}};
     }
 
     Views live() {

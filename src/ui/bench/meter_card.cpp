@@ -1,5 +1,6 @@
 #include "models/format.h"
 #include "ui/bench/bench.h"
+#include "ui/kit/into.h"
 #include "ui/shared/readings.h"
 #include "ui/shared/shop.h"
 #include "ui/shared/tinted.h"
@@ -271,14 +272,7 @@ private:
         std::ranges::stable_sort(readings, std::greater(), &BoardReading::at);
         const auto row = [this](const BoardReading& reading) { return savedRow(reading); };
         const qsizetype shown = m_showsAll ? readings.size() : shownReadings;
-        const auto showAll = [this] {
-            return TextButton{tr("Show all"),
-                              [this] {
-                                  m_showsAll = true;
-                                  rebuild();
-                              }}
-                .align(Qt::AlignLeft);
-        };
+        const auto showAll = [this] { return TextButton{tr("Show all"), into(this, m_showsAll, true)}.align(Qt::AlignLeft); };
         return Column{{dim(tr("Enter saves the reading. Tab goes to the next point.")),
                        SectionTitle{tr("Saved on this job")}.pad(0, 6, 0, 0),
                        when(readings.isEmpty(), [] { return dim(::tr("No readings yet.")); }), each(readings.mid(0, shown), row),

@@ -3,6 +3,7 @@
 #include "boardview/board_file.h"
 #include "rules/manual_links.h"
 #include "ui/boards/boards.h"
+#include "ui/kit/into.h"
 #include "ui/shared/links.h"
 #include "ui/shared/shop.h"
 #include "ui/shared/staff_lock.h"
@@ -231,10 +232,7 @@ protected:
         const std::pair<Shown, QString> kinds[] = {
             {Shown::all, tr("All")}, {Shown::boards, tr("Boards")}, {Shown::papers, tr("PDF")}, {Shown::links, tr("Links")}};
         const auto chip = [this](const std::pair<Shown, QString>& kind) {
-            return Chip{kind.second, kind.first == m_shown, [this, shown = kind.first] {
-                            m_shown = shown;
-                            rebuild();
-                        }};
+            return Chip{kind.second, kind.first == m_shown, into(this, m_shown, kind.first)};
         };
         const auto none = [&]() -> View {
             if (!store().manuals().isEmpty())

@@ -7,12 +7,13 @@
 #include "ui/check_in/check_in_draft.h"
 #include "ui/check_in/save_check_in.h"
 #include "ui/check_in/sections.h"
+#include "ui/kit/into.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/ending.h"
 #include "ui/shared/main_computer.h"
-#include "ui/shared/shortcuts.h"
 #include "ui/shared/shop.h"
+#include "ui/shared/shortcuts.h"
 #include "ui/shared/signature_pad.h"
 
 namespace ui {
@@ -102,13 +103,12 @@ View CheckInPage::bottomBar() {
     const auto finishing = [this](bool withSignature) {
         return m_saving ? Action() : Action([this, withSignature] { return finishCheckIn(withSignature); });
     };
-    const auto setPrint = [this](bool on) {
-        m_print = on;
-        rebuild();
-    };
     return Column{{
-                      when(!m_form.error.isEmpty(), [&] { return Text{m_form.error, type::label, color::error}; }),
-                      Wrap{{CheckBox{tr("Print receipt and label"), m_print, setPrint},
+                      when(!m_form.error.isEmpty(),
+                           [&] {
+                               return Text{m_form.error, type::label, color::error};
+                           }),
+                      Wrap{{CheckBox{tr("Print receipt and label"), m_print, into(this, m_print)},
                             Wrap{{TextButton{tr("Save without signature"), finishing(false)}.tooltip(keyText(finishKey)),
                                   Button{tr("Customer signs and finish"), finishing(true), "draw"}.minHeight(52)},
                                  8,

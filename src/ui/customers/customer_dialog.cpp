@@ -1,3 +1,4 @@
+#include "ui/kit/into.h"
 #include "ui/pages.h"
 
 #include "ui/shared/common.h"
@@ -60,14 +61,10 @@ private:
 
 View CustomerDialog::build() {
     const bool business = m_kind == CustomerKind::business;
-    const auto chooseKind = [this](CustomerKind kind) {
-        m_kind = kind;
-        rebuild();
-    };
     return DialogFrame{
         m_isNew ? tr("New customer") : tr("Edit customer"),
         Column{{
-                   kindChoice(m_kind, chooseKind),
+                   kindChoice(m_kind, into(this, m_kind)),
                    Field{.value = &m_texts[&Customer::name],
                          .label = business ? tr("Company name") : tr("Full name"),
                          .autofocus = m_isNew},
@@ -103,10 +100,7 @@ View CustomerDialog::businessFields() {
 View CustomerDialog::languagePicker() {
     const QString shopLanguage = languageOf(store().settings().documentLanguageFor(nullptr)).nativeName;
     const auto languages = languageOptions(tr("Shop default ({language})", {{"language", shopLanguage}}));
-    return Picker<QString>{tr("Language"), m_language, languages, [this](const QString& code) {
-                               m_language = code;
-                               rebuild();
-                           }};
+    return Picker<QString>{tr("Language"), m_language, languages, into(this, m_language)};
 }
 
 Flow CustomerDialog::save() {

@@ -7,6 +7,7 @@
 #include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/customers_and_devices.h"
+#include "ui/shared/row_of.h"
 #include "ui/shared/shop.h"
 #include "ui/shared/staff_lock.h"
 #include "ui/shared/tiles.h"
@@ -93,10 +94,7 @@ View CustomerPage::loyalty(const Customer& customer) {
 }
 
 View CustomerPage::devices() {
-    const auto tile = [](const QString& id) -> View {
-        const Device* device = store().device(id);
-        return device ? DeviceTile{*device}.key(id) : Column{};
-    };
+    const auto tile = rowOf(&AppStore::devices, [](const Device& device) { return DeviceTile{device}; });
     const auto add = [this] {
         return TextButton{tr("Register"), [this] { return showNewDeviceDialog(this, m_customerId); }, "add"};
     };
@@ -122,10 +120,7 @@ View CustomerPage::jobs() {
     const auto bill = [&] {
         return TextButton{offer, [this] { return showCombinedInvoiceDialog(this, m_customerId); }, "receipt_long"};
     };
-    const auto tile = [](const QString& id) -> View {
-        const Job* job = store().job(id);
-        return job ? JobTile{*job}.key(id) : Column{};
-    };
+    const auto tile = rowOf(&AppStore::jobs, [](const Job& job) { return JobTile{job}; });
     return tilesPanel(SectionTitle{tr("Job history"), when(!offer.isEmpty(), bill)}, idsOf(store().jobsOfCustomer(m_customerId)),
                       tile, EmptyState{"history", tr("No jobs yet"), tr("Jobs appear here once created.")});
 }

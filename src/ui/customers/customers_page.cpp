@@ -4,6 +4,7 @@
 #include "ui/pages.h"
 #include "ui/shared/customers_and_devices.h"
 #include "ui/shared/kept.h"
+#include "ui/shared/row_of.h"
 #include "ui/shared/shop.h"
 #include "ui/shared/tiles.h"
 
@@ -59,10 +60,7 @@ QStringList CustomersPage::find() {
 View CustomersPage::build() {
     const QString count = trn(store().customers().size(), "1 private or business customer", "{n} private and business customers");
     const auto import = [this] { return importCustomers(this); };
-    const auto row = [](const QString& id) -> View {
-        const Customer* customer = store().customer(id);
-        return customer ? CustomerTile{*customer}.key(id) : Column{};
-    };
+    const auto row = rowOf(&AppStore::customers, [](const Customer& customer) { return CustomerTile{customer}; });
     return recordListPage(this, {.header = {.title = tr("Customers"),
                                             .subtitle = count,
                                             .actions = {OutlinedButton{tr("Import"), import, "upload"},

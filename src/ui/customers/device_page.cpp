@@ -6,6 +6,7 @@
 #include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/customers_and_devices.h"
+#include "ui/shared/row_of.h"
 #include "ui/shared/score_ring.h"
 #include "ui/shared/shop.h"
 #include "ui/shared/staff_lock.h"
@@ -91,10 +92,7 @@ View DevicePage::health() {
 View DevicePage::service() {
     QStringList jobIds;
     for (const Job* job : store().jobsOfDevice(m_deviceId)) jobIds << job->id;
-    const auto tile = [](const QString& id) -> View {
-        const Job* job = store().job(id);
-        return job ? JobTile{*job}.key(id) : Column{};
-    };
+    const auto tile = rowOf(&AppStore::jobs, [](const Job& job) { return JobTile{job}; });
     return tilesPanel(SectionTitle{tr("Service history ({count})", {{"count", jobIds.size()}})}, jobIds, tile,
                       EmptyState{"history", tr("No jobs yet"), tr("Check in the device to diagnose and repair it.")});
 }

@@ -4,6 +4,7 @@
 #include "ui/pages.h"
 #include "ui/shared/customers_and_devices.h"
 #include "ui/shared/kept.h"
+#include "ui/shared/row_of.h"
 #include "ui/shared/shop.h"
 #include "ui/shared/tiles.h"
 
@@ -69,10 +70,7 @@ QStringList DevicesPage::find() {
 
 View DevicesPage::build() {
     const QString count = trn(store().devices().size(), "1 registered device or asset", "{n} registered devices and assets");
-    const auto row = [](const QString& id) -> View {
-        const Device* device = store().device(id);
-        return device ? DeviceTile{*device, true}.key(id) : Column{};
-    };
+    const auto row = rowOf(&AppStore::devices, [](const Device& device) { return DeviceTile{device, true}; });
     return recordListPage(this, {.header = {.title = tr("Devices"),
                                             .subtitle = count,
                                             .actions = {Button{tr("Register device"), [this] { addDevice(); }, "add_to_queue"}},

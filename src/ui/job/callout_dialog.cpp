@@ -1,4 +1,5 @@
 #include "models/format.h"
+#include "ui/kit/into.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/record_form.h"
@@ -41,10 +42,8 @@ View CalloutDialog::build() {
 
     const QString unit = settings().miles ? tr("mi") : tr("km");
     const auto feeBox = [this] {
-        return CheckBox{tr("Call-out fee ({amount})", {{"amount", fmtMoney(priced(settings().calloutFee))}}), m_fee, [this](bool on) {
-                            m_fee = on;
-                            rebuild();
-                        }};
+        return CheckBox{tr("Call-out fee ({amount})", {{"amount", fmtMoney(priced(settings().calloutFee))}}), m_fee,
+                        into(this, m_fee)};
     };
     const auto distanceField = [&] {
         return Field{.value = &m_distance,

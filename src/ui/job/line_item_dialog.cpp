@@ -1,4 +1,5 @@
 #include "models/format.h"
+#include "ui/kit/into.h"
 #include "ui/pages.h"
 #include "ui/shared/record_form.h"
 #include "ui/shared/shop.h"
@@ -42,25 +43,22 @@ private:
 View LineItemDialog::build() {
     const AppSettings& settings = store().settings();
     const TextValues priced{{"tax", settings.taxLabel()}, {"currency", settings.currency}};
-    const auto choose = [this](bool isPart) {
-        m_isPart = isPart;
-        rebuild();
-    };
     return DialogFrame{
         m_title,
-        Column{{
-                   Segmented<bool>{m_isPart, {{true, tr("Part")}, {false, tr("Labour")}}, choose, {"memory", "build"}},
-                   Field{.value = &m_texts[&LineItem::description], .label = tr("Description"), .autofocus = true},
-                   Row{{Field{.value = &m_qty, .label = m_isPart ? tr("Quantity") : tr("Hours"), .input = Input::Number}.expand(),
-                        Field{.value = &m_price,
-                              .label = m_pricesIncludeTax ? tr("Unit price incl. {tax} ({currency})", priced)
-                                                          : tr("Unit price excl. {tax} ({currency})", priced),
-                              .input = Input::Number}
-                            .expand(2)},
-                       12},
-                   when(m_isPart, [this] { return partFields(); }),
-               },
-               12},
+        Column{
+            {
+                Segmented<bool>{m_isPart, {{true, tr("Part")}, {false, tr("Labour")}}, into(this, m_isPart), {"memory", "build"}},
+                Field{.value = &m_texts[&LineItem::description], .label = tr("Description"), .autofocus = true},
+                Row{{Field{.value = &m_qty, .label = m_isPart ? tr("Quantity") : tr("Hours"), .input = Input::Number}.expand(),
+                     Field{.value = &m_price,
+                           .label = m_pricesIncludeTax ? tr("Unit price incl. {tax} ({currency})", priced)
+                                                       : tr("Unit price excl. {tax} ({currency})", priced),
+                           .input = Input::Number}
+                         .expand(2)},
+                    12},
+                when(m_isPart, [this] { return partFields(); }),
+            },
+            12},
         {TextButton{tr("Cancel"), [this] { close(); }}, Button{tr("Save"), [this] { save(); }}}};
 }
 

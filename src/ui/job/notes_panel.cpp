@@ -2,6 +2,7 @@
 
 #include "models/format.h"
 #include "ui/job/job_actions.h"
+#include "ui/kit/into.h"
 #include "ui/shared/common.h"
 #include "util/joined.h"
 
@@ -44,10 +45,7 @@ View NotesPanel::build() {
         m_internal = !m_internal;
         rebuild();
     };
-    const auto showAll = [this] {
-        m_showsAll = true;
-        rebuild();
-    };
+    const auto showAll = into(this, m_showsAll, true);
     const qsizetype all = job->notes.size(), shown = m_showsAll ? all : qMin<qsizetype>(all, shownAtFirst);
     Views timeline;
     for (qsizetype i = all - 1; i >= all - shown; --i) timeline.push_back(noteCard(this, m_jobId, job->notes[i], i));

@@ -6,6 +6,7 @@
 #include "ui/jobs/job_board.h"
 #include "ui/jobs/job_details.h"
 #include "ui/jobs/job_schedule.h"
+#include "ui/kit/into.h"
 #include "ui/pages.h"
 #include "ui/shared/camera.h"
 #include "ui/shared/shortcuts.h"
@@ -124,14 +125,10 @@ View JobsPage::searchField() {
 }
 
 View JobsPage::viewSwitch() {
-    const auto switchTo = [this](JobsView view) {
-        m_view = view;
-        rebuild();
-    };
     return Segmented<JobsView>{
         m_view,
         {{JobsView::list, tr("List")}, {JobsView::board, tr("Board")}, {JobsView::schedule, tr("Schedule")}},
-        switchTo,
+        into(this, m_view),
         {"view_list", "view_column", "event"}};
 }
 

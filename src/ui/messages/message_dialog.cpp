@@ -1,3 +1,4 @@
+#include "ui/kit/into.h"
 #include "ui/pages.h"
 
 #include <QClipboard>
@@ -113,10 +114,7 @@ View MessageDialog::build() {
     const QString contact = joined({now.phone, now.email});
     const auto attachBox = [&] {
         return CheckBox{tr("Attach {document} as PDF", {{"document", tr(document(*now.job).title())}}), m_attaches,
-                        [this](bool on) {
-                            m_attaches = on;
-                            rebuild();
-                        }};
+                        into(this, m_attaches)};
     };
     return DialogFrame{
         now.name.isEmpty() ? tr("Message customer") : tr("Message {name}", {{"name", now.name}}),

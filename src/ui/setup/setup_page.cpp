@@ -5,6 +5,7 @@
 #include "link/shop_link.h"
 #include "models/format.h"
 #include "store/demo_data.h"
+#include "ui/kit/into.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/country_picker.h"
@@ -175,13 +176,9 @@ View SetupPage::receiptInputs() {
 }
 
 View SetupPage::finishing() {
-    const auto chooseSamples = [this](bool on) {
-        m_addSamples = on;
-        rebuild();
-    };
     return Views{
         CheckBox{tr("Add sample customers and jobs to explore"), m_addSamples,
-                 store().customers().isEmpty() ? Handler<bool>(chooseSamples) : Handler<bool>(),
+                 store().customers().isEmpty() ? Handler<bool>(into(this, m_addSamples)) : Handler<bool>(),
                  tr("Fictional data you can remove in Settings")},
         Button{tr("Start using Tinkerloft"), [this] { finish(); }}.fill().minHeight(50),
         when(m_tried && !shopOk(),

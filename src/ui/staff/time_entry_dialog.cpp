@@ -1,6 +1,7 @@
 #include "ui/staff/time_entry_dialog.h"
 
 #include "models/format.h"
+#include "ui/kit/into.h"
 #include "ui/shared/common.h"
 #include "ui/shared/record_form.h"
 #include "ui/shared/shop.h"
@@ -76,10 +77,7 @@ View TimeEntryDialog::person() {
     for (const QString& name : {m_shown.person, m_entry.person})
         if (!name.isEmpty() && !names.contains(name)) names << name;
     const auto chip = [this](const QString& name) {
-        return Chip{name, name == m_entry.person, [this, name] {
-                        m_entry.person = name;
-                        rebuild();
-                    }};
+        return Chip{name, name == m_entry.person, into(this, m_entry.person, name)};
     };
     return Column{{dim(tr("Person")), Wrap{each(names, chip)}}};
 }

@@ -6,6 +6,7 @@
 #include "insights/today_prefs.h"
 #include "messaging/updates.h"
 #include "models/format.h"
+#include "ui/kit/into.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/documents_to_send.h"
@@ -143,12 +144,7 @@ Views TodayPage::cards(const Today& today, int width) {
     const int main = owner && wide ? (width - gap) * 8 / 12 : width;
     const View attention = this->attention(today, main);
     const auto ready = [&] { return readyCard(today, main).key(readyKey); };
-    const auto money = [&] {
-        return moneyCard(today, m_series, [this](MoneySeries series) {
-            m_series = series;
-            rebuild();
-        });
-    };
+    const auto money = [&] { return moneyCard(today, m_series, into(this, m_series)); };
     const View benches = benchesCard(today), waiting = waitingCard(today), list = checklistCard(today),
                activity = activityCard(today);
 
