@@ -9,6 +9,7 @@
 #include "exchange/price_grid.h"
 #include "l10n/l10n.h"
 #include "models/format.h"
+#include "models/phone_number.h"
 #include "models/settings.h"
 #include "util/numbers.h"
 
@@ -37,11 +38,17 @@ QString lettersOf(const QString& text) {
     return result;
 }
 
-/// Two writings of one phone number or name are the same.
-QString contactKey(const QString& text) {
+/// Two writings of one name are the same.
+QString nameKey(const QString& text) {
     QString result = lettersOf(text);
     result.removeIf([](QChar c) { return QStringView(u"-+()").contains(c); });
     return result;
+}
+
+/// What is too short for a whole number is only the same as itself.
+QString numberKey(const QString& text) {
+    const QString key = phoneKey(text, Fmt::settings().countryCode);
+    return key.isEmpty() ? lettersOf(text) : key;
 }
 
 QString itemKey(const QString& text) { return text.simplified().toLower(); }
@@ -273,13 +280,14 @@ QString addressOf(const QStringList& cells, const QList<CustomerImport::Field>& 
 
 /// "Phone: 1234 Mobile: 5678" and "1234 ::: 5678" are two numbers. Those that take an SMS come first.
 QString phonesOf(const Row<CustomerImport::Field>& row) {
-    static const QRegularExpression between("\\s*(\\b(phone|mobile|tel|telefon|mobil)\\.?:|:::)\\s*",
+    static const QRegularExpression between("\\s*(\\b(phone|mobile|tel|telefon|mobil)\\.?:|:::|[,;])\\s*",
                                             QRegularExpression::CaseInsensitiveOption);
     static const QRegularExpression mobileLast("\\A(.+)(\\bmobile?\\.?:.*)\\z", QRegularExpression::CaseInsensitiveOption);
     QStringList numbers, keys;
     for (QString cell : row.all(CustomerImport::Field::mobile) + row.all(CustomerImport::Field::phone))
         for (const QString& number : cell.replace(mobileLast, "\\2 ::: \\1").split(between, Qt::SkipEmptyParts))
-            if (const QString key = contactKey(number); !keys.contains(key)) {
+            // A slash may stand before a second number, which counts too.
+            if (const QString key = numberKey(QString(number).remove('/')); !keys.contains(key)) {
                 keys << key;
                 numbers << number.trimmed();
             }
@@ -342,11 +350,10 @@ bool CustomerImport::hasName(const QList<Field>& mapping) {
 
 Imported<Customer> CustomerImport::build(const Table& table, bool header, const QList<Field>& mapping,
                                          const Records<Customer>& existing) {
-    // A "+" or "-" makes another mail address, but not another phone number.
     QSet<QString> known;
     const auto keysOf = [](const Customer& customer) {
         QStringList keys;
-        for (const QString& number : customer.phone.split(',')) keys << contactKey(customer.name) + '|' + contactKey(number);
+        for (const QString& number : customer.phone.split(',')) keys << nameKey(customer.name) + '|' + numberKey(number);
         if (!customer.email.isEmpty()) keys << lettersOf(customer.email);
         return keys;
     };

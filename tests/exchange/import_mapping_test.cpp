@@ -71,13 +71,16 @@ TEST(ImportMapping, GuessesColumnsWithoutNamesByWhatTheyHold) {
 
 TEST(ImportMapping, MakesCustomersThatTheShopLacks) {
     using enum CustomerImport::Field;
+    AppSettings shop;
+    shop.countryCode = "DK";
+    const Fmt::Scope scope(shop);
     Records<Customer> existing;
     existing.append({.name = "Bo Lund", .email = "bo+shop@example.com", .phone = "+45 2030-4050"});
     const Table table{{"Company", "Name", "No.", "Mail", "Phone", "Mobile"},
                       {"Acme", "Jane", "123", "", "Phone: 1 Mobile: 2"},
                       {"", "Bo", "", "BO+Shop@example.com "},
-                      {"", "bo lund", "", "", "(45) 20304050"},
-                      {"", "Bo", "", "boshop@example.com"},
+                      {"", "bo lund", "", "", "20304050"},
+                      {"", "Bo", "", "boshop@example.com", "20304050; 86112233 / 86112234", "+45 20 30 40 50"},
                       {"Acme", "Jane", "", "", "1", "2"},
                       {"", "", "", "nobody@example.com"}};
     const auto result = CustomerImport::build(table, true, {company, name, regNo, email, phone, phone}, existing);
@@ -86,6 +89,7 @@ TEST(ImportMapping, MakesCustomersThatTheShopLacks) {
     EXPECT_EQ(result.records[0].contactPerson, "Jane");
     EXPECT_EQ(result.records[0].phone, "2, 1");  // messages go to the first
     EXPECT_EQ(result.records[1].email, "boshop@example.com");  // without the "+", another address
+    EXPECT_EQ(result.records[1].phone, "20304050, 86112233 / 86112234");
     EXPECT_EQ(result.known, 3);
     EXPECT_EQ(result.nameless, 1);
 }
