@@ -22,7 +22,7 @@ Block photos(const JobRecords& records) {
             frames << Box({.border = color::hairline, .line = kLine, .padding = {kLine, kLine, kLine, kLine}},
                           Picture(picture, kPhotoSize, Fit::Cover));
     }
-    return when(!frames.isEmpty(), Wrap(frames));
+    return Wrap(frames);
 }
 
 /// Says how the device may be unlocked; the secret itself stays in the workshop.
@@ -46,7 +46,7 @@ Block acceptedTerms(const Job& job, const AppSettings& settings) {
     Blocks ticks;
     for (const QString& term : signsByHand ? settings.intakeTerms : job.intakeTerms)
         ticks << tick(AppSettings::intakeTermText(term));
-    return when(!ticks.isEmpty(), ticks);
+    return ticks;
 }
 
 Block terms(const AppSettings& settings, bool byPost) {

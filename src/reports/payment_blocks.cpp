@@ -79,7 +79,7 @@ Block blocks::paymentsReceived(const QList<Payment>& payments, const QList<Credi
     }
     for (const CreditNote& note : earlier)
         rows << moneyBackRows(note, fmtDate(note.date) + "  ·  " + note.number + "  ·  ", -1, settings);
-    return section(tr("Payments received"), when(!rows.isEmpty(), rows));
+    return section(tr("Payments received"), rows);
 }
 
 Block blocks::credited(const QList<CreditNote>& notes, const AppSettings& settings) {
@@ -87,7 +87,7 @@ Block blocks::credited(const QList<CreditNote>& notes, const AppSettings& settin
     for (const CreditNote& note : notes)
         rows << paymentRow(joined({fmtDate(note.date), note.number, note.reason}, "  ·  "), -note.total(settings))
              << moneyBackRows(note, "  ", 1, settings);
-    return section(tr("Credit notes"), when(!rows.isEmpty(), rows));
+    return section(tr("Credit notes"), rows);
 }
 
 Block blocks::amountBox(bool paid, double balance, DateTime due) {
@@ -108,7 +108,7 @@ Block blocks::amountBox(bool paid, double balance, DateTime due) {
     };
 }
 
-Block blocks::howToPay(const AppSettings& settings, const QString& invoiceNumber, double amount) {
+WaysToPay blocks::waysToPay(const AppSettings& settings, const QString& invoiceNumber, double amount) {
     const QString reference = tr("Invoice {number}", {{"number", invoiceNumber}});
     const QString link = paymentLinkFor(settings, invoiceNumber, amount), transfer = bankTransfer(settings, reference, amount);
     const QStringList lines = accounts(settings);
@@ -120,25 +120,18 @@ Block blocks::howToPay(const AppSettings& settings, const QString& invoiceNumber
     texts << Space(2)
           << Text(tr("Please mark your payment \"{reference}\".", {{"reference", reference}}),
                   {.size = 8, .color = color::muted});
-    return Row{
-        section(tr("How to pay"), texts).stretch(),
-        codeToScan(link, tr("Scan to pay online")),
-        codeToScan(transfer, tr("Scan in your banking app")),
-    }
-        .gap(14)
-        .together();
+    return {section(tr("How to pay"), texts),
+            Row{codeToScan(link, tr("Scan to pay online")), codeToScan(transfer, tr("Scan in your banking app"))}.gap(14)};
 }
 
-Block blocks::invoiceEnd(const AppSettings& settings, std::optional<int> warrantyDays, const Block& signature,
-                         bool asksForReview) {
-    const Block review = when(asksForReview, PdfKit::reviewInvite(settings));
-    return Row{
-        warrantyAndTerms(settings, warrantyDays).stretch(),
-        when(!signature.isNothing(), Column{Space(14), signature}.wide(165)),
-        when(!review.isNothing(), review.wide(92)),
-    }
-        .gap(18)
-        .together();
+Block blocks::invoiceEnd(const AppSettings& settings, const WaysToPay& ways, std::optional<int> warrantyDays,
+                         const Block& signature, bool asksForReview) {
+    const Block terms = warrantyAndTerms(settings, warrantyDays);
+    const Block signedAt = when(!signature.isNothing(), Column{Space(14), signature}.wide(165));
+    const Block review = when(asksForReview, PdfKit::reviewInvite(settings)).wide(92);
+    // Short terms find room beside the codes.
+    return LowerOf(Column{Row{ways.texts.stretch(), ways.codes}.gap(14), Row{terms.stretch(), signedAt, review}.gap(18)},
+                   Column{Row{Column{ways.texts, terms}.stretch(), ways.codes}.gap(14), Row{signedAt, review}.gap(18)});
 }
 
 QString blocks::workDone(const Job& job, DateTime invoiceDate) {

@@ -15,13 +15,17 @@ page::Block credited(const QList<CreditNote>& notes, const AppSettings& settings
 page::Block amountBox(bool paid, double balance, DateTime due);
 /// When the work was done, where that isn't the day of the invoice; else empty.
 QString workDone(const Job& job, DateTime invoiceDate);
-/// Account, link and codes to scan, with its heading; nothing when the shop has none of them. With no
-/// amount to pay there is nothing to scan.
-page::Block howToPay(const AppSettings& settings, const QString& invoiceNumber, double amount);
 
-/// Warranty and terms. Beside them, so that no sheet holds these alone, `signature` and the code that asks for a review.
-page::Block invoiceEnd(const AppSettings& settings, std::optional<int> warrantyDays, const page::Block& signature,
-                       bool asksForReview);
+/// Account and link with their heading, and the codes to scan for them. What the shop lacks is nothing.
+struct WaysToPay {
+    page::Block texts, codes;
+};
+/// With no amount to pay there is nothing to scan.
+WaysToPay waysToPay(const AppSettings& settings, const QString& invoiceNumber, double amount);
+
+/// How to pay, warranty and terms, and beside them `signature` and the code that asks for a review.
+page::Block invoiceEnd(const AppSettings& settings, const WaysToPay& ways, std::optional<int> warrantyDays,
+                       const page::Block& signature, bool asksForReview);
 /// A document that asks for a review, unless that alone would take another sheet.
 page::Document askingForReview(const std::function<page::Document(bool asks)>& make);
 

@@ -110,7 +110,7 @@ Block boardNotes(const Job& job) {
     Blocks lines;
     for (const BoardNote& note : job.boardNotes)
         if (const QString text = note.text.trimmed(); !text.isEmpty()) lines << Text("- " + text);
-    return when(!lines.isEmpty(), lines);
+    return lines;
 }
 
 Block repair(const Job& job) {
@@ -122,7 +122,7 @@ Block repair(const Job& job) {
     const double width = std::max({44.0, done.naturalWidth() + 6, open.naturalWidth() + 6});
     for (const RepairStep& step : job.steps)
         lines << Row{Column{Space(1.5), step.done ? done : open}.wide(width), Text(step.label).stretch()};
-    return when(!lines.isEmpty(), lines);
+    return lines;
 }
 
 Block partsAndLabour(const Job& job, const AppSettings& settings) {
@@ -146,7 +146,7 @@ Block notes(const Job& job) {
     Blocks lines;
     for (const NoteEntry& note : job.notes)
         if (!note.internal && !note.system) lines << Text(fmtDate(note.at) + "  " + note.text);
-    return when(!lines.isEmpty(), lines);
+    return lines;
 }
 
 }  // namespace

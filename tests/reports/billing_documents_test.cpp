@@ -84,6 +84,21 @@ TEST(Invoice, AsksForNoMoneyBeforeItIsIssuedOrOnceItIsPaid) {
         EXPECT_FALSE(code.startsWith("BCD"));
 }
 
+TEST(Invoice, NoSheetHoldsTheTermsAlone) {
+    SampleJob sample = repairedJob();
+    Job& job = sample.records.job;
+    job.invoiceNumber = "INV-2026-0031";
+    job.payments.clear();
+    sample.records.shop.settings.paymentLink.clear();
+    sample.records.shop.settings.mobilePayNumber.clear();
+    for (int lines = 12; lines < 24; ++lines) {
+        job.lineItems = QList<LineItem>(lines, {.description = "Screw", .qty = 1, .unitPrice = 100});
+        const QStringList pages = pagesOf(JobDoc(JobDoc::invoice).build(sample.records).toPdf());
+        EXPECT_EQ(missingIn(pages.last(), {"WARRANTY AND TERMS", "Amount due"}), QStringList()) << lines;
+        EXPECT_EQ(pages.size(), lines > 13 ? 2 : 1) << lines;  // short terms stand beside the code
+    }
+}
+
 TEST(Invoice, ClaimsNoWorkThatTheCustomerRefused) {
     SampleJob sample = repairedJob();
     Job& job = sample.records.job;

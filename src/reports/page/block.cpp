@@ -20,6 +20,7 @@ public:
     explicit WrapperNode(Block content) : m_content(std::move(content)) {}
     LaidPtr lay(double width) const override { return m_content.lay(width); }
     double naturalWidth() const override { return m_content.naturalWidth(); }
+    bool isNothing() const override { return m_content.isNothing(); }
 
 protected:
     Block m_content;
@@ -58,6 +59,7 @@ public:
         for (const Block& block : m_blocks) widest = std::max(widest, block.naturalWidth());
         return widest;
     }
+    bool isNothing() const override { return m_blocks.isEmpty(); }
 
     double gap = 0;
 
@@ -97,6 +99,7 @@ public:
         for (const Block& block : m_blocks) sum += block.naturalWidth();
         return sum;
     }
+    bool isNothing() const override { return m_blocks.isEmpty(); }
 
     double gap = 0;
     Level level = Level::Top;
@@ -144,10 +147,23 @@ public:
         return Column(rows).gap(m_gap).lay(width);
     }
     double naturalWidth() const override { return Row(m_blocks).gap(m_gap).naturalWidth(); }
+    bool isNothing() const override { return m_blocks.isEmpty(); }
 
 private:
     Blocks m_blocks;
     double m_gap;
+};
+
+class LowerNode : public WrapperNode {
+public:
+    LowerNode(const Block& usual, Block other) : WrapperNode(usual), m_other(std::move(other)) {}
+    LaidPtr lay(double width) const override {
+        const LaidPtr usual = m_content.lay(width), other = m_other.lay(width);
+        return other->height() < usual->height() - kTolerance ? other : usual;
+    }
+
+private:
+    Block m_other;
 };
 
 class SpaceNode : public Node {
@@ -248,6 +264,7 @@ Row& Row::even() {
 }
 
 Wrap::Wrap(const Blocks& blocks, double gap) : Block(std::make_shared<WrapNode>(blocks, gap)) {}
+LowerOf::LowerOf(const Block& usual, const Block& other) : Block(std::make_shared<LowerNode>(usual, other)) {}
 Space::Space(double height) : Block(std::make_shared<SpaceNode>(height)) {}
 Rule::Rule(QColor color, double thickness) : Block(std::make_shared<RuleNode>(color, thickness)) {}
 Box::Box(const BoxStyle& style, const Block& content) : Block(std::make_shared<BoxNode>(style, content)) {}

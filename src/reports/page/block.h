@@ -55,16 +55,17 @@ public:
     virtual ~Node() = default;
     virtual LaidPtr lay(double width) const = 0;
     virtual double naturalWidth() const = 0;
+    virtual bool isNothing() const { return false; }
 };
 
-/// One piece of a document. A default block is nothing at all and leaves no trace.
+/// One piece of a document. A default block is nothing at all and leaves no trace, as does a column or row without blocks.
 class Block {
 public:
     Block() = default;
     explicit Block(std::shared_ptr<Node> node) : m_node(std::move(node)) {}
     Block(const QList<Block>& blocks);  ///< one below the other
 
-    bool isNothing() const { return !m_node; }
+    bool isNothing() const { return !m_node || m_node->isNothing(); }
     LaidPtr lay(double width) const;
     double naturalWidth() const;
     double share() const { return m_share; }
@@ -122,6 +123,12 @@ public:
 class Wrap : public Block {
 public:
     explicit Wrap(const Blocks& blocks, double gap = 6);
+};
+
+/// The lower one of two arrangements; the first where they are equally high.
+class LowerOf : public Block {
+public:
+    LowerOf(const Block& usual, const Block& other);
 };
 
 class Space : public Block {
