@@ -53,7 +53,9 @@ TodayJobs::TodayJobs(const AppStore& store, const QString& me, DateTime now)
     ready = sortedBy(
         ready, [&](const Job& job) { return job.daysWaiting(now); }, std::greater());
     awaitingAnswer = sortedBy(awaitingAnswer, [](const Job& job) { return job.quoteSentAt.value_or(job.updatedAt); });
-    overdue = sortedBy(overdue, [](const Job& job) { return *job.dueDate(); });
+    overdue = sortedBy(overdue, [](const Job& job) { return std::pair(*job.dueDate(), job.invoiceNumber); });
+    // Of the jobs of one invoice the first stands for all.
+    overdue.erase(std::ranges::unique(overdue, {}, &Job::invoiceNumber).begin(), overdue.end());
 }
 
 bool TodayJobs::isLate(const Job& job) const { return job.isLate(now); }

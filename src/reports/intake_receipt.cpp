@@ -83,7 +83,7 @@ Document buildIntakeReceipt(const JobRecords& records) {
         }
             .gap(10),
         Space(10),
-        columns({kv(tr("Received"), fmtDateTime(job.createdAt)), kv(tr("Technician"), job.technician)}).middle(),
+        columns({kv(tr("Received"), fmtDateTime(job.createdAt)), kv(tr("Technician"), job.technician)}),
         textSection(tr("Reported problem"), job.problem),
         textSection(tr("Left with the device"), job.accessories),
         textSection(tr("Condition at check-in"), job.condition),

@@ -31,11 +31,10 @@ Document buildQuote(const JobRecords& records) {
         columns({customerBox(records.customerOrNull(), settings), deviceBox(records.deviceOrNull())}).even(),
         Space(10),
         columns({
-                    kv(tr("Date"), fmtDate(*job.quoteSentAt)),
-                    kv(tr("Valid until"), until ? fmtDate(*until) : QString()),
-                    kv(tr("Technician"), job.technician),
-                })
-            .middle(),
+            kv(tr("Date"), fmtDate(*job.quoteSentAt)),
+            kv(tr("Valid until"), until ? fmtDate(*until) : QString()),
+            kv(tr("Technician"), job.technician),
+        }),
         textSection(tr("Reported problem"), job.problem),
         textSection(tr("Diagnosis"), job.findings),
         section(tr("Proposed repair"),

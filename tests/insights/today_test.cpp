@@ -100,6 +100,20 @@ TEST_F(Today, NeedsComeByKindTheLatestFirst) {
     EXPECT_THAT(idsOf(build(TodayView::bench).needs), ElementsAre("lateToday", "quote"));
 }
 
+TEST_F(Today, AnInvoiceForSeveralJobsIsRemindedOfOnce) {
+    data.invoices.append({.id = "both", .number = "INV-1", .customerId = "ben", .jobIds = {"first", "second"}});
+    for (const QString& id : data.invoices.at(0).jobIds) {
+        Job& job = add(id, JobStatus::collected);
+        price(job, 100);
+        job.invoiceNumber = "INV-1";
+        job.combinedInvoiceId = "both";
+        job.invoiceDate = now - days(20);
+    }
+    const TodayModel model = build();
+    ASSERT_THAT(idsOf(model.needs), ElementsAre("first"));
+    EXPECT_EQ(model.needs[0].detail, "200,00 € overdue");
+}
+
 TEST_F(Today, FiguresOfTheDayAndTheMonth) {
     add("a", JobStatus::testing).promisedAt = now + hours(1);
     add("b", JobStatus::repairing, "Jon").promisedAt = now - days(2);
