@@ -2,7 +2,7 @@
 #include <benchmark/benchmark.h>
 
 #include "insights/breakdown.h"
-#include "insights/business_report.h"
+#include "insights/monthly_reports.h"
 #include "store/app_store.h"
 #include "support/made_up_shop.h"
 
@@ -53,7 +53,7 @@ void twelveMonths(benchmark::State& state) {
     const AppStore& store = busyShop();
     const DateTime last = store.jobs().last().createdAt;
     for (auto _ : state) {
-        const QList<BusinessReport> months = BusinessReport::monthly(store, last, 12);
+        const QList<BusinessReport> months = MonthlyReports().of(store, last, 12);
         benchmark::DoNotOptimize(&months);
     }
 }

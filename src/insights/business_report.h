@@ -115,8 +115,6 @@ struct BusinessReport {
     int purchaseCount = 0;
 
     static BusinessReport build(const AppStore& store, DateTime from, DateTime to);
-    /// One report for each of n calendar months, oldest first; the last is that of `date`.
-    static QList<BusinessReport> monthly(const AppStore& store, DateTime date, int n);
 
     int invoiceCount() const { return ownInvoices + int(sharedInvoices.size()); }
     double net() const { return totalOf(taxLines).net; }

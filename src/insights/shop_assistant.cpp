@@ -3,6 +3,7 @@
 #include <QStringList>
 
 #include "insights/breakdown.h"
+#include "insights/monthly_reports.h"
 #include "l10n/l10n.h"
 #include "messaging/ai_client.h"
 #include "models/format.h"
@@ -61,7 +62,7 @@ private:
         QStringList rows{"MONTHLY FIGURES (amounts before tax unless stated)",
                          "month | sales | sales incl. tax | tax on sales | money received | purchases | tax on purchases | "
                          "jobs created | jobs collected | invoices | counter sales"};
-        for (const BusinessReport& month : BusinessReport::monthly(m_store, m_now, kMonths))
+        for (const BusinessReport& month : MonthlyReports().of(m_store, m_now, kMonths))
             rows << cells({day(month.from).left(7), money(month.net()), money(month.gross()), money(month.tax()),
                            money(month.received()), money(month.purchasesNet()), money(month.purchaseTax()),
                            QString::number(month.jobsCreated), QString::number(month.jobsCollected),

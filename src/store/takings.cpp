@@ -8,29 +8,58 @@
 #include "models/record_lists.h"
 #include "store/app_store.h"
 
-double MoneyMoves::paidFor(const Sale& sale) const { return sale.amountPaid(m_store.settings()); }
+namespace {
 
-const MoneyMoves::Method& MoneyMoves::methodOf(const QString& written) {
-    const auto known = std::ranges::find(std::as_const(m_methods), written, &Method::written);
-    if (known != m_methods.cend()) return *known;
-    QString name = m_store.settings().methodName(written);
-    const auto isSame = [&](const Method& other) { return other.name.compare(name, Qt::CaseInsensitive) == 0; };
-    // "cash" and "Cash" fill one drawer.
-    if (const auto same = std::ranges::find_if(std::as_const(m_methods), isSame); same != m_methods.cend()) name = same->name;
-    return m_methods.emplaceBack(written, name, m_store.isVoucherMethod(written));
-}
+bool isUndone(const Sale& sale) { return sale.voidedAt && sameDay(*sale.voidedAt, sale.at); }
+
+/// The ways to pay that were met so far: finding out about one takes long.
+class Methods {
+public:
+    struct Method {
+        QString written, name;
+        bool isVoucher;
+    };
+    explicit Methods(const AppStore& store) : m_store(store) {}
+
+    const Method& of(const QString& written) {
+        const auto known = std::ranges::find(std::as_const(m_methods), written, &Method::written);
+        if (known != m_methods.cend()) return *known;
+        QString name = m_store.settings().methodName(written);
+        const auto isSame = [&](const Method& other) { return other.name.compare(name, Qt::CaseInsensitive) == 0; };
+        // "cash" and "Cash" fill one drawer.
+        if (const auto same = std::ranges::find_if(std::as_const(m_methods), isSame); same != m_methods.cend()) name = same->name;
+        return m_methods.emplaceBack(written, name, m_store.isVoucherMethod(written));
+    }
+
+private:
+    const AppStore& m_store;
+    QList<Method> m_methods;
+};
+
+}  // namespace
 
 void eachMoneyMove(const AppStore& store, DateTime from, DateTime to, const std::function<void(const MoneyMove&)>& visit) {
-    MoneyMoves moves(store, from, to);
+    Methods methods(store);
+    const auto tell = [&](MoneyMove::Kind kind, DateTime at, const QString& written, double amount) {
+        if (at < from || at >= to) return;
+        if (const Methods::Method& method = methods.of(written); !method.isVoucher) visit({kind, at, method.name, amount});
+    };
+    const auto tellRefunds = [&](const auto& document) {
+        for (const CreditNote& note : document.creditNotes)
+            if (note.refundAmount != 0) tell(MoneyMove::refund, note.date, note.refundMethod, -note.refundAmount);
+    };
     for (const Job* job : store.jobsIn(from, to)) {
-        moves.payments(*job, visit);
-        moves.refunds(*job, visit);
+        for (const Payment& payment : job->payments)
+            tell(payment.amount < 0 ? MoneyMove::refund : MoneyMove::payment, payment.at, payment.method, payment.amount);
+        tellRefunds(*job);
     }
-    const QList<const Sale*> sales = store.salesIn(from, to);
-    for (const Sale* sale : sales) moves.refunds(*sale, visit);
-    for (const Sale* sale : sales) moves.sale(*sale, visit);
-    for (const GiftCard& card : store.giftCards()) moves.giftCard(card, visit);
-    for (const Sale* sale : sales) moves.voiding(*sale, visit);
+    QList<const Sale*> sales = store.salesIn(from, to);
+    for (const Sale* sale : sales) tellRefunds(*sale);
+    sales.removeIf([](const Sale* sale) { return isUndone(*sale); });
+    for (const Sale* sale : sales) tell(MoneyMove::sale, sale->at, sale->method, sale->amountPaid(store.settings()));
+    for (const GiftCard& card : store.giftCards()) tell(MoneyMove::giftCard, card.issuedAt, card.method, card.amount);
+    for (const Sale* sale : sales)
+        if (sale->voidedAt) tell(MoneyMove::voidedSale, *sale->voidedAt, sale->method, -sale->amountPaid(store.settings()));
 }
 
 double DayTakings::total() const { return sumOf(std::views::values(byMethod)); }
@@ -52,7 +81,7 @@ DayTakings AppStore::takings(DateTime day) const {
         if (today(purchase.date) && !purchase.method.isEmpty() && isCashMethod(purchase.method))
             result.paidOut += payable(purchase.local().gross);
     for (const Sale* sale : salesIn(result.day, end)) {
-        if (today(sale->at) && !MoneyMoves::isUndone(*sale)) result.sales << sale;
+        if (today(sale->at) && !isUndone(*sale)) result.sales << sale;
         if (sale->voidedAt && today(*sale->voidedAt)) ++result.voidedCount;
     }
     return result;

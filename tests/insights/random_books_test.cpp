@@ -1,4 +1,4 @@
-#include "insights/business_report.h"
+#include "insights/monthly_reports.h"
 #include "support/chance.h"
 #include "support/store_fixture.h"
 
@@ -79,7 +79,7 @@ TEST_F(RandomBooks, NoMonthSaysAnythingElseLater) {
         } catch (const std::invalid_argument&) {  // nothing is left of it to credit
         }
     }
-    for (const BusinessReport& month : BusinessReport::monthly(*store, DateTime::now(), 6)) {
+    for (const BusinessReport& month : MonthlyReports().of(*store, DateTime::now(), 6)) {
         const Totals& papers = m_months[{month.from.year(), month.from.month()}];
         EXPECT_NEAR(month.gross(), papers.gross, 1e-6) << "shop " << seed << ", month " << month.from.month();
         EXPECT_NEAR(month.tax(), papers.tax, 1e-6) << "shop " << seed << ", month " << month.from.month();

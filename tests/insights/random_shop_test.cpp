@@ -436,7 +436,7 @@ void RandomShop::compareReports() {
         if (job.invoiceNumber.isEmpty())
             if (const auto sold = soldAt(job)) book(job.id, *sold, job.totals(store->settings()));
     for (const auto& [month, papers] : m_months.asKeyValueRange()) {
-        const BusinessReport report = BusinessReport::monthly(*store, month, 1).first();
+        const BusinessReport report = MonthlyReports().of(*store, month, 1).first();
         EXPECT_NEAR(report.net(), papers.net, 1e-6) << month.toIso().toStdString();
         EXPECT_NEAR(report.tax(), papers.tax, 1e-6) << month.toIso().toStdString();
         EXPECT_NEAR(report.received(), papers.money, 1e-6) << month.toIso().toStdString();
@@ -459,7 +459,7 @@ void RandomShop::compareMonths() {
         return texts.join('\n').toStdString();
     };
     const QList<BusinessReport> kept = m_reports.of(*store, DateTime::now(), 3);
-    const QList<BusinessReport> made = BusinessReport::monthly(*store, DateTime::now(), 3);
+    const QList<BusinessReport> made = MonthlyReports().of(*store, DateTime::now(), 3);
     for (int i = 0; i < 3; ++i) EXPECT_EQ(textsOf(kept[i]), textsOf(made[i])) << made[i].from.toIso().toStdString();
 }
 
