@@ -61,7 +61,7 @@ void addNeeds(TodayModel& model, const TodayJobs& jobs) {
 
     // The latest first: what is new comes into sight, and what was left there makes room.
     QList<const Job*> late = jobs.onTheGo;
-    late.removeIf([&](const Job* job) { return !jobs.isLate(*job); });
+    late.removeIf([&](const Job* job) { return !job->isLate(jobs.now); });
     for (const Job* job : newestFirst(late, &Job::promisedAt)) add(NeedKind::late, *job);
     for (const Job* job : jobs.ready)
         if (job->daysWaiting(jobs.now) >= LongWait) add(NeedKind::readyLong, *job);
@@ -114,7 +114,7 @@ Headline readyToCollect(const QList<ReadyTile>& tiles) {
 void addHeadlines(TodayModel& model, const TodayJobs& jobs) {
     const bool bench = model.view == TodayView::bench;
     const QList<const Job*>& scope = bench ? jobs.mine : jobs.onTheGo;
-    const auto isLate = [&](const Job* job) { return jobs.isLate(*job); };
+    const auto isLate = [&](const Job* job) { return job->isLate(jobs.now); };
     const auto isDueToday = [&](const Job* job) { return jobs.isToday(job->promisedAt); };
     const qint64 late = std::ranges::count_if(scope, isLate);
     model.dueOrLate = int(std::ranges::count_if(scope, [&](const Job* job) { return isLate(job) || isDueToday(job); }));

@@ -42,7 +42,7 @@ TodayJobs::TodayJobs(const AppStore& store, const QString& me, DateTime now)
 
         if (isToday(job.promisedAt)) promisedToday << &job;
         if (isToday(job.pickupAt)) pickupsToday << &job;
-        if (thisMonth(job.promisedAt) && (job.readyAt ? *job.readyAt > *job.promisedAt : isLate(job))) ++lateThisMonth;
+        if (thisMonth(job.promisedAt) && (job.readyAt ? *job.readyAt > *job.promisedAt : job.isLate(now))) ++lateThisMonth;
         if (job.isOverdue(settings, now)) overdue << &job;
     }
     if (madeReady > 0) daysToReady = double(minutesToReady) / madeReady / (24 * 60);
@@ -57,8 +57,6 @@ TodayJobs::TodayJobs(const AppStore& store, const QString& me, DateTime now)
     // Of the jobs of one invoice the first stands for all.
     overdue.erase(std::ranges::unique(overdue, {}, &Job::invoiceNumber).begin(), overdue.end());
 }
-
-bool TodayJobs::isLate(const Job& job) const { return job.isLate(now); }
 
 QString TodayJobs::customerName(const Job& job) const {
     const Customer* customer = store.customer(job.customerId);

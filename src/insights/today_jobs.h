@@ -24,7 +24,6 @@ struct TodayJobs {
 
     bool isToday(std::optional<DateTime> at) const { return at && *at >= today && *at < tomorrow; }
     bool isMine(const Job& job) const { return job.technician == me; }
-    bool isLate(const Job& job) const;
     QString customerName(const Job& job) const;
     QString deviceTitle(const Job& job) const;
 };
