@@ -100,6 +100,7 @@ Document drawn(const DocumentShop& shop, const Customer* customer, const Invoice
     const Blocks facts{kv(tr("Invoice no."), number), kv(tr("Invoice date"), fmtDate(invoice.date)),
                        kv(tr("Due date"), fmtDate(invoice.due))};
     const bool isRepaired = std::ranges::any_of(invoice.jobs, [](const BilledJob& billed) { return !billed.job->isRefused(); });
+    const Block credits = credited(gathered(invoice.jobs, &BilledJob::credits, &CreditNote::date), settings);
     const bool asksForMoney = !withdrawn && !invoice.isPaid && !isDraft;
     const WaysToPay ways = asksForMoney ? waysToPay(settings, number, invoice.balance) : WaysToPay();
 
@@ -109,10 +110,10 @@ Document drawn(const DocumentShop& shop, const Customer* customer, const Invoice
             invoice.work,
             paymentsReceived(asPaid(gathered(invoice.jobs, &BilledJob::payments, &Payment::at), reference),
                              gathered(invoice.jobs, &BilledJob::earlierCredits, &CreditNote::date), settings),
+            when(!withdrawn, credits),
             // No sheet holds the terms alone.
             Column{
-                credited(gathered(invoice.jobs, &BilledJob::credits, &CreditNote::date), settings),
-                when(!withdrawn, amountBox(invoice.isPaid, invoice.balance, invoice.due)),
+                withdrawn ? credits : amountBox(invoice.isPaid, invoice.balance, invoice.due),
                 invoiceEnd(settings, ways, commonWarranty(invoice.jobs), invoice.signature, asks && isRepaired && !isDraft),
             }
                 .together(),
