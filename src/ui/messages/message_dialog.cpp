@@ -23,6 +23,14 @@ namespace {
 
 const Customer* customerOf(const Job* job) { return job ? store().customer(job->customerId) : nullptr; }
 
+/// Of the job's invoice, which may be for others too: the reminder is noted on the one that it was sent from.
+std::optional<DateTime> lastReminder(const Job& job) {
+    std::optional<DateTime> last = job.remindedAt;
+    if (const CombinedInvoice* shared = store().combinedInvoiceOf(job))
+        for (const Job* other : store().liveJobsOfInvoice(*shared)) last = std::max(last, other->remindedAt);
+    return last;
+}
+
 // ---- the dialog ------------------------------------------------------------------------------
 
 class MessageDialog : public ShopScreen {
@@ -110,7 +118,7 @@ View MessageDialog::build() {
     kinds.removeIf([&](MessageKind kind) {
         return kind != m_wanted && kind != m_kind && !(now.job && suits(kind, *now.job, store().settings()));
     });
-    const bool remindsAgain = m_kind == MessageKind::reminder && now.job && now.job->remindedAt;
+    const auto reminded = m_kind == MessageKind::reminder && now.job ? lastReminder(*now.job) : std::nullopt;
     const QString contact = joined({now.phone, now.email});
     const auto attachBox = [&] {
         return CheckBox{tr("Attach {document} as PDF", {{"document", tr(document(*now.job).title())}}), m_attaches,
@@ -120,9 +128,9 @@ View MessageDialog::build() {
         now.name.isEmpty() ? tr("Message customer") : tr("Message {name}", {{"name", now.name}}),
         Column{{
                    Wrap{each(kinds, chip)},
-                   when(remindsAgain,
+                   when(reminded.has_value(),
                         [&] {
-                            return dim(tr("Last reminder: {date}", {{"date", fmtDate(*now.job->remindedAt)}}));
+                            return dim(tr("Last reminder: {date}", {{"date", fmtDate(*reminded)}}));
                         }),
                    Field{.value = &m_text, .label = tr("Message"), .lines = 4, .maxLines = 10},
                    dim(!now.job            ? tr("This job was deleted.")

@@ -145,6 +145,15 @@ TEST_F(Messages, areHandedToAppsWithoutAccounts) {
     }
 }
 
+TEST_F(Messages, aReminderIsKnownAtEveryJobOfItsInvoice) {
+    const QString second = addRepair(*store, JobStatus::collected, 100);
+    store->addLine(jobId, {.description = "Display", .qty = 1, .unitPrice = 100});
+    store->issueCombinedInvoice("anna", {jobId, second});
+    store->noteMessage(jobId, MessageKind::reminder, "SMS");
+    start(showMessageDialog(&desk, second, MessageKind::reminder));
+    EXPECT_TRUE(shows("Last reminder: " + fmtDate(DateTime::now())));
+}
+
 TEST_F(Messages, anotherKindReplacesOnlyWhatNobodyWrote) {
     store->setStatus(jobId, JobStatus::ready);
     start(showMessageDialog(&desk, jobId, MessageKind::collect));
