@@ -16,7 +16,7 @@ QByteArray formField(const char* name, const QString& value) {
     return QByteArray(name) + '=' + QUrl::toPercentEncoding(value).replace("%20", "+");
 }
 
-SmsRequest twilioRequest(const AppSettings& settings, const QString& digits, const QString& text) {
+HttpRequest twilioRequest(const AppSettings& settings, const QString& digits, const QString& text) {
     const QString account = settings.smsAccount.trimmed();
     const QByteArray login = (account + ':' + settings.smsKey.trimmed()).toUtf8().toBase64();
     return {.method = "POST",
@@ -32,7 +32,7 @@ boost::json::value phoneNumber(const QString& digits) {
     return whole ? boost::json::value(number) : boost::json::value(digits.toStdString());
 }
 
-SmsRequest gatewayApiRequest(const AppSettings& settings, const QString& digits, const QString& text) {
+HttpRequest gatewayApiRequest(const AppSettings& settings, const QString& digits, const QString& text) {
     const QString host = settings.smsProvider == "gatewayapi-eu" ? "gatewayapi.eu" : "gatewayapi.com";
     boost::json::object message;
     if (const QString sender = settings.smsSender.trimmed(); !sender.isEmpty()) message["sender"] = sender.toStdString();
@@ -52,7 +52,7 @@ QString errorIn(const HttpAnswer& answer) {
     return message.isEmpty() ? QString::number(answer.status) : message;
 }
 
-QCoro::Task<HttpAnswer> answerTo(SmsRequest request) {
+QCoro::Task<HttpAnswer> answerTo(HttpRequest request) {
     try {
         co_return co_await httpClient().send(request);
     } catch (const HttpError& error) {
@@ -65,7 +65,7 @@ QCoro::Task<HttpAnswer> answerTo(SmsRequest request) {
 
 }  // namespace
 
-SmsRequest smsRequest(const AppSettings& settings, const QString& number, const QString& text) {
+HttpRequest smsRequest(const AppSettings& settings, const QString& number, const QString& text) {
     const QString digits = internationalDigits(number, settings.countryCode);
     const QString letters = smsLetters(text);
     return settings.smsProvider == "twilio" ? twilioRequest(settings, digits, letters)

@@ -15,9 +15,8 @@ class SmsException : public ServiceError {
 /// taken it, or throws an SmsException.
 QCoro::Task<> sendSms(AppSettings settings, QString number, QString text);
 
-using SmsRequest = HttpRequest;
 /// The request that asks the shop's provider to send it.
-SmsRequest smsRequest(const AppSettings& settings, const QString& number, const QString& text);
+HttpRequest smsRequest(const AppSettings& settings, const QString& number, const QString& text);
 
 /// Whether messages of this kind go out by SMS without asking.
 bool sendsAutomatically(const AppSettings& settings, MessageKind kind);

@@ -10,10 +10,9 @@ public:
     virtual ~DocumentOutlet() = default;
     /// Shows a preview from which the user prints; true when they did.
     virtual QCoro::Task<bool> print(FinishedDocument document) = 0;
-    /// Hands a saved file to the user's mail program as an attachment; false when none took it.
-    virtual QCoro::Task<bool> share(QString path) = 0;
-    /// The same with a message begun: a mailto link.
-    virtual QCoro::Task<bool> mail(QString path, QUrl) { return share(std::move(path)); }
+    /// Hands a saved file to the user's mail program as an attachment; false when none took it. The message may be begun
+    /// by a mailto link.
+    virtual QCoro::Task<bool> share(QString path, QUrl message) = 0;
     /// Shows a file in the file manager.
     virtual QCoro::Task<> reveal(QString path) = 0;
 

@@ -57,6 +57,6 @@ page::Document JobDoc::build(const JobRecords& records) const {
 
 FinishedDocument JobDoc::finish(const AppStore& store, const Job& job) const {
     const CombinedInvoice* combined = m_kind == invoice ? store.combinedInvoiceOf(job) : nullptr;
-    const page::Document pages = combined ? combinedInvoicePaper(store, *combined).pages : build(JobRecords::of(store, job));
-    return {pages, fileName(job), format(store.settings())};
+    if (combined) return combinedInvoicePaper(store, *combined);
+    return {build(JobRecords::of(store, job)), fileName(job), format(store.settings())};
 }

@@ -24,8 +24,7 @@ QCoro::Task<> ReportService::preview(AppStore& store, FinishedDocument document)
 QCoro::Task<bool> ReportService::share(AppStore& store, FinishedDocument document, QUrl message) {
     const QString path = co_await saveBytes(document.pdf(), document.fileName);
     if (store.locked()) co_return false;  // whoever wanted to see it has left
-    DocumentOutlet& outlet = DocumentOutlet::current();
-    const bool shared = co_await (message.isEmpty() ? outlet.share(path) : outlet.mail(path, message));
+    const bool shared = co_await DocumentOutlet::current().share(path, message);
     if (shared)
         markPrinted(store);
     else

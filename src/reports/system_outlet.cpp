@@ -66,7 +66,7 @@ public:
 
 #ifdef Q_OS_WIN
     // There is no mail program here that is sure to take a file: the user gets to see it.
-    QCoro::Task<bool> share(QString) override { co_return false; }
+    QCoro::Task<bool> share(QString, QUrl) override { co_return false; }
 
     QCoro::Task<> reveal(QString path) override {
         // It may stay for as long as its window.
@@ -74,9 +74,7 @@ public:
         co_return;
     }
 #else
-    QCoro::Task<bool> share(QString path) override { return mail(std::move(path), {}); }
-
-    QCoro::Task<bool> mail(QString path, QUrl message) override {
+    QCoro::Task<bool> share(QString path, QUrl message) override {
         const std::optional<QString> mailProgram = co_await ask("xdg-mime", {"query", "default", "x-scheme-handler/mailto"});
         if (!takesAttachments(mailProgram.value_or(""))) co_return false;
         QStringList arguments{"--attach", path};

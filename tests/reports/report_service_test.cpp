@@ -29,7 +29,7 @@ public:
         seen << "print " + document.fileName;
         co_return agrees;
     }
-    QCoro::Task<bool> share(QString path) override {
+    QCoro::Task<bool> share(QString path, QUrl) override {
         seen << "share " + path;
         co_return agrees;
     }
@@ -101,10 +101,10 @@ TEST(SystemOutlet, AMessageIsOpenBeforeTheMailProgramIsClosed) {
     StandInTools tools;
     tools.tool("xdg-mime", {{"*", "echo org.thunderbird.desktop"}});
     tools.tool("xdg-email", {{"*busy.pdf", "sleep 8; exit 1"}, {"*fails.pdf", "exit 4"}});
-    EXPECT_TRUE(await(DocumentOutlet::current().share("/tmp/busy.pdf")));
-    EXPECT_FALSE(await(DocumentOutlet::current().share("/tmp/fails.pdf")));
+    EXPECT_TRUE(await(DocumentOutlet::current().share("/tmp/busy.pdf", {})));
+    EXPECT_FALSE(await(DocumentOutlet::current().share("/tmp/fails.pdf", {})));
     tools.tool("xdg-mime", {{"*", "echo browser.desktop"}});
-    EXPECT_FALSE(await(DocumentOutlet::current().share("/tmp/busy.pdf"))) << "it would leave the file out";
+    EXPECT_FALSE(await(DocumentOutlet::current().share("/tmp/busy.pdf", {}))) << "it would leave the file out";
 }
 #endif
 

@@ -52,7 +52,7 @@ public:
         if (std::exchange(jams, false)) throw std::runtime_error("jam");
         co_return true;
     }
-    QCoro::Task<bool> share(QString) override { co_return false; }
+    QCoro::Task<bool> share(QString, QUrl) override { co_return false; }
     QCoro::Task<> reveal(QString) override { co_return; }
 
     /// Whether a job's papers, and only these, were to be printed.

@@ -23,18 +23,10 @@ View reportsPage() { return part<ReportsPage>(); }
 
 ReportsPage::ReportsPage() {
     m_figures->follow(store());
-    m_later.setSingleShot(true);
-    connect(&m_later, &QTimer::timeout, this, &Screen::rebuildWhenSeen);
-    store().onChange(this, [this] { takeChange(); });
-}
-
-/// What was opened from here may write at every keystroke: the figures below it wait until the user pauses.
-void ReportsPage::takeChange() {
-    m_figures->follow(store());
-    if (Navigator::of(this).depth() > 0)
-        m_later.start(200);
-    else
-        rebuild();
+    store().onChange(this, [this] {
+        m_figures->follow(store());
+        rebuildWhenSeen();
+    });
 }
 
 // ---- the period ------------------------------------------------------------------------------

@@ -1,6 +1,4 @@
 #pragma once
-#include <QTimer>
-
 #include "insights/report_figures.h"
 #include "ui/kit/date_range.h"
 #include "ui/shared/kept.h"
@@ -29,7 +27,6 @@ private:
     }
 
     // reports_page.cpp
-    void takeChange();
     View periods(const BusinessReport& report);
     View tiles(const BusinessReport& report);
     View panels(const BusinessReport& report);
@@ -53,7 +50,6 @@ private:
         ShopFigures() : Figures(store()) {}
     };
     const Kept<ShopFigures> m_figures;
-    QTimer m_later;
     ReportPeriod m_period = ReportPeriod::thisMonth;
     std::optional<DateRange> m_days;  ///< picked for a custom period; kept while another one is shown
     TrendMetric m_trend = TrendMetric::sales;

@@ -41,7 +41,7 @@ public:
     }
     Q_INVOKABLE void open(const QUrl&) {}
     QCoro::Task<bool> print(FinishedDocument document) override { return m_preview.print(std::move(document)); }
-    QCoro::Task<bool> share(QString) override { co_return false; }
+    QCoro::Task<bool> share(QString, QUrl) override { co_return false; }
     QCoro::Task<> reveal(QString) override { co_return; }
     QCoro::Task<HttpAnswer> send(HttpRequest) override {
         throw HttpError(HttpError::network, "offline");

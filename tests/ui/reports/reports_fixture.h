@@ -48,7 +48,7 @@ protected:
         if (jams) throw std::runtime_error("jam");
         co_return true;
     }
-    QCoro::Task<bool> share(QString path) override {
+    QCoro::Task<bool> share(QString path, QUrl) override {
         shared << path;
         co_return true;
     }

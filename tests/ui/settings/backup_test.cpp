@@ -14,7 +14,7 @@ public:
     NoFileManager() { replace(this); }
     ~NoFileManager() override { replace(nullptr); }
     QCoro::Task<bool> print(FinishedDocument) override { co_return false; }
-    QCoro::Task<bool> share(QString) override { co_return false; }
+    QCoro::Task<bool> share(QString, QUrl) override { co_return false; }
     QCoro::Task<> reveal(QString) override {
         throw std::runtime_error("no file manager");
         co_return;

@@ -53,14 +53,11 @@ public:
         printed << document.fileName;
         co_return true;
     }
-    QCoro::Task<bool> share(QString path) override {
+    QCoro::Task<bool> share(QString path, QUrl message) override {
+        if (!message.isEmpty()) messages << message;
         files << QFileInfo(path).fileName();
         if (std::exchange(fails, false)) throw std::runtime_error("no mail");
         co_return takesFiles;
-    }
-    QCoro::Task<bool> mail(QString path, QUrl message) override {
-        messages << message;
-        return share(path);
     }
     QCoro::Task<> reveal(QString) override { co_return; }
 

@@ -206,7 +206,7 @@ TEST_F(TodayTest, theBellCountsWhatWaitsForSomebody) {
 
 TEST_F(TodayTest, documentsThatGotTheirRealNumbersAreSentAgain) {
     struct : Printer {
-        QCoro::Task<bool> share(QString path) override {
+        QCoro::Task<bool> share(QString path, QUrl) override {
             shared << QFileInfo(path).fileName();
             co_return true;
         }
