@@ -2,6 +2,7 @@
 #include <QClipboard>
 #include <QDesktopServices>
 
+#include "models/format.h"
 #include "support/message_fixture.h"
 #include "support/sample_records.h"
 #include "ui/pages.h"
