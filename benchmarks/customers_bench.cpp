@@ -29,7 +29,7 @@ void frames(benchmark::State& state, View (*page)(), Change change) {
     setStore(&shop);
     {
         Shell shell(page);
-        bench::frames(state, shell, change);
+        timing::frames(state, shell, change);
     }
     setStore(nullptr);
 }
@@ -58,4 +58,4 @@ BENCHMARK_CAPTURE(scroll, devices, devicesPage)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 
-int main(int argc, char** argv) { return bench::run(argc, argv); }
+int main(int argc, char** argv) { return timing::run(argc, argv); }

@@ -6,7 +6,7 @@
 #include "ui/kit/kit.h"
 
 /// What the measurements of screens have in common: the time until a change is painted.
-namespace bench {
+namespace timing {
 
 inline void settle() {
     for (int turn = 0; turn < 4; ++turn) QCoreApplication::processEvents();
@@ -40,4 +40,4 @@ inline int run(int argc, char** argv) {
     return 0;
 }
 
-}  // namespace bench
+}  // namespace timing

@@ -25,14 +25,14 @@ void openJobPage(benchmark::State& state, JobTab tab) {
     const QString jobId = shop.jobs().last().id;
     {
         Shell shell;
-        bench::show(shell);
+        timing::show(shell);
         shell.grab();
         for (auto _ : state) {
             const auto page = openJob(&shell, jobId, tab);
             shell.grab();  // paints it all, now
             state.PauseTiming();
             Navigator::of(&shell).closeAll();
-            bench::settle();
+            timing::settle();
             state.ResumeTiming();
         }
     }
@@ -46,4 +46,4 @@ BENCHMARK_CAPTURE(openJobPage, money, JobTab::money)->Unit(benchmark::kMilliseco
 
 }  // namespace
 
-int main(int argc, char** argv) { return bench::run(argc, argv); }
+int main(int argc, char** argv) { return timing::run(argc, argv); }

@@ -8,7 +8,7 @@
 #include "ui/pages.h"
 
 using namespace ui;
-using bench::settle;
+using timing::settle;
 
 namespace {
 
@@ -34,7 +34,7 @@ struct Shown {
     Shown() {
         shop();
         page = std::make_unique<JobsPage>();
-        bench::show(*page);
+        timing::show(*page);
     }
     void click(const QString& name) {
         QTest::mouseClick(find(*page, name), Qt::LeftButton);
@@ -143,4 +143,4 @@ BENCHMARK(dragCard)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 
-int main(int argc, char** argv) { return bench::run(argc, argv); }
+int main(int argc, char** argv) { return timing::run(argc, argv); }

@@ -37,7 +37,7 @@ template <class Change>
 void frames(benchmark::State& state, bool lazy, Change change) {
     Page page(int(state.range(0)));
     page.lazy = lazy;
-    bench::frames(state, page, change);
+    timing::frames(state, page, change);
 }
 
 void rebuildUnchanged(benchmark::State& state) {
@@ -69,4 +69,4 @@ BENCHMARK(scrollLongList)->Arg(10'000)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 
-int main(int argc, char** argv) { return bench::run(argc, argv); }
+int main(int argc, char** argv) { return timing::run(argc, argv); }

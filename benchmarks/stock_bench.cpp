@@ -51,12 +51,12 @@ void frames(benchmark::State& state, Flow (*open)(QWidget*), Change change) {
     setStore(&shop);
     {
         Shell shell;
-        bench::show(shell);
+        timing::show(shell);
         open(&shell);
-        bench::settle();
-        bench::frames(state, shell, change);
+        timing::settle();
+        timing::frames(state, shell, change);
         Navigator::of(&shell).closeAll();
-        bench::settle();
+        timing::settle();
     }
     setStore(nullptr);
 }
@@ -87,4 +87,4 @@ BENCHMARK(scroll)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 
-int main(int argc, char** argv) { return bench::run(argc, argv); }
+int main(int argc, char** argv) { return timing::run(argc, argv); }

@@ -39,10 +39,10 @@ void page(benchmark::State& state) {
     useShop(store, int(state.range(0)));
     ui::setStore(&store);
     Window window;
-    bench::frames(state, window, [](Window& window, int) { window.rebuild(); });
+    timing::frames(state, window, [](Window& window, int) { window.rebuild(); });
 }
 BENCHMARK(page)->Arg(1'000)->Arg(20'000)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 
-int main(int argc, char** argv) { return bench::run(argc, argv); }
+int main(int argc, char** argv) { return timing::run(argc, argv); }

@@ -95,13 +95,13 @@ void inSight(benchmark::State& state, Destination page, Change change) {
     readAhead();
     {
         Root window;
-        bench::show(window);
+        timing::show(window);
         QTest::qWait(1000);
         shellGoTo().set(page);
-        bench::settle();
+        timing::settle();
         change(window);
         Navigator::of(&window).closeAll();
-        bench::settle();
+        timing::settle();
     }
     setStore(nullptr);
     await(shop.store->flush());
@@ -111,7 +111,7 @@ void act(benchmark::State& state, Destination page, void (*step)(Root&)) {
     inSight(state, page, [&](Root& window) {
         for (auto _ : state) {
             step(window);
-            bench::settle();
+            timing::settle();
         }
     });
 }
@@ -143,10 +143,10 @@ void open(benchmark::State& state, Task<> (*show)(Caller)) {
     inSight(state, Destination::jobs, [&](Root& window) {
         for (auto _ : state) {
             const Task<> shown = show(&window);
-            bench::settle();
+            timing::settle();
             state.PauseTiming();
             Navigator::of(&window).closeAll();
-            bench::settle();
+            timing::settle();
             QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);  // as the program's event loop does
             state.ResumeTiming();
         }
@@ -161,10 +161,10 @@ void go(benchmark::State& state, Destination page) {
     inSight(state, Destination::bench, [&](Root&) {
         for (auto _ : state) {
             shellGoTo().set(page);
-            bench::settle();
+            timing::settle();
             state.PauseTiming();
             shellGoTo().set(Destination::bench);
-            bench::settle();
+            timing::settle();
             state.ResumeTiming();
         }
     });
@@ -180,7 +180,7 @@ void type(benchmark::State& state, QWidget& window) {
     for (int round = 0; auto _ : state) {
         const qsizetype step = round++ % (2 * word.size());
         step < word.size() ? QTest::keyClicks(*field, word.mid(step, 1)) : QTest::keyClick(*field, Qt::Key_Backspace);
-        bench::settle();
+        timing::settle();
     }
 }
 void search(benchmark::State& state, Destination page) {
@@ -189,14 +189,14 @@ void search(benchmark::State& state, Destination page) {
 void searchAll(benchmark::State& state) {
     inSight(state, Destination::bench, [&](Root& window) {
         const Task<> search = showGlobalSearch(&window);
-        bench::settle();
+        timing::settle();
         type<QLineEdit>(state, window);
     });
 }
 void writeFindings(benchmark::State& state) {
     inSight(state, Destination::today, [&](Root& window) {
         const Task<> job = openJob(&window, lastJob(), JobTab::diagnose);
-        bench::settle();
+        timing::settle();
         type<QPlainTextEdit>(state, window);
     });
 }
@@ -235,5 +235,5 @@ void registerAll() {
 
 int main(int argc, char** argv) {
     registerAll();
-    return bench::run(argc, argv);
+    return timing::run(argc, argv);
 }
