@@ -53,11 +53,6 @@ struct UsbDevice {
     bool operator==(const UsbDevice&) const = default;
 };
 
-struct PairResult {
-    bool ok = false;
-    QString message;
-};
-
 /// What the readers of both systems have in common.
 namespace phone {
 

@@ -203,19 +203,19 @@ QCoro::Task<QList<UsbDevice>> IosReader::list() {
     co_return devices;
 }
 
-QCoro::Task<PairResult> IosReader::pair(QString udid, std::function<bool()> isWanted) {
+QCoro::Task<QString> IosReader::pair(QString udid, std::function<bool()> isWanted) {
     // The tool doesn't wait for the user's answer on the device; so it is asked again and again.
     ToolResult answer;
     for (int attempt = 0; attempt < 30 && isWanted(); ++attempt) {
         answer = co_await DeviceTools::run("idevicepair", {"-u", udid, "pair"}, std::chrono::seconds(20));
-        if (answer.all().contains("SUCCESS")) co_return PairResult{true, tr("Paired")};
+        if (answer.all().contains("SUCCESS")) co_return QString();
         static const QRegularExpression waits("trust dialog on|passcode|error code");
         if (!waits.match(answer.all()).hasMatch()) break;
         QTimer pause;
         pause.start(std::chrono::seconds(2));
         co_await pause;
     }
-    co_return PairResult{false, pairHint(answer.all())};
+    co_return pairHint(answer.all());
 }
 
 QCoro::Task<DeviceReport> IosReader::read(QString udid) {

@@ -25,7 +25,7 @@ class IosReader {
 public:
     static QCoro::Task<QList<UsbDevice>> list();
     /// Asks the device to trust this computer, and waits up to a minute until the user tapped "Trust" on it.
-    /// Gives up once that is no longer wanted.
-    static QCoro::Task<PairResult> pair(QString udid, std::function<bool()> isWanted);
+    /// Gives up once that is no longer wanted. Returns what the user should do; empty: the device trusts it.
+    static QCoro::Task<QString> pair(QString udid, std::function<bool()> isWanted);
     static QCoro::Task<DeviceReport> read(QString udid);
 };

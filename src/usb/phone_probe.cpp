@@ -77,30 +77,27 @@ QList<ProbeCommand> appleCommands() {
     return commands;
 }
 
-/// `code`: none when there was no answer in time.
-QString noteOf(ProbeOutcome outcome, std::optional<int> code, const ProbeCommand& command) {
-    switch (outcome) {
-        case ProbeOutcome::ok:
-            return "ok";
-        case ProbeOutcome::stopped:
-            return QStringLiteral("stopped after %1 s").arg(command.timeoutSeconds);
-        case ProbeOutcome::missing:
-            return "tool not found";
-        case ProbeOutcome::failed:
-            break;
-    }
-    return code ? QStringLiteral("failed, exit code %1").arg(*code)
-                : QStringLiteral("failed, no answer within %1 s").arg(command.timeoutSeconds);
-}
-
 struct Step {
     ProbeCommand command;
     QStringList args;
     ProbeOutcome outcome = ProbeOutcome::failed;
-    std::optional<int> code;
+    std::optional<int> code;  ///< none when there was no answer in time
     QString out, err;
 
-    QString note() const { return noteOf(outcome, code, command); }
+    QString note() const {
+        switch (outcome) {
+            case ProbeOutcome::ok:
+                return "ok";
+            case ProbeOutcome::stopped:
+                return QStringLiteral("stopped after %1 s").arg(command.timeoutSeconds);
+            case ProbeOutcome::missing:
+                return "tool not found";
+            case ProbeOutcome::failed:
+                break;
+        }
+        return code ? QStringLiteral("failed, exit code %1").arg(*code)
+                    : QStringLiteral("failed, no answer within %1 s").arg(command.timeoutSeconds);
+    }
     QString text() const {
         QString text = "# " + command.tool + ' ' + args.join(' ') + "\n# " + note() + "\n\n" + out;
         if (err.isEmpty()) return text;
@@ -109,30 +106,17 @@ struct Step {
     }
 };
 
-}  // namespace
-
-/// A tool that can be stopped from outside while it runs.
-struct RunningTool {
-    explicit RunningTool(ProbeCancel& cancel) : cancel(cancel) { cancel.m_stoppers.insert(&stop); }
-    ~RunningTool() { cancel.m_stoppers.erase(&stop); }
-
-    ProbeCancel& cancel;
-    ToolProcess process;
-    std::function<void()> stop = [this] { process.stop(); };
-};
-
-namespace {
-
 QCoro::Task<> runStep(Step& step, std::shared_ptr<ProbeCancel> cancel) {
     const QString path = DeviceTools::resolve(step.command.tool);
-    RunningTool tool(*cancel);
-    if (path.isEmpty() || !co_await tool.process.start(path, step.args)) {
+    ToolProcess tool;
+    cancel->running = &tool;
+    if (path.isEmpty() || !co_await tool.start(path, step.args)) {
         step.outcome = ProbeOutcome::missing;
         co_return;
     }
-    if (cancel->isCancelled()) tool.process.stop();
-    const bool ended = co_await tool.process.end(std::chrono::seconds(step.command.timeoutSeconds));
-    const ToolResult result = tool.process.result();
+    if (cancel->isCancelled) tool.stop();
+    const bool ended = co_await tool.end(std::chrono::seconds(step.command.timeoutSeconds));
+    const ToolResult result = tool.result();
     if (ended) step.code = result.code;
     step.outcome = step.code == 0                  ? ProbeOutcome::ok
                    : !ended && step.command.stopOk ? ProbeOutcome::stopped
@@ -164,8 +148,8 @@ ProbeResult assemble(const UsbDevice& device, const QList<Step>& steps, DateTime
 QList<ProbeCommand> probeCommandsFor(const UsbDevice& device) { return device.os == "iOS" ? appleCommands() : androidCommands(); }
 
 void ProbeCancel::cancel() {
-    if (std::exchange(m_cancelled, true)) return;
-    for (const auto* stop : std::set(m_stoppers)) (*stop)();
+    isCancelled = true;
+    if (running) running->stop();
 }
 
 QString cutAnswer(const QString& output, const ProbeCommand& command) {
@@ -187,12 +171,12 @@ QCoro::Task<ProbeResult> runProbe(UsbDevice device, std::shared_ptr<ProbeCancel>
     const QList<ProbeCommand> commands = probeCommandsFor(device);
     QList<Step> steps;
     for (int i = 0; i < commands.size(); ++i) {
-        if (cancel->isCancelled()) throw ProbeCancelledException();
+        if (cancel->isCancelled) throw ProbeCancelledException();
         onStep(i, {});
         Step step{.command = commands[i], .args = commands[i].args};
         std::ranges::replace(step.args, QString("{id}"), device.id);
         co_await runStep(step, cancel);
-        if (cancel->isCancelled()) throw ProbeCancelledException();
+        if (cancel->isCancelled) throw ProbeCancelledException();
         steps << step;
         onStep(i, step.outcome);
     }

@@ -1,9 +1,9 @@
 #pragma once
 #include <QCoroTask>
 #include <functional>
-#include <set>
 
 #include "usb/device_report.h"
+#include "util/tool_process.h"
 
 /// One question to a phone, and what of the answer is kept.
 struct ProbeCommand {
@@ -31,15 +31,11 @@ struct ProbeResult {
 };
 
 /// Ends a probe from outside, at once.
-class ProbeCancel {
-public:
+struct ProbeCancel {
     void cancel();
-    bool isCancelled() const { return m_cancelled; }
 
-private:
-    friend struct RunningTool;
-    bool m_cancelled = false;
-    std::set<std::function<void()>*> m_stoppers;
+    bool isCancelled = false;
+    QPointer<ToolProcess> running;
 };
 
 class ProbeCancelledException : public std::runtime_error {

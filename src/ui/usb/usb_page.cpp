@@ -193,14 +193,11 @@ Flow UsbPage::read(UsbDevice device) {
     rebuild();
     QString problem;
     try {
-        const bool isApple = device.os == "iOS";
-        const PairResult pairing =
-            device.state == "pair" ? co_await IosReader::pair(device.id, [here] { return bool(here); }) : PairResult{.ok = true};
-        if (pairing.ok) {
+        if (device.state == "pair") problem = co_await IosReader::pair(device.id, [here] { return bool(here); });
+        if (problem.isEmpty()) {
+            const bool isApple = device.os == "iOS";
             const DeviceReport report = isApple ? co_await IosReader::read(device.id) : co_await AndroidReader::read(device.id);
             m_report = std::make_shared<DeviceReport>(report);
-        } else {
-            problem = pairing.message;
         }
     } catch (...) {
         problem = friendlyError(std::current_exception());
