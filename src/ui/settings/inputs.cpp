@@ -67,13 +67,6 @@ SettingText::SettingText(QWidget* page, QString AppSettings::*setting, const Set
               settings.*setting = text.trimmed();
           }) {}
 
-SettingText::SettingText(QWidget* page, QString AppSettings::*setting, const char* otherwise)
-    : SettingText(
-          page, [=](const AppSettings& settings) { return settings.*setting; },
-          [=](AppSettings& settings, const QString& text) {
-              settings.*setting = text.trimmed().isEmpty() ? QString(otherwise) : text.trimmed();
-          }) {}
-
 SettingText::SettingText(QWidget* page, double AppSettings::*setting, bool blankZero)
     : SettingText(
           page,

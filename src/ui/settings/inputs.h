@@ -1,4 +1,6 @@
 #pragma once
+#include <variant>
+
 #include "ui/shared/live_text.h"
 #include "ui/shared/settings_card.h"
 #include "ui/shared/shop.h"
@@ -26,17 +28,12 @@ private:
 };
 
 /// The text of a setting, stored at each keystroke; it follows what is changed elsewhere.
-///
-///     SettingText m_city{this, &AppSettings::city};
-///     … Field{.value = &m_city, .label = tr("Postcode and city")}
 class SettingText : public LiveText {
 public:
     enum class Keep { trimmed, asTyped };
     SettingText(QWidget* page, QString AppSettings::*setting, Keep keep = Keep::trimmed);
     /// It says whose account the secret opens.
     SettingText(QWidget* page, QString AppSettings::*setting, const SettingSecret& secret);
-    /// For what documents need: an empty text stores `otherwise`.
-    SettingText(QWidget* page, QString AppSettings::*setting, const char* otherwise);
     /// What is no number counts as 0. With `blankZero`, 0 is shown as an empty field.
     SettingText(QWidget* page, double AppSettings::*setting, bool blankZero = false);
     /// A whole number from 0 to `largest`.
@@ -47,6 +44,8 @@ public:
 };
 
 /// The base of a panel.
+///
+///     text(tr("Postcode and city"), &AppSettings::city), toggle(tr("24-hour clock"), &AppSettings::clock24)
 class SettingsPanel : public ShopScreen {
 protected:
     bool isForEveryone = false;  ///< also for those who may not change the other settings
@@ -54,6 +53,23 @@ protected:
     /// Edits the settings, which needs the right to unless they are for everyone.
     void change(const std::function<void(AppSettings&)>& edit);
 
+    /// The text of a setting for a field; `how` is for SettingText. It is made once and lives with the panel.
+    template <class T, class... How>
+    SettingText* valueOf(T AppSettings::*setting, const How&... how) {
+        for (const auto& [known, value] : m_values)
+            if (known == Setting(setting)) return value.get();
+        return m_values.emplace_back(setting, std::make_unique<SettingText>(this, setting, how...)).second.get();
+    }
+    Field text(const QString& label, QString AppSettings::*setting, const QString& help = {}) {
+        return {.value = valueOf(setting), .label = label, .help = help};
+    }
+    /// A field for a sum or a rate, where empty means none.
+    Field number(const QString& label, double AppSettings::*setting, const QString& help = {}) {
+        return {.value = valueOf(setting, true), .label = label, .input = Input::Number, .help = help};
+    }
+    Field days(const QString& label, int AppSettings::*setting) {
+        return {.value = valueOf(setting, 36500), .label = label, .input = Input::Number};
+    }
     Switch toggle(const QString& label, bool AppSettings::*setting, const QString& subtitle = {}) {
         return {label, store().settings().*setting, [this, setting](bool on) { set(setting, on); }, subtitle};
     }
@@ -66,6 +82,10 @@ protected:
     void set(T AppSettings::*setting, const T& value) {
         if (store().settings().*setting != value) change([&](AppSettings& settings) { settings.*setting = value; });
     }
+
+private:
+    using Setting = std::variant<QString AppSettings::*, double AppSettings::*, int AppSettings::*>;
+    std::vector<std::pair<Setting, std::unique_ptr<SettingText>>> m_values;
 };
 
 /// List tiles as wide as the fields around them, so that their focus frame is whole.

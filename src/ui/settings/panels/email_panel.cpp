@@ -19,11 +19,14 @@ protected:
             {
                 dim(tr("Optional. With your own mail account the app sends messages, invoices and reports itself, with the PDF "
                        "attached, instead of opening your mail app. Mail goes straight from this device to your mail server.")),
-                pairOf(Field{.value = &m_host, .label = tr("Mail server (SMTP)"), .help = "smtp.gmail.com, smtp.office365.com…"},
+                pairOf(Field{.value = valueOf(&AppSettings::smtpHost, m_password),
+                             .label = tr("Mail server (SMTP)"),
+                             .help = "smtp.gmail.com, smtp.office365.com…"},
                        Field{.value = &m_port, .label = tr("Port"), .input = Input::Number, .help = tr("587, or 465 for SSL")}),
-                pairOf(Field{.value = &m_user, .label = tr("User name"), .input = Input::Email},
-                       Field{.value = &m_password, .label = tr("Password or app password"), .input = Input::Password}),
-                Field{.value = &m_from,
+                pairOf(
+                    Field{.value = valueOf(&AppSettings::smtpUser, m_password), .label = tr("User name"), .input = Input::Email},
+                    Field{.value = &m_password, .label = tr("Password or app password"), .input = Input::Password}),
+                Field{.value = valueOf(&AppSettings::smtpFrom),
                       .label = tr("Send as (optional)"),
                       .input = Input::Email,
                       .help = tr("The sender address, when it is not the user name.")},
@@ -48,9 +51,7 @@ protected:
 
 private:
     SettingSecret m_password{this, &AppSettings::smtpPassword};
-    SettingText m_host{this, &AppSettings::smtpHost, m_password}, m_user{this, &AppSettings::smtpUser, m_password};
     SettingText m_port{this, [](const AppSettings& settings) { return QString::number(settings.smtpPort); }, takePort, true};
-    SettingText m_from{this, &AppSettings::smtpFrom};
 };
 
 }  // namespace

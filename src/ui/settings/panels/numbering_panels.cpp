@@ -8,8 +8,6 @@
 namespace ui {
 namespace {
 
-constexpr int mostDays = 36500;
-
 // ---- invoices, payments and labels ---------------------------------------------------------
 
 class InvoicesPanel : public SettingsPanel {
@@ -17,19 +15,18 @@ protected:
     View build() override {
         const AppSettings& settings = store().settings();
         const QString next = store().formatNumber(NumberKind::invoice, settings.nextInvoiceNumber, DateTime::now());
-        return settingsCard(
-            tr("Invoices, payments and labels"),
-            {
-                pairOf(Field{&m_prefix, tr("Invoice number prefix")},
-                       Field{.value = &m_terms, .label = tr("Payment terms (days)"), .input = Input::Number}),
-                pairOf(Field{.value = &m_quoteDays, .label = tr("Quotes valid for (days)"), .input = Input::Number},
-                       pick(tr("Label size"), &AppSettings::labelSize, optionsOf<LabelSize>())),
-                Field{.value = &m_details,
-                      .label = tr("Payment details on invoices (bank account, IBAN, mobile payment…)"),
-                      .lines = 3},
-                Column{{dim(tr("Payment methods")), methods(settings.paymentMethods)}, 6},
-                dim(tr("Next invoice: {number}", {{"number", next}})),
-            });
+        return settingsCard(tr("Invoices, payments and labels"),
+                            {
+                                pairOf(text(tr("Invoice number prefix"), &AppSettings::invoicePrefix),
+                                       days(tr("Payment terms (days)"), &AppSettings::paymentTermsDays)),
+                                pairOf(days(tr("Quotes valid for (days)"), &AppSettings::quoteValidDays),
+                                       pick(tr("Label size"), &AppSettings::labelSize, optionsOf<LabelSize>())),
+                                Field{.value = valueOf(&AppSettings::paymentInfo, SettingText::Keep::asTyped),
+                                      .label = tr("Payment details on invoices (bank account, IBAN, mobile payment…)"),
+                                      .lines = 3},
+                                Column{{dim(tr("Payment methods")), methods(settings.paymentMethods)}, 6},
+                                dim(tr("Next invoice: {number}", {{"number", next}})),
+                            });
     }
 
 private:
@@ -56,10 +53,6 @@ private:
         if (store().settings().paymentMethods.size() < 2) return;
         change([&](AppSettings& settings) { settings.paymentMethods.removeOne(method); });
     }
-
-    SettingText m_prefix{this, &AppSettings::invoicePrefix}, m_terms{this, &AppSettings::paymentTermsDays, mostDays};
-    SettingText m_quoteDays{this, &AppSettings::quoteValidDays, mostDays};
-    SettingText m_details{this, &AppSettings::paymentInfo, SettingText::Keep::asTyped};
 };
 
 // ---- number series -------------------------------------------------------------------------
@@ -141,17 +134,14 @@ protected:
 class WarrantyPanel : public SettingsPanel {
 protected:
     View build() override {
-        return settingsCard(
-            tr("Warranty and report terms"),
-            {
-                Field{.value = &m_days, .label = tr("Default warranty (days)"), .input = Input::Number}.width(260),
-                Field{.value = &m_terms, .label = tr("Terms printed on reports"), .lines = 4},
-            });
+        return settingsCard(tr("Warranty and report terms"),
+                            {
+                                days(tr("Default warranty (days)"), &AppSettings::defaultWarrantyDays).width(260),
+                                Field{.value = valueOf(&AppSettings::reportTerms, SettingText::Keep::asTyped),
+                                      .label = tr("Terms printed on reports"),
+                                      .lines = 4},
+                            });
     }
-
-private:
-    SettingText m_days{this, &AppSettings::defaultWarrantyDays, mostDays};
-    SettingText m_terms{this, &AppSettings::reportTerms, SettingText::Keep::asTyped};
 };
 
 }  // namespace

@@ -14,6 +14,7 @@ namespace {
 class PaymentDetailsPanel : public SettingsPanel {
 protected:
     View build() override {
+        const QString& bic = store().settings().bic;
         return settingsCard(
             tr("Getting paid"),
             {
@@ -22,17 +23,14 @@ protected:
                              .error = m_iban.isBlank() || validIban(m_iban.text())
                                           ? QString()
                                           : tr("Check the IBAN: the check digits do not match")},
-                       Field{.value = &m_bic,
+                       Field{.value = valueOf(&AppSettings::bic),
                              .label = tr("BIC / SWIFT (optional)"),
-                             .error = m_bic.isBlank() || validBic(m_bic.text()) ? QString()
-                                                                                : tr("A BIC has 8 or 11 letters and digits")}),
-                pairOf(
-                    Field{.value = &m_app, .label = tr("Mobile payment app"), .help = "MobilePay, Swish, Vipps, Venmo, PayPal…"},
-                    Field{&m_number, tr("Number or handle")}),
-                Field{.value = &m_link,
-                      .label = tr("Payment link (optional)"),
-                      .help = tr("Your own Stripe Payment Link, MobilePay box or similar. {amount} and {invoice} are filled in. "
-                                 "Shown as a QR code on invoices and in payment reminders.")},
+                             .error = bic.isEmpty() || validBic(bic) ? QString() : tr("A BIC has 8 or 11 letters and digits")}),
+                pairOf(text(tr("Mobile payment app"), &AppSettings::mobilePayName, "MobilePay, Swish, Vipps, Venmo, PayPal…"),
+                       text(tr("Number or handle"), &AppSettings::mobilePayNumber)),
+                text(tr("Payment link (optional)"), &AppSettings::paymentLink,
+                     tr("Your own Stripe Payment Link, MobilePay box or similar. {amount} and {invoice} are filled in. "
+                        "Shown as a QR code on invoices and in payment reminders.")),
                 dim(store().settings().currency == "EUR"
                         ? tr("Invoices show these details, and a payment QR code that banking apps in the euro area can scan to "
                              "fill in the amount and reference.")
@@ -43,8 +41,6 @@ protected:
 private:
     SettingText m_iban{this, [](const AppSettings& settings) { return formatIban(settings.iban); },
                        [](AppSettings& settings, const QString& text) { settings.iban = formatIban(text).remove(' '); }};
-    SettingText m_bic{this, &AppSettings::bic}, m_app{this, &AppSettings::mobilePayName};
-    SettingText m_number{this, &AppSettings::mobilePayNumber}, m_link{this, &AppSettings::paymentLink};
 };
 
 // ---- the counter ---------------------------------------------------------------------------
@@ -60,15 +56,11 @@ protected:
         return settingsCard(
             tr("Counter sales and receipts"),
             {
-                pairOf(Field{.value = &m_prefix,
-                             .label = tr("Receipt number prefix"),
-                             .help = tr("Next: {number}", {{"number", next}})},
+                pairOf(text(tr("Receipt number prefix"), &AppSettings::receiptPrefix, tr("Next: {number}", {{"number", next}})),
                        pick(tr("Receipt paper"), &AppSettings::receiptFormat, optionsOf<ReceiptFormat>())),
                 pairOf(pick(tr("Cash payment method"), &AppSettings::cashMethod, methods),
-                       Field{.value = &m_float,
-                             .label = tr("Float in the drawer ({currency})", currency),
-                             .input = Input::Number,
-                             .help = tr("Change you start each day with; used when the day is closed")}),
+                       number(tr("Float in the drawer ({currency})", currency), &AppSettings::cashFloat,
+                              tr("Change you start each day with; used when the day is closed"))),
                 pairOf(pick(tr("Round cash payments to"), &AppSettings::cashRounding, roundingSteps(settings)), Column{}),
                 when(!settings.paymentMethods.contains(settings.cashMethod),
                      [] {
@@ -76,11 +68,9 @@ protected:
                                      type::body, color::warn};
                      }),
                 SectionTitle{tr("Loyalty points (optional)")}.pad(0, 8, 0, -10),
-                pairOf(Field{.value = &m_every,
-                             .label = tr("1 point for every ({currency})", currency),
-                             .input = Input::Number,
-                             .help = tr("Empty: no loyalty points")},
-                       Field{.value = &m_worth, .label = tr("A point is worth ({currency})", currency), .input = Input::Number}),
+                pairOf(number(tr("1 point for every ({currency})", currency), &AppSettings::loyaltyEvery,
+                              tr("Empty: no loyalty points")),
+                       number(tr("A point is worth ({currency})", currency), &AppSettings::pointValue)),
                 when(settings.givesPoints(),
                      [] {
                          return dim(
@@ -101,10 +91,6 @@ private:
             if (step >= smallest && step <= 100 * smallest) steps.push_back({step, fmtMoney(step)});
         return steps;
     }
-
-    SettingText m_prefix{this, &AppSettings::receiptPrefix};
-    SettingText m_float{this, &AppSettings::cashFloat, true};
-    SettingText m_every{this, &AppSettings::loyaltyEvery, true}, m_worth{this, &AppSettings::pointValue, true};
 };
 
 }  // namespace

@@ -53,11 +53,11 @@ protected:
                              .help = tr("Choosing a country fills in everything below")},
                 pairOf(Picker<QString>{tr("Currency"), settings.currency, currencyOptions(),
                                        [this](const QString& code) { chooseCurrency(code); }},
-                       Field{&m_symbol, tr("Currency symbol")}),
+                       text(tr("Currency symbol"), &AppSettings::currencySymbol)),
                 toggle(tr("Symbol before the amount"), &AppSettings::symbolBefore,
                        tr("e.g. {example}", {{"example", fmtMoney(1234.5)}})),
                 pairOf(Field{&m_taxName, tr("Tax name (VAT, GST, Sales tax…)")},
-                       Field{.value = &m_taxRate,
+                       Field{.value = valueOf(&AppSettings::taxRate),
                              .label = tr("Standard rate %"),
                              .input = Input::Number,
                              .help = tr("0 if you don't charge {tax}", tax)}),
@@ -74,7 +74,7 @@ protected:
                        pick(tr("Date format"), &AppSettings::dateStyle, examples<DateStyle>())),
                 toggle(tr("24-hour clock"), &AppSettings::clock24),
                 pairOf(Field{&m_registrationLabel, tr("Business registration label (CVR, VAT no., EIN…)")},
-                       Field{&m_jobPrefix, tr("Job number prefix")}),
+                       text(tr("Job number prefix"), &AppSettings::jobPrefix)),
                 preview(settings),
                 dim(tr("Existing jobs keep the tax rate they were created with.")),
             });
@@ -123,12 +123,9 @@ private:
                                                                                         {"rate", fmtNum(chosen->taxRate)}}));
     }
 
-    SettingText m_symbol{this, &AppSettings::currencySymbol};
     SettingText m_taxName{this, shown(&AppSettings::taxName), kept(&AppSettings::taxName, &CountryPreset::taxName, "Tax")};
-    SettingText m_taxRate{this, &AppSettings::taxRate};
     SettingText m_registrationLabel{this, shown(&AppSettings::registrationLabel),
                                     kept(&AppSettings::registrationLabel, &CountryPreset::registrationLabel, "Reg. no.")};
-    SettingText m_jobPrefix{this, &AppSettings::jobPrefix};
 };
 
 }  // namespace

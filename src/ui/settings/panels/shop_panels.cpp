@@ -14,15 +14,13 @@ protected:
         return settingsCard(
             tr("Business (shown on reports)"),
             {
-                pairOf(Field{&m_name, tr("Business name")},
-                       Field{.value = &m_registration,
-                             .label = settings.registrationTitle(),
-                             .help = settings.registrationHelp()}),
-                pairOf(Field{&m_address, tr("Street address")}, Field{&m_city, tr("Postcode and city")}),
-                pairOf(Field{.value = &m_phone, .label = tr("Phone"), .input = Input::Phone},
-                       Field{.value = &m_email, .label = tr("Email"), .input = Input::Email}),
-                Field{&m_website, tr("Website")},
-                Field{.value = &m_review,
+                pairOf(text(tr("Business name"), &AppSettings::businessName),
+                       text(settings.registrationTitle(), &AppSettings::registrationNo, settings.registrationHelp())),
+                pairOf(text(tr("Street address"), &AppSettings::address), text(tr("Postcode and city"), &AppSettings::city)),
+                pairOf(Field{.value = valueOf(&AppSettings::phone), .label = tr("Phone"), .input = Input::Phone},
+                       Field{.value = valueOf(&AppSettings::email), .label = tr("Email"), .input = Input::Email}),
+                text(tr("Website"), &AppSettings::website),
+                Field{.value = valueOf(&AppSettings::reviewUrl),
                       .label = tr("Review link"),
                       .error = reviewError(settings),
                       .help = tr("Paste the link to your Google review page. A QR code is printed on receipts.")},
@@ -37,11 +35,6 @@ private:
                    ? tr("This link is too long for a QR code. Use the short link from your Google Business Profile.")
                    : tr("This is not a link that starts with https://. No QR code is printed.");
     }
-
-    SettingText m_name{this, &AppSettings::businessName}, m_registration{this, &AppSettings::registrationNo};
-    SettingText m_address{this, &AppSettings::address}, m_city{this, &AppSettings::city};
-    SettingText m_phone{this, &AppSettings::phone}, m_email{this, &AppSettings::email};
-    SettingText m_website{this, &AppSettings::website}, m_review{this, &AppSettings::reviewUrl};
 };
 
 /// Start-up follows the settings with the language of the program.

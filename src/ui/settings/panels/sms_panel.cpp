@@ -55,8 +55,8 @@ protected:
 private:
     View twilioAccount() {
         return Column{{pairOf(Field{.value = &m_key, .label = tr("Auth token"), .input = Input::Password},
-                              Field{&m_account, tr("Account SID")}),
-                       Field{.value = &m_sender,
+                              Field{valueOf(&AppSettings::smsAccount, m_key), tr("Account SID")}),
+                       Field{.value = valueOf(&AppSettings::smsSender),
                              .label = tr("Sender number"),
                              .input = Input::Phone,
                              .help = tr("Your Twilio number, e.g. +4512345678")}},
@@ -64,7 +64,7 @@ private:
     }
     View gatewayAccount() {
         return pairOf(Field{.value = &m_key, .label = tr("API token"), .input = Input::Password},
-                      Field{.value = &m_sender, .label = tr("Sender name"), .help = tr("Up to 11 letters, e.g. your shop name")});
+                      text(tr("Sender name"), &AppSettings::smsSender, tr("Up to 11 letters, e.g. your shop name")));
     }
 
     void chooseProvider(const QString& provider) {
@@ -86,8 +86,6 @@ private:
     }
 
     SettingSecret m_key{this, &AppSettings::smsKey};
-    SettingText m_account{this, &AppSettings::smsAccount, m_key};
-    SettingText m_sender{this, &AppSettings::smsSender};
 };
 
 }  // namespace
