@@ -118,10 +118,6 @@ void Bench::nextPoint() {
     if (next || m_allMeasured) meter.setTarget({.net = next ? next->net : QString()});
 }
 
-void Bench::save() {
-    if (meter.blocked().isEmpty()) meter.save();
-}
-
 QString Bench::caption() const {
     const QString point = joined({meter.target().part, meter.target().net});
     return point.isEmpty() ? boardTitle : point;
@@ -205,7 +201,7 @@ bool BenchKeysWidget::take(const QKeyEvent& key) {
     const bool types = focused && focused->testAttribute(Qt::WA_InputMethodEnabled);
     if (!bench || types || key.modifiers() & ~(Qt::KeypadModifier | Qt::ShiftModifier)) return false;
     if (key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter) {
-        if (!key.isAutoRepeat()) guarded(this, [this] { bench->save(); });
+        if (!key.isAutoRepeat()) guarded(this, [this] { bench->meter.save(); });
         return true;
     }
     if (!bench->meter.isManual()) return false;

@@ -17,7 +17,6 @@ public:
     ~Bench() override;
     static Bench* active();  ///< none while no bench is open
 
-    void save();  ///< what the meter shows
     bool allMeasured() const { return m_allMeasured; }
     QString caption() const;  ///< of a picture taken now: "U2 · PP3V3"
     QString name() const;     ///< "R-1023 · Fairwind Pocket 5"

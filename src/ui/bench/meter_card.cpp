@@ -235,7 +235,7 @@ private:
         const QString save = m_meter.goodBoard() ? tr("Save as a good board reading") : tr("Save reading");
         const View type = when(!m_meter.isManual(),
                                [this] { return besideOther(tr("Type it in"), "dialpad", [this] { m_meter.choose("manual"); }); });
-        return Row{{Button{blocked.isEmpty() ? save : blocked, blocked.isEmpty() ? Action([this] { m_bench->save(); }) : Action(),
+        return Row{{Button{blocked.isEmpty() ? save : blocked, blocked.isEmpty() ? Action([this] { m_meter.save(); }) : Action(),
                            "save"}
                         .expand(),
                     type},

@@ -58,6 +58,7 @@ protected:
 private:
     static constexpr int shownLines = 20, keptLines = 2000;
     static constexpr int pause = 100;  // milliseconds: what comes sooner belongs to the bytes before
+    static constexpr int fullLine = 200;  // signs: other devices on the same kind of cable never pause
     struct Line {
         int number;
         QString time, bytes, understood;
@@ -84,7 +85,7 @@ private:
         const QString text = QString::fromLatin1(bytes.toHex(' ').toUpper());
         const bool goesOn = m_last.isValid() && m_last.elapsed() < pause;
         m_last.start();
-        if (goesOn && !m_lines.isEmpty() && m_lines.last().understood.isEmpty()) {
+        if (goesOn && !m_lines.isEmpty() && m_lines.last().understood.isEmpty() && m_lines.last().bytes.size() < fullLine) {
             m_lines.last().bytes += ' ' + text;
         } else {
             if (m_lines.size() >= keptLines) m_lines.removeFirst();

@@ -267,6 +267,10 @@ TEST_F(BenchTest, whatAMeterSendsIsShownBesideWhatWasUnderstood) {
     emit meter->heard("4");
     meter->show(4);
     EXPECT_TRUE(shows("34 34"));
+    QTest::qWait(150);
+    for (int i = 0; i < 200; ++i) emit meter->heard(QByteArray(20, 'U'));
+    drive::settle();
+    EXPECT_GT(drive::findAll(desk, "Not understood").size(), 10) << "what never pauses grows no line without end";
     drive::grab(desk, "bench_meter_test");
 }
 
