@@ -283,7 +283,7 @@ View BoardPage::comparison(const QString& net) {
     std::map<ReadingKind, QString> measured;  // the last one of each kind counts
     if (const Job* job = this->job())
         for (const BoardReading& reading : job->readings)
-            if (reading.net == net) measured[reading.kind] = reading.value;
+            if (netOf(reading.net) == m_net) measured[reading.kind] = reading.value;
     Views rows;
     for (const ReadingKind kind :
          {ReadingKind::diode, ReadingKind::voltage, ReadingKind::resistance, ReadingKind::capacitance, ReadingKind::acVoltage}) {
