@@ -22,13 +22,6 @@ bool showJobTab(QWidget* from, JobTab tab) {
     return page;
 }
 
-bool tellsInvoice(Caller from, const Job& job) {
-    if (job.invoiceNumber.isEmpty()) return false;
-    snack(from, ::tr("Invoice {number} is issued. Credit it on the Money tab before cancelling the job.",
-                     {{"number", job.invoiceNumber}}));
-    return true;
-}
-
 Task<> messageCustomer(Caller from, QString jobId) {
     if (const Job* job = store().job(jobId)) co_await showMessageDialog(from, jobId, messageKindFor(*job));
 }

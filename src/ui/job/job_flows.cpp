@@ -1,5 +1,6 @@
 #include "insights/job_warnings.h"
 #include "models/format.h"
+#include "models/money.h"
 #include "ui/job/job_actions.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
@@ -18,6 +19,32 @@ Question moveBackQuestion(const Job& job, JobStatus target) {
             .message = asksAgain ? ::tr("The customer's approval no longer counts.")
                                  : ::tr("The job goes back a step. Nothing else changes."),
             .confirmLabel = ::tr("Move back")};
+}
+
+Question cancelQuestion(const Job& job) {
+    QString message = ::tr("The job is closed without a repair. The passcode is deleted. Payments stay on the job.");
+    const auto isStocked = [](const LineItem& line) {
+        const PriceItem* item = store().item(line.itemId);
+        return item && item->stocked();
+    };
+    if (std::ranges::any_of(job.lineItems, isStocked))
+        message += "\n\n" + ::tr(job.status < JobStatus::ready
+                                     ? TL_TEXT("Its parts go back into stock, even those built in already. Take these out of the "
+                                               "device first, or correct the stock afterwards.")
+                                     : TL_TEXT("Its parts are built in and don't go back into stock."));
+    return {.title = ::tr("Cancel {number}?", {{"number", job.number}}),
+            .message = message,
+            .confirmLabel = ::tr("Cancel job"),
+            .destructive = true,
+            .cancelLabel = ::tr("Keep the job")};
+}
+
+/// Says that an invoice stands in the way of calling the repair off; false when there is none.
+bool tellsInvoice(Caller from, const Job& job) {
+    if (job.invoiceNumber.isEmpty()) return false;
+    snack(from, ::tr("Invoice {number} is issued. Credit it on the Money tab before cancelling the job.",
+                     {{"number", job.invoiceNumber}}));
+    return true;
 }
 
 /// Before an answer counts: somebody else may have moved the job while the question was open.
@@ -60,25 +87,40 @@ Task<> askForDeposit(Caller from, QString jobId) {
 
 }  // namespace
 
-Task<> changeStatusFlow(Caller from, QString jobId, JobStatus target, bool tells) {
+Task<> moveJob(Caller from, QString jobId, JobStatus target, Said said) {
     const Job* job = store().job(jobId);
     if (!job || job->status == target) co_return;
-
     const JobStatus shown = job->status;
-    const bool goesBack = step(target) < step(shown);
-    const bool needsYes = needsApproval(*job, target);
+    const bool reopens = said == Said::reopen, cancels = target == JobStatus::cancelled;
+    if (reopens ? shown != JobStatus::cancelled : !isOpen(shown)) throw ChangedMeanwhile();
+    if (cancels && tellsInvoice(from, *job)) co_return;
+
+    const bool needsYes = said != Said::needsNoQuote && needsApproval(*job, target);
     const Question yes = quoteQuestion(*job, target);
-    if (goesBack && !co_await confirm(from, moveBackQuestion(*job, target))) co_return;
-    if (needsYes && !co_await confirm(from, yes)) co_return;
+    QList<Question> questions;
+    if (cancels) questions << cancelQuestion(*job);
+    if (step(target) < step(shown) && !reopens) questions << moveBackQuestion(*job, target);
+    if (needsYes) questions << yes;
+    for (const Question& question : std::as_const(questions))
+        if (!co_await confirm(from, question)) co_return;
 
     requireStatus(jobId, shown);
-    if (needsYes && quoteQuestion(*store().job(jobId), target).title != yes.title)
-        throw ChangedMeanwhile();  // the yes was to another amount
+    job = store().job(jobId);
+    if (cancels && tellsInvoice(from, *job)) co_return;  // billed meanwhile
+    if (needsYes && quoteQuestion(*job, target).title != yes.title) throw ChangedMeanwhile();  // the yes was to another amount
     if (needsYes) store().approveQuote(jobId);
     // A yes has begun the repair already, unless the job was past it.
     if (step(store().job(jobId)->status) != step(target) || !needsYes) store().setStatus(jobId, target);
-    if (target == JobStatus::ready) co_await (tells ? tellCustomer : announce)(from, jobId, MessageKind::ready);
+
+    const auto tell = said == Said::tellCustomer ? tellCustomer : announce;
+    if (target == JobStatus::ready) co_await tell(from, jobId, MessageKind::ready);
     if (needsYes && step(target) == step(JobStatus::repairing)) co_await askForDeposit(from, jobId);
+    const bool owesBack = cancels && isOwed(store().job(jobId)->owedBack(store().settings()));
+    if (owesBack && store().can(Permission::refunds)) co_await giveMoneyBack(from, jobId);
+}
+
+Task<> changeStatusFlow(Caller from, QString jobId, JobStatus target, bool tells) {
+    return moveJob(from, jobId, target, tells ? Said::tellCustomer : Said::nothing);
 }
 
 // ---- a quote and its answer -------------------------------------------------------------------

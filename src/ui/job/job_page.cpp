@@ -2,7 +2,6 @@
 
 #include <QTimer>
 
-#include "models/money.h"
 #include "ui/job/check_in_tab.h"
 #include "ui/job/diagnose_tab.h"
 #include "ui/job/job_actions.h"
@@ -48,40 +47,10 @@ struct StatusMenu {
     UI_MODIFIERS
 };
 
-Task<> cancelJob(Caller from, QString jobId) {
-    const Job* job = store().job(jobId);
-    if (!job || tellsInvoice(from, *job)) co_return;
-    QString message = tr("The job is closed without a repair. The passcode is deleted. Payments stay on the job.");
-    const auto isStocked = [](const LineItem& line) {
-        const PriceItem* item = store().item(line.itemId);
-        return item && item->stocked();
-    };
-    if (std::ranges::any_of(job->lineItems, isStocked))
-        message += "\n\n" + tr(job->status < JobStatus::ready
-                                   ? TL_TEXT("Its parts go back into stock, even those built in already. Take these out of the "
-                                             "device first, or correct the stock afterwards.")
-                                   : TL_TEXT("Its parts are built in and don't go back into stock."));
-    if (!co_await confirm(from, {.title = tr("Cancel {number}?", {{"number", job->number}}),
-                                 .message = message,
-                                 .confirmLabel = tr("Cancel job"),
-                                 .destructive = true,
-                                 .cancelLabel = tr("Keep the job")}))
-        co_return;
-    job = store().job(jobId);
-    if (!job) co_return;
-    // While the question was open, somebody may have billed the job or handed it over.
-    if (tellsInvoice(from, *job)) co_return;
-    if (!isOpen(job->status)) throw ChangedMeanwhile();
-    store().setStatus(jobId, JobStatus::cancelled);
-    const bool paid = isOwed(store().job(jobId)->owedBack(store().settings()));
-    if (paid && store().can(Permission::refunds)) co_await giveMoneyBack(from, jobId);
-}
-
 /// Back to where its work stood: whether the customer agreed is still known.
-void reopenJob(const QString& jobId) {
+Task<> reopenJob(Caller from, QString jobId) {
     const Job* job = store().job(jobId);
-    if (!job || job->status != JobStatus::cancelled) return;
-    store().setStatus(jobId, job->approved ? JobStatus::repairing : JobStatus::diagnosing);
+    if (job) co_await moveJob(from, jobId, job->approved ? JobStatus::repairing : JobStatus::diagnosing, Said::reopen);
 }
 
 Task<> deleteJob(Caller from, QString jobId) {
@@ -102,8 +71,10 @@ Task<> deleteJob(Caller from, QString jobId) {
 View moreMenu(QWidget* page, const Job& job) {
     std::vector<MenuItem> items;
     items.push_back({tr("Message customer"), [page, id = job.id] { return messageCustomer(page, id); }, "chat"});
-    if (isOpen(job.status)) items.push_back({tr("Cancel job"), [page, id = job.id] { return cancelJob(page, id); }, "block"});
-    if (job.status == JobStatus::cancelled) items.push_back({tr("Reopen job"), [id = job.id] { reopenJob(id); }, "undo"});
+    const auto cancel = [page, id = job.id] { return changeStatusFlow(page, id, JobStatus::cancelled); };
+    if (isOpen(job.status)) items.push_back({tr("Cancel job"), cancel, "block"});
+    if (job.status == JobStatus::cancelled)
+        items.push_back({tr("Reopen job"), [page, id = job.id] { return reopenJob(page, id); }, "undo"});
     if (job.keepForBooks())
         items.push_back({tr("Invoiced jobs stay for the books"), {}, "lock"});
     else if (store().can(Permission::delete_))

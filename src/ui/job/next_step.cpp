@@ -14,15 +14,10 @@ namespace ui {
 
 namespace {
 
-Task<> moveOn(Caller from, QString jobId, JobStatus target, JobTab work) {
-    co_await changeStatusFlow(from, jobId, target);
+Task<> moveOn(Caller from, QString jobId, JobStatus target, JobTab work, Said said) {
+    co_await moveJob(from, jobId, target, said);
     const Job* job = store().job(jobId);
     if (job && job->status == target) showJobTab(from, work);
-}
-
-void repairWithoutQuote(QWidget* page, const QString& jobId) {
-    store().setStatus(jobId, JobStatus::repairing);  // nobody asked, so the history tells of no answer
-    showJobTab(page, JobTab::repair);
 }
 
 /// The customer thought better of their no.
@@ -85,8 +80,8 @@ private:
     Action run(F flow) const {
         return [page = m_page, id = m_job.id, flow] { return flow(page, id); };
     }
-    Action to(JobStatus target, JobTab work) const {
-        return [page = m_page, id = m_job.id, target, work] { return moveOn(page, id, target, work); };
+    Action to(JobStatus target, JobTab work, Said said = Said::nothing) const {
+        return [=, page = m_page, id = m_job.id] { return moveOn(page, id, target, work, said); };
     }
     QString amount() const { return fmtMoney(m_job.total(store().settings())); }
     Button sendQuote() const { return {tr("Send quote · {amount}", {{"amount", amount()}}), run(sendQuoteOf), "request_quote"}; }
@@ -140,7 +135,7 @@ NextStep Offers::checkIn() const {
 NextStep Offers::diagnosis() const {
     if (m_job.isAgreed())
         return {tr("Diagnosis done?"), {Button{tr("Start the repair"), to(JobStatus::repairing, JobTab::repair), "handyman"}}};
-    const TextButton withoutQuote{tr("Repair without a quote"), run(repairWithoutQuote)};
+    const TextButton withoutQuote{tr("Repair without a quote"), to(JobStatus::repairing, JobTab::repair, Said::needsNoQuote)};
     if (m_job.hasQuote()) return {tr("Diagnosis done?"), {sendQuote(), withoutQuote}};
     return {tr("Add parts and labour, then send the quote"),
             {Button{tr("Price list"), run(addFirstLine), "sell"}, declinedQuote(), withoutQuote}};

@@ -39,7 +39,7 @@ TEST_F(JobFlows, aStatusChangesWithTheQuestionsOfItsStep) {
         {diagnosing, true, repairing, {"Not yet"}, diagnosing, false},
         {diagnosing, true, testing, {"Yes, start the repair"}, repairing, true},
         {diagnosing, true, ready, {"Yes, mark ready", "Close"}, ready, true},
-        {diagnosing, true, cancelled, {}, cancelled, false},
+        {diagnosing, true, cancelled, {"Cancel job"}, cancelled, false},
         {ready, false, diagnosing, {"Move back"}, diagnosing, false},
         {ready, false, diagnosing, {"Cancel"}, ready, false},
     };
@@ -65,7 +65,9 @@ TEST_F(JobFlows, anAnswerMovesNoJobThatWasMovedMeanwhile) {
     const struct {
         JobStatus from, to;
         QString answer;
-    } cases[] = {{awaitingApproval, repairing, "Yes, start the repair"}, {repairing, diagnosing, "Move back"}};
+    } cases[] = {{awaitingApproval, repairing, "Yes, start the repair"},
+                 {repairing, diagnosing, "Move back"},
+                 {repairing, cancelled, "Cancel job"}};
     for (const auto& c : cases) {
         const QString id = addJob(c.from, true);
         start(changeStatusFlow(&desk, id, c.to));

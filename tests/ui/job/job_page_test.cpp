@@ -85,11 +85,12 @@ TEST_F(JobPages, onlyWhatTheBooksDontNeedIsCancelledOrDeleted) {
     EXPECT_FALSE(store->job(id));
 }
 
-TEST_F(JobPages, aJobThatWasHandedOverMeanwhileIsNotCancelled) {
+TEST_F(JobPages, aJobThatWasHandedOverMeanwhileIsNotTakenUpAgain) {
     open();
-    choose("More for this job", "Cancel job");
+    click("Change status");
     store->handOver(id);  // on another computer
-    click("Cancel job");
+    click("In repair");
+    EXPECT_TRUE(shows("Someone changed this meanwhile. Check it and try again."));
     EXPECT_EQ(job().status, JobStatus::collected);
 }
 
