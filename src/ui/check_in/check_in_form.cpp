@@ -58,7 +58,10 @@ std::vector<TextValue*> CheckInForm::texts() {
 
 // ---- what follows from the answers ----------------------------------------------------------
 
-const Customer* CheckInForm::customer() const { return store().customer(customerId); }
+const Customer* CheckInForm::customer() const {
+    const Customer* chosen = store().customer(customerId);
+    return chosen && !chosen->anonymised ? chosen : nullptr;
+}
 
 const Device* CheckInForm::device() const {
     const Device* chosen = newDevice ? nullptr : store().device(deviceId);

@@ -185,7 +185,7 @@ Task<> CheckInPage::finishCheckIn(bool withSignature) {
     // Photos that were chosen may still be read.
     while (here && m_form.isPicking) co_await QCoro::sleepFor(std::chrono::milliseconds(20));
     if (!here) co_return;
-    const QString jobId = save(withSignature);
+    const QString jobId = m_form.validate() ? QString() : save(withSignature);  // the customer may have gone meanwhile
     if (jobId.isEmpty()) {
         m_saving = false;
         co_return rebuild();

@@ -126,9 +126,8 @@ View DeviceDialog::osFields() {
 
 std::vector<Suggestion> DeviceDialog::suggestCustomers(const QString& typed) {
     constexpr int most = 8;
-    const auto found = typed.trimmed().isEmpty() ? store().customersSorted() : m_customers.find(typed, most);
     std::vector<Suggestion> offers;
-    for (const Customer* customer : found.first(qMin<qsizetype>(most, found.size())))
+    for (const Customer* customer : m_customers.findOrList(typed, most))
         offers.push_back(
             {customer->name, contactLine(*customer), iconOf(customer->kind), [this, id = customer->id] { chooseCustomer(id); }});
     return offers;

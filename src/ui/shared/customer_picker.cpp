@@ -13,10 +13,8 @@ public:
 protected:
     QStringList found(const QString& query) override {
         constexpr int mostShown = 60;
-        auto customers = m_customers.find(query, mostShown);
-        if (query.trimmed().isEmpty()) customers = store().customersSorted().mid(0, mostShown);
         QStringList ids;
-        for (const Customer* customer : customers) ids << customer->id;
+        for (const Customer* customer : m_customers.findOrList(query, mostShown)) ids << customer->id;
         return ids;
     }
     View row(const QString& id) override {

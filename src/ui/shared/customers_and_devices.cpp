@@ -49,13 +49,17 @@ View customerRow(const Customer& customer, View trailing, Action onClick) {
 
 QList<const Customer*> CustomerFinder::find(const QString& query, int limit) {
     m_search->follow(store().data());  // also before anything is typed: the first letter shall not wait for it
-    if (query.trimmed().isEmpty()) return {};
+    return query.trimmed().isEmpty() ? QList<const Customer*>() : findOrList(query, limit);
+}
+
+QList<const Customer*> CustomerFinder::findOrList(const QString& query, int limit) {
+    m_search->follow(store().data());
     m_search->lookFor(query);
 
     const Records<Customer>& customers = m_search->records();
     std::vector<std::pair<QString, int>> found;  // by name, then by place
     for (int i = 0; i < customers.size(); ++i)
-        if (m_search->matches(i)) found.emplace_back(customers.at(i).name.toLower(), i);
+        if (!customers.at(i).anonymised && m_search->matches(i)) found.emplace_back(customers.at(i).name.toLower(), i);
     const auto end = found.begin() + std::min<std::ptrdiff_t>(limit, std::ssize(found));
     std::ranges::partial_sort(found, end);
 

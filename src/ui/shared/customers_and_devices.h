@@ -18,11 +18,13 @@ View kindChoice(CustomerKind kind, Handler<CustomerKind> onChanged);
 QString contactLine(const Customer& customer);
 /// A customer among others to choose from.
 View customerRow(const Customer& customer, View trailing, Action onClick = {});
-/// Finds customers at every keystroke, for a form that asks for one.
+/// Finds customers at every keystroke, for a form that asks for one. Who was anonymised is a new customer the next time.
 class CustomerFinder {
 public:
     /// The first ones by name whose name, e-mail, contact person or phone holds the query; none for a blank one.
     QList<const Customer*> find(const QString& query, int limit = 6);
+    /// The same, but for a blank query the first of all.
+    QList<const Customer*> findOrList(const QString& query, int limit);
     static void readAhead(const std::shared_ptr<const ShopData>& shop) { Kept<Index>::readAhead(shop); }
 
 private:

@@ -365,6 +365,29 @@ TEST_F(CheckInTest, aRecordMayGoWhileItIsChosen) {
     EXPECT_EQ(focused(), "In the customer's words") << "nobody who writes is taken elsewhere";
     click("Save without signature");
     EXPECT_TRUE(shows("Choose or add a customer"));
+
+    const Customer bo = addCustomer("Bo");
+    type("Name, phone or email", "Bo");
+    drive::press(counter, Qt::Key_Return);
+    store->anonymiseCustomer(bo.id);
+    drive::settle();
+    EXPECT_TRUE(shows("This customer was deleted."));
+    type("Name, phone or email", "Deleted");
+    EXPECT_FALSE(shows("Deleted customer")) << "who comes again is a new customer";
+    EXPECT_TRUE(store->jobs().isEmpty());
+}
+
+TEST_F(CheckInTest, noJobIsMadeForACustomerWhoGoesWhilePhotosAreRead) {
+    Chooser chooser;
+    for (int i = 0; i < 8; ++i) chooser.paths << aPhoto(path(QString("side %1.jpg").arg(i)));
+    const Customer anna = addCustomer("Anna");
+    open({}, anna.id);
+    type("Model", "Galaxy");
+    for (const char* button : {"Choose photo files", "Save without signature"})
+        static_cast<Control*>(drive::find(counter, button))->click();  // at once
+    store->deleteCustomer(anna.id);
+    EXPECT_TRUE(drive::waitUntil([&] { return drive::isFree(counter, "Save without signature"); }));
+    EXPECT_TRUE(shows("This customer was deleted."));
     EXPECT_TRUE(store->jobs().isEmpty());
 }
 
