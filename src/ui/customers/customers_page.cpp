@@ -4,8 +4,6 @@
 #include "ui/pages.h"
 #include "ui/shared/customers_and_devices.h"
 #include "ui/shared/kept.h"
-#include "ui/shared/row_of.h"
-#include "ui/shared/shop.h"
 #include "ui/shared/tiles.h"
 
 namespace ui {
@@ -24,23 +22,13 @@ struct CustomerList {
     }
 };
 
-class CustomersPage : public ShopScreen {
-public:
-    CustomersPage() { connect(&m_query, &TextValue::changed, this, &Screen::rebuild); }
-
+class CustomersPage : public RecordListPage<CustomerKind> {
 protected:
     View build() override;
 
 private:
     QStringList find();
-    Views chips();
-    View nothingShown();
-    void choose(std::optional<CustomerKind> kind);
-    void clearSearch();
     Flow addCustomer();
-
-    TextValue m_query;
-    std::optional<CustomerKind> m_kind;  // none: all
 
     const Kept<CustomerList> m_all;
 };
@@ -60,44 +48,28 @@ QStringList CustomersPage::find() {
 View CustomersPage::build() {
     const QString count = trn(store().customers().size(), "1 private or business customer", "{n} private and business customers");
     const auto import = [this] { return importCustomers(this); };
-    const auto row = rowOf(&AppStore::customers, [](const Customer& customer) { return CustomerTile{customer}; });
-    return recordListPage(this, {.header = {.title = tr("Customers"),
-                                            .subtitle = count,
-                                            .actions = {OutlinedButton{tr("Import"), import, "upload"},
-                                                        Button{tr("New customer"), [this] { addCustomer(); }, "person_add"}},
-                                            .toolbar = true},
-                                 .query = &m_query,
-                                 .searchHint = tr("Search name, registration no., phone, email…"),
-                                 .chips = chips(),
-                                 .shown = find(),
-                                 .row = row,
-                                 .empty = nothingShown()});
-}
-
-Views CustomersPage::chips() {
-    Views chips{Chip{tr("All"), !m_kind, [this] { choose({}); }}};
-    for (const CustomerKind kind : valuesOf<CustomerKind>())
-        chips.push_back(Chip{label(kind), m_kind == kind, [this, kind] { choose(kind); }});
-    return chips;
-}
-
-View CustomersPage::nothingShown() {
-    if (!store().customers().isEmpty()) return noMatches("people", tr("Try a different search."), [this] { clearSearch(); });
-    return EmptyState{
-        "people", tr("No customers yet"),
-        tr("Add private customers or companies, or import your list from a spreadsheet. Each device and job belongs "
-           "to a customer."),
-        OutlinedButton{tr("New customer"), [this] { addCustomer(); }, "person_add"}};
-}
-
-void CustomersPage::choose(std::optional<CustomerKind> kind) {
-    m_kind = kind;
-    rebuild();
-}
-
-void CustomersPage::clearSearch() {
-    m_query.clear();
-    choose({});
+    const auto add = [this] { addCustomer(); };
+    const auto row = [](const QString& id) -> View {
+        const Customer* customer = store().customer(id);
+        return customer ? CustomerTile{*customer}.key(id) : Column{};
+    };
+    const auto invitation = [&] {
+        return EmptyState{
+            "people", tr("No customers yet"),
+            tr("Add private customers or companies, or import your list from a spreadsheet. Each device and job belongs "
+               "to a customer."),
+            OutlinedButton{tr("New customer"), add, "person_add"}};
+    };
+    return page({.header = {.title = tr("Customers"),
+                            .subtitle = count,
+                            .actions = {OutlinedButton{tr("Import"), import, "upload"},
+                                        Button{tr("New customer"), add, "person_add"}},
+                            .toolbar = true},
+                 .searchHint = tr("Search name, registration no., phone, email…"),
+                 .found = find(),
+                 .row = row,
+                 .noMatches = {"people", tr("No matches"), tr("Try a different search.")},
+                 .noRecords = when(store().customers().isEmpty(), invitation)});
 }
 
 Flow CustomersPage::addCustomer() {

@@ -6,7 +6,6 @@
 #include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/customers_and_devices.h"
-#include "ui/shared/row_of.h"
 #include "ui/shared/score_ring.h"
 #include "ui/shared/shop.h"
 #include "ui/shared/staff_lock.h"
@@ -90,10 +89,9 @@ View DevicePage::health() {
 }
 
 View DevicePage::service() {
-    QStringList jobIds;
-    for (const Job* job : store().jobsOfDevice(m_deviceId)) jobIds << job->id;
-    const auto tile = rowOf(&AppStore::jobs, [](const Job& job) { return JobTile{job}; });
-    return tilesPanel(SectionTitle{tr("Service history ({count})", {{"count", jobIds.size()}})}, jobIds, tile,
+    const QList<const Job*> jobs = store().jobsOfDevice(m_deviceId);
+    const auto tile = [](const Job* job) { return JobTile{*job}.key(job->id); };
+    return tilesPanel(SectionTitle{tr("Service history ({count})", {{"count", jobs.size()}})}, each(jobs, tile),
                       EmptyState{"history", tr("No jobs yet"), tr("Check in the device to diagnose and repair it.")});
 }
 

@@ -4,8 +4,6 @@
 #include "ui/pages.h"
 #include "ui/shared/customers_and_devices.h"
 #include "ui/shared/kept.h"
-#include "ui/shared/row_of.h"
-#include "ui/shared/shop.h"
 #include "ui/shared/tiles.h"
 
 namespace ui {
@@ -29,23 +27,13 @@ struct DeviceList {
     }
 };
 
-class DevicesPage : public ShopScreen {
-public:
-    DevicesPage() { connect(&m_query, &TextValue::changed, this, &Screen::rebuild); }
-
+class DevicesPage : public RecordListPage<DeviceType> {
 protected:
     View build() override;
 
 private:
     QStringList find();
-    Views chips();
-    View nothingShown();
-    void choose(std::optional<DeviceType> type);
-    void clearSearch();
     Flow addDevice();
-
-    TextValue m_query;
-    std::optional<DeviceType> m_type;  // none: all
 
     const Kept<DeviceList> m_all;
 };
@@ -58,7 +46,7 @@ QStringList DevicesPage::find() {
     QStringList found;
     for (const int place : all.newestFirst.of(all.search.records())) {
         const Device& device = all.search.records().at(place);
-        if (m_type && device.type != *m_type) continue;
+        if (m_kind && device.type != *m_kind) continue;
         const int owner = all.ownerOf[place];
         const auto occurs = [&](int word) {
             return all.search.matches(place, word) || (owner >= 0 && all.owners.matches(owner, word));
@@ -70,42 +58,25 @@ QStringList DevicesPage::find() {
 
 View DevicesPage::build() {
     const QString count = trn(store().devices().size(), "1 registered device or asset", "{n} registered devices and assets");
-    const auto row = rowOf(&AppStore::devices, [](const Device& device) { return DeviceTile{device, true}; });
-    return recordListPage(this, {.header = {.title = tr("Devices"),
-                                            .subtitle = count,
-                                            .actions = {Button{tr("Register device"), [this] { addDevice(); }, "add_to_queue"}},
-                                            .toolbar = true},
-                                 .query = &m_query,
-                                 .searchHint = tr("Search brand, model, serial, asset tag, owner…"),
-                                 .chips = chips(),
-                                 .shown = find(),
-                                 .row = row,
-                                 .empty = nothingShown()});
-}
-
-Views DevicesPage::chips() {
-    Views chips{Chip{tr("All"), !m_type, [this] { choose({}); }}};
-    for (const DeviceType type : valuesOf<DeviceType>())
-        chips.push_back(Chip{label(type), m_type == type, [this, type] { choose(type); }, iconOf(type)});
-    return chips;
-}
-
-View DevicesPage::nothingShown() {
-    if (!store().devices().isEmpty())
-        return noMatches("devices", tr("Try a different search or filter."), [this] { clearSearch(); });
-    return EmptyState{"devices", tr("No devices yet"),
-                      tr("Register phones, tablets, laptops, desktops, amplifiers, DJ gear and more."),
-                      OutlinedButton{tr("Check in a device"), [this] { return startNewJob(this); }, "add"}};
-}
-
-void DevicesPage::choose(std::optional<DeviceType> type) {
-    m_type = type;
-    rebuild();
-}
-
-void DevicesPage::clearSearch() {
-    m_query.clear();
-    choose({});
+    const auto row = [](const QString& id) -> View {
+        const Device* device = store().device(id);
+        return device ? DeviceTile{*device, true}.key(id) : Column{};
+    };
+    const auto invitation = [this] {
+        return EmptyState{"devices", tr("No devices yet"),
+                          tr("Register phones, tablets, laptops, desktops, amplifiers, DJ gear and more."),
+                          OutlinedButton{tr("Check in a device"), [this] { return startNewJob(this); }, "add"}};
+    };
+    return page({.header = {.title = tr("Devices"),
+                            .subtitle = count,
+                            .actions = {Button{tr("Register device"), [this] { addDevice(); }, "add_to_queue"}},
+                            .toolbar = true},
+                 .searchHint = tr("Search brand, model, serial, asset tag, owner…"),
+                 .chipIcon = iconOf,
+                 .found = find(),
+                 .row = row,
+                 .noMatches = {"devices", tr("No matches"), tr("Try a different search or filter.")},
+                 .noRecords = when(store().devices().isEmpty(), invitation)});
 }
 
 Flow DevicesPage::addDevice() {

@@ -1,22 +1,49 @@
 #pragma once
-#include "ui/kit/kit.h"
+#include "ui/shared/shop.h"
 
-/// What the pages of all customers and of all devices have in common.
 namespace ui {
 
-/// A searched list as a page of the shell shows it: heading, search, choices and rows.
-struct RecordList {
-    PageHeader header;
-    TextValue* query;
-    QString searchHint;
-    Views chips;
-    QStringList shown;  // ids
-    std::function<View(const QString& id)> row;
-    View empty;  // in place of the rows
-};
-View recordListPage(QWidget* page, RecordList list);
+/// All customers or all devices, as a page of the shell shows them: those that are searched for, of one kind or of all.
+template <class Kind>
+class RecordListPage : public ShopScreen {
+public:
+    RecordListPage() { connect(&m_query, &TextValue::changed, this, &Screen::rebuild); }
 
-/// In place of the rows when the search or the choice leaves none.
-View noMatches(const QString& icon, const QString& message, Action onClear);
+protected:
+    struct Content {
+        PageHeader header;
+        QString searchHint;
+        QString (*chipIcon)(Kind) = nullptr;
+        QStringList found;  // ids
+        std::function<View(const QString& id)> row;
+        EmptyState noMatches;  // without its button
+        View noRecords;        // none: the shop has some
+    };
+    View page(Content content) {
+        const auto choose = [this](std::optional<Kind> kind) {
+            m_kind = kind;
+            rebuild();
+        };
+        const auto clear = [=, this] {
+            m_query.clear();
+            choose({});
+        };
+        Views chips{Chip{tr("All"), !m_kind, [=] { choose({}); }}};
+        for (const Kind kind : valuesOf<Kind>()) {
+            const QString icon = content.chipIcon ? content.chipIcon(kind) : QString();
+            chips.push_back(Chip{label(kind), m_kind == kind, [=] { choose(kind); }, icon});
+        }
+        content.header.lead =
+            Field{.value = &m_query, .label = {}, .hint = content.searchHint, .icon = "search", .input = Input::Code};
+        content.noMatches.action = OutlinedButton{tr("Clear search"), clear};
+        const View rows = !content.found.isEmpty() ? lazyRows(content.found, content.row)
+                          : content.noRecords      ? content.noRecords
+                                                   : View(content.noMatches);
+        return Scroll{Column{{content.header, Wrap{chips}, rows}, 14}.pad(pagePadding(this).left())};
+    }
+
+    TextValue m_query;
+    std::optional<Kind> m_kind;  ///< none: all
+};
 
 }  // namespace ui

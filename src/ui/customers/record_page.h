@@ -15,7 +15,7 @@ View recordPage(QWidget* page, RecordPage content);
 /// In place of a record that is gone, maybe on another PC.
 View deletedRecordPage(const QString& text);
 
-/// A panel with one tile for each record; `none` when there are none.
-View tilesPanel(View heading, const QStringList& ids, std::function<View(const QString& id)> tile, View none);
+/// A panel with the tiles of many records; `none` when there are none.
+View tilesPanel(View heading, Views tiles, View none);
 
 }  // namespace ui
