@@ -217,8 +217,12 @@ const Job* jobOfLabel(const QString& code) {
 Task<> showScanned(Caller from, QString code) {
     if (const Job* job = jobOfLabel(code))
         co_await openJob(from, job->id);
+    else if (const PriceItem* item = store().itemByCode(code))
+        snack(from, item->name + " · " + fmtUnitPrice(item->price));
     else if (findsJob(code))
         co_await showGlobalSearch(from, code);
+    else
+        snack(from, ::tr("Nothing found for \"{query}\".", {{"query", code}}));
 }
 
 Task<> collectRepair(Caller from) {

@@ -87,7 +87,7 @@ TodayPage::TodayPage() {
     availableUpdate().onChange(this, [this] { rebuild(); });
     networkNews().onChange(this, [this] { rebuild(); });
     onScan({.take = [this](const QString& code) { return showScanned(this, code); },
-            .knows = [](const QString& code) { return jobOfLabel(code) != nullptr; }});
+            .knows = [](const QString& code) { return jobOfLabel(code) || store().itemByCode(code); }});
 }
 
 View TodayPage::build() {

@@ -54,6 +54,13 @@ TEST_F(TodayTest, aScanLeadsToTheJobOfTheLabelOrDevice) {
     drive::scan(*page, phone.serial);
     EXPECT_EQ(Navigator::of(page.get()).depth(), 1);
     EXPECT_TRUE(shows("Anna Berg · In repair"));
+    Navigator::of(page.get()).closeAll();
+
+    store->upsertItem({.name = "USB-C cable", .sku = "GL-7", .price = 12});
+    drive::scan(*page, "GL-7");
+    EXPECT_TRUE(shows("USB-C cable · " + fmtMoney(12))) << "an article leads nowhere, but is known";
+    drive::scan(*page, "5701234567899");
+    EXPECT_TRUE(shows("Nothing found for \"5701234567899\"."));
 }
 
 TEST_F(TodayTest, headlinesLeadToTheJobsTheyCount) {
