@@ -88,7 +88,7 @@ void addMoney(TodayModel& model, const TodayJobs& jobs) {
 }
 
 Headline moneyToday(const DayValues& money, DateTime today) {
-    Headline headline{tr("Money in today"), fmtMoney(money.back()), {}, DeltaTone::neutral, JobsTarget::reports};
+    Headline headline{tr("Money in today"), fmtMoney(money.back()), {}, DeltaTone::neutral};
     for (int ago = 1; ago < int(money.size()) && headline.delta.isEmpty(); ++ago)
         if (const double amount = money[money.size() - 1 - size_t(ago)]; isOwed(amount))
             headline.delta = shortDay(today.dayAfter(-ago)) + QStringLiteral(" · ") + fmtMoney(amount);
@@ -96,14 +96,14 @@ Headline moneyToday(const DayValues& money, DateTime today) {
 }
 
 /// A count; with an alarm it turns bad as soon as there is one.
-Headline countOf(const QString& label, qint64 count, JobsTarget target, bool alarm = false) {
-    return {label, QString::number(count), {}, alarm && count > 0 ? DeltaTone::bad : DeltaTone::neutral, target};
+Headline countOf(const QString& label, qint64 count, const QString& jobs, bool alarm = false) {
+    return {label, QString::number(count), {}, alarm && count > 0 ? DeltaTone::bad : DeltaTone::neutral, jobs};
 }
 
 Headline readyToCollect(const QList<ReadyTile>& tiles) {
     double due = 0;
     for (const ReadyTile& tile : tiles) due += tile.due;
-    Headline headline = countOf(tr("Ready to collect"), tiles.size(), JobsTarget::ready);
+    Headline headline = countOf(tr("Ready to collect"), tiles.size(), "ready");
     if (isOwed(due)) {
         headline.delta = tr("{amount} due", {{"amount", fmtMoney(due)}});
         headline.tone = DeltaTone::warn;
@@ -120,16 +120,16 @@ void addHeadlines(TodayModel& model, const TodayJobs& jobs) {
     model.dueOrLate = int(std::ranges::count_if(scope, [&](const Job* job) { return isLate(job) || isDueToday(job); }));
 
     const Headline ready = readyToCollect(model.readyTiles);
-    const Headline dueToday = countOf(tr("Due today"), std::ranges::count_if(scope, isDueToday), JobsTarget::schedule);
+    const Headline dueToday = countOf(tr("Due today"), std::ranges::count_if(scope, isDueToday), "schedule");
     if (bench)
-        model.headlines = {countOf(tr("My jobs"), scope.size(), JobsTarget::mine),
-                           countOf(tr("My late"), late, JobsTarget::mineLate, true), dueToday};
+        model.headlines = {countOf(tr("My jobs"), scope.size(), "mine"),
+                           countOf(tr("My late"), late, "late:mine", true), dueToday};
     else if (model.view == TodayView::owner && model.moneyIn)
-        model.headlines = {moneyToday(*model.moneyIn, jobs.today), countOf(tr("Jobs on the go"), scope.size(), JobsTarget::open),
-                           countOf(tr("Late"), late, JobsTarget::late, true), ready};
+        model.headlines = {moneyToday(*model.moneyIn, jobs.today), countOf(tr("Jobs on the go"), scope.size(), "onthego"),
+                           countOf(tr("Late"), late, "late", true), ready};
     else
         model.headlines = {ready, dueToday,
-                           countOf(tr("Waiting for an answer"), model.awaitingAnswer.size(), JobsTarget::approval)};
+                           countOf(tr("Waiting for an answer"), model.awaitingAnswer.size(), "approval")};
 }
 
 }  // namespace

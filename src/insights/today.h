@@ -18,17 +18,16 @@ enum class NeedKind { late, readyLong, quoteExpired, owedBack, unpaid };
 enum class NeedAction { call, delayMessage, remind, sendBack, sendQuote, giveBack, paymentReminder };
 enum class BackupProblem { failed, copyMissed };
 enum class DeltaTone { good, bad, warn, neutral };
-enum class JobsTarget { reports, open, late, mine, mineLate, ready, approval, schedule };
 enum class ReadyTone { due, paid, long_ };
 enum class BenchAction { take, sendQuote, markReady, open };
 
-/// A figure for the top of the page, and what a tap on it opens.
+/// A figure for the top of the page.
 struct Headline {
     QString label;
     QString value;
     QString delta;  ///< the small line below; empty: none
     DeltaTone tone = DeltaTone::neutral;
-    JobsTarget target = JobsTarget::open;
+    QString jobs = {};  ///< the list that tells more, such as "late"; none: the reports do
 };
 
 struct Need {

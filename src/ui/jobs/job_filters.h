@@ -1,29 +1,18 @@
 #pragma once
 #include "models/job.h"
 
-/// What the Jobs page can be asked to show.
 namespace ui {
 
-enum class JobFilter { active, attention, approval, ready, unpaid, closed, all };
-constexpr JobFilter jobFilters[] = {JobFilter::active, JobFilter::attention, JobFilter::approval, JobFilter::ready,
-                                    JobFilter::unpaid, JobFilter::closed,    JobFilter::all};
-QString label(JobFilter filter);
-bool passes(const Job& job, JobFilter filter);
-
-enum class JobsView { list, board, schedule };
-
-/// A list that another screen asked for, beside the fixed filters.
-struct JobSelection {
+/// A list that the Jobs page can show.
+struct JobFilter {
     QString title;
     std::function<bool(const Job&)> holds;
 };
 
-/// What a text in jobFilterRequest() stands for: at most one of these.
-struct JobsRequest {
-    std::optional<JobFilter> filter = {};
-    std::optional<JobSelection> selection = {};
-    std::optional<JobsView> view = {};
-};
-JobsRequest readJobsRequest(const QString& text);
+/// The lists that it always offers. Other screens may ask for these and for others, such as "late" or "stage:ready", by
+/// their names in jobFilterRequest().
+const QStringList usualFilters{"active", "attention", "approval", "ready", "unpaid", "closed", "all"};
+/// None where there is no list with this name.
+std::optional<JobFilter> jobFilter(const QString& name);
 
 }  // namespace ui

@@ -5,6 +5,7 @@
 #include "models/record_lists.h"
 #include "ui/jobs/job_board.h"
 #include "ui/jobs/job_details.h"
+#include "ui/jobs/job_filters.h"
 #include "ui/jobs/job_schedule.h"
 #include "ui/kit/into.h"
 #include "ui/pages.h"
@@ -53,7 +54,7 @@ JobsPage::JobsPage() {
     followSize(Qt::Vertical);  // the board is as high as the window allows
     connect(&m_query, &TextValue::changed, this, &Screen::rebuild);
     uiPrefs().onChange(this, [this] { rebuild(); });
-    apply(readJobsRequest(jobFilterRequest().take()));
+    takeRequest();
     jobFilterRequest().onChange(this, [this] { takeRequest(); });
     QTimer::singleShot(0, this, [this] {
         // What surrounds a new page has the focus, and the page's own keys shall work from the start.
@@ -134,15 +135,12 @@ View JobsPage::viewSwitch() {
 
 View JobsPage::filters() {
     if (m_view != JobsView::list) return {};
-    const auto clear = [this] {
-        m_asked.reset();
-        rebuild();
+    const auto clear = [this] { choose(m_filter); };
+    const auto chip = [this](const QString& filter) {
+        return Chip{jobFilter(filter)->title, m_asked.isEmpty() && filter == m_filter, [this, filter] { choose(filter); }};
     };
-    const auto chip = [this](JobFilter filter) {
-        return Chip{label(filter), !m_asked && filter == m_filter, [this, filter] { choose(filter); }};
-    };
-    const auto asked = [&] { return Chip{m_asked->title, true, clear, "close"}.tooltip(tr("Clear")); };
-    return Views{when(m_asked.has_value(), asked), each(jobFilters, chip)};
+    const auto asked = [&] { return Chip{jobFilter(m_asked)->title, true, clear, "close"}.tooltip(tr("Clear")); };
+    return Views{when(!m_asked.isEmpty(), asked), each(usualFilters, chip)};
 }
 
 View JobsPage::body() {
@@ -176,9 +174,9 @@ View JobsPage::nothingShown() {
         return EmptyState{"search_off", tr("Nothing here"),
                           tr("No job matches your search. Check the spelling or search for less."),
                           OutlinedButton{tr("Clear search"), [this] { m_query.clear(); }}};
-    const bool isAll = !m_asked && m_filter == JobFilter::all;
+    const bool isAll = m_asked.isEmpty() && m_filter == "all";
     return EmptyState{"assignment", tr("Nothing here"), tr("No jobs match this filter."), when(!isAll, [this] {
-                          return OutlinedButton{tr("Show all jobs"), [this] { choose(JobFilter::all); }};
+                          return OutlinedButton{tr("Show all jobs"), [this] { choose("all"); }};
                       })};
 }
 
@@ -186,26 +184,17 @@ View JobsPage::nothingShown() {
 
 /// A request for a list starts from an empty search; the board and the schedule keep it.
 void JobsPage::takeRequest() {
-    const QString text = jobFilterRequest().take();
-    if (text.isEmpty()) return;
-    const JobsRequest request = readJobsRequest(text);
-    m_asked.reset();
-    if (!request.view) {
-        m_view = JobsView::list;
-        m_query.clear();
-    }
-    apply(request);
+    const QString wanted = jobFilterRequest().take();
+    if (wanted.isEmpty()) return;
+    m_asked.clear();
+    m_view = wanted == "board" ? JobsView::board : wanted == "schedule" ? JobsView::schedule : JobsView::list;
+    if (m_view == JobsView::list) m_query.clear();
+    if (jobFilter(wanted)) (usualFilters.contains(wanted) ? m_filter : m_asked) = wanted;
     rebuild();
 }
 
-void JobsPage::apply(const JobsRequest& request) {
-    m_filter = request.filter.value_or(m_filter);
-    m_view = request.view.value_or(m_view);
-    if (request.selection) m_asked = request.selection;
-}
-
-void JobsPage::choose(JobFilter filter) {
-    m_asked.reset();
+void JobsPage::choose(const QString& filter) {
+    m_asked.clear();
     m_filter = filter;
     rebuild();
 }
@@ -218,11 +207,12 @@ void JobsPage::findShown() {
     m_open = std::ranges::count_if(current, isOpenJob);
 
     const bool isList = m_view == JobsView::list;
-    const bool showsClosed = isList && !m_asked && (m_filter == JobFilter::closed || m_filter == JobFilter::all);
+    const QString filter = m_asked.isEmpty() ? m_filter : m_asked;
+    const bool showsClosed = isList && (filter == "closed" || filter == "all");
     m_shown = m_query.isBlank() && !showsClosed ? current : m_search->find(m_query.text());
     if (!isList) m_shown.removeIf(std::not_fn(isOpenJob));
     if (isList && m_query.isBlank())
-        m_shown.removeIf([&](const Job* job) { return !(m_asked ? m_asked->holds(*job) : passes(*job, m_filter)); });
+        m_shown.removeIf([holds = jobFilter(filter)->holds](const Job* job) { return !holds(*job); });
 }
 
 // ---- the selected job ------------------------------------------------------------------------------

@@ -1,5 +1,4 @@
 #pragma once
-#include "ui/jobs/job_filters.h"
 #include "ui/jobs/job_search.h"
 #include "ui/shared/kept.h"
 #include "ui/shared/shop.h"
@@ -30,8 +29,7 @@ private:
     View nothingShown();
 
     void takeRequest();
-    void apply(const JobsRequest& request);
-    void choose(JobFilter filter);
+    void choose(const QString& filter);
 
     void findShown();
     int placeOf(const QString& jobId) const;  ///< among those shown, or -1
@@ -50,9 +48,9 @@ private:
     Flow openCode(QString code);
     void submit();
 
-    JobsView m_view = JobsView::list;
-    JobFilter m_filter = JobFilter::active;
-    std::optional<JobSelection> m_asked;  ///< by another screen; takes the place of the filter
+    enum class JobsView { list, board, schedule } m_view = JobsView::list;
+    QString m_filter = "active";  ///< as job_filters.h names it
+    QString m_asked;              ///< a list for which another screen asked; takes the place of the filter
     TextValue m_query;
     QString m_selected;
     bool m_canScan = false;

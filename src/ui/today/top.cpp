@@ -79,27 +79,6 @@ QColor inkOf(DeltaTone tone) {
     return color::dim;
 }
 
-void show(JobsTarget target) {
-    switch (target) {
-        case JobsTarget::reports:
-            return shellGoTo().set(Destination::reports);
-        case JobsTarget::open:
-            return showJobs("onthego");
-        case JobsTarget::late:
-            return showJobs("late");
-        case JobsTarget::mine:
-            return showJobs("mine");
-        case JobsTarget::mineLate:
-            return showJobs("late:mine");
-        case JobsTarget::ready:
-            return showJobs("ready");
-        case JobsTarget::approval:
-            return showJobs("approval");
-        case JobsTarget::schedule:
-            return showJobs("schedule");
-    }
-}
-
 View headlineChip(const Headline& headline, bool stacked) {
     const bool alarms = headline.tone == DeltaTone::bad && headline.value != "0";
     const View value = FittedText{headline.value, Type{20, QFont::DemiBold, -0.3}, alarms ? color::errorSoft : color::text};
@@ -109,9 +88,10 @@ View headlineChip(const Headline& headline, bool stacked) {
         return FittedText{headline.delta, headline.tone == DeltaTone::warn ? face.semibold() : face, inkOf(headline.tone)};
     });
     const View top = stacked ? View(Column{{value, label}, 0}) : Row{{value, View(label).expand()}, 12};
+    const auto showMore = [jobs = headline.jobs] { jobs.isEmpty() ? shellGoTo().set(Destination::reports) : showJobs(jobs); };
     return Panel{.child = Column{{top, delta}, 2, Cross::Fill, stacked ? Spread::Start : Spread::Center},
                  .padding = {16, 10, 16, 10},
-                 .onTap = [target = headline.target] { show(target); },
+                 .onTap = showMore,
                  .label = headline.label}
         .key(headline.label);
 }
