@@ -31,10 +31,7 @@ struct Issued {
 
 class CombinedInvoiceDialog : public ShopScreenOf<ScreenWith<Issued>> {
 public:
-    explicit CombinedInvoiceDialog(QString customerId) : m_customerId(std::move(customerId)) {
-        for (const Job* job : store().invoiceableJobs(m_customerId))
-            if (isDone(*job)) m_chosen.insert(job->id, job->number);
-    }
+    explicit CombinedInvoiceDialog(QString customerId) : m_customerId(std::move(customerId)) { choose(isDone); }
 
 protected:
     View build() override;

@@ -4,6 +4,7 @@
 #include "ui/pages.h"
 #include "ui/shared/customers_and_devices.h"
 #include "ui/shared/kept.h"
+#include "ui/shared/row_of.h"
 #include "ui/shared/tiles.h"
 
 namespace ui {
@@ -49,10 +50,6 @@ View CustomersPage::build() {
     const QString count = trn(store().customers().size(), "1 private or business customer", "{n} private and business customers");
     const auto import = [this] { return importCustomers(this); };
     const auto add = [this] { addCustomer(); };
-    const auto row = [](const QString& id) -> View {
-        const Customer* customer = store().customer(id);
-        return customer ? CustomerTile{*customer}.key(id) : Column{};
-    };
     const auto invitation = [&] {
         return EmptyState{
             "people", tr("No customers yet"),
@@ -67,7 +64,7 @@ View CustomersPage::build() {
                             .toolbar = true},
                  .searchHint = tr("Search name, registration no., phone, email…"),
                  .found = find(),
-                 .row = row,
+                 .row = rowOf(&AppStore::customers, [](const Customer& customer) { return CustomerTile{customer}; }),
                  .noMatches = {"people", tr("No matches"), tr("Try a different search.")},
                  .noRecords = when(store().customers().isEmpty(), invitation)});
 }

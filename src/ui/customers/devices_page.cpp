@@ -4,6 +4,7 @@
 #include "ui/pages.h"
 #include "ui/shared/customers_and_devices.h"
 #include "ui/shared/kept.h"
+#include "ui/shared/row_of.h"
 #include "ui/shared/tiles.h"
 
 namespace ui {
@@ -58,10 +59,6 @@ QStringList DevicesPage::find() {
 
 View DevicesPage::build() {
     const QString count = trn(store().devices().size(), "1 registered device or asset", "{n} registered devices and assets");
-    const auto row = [](const QString& id) -> View {
-        const Device* device = store().device(id);
-        return device ? DeviceTile{*device, true}.key(id) : Column{};
-    };
     const auto invitation = [this] {
         return EmptyState{"devices", tr("No devices yet"),
                           tr("Register phones, tablets, laptops, desktops, amplifiers, DJ gear and more."),
@@ -74,7 +71,7 @@ View DevicesPage::build() {
                  .searchHint = tr("Search brand, model, serial, asset tag, owner…"),
                  .chipIcon = iconOf,
                  .found = find(),
-                 .row = row,
+                 .row = rowOf(&AppStore::devices, [](const Device& device) { return DeviceTile{device, true}; }),
                  .noMatches = {"devices", tr("No matches"), tr("Try a different search or filter.")},
                  .noRecords = when(store().devices().isEmpty(), invitation)});
 }

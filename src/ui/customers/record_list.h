@@ -1,4 +1,5 @@
 #pragma once
+#include "ui/kit/into.h"
 #include "ui/shared/shop.h"
 
 namespace ui {
@@ -20,18 +21,15 @@ protected:
         View noRecords;        // none: the shop has some
     };
     View page(Content content) {
-        const auto choose = [this](std::optional<Kind> kind) {
-            m_kind = kind;
+        const auto clear = [this] {
+            m_query.clear();
+            m_kind.reset();
             rebuild();
         };
-        const auto clear = [=, this] {
-            m_query.clear();
-            choose({});
-        };
-        Views chips{Chip{tr("All"), !m_kind, [=] { choose({}); }}};
+        Views chips{Chip{tr("All"), !m_kind, into(this, m_kind, {})}};
         for (const Kind kind : valuesOf<Kind>()) {
             const QString icon = content.chipIcon ? content.chipIcon(kind) : QString();
-            chips.push_back(Chip{label(kind), m_kind == kind, [=] { choose(kind); }, icon});
+            chips.push_back(Chip{label(kind), m_kind == kind, into(this, m_kind, kind), icon});
         }
         content.header.lead =
             Field{.value = &m_query, .label = {}, .hint = content.searchHint, .icon = "search", .input = Input::Code};

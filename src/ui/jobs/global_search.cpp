@@ -222,7 +222,7 @@ Task<> showScanned(Caller from, QString code) {
     else if (findsJob(code))
         co_await showGlobalSearch(from, code);
     else
-        snack(from, ::tr("Nothing found for \"{query}\".", {{"query", code}}));
+        snack(from, code + ": " + ::tr("No matches."));
 }
 
 Task<> collectRepair(Caller from) {

@@ -3,32 +3,29 @@
 #include "models/format.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
-#include "ui/shared/shop.h"
+#include "ui/shared/row_of.h"
 #include "ui/shared/tinted.h"
 
 namespace ui {
 namespace {
 
-View card(QWidget* page, const QString& id) {
-    const Job* job = store().job(id);
-    if (!job) return Column{};
-    const Device* device = store().device(job->deviceId);
-    const Customer* customer = store().customer(job->customerId);
+View card(QWidget* page, const Job& job) {
+    const Device* device = store().device(job.deviceId);
+    const Customer* customer = store().customer(job.customerId);
     const QString title = device ? device->title() : ::tr("Unknown device");
-    const auto promised = [&] { return Pill{fmtDate(*job->promisedAt), job->isLate() ? color::error : color::dim}; };
+    const auto promised = [&] { return Pill{fmtDate(*job.promisedAt), job.isLate() ? color::error : color::dim}; };
     const auto detail = [](const QString& text) {
         return when(!text.isEmpty(), [&] { return oneLine(text, type::small, color::dim); });
     };
     const View texts =
-        Column{{Wrap{{Text{job->number, type::label.bold()}, when(job->promisedAt.has_value(), promised)}, 8, 2, Spread::Between},
-                oneLine(title), detail(customer ? customer->name : QString()), detail(job->technician)},
+        Column{{Wrap{{Text{job.number, type::label.bold()}, when(job.promisedAt.has_value(), promised)}, 8, 2, Spread::Between},
+                oneLine(title), detail(customer ? customer->name : QString()), detail(job.technician)},
                2};
     return Draggable{Panel{.child = texts,
                            .padding = {14, 12, 14, 12},
-                           .onTap = [page, id] { return openJob(page, id); },
-                           .label = job->number + " · " + title},
-                     id}
-        .key(id);
+                           .onTap = [page, id = job.id] { return openJob(page, id); },
+                           .label = job.number + " · " + title},
+                     job.id};
 }
 
 View column(QWidget* page, JobStatus status, const QStringList& ids) {
@@ -36,7 +33,7 @@ View column(QWidget* page, JobStatus status, const QStringList& ids) {
     const View head = Row{{Tinted{Spacer{}, ink, 4}.width(8).height(8), oneLine(label(status), type::label.bold()).expand(),
                            dim(QString::number(ids.size()))}}
                           .pad(4, 0, 4, 0);
-    const auto row = [page](const QString& id) { return card(page, id); };
+    const auto row = rowOf(&AppStore::jobs, [page](const Job& job) { return card(page, job); });
     const View cards = ids.isEmpty()
                            ? View(Text{::tr("Drop a job here"), type::small, color::faint}.align(Qt::AlignCenter).expand())
                            : View(Scroll{lazyRows(ids, row, 100)}.expand());

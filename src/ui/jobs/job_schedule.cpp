@@ -6,7 +6,7 @@
 #include "models/record_lists.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
-#include "ui/shared/shop.h"
+#include "ui/shared/row_of.h"
 #include "ui/shared/tinted.h"
 #include "util/joined.h"
 
@@ -37,25 +37,22 @@ View head(const Line& line) {
         .key(line.group->title);
 }
 
-View row(QWidget* page, const QString& id) {
-    const Job* job = store().job(id);
-    if (!job) return Column{};
-    const Device* device = store().device(job->deviceId);
-    const Customer* customer = store().customer(job->customerId);
-    const QString title = job->number + "  ·  " + (device ? device->title() : QString());
-    const QString people = joined({customer ? customer->name : QString(), job->technician});
+View row(QWidget* page, const Job& job) {
+    const Device* device = store().device(job.deviceId);
+    const Customer* customer = store().customer(job.customerId);
+    const QString title = job.number + "  ·  " + (device ? device->title() : QString());
+    const QString people = joined({customer ? customer->name : QString(), job.technician});
     return Panel{
         .child =
-            Row{{oneLine(job->promisedAt ? fmtDate(*job->promisedAt) : "–", type::label,
-                         job->isLate() ? color::error : color::text)
+            Row{{oneLine(job.promisedAt ? fmtDate(*job.promisedAt) : "–", type::label,
+                         job.isLate() ? color::error : color::text)
                      .width(qRound(84 * textScale())),
                  Column{{Text{title, type::label.bold(), color::text, 2}, oneLine(people, type::small, color::dim)}, 2}.expand(),
-                 Pill{label(job->status), stageColor(job->status), stageTextColor(job->status)}},
+                 Pill{label(job.status), stageColor(job.status), stageTextColor(job.status)}},
                 14},
         .padding = {16, 12, 16, 12},
-        .onTap = [page, id] { return openJob(page, id); },
-        .label = title}
-        .key(id);
+        .onTap = [page, id = job.id] { return openJob(page, id); },
+        .label = title};
 }
 
 bool belongs(const Job& job, const Group& group, DateTime today) {
@@ -80,7 +77,8 @@ View jobSchedule(QWidget* page, const QList<const Job*>& shown) {
         if (end != next) lines << Line{&group, end - next};
         for (; next != end; ++next) lines << Line{.jobId = (*next)->id};
     }
-    return lazyRows(lines, [page](const Line& line) { return line.group ? head(line) : row(page, line.jobId); });
+    const auto jobRow = rowOf(&AppStore::jobs, [page](const Job& job) { return row(page, job); });
+    return lazyRows(lines, [jobRow](const Line& line) { return line.group ? head(line) : jobRow(line.jobId); });
 }
 
 }  // namespace ui

@@ -60,7 +60,7 @@ TEST_F(TodayTest, aScanLeadsToTheJobOfTheLabelOrDevice) {
     drive::scan(*page, "GL-7");
     EXPECT_TRUE(shows("USB-C cable · " + fmtMoney(12))) << "an article leads nowhere, but is known";
     drive::scan(*page, "5701234567899");
-    EXPECT_TRUE(shows("Nothing found for \"5701234567899\"."));
+    EXPECT_TRUE(shows("5701234567899: No matches."));
 }
 
 TEST_F(TodayTest, headlinesLeadToTheJobsTheyCount) {
