@@ -121,6 +121,56 @@ TEST_F(Over, aCoveredPageWaitsWithWhatChangedElsewhere) {
     EXPECT_TRUE(isBuilt());
 }
 
+/// Notes for which height of the window it was built each time, and a card also for which width of its own.
+class Measured : public Screen {
+public:
+    Measured(QStringList* built, bool isCard) : m_built(built), m_isCard(isCard) {
+        if (isCard) followWidth();
+    }
+    View build() override {
+        *m_built << (m_isCard ? QString::number(width()) + ' ' : QString()) + QString::number(window()->height());
+        return Text{"Measured"}.width(200);
+    }
+
+private:
+    QStringList* const m_built;
+    const bool m_isCard;
+};
+
+TEST_F(Over, eachScreenIsBuiltOnceForTheRoomThatItHas) {
+    struct Frame : Screen {
+        QStringList built;
+        int card = 0;
+        View build() override { return Column{{part<Measured>(&built, true).key(QString::number(card))}}.pad(10); }
+    } frame;
+    const auto next = [&] {
+        drive::settle();
+        return std::exchange(frame.built, {});
+    };
+    drive::show(frame, {500, 400});
+    EXPECT_EQ(next(), QStringList("480 400"));
+    ++frame.card;
+    frame.rebuild();
+    EXPECT_EQ(next(), QStringList("480 400"));
+    frame.resize(500, 420);
+    EXPECT_EQ(next(), QStringList("480 420"));
+
+    QStringList inDialog;
+    Navigator::of(&frame).show(new Measured(&inDialog, false), Place::Dialog, &frame);
+    drive::settle();
+    frame.resize(500, 440);
+    drive::settle();
+    EXPECT_EQ(inDialog, (QStringList{"420", "440"}));
+    EXPECT_EQ(next(), QStringList("480 440")) << "it is seen beside the dialog";
+
+    auto* page = new AskPage(true);
+    Navigator::of(&frame).show(page, Place::Page, &frame);
+    frame.resize(520, 460);
+    EXPECT_EQ(next(), QStringList()) << "nobody sees it";
+    page->close();
+    EXPECT_EQ(next(), QStringList("500 460"));
+}
+
 TEST_F(Over, theFocusGoesOnFromAButtonThatWasUsedUp) {
     Navigator::of(&home).show(new OncePage, Place::Page, &home);
     drive::settle();

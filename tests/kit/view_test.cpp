@@ -336,7 +336,7 @@ TEST_F(Parts, goOnWhereverTheirScreenPutsThem) {
 /// A page that looks at its own size, as the first one in the shell does.
 class Sized : public Screen {
 public:
-    explicit Sized(QList<QSize>* builds) : m_builds(builds) { followSize(Qt::Horizontal | Qt::Vertical); }
+    explicit Sized(QList<QSize>* builds) : m_builds(builds) { followWidth(); }
     View build() override {
         *m_builds << size();
         return Text{"sized"};

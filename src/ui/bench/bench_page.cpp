@@ -13,7 +13,7 @@ constexpr int besideEachOther = 820, railWidth = 250;
 class BenchWorkspace : public ShopScreen {
 public:
     explicit BenchWorkspace(QString jobId) : m_bench(this, std::move(jobId)) {
-        followSize(Qt::Horizontal);
+        followWidth();
         connect(&benchNotifier(), &ChangeNotifier::changed, this, &Screen::rebuild);
         QTimer::singleShot(0, this, [this] {
             if (auto* keys = BenchKeysWidget::within(this)) keys->takeFocus();
@@ -40,7 +40,7 @@ View workspace(const QString& jobId) { return part<BenchWorkspace>(jobId).key("b
 /// The user's jobs, and the bench of the one they chose.
 class MyBenchPage : public ShopScreen {
 public:
-    MyBenchPage() : m_jobId(focusedJob().get()) {}
+    MyBenchPage() : m_jobId(focusedJob().get()) { followWidth(); }
 
 protected:
     View build() override {

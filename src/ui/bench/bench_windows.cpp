@@ -14,7 +14,6 @@ QByteArray& placeOf(BenchTool tool) { return tool == BenchTool::meter ? uiPrefs(
 class BenchWindow : public Screen {
 public:
     explicit BenchWindow(BenchTool tool) : m_tool(tool) {
-        followSize(Qt::Horizontal | Qt::Vertical);
         setAttribute(Qt::WA_DeleteOnClose);
         setAttribute(Qt::WA_QuitOnClose, false);
         setMinimumSize(320, 300);

@@ -73,6 +73,7 @@ QImage readPicture(const QString& file) {
 class CameraCard : public ShopScreen {
 public:
     CameraCard(Bench* bench, BenchPlace place) : m_bench(bench), m_place(place) {
+        followWidth();
         connect(&m_camera, &BenchCamera::changed, this, &Screen::rebuild);
         connect(&bench->meter, &BenchMeter::changed, this, [this] {
             if (m_caption != m_bench->caption()) rebuild();

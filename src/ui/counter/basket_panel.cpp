@@ -8,7 +8,6 @@
 namespace ui {
 
 BasketPanel::BasketPanel(std::shared_ptr<Till> till) : m_till(std::move(till)) {
-    followSize(Qt::Vertical);
     connect(m_till.get(), &Till::changed, this, &Screen::rebuild);
     connect(m_till.get(), &Till::added, this, &Screen::revealInside);
 }

@@ -8,9 +8,6 @@ namespace {
 
 /// The shop's point of sale. Its panels share the sale in progress.
 class CounterPage : public Screen {
-public:
-    CounterPage() { followSize(Qt::Vertical); }
-
 protected:
     View build() override;
 

@@ -52,7 +52,7 @@ struct ButtonLines {
 }  // namespace
 
 WaysToPay::WaysToPay(std::shared_ptr<Till> till, bool isBar) : m_till(std::move(till)), m_isBar(isBar) {
-    followSize(Qt::Horizontal | Qt::Vertical);
+    followWidth();
     connect(m_till.get(), &Till::changed, this, &Screen::rebuild);
     connect(m_till.get(), &Till::paymentWanted, this, [this] { focusIn("payment"); });
 }

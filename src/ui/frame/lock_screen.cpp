@@ -104,7 +104,6 @@ private:
 }  // namespace
 
 LockScreen::LockScreen() {
-    followSize(Qt::Vertical);
     if (const QStringList people = peopleWithPin(); people.size() == 1) m_person = people.first();
 }
 

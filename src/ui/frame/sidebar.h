@@ -11,7 +11,7 @@ class Shell;
 class Sidebar : public ShopScreen {
 public:
     /// As the narrow layout's drawer it has taller rows and tells who works here.
-    Sidebar(Shell* shell, bool tall) : m_shell(shell), m_tall(tall) { followSize(Qt::Vertical); }
+    Sidebar(Shell* shell, bool tall) : m_shell(shell), m_tall(tall) {}
 
 protected:
     View build() override;

@@ -49,9 +49,7 @@ struct Rows {
 
 ListedJobs::ListedJobs() : JobSearch(searchedTexts, searchedOfCustomer) {}
 
-
 JobsPage::JobsPage() {
-    followSize(Qt::Vertical);  // the board is as high as the window allows
     connect(&m_query, &TextValue::changed, this, &Screen::rebuild);
     uiPrefs().onChange(this, [this] { rebuild(); });
     takeRequest();

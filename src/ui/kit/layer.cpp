@@ -116,7 +116,10 @@ void Layer::focusFirst() {
 }
 
 bool Layer::event(QEvent* event) {
-    if (event->type() == QEvent::Resize) m_top.reset();
+    if (event->type() == QEvent::Resize) {
+        m_top.reset();
+        screen->followSizes();  // a dialog may keep its own
+    }
     if (event->type() == QEvent::LayoutRequest || event->type() == QEvent::Resize) placePlate();
     return QWidget::event(event);
 }

@@ -90,13 +90,14 @@ bool Navigator::covers(const QWidget* widget) const {
     return false;
 }
 
-/// What waited below a page is built before it is seen, and before the focus looks for its place there.
+/// What waited below a page is built before it is seen, and before the focus looks for its place there. Each screen has its
+/// parts built anew, which come after it.
 void Navigator::bringUpToDate() {
-    QList<Screen*> all = allIn<Screen>(*m_window);
-    if (auto* own = dynamic_cast<Screen*>(m_window)) all << own;
-    all.removeIf([this](const Screen* screen) { return !screen->m_isOutdated || covers(screen); });
-    for (const QPointer<Screen>& screen : QList<QPointer<Screen>>(all.begin(), all.end()))
-        if (screen) m_closesAll ? screen->rebuild() : screen->buildNow();
+    QList<QPointer<Screen>> all{dynamic_cast<Screen*>(m_window)};
+    for (Screen* screen : allIn<Screen>(*m_window)) all << screen;
+    for (const QPointer<Screen>& screen : all)
+        if (screen && (screen->m_isOutdated || screen->m_due) && !covers(screen))
+            m_closesAll ? screen->rebuild() : screen->buildNow();
 }
 
 /// What lay below a page comes in like a page, with all that the page changed.

@@ -41,8 +41,8 @@ void Screen::rebuildWhenSeen() {
 void Screen::buildNow() {
     m_due = m_isOutdated = false;
     m_built = true;
-    m_windowWidth = window()->width();
-    m_builtFor = size();
+    m_builtFor = window()->size();
+    m_builtWidth = width();
     m_buildBegan = time;
     guarded(this, [this] { m_box.show(build()); });
 }
@@ -92,10 +92,10 @@ void Screen::leave(std::any result) {
 }
 
 bool Screen::event(QEvent* event) {
-    // Built before it is first laid out, so that nothing empty is ever seen.
-    if (event->type() == QEvent::Polish && !m_built) buildNow();
+    // Built before it is first laid out, so that nothing empty is ever seen; but a width has to be known first.
+    if (event->type() == QEvent::Polish && !m_built && !m_followsWidth) buildNow();
     // Larger text needs another layout.
-    if (event->type() == QEvent::FontChange && m_built) rebuild();
+    if (event->type() == QEvent::FontChange && m_built) rebuildWhenSeen();
     return Ground::event(event);
 }
 
@@ -115,13 +115,16 @@ bool Screen::scrollByKey(const QKeyEvent& key) {
                        [&](ScrollWidget* scroll) { return scroll->isVisible() && scroll->scrollBy(key); });
 }
 
-/// The layout for wide and narrow windows is chosen while building.
 void Screen::resizeEvent(QResizeEvent* event) {
     Ground::resizeEvent(event);
-    const bool matters = m_windowWidth != window()->width() ||
-                         (m_followed.testFlag(Qt::Horizontal) && width() != m_builtFor.width()) ||
-                         (m_followed.testFlag(Qt::Vertical) && height() != m_builtFor.height());
-    if (m_built && matters) rebuild();
+    if (!m_built) buildNow();
+    followSizes();
+}
+
+/// The layout for large and small windows is chosen while building.
+void Screen::followSizes() {
+    const bool matters = m_builtFor != window()->size() || (m_followsWidth && m_builtWidth != width());
+    if (m_built && matters) rebuildWhenSeen();
 }
 
 void Screen::paintEvent(QPaintEvent* event) {

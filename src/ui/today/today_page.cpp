@@ -82,7 +82,7 @@ Notice updateNotice(QWidget* page, const UpdateInfo& update) {
 View todayPage() { return part<TodayPage>(); }
 
 TodayPage::TodayPage() {
-    followSize(Qt::Horizontal);  // the cards are laid out for what the sidebar leaves
+    followWidth();  // the cards are laid out for what the sidebar leaves
     documentsToSend().onChange(this, [this] { rebuild(); });
     availableUpdate().onChange(this, [this] { rebuild(); });
     networkNews().onChange(this, [this] { rebuild(); });
