@@ -44,9 +44,7 @@ struct KeyWidget : Control {
             drawIcon(painter, {14, area.center().y() - 10, 20, 20}, icon, ink);
             area.adjust(40, 0, -14, 0);
         }
-        painter.setFont(fontOf(!round ? keyFace : chosen ? ui::type::label.bold() : ui::type::label));
-        painter.setPen(ink);
-        painter.drawText(area, Qt::AlignCenter, fitting(*this, painter, text(), area.width()));
+        drawLine(painter, *this, area, text(), !round ? keyFace : chosen ? ui::type::label.bold() : ui::type::label, ink);
     }
 };
 

@@ -20,9 +20,7 @@ struct PersonWidget : Control {
         QPainter painter(this);
         drawSurface(painter, rect(), 17, blend(color::raised, color::text, 0.08 * hover), color::line);
         if (showsFocus()) drawFocusRing(painter, rect(), 17);
-        painter.setFont(fontOf(type::tiny));
-        painter.setPen(color::text);
-        painter.drawText(rect(), Qt::AlignCenter, text());
+        drawLine(painter, *this, rect(), text(), type::tiny, color::text);
     }
 };
 /// A round badge with a person's initials that opens a menu.

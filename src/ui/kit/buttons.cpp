@@ -105,20 +105,12 @@ QColor ButtonWidget::paintSurface(QPainter& painter) {
 }
 
 void ButtonWidget::paintLabel(QPainter& painter, const QColor& ink) {
-    QFont face = fontOf(type::label);
     const int before = m_icon.isEmpty() ? 0 : iconSide + (text().isEmpty() ? 0 : iconGap);
     const int room = width() - before - 2 * qMin(styleOf(m_look).inset, 12);
-    // A label that is a little too long is set smaller before any of it is left out.
-    const double fit = double(room) / qMax(1, QFontMetrics(face).horizontalAdvance(text()));
-    if (fit < 1) face.setPixelSize(qMax(1, int(face.pixelSize() * qMax(fit, 0.8))));
-    painter.setFont(face);
-    const QFontMetrics metrics = painter.fontMetrics();
-    const QString shown = fitting(*this, painter, text(), room + 1);
-    const int textWidth = metrics.horizontalAdvance(shown);
-    const double x = (width() - before - textWidth) / 2.0;
+    const int wide = qMin(room, QFontMetrics(fontOf(type::label)).horizontalAdvance(text()));
+    const double x = (width() - before - wide) / 2.0;
     if (before) paintIcon(painter, QRectF(x, (height() - iconSide) / 2.0, iconSide, iconSide), ink);
-    painter.setPen(ink);
-    painter.drawText(QRectF(x + before, 0, textWidth + 4, height()), Qt::AlignVCenter | Qt::AlignLeft, shown);
+    drawLine(painter, *this, QRectF(x + before, 0, wide, height()), text(), type::label, ink, Qt::AlignCenter, 0.8);
 }
 
 void IconButton::update(ButtonWidget& w) const {

@@ -49,9 +49,8 @@ struct DayWidget : Control {
             drawSurface(painter, circle, 99, within ? argb(0x1FFFFFFF) : faded(argb(0x1FFFFFFF), hover),
                         today ? color::accentSoft : color::none);
         if (showsFocus()) drawFocusRing(painter, circle, 99);
-        painter.setFont(fontOf(chosen || today ? type::label.sized(13) : type::small));
-        painter.setPen(chosen ? color::onLight : isEnabled() ? color::text : color::faint);
-        painter.drawText(rect(), Qt::AlignCenter, text());
+        drawLine(painter, *this, rect(), text(), chosen || today ? type::label.sized(13) : type::small,
+                 chosen ? color::onLight : isEnabled() ? color::text : color::faint);
     }
 };
 struct Day {

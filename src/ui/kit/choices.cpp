@@ -3,6 +3,8 @@
 #include <QFontMetrics>
 #include <QKeyEvent>
 
+#include "ui/kit/contrast.h"
+
 namespace ui {
 namespace {
 constexpr int gapToLabel = 12;
@@ -91,7 +93,7 @@ void MarkWidget::paintTexts(QPainter& painter) const {
     const int first = textHeight(type::body, text(), room), second = textHeight(type::small, m_subtitle, room);
     const int top = (height() - first - second) / 2;
     painter.setFont(fontOf(type::small));
-    painter.setPen(faded(color::dim, seen));
+    painter.setPen(faded(contrasted(color::dim), seen));
     painter.drawText(QRect(x, top + first, room, second + 2), Qt::TextWordWrap, m_subtitle);
     painter.setFont(fontOf(type::body));
     painter.setPen(faded(color::text, seen));
@@ -128,10 +130,8 @@ void ChipWidget::paintEvent(QPaintEvent*) {
     const QColor ink = isEnabled() ? color::text : color::faint;
     const int before = m_icon.isEmpty() ? 0 : 22;
     if (before) drawIcon(painter, QRectF(12, (height() - 16) / 2.0, 16, 16), m_icon, ink);
-    painter.setFont(fontOf(m_selected ? type::label.sized(12.5) : type::label.sized(12.5).medium()));
-    painter.setPen(ink);
-    const QRect room(13 + before, 0, width() - 25 - before, height());
-    painter.drawText(room, Qt::AlignCenter, fitting(*this, painter, text(), room.width() + 1));
+    drawLine(painter, *this, QRect(13 + before, 0, width() - 25 - before, height()), text(),
+             m_selected ? type::label.sized(12.5) : type::label.sized(12.5).medium(), ink);
 }
 
 void Choice::update(ChoiceWidget& w) const {
@@ -153,17 +153,49 @@ void ChoiceWidget::paintEvent(QPaintEvent*) {
 
 // ---- drop-down ------------------------------------------------------------------------------
 
-void PickerWidget::show(const QString& label, const QStringList& texts, int current, Handler<int> onPicked) {
+void DropDownWidget::showChosen(const QString& label, const QString& chosen, const QString& hint, bool isWrong) {
+    if (text() != chosen) updateGeometry();
     m_label = label;
+    m_hint = hint;
+    m_isWrong = isWrong;
+    setText(chosen);
+    setAccessibleName(label);
+    setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
+    update();
+}
+
+QSize DropDownWidget::sizeHint() const { return {220, fieldHeight() + reachOf(m_label)}; }
+
+Frame DropDownWidget::shownFrame() const {
+    const int label = m_label.isEmpty() ? 0 : QFontMetrics(fontOf(floatingLabel)).horizontalAdvance(m_label) + 30;
+    const int chosen = QFontMetrics(fontOf(type::body)).horizontalAdvance(text()) + 54;
+    return {(reachOf(m_label) + sizeHint().height()) / 2, qMax(label, chosen)};
+}
+
+void DropDownWidget::paintEvent(QPaintEvent*) {
+    QPainter painter(this);
+    const bool isChosen = !text().isEmpty(), floats = isChosen || !m_hint.isEmpty();
+    const QRectF box = rect().adjusted(0, reachOf(m_label), 0, 0);
+    const double seen = isEnabled() ? 1 : 0.5;
+    drawFieldFrame(painter, box, floats ? m_label : QString(), blend(color::input, color::raised, 0.5 * hover),
+                   m_isWrong ? color::error : showsFocus() ? color::lineStrong : color::line);
+    drawIcon(painter, QRectF(box.right() - 34, box.center().y() - 11, 22, 22), QStringLiteral("expand_more"),
+             faded(color::dim, seen));
+    if (floats)
+        drawLine(painter, *this, QRectF(14, 0, width() - 28, 2 * reachOf(m_label)), m_label, floatingLabel,
+                 faded(m_isWrong ? color::error : color::dim, seen), Qt::AlignLeft | Qt::AlignVCenter);
+    QRectF room = box.adjusted(14, 0, -38, 0);
+    room.setLeft(room.left() + paintBefore(painter, room));
+    drawLine(painter, *this, room, isChosen ? text() : floats ? m_hint : m_label, type::body,
+             faded(isChosen ? color::text : color::dim, seen), Qt::AlignLeft | Qt::AlignVCenter);
+}
+
+void PickerWidget::show(const QString& label, const QStringList& texts, int current, Handler<int> onPicked) {
     m_texts = texts;
     m_current = current;
     m_onPicked = std::move(onPicked);
-    setAccessibleName(label);
-    if (text() != texts.value(current)) updateGeometry();
-    setText(texts.value(current));
+    showChosen(label, texts.value(current));
     setAction(m_onPicked ? Action([this] { open(); }) : Action());
-    setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
-    update();
 }
 
 void PickerWidget::open() {
@@ -185,48 +217,6 @@ void PickerWidget::keyPressEvent(QKeyEvent* event) {
     Control::keyPressEvent(event);
 }
 
-int PickerWidget::above() const { return m_label.isEmpty() ? 0 : QFontMetrics(fontOf(type::small.sized(12))).height() / 2; }
-
-QSize PickerWidget::sizeHint() const { return {220, QFontMetrics(fontOf(type::body)).lineSpacing() + 30 + above()}; }
-
-Frame PickerWidget::shownFrame() const {
-    const int label = m_label.isEmpty() ? 0 : QFontMetrics(fontOf(type::small.sized(12))).horizontalAdvance(m_label) + 30;
-    const int chosen = QFontMetrics(fontOf(type::body)).horizontalAdvance(text()) + 54;
-    return {(above() + sizeHint().height()) / 2, qMax(label, chosen)};
-}
-
-QRectF DropDownWidget::drawFrame(QPainter& painter, const QString& label, bool floats, bool wrong) const {
-    const QFont smallFont = fontOf(type::small.sized(12));
-    const QFontMetrics small(smallFont);
-    const int above = label.isEmpty() ? 0 : small.height() / 2;
-    const QRectF box = rect().adjusted(0, above, 0, 0);
-    const double seen = isEnabled() ? 1 : 0.5;
-    drawSurface(painter, box, 12, blend(color::input, color::raised, 0.5 * hover));
-    painter.save();
-    if (floats && above)
-        painter.setClipRegion(QRegion(rect()) - QRegion(10, int(box.top()) - 2, small.horizontalAdvance(label) + 8, 6));
-    drawSurface(painter, box, 12, Qt::NoBrush, wrong ? color::error : showsFocus() ? color::lineStrong : color::line);
-    painter.restore();
-    drawIcon(painter, QRectF(box.right() - 34, box.center().y() - 11, 22, 22), QStringLiteral("expand_more"),
-             faded(color::dim, seen));
-
-    painter.setFont(smallFont);
-    painter.setPen(faded(wrong ? color::error : color::dim, seen));
-    if (floats)
-        painter.drawText(QRectF(14, 0, width() - 28, small.height()), Qt::AlignLeft,
-                         small.elidedText(label, Qt::ElideRight, width() - 28));
-    painter.setFont(fontOf(type::body));
-    painter.setPen(faded(floats ? color::text : color::dim, seen));
-    return box.adjusted(14, 0, -38, 0);
-}
-
-void PickerWidget::paintEvent(QPaintEvent*) {
-    QPainter painter(this);
-    const bool floats = m_current >= 0;
-    const QRectF room = drawFrame(painter, m_label, floats);
-    painter.drawText(room, Qt::AlignVCenter | Qt::AlignLeft, fitting(*this, painter, floats ? text() : m_label, room.width()));
-}
-
 // ---- segments and tabs -------------------------------------------------------------------------
 
 namespace {
@@ -239,9 +229,9 @@ struct SegmentWidget : Control {
     bool isSettled() const override { return chosen; }
     /// A tab with its icon above the label.
     bool isTall() const { return look == Strip::Tabs && !icon.isEmpty(); }
-    QFont face() const { return fontOf(look == Strip::Segments || isTall() ? type::label.sized(13) : type::label); }
+    Type face() const { return look == Strip::Segments || isTall() ? type::label.sized(13) : type::label; }
     QSize sizeHint() const override {
-        const QFontMetrics metrics(face());
+        const QFontMetrics metrics(fontOf(face()));
         return {metrics.horizontalAdvance(text()) + 30 + iconRoom(),
                 qMax(look == Strip::Segments ? 34 : 46, metrics.height() + 16 + (isTall() ? 26 : 0))};
     }
@@ -258,25 +248,16 @@ struct SegmentWidget : Control {
             if (chosen) drawSurface(painter, QRectF(14, height() - 3, width() - 28, 3), 2, color::text);
         }
         if (showsFocus()) drawFocusRing(painter, rect(), look == Strip::Segments ? 99 : 8);
-        painter.setFont(face());
         const QColor ink = !chosen ? color::dim : look == Strip::Segments ? color::onLight : color::text;
-        painter.setPen(ink);
-        if (isTall()) return paintTall(painter, ink);
-        const QString shown = fitting(*this, painter, text(), width() - 16 - iconRoom());
-        painter.drawText(rect().adjusted(iconRoom(), 0, 0, 0), Qt::AlignCenter, shown);
+        if (isTall()) {
+            drawIcon(painter, QRectF((width() - 20) / 2.0, 9, 20, 20), icon, ink);
+            return drawLine(painter, *this, QRect(2, 30, width() - 4, height() - 38), text(), face(), ink, Qt::AlignCenter, 0.7);
+        }
+        const int room = width() - 16 - iconRoom();
+        drawLine(painter, *this, QRect(8 + iconRoom(), 0, room, height()), text(), face(), ink);
         if (icon.isEmpty()) return;
-        const double left = (width() - iconRoom() - painter.fontMetrics().horizontalAdvance(shown)) / 2.0;
+        const double left = (width() - iconRoom() - qMin(room, painter.fontMetrics().horizontalAdvance(text()))) / 2.0;
         drawIcon(painter, QRectF(left, (height() - 16) / 2.0, 16, 16), icon, ink);
-    }
-    /// A label that is too long is set smaller before it is cut.
-    void paintTall(QPainter& painter, QColor ink) {
-        const int room = width() - 4;
-        const int wished = painter.fontMetrics().horizontalAdvance(text()) + 1;
-        QFont font = painter.font();
-        if (wished > room) font.setPixelSize(qMax(9, font.pixelSize() * room / wished));
-        painter.setFont(font);
-        drawIcon(painter, QRectF((width() - 20) / 2.0, 9, 20, 20), icon, ink);
-        painter.drawText(QRect(2, 30, room, height() - 38), Qt::AlignCenter, fitting(*this, painter, text(), room + 1));
     }
 };
 

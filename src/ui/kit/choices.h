@@ -99,28 +99,34 @@ struct Choice {
 template <class T>
 using Options = std::vector<std::pair<T, QString>>;
 
-/// Looks like a drop-down; what it opens is up to those that derive from it.
-class DropDownWidget : public Control {
-protected:
-    /// What is chosen goes into the rectangle that it returns, in the font and colour that are set then.
-    QRectF drawFrame(QPainter& painter, const QString& label, bool floats = true, bool wrong = false) const;
-};
-
-class PickerWidget : public DropDownWidget, public Framed {
+/// Shows what is chosen in a frame like a text field's. What it opens is up to those that derive from it.
+class DropDownWidget : public Control, public Framed {
 public:
-    void show(const QString& label, const QStringList& texts, int current, Handler<int> onPicked);
+    /// Where nothing is chosen stands the hint, or else the label.
+    void showChosen(const QString& label, const QString& chosen, const QString& hint = {}, bool isWrong = false);
     QSize sizeHint() const override;
     QSize minimumSizeHint() const override { return {80, sizeHint().height()}; }
     Frame shownFrame() const override;
 
 protected:
     void paintEvent(QPaintEvent*) override;
+    /// What stands before the text; gives the room that it takes.
+    virtual int paintBefore(QPainter&, const QRectF&) { return 0; }
+
+private:
+    QString m_label, m_hint;
+    bool m_isWrong = false;
+};
+
+class PickerWidget : public DropDownWidget {
+public:
+    void show(const QString& label, const QStringList& texts, int current, Handler<int> onPicked);
+
+protected:
     void keyPressEvent(QKeyEvent* event) override;
 
 private:
     void open();
-    int above() const;  // how far the label reaches out of the frame
-    QString m_label;
     QStringList m_texts;
     int m_current = -1;
     Handler<int> m_onPicked;

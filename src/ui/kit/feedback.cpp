@@ -76,9 +76,7 @@ struct DotWidget : QWidget {
     void paintEvent(QPaintEvent*) override {
         QPainter painter(this);
         drawSurface(painter, rect(), 99, fill);
-        painter.setFont(fontOf(type::tiny.sized(10)));
-        painter.setPen(fill.lightness() < 140 ? color::text : color::onLight);
-        painter.drawText(rect(), Qt::AlignCenter, text);
+        drawLine(painter, *this, rect(), text, type::tiny.sized(10), fill.lightness() < 140 ? color::text : color::onLight);
     }
 };
 struct Dot {

@@ -19,8 +19,24 @@ namespace {
 constexpr int insetX = 14;
 constexpr int insetY = 15;
 constexpr int iconRoom = 30;
-constexpr Type floatType = type::small.sized(12);
 }  // namespace
+
+// ---- the frame --------------------------------------------------------------------------
+
+int reachOf(const QString& label) { return label.isEmpty() ? 0 : QFontMetrics(fontOf(floatingLabel)).height() / 2; }
+int fieldHeight(int lines) { return QFontMetrics(fontOf(type::body)).lineSpacing() * lines + 2 * insetY; }
+
+void drawFieldFrame(QPainter& painter, const QRectF& box, const QString& floats, const QColor& fill, const QColor& border) {
+    drawSurface(painter, box, 12, fill);
+    painter.save();
+    if (!floats.isEmpty()) {
+        const double label = QFontMetrics(fontOf(floatingLabel)).horizontalAdvance(floats) + 8;
+        const QRectF gap(box.left() + insetX - 4, box.top() - 2, qMin(label, box.width() - 2 * insetX), 6);
+        painter.setClipRegion(QRegion(box.toAlignedRect()) - QRegion(gap.toAlignedRect()));
+    }
+    drawSurface(painter, box, 12, Qt::NoBrush, border);
+    painter.restore();
+}
 
 // ---- TextValue ------------------------------------------------------------------------
 
@@ -380,16 +396,7 @@ int FieldWidget::shownLines() const {
     return qBound(qMax(1, m_field.lines), written, qMax(m_field.lines, m_field.maxLines));
 }
 
-int FieldWidget::frameHeight() const {
-    const QFontMetrics metrics(fontOf(type::body));
-    return metrics.lineSpacing() * shownLines() + 2 * insetY;
-}
-
-/// The floating label reaches out of the frame by half its height.
-QRect FieldWidget::frame() const {
-    const int above = m_field.label.isEmpty() ? 0 : QFontMetrics(fontOf(floatType)).height() / 2;
-    return {0, above, width(), frameHeight()};
-}
+QRect FieldWidget::frame() const { return {0, reachOf(m_field.label), width(), fieldHeight(shownLines())}; }
 
 QSize FieldWidget::sizeHint() const { return {240, heightForWidth(240)}; }
 QSize FieldWidget::minimumSizeHint() const { return {72, heightForWidth(240)}; }
@@ -398,7 +405,7 @@ int FieldWidget::heightForWidth(int width) const {
     int height = frame().bottom() + 1;
     if (!note().isEmpty())  // it belongs to this field, not to the label below it
         height +=
-            8 + QFontMetrics(fontOf(floatType)).boundingRect(0, 0, width - 2 * insetX, 1000, Qt::TextWordWrap, note()).height();
+            8 + QFontMetrics(fontOf(floatingLabel)).boundingRect(0, 0, width - 2 * insetX, 1000, Qt::TextWordWrap, note()).height();
     return height;
 }
 
@@ -407,7 +414,7 @@ Frame FieldWidget::shownFrame() const {
     const int middle = frame().center().y();
     if (m_field.label.isEmpty()) return {middle, 0};
     const int tail = m_tail->box.count() ? m_tail->sizeHint().width() + 11 : insetX;
-    const int label = QFontMetrics(fontOf(floatType)).horizontalAdvance(m_field.label) + 2;
+    const int label = QFontMetrics(fontOf(floatingLabel)).horizontalAdvance(m_field.label) + 2;
     return {middle, insetX + (m_field.icon.isEmpty() ? 0 : iconRoom) + label + tail};
 }
 
@@ -432,51 +439,32 @@ bool FieldWidget::isWrong() const { return !m_field.error.isEmpty() || (m_value 
 void FieldWidget::paintEvent(QPaintEvent*) {
     QPainter painter(this);
     const QRectF box = frame();
-    paintFrame(painter);
+    drawFieldFrame(painter, box, m_float > 0.5 ? m_field.label : QString(), color::input,
+                   isWrong() ? color::error : blend(color::line, color::lineStrong, m_focus));
     if (!m_field.icon.isEmpty()) {
         const double y = m_area ? box.top() + insetY - 1 : box.center().y() - 10;
         drawIcon(painter, QRectF(box.left() + insetX - 1, y, 20, 20), m_field.icon, faded(color::dim, isEnabled() ? 1 : 0.5));
     }
     if (!m_field.label.isEmpty()) paintLabel(painter);
     if (note().isEmpty()) return;
-    painter.setFont(fontOf(floatType));
+    painter.setFont(fontOf(floatingLabel));
     painter.setPen(isWrong() ? color::error : contrasted(color::dim));
     painter.drawText(QRectF(box.left() + insetX, box.bottom() + 4, box.width() - 2 * insetX, height()), Qt::TextWordWrap, note());
-}
-
-/// With a gap where the label floats.
-void FieldWidget::paintFrame(QPainter& painter) const {
-    const QRectF box = frame();
-    drawSurface(painter, box, 12, color::input);
-    painter.save();
-    if (!m_field.label.isEmpty() && m_float > 0.5) {
-        const double label = QFontMetrics(fontOf(floatType)).horizontalAdvance(m_field.label) + 8;
-        const QRectF gap(box.left() + insetX - 4, box.top() - 2, qMin(label, box.width() - 2 * insetX), 6);
-        painter.setClipRegion(QRegion(rect()) - QRegion(gap.toAlignedRect()));
-    }
-    drawSurface(painter, box, 12, Qt::NoBrush, isWrong() ? color::error : blend(color::line, color::lineStrong, m_focus));
-    painter.restore();
 }
 
 /// In the text's place, on the border, or on its way between them.
 void FieldWidget::paintLabel(QPainter& painter) {
     const QRectF box = frame();
     const double start = box.left() + insetX, textStart = start + (m_field.icon.isEmpty() ? 0 : iconRoom);
-    const double floating = floatType.px, end = editor()->geometry().right();
-    const auto fits = [&](double px) {
-        return QFontMetricsF(fontOf(type::body.sized(px))).horizontalAdvance(m_field.label) <= end - textStart;
-    };
-    double lying = type::body.px;  // a label that is too long is set smaller before it is cut
-    while (lying > floating && !fits(lying)) lying = qMax(floating, lying - 0.5);
-    painter.setFont(fontOf(type::body.sized(lying + (floating - lying) * m_float)));
-    painter.setPen(faded(isWrong() ? color::error : contrasted(color::dim), isEnabled() ? 1 : 0.5));
-    const double lineHeight = painter.fontMetrics().height();
+    const Type face = type::body.sized(type::body.px + (floatingLabel.px - type::body.px) * m_float);
+    const double lineHeight = QFontMetricsF(fontOf(face)).height();
     const double restY = m_area ? box.top() + insetY : box.center().y() - lineHeight / 2;
     const double x = textStart + (start - textStart) * m_float;
     const double y = restY + (box.top() - lineHeight / 2 - restY) * m_float;
-    const double room = (m_float > 0.5 ? box.right() - insetX : end) - x;
-    painter.drawText(QRectF(x, y, room + 2, lineHeight), Qt::AlignLeft | Qt::AlignVCenter | Qt::TextDontClip,
-                     fitting(*this, painter, m_field.label, room + 1));
+    const double end = m_float > 0.5 ? box.right() - insetX : editor()->geometry().right();
+    drawLine(painter, *this, QRectF(x, y, end - x, lineHeight), m_field.label, face,
+             faded(isWrong() ? color::error : color::dim, isEnabled() ? 1 : 0.5), Qt::AlignLeft | Qt::AlignVCenter,
+             floatingLabel.px / face.px);
 }
 
 }  // namespace ui

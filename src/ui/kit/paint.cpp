@@ -155,10 +155,16 @@ namespace {
 constexpr char cut[] = "cut";
 }
 
-QString fitting(QWidget& widget, const QPainter& painter, const QString& text, double room) {
-    const QString shown = painter.fontMetrics().elidedText(text, Qt::ElideRight, int(room));
+void drawLine(QPainter& painter, QWidget& widget, const QRectF& room, const QString& text, const Type& type, const QColor& color,
+              Qt::Alignment align, double smallest) {
+    QFont face = fontOf(type);
+    const double fit = room.width() / qMax(1, QFontMetrics(face).horizontalAdvance(text));
+    if (fit < 1) face.setPixelSize(qMax(1, int(face.pixelSize() * qMax(fit, smallest))));
+    painter.setFont(face);
+    painter.setPen(contrasted(color));
+    const QString shown = painter.fontMetrics().elidedText(text, Qt::ElideRight, int(room.width()) + 1);
     noteCut(widget, shown == text ? QString() : text);
-    return shown;
+    painter.drawText(room, int(align) | Qt::TextDontClip, shown);
 }
 
 void noteCut(QWidget& widget, const QString& whole) {

@@ -20,8 +20,10 @@ void drawFocusRing(QPainter& painter, const QRectF& area, double radius);
 /// The glass background of the widget's window, painted where the widget lies.
 void drawGlassWorld(QPainter& painter, const QWidget& widget);
 
-/// As much of a text as there is room for. What is left out is told by the widget's tooltip.
-QString fitting(QWidget& widget, const QPainter& painter, const QString& text, double room);
+/// One line of the widget's. Where room is short it is set smaller, down to this part of its size, before any of it is left
+/// out, which the widget's tooltip then tells.
+void drawLine(QPainter& painter, QWidget& widget, const QRectF& room, const QString& text, const struct Type& type,
+              const QColor& color, Qt::Alignment align = Qt::AlignCenter, double smallest = 1);
 /// The widget shows only a part of this text; empty: all of it.
 void noteCut(QWidget& widget, const QString& whole);
 QString cutText(const QWidget& widget);

@@ -77,9 +77,7 @@ QSize PillWidget::minimumSizeHint() const { return {qMin(48, sizeHint().width())
 void PillWidget::paintEvent(QPaintEvent*) {
     QPainter painter(this);
     drawSurface(painter, rect(), 20, faded(color, 0.14));
-    painter.setPen(textColor);
-    painter.setFont(fontOf(type::tiny));
-    painter.drawText(rect(), Qt::AlignCenter, fitting(*this, painter, text, width() - 20));
+    drawLine(painter, *this, rect().adjusted(10, 0, -10, 0), text, type::tiny, textColor);
 }
 
 void IconBadge::update(IconBadgeWidget& w) const {

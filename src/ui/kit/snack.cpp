@@ -52,9 +52,7 @@ struct SnackBar : QWidget {
             drawSurface(painter, rect(), 8, faded(argb(0x14000000), hover));
             if (showsFocus()) drawFocusRing(painter, rect(), 8);
             if (!icon.isEmpty()) return drawIcon(painter, rect().adjusted(6, 6, -6, -6), icon, color::secondary);
-            painter.setFont(fontOf(type::label));
-            painter.setPen(color::seed);
-            painter.drawText(rect(), Qt::AlignCenter, text());
+            drawLine(painter, *this, rect(), text(), type::label, color::seed);
         }
     };
     struct SnackAction {

@@ -26,12 +26,7 @@ void FittedTextWidget::changeEvent(QEvent* event) {
 
 void FittedTextWidget::paintEvent(QPaintEvent*) {
     QPainter painter(this);
-    QFont font = fontOf(m_text.type);
-    const double fit = (width() - 1) / qMax(1.0, QFontMetricsF(font).horizontalAdvance(m_text.text));
-    if (fit < 1) font.setPixelSize(qMax(1, int(font.pixelSize() * fit)));
-    painter.setFont(font);
-    painter.setPen(m_text.color);
-    painter.drawText(rect(), int(m_text.textAlign | Qt::AlignVCenter), m_text.text);
+    drawLine(painter, *this, rect(), m_text.text, m_text.type, m_text.color, m_text.textAlign | Qt::AlignVCenter, 0);
 }
 
 }  // namespace ui
