@@ -1,6 +1,7 @@
 #include <QAccessible>
 #include <QClipboard>
 #include <QHelpEvent>
+#include <QLabel>
 #include <QLineEdit>
 
 #include "support/kit_driver.h"
@@ -180,6 +181,28 @@ TEST_F(Elements, aSuggestionIsTakenByKeyOrClick) {
     drive::press(form, Qt::Key_Escape);
     EXPECT_FALSE(drive::shows(form, "Berlin"));
     EXPECT_EQ(form.town.text(), "B");
+}
+
+TEST_F(Elements, whatComesUpUnderTheHandLiesAboveAnOpenPage) {
+    auto* page = new Form;
+    Navigator::of(&form).show(page, Place::Page, &form);
+    drive::settle();
+    drive::type(form, "Town", "Aa");
+    QWidget* const card = drive::find(form, "Card");
+    card->setToolTip("An old phone");
+    QHelpEvent rests(QEvent::ToolTip, card->rect().center(), card->mapToGlobal(card->rect().center()));
+    QApplication::sendEvent(card, &rests);
+    ASSERT_TRUE(drive::shows(form, "An old phone"));
+    drive::click(form, "Aachen");
+    EXPECT_EQ(page->town.text(), "Aachen");
+
+    QTest::mousePress(card, Qt::LeftButton);
+    const QPointF away(card->width() + 60, 5);
+    QMouseEvent move(QEvent::MouseMove, away, card->mapToGlobal(away), Qt::NoButton, Qt::LeftButton, {});
+    QApplication::sendEvent(card, &move);
+    EXPECT_TRUE(qobject_cast<QLabel*>(form.children().last())) << "what the pointer carries";
+    QTest::mouseRelease(card, Qt::LeftButton);
+    Navigator::of(&form).closeAll();
 }
 
 TEST_F(Elements, suggestionsStayAtTheirFieldWhenItsErrorGoes) {

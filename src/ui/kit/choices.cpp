@@ -213,7 +213,7 @@ void PickerWidget::open() {
 }
 
 void PickerWidget::keyPressEvent(QKeyEvent* event) {
-    if (event->key() == Qt::Key_Down || event->key() == Qt::Key_Up) return open();
+    if (event->key() == Qt::Key_Down || event->key() == Qt::Key_Up) return click();
     Control::keyPressEvent(event);
 }
 
@@ -313,8 +313,9 @@ void SegmentsWidget::keyPressEvent(QKeyEvent* event) {
     const int step = event->key() == Qt::Key_Right ? 1 : event->key() == Qt::Key_Left ? -1 : 0;
     const int next = m_current + step;
     if (!step || event->modifiers() || next < 0 || next >= box.count()) return QWidget::keyPressEvent(event);
-    box.widgets()[next]->setFocus(Qt::TabFocusReason);
-    m_onPicked(this, next);
+    auto* other = static_cast<Control*>(box.widgets()[next]);
+    other->setFocus(Qt::TabFocusReason);
+    other->click();
 }
 
 void TabBar::update(SegmentsWidget& w) const { w.show(Strip::Tabs, tabs, current, onChanged, icons); }

@@ -209,7 +209,6 @@ bool Navigator::eventFilter(QObject* watched, QEvent* event) {
     // A bar may come, go or grow below a message, which moves once all stand anew.
     if (m_snack && (isResized || (watched == m_window && event->type() == QEvent::LayoutRequest)))
         QMetaObject::invokeMethod(this, &Navigator::placeSnack, Qt::QueuedConnection);
-    if (watched == m_window && event->type() == QEvent::ChildAdded) keepOrder();  // the window's content may be replaced
     // Without any focus the keys still belong to what lies on top.
     if (watched == m_window && event->type() == QEvent::KeyPress && !m_layers.empty() && !m_window->focusWidget())
         return QCoreApplication::sendEvent(m_layers.back()->screen, event);

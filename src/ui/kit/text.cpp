@@ -165,7 +165,7 @@ void TextWidget::mouseMoveEvent(QMouseEvent* event) { select(m_from, positionAt(
 void TextWidget::mouseDoubleClickEvent(QMouseEvent*) { select(0, int(m_layout.text().size())); }
 
 void TextWidget::keyPressEvent(QKeyEvent* event) {
-    if (event->matches(QKeySequence::Copy)) return QApplication::clipboard()->setText(selectedText());
+    if (event->matches(QKeySequence::Copy) && m_from != m_to) return QApplication::clipboard()->setText(selectedText());
     if (event->matches(QKeySequence::SelectAll)) return select(0, int(m_layout.text().size()));
     QWidget::keyPressEvent(event);
 }
