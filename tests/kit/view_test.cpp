@@ -361,6 +361,34 @@ TEST(Part, thatTakesTheWholePlaceOfAnotherIsBuiltOnceForItsSize) {
     EXPECT_EQ(builds.size(), 2);
 }
 
+/// Begins a new line, of which its page tells as well.
+class Counted : public Screen {
+public:
+    explicit Counted(Screen* page) : m_page(page) {}
+    View build() override {
+        Views lines;
+        for (int i = 1; i <= m_count; ++i) lines.push_back(Button{QString("Line %1").arg(i), [] {}}.key(QString::number(i)));
+        return Column{{Button{"Add", [this] { add(); }}, View(std::move(lines))}};
+    }
+
+private:
+    void add() {
+        ++m_count;
+        rebuild();
+        m_page->rebuild();
+        focusIn(QString::number(m_count));
+    }
+    Screen* const m_page;
+    int m_count = 0;
+};
+
+TEST(Part, findsWhatItJustAddedAlsoWhenItsPageIsDue) {
+    Shown page([&] { return Column{{part<Counted>(&page)}}; });
+    drive::show(page);
+    drive::click(page, "Add");
+    EXPECT_EQ(page.focusWidget()->accessibleName(), "Line 1");
+}
+
 TEST_F(Parts, endTheirFlowsWhenTheyGo) {
     drive::click(page, "Ask");
     shows = false;

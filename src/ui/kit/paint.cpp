@@ -142,11 +142,16 @@ void drawFocusRing(QPainter& painter, const QRectF& area, double radius) {
 }
 
 void drawGlassWorld(QPainter& painter, const QWidget& widget) {
-    static QPixmap world;
+    static QList<QPixmap> worlds;  // a bench's own window is painted by turns with the main one
     const QSize size = widget.window()->size();
     const double dpr = painter.device()->devicePixelRatioF();
-    if (world.size() != size * dpr || world.devicePixelRatio() != dpr) world = renderGlassWorld(size, dpr);
-    painter.drawPixmap(-widget.mapTo(widget.window(), QPoint()), world);
+    const auto fits = [&](const QPixmap& world) { return world.size() == size * dpr && world.devicePixelRatio() == dpr; };
+    auto world = std::ranges::find_if(worlds, fits);
+    if (world == worlds.end()) {
+        if (worlds.size() == 3) worlds.removeFirst();
+        world = worlds.insert(worlds.size(), renderGlassWorld(size, dpr));
+    }
+    painter.drawPixmap(-widget.mapTo(widget.window(), QPoint()), *world);
 }
 
 // ---- texts that are cut ----------------------------------------------------------------

@@ -70,6 +70,7 @@ protected:
 
 private:
     void buildNow();
+    void buildDue();
     void followSizes();
     void withView(const QString& key, std::function<void(QWidget*)> act);
     bool scrollByKey(const QKeyEvent& key);
