@@ -3,66 +3,49 @@
 #include <QFontMetrics>
 #include <QKeyEvent>
 
-#include "ui/kit/contrast.h"
-
 namespace ui {
 namespace {
 constexpr int gapToLabel = 12;
 QSize markSize(Mark mark) { return mark == Mark::Switch ? QSize(44, 26) : QSize(20, 20); }
-int textHeight(const Type& type, const QString& text, int room) {
-    if (text.isEmpty()) return 0;
-    return QFontMetrics(fontOf(type)).boundingRect(0, 0, qMax(20, room), 9999, Qt::TextWordWrap, text).height();
-}
 }  // namespace
 
 // ---- switch, check box ------------------------------------------------------------------
 
 void MarkWidget::show(Mark mark, const QString& label, const QString& subtitle, bool on) {
-    const bool resized = text() != label || m_subtitle != subtitle || m_mark != mark;
-    const bool fresh = accessibleName().isEmpty();
+    constexpr Type face{type::body.px, type::body.weight, 0, 1.2}, below{type::small.px, type::small.weight, 0, 1.2};
+    const bool fresh = accessibleName().isEmpty(), atEnd = mark == Mark::Switch && !label.isEmpty();
+    const int beside = markSize(mark).width() + (label.isEmpty() ? 0 : gapToLabel);
     m_mark = mark;
-    m_subtitle = subtitle;
-    setText(label);
+    m_isAtEnd = atEnd;
+    m_texts.setContentsMargins(atEnd ? 0 : beside + 4, 7, atEnd ? beside + 8 : 4, 7);
+    m_texts.show(Column{{when(!label.isEmpty(), [&] { return Text{label, face}; }),
+                         when(!subtitle.isEmpty(), [&] { return Text{subtitle, below, color::dim}; })},
+                        0,
+                        Cross::Fill,
+                        Spread::Center}
+                     .minHeight(22));
     setAccessibleName(label);
     setProperty("on", on);
     if (fresh)
         m_on.jump(on);
     else
         m_on.to(on);
-    if (resized) updateGeometry();
     setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
     update();
 }
 
-int MarkWidget::textRoom(int width) const { return width - markSize(m_mark).width() - (text().isEmpty() ? 0 : gapToLabel) - 8; }
-
-int MarkWidget::heightForWidth(int width) const {
-    const int room = textRoom(width);
-    return qMax(36, textHeight(type::body, text(), room) + textHeight(type::small, m_subtitle, room) + 14);
-}
-QSize MarkWidget::sizeHint() const {
-    const int widest = qMax(QFontMetrics(fontOf(type::body)).horizontalAdvance(text()),
-                            QFontMetrics(fontOf(type::small)).horizontalAdvance(m_subtitle));
-    const int width = widest + 2 + markSize(m_mark).width() + (text().isEmpty() ? 0 : gapToLabel) + 8;
-    return {width, heightForWidth(width)};
-}
-QSize MarkWidget::minimumSizeHint() const { return {markSize(m_mark).width() + (text().isEmpty() ? 8 : 60), 36}; }
-
 /// A switch stands at the end, in line with the texts around its label, so that only the switch has room for a frame.
 QRectF MarkWidget::markArea() const {
     const QSizeF size = markSize(m_mark);
-    const bool atEnd = m_mark == Mark::Switch && !text().isEmpty();
-    return {{atEnd ? width() - size.width() - 3 : 4, (height() - size.height()) / 2}, size};
+    return {{m_isAtEnd ? width() - size.width() - 3 : 4, (height() - size.height()) / 2}, size};
 }
 
 void MarkWidget::paintEvent(QPaintEvent*) {
     QPainter painter(this);
-    const bool isSwitch = m_mark == Mark::Switch && !text().isEmpty();
-    const QRectF frame = isSwitch ? markArea().adjusted(-3, -3, 3, 3) : QRectF(rect());
-    const double round = isSwitch ? 16 : 10;
+    const QRectF frame = m_isAtEnd ? markArea().adjusted(-3, -3, 3, 3) : QRectF(rect());
+    const double round = m_isAtEnd ? 16 : 10;
     if (hover > 0) drawSurface(painter, frame, round, faded(color::hover, hover));
     paintMark(painter);
-    if (!text().isEmpty()) paintTexts(painter);
     if (showsFocus()) drawFocusRing(painter, frame, round);
 }
 
@@ -85,19 +68,6 @@ void MarkWidget::paintMark(QPainter& painter) const {
     painter.setPen(QPen(color::onLight, 2, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
     const QPointF at = box.topLeft();
     painter.drawPolyline(QPolygonF{at + QPointF(5.5, 10.5), at + QPointF(8.7, 13.5), at + QPointF(14.5, 7)});
-}
-
-void MarkWidget::paintTexts(QPainter& painter) const {
-    const double seen = isEnabled() ? 1 : 0.4;
-    const int room = textRoom(width()), x = m_mark == Mark::Switch ? 0 : int(markArea().right()) + gapToLabel;
-    const int first = textHeight(type::body, text(), room), second = textHeight(type::small, m_subtitle, room);
-    const int top = (height() - first - second) / 2;
-    painter.setFont(fontOf(type::small));
-    painter.setPen(faded(contrasted(color::dim), seen));
-    painter.drawText(QRect(x, top + first, room, second + 2), Qt::TextWordWrap, m_subtitle);
-    painter.setFont(fontOf(type::body));
-    painter.setPen(faded(color::text, seen));
-    painter.drawText(QRect(x, top, room, first), Qt::TextWordWrap, text());
 }
 
 // ---- chip ---------------------------------------------------------------------------------

@@ -10,22 +10,17 @@ enum class Mark { Switch, Check };
 class MarkWidget : public Control {
 public:
     void show(Mark mark, const QString& label, const QString& subtitle, bool on);
-    bool hasHeightForWidth() const override { return true; }
-    int heightForWidth(int width) const override;
-    QSize sizeHint() const override;
-    QSize minimumSizeHint() const override;
 
 protected:
     bool isSettled() const override { return true; }
     void paintEvent(QPaintEvent*) override;
 
 private:
-    int textRoom(int width) const;
     QRectF markArea() const;
     void paintMark(QPainter& painter) const;
-    void paintTexts(QPainter& painter) const;
+    StackLayout m_texts{this};
     Mark m_mark = Mark::Check;
-    QString m_subtitle;
+    bool m_isAtEnd = false;
     Glide m_on{*this};
 };
 
