@@ -155,6 +155,9 @@ TEST_F(Hand, aFormTakesACodeIntoItsFieldForOne) {
     }
     form->barcode.clear();
     QTest::mouseClick(drive::find(till, "SKU"), Qt::LeftButton);
+    confirm(form, {.title = "Sure?"});  // or another window for a moment
+    drive::settle();
+    drive::press(till, Qt::Key_Escape);
     drive::scan(till, "5701234567899");
     EXPECT_EQ(form->sku.text(), "5701234567899") << "a text keeps what is scanned into it";
     EXPECT_EQ(form->barcode.text(), "");

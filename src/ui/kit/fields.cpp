@@ -219,11 +219,13 @@ void FieldWidget::bind(TextValue* value) {
     takeText(value->text());
     // The page was laid out anew while somebody writes: they write on in the new place.
     const auto* old = before && before != editor() ? dynamic_cast<FieldWidget*>(before->parentWidget()) : nullptr;
-    if (old && (before->window()->focusWidget() == before || before->property(leftWithFocus).toBool()))
+    if (old && (before->window()->focusWidget() == before || before->property(leftWithFocus).toBool())) {
+        m_isChosen = old->m_isChosen;
         QTimer::singleShot(0, this, [this, cursor = old->content()] {
             focusNow();
             if (content().text == cursor.text) putBack(cursor);
         });
+    }
     if (value->m_wantsFocus) takeFocus();
 }
 
@@ -370,11 +372,15 @@ bool FieldWidget::eventFilter(QObject* watched, QEvent* event) {
         if (submits || pressed.keyCombination() == (Qt::CTRL | Qt::Key_K)) return event->ignore(), true;
     }
     if (event->type() == QEvent::Show && m_value && m_value->m_wantsFocus) takeFocus();
-    if (event->type() == QEvent::FocusIn || event->type() == QEvent::FocusOut) refreshLabel();
-    if (event->type() == QEvent::FocusOut && static_cast<QFocusEvent*>(event)->reason() <= Qt::BacktabFocusReason) showStart();
-    if (event->type() == QEvent::FocusOut && m_value) emit m_value->left();
-    if (event->type() == QEvent::FocusIn) m_isChosen = static_cast<QFocusEvent*>(event)->reason() <= Qt::BacktabFocusReason;
+    const bool isFocus = event->type() == QEvent::FocusIn || event->type() == QEvent::FocusOut;
+    if (isFocus) refreshLabel();
+    // Not when another window or a dialog has the focus for a while.
+    if (isFocus && static_cast<QFocusEvent*>(event)->reason() <= Qt::BacktabFocusReason) {
+        m_isChosen = event->type() == QEvent::FocusIn;
+        if (!m_isChosen) showStart();
+    }
     if (event->type() == QEvent::MouseButtonPress) m_isChosen = true;
+    if (event->type() == QEvent::FocusOut && m_value) emit m_value->left();
     if (event->type() == QEvent::FocusIn && currentText().isEmpty()) offerSuggestions();
     return QWidget::eventFilter(watched, event);
 }
