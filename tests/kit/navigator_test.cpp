@@ -340,6 +340,16 @@ TEST_F(Over, aMenuGoesAwayWithWhatItBelongsTo) {
     home.rebuild();
     drive::settle();
     EXPECT_EQ(depth(), 0);
+
+    auto anchor = std::make_unique<QWidget>(&home);
+    anchor->show();
+    showMenu(anchor.get(), {{"Open", [] { ADD_FAILURE() << "what it acts on is gone"; }}});
+    drive::settle();
+    auto* entry = static_cast<Control*>(drive::find(home, "Open"));
+    anchor.reset();
+    entry->click();
+    drive::settle();
+    EXPECT_EQ(depth(), 0);
 }
 
 TEST_F(Over, aPageThatEndsBelowADialogLeavesItTheFocus) {

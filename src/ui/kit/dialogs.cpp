@@ -228,7 +228,7 @@ private:
     void choose(const Action& chosen) {
         const QPointer<QWidget> anchor = m_anchor;
         close();
-        chosen(anchor);
+        if (anchor) chosen(anchor);  // else what it acts on has just gone too
     }
     void startAtMarked() {
         for (ClickableWidget* row : findChildren<ClickableWidget*>())
