@@ -169,6 +169,7 @@ TEST_F(Over, eachScreenIsBuiltOnceForTheRoomThatItHas) {
     EXPECT_EQ(next(), QStringList()) << "nobody sees it";
     page->close();
     EXPECT_EQ(next(), QStringList("500 460"));
+    Navigator::of(&frame).closeAll();
 }
 
 TEST_F(Over, theFocusGoesOnFromAButtonThatWasUsedUp) {

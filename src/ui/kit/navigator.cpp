@@ -96,7 +96,7 @@ void Navigator::bringUpToDate() {
     QList<QPointer<Screen>> all{dynamic_cast<Screen*>(m_window)};
     for (Screen* screen : allIn<Screen>(*m_window)) all << screen;
     for (const QPointer<Screen>& screen : all)
-        if (screen && (screen->m_isOutdated || screen->m_due) && !covers(screen))
+        if (screen && (screen->m_isOutdated || screen->m_due) && isThere(screen) && !covers(screen))
             m_closesAll ? screen->rebuild() : screen->buildNow();
 }
 

@@ -193,6 +193,7 @@ void RandomHand::resize() {
     const QSize size(360 + below(1400), 480 + below(600));
     qCDebug(hand) << "resize" << size;
     window->resize(size);
+    if (maybe(50)) store->updateSettings([this](AppSettings& shop) { shop.largeText = maybe(50); });
 }
 
 void RandomHand::changeElsewhere() {
