@@ -95,6 +95,25 @@ TEST(View, modifiersOfAViewOutliveRebuilds) {
     EXPECT_EQ(find(screen, "Edit")->toolTip(), "Change the price");
 }
 
+TEST(View, whatFailsWithinAPageLeavesTheRestAsItIs) {
+    bool fails = false;
+    Shown screen([&] {
+        const auto content = [&]() -> View {
+            if (fails) throw std::runtime_error("no such record");
+            return Text{"inside"};
+        };
+        return Column{{Text{"above"}, Fold{.title = "More", .content = content, .open = true}, Button{"Below", [] {}}}};
+    });
+    drive::show(screen);
+    for (const bool now : {true, false}) {
+        fails = now;
+        screen.again();
+        EXPECT_EQ(drive::findAll(screen, "Below").size(), 1);
+        EXPECT_EQ(drive::findAll(screen, "above").size(), 1);
+    }
+    EXPECT_TRUE(drive::shows(screen, "inside"));
+}
+
 TEST(View, theFocusGoesToTheNextRowWhenItsOwnIsRemoved) {
     QStringList records{"a", "b", "c"};
     Shown screen([&] {

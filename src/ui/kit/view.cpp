@@ -277,7 +277,7 @@ void ViewLayout::place(const View& view, std::vector<Slot>& live, size_t& next) 
         invalidate();
     }
     m_slots.push_back(std::move(slot));
-    view.show(widget, old);
+    guarded(&widget, [&] { view.show(widget, old); });  // what fails takes nothing beside it along
     if (fresh) widget.show();
 }
 
