@@ -319,7 +319,8 @@ TEST(HastyHand, answersNothingThatCameMeanwhile) {
 }
 
 /// Clicks as fast as a hand can, always at the same place: press, double click, press …
-void clickFast(QWidget& screen, const char* name, int times) {
+/// A program that is busy hears of all of them at once.
+void clickFast(QWidget& screen, const char* name, int times, bool isBusy = false) {
     static quint64 time = 1'000'000;
     const QWidget* first = drive::find(screen, name);
     const QPointF at = first->mapTo(&screen, first->rect().center());
@@ -333,14 +334,23 @@ void clickFast(QWidget& screen, const char* name, int times) {
             qApp->notify(screen.windowHandle(), &event);
         }
         time += 150;
-        drive::settle();
+        if (!isBusy) drive::settle();
     }
+    drive::settle();
 }
 
-TEST(HastyHand, clicksThriceOnWhatItSawAtFirst) {
+TEST(HastyHand, pressesThriceWhatItSawAtFirst) {
+    for (const bool isBusy : {false, true}) {
+        Asking screen;
+        drive::show(screen, {600, 500});
+        clickFast(screen, "Send quote", 3, isBusy);
+        EXPECT_EQ(screen.step, 1) << isBusy;
+    }
     Asking screen;
     drive::show(screen, {600, 500});
-    clickFast(screen, "Send quote", 3);
+    drive::find(screen, "Send quote")->setFocus();
+    for (const quint64 time : {500'000, 500'150, 500'300}) drive::pressAt(time, screen, Qt::Key_Return, "\r");
+    drive::settle();
     EXPECT_EQ(screen.step, 1);
 }
 

@@ -20,13 +20,23 @@ InputHabit& InputHabit::get() {
 
 InputHabit::InputHabit() { qApp->installEventFilter(this); }
 
+namespace {
+/// A busy program hears of several presses at once. What came of one is there before the next one counts.
+void showWhatChanged() {
+    for (const auto due : {QEvent::MetaCall, QEvent::LayoutRequest}) QCoreApplication::sendPostedEvents(nullptr, due);
+}
+}  // namespace
+
 bool InputHabit::eventFilter(QObject* watched, QEvent* event) {
     if (event->type() == QEvent::KeyPress) {
         keyboard = true;
         return watched->isWindowType() && answersTooSoon(*static_cast<QKeyEvent*>(event));
     }
     if (event->type() != QEvent::MouseButtonPress && event->type() != QEvent::MouseButtonDblClick) return false;
-    if (watched->isWindowType()) m_focus = QApplication::focusWidget();
+    if (watched->isWindowType()) {
+        showWhatChanged();
+        m_focus = QApplication::focusWidget();
+    }
     auto* widget = qobject_cast<QWidget*>(watched);
     if (!widget || !event->spontaneous()) return false;  // it goes on to the parents of where it fell
     keyboard = false;
@@ -68,6 +78,7 @@ bool InputHabit::answersTooSoon(const QMouseEvent& press, QWidget* pressed) {
 
 bool InputHabit::answersTooSoon(const QKeyEvent& key) {
     const bool presses = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter || key.key() == Qt::Key_Space;
+    if (presses) showWhatChanged();
     const bool soon = key.isAutoRepeat() || key.timestamp() - m_keyAt < quint64(QApplication::doubleClickInterval());
     const bool again = presses && soon && m_key == key.key();
     m_key = key.key();
