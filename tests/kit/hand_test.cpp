@@ -354,6 +354,32 @@ TEST(HastyHand, pressesThriceWhatItSawAtFirst) {
     EXPECT_EQ(screen.step, 1);
 }
 
+/// Asks for the next text once the first one is there.
+class Dialogue : public Screen {
+public:
+    View build() override {
+        const auto next = [this] {
+            isAnswered = true;
+            rebuild();
+            cash.focus();
+        };
+        return Column{{Field{.value = &name, .label = "Name", .onSubmit = next},
+                       when(isAnswered, [this] { return Field{.value = &cash, .label = "Cash", .input = Input::Number}; })}};
+    }
+    TextValue name, cash;
+    bool isAnswered = false;
+};
+
+TEST(HastyHand, typesOnWhereEnterLeads) {
+    Dialogue screen;
+    drive::show(screen, {600, 500});
+    drive::find(screen, "Name")->setFocus();
+    quint64 time = 700'000;
+    for (const QChar sign : QString("A\r12")) drive::pressAt(time += 150, screen, sign == '\r' ? Qt::Key_Return : sign.unicode(), sign, false, 60);
+    EXPECT_EQ(screen.name.text(), "A");
+    EXPECT_EQ(screen.cash.text(), "12");
+}
+
 /// Lines without keys, each with a bin.
 class Lines : public Screen {
 public:

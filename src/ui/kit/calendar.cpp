@@ -49,8 +49,9 @@ struct DayWidget : Control {
             drawSurface(painter, circle, 99, within ? argb(0x1FFFFFFF) : faded(argb(0x1FFFFFFF), hover),
                         today ? color::accentSoft : color::none);
         if (showsFocus()) drawFocusRing(painter, circle, 99);
+        const QColor ink = isEnabled() ? color::text : color::faint;
         drawLine(painter, *this, rect(), text(), chosen || today ? type::label.sized(13) : type::small,
-                 chosen ? color::onLight : isEnabled() ? color::text : color::faint);
+                 chosen ? color::onLight : ink);
     }
 };
 struct Day {

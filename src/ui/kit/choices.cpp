@@ -18,12 +18,9 @@ void MarkWidget::show(Mark mark, const QString& label, const QString& subtitle, 
     m_mark = mark;
     m_isAtEnd = atEnd;
     m_texts.setContentsMargins(atEnd ? 0 : beside + 4, 7, atEnd ? beside + 8 : 4, 7);
-    m_texts.show(Column{{when(!label.isEmpty(), [&] { return Text{label, face}; }),
-                         when(!subtitle.isEmpty(), [&] { return Text{subtitle, below, color::dim}; })},
-                        0,
-                        Cross::Fill,
-                        Spread::Center}
-                     .minHeight(22));
+    const View first = label.isEmpty() ? View() : Text{label, face};
+    const View second = subtitle.isEmpty() ? View() : Text{subtitle, below, color::dim};
+    m_texts.show(Column{{first, second}, 0, Cross::Fill, Spread::Center}.minHeight(22));
     setAccessibleName(label);
     setProperty("on", on);
     if (fresh)
@@ -146,9 +143,11 @@ void DropDownWidget::paintEvent(QPaintEvent*) {
     QPainter painter(this);
     const bool isChosen = !text().isEmpty(), floats = isChosen || !m_hint.isEmpty();
     const QRectF box = rect().adjusted(0, reachOf(m_label), 0, 0);
+    const QColor border = showsFocus() ? color::lineStrong : color::line;
+    const QString shown = floats ? m_hint : m_label;
     const double seen = isEnabled() ? 1 : 0.5;
     drawFieldFrame(painter, box, floats ? m_label : QString(), blend(color::input, color::raised, 0.5 * hover),
-                   m_isWrong ? color::error : showsFocus() ? color::lineStrong : color::line);
+                   m_isWrong ? color::error : border);
     drawIcon(painter, QRectF(box.right() - 34, box.center().y() - 11, 22, 22), QStringLiteral("expand_more"),
              faded(color::dim, seen));
     if (floats)
@@ -156,8 +155,8 @@ void DropDownWidget::paintEvent(QPaintEvent*) {
                  faded(m_isWrong ? color::error : color::dim, seen), Qt::AlignLeft | Qt::AlignVCenter);
     QRectF room = box.adjusted(14, 0, -38, 0);
     room.setLeft(room.left() + paintBefore(painter, room));
-    drawLine(painter, *this, room, isChosen ? text() : floats ? m_hint : m_label, type::body,
-             faded(isChosen ? color::text : color::dim, seen), Qt::AlignLeft | Qt::AlignVCenter);
+    drawLine(painter, *this, room, isChosen ? text() : shown, type::body, faded(isChosen ? color::text : color::dim, seen),
+             Qt::AlignLeft | Qt::AlignVCenter);
 }
 
 void PickerWidget::show(const QString& label, const QStringList& texts, int current, Handler<int> onPicked) {

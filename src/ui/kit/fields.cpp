@@ -1,11 +1,11 @@
 #include "ui/kit/fields.h"
 
 #include <QAbstractTextDocumentLayout>
+#include <QCoreApplication>
 #include <QFocusEvent>
 #include <QFontMetrics>
 #include <QRegularExpression>
 #include <QScrollBar>
-#include <QTimer>
 
 #include "l10n/l10n.h"
 #include "ui/kit/buttons.h"
@@ -169,10 +169,12 @@ void FieldWidget::show(const Field& field) {
     if (resized) updateGeometry();
     arrange();
     update();
-    if (fresh && field.autofocus)
-        QTimer::singleShot(0, this, [this] {
+    if (fresh && field.autofocus) {
+        const auto begin = [this] {
             if (!isWrittenBeside()) focusNow();
-        });
+        };
+        QMetaObject::invokeMethod(this, begin, Qt::QueuedConnection);
+    }
 }
 
 void FieldWidget::setUpLine() {
@@ -221,16 +223,18 @@ void FieldWidget::bind(TextValue* value) {
     const auto* old = before && before != editor() ? dynamic_cast<FieldWidget*>(before->parentWidget()) : nullptr;
     if (old && (before->window()->focusWidget() == before || before->property(leftWithFocus).toBool())) {
         m_isChosen = old->m_isChosen;
-        QTimer::singleShot(0, this, [this, cursor = old->content()] {
+        const auto goOn = [this, cursor = old->content()] {
             focusNow();
             if (content().text == cursor.text) putBack(cursor);
-        });
+        };
+        QMetaObject::invokeMethod(this, goOn, Qt::QueuedConnection);
     }
     if (value->m_wantsFocus) takeFocus();
 }
 
-/// The field may not be on screen yet, so the cursor comes with the next turn, or when the window is shown.
-void FieldWidget::takeFocus() { QTimer::singleShot(0, this, &FieldWidget::focusNow); }
+/// The field may not be on screen yet, so the cursor comes with the next turn, or when the window is shown. A timer would
+/// be late for the keys that come meanwhile.
+void FieldWidget::takeFocus() { QMetaObject::invokeMethod(this, &FieldWidget::focusNow, Qt::QueuedConnection); }
 
 void FieldWidget::focusNow() {
     if (m_value) m_value->m_wantsFocus = !isVisible();
@@ -239,6 +243,7 @@ void FieldWidget::focusNow() {
     Navigator::of(this).giveFocus(editor());
     // Who types an amount means all of it, as when the field is reached by Tab.
     if (m_line && (m_field.input == Input::Number || (m_value && m_value->m_wantsAll))) m_line->selectAll();
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);  // to stand where it will be seen
     reveal(this);
 }
 
@@ -408,11 +413,10 @@ QSize FieldWidget::sizeHint() const { return {240, heightForWidth(240)}; }
 QSize FieldWidget::minimumSizeHint() const { return {72, heightForWidth(240)}; }
 
 int FieldWidget::heightForWidth(int width) const {
-    int height = frame().bottom() + 1;
-    if (!note().isEmpty())  // it belongs to this field, not to the label below it
-        height +=
-            8 + QFontMetrics(fontOf(floatingLabel)).boundingRect(0, 0, width - 2 * insetX, 1000, Qt::TextWordWrap, note()).height();
-    return height;
+    const int height = frame().bottom() + 1;
+    if (note().isEmpty()) return height;
+    const QRect room(0, 0, width - 2 * insetX, 1000);  // it belongs to this field, not to the label below it
+    return height + 8 + QFontMetrics(fontOf(floatingLabel)).boundingRect(room, Qt::TextWordWrap, note()).height();
 }
 
 /// In the field the label may be as small as above it.

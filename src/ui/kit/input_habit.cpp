@@ -21,9 +21,12 @@ InputHabit& InputHabit::get() {
 InputHabit::InputHabit() { qApp->installEventFilter(this); }
 
 namespace {
+bool presses(int key) { return key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Space; }
+
 /// A busy program hears of several presses at once. What came of one is there before the next one counts.
 void showWhatChanged() {
-    for (const auto due : {QEvent::MetaCall, QEvent::LayoutRequest}) QCoreApplication::sendPostedEvents(nullptr, due);
+    for (int turn = 0; turn < 3; ++turn)  // an answer goes on, its page is built, and the cursor goes there
+        for (const auto due : {QEvent::MetaCall, QEvent::LayoutRequest}) QCoreApplication::sendPostedEvents(nullptr, due);
 }
 }  // namespace
 
@@ -77,10 +80,9 @@ bool InputHabit::answersTooSoon(const QMouseEvent& press, QWidget* pressed) {
 }
 
 bool InputHabit::answersTooSoon(const QKeyEvent& key) {
-    const bool presses = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter || key.key() == Qt::Key_Space;
-    if (presses) showWhatChanged();
+    if (presses(key.key()) || presses(m_key)) showWhatChanged();  // it may have moved the cursor
     const bool soon = key.isAutoRepeat() || key.timestamp() - m_keyAt < quint64(QApplication::doubleClickInterval());
-    const bool again = presses && soon && m_key == key.key();
+    const bool again = presses(key.key()) && soon && m_key == key.key();
     m_key = key.key();
     m_keyAt = key.timestamp();
     const Target now(QApplication::focusWidget());
