@@ -137,6 +137,11 @@ QCoro::Task<WebAnswer> answerCustomerScreen(AppStore& store, WebRequest request)
     if (wanted != "checkin") co_return WebAnswer(unknown);
     if (request.method != "POST") co_return page(checkInPage(store.settings()));
     const CheckInForm form = formIn(request.body);
+    if (request.body.size() > kMostFormBytes) {
+        WebAnswer tooLong = page(checkInPage(store.settings(), tr("This is too long. Please write less."), form));
+        tooLong.status = 413;
+        co_return std::move(tooLong);
+    }
     const AppSettings settings = store.settings();  // the store may be gone when the entry is saved
     const QString error = co_await acceptSelfCheckIn(store, form);
     co_return page(error.isEmpty() ? thanksPage(settings) : checkInPage(settings, error, form));

@@ -6,8 +6,8 @@
 
 class AppStore;
 
-/// The most bytes that a form may send; the server refuses larger ones.
-constexpr qint64 kMostFormBytes = 32'768;
+/// The most bytes that a form may have. Somewhat larger ones are read too, to say so; the server refuses what is longer yet.
+constexpr qint64 kMostFormBytes = 32'768, kMostBytesToRead = 4 * kMostFormBytes;
 
 /// The basket that the counter of this computer rings up, for the counter screen.
 struct CounterBasket {

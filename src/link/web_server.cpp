@@ -131,7 +131,7 @@ private:
     QCoro::Task<> answer() {
         const QPointer<WebConnection> here(this);
         try {
-            const WebAnswer answer = co_await m_route->answer(std::move(m_request));
+            const WebAnswer answer = co_await m_route->answer(m_request);
             if (here) write(answer);
         } catch (const std::exception& error) {
             qWarning("shop link: %s", error.what());
@@ -151,12 +151,9 @@ private:
         head += "Content-Length: " + QByteArray::number(answer.body.size()) + "\r\nConnection: close\r\n\r\n";
         m_socket->write(head);
         if (m_request.method != "HEAD") m_socket->write(answer.body);
-        m_patience.start(kProgressWithin);
         // Whoever is still sending could not read the answer if we hung up now.
-        if (m_missing > 0)
-            m_patience.start(kFarewell);
-        else
-            m_socket->disconnectFromHost();
+        m_patience.start(m_missing > 0 ? kFarewell : kProgressWithin);
+        if (m_missing <= 0) m_socket->disconnectFromHost();
     }
 
     void progress(qint64 bytes) {

@@ -66,6 +66,11 @@ TEST_F(CustomerScreensTest, aCustomerChecksInOrGetsTheFormBackAsItWas) {
     EXPECT_TRUE(ask("checkin", "phone=1&problem=x&terms=yes&name=Emil").body.contains("Please check in at the counter."));
     for (const SelfCheckIn* waiting : store->waitingSelfCheckIns()) store->dismissSelfCheckIn(waiting->id);
 
+    // Not every browser keeps to the length of a field.
+    const WebAnswer tooLong = ask("checkin", "phone=1&terms=yes&name=Finn&problem=" + QByteArray(40'000, 'x'));
+    EXPECT_EQ(tooLong.status, 413);
+    EXPECT_TRUE(tooLong.body.contains("Please write less.") && tooLong.body.contains("Finn"));
+
     // What cannot be kept is not thanked for.
     const auto other = open();
     await(other->takeOver());

@@ -53,6 +53,9 @@ TEST_F(WebServerTest, AnswersOrRefuses) {
         EXPECT_TRUE(becomes([&] { return !visitor.answer.isEmpty(); }));
         EXPECT_EQ(visitor.status(), status) << text.left(80).toStdString();
     }
+    Visitor onlyAsks(server.serverPort(), "HEAD /form HTTP/1.1\r\nContent-Length: 3\r\n\r\nabc");
+    EXPECT_TRUE(becomes([&] { return onlyAsks.isGone(); }, 2));
+    EXPECT_TRUE(onlyAsks.answer.endsWith("Content-Length: 3\r\nConnection: close\r\n\r\n"));
 }
 
 TEST_F(WebServerTest, AFormMayComeInPieces) {
