@@ -88,16 +88,6 @@ LinkKeys LinkKeys::generate() {
     return keys;
 }
 
-LinkKeys LinkKeys::fromJson(const boost::json::object& stored) {
-    LinkKeys keys{bytesAt(stored, "private"), bytesAt(stored, "public")};
-    require(keys.privateKey.size() == kKeyBytes && keys.publicKey.size() == kKeyBytes, "A stored key has the wrong size");
-    return keys;
-}
-
-boost::json::object LinkKeys::toJson() const {
-    return {{"private", privateKey.toBase64().toStdString()}, {"public", publicKey.toBase64().toStdString()}};
-}
-
 QByteArray LinkKeys::sharedSecret(const QByteArray& peerKey) const {
     const Pkey own(EVP_PKEY_new_raw_private_key(EVP_PKEY_X25519, nullptr, data(privateKey), size_t(privateKey.size())));
     const Pkey peer(EVP_PKEY_new_raw_public_key(EVP_PKEY_X25519, nullptr, data(peerKey), size_t(peerKey.size())));

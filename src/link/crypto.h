@@ -1,7 +1,6 @@
 #pragma once
 #include <QByteArray>
 #include <QString>
-#include <boost/json/object.hpp>
 #include <stdexcept>
 
 // What the PCs of a shop trust each other by: X25519 to agree on a key, AES-256-GCM for all that is sent under it.
@@ -13,12 +12,17 @@ public:
     LinkAuthError() : std::runtime_error("Frame could not be authenticated") {}
 };
 
+/// A key as it is kept.
+struct KeyBytes : QByteArray {
+    KeyBytes(const QByteArray& bytes = {}) : QByteArray(bytes) {}
+};
+
 struct LinkKeys {
-    QByteArray privateKey, publicKey;
+    KeyBytes privateKey, publicKey;
 
     static LinkKeys generate();
-    static LinkKeys fromJson(const boost::json::object& stored);  ///< throws std::runtime_error
-    boost::json::object toJson() const;
+    bool isNone() const { return privateKey.isEmpty(); }
+    bool operator==(const LinkKeys&) const = default;
     /// Throws LinkAuthError for a key with which everybody would know the secret.
     QByteArray sharedSecret(const QByteArray& peerKey) const;
 };

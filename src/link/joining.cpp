@@ -117,23 +117,16 @@ QCoro::Task<LinkState> joinShop(AppStore& store, LinkState state, JoinInvite inv
     giveUpIfCancelled();
 
     const QString shopName = message.text("shopName");
-    state.role = LinkRole::member;
-    state.shopId = shop;
-    state.shopName = shopName.isEmpty() ? invite.shopName : shopName;
-    state.mainName = message.text("mainName");
-    state.pcId = pcId;
-    state.keys.reset();
-    state.pcs.clear();
-    state.toSend.clear();
-    state.sent.clear();
-    state.term = 0;
-    state.wasMain = false;
-    state.wasRemoved = false;
-    state.removalBackup.clear();
-    state.pcKey = derivePcKey(answer->secret, invite.code);
     invite.addresses.removeAll(address);
-    state.mainAddresses = QStringList(address) + invite.addresses;
-    state.mainPort = invite.port;
-    state.mainFingerprint = fingerprint(answer->mainKey);
-    co_return LinkState(state);
+    co_return LinkState{.role = LinkRole::member,
+                        .shopId = shop,
+                        .shopName = shopName.isEmpty() ? invite.shopName : shopName,
+                        .mainName = message.text("mainName"),
+                        .pcId = pcId,
+                        .removedKeys = state.removedKeys,
+                        .pcKey = derivePcKey(answer->secret, invite.code),
+                        .mainAddresses = QStringList(address) + invite.addresses,
+                        .mainPort = invite.port,
+                        .mainFingerprint = fingerprint(answer->mainKey),
+                        .tempCounter = state.tempCounter};
 }

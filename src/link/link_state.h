@@ -1,9 +1,9 @@
 #pragma once
-#include <QByteArray>
 #include <QStringList>
 #include <boost/json/object.hpp>
 #include <optional>
 
+#include "link/crypto.h"
 #include "models/enums.h"
 #include "models/ordered_map.h"
 #include "util/date_time.h"
@@ -13,10 +13,11 @@ struct PcEntry {
     QString id;
     QString name;
     QString platform;
-    QByteArray key;  ///< shared with that PC alone
+    KeyBytes key;  ///< shared with that PC alone
     DateTime joinedAt;
     std::optional<DateTime> lastSeen;
 
+    static PcEntry fromJson(const boost::json::object& object);  ///< throws JsonError
     bool operator==(const PcEntry&) const = default;
 };
 
@@ -31,13 +32,16 @@ struct LinkState {
     int term = 0;  ///< how often another PC became the shop's main computer: the latest one is the right one
 
     // The main computer.
-    std::optional<boost::json::object> keys;  ///< its LinkKeys
-    OrderedMap<PcEntry> pcs;                  ///< by id, in the order in which they joined
-    OrderedMap<QByteArray> removedKeys;       ///< by id: such a PC can still be told that it was removed
-    QStringList toSend;                       ///< numbers of receipts that customers still wait for
+    LinkKeys keys;
+    OrderedMap<PcEntry> pcs;           ///< by id, in the order in which they joined
+    OrderedMap<KeyBytes> removedKeys;  ///< by id: such a PC can still be told that it was removed
+    /// Where the journal of the one before it ended, as far as its records came here: who knows no more has nothing that was
+    /// lost. 0: there was none.
+    qint64 seqBefore = 0;
+    QStringList toSend;  ///< numbers of receipts that customers still wait for
 
     // A member, or a main computer that was one.
-    QByteArray pcKey;      ///< empty: it has to join again
+    KeyBytes pcKey;        ///< empty: it has to join again
     bool wasMain = false;  ///< it was the main computer until another PC took its place
     QStringList sent;      ///< numbers of receipts that were sent here, until the main computer knows
     QStringList mainAddresses;

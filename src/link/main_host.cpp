@@ -17,9 +17,9 @@ namespace {
 constexpr int kPortsToTry = 10;
 
 /// Made once; every member knows the main computer by them.
-LinkKeys keysOf(LinkState& state) {
-    if (!state.keys) state.keys = LinkKeys::generate().toJson();
-    return LinkKeys::fromJson(*state.keys);
+const LinkKeys& keysOf(LinkState& state) {
+    if (state.keys.isNone()) state.keys = LinkKeys::generate();
+    return state.keys;
 }
 
 }  // namespace
@@ -46,7 +46,7 @@ MainHost::MainHost(AppStore& store, LinkState& state)
         "/media/", kMostMediaBytes,
         [=, this](WebRequest request) { return answerMediaRequest(m_store.mediaDir(), keyOf, std::move(request), brought); },
         [keyOf](const WebRequest& head) { return maySendMedia(keyOf, head); });
-    m_server.serve("/d/", kMostFormBytes,
+    m_server.serve("/d/", kMostBytesToRead,
                    [this](WebRequest request) { return answerCustomerScreen(m_store, std::move(request)); });
 }
 
@@ -115,7 +115,7 @@ JoinInvite MainHost::newInvite() {
             .addresses = ownAddresses(),
             .port = port(),
             .code = m_desk.newCode(),
-            .fingerprint = fingerprint(LinkKeys::fromJson(*m_state.keys).publicKey)};
+            .fingerprint = fingerprint(m_state.keys.publicKey)};
 }
 
 void MainHost::answer(JoinRequestPtr request, bool approve) {
@@ -146,7 +146,7 @@ void MainHost::answer(JoinRequestPtr request, bool approve) {
         json.key("shopId").value(m_state.shopId);
         json.key("shopName").value(m_state.shopName);
         json.key("mainName").value(m_state.mainName);
-        json.key("mainPublicKey").value(std::string_view(LinkKeys::fromJson(*m_state.keys).publicKey.toBase64()));
+        json.key("mainPublicKey").value(std::string_view(m_state.keys.publicKey.toBase64()));
     }));
     request->wire->close();
     emit changed();

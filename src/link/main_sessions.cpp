@@ -143,14 +143,14 @@ QCoro::Task<bool> MainHost::welcome(SessionPtr session, qint64 lastSeq) {
         json.key("proto").value(kProtocol);
         json.key("now").value(nowInMillis());
         json.key("seq").value(m_journal->lastSeq());
-        json.key("fingerprint").value(fingerprint(LinkKeys::fromJson(*m_state.keys).publicKey));
+        json.key("fingerprint").value(fingerprint(m_state.keys.publicKey));
         json.key("mainName").value(m_state.mainName);
         json.key("term").value(m_state.term);
         json.key("toSend").value(m_state.toSend);
         if (needsAll) {
             json.key("snapshot").raw(std::string_view(all));
             json.key("taken").value(m_journal->takenFrom(session->pcId));
-            json.key("changed").value(m_journal->changedSince(lastSeq));
+            if (lastSeq > m_state.seqBefore) json.key("changed").value(m_journal->changedSince(lastSeq));
         } else {
             write(json.key("changes"), m_journal->since(lastSeq));
         }

@@ -46,6 +46,7 @@ public:
     MemberConnection connection() const { return m_connection; }
     int waiting() const { return m_waiting; }  ///< changed records that the main computer does not have yet
     const QStringList& toSend() const { return m_toSend; }
+    qint64 lastSeq() const { return m_sync.lastSeq(); }
 
     QString nextTempNumber() override;
     bool mainReachable() const override { return m_connection == MemberConnection::connected; }

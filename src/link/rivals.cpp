@@ -13,8 +13,7 @@ constexpr auto kClockSlack = 2 * kMostClockError;
 
 /// Who has the shop's keys is or was its main computer.
 QByteArray keyOfMains(const LinkState& state) {
-    const LinkKeys keys = LinkKeys::fromJson(*state.keys);
-    return derivePcKey(keys.sharedSecret(keys.publicKey), state.shopId);
+    return derivePcKey(state.keys.sharedSecret(state.keys.publicKey), state.shopId);
 }
 
 }  // namespace

@@ -8,7 +8,12 @@ using namespace std::chrono_literals;
 ShopLink::ShopLink(AppStore& store, PlatformRuntimeHooks& hooks) : m_store(store), m_runtime(hooks) {
     load();
     store.onChange(this, [this] { refresh(); });
-    store.setMainIdentity([this] { return m_state.role == LinkRole::main ? m_state.toJson() : QByteArray(); });
+    store.setMainIdentity([this] {
+        if (m_state.role != LinkRole::main) return QByteArray();
+        LinkState heir = m_state;
+        if (m_host) heir.seqBefore = m_host->lastSeq();
+        return heir.toJson();
+    });
 }
 
 ShopLink::~ShopLink() {

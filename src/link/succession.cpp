@@ -27,7 +27,10 @@ QCoro::Task<> ShopLink::becomeMain(QByteArray identity) {
         co_await stopAll();
         if (!here) co_return;
         LinkState main = identity.isEmpty() ? m_state : stateFrom(identity);
-        if (m_member) main.toSend = m_member->toSend();
+        if (identity.isEmpty() && m_member) {
+            main.toSend = m_member->toSend();
+            main.seqBefore = m_member->lastSeq();
+        }
         main.role = LinkRole::main;
         ++main.term;
         main.wasMain = false;

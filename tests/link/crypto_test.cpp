@@ -7,7 +7,7 @@ namespace {
 QByteArray hex(const char* digits) { return QByteArray::fromHex(digits); }
 
 TEST(LinkCrypto, BothSidesComeToTheSameKeyAndDigits) {
-    const LinkKeys main = LinkKeys::fromJson(LinkKeys::generate().toJson()), member = LinkKeys::generate();
+    const LinkKeys main = LinkKeys::generate(), member = LinkKeys::generate();
     const QByteArray secret = main.sharedSecret(member.publicKey), nonce(16, 'n');
     EXPECT_EQ(secret, member.sharedSecret(main.publicKey));
     EXPECT_EQ(derivePcKey(secret, "012345").size(), 32);

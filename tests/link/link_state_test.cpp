@@ -18,9 +18,9 @@ TEST(LinkState, IsReadAsItWasSaved) {
     state.role = LinkRole::main;
     state.shopName = "Ærø \"Repair\"";
     state.pcKey = QByteArray("\0\xff key", 6);
-    state.keys = boost::json::object{{"private", "a"}, {"public", "b"}};
-    state.pcs["x"] = {.id = "x", .name = "Laptop", .key = "k", .joinedAt = DateTime::utc(2026, 3, 2)};
-    state.removedKeys["y"] = "old";
+    state.keys = LinkKeys{QByteArray("a"), QByteArray("b")};
+    state.pcs["x"] = {.id = "x", .name = "Laptop", .key = QByteArray("k"), .joinedAt = DateTime::utc(2026, 3, 2)};
+    state.removedKeys["y"] = QByteArray("old");
     state.toSend = QStringList{"R-1"};
     state.mainAddresses = QStringList{"10.0.0.2", "10.0.0.3"};
     state.mainPort = 47800;

@@ -2,6 +2,7 @@
 
 #include <QDirIterator>
 
+#include "link/link_state.h"
 #include "link/message.h"
 #include "models/json_read.h"
 
@@ -101,9 +102,10 @@ void MemberPc::hear() {
     line->down.pop_front();
     const boost::json::object& o = parsed.get_object();
     const qint64 seq = o.contains("seq") ? o.at("seq").to_number<qint64>() : 0;
+    const auto* changed = o.if_contains("changed");
     if (const auto* all = o.if_contains("snapshot"))
         sync->resumeWith(readSnapshot(all->get_object()), seq, models::texts(o.if_contains("taken")),
-                         models::texts(o.if_contains("changed")));
+                         changed ? std::optional(models::texts(changed)) : std::nullopt);
     else if (seq > 0) {
         lostEdits |= sync->wouldLoseEdits(changesIn(o, "changes"));
         sync->resume(changesIn(o, "changes"), seq);
@@ -130,6 +132,9 @@ void MainPc::kill() {
 }
 
 void MainPc::replace() {
+    LinkState state = LinkState::load(folder.path());
+    state.seqBefore = journal->lastSeq();
+    state.save(folder.path());
     kill();
     for (const char* file : {JournalFile::fileName, NumberMap::fileName}) QFile::remove(folder.filePath(file));
     start();
@@ -173,7 +178,7 @@ void MainPc::welcome(MemberPc& member) {
         if (journal->reaches(known)) return write(out.key("changes"), journal->since(known));
         writeSnapshot(out.key("snapshot"), store->data());
         out.key("taken").value(journal->takenFrom(member.id));
-        out.key("changed").value(journal->changedSince(known));
+        if (known > LinkState::load(folder.path()).seqBefore) out.key("changed").value(journal->changedSince(known));
     }));
 }
 

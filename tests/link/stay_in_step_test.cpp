@@ -212,6 +212,19 @@ TEST_F(StayInStep, WhatTheMainComputerLostComesBackFromAMember) {
     EXPECT_EQ(member.sync->putAside() + other.sync->putAside(), 0);
 }
 
+TEST_F(StayInStep, WhatAMemberHasYetToHearIsNotLost) {
+    const QString job = main->createJob("anna", {}, "Broken").id;
+    shop.settle();
+    shop.disconnect(member);
+    main->addNote(job, "Screen ordered");
+    main.publish();
+    ShopNetwork::now = ShopNetwork::now + std::chrono::hours(1);
+    main.replace();
+    shop.settle();
+    EXPECT_EQ(member.sync->putAside(), 0);
+    expectAllAgree();
+}
+
 TEST_F(StayInStep, WhoeverBecomesTheMainComputerGivesItsOwnDocumentsRealNumbers) {
     shop.disconnect(member);
     sell(member, 1);
