@@ -380,6 +380,19 @@ TEST(HastyHand, typesOnWhereEnterLeads) {
     EXPECT_EQ(screen.cash.text(), "12");
 }
 
+TEST(HastyHand, pressesOnInAWindowThatIsAboutToGo) {
+    Asking screen;
+    drive::show(screen);
+    const QPointer<QWidget> preview = new QDialog(&screen);
+    preview->show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(preview));
+    QMetaObject::invokeMethod(qApp, [preview] { delete preview; }, Qt::QueuedConnection);
+    drive::pressAt(800'000, *preview, Qt::Key_Return, "\r");
+    EXPECT_TRUE(preview) << "the system still tells it of the key";
+    drive::settle();
+    EXPECT_FALSE(preview);
+}
+
 /// Lines without keys, each with a bin.
 class Lines : public Screen {
 public:

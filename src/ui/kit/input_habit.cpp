@@ -23,10 +23,15 @@ InputHabit::InputHabit() { qApp->installEventFilter(this); }
 namespace {
 bool presses(int key) { return key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Space; }
 
-/// A busy program hears of several presses at once. What came of one is there before the next one counts.
+/// A busy program hears of several presses at once. What one changed on the screens is there before the next one counts.
+/// Whoever else waits for a turn may end the very window that is pressed.
 void showWhatChanged() {
-    for (int turn = 0; turn < 3; ++turn)  // an answer goes on, its page is built, and the cursor goes there
-        for (const auto due : {QEvent::MetaCall, QEvent::LayoutRequest}) QCoreApplication::sendPostedEvents(nullptr, due);
+    for (int turn = 0; turn < 2; ++turn) {  // a page is built, then the cursor goes to its place there
+        const QWidgetList all = QApplication::allWidgets();
+        for (const QPointer<QWidget>& widget : QList<QPointer<QWidget>>(all.begin(), all.end()))
+            if (widget) QCoreApplication::sendPostedEvents(widget, QEvent::MetaCall);
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
+    }
 }
 }  // namespace
 
