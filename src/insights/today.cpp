@@ -33,30 +33,13 @@ QString needDetail(const TodayJobs& jobs, NeedKind kind, const Job& job) {
     return {};
 }
 
-QList<NeedAction> needActions(NeedKind kind, const Job& job) {
-    switch (kind) {
-        case NeedKind::late:
-            return {NeedAction::call, NeedAction::delayMessage};
-        case NeedKind::readyLong:
-            return {job.byPost ? NeedAction::sendBack : NeedAction::remind};
-        case NeedKind::quoteExpired:
-            return {NeedAction::sendQuote};
-        case NeedKind::owedBack:
-            return {NeedAction::giveBack};
-        case NeedKind::unpaid:
-            return {NeedAction::paymentReminder};
-    }
-    return {};
-}
-
 void addNeeds(TodayModel& model, const TodayJobs& jobs) {
     const bool bench = model.view == TodayView::bench;
     int count = 0;
     const auto add = [&](NeedKind kind, const Job& job) {
         if (bench && !jobs.isMine(job)) return;
         if (++count <= ShownNeeds)
-            model.needs << Need{
-                kind, &job, jobs.customerName(job), jobs.deviceTitle(job), needDetail(jobs, kind, job), needActions(kind, job)};
+            model.needs << Need{kind, &job, jobs.customerName(job), jobs.deviceTitle(job), needDetail(jobs, kind, job)};
     };
 
     // The latest first: what is new comes into sight, and what was left there makes room.

@@ -15,9 +15,8 @@ class AppStore;
 // until the store next changes.
 
 enum class NeedKind { late, readyLong, quoteExpired, owedBack, unpaid };
-enum class NeedAction { call, delayMessage, remind, sendBack, sendQuote, giveBack, paymentReminder };
 enum class BackupProblem { failed, copyMissed };
-enum class DeltaTone { good, bad, warn, neutral };
+enum class DeltaTone { bad, warn, neutral };
 enum class ReadyTone { due, paid, long_ };
 enum class BenchAction { take, sendQuote, markReady, open };
 
@@ -36,7 +35,6 @@ struct Need {
     QString customer;
     QString device;
     QString detail;
-    QList<NeedAction> actions;
 };
 
 struct Stage {

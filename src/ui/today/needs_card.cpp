@@ -26,26 +26,25 @@ KindLook lookOf(NeedKind kind) {
     return {};
 }
 
-View actionButton(const Need& need, NeedAction action, QWidget* page) {
+/// What can be done about it from here.
+Views buttonsFor(const Need& need, QWidget* page) {
+    const QString id = need.job->id;
     const auto message = [&](const char* label, MessageKind kind) {
-        return OutlinedButton{::tr(label), [page, id = need.job->id, kind] { return showMessageDialog(page, id, kind); }};
+        return OutlinedButton{::tr(label), [page, id, kind] { return showMessageDialog(page, id, kind); }};
     };
-    switch (action) {
-        case NeedAction::call:
-            return callButton(page, need.job->customerId);
-        case NeedAction::delayMessage:
-            return message(TL_TEXT("Message"), MessageKind::delay);
-        case NeedAction::remind:
-            return message(TL_TEXT("Remind"), MessageKind::collect);
-        case NeedAction::sendBack:
-            return OutlinedButton{::tr("Send back"), [page, id = need.job->id] { return showCollectPage(page, id); }};
-        case NeedAction::sendQuote:
-            return OutlinedButton{::tr("Send quote again"), [page, id = need.job->id] { return sendQuoteFlow(page, id); }};
-        case NeedAction::giveBack:
+    switch (need.kind) {
+        case NeedKind::late:
+            return {callButton(page, need.job->customerId), message(TL_TEXT("Message"), MessageKind::delay)};
+        case NeedKind::readyLong:
+            if (!need.job->byPost) return {message(TL_TEXT("Remind"), MessageKind::collect)};
+            return {OutlinedButton{::tr("Send back"), [page, id] { return showCollectPage(page, id); }}};
+        case NeedKind::quoteExpired:
+            return {OutlinedButton{::tr("Send quote again"), [page, id] { return sendQuoteFlow(page, id); }}};
+        case NeedKind::owedBack:
             if (!store().can(Permission::refunds)) return {};
-            return OutlinedButton{::tr("Give money back"), [page, id = need.job->id] { return giveMoneyBack(page, id); }};
-        case NeedAction::paymentReminder:
-            return message(TL_TEXT("Send reminder"), MessageKind::reminder);
+            return {OutlinedButton{::tr("Give money back"), [page, id] { return giveMoneyBack(page, id); }}};
+        case NeedKind::unpaid:
+            return {message(TL_TEXT("Send reminder"), MessageKind::reminder)};
     }
     return {};
 }
@@ -65,8 +64,7 @@ View jobRow(const Need& need, QWidget* page, int width) {
     const QString what = joined({look.label ? ::tr(look.label) : QString(), need.detail});
     Views texts{Text{what, type::small.semibold(), look.accent, 2}, oneLine(need.customer, type::label),
                 oneLine(need.device, type::small, color::dim)};
-    const View row = needRow(look.accent, std::move(texts),
-                             {each(need.actions, [&](NeedAction action) { return actionButton(need, action, page); })}, width);
+    const View row = needRow(look.accent, std::move(texts), buttonsFor(need, page), width);
     return cardRow(
         row, [page, id = need.job->id] { return openJob(page, id); }, need.customer + ", " + what);
 }

@@ -67,8 +67,6 @@ namespace {
 
 QColor inkOf(DeltaTone tone) {
     switch (tone) {
-        case DeltaTone::good:
-            return color::goodSoft;
         case DeltaTone::bad:
             return color::errorSoft;
         case DeltaTone::warn:
