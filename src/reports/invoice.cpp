@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 
 #include "l10n/sentence.h"
 #include "models/format.h"
@@ -6,8 +7,8 @@
 #include "reports/document_blocks.h"
 #include "reports/job_documents.h"
 #include "reports/papers.h"
-#include "reports/payment_blocks.h"
 #include "reports/sale_documents.h"
+#include "rules/payment_details.h"
 #include "store/app_store.h"
 #include "util/joined.h"
 #include "util/numbers.h"
@@ -44,6 +45,133 @@ BilledJob asBilled(const Job& job, const AppSettings& settings) {
         (isForThis ? billed.credits : billed.earlierCredits) << note;
     }
     return billed;
+}
+
+// ---- money that came in and money that is still to come ----------------------------------------
+
+Block paymentRow(const QString& text, double amount) {
+    return Box({.padding = {0, 0, Table::Style().padding.right(), 2}}, Row{Text(text).stretch(), Text(fmtMoney(amount))}.gap(6));
+}
+
+/// An amount as it was handed over and, where it settled another one, the difference.
+Blocks movedRows(const QString& text, double amount, double rounding, const AppSettings& settings) {
+    const int decimals = settings.currencyDecimals;
+    const double shown = roundTo(amount, decimals), rest = roundTo(roundTo(amount + rounding, decimals) - shown, decimals);
+    Blocks rows;
+    if (shown != 0 || rest != 0) rows << paymentRow(text, shown);
+    if (rest != 0) rows << paymentRow("  " + tr("Rounding"), rest);
+    return rows;
+}
+
+/// What the customer got back with a credit note. `sign` is -1 where that is taken from payments.
+Blocks moneyBackRows(const CreditNote& note, const QString& prefix, int sign, const AppSettings& settings) {
+    const QString refund = tr("Refunded by {method}", {{"method", settings.methodName(note.refundMethod)}});
+    const bool isCredit = note.movedToCredit != 0;
+    return movedRows(prefix + (isCredit ? tr("Customer credit") : refund), sign * note.moneyBack(), sign * note.refundRounding,
+                     settings);
+}
+
+/// The payments, and below them what went back for earlier invoices of the same work, which these credit notes withdrew.
+Block paymentsReceived(const QList<Payment>& payments, const QList<CreditNote>& earlier, const AppSettings& settings) {
+    Blocks rows;
+    for (const Payment& payment : payments) {
+        const QString method = payment.method.isEmpty() ? QString() : settings.methodName(payment.method);
+        rows << movedRows(joined({fmtDate(payment.at), method, payment.note}, "  ·  "), payment.amount, payment.rounding,
+                          settings);
+    }
+    for (const CreditNote& note : earlier)
+        rows << moneyBackRows(note, fmtDate(note.date) + "  ·  " + note.number + "  ·  ", -1, settings);
+    return section(tr("Payments received"), rows);
+}
+
+/// What credit notes took off the invoice, and what the customer got back.
+Block credited(const QList<CreditNote>& notes, const AppSettings& settings) {
+    Blocks rows;
+    for (const CreditNote& note : notes)
+        rows << paymentRow(joined({fmtDate(note.date), note.number, note.reason}, "  ·  "), -note.total(settings))
+             << moneyBackRows(note, "  ", 1, settings);
+    return section(tr("Credit notes"), rows);
+}
+
+/// The thanks for a paid invoice, what is due and when, or what was paid too much.
+Block amountBox(const Invoice& invoice) {
+    const QColor ink = invoice.isPaid ? color::green : color::ink;
+    const QString text = isOwed(-invoice.balance) ? tr("To give back")
+                         : invoice.isPaid         ? tr("Paid in full. Thank you!")
+                                                  : tr("Amount due by {date}", {{"date", fmtDate(invoice.due)}});
+    const Block row =
+        Row{
+            Text(text, {.size = 11, .color = ink, .bold = true}).stretch(),
+            Text(fmtMoney(std::abs(invoice.balance)), {.size = 14, .color = ink, .bold = true}),
+        }
+            .gap(12)
+            .middle();
+    return Column{
+        Space(10),
+        Box({.fill = invoice.isPaid ? color::greenTint : color::panel, .radius = 6, .padding = {12, 12, 12, 12}}, row),
+    };
+}
+
+/// The shop's accounts, a line each.
+QStringList accounts(const AppSettings& settings) {
+    QStringList lines;
+    if (!settings.iban.trimmed().isEmpty()) {
+        const QString bic = settings.bic.trimmed().toUpper();
+        lines << "IBAN " + formatIban(settings.iban) + (bic.isEmpty() ? QString() : "   BIC " + bic);
+    }
+    if (const QString number = settings.mobilePayNumber.trimmed(); !number.isEmpty()) {
+        const QString name = settings.mobilePayName.trimmed();
+        lines << labelled(name.isEmpty() ? tr("Mobile payment") : name, number);
+    }
+    if (const QString info = settings.paymentInfo.trimmed(); !info.isEmpty()) lines << info;
+    return lines;
+}
+
+QString bankTransfer(const AppSettings& settings, const QString& reference, double amount) {
+    if (settings.currency != "EUR" || !isOwed(amount)) return {};
+    const QString payee = settings.businessName.trimmed().isEmpty() ? "Payee" : settings.businessName;
+    return epcQrPayload(settings.bic, ibanOf(settings), payee, reference, round2(amount));
+}
+
+/// Stands beside the heading and its text.
+Block codeToScan(const QString& data, const QString& caption) {
+    if (data.isEmpty()) return {};
+    const Text below(caption, {.size = 7, .color = color::muted, .align = Align::Center});
+    return Column{Space(14), QrCode(data, 86, QrCode::Medium).centered(), Space(3), below}.wide(
+        std::clamp(below.naturalWidth(), 92.0, 110.0));
+}
+
+/// Account and link, and the codes to scan for them. What the shop lacks is nothing.
+struct WaysToPay {
+    Block texts, codes;
+};
+WaysToPay waysToPay(const AppSettings& settings, const QString& invoiceNumber, double amount) {
+    const QString reference = tr("Invoice {number}", {{"number", invoiceNumber}});
+    const QString link = paymentLinkFor(settings, invoiceNumber, amount), transfer = bankTransfer(settings, reference, amount);
+    const QStringList lines = accounts(settings);
+    if (lines.isEmpty() && link.isEmpty() && transfer.isEmpty()) return {};
+
+    Blocks texts;
+    for (const QString& line : lines) texts << Text(line) << Space(2);
+    if (!link.isEmpty()) texts << Text(labelled(tr("Pay online"), link), {.color = color::accent, .link = link}) << Space(2);
+    texts << Space(2)
+          << Text(tr("Please mark your payment \"{reference}\".", {{"reference", reference}}),
+                  {.size = 8, .color = color::muted});
+    return {section(tr("How to pay"), texts),
+            Row{codeToScan(link, tr("Scan to pay online")), codeToScan(transfer, tr("Scan in your banking app"))}.gap(14)};
+}
+
+/// How to pay, warranty and terms, and beside them `signature` and the code that asks for a review.
+Block invoiceEnd(const WaysToPay& ways, const Block& terms, const Block& signature, const Block& review) {
+    // Short terms find room beside the codes.
+    return LowerOf(Column{Row{ways.texts.stretch(), ways.codes}.gap(14), Row{terms.stretch(), signature, review}.gap(18)},
+                   Column{Row{Column{ways.texts, terms}.stretch(), ways.codes}.gap(14), Row{signature, review}.gap(18)});
+}
+
+/// When the work was done, where that isn't the day of the invoice; else empty.
+QString workDone(const Job& job, DateTime invoiceDate) {
+    const auto done = job.readyAt ? job.readyAt : job.completedAt;
+    return done && !sameDay(*done, invoiceDate) ? fmtDate(*done) : QString();
 }
 
 // ---- what both have in common ----------------------------------------------------------------
@@ -103,8 +231,9 @@ Document drawn(const DocumentShop& shop, const Customer* customer, const Invoice
     const Block credits = credited(gathered(invoice.jobs, &BilledJob::credits, &CreditNote::date), settings);
     const bool asksForMoney = !withdrawn && !invoice.isPaid && !isDraft;
     const WaysToPay ways = asksForMoney ? waysToPay(settings, number, invoice.balance) : WaysToPay();
+    const Block terms = warrantyAndTerms(settings, commonWarranty(invoice.jobs));
 
-    return askingForReview([&](bool asks) {
+    const auto pagesWith = [&](const Block& review) {
         const Block body = Column{
             columns({customerBox(customer, settings, tr("Bill to")), box(tr("Invoice details"), facts + invoice.facts)}).even(),
             invoice.work,
@@ -112,14 +241,14 @@ Document drawn(const DocumentShop& shop, const Customer* customer, const Invoice
                              gathered(invoice.jobs, &BilledJob::earlierCredits, &CreditNote::date), settings),
             when(!withdrawn, credits),
             // No sheet holds the terms alone.
-            Column{
-                withdrawn ? credits : amountBox(invoice.isPaid, invoice.balance, invoice.due),
-                invoiceEnd(settings, ways, commonWarranty(invoice.jobs), invoice.signature, asks && isRepaired && !isDraft),
-            }
-                .together(),
+            Column{withdrawn ? credits : amountBox(invoice), invoiceEnd(ways, terms, invoice.signature, review)}.together(),
         };
         return PdfKit::a4Document(shop, reference, number, isDraft ? tr("Invoice (draft)") : tr("Invoice"), body);
-    });
+    };
+    // Asking for a review is worth no sheet of its own.
+    const Block review = when(isRepaired && !isDraft, PdfKit::reviewInvite(settings)).wide(92);
+    const Document plain = pagesWith({}), asking = pagesWith(review);
+    return asking.pageCount() > plain.pageCount() ? plain : asking;
 }
 
 // ---- one job ---------------------------------------------------------------------------------
@@ -131,7 +260,7 @@ Block collected(const JobRecords& records) {
     const Job& job = records.job;
     if (job.collectionSignature.isEmpty()) return {};
     const QImage picture = media(records.shop, job.collectionSignature, {150, 46});
-    return signature(tr("Collected by customer"), picture, job.collectionSignedAt);
+    return Column{Space(14), signature(tr("Collected by customer"), picture, job.collectionSignedAt)}.wide(165);
 }
 
 // ---- several jobs ----------------------------------------------------------------------------
