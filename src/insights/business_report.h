@@ -84,11 +84,10 @@ struct BusinessReport {
     QList<TaxLine> taxLines;
     double repairsGross = 0;
     double counterGross = 0;       ///< without used devices
-    int ownInvoices = 0;           ///< of one job
-    QSet<QString> sharedInvoices;  ///< the numbers of those that several jobs may have
+    QSet<QString> invoices;        ///< their numbers: one may be for several jobs
     int receiptCount = 0;          ///< of counterGross, like the next one
-    int earlierRefundCount = 0;  ///< sales of earlier periods that were voided in this one
-    double marginSales = 0;  ///< of used devices, with the tax within
+    int earlierRefundCount = 0;    ///< sales of earlier periods that were voided in this one
+    double marginSales = 0;        ///< of used devices, with the tax within
     double marginSchemeVat = 0;
     int marginSaleCount = 0;
 
@@ -116,7 +115,7 @@ struct BusinessReport {
 
     static BusinessReport build(const AppStore& store, DateTime from, DateTime to);
 
-    int invoiceCount() const { return ownInvoices + int(sharedInvoices.size()); }
+    int invoiceCount() const { return int(invoices.size()); }
     double net() const { return totalOf(taxLines).net; }
     double tax() const { return totalOf(taxLines).tax; }
     double gross() const { return totalOf(taxLines).gross; }

@@ -106,16 +106,14 @@ private:
         return stat != stats.end() ? *stat : stats.emplaceBack(TechStat{.name = name});
     }
 
-    void addInvoice(const Totals& totals, const QString& sharedNumber = {}) {
-        addTo(m_report.taxLines, totals, 1, sharedNumber);
+    void addInvoice(const Totals& totals, const QString& number, bool isShared) {
+        addTo(m_report.taxLines, totals, 1, isShared ? number : QString());
         m_report.repairsGross += totals.gross;
-        if (!sharedNumber.isEmpty()) m_report.sharedInvoices << sharedNumber;
+        if (!number.isEmpty()) m_report.invoices << number;
     }
 
     void addSale(const Job& job, const Totals& totals) {
-        const bool isShared = !job.combinedInvoiceId.isEmpty();
-        addInvoice(totals, isShared ? job.invoiceNumber : QString());
-        if (!isShared && !job.invoiceNumber.isEmpty()) ++m_report.ownInvoices;
+        addInvoice(totals, job.invoiceNumber, !job.combinedInvoiceId.isEmpty());
         addLines(job.lineItems, totals);
         m_report.repairs.add(repairNameOf(job), 1, totals.net);
     }
@@ -133,7 +131,7 @@ private:
             const Job billed = job.asBilledOn(invoice, m_store.settings());
             const Totals totals = totalsOf(billed);
             addLines(billed.lineItems, totals);
-            addInvoice(totals, invoice.number);
+            addInvoice(totals, invoice.number, true);
         }
     }
 
