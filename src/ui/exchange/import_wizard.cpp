@@ -196,6 +196,7 @@ private:
     }
     void submit() {
         store().requireWritable();
+        tally();  // others may have added some of them meanwhile
         this->finish(m_imported);
     }
     void back() {

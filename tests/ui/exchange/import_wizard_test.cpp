@@ -34,12 +34,12 @@ TEST_F(ImportWizard, CustomersArePastedMatchedAndStored) {
         EXPECT_TRUE(drive::shows(desk, "No rows found in the pasted text."));
         drive::grab(desk, QString("import_source_%1").arg(width));
         QGuiApplication::clipboard()->setText(
-            "Customer;Mail;Town\nAnna;anna@example.com;Aarhus\nBo;bo@example.com;\n;x@example.com;");
+            "Customer;Mail;Town\nAnna;anna@example.com;Aarhus\nBo;bo@example.com;\n;x@example.com;\nCam;cam@example.com");
         drive::findField(desk, "Or paste cells here")->setFocus();
         drive::press(desk, Qt::Key_A, Qt::ControlModifier);
         drive::press(desk, Qt::Key_V, Qt::ControlModifier);
         drive::click(desk, "Use pasted text");
-        EXPECT_TRUE(drive::shows(desk, "1 to import"));
+        EXPECT_TRUE(drive::shows(desk, "2 to import"));
         EXPECT_TRUE(drive::shows(desk, "1 already in the app"));
         EXPECT_TRUE(drive::shows(desk, "1 without a name"));
         drive::grab(desk, QString("import_mapping_%1").arg(width));
@@ -48,13 +48,14 @@ TEST_F(ImportWizard, CustomersArePastedMatchedAndStored) {
         drive::click(desk, "Discard");
         EXPECT_EQ(store->customers().size(), 1);
     }
+    store->upsertCustomer({.name = "Cam", .email = "cam@example.com"});  // by a colleague
     drive::click(desk, "Import");
-    EXPECT_TRUE(drive::shows(desk, "Imported 1 customer, skipped 1 already in the app. 1 without a name."));
-    ASSERT_EQ(store->customers().size(), 2);
+    EXPECT_TRUE(drive::shows(desk, "Imported 1 customer, skipped 2 already in the app. 1 without a name."));
+    ASSERT_EQ(store->customers().size(), 3);
     EXPECT_EQ(store->customers().last().address, "Aarhus");
     drive::click(desk, "Undo");
-    ASSERT_EQ(store->customers().size(), 1);
-    EXPECT_EQ(store->customers().last().name, "Bo");
+    ASSERT_EQ(store->customers().size(), 2);
+    EXPECT_EQ(store->customers().last().name, "Cam");
 }
 
 TEST_F(ImportWizard, FilesAreReadOrRefusedInTheirOwnWords) {
