@@ -8,6 +8,7 @@
 #include "models/money.h"
 #include "reports/business_report.h"
 #include "reports/report_service.h"
+#include "ui/kit/into.h"
 #include "ui/pages.h"
 #include "ui/reports/panels.h"
 #include "ui/shared/common.h"
@@ -40,7 +41,7 @@ View ReportsPage::periods(const BusinessReport& report) {
     return Wrap{each(valuesOf<ReportPeriod>(), [&](ReportPeriod value) {
         const bool isShown = m_period == value, isCustom = value == ReportPeriod::custom;
         const QString text = isCustom && isShown && m_days ? periodLabel(report) : label(value);
-        return Chip{text, isShown, [this, value, isCustom] { isCustom ? void(pickDays()) : choose(m_period, value); }};
+        return Chip{text, isShown, isCustom ? Action([this] { pickDays(); }) : into(this, m_period, value)};
     })};
 }
 
@@ -54,7 +55,8 @@ Flow ReportsPage::pickDays() {
     const std::optional<DateRange> days = co_await pickDateRange(this, question);
     if (!days) co_return;
     m_days = days;
-    choose(m_period, ReportPeriod::custom);
+    m_period = ReportPeriod::custom;
+    rebuild();
 }
 
 // ---- the page --------------------------------------------------------------------------------

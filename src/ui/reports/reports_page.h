@@ -20,11 +20,6 @@ protected:
 
 private:
     Period period() const;
-    template <class T>
-    void choose(T& member, T value) {
-        member = value;
-        rebuild();
-    }
 
     // reports_page.cpp
     View periods(const BusinessReport& report);
@@ -43,7 +38,7 @@ private:
 
     // service_reports.cpp
     View serviceReports();
-    View reportRow(const QString& jobId);
+    View reportRow(const Job& job);
     Task<> giveOut(QString jobId, bool prints);
 
     struct ShopFigures : Figures {

@@ -9,6 +9,7 @@
 #include "ui/shared/common.h"
 #include "ui/shared/main_computer.h"
 #include "ui/shared/papers.h"
+#include "ui/shared/row_of.h"
 #include "ui/shared/score_ring.h"
 
 namespace ui {
@@ -19,31 +20,28 @@ View ReportsPage::serviceReports() {
     if (jobs.isEmpty())
         return Views{title, EmptyState{"description", tr("No reports yet"),
                                        tr("A report becomes available as soon as a job has test results or parts and labour.")}};
-    const auto row = [this](const QString& id) { return reportRow(id); };
-    return Views{title, lazyRows(jobs.first(qMin<qsizetype>(ListedReports, jobs.size())), row),
+    const auto row = rowOf(&AppStore::jobs, [this](const Job& job) { return reportRow(job); });
+    return Views{title, lazyRows(jobs.mid(0, ListedReports), row),
                  when(jobs.size() > ListedReports, [] { return dim(tr("Showing the latest 50. Open older ones from Jobs.")); })};
 }
 
-View ReportsPage::reportRow(const QString& jobId) {
-    const Job* job = store().job(jobId);
-    if (!job) return Column{};
-    const Device* device = store().device(job->deviceId);
-    const Customer* customer = store().customer(job->customerId);
-    const QString title = job->number + " · " + (device ? device->title() : tr("Device"));
-    const QStringList details{customer ? customer->name : tr("Customer"), label(job->status),
-                              fmtMoney(job->totals(store().settings()).gross)};
+View ReportsPage::reportRow(const Job& job) {
+    const Device* device = store().device(job.deviceId);
+    const Customer* customer = store().customer(job.customerId);
+    const QString title = job.number + " · " + (device ? device->title() : tr("Device"));
+    const QStringList details{customer ? customer->name : tr("Customer"), label(job.status),
+                              fmtMoney(job.totals(store().settings()).gross)};
     const auto button = [&](const QString& icon, const QString& text, bool prints) {
-        return IconButton{icon, text, [this, jobId, prints] { return giveOut(jobId, prints); }};
+        return IconButton{icon, text, [this, id = job.id, prints] { return giveOut(id, prints); }};
     };
     const View texts =
         Column{{oneLine(title, type::label.bold()), oneLine(details.join(" · "), type::small, color::dim)}, 2}.expand();
-    return Panel{Row{{ScoreRing{HealthScore::evaluate(job->checks).score, 38}, texts,
+    return Panel{Row{{ScoreRing{HealthScore::evaluate(job.checks).score, 38}, texts,
                       button("print", tr("Preview / print"), true), button("share", tr("Share"), false)},
                      12},
                  {16, 12, 12, 12},
-                 [this, jobId] { return openJob(this, jobId); },
-                 title}
-        .key(jobId);
+                 [this, id = job.id] { return openJob(this, id); },
+                 title};
 }
 
 Task<> ReportsPage::giveOut(QString jobId, bool prints) {

@@ -1,5 +1,6 @@
 // The figures from other sides: month by month, and ranked by what the user chooses.
 #include "models/format.h"
+#include "ui/kit/into.h"
 #include "ui/reports/charts.h"
 #include "ui/reports/panels.h"
 #include "ui/reports/reports_page.h"
@@ -42,7 +43,7 @@ View ReportsPage::trends() {
         bars << BarChart::Bar{two(month.month), monthTitle(QDate(month.year, month.month, 1)), shown.valueOf(report)};
     }
     const auto chip = [this](const Trend& trend) {
-        return Chip{tr(trend.label), trend.metric == m_trend, [this, metric = trend.metric] { choose(m_trend, metric); }};
+        return Chip{tr(trend.label), trend.metric == m_trend, into(this, m_trend, trend.metric)};
     };
     // Another metric starts anew at the last month.
     const View chart = BarChart{.bars = bars, .format = m_trend == TrendMetric::jobs ? number : money, .color = shown.ink}.key(
@@ -78,10 +79,10 @@ View ReportsPage::ranking() {
         bars << BarList::Bar{row.label, caption, row.value(m_measure)};
     }
     const auto [source, ink] = sourceOf(m_by);
-    const auto dimension = [this](BreakdownBy by) { return Chip{label(by), by == m_by, [this, by] { choose(m_by, by); }}; };
+    const auto dimension = [this](BreakdownBy by) { return Chip{label(by), by == m_by, into(this, m_by, by)}; };
     Views measures{dim(tr("Show"))};
     for (const Measure value : valuesOf<Measure>())
-        measures.push_back(Chip{label(value), value == m_measure, [this, value] { choose(m_measure, value); }});
+        measures.push_back(Chip{label(value), value == m_measure, into(this, m_measure, value)});
 
     const View rows = bars.isEmpty() ? View(Text{tr("Nothing in this period."), type::body, color::dim})
                                      : BarList{.bars = bars, .format = counts ? number : money, .color = ink};
