@@ -83,11 +83,11 @@ struct BusinessReport {
     // Sales. Used devices under the margin scheme are taxed apart.
     QList<TaxLine> taxLines;
     double repairsGross = 0;
-    double counterGross = 0;       ///< without used devices
-    QSet<QString> invoices;        ///< their numbers: one may be for several jobs
-    int receiptCount = 0;          ///< of counterGross, like the next one
-    int earlierRefundCount = 0;    ///< sales of earlier periods that were voided in this one
-    double marginSales = 0;        ///< of used devices, with the tax within
+    double counterGross = 0;     ///< without used devices
+    QSet<QString> invoices;      ///< their numbers: one may be for several jobs
+    int receiptCount = 0;        ///< of counterGross, like the next one
+    int earlierRefundCount = 0;  ///< sales of earlier periods that were voided in this one
+    double marginSales = 0;      ///< of used devices, with the tax within
     double marginSchemeVat = 0;
     int marginSaleCount = 0;
 

@@ -40,7 +40,8 @@ public:
             addSale(*sale);
             addCredits(*sale);
         }
-        eachMoneyMove(m_store, from, to, [this](const MoneyMove& move) { m_report.receivedByMethod[move.method] += move.amount; });
+        eachMoneyMove(m_store, from, to,
+                      [this](const MoneyMove& move) { m_report.receivedByMethod[move.method] += move.amount; });
         for (const Purchase& purchase : m_store.purchases()) addPurchase(purchase);
         roundSums();
         return m_report;

@@ -34,8 +34,8 @@ QCoro::Task<HttpAnswer> answerTo(HttpRequest request) {
     try {
         co_return co_await httpClient().send(request);
     } catch (const HttpError& error) {
-        throw AiException(error.kind == HttpError::timeout ? tr("The AI service did not answer in time. Try again.")
-                                                           : tr("No internet connection."));
+        throw ServiceError(error.kind == HttpError::timeout ? tr("The AI service did not answer in time. Try again.")
+                                                            : tr("No internet connection."));
     }
 }
 
@@ -62,7 +62,7 @@ QString errorMessage(const HttpAnswer& answer, const QString& key) {
 QString textIn(const QByteArray& body) {
     const json::value answer = jsonIn(body);
     const json::value* content = memberOf(&answer, "content");
-    if (!content || !content->is_array()) throw AiException(tr("The AI service sent an answer the app could not read."));
+    if (!content || !content->is_array()) throw ServiceError(tr("The AI service sent an answer the app could not read."));
     QStringList texts;
     for (const json::value& block : content->get_array())
         if (models::text(memberOf(&block, "type")) == "text") texts << models::text(memberOf(&block, "text"));
@@ -72,8 +72,8 @@ QString textIn(const QByteArray& body) {
 /// The texts of the service's answer, which may have none.
 QCoro::Task<QString> ask(AppSettings settings, int maxTokens, QList<AiTurn> turns, QString system) {
     const QString key = settings.aiKey.trimmed();
-    if (key.isEmpty()) throw AiException(tr("Add an AI key in Settings first."));
-    if (!fitsHeader(key)) throw AiException(tr("The AI key was not accepted. Check it in Settings."));
+    if (key.isEmpty()) throw ServiceError(tr("Add an AI key in Settings first."));
+    if (!fitsHeader(key)) throw ServiceError(tr("The AI key was not accepted. Check it in Settings."));
 
     HttpRequest request{.method = "POST",
                         .url = QUrl(kService),
@@ -86,7 +86,7 @@ QCoro::Task<QString> ask(AppSettings settings, int maxTokens, QList<AiTurn> turn
     request.connectWithin = std::chrono::seconds(15);
     request.answerWithin = request.bodyWithin = std::chrono::seconds(120);
     const HttpAnswer answer = co_await answerTo(std::move(request));
-    if (answer.status != 200) throw AiException(errorMessage(answer, key));
+    if (answer.status != 200) throw ServiceError(errorMessage(answer, key));
     co_return textIn(answer.body);
 }
 
@@ -104,7 +104,7 @@ bool aiEnabled(const AppSettings& settings) { return !settings.aiKey.trimmed().i
 
 QCoro::Task<QString> aiRequest(AppSettings settings, int maxTokens, QList<AiTurn> turns, QString system) {
     const QString text = co_await ask(settings, maxTokens, turns, system);
-    if (text.isEmpty()) throw AiException(tr("The AI service sent no answer. Ask again, or in other words."));
+    if (text.isEmpty()) throw ServiceError(tr("The AI service sent no answer. Ask again, or in other words."));
     co_return text;
 }
 

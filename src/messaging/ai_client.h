@@ -5,11 +5,6 @@
 #include "messaging/service_error.h"
 #include "models/settings.h"
 
-/// The assistant service could not answer.
-class AiException : public ServiceError {
-    using ServiceError::ServiceError;
-};
-
 struct AiModel {
     QString id, label, hint;  ///< the hint is an English source text
 };
@@ -23,7 +18,7 @@ struct AiTurn {
     boost::json::value content;  ///< a text or a list of the service's content blocks
 };
 
-/// One request with the shop's key and model; the answer's text. Throws AiException.
+/// One request with the shop's key and model; the answer's text. Throws ServiceError.
 QCoro::Task<QString> aiRequest(AppSettings settings, int maxTokens, QList<AiTurn> turns, QString system);
-/// Throws AiException when the service doesn't accept the key.
+/// Throws ServiceError when the service doesn't accept the key.
 QCoro::Task<> testAiKey(QString key, QString model);

@@ -39,7 +39,7 @@ SmtpServer smtpServerFor(const AppSettings& settings) {
 }
 
 QCoro::Task<> sendShopEmail(AppSettings settings, QString body, QString subject, QString to, QList<EmailAttachment> attachments) {
-    if (!settings.emailReady()) throw EmailException(tr("Set up email sending in Settings first."));
+    if (!settings.emailReady()) throw ServiceError(tr("Set up email sending in Settings first."));
     const QString sender = settings.smtpFrom.trimmed();
     const Mail mail{.fromName = settings.businessName.trimmed(),
                     .from = sender.isEmpty() ? settings.smtpUser.trimmed() : sender,
@@ -48,11 +48,11 @@ QCoro::Task<> sendShopEmail(AppSettings settings, QString body, QString subject,
                     .body = body,
                     .attachments = attachments};
     for (const QString& address : {mail.from, mail.to})
-        if (!isOneAddress(address)) throw EmailException(tr("This is not one email address: {email}", {{"email", address}}));
+        if (!isOneAddress(address)) throw ServiceError(tr("This is not one email address: {email}", {{"email", address}}));
     const Outgoing message;
     try {
         co_await mailClient().send(mail, smtpServerFor(settings));
     } catch (const MailError& error) {
-        throw EmailException(messageFor(error, settings));
+        throw ServiceError(messageFor(error, settings));
     }
 }

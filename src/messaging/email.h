@@ -7,14 +7,9 @@
 #include "messaging/smtp_client.h"
 #include "models/settings.h"
 
-/// Why an e-mail did not go out.
-class EmailException : public ServiceError {
-    using ServiceError::ServiceError;
-};
-
 SmtpServer smtpServerFor(const AppSettings& settings);
 
 /// Sends one mail from the shop's own account. Completes when the server has
-/// taken it, or throws an EmailException.
+/// taken it, or throws a ServiceError.
 QCoro::Task<> sendShopEmail(AppSettings settings, QString body, QString subject, QString to,
                             QList<EmailAttachment> attachments = {});

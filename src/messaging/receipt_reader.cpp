@@ -103,14 +103,13 @@ std::optional<double> ReceiptScan::effectiveTaxRate() const {
 
 QCoro::Task<ReceiptScan> readReceipt(AppSettings settings, QByteArray bytes, QString mimeType, bool isPdf) {
     const std::string data = co_await onWorker([bytes] { return bytes.toBase64().toStdString(); });
-    const json::object source{{"type", "base64"},
-                              {"media_type", isPdf ? "application/pdf" : mimeType.toStdString()},
-                              {"data", data}};
+    const json::object source{
+        {"type", "base64"}, {"media_type", isPdf ? "application/pdf" : mimeType.toStdString()}, {"data", data}};
     const json::array content{json::object{{"type", isPdf ? "document" : "image"}, {"source", source}},
                               json::object{{"type", "text"}, {"text", instructions(settings).toStdString()}}};
     const QString system = "You read receipts and supplier invoices for a repair shop's bookkeeping. Reply with JSON only.";
     const QString answer = co_await aiRequest(settings, 2000, {{AiTurn::user, content}}, system);
     const std::optional<ReceiptScan> scan = parseReceiptJson(answer);
-    if (!scan) throw AiException(tr("The AI could not read this receipt. Enter it by hand."));
+    if (!scan) throw ServiceError(tr("The AI could not read this receipt. Enter it by hand."));
     co_return *scan;
 }

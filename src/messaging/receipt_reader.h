@@ -16,7 +16,7 @@ struct ReceiptScan {
 
     std::optional<double> effectiveTaxRate() const;
 };
-/// Has the assistant read a picture or a PDF. Throws AiException.
+/// Has the assistant read a picture or a PDF. Throws ServiceError.
 QCoro::Task<ReceiptScan> readReceipt(AppSettings settings, QByteArray bytes, QString mimeType, bool isPdf);
 /// Reads the assistant's answer; none when it holds no receipt.
 std::optional<ReceiptScan> parseReceiptJson(const QString& text);

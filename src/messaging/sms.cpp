@@ -58,8 +58,8 @@ QCoro::Task<HttpAnswer> answerTo(HttpRequest request) {
     } catch (const HttpError& error) {
         if (error.kind == HttpError::notSecure) throw;
         if (error.handedOver)
-            throw SmsException(tr("The SMS may have been sent: the connection broke before the provider answered."));
-        throw SmsException(tr("Could not reach the SMS provider. Check the internet connection."));
+            throw ServiceError(tr("The SMS may have been sent: the connection broke before the provider answered."));
+        throw ServiceError(tr("Could not reach the SMS provider. Check the internet connection."));
     }
 }
 
@@ -73,16 +73,16 @@ HttpRequest smsRequest(const AppSettings& settings, const QString& number, const
 }
 
 QCoro::Task<> sendSms(AppSettings settings, QString number, QString text) {
-    if (!settings.smsReady()) throw SmsException(tr("Set up an SMS provider in Settings first."));
+    if (!settings.smsReady()) throw ServiceError(tr("Set up an SMS provider in Settings first."));
     if (internationalDigits(number, settings.countryCode).isEmpty())
-        throw SmsException(tr("The customer has no usable phone number."));
+        throw ServiceError(tr("The customer has no usable phone number."));
 
     const Outgoing message;
     const HttpAnswer answer = co_await answerTo(smsRequest(settings, number, text));
     if (answer.status >= 200 && answer.status <= 299) co_return;
     if (answer.status == 401 || answer.status == 403)
-        throw SmsException(tr("The SMS provider did not accept the key. Check it in Settings."));
-    throw SmsException(
+        throw ServiceError(tr("The SMS provider did not accept the key. Check it in Settings."));
+    throw ServiceError(
         tr("The SMS provider refused the message: {error}", {{"error", reasonFor(errorIn(answer), {settings.smsKey})}}));
 }
 

@@ -6,13 +6,8 @@
 #include "messaging/service_error.h"
 #include "models/settings.h"
 
-/// Why an SMS did not go out.
-class SmsException : public ServiceError {
-    using ServiceError::ServiceError;
-};
-
 /// Sends one SMS through the shop's provider. Completes when the provider has
-/// taken it, or throws an SmsException.
+/// taken it, or throws a ServiceError.
 QCoro::Task<> sendSms(AppSettings settings, QString number, QString text);
 
 /// The request that asks the shop's provider to send it.

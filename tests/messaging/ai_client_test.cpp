@@ -33,7 +33,7 @@ protected:
         try {
             const QList<AiTurn> turns{{AiTurn::user, "Hi"}, {AiTurn::assistant, "Hello"}, {AiTurn::user, "How many jobs?"}};
             return await(aiRequest(settings, 1200, turns, "You know the \"shop\".")).toStdString();
-        } catch (const AiException& error) {
+        } catch (const ServiceError& error) {
             return error.message.toStdString();
         }
     }
@@ -111,7 +111,7 @@ TEST_F(Assistant, ReadsAReceiptFromItsFile) {
     EXPECT_TRUE(server.body().contains("The shop is in Denmark and uses DKK."));
 
     serviceSays(R"({"content":[{"type":"text","text":"This is a photo of a cat."}]})");
-    EXPECT_THROW(await(readReceipt(settings, "jpeg", "image/jpeg", false)), AiException);
+    EXPECT_THROW(await(readReceipt(settings, "jpeg", "image/jpeg", false)), ServiceError);
     EXPECT_TRUE(server.request.contains(R"({"type":"image","source":{"type":"base64","media_type":"image/jpeg")"));
 }
 

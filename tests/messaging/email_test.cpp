@@ -22,7 +22,7 @@ std::string failureOf(const AppSettings& settings, const QString& to = "customer
                       const QString& body = "Hi", const QList<EmailAttachment>& attachments = {}) {
     try {
         await(sendShopEmail(settings, body, subject, to, attachments));
-    } catch (const EmailException& error) {
+    } catch (const ServiceError& error) {
         return error.message.toStdString();
     }
     return "";

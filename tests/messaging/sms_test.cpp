@@ -21,7 +21,7 @@ AppSettings shopWith(const QString& provider) {
 std::string failedText(const AppSettings& settings, const QString& number = "12 34 56 78") {
     try {
         await(sendSms(settings, number, "Hi Zoë & co"));
-    } catch (const SmsException& error) {
+    } catch (const ServiceError& error) {
         return error.message.toStdString();
     }
     return "";

@@ -47,7 +47,7 @@ protected:
     Task<QString> tryOut() override {
         const AppSettings settings = store().settings();
         if (internationalDigits(settings.phone, settings.countryCode).isEmpty())
-            throw SmsException(tr("The shop's phone number can't get an SMS. Correct it under Your shop."));
+            throw ServiceError(tr("The shop's phone number can't get an SMS. Correct it under Your shop."));
         co_await sendSms(settings, settings.phone, tr("SMS sending works. Messages can now go straight from the app."));
         co_return tr("Test SMS sent to {phone}.", {{"phone", settings.phone}});
     }
