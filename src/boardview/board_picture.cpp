@@ -6,6 +6,25 @@
 
 namespace {
 
+/// What of a line lies in this area; where it leaves that, it goes along the border to where it comes back.
+QPolygonF within(const QRectF& area, QPolygonF line, bool closed) {
+    const auto cut = [&](auto inside) {  // how far a point lies within one side; less than 0: outside
+        QPolygonF kept;
+        for (qsizetype i = 0; i < line.size(); ++i) {
+            const QPointF at = line[i], before = line[i ? i - 1 : closed ? line.size() - 1 : 0];
+            const double here = inside(at), there = inside(before);
+            if ((here < 0) != (there < 0)) kept << before + (at - before) * (there / (there - here));
+            if (here >= 0) kept << at;
+        }
+        line = kept;
+    };
+    cut([&](QPointF at) { return at.x() - area.left(); });
+    cut([&](QPointF at) { return area.right() - at.x(); });
+    cut([&](QPointF at) { return at.y() - area.top(); });
+    cut([&](QPointF at) { return area.bottom() - at.y(); });
+    return line;
+}
+
 /// One picture in the making.
 class Picture {
 public:
@@ -16,6 +35,7 @@ public:
           m_side(lens.fromBelow ? BoardSide::bottom : BoardSide::top),
           m_way(lens.toView(size)),
           m_area(m_way.inverted().mapRect(QRectF(QPointF(), QSizeF(size)))),
+          m_nearby(-20, -20, size.width() + 40, size.height() + 40),
           m_image(size * ratio, QImage::Format_RGB32) {
         m_image.setDevicePixelRatio(ratio);
         m_image.fill(Qt::black);
@@ -57,9 +77,12 @@ private:
     }
 
     void outline(QPainter& painter) {
-        QPainterPath shape;
-        for (const QPolygonF& line : m_board.outline) shape.addPolygon(m_way.map(line));
         const bool closed = std::ranges::all_of(m_board.outline, [](const QPolygonF& line) { return line.size() > 2; });
+        QPainterPath shape;
+        for (const QPolygonF& line : m_board.outline) {
+            shape.addPolygon(within(m_nearby, m_way.map(line), closed));
+            if (closed) shape.closeSubpath();
+        }
         painter.setPen(QPen(m_scene.colors.edge, 1.5));
         painter.setBrush(closed ? QBrush(m_scene.colors.board) : QBrush());
         painter.drawPath(shape);
@@ -71,7 +94,7 @@ private:
         for (const BoardPart& part : m_board.parts) {
             if (!part.pinCount || !seen(part) || !part.box.adjusted(-1, -1, 1, 1).intersects(m_area)) continue;
             const QRectF box = onScreen(part);
-            if (box.width() + box.height() > 6) painter.drawRect(box);
+            if (box.width() + box.height() > 6) painter.drawRect(box & m_nearby);
         }
     }
 
@@ -124,12 +147,12 @@ private:
             faint.setAlphaF(net.size() > 40 ? 0.25f : 0.45f);
             painter.setPen(QPen(faint, 1));
             const QPointF from = m_way.map(m_board.pins[m_scene.pin].at());
-            for (const int row : net) painter.drawLine(from, m_way.map(m_board.pins[row].at()));
+            for (const int row : net) painter.drawPolyline(within(m_nearby, {from, m_way.map(m_board.pins[row].at())}, false));
         }
         for (const int row : net) {
             const BoardPin& pin = m_board.pins[row];
             const QPointF at = m_way.map(pin.at());
-            if (!QRectF(QPointF(), m_image.deviceIndependentSize()).adjusted(-20, -20, 20, 20).contains(at)) continue;
+            if (!m_nearby.contains(at)) continue;
             const double radius = std::max(m_lens.scale * pin.radius, 2.5);
             const bool here = isSeen(pin.side, m_side);
             painter.setPen(here ? QPen(Qt::NoPen) : QPen(m_scene.colors.net, 1.2));
@@ -138,7 +161,7 @@ private:
         }
         painter.setBrush(Qt::NoBrush);
         painter.setPen(QPen(m_scene.colors.selected, 2));
-        if (m_scene.part >= 0) painter.drawRect(onScreen(m_board.parts[m_scene.part]).adjusted(-2, -2, 2, 2));
+        if (m_scene.part >= 0) painter.drawRect(onScreen(m_board.parts[m_scene.part]).adjusted(-2, -2, 2, 2) & m_nearby);
         if (m_scene.pin >= 0) {
             const BoardPin& pin = m_board.pins[m_scene.pin];
             const double radius = std::max(m_lens.scale * pin.radius, 2.5) + 3;
@@ -256,7 +279,8 @@ private:
     const BoardLens m_lens;
     const BoardSide m_side;
     const QTransform m_way;
-    const QRectF m_area;
+    const QRectF m_area;          // that is seen, on the board
+    const QRectF m_nearby;        // the picture and a little around it: of what lies farther out, smooth lines would cost minutes
     std::vector<QRectF> m_taken;  // by names
     QImage m_image;
 };

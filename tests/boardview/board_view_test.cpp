@@ -1,8 +1,9 @@
 #include <gtest/gtest.h>
+#include <QElapsedTimer>
 
 #include "boardview/board_file.h"
 #include "boardview/board_lens.h"
-#include "boardview/board_map.h"
+#include "boardview/board_picture.h"
 
 namespace {
 
@@ -39,6 +40,29 @@ TEST(BoardMap, findsWhatLiesUnderThePointerOnTheSideThatIsSeen) {
     EXPECT_EQ(net({600, 650}, BoardSide::top), "");
     EXPECT_EQ(map.partAt({600, 650}, BoardSide::top), 0);
     EXPECT_EQ(map.partAt({600, 650}, BoardSide::bottom), -1);
+}
+
+TEST(BoardPicture, whatLiesFarOutsideCostsNoTime) {
+    QByteArray file = "str_length:\nFormat:\n0 0\n2000 0\n";
+    for (int x = 2000; x > 0; x -= 40) file += QString("%1 1200\n%1 500000\n").arg(x).toLatin1();  // as of another unit
+    file += "0 500000\nParts:\nU1 5 2\nPins:\n500 600 0 1 A\n700 400000 0 1 A\n";
+    const auto board = std::make_shared<Board>(readBoard(file, "a.brd"));
+    const BoardScene scene{.map = std::make_shared<BoardMap>(board),
+                           .net = 0,
+                           .pin = 0,
+                           .lines = true,
+                           .colors = {.board = Qt::green, .edge = Qt::red}};
+    const auto paint = [&](QPointF center) { return paintBoard(scene, {.center = center, .scale = 1}, {200, 200}, 2); };
+    QElapsedTimer clock;
+    clock.start();
+    paint({2000, 250000});
+    EXPECT_LT(clock.elapsed(), 2000);
+    const QImage picture = paint({2000, 0});
+    EXPECT_EQ(picture.pixelColor(100, 100), QColor(Qt::green));
+    EXPECT_EQ(picture.pixelColor(300, 100), QColor(Qt::black));
+    EXPECT_EQ(picture.pixelColor(100, 300), QColor(Qt::black));
+    EXPECT_EQ(picture.pixelColor(200, 100), QColor(Qt::red));
+    EXPECT_EQ(picture.pixelColor(100, 200), QColor(Qt::red));
 }
 
 }  // namespace
