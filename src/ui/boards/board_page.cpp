@@ -62,6 +62,11 @@ private:
 
     // What is shown.
     void refreshScene();
+    /// The last reading of this kind at a net of this board; nullptr: none.
+    const BoardReading* measured(int net, ReadingKind kind) const {
+        const auto found = m_measured.find({net, kind});
+        return found == m_measured.end() ? nullptr : &found->second;
+    }
     QColor judged(const BoardReading& reading) const;
     View toolbar();
     View schematicTools(Action toggle);
@@ -100,6 +105,7 @@ private:
     QHash<QString, int> m_netRows;
     std::shared_ptr<const LensPainter> m_painter;
     QList<GoodNet> m_good;  // what boards that work show, in measuring order
+    std::map<std::pair<int, ReadingKind>, BoardReading> m_measured;
     int m_net = -1, m_part = -1, m_pin = -1;
     bool m_lines = true, m_measures = job(), m_showsGood = false, m_showsSchematic = false, m_fromBelow = false;
     std::shared_ptr<PdfReading> m_schematic;  // read when it is first wanted
@@ -128,13 +134,15 @@ void BoardPage::refreshScene() {
         for (const GoodNet& good : m_good)
             if (const int net = netOf(good.net); net >= 0 && !scene.marks.contains(net))
                 scene.marks.insert(net, {color::good, withUnit(good.kind, good.good.median)});
+    m_measured.clear();
     if (const Job* job = this->job()) {
         const auto goodOnes = scene.marks;
         scene.notes = job->boardNotes;
         for (const BoardReading& reading : job->readings) {
             const int net = netOf(reading.net);
-            if (net < 0 || reading.net.isEmpty() || goodOnes.contains(net)) continue;
-            scene.marks.insert(net, {judged(reading), reading.display()});
+            if (net < 0) continue;
+            m_measured[{net, reading.kind}] = reading;
+            if (!goodOnes.contains(net)) scene.marks.insert(net, {judged(reading), reading.display()});
         }
     }
     m_painter = std::make_shared<const LensPainter>([scene = std::move(scene)](const BoardLens& lens, QSize size, double ratio) {
@@ -280,22 +288,17 @@ View BoardPage::selection() {
 
 /// This board beside boards that work.
 View BoardPage::comparison(const QString& net) {
-    std::map<ReadingKind, QString> measured;  // the last one of each kind counts
-    if (const Job* job = this->job())
-        for (const BoardReading& reading : job->readings)
-            if (netOf(reading.net) == m_net) measured[reading.kind] = reading.value;
     Views rows;
     for (const ReadingKind kind :
          {ReadingKind::diode, ReadingKind::voltage, ReadingKind::resistance, ReadingKind::capacitance, ReadingKind::acVoltage}) {
         const auto good = medianAt(m_good, net, kind);
-        const QString value = measured[kind];
-        if (!good && value.isEmpty()) continue;
-        const QColor ink = value.isEmpty() ? color::dim : readingColor(readingState(value, good, kind));
-        rows.push_back(
-            Row{{dim(label(kind)).expand(2),
-                 Text{value.isEmpty() ? QStringLiteral("–") : value + ' ' + unit(kind), type::small.semibold(), ink}.expand(2),
-                 Text{good ? withUnit(kind, *good) : QStringLiteral("–"), type::small, color::good}.expand(2)},
-                6});
+        const BoardReading* reading = measured(m_net, kind);
+        if (!good && !reading) continue;
+        const QColor ink = reading ? readingColor(readingState(reading->value, good, kind)) : color::dim;
+        rows.push_back(Row{{dim(label(kind)).expand(2),
+                            Text{reading ? reading->display() : QStringLiteral("–"), type::small.semibold(), ink}.expand(2),
+                            Text{good ? withUnit(kind, *good) : QStringLiteral("–"), type::small, color::good}.expand(2)},
+                           6});
     }
     if (rows.empty()) return {};
     rows.insert(rows.begin(), Row{{Text{}.expand(2), Text{tr("This board"), type::tiny, color::dim}.expand(2),
@@ -336,15 +339,13 @@ View BoardPage::toMeasure() {
     for (const GoodNet& good : m_good) {
         const int net = netOf(good.net);
         if (net < 0) continue;
-        std::optional<QColor> measured;  // by the last reading
-        if (job())
-            for (const BoardReading& reading : job()->readings)
-                if (netOf(reading.net) == net && reading.kind == good.kind) measured = judged(reading);
+        const BoardReading* reading = measured(net, good.kind);
         rows.push_back(Clickable{
-            .child = Row{{Icon{measured ? "check_circle" : "radio_button_unchecked", 16, measured.value_or(color::faint)},
-                          oneLine(good.net, type::small).expand(), dim(withUnit(good.kind, good.good.median))},
-                         8}
-                         .pad(6, 5, 6, 5),
+            .child =
+                Row{{Icon{reading ? "check_circle" : "radio_button_unchecked", 16, reading ? judged(*reading) : color::faint},
+                     oneLine(good.net, type::small).expand(), dim(withUnit(good.kind, good.good.median))},
+                    8}
+                    .pad(6, 5, 6, 5),
             .onClick =
                 [this, net] {
                     selectNet(net);

@@ -25,7 +25,7 @@ protected:
         store->addReading(good, {.net = "PP_VDD", .kind = ReadingKind::diode, .value = "512", .goodBoard = true});
         store->addReading(good, {.net = "SDA", .kind = ReadingKind::diode, .value = "430", .goodBoard = true});
         job = store->createJob("anna", "phone", "Dead").id;
-        store->addReading(job, {.net = "PP_VDD", .kind = ReadingKind::diode, .value = "12"});
+        store->addReading(job, {.net = "pp_vdd", .kind = ReadingKind::diode, .value = "12"});  // as it was typed
         write("board.brd",
               "str_length:\nFormat:\n0 0\n2000 0\n2000 1200\n0 1200\n0 0\nParts:\nU1 5 4\nC1 10 6\nJ1 1 8\nPins:\n500 675 0 1 PP_VDD\n"
               "500 575 0 1 SDA\n700 575 0 1 GND\n700 675 0 1 NC\n700 270 0 2 PP_VDD\n700 230 0 2 GND\n1700 250 0 3 PP_VDD\n1700 350 0 3 GND\n");
