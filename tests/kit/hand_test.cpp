@@ -386,7 +386,7 @@ TEST(HastyHand, pressesOnInAWindowThatIsAboutToGo) {
     const QPointer<QWidget> preview = new QDialog(&screen);
     preview->show();
     ASSERT_TRUE(QTest::qWaitForWindowActive(preview));
-    QMetaObject::invokeMethod(qApp, [preview] { delete preview; }, Qt::QueuedConnection);
+    QMetaObject::invokeMethod(preview, [preview] { delete preview; }, Qt::QueuedConnection);
     drive::pressAt(800'000, *preview, Qt::Key_Return, "\r");
     EXPECT_TRUE(preview) << "the system still tells it of the key";
     drive::settle();

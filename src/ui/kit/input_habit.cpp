@@ -5,6 +5,7 @@
 #include <QStyleHints>
 
 #include "ui/kit/control.h"
+#include "ui/kit/fields.h"
 #include "ui/kit/navigator.h"
 
 namespace ui {
@@ -24,11 +25,13 @@ namespace {
 bool presses(int key) { return key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Space; }
 
 /// A busy program hears of several presses at once. What one changed on the screens is there before the next one counts.
-/// Whoever else waits for a turn may end the very window that is pressed.
+/// Nobody else gets a turn here: a task that goes on may end the very window that is pressed.
 void showWhatChanged() {
     for (int turn = 0; turn < 2; ++turn) {  // a page is built, then the cursor goes to its place there
-        const QWidgetList all = QApplication::allWidgets();
-        for (const QPointer<QWidget>& widget : QList<QPointer<QWidget>>(all.begin(), all.end()))
+        QList<QPointer<QWidget>> due;
+        for (QWidget* widget : QApplication::allWidgets())
+            if (dynamic_cast<Screen*>(widget) || dynamic_cast<FieldWidget*>(widget)) due << widget;
+        for (const QPointer<QWidget>& widget : due)
             if (widget) QCoreApplication::sendPostedEvents(widget, QEvent::MetaCall);
         QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
     }
