@@ -7,8 +7,8 @@ struct RepairFormData;  // insights/repair_form.h
 /// What the parts of a job's bill use of each other. Other areas reach it through ui/pages.h.
 namespace ui {
 
-/// A way to pay the job with a gift card, while there is one that could.
-View giftCardChip(QWidget* from, const QString& jobId);
+/// What pays the job beside money: the customer's credit, and a gift card while there is one that could.
+View vouchers(QWidget* from, const Job& job, Action useCredit, bool usesCredit = false);
 
 /// The European repair information form: its own inputs, and whether it was given.
 View repairFormPanel(const QString& jobId);

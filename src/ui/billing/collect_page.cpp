@@ -75,7 +75,6 @@ private:
     bool isCash() const { return store().isCashMethod(m_method); }
 
     View paymentPanel(const Job& job, const Bill& bill);
-    View vouchers(const Job& job);
     Options<QString> ways() const;
     void choose(const QString& way);
     View methods(const Bill& bill);
@@ -139,33 +138,23 @@ View CollectPage::paymentPanel(const Job& job, const Bill& bill) {
     const auto giveBack = [this] {
         return OutlinedButton{tr("Give money back"), [this] { return giveMoneyBack(this, m_jobId); }, "undo"};
     };
+    const auto useCredit = [this] {
+        m_usesCredit = !m_usesCredit;
+        refuse({});
+    };
     const auto paidBefore = [&] {
         return dim(tr("{paid} already paid of {total}",
                        {{"paid", fmtMoney(job.netPaid())}, {"total", fmtMoney(job.balance(settings()) + job.netPaid())}}));
     };
-    return Panel{Column{{Column{{Text{title, type::label, color::dim},
-                                 Text{fmtMoney(isOwedBack ? owedBack : bill.due), type::headline.sized(40).bold()},
-                                 when(isOwed(job.netPaid()), paidBefore)},
-                                2},
-                         when(isOwedBack && store().can(Permission::refunds), giveBack),
-                         when(!m_unpaid && isOwed(job.balance(settings())), [&] { return vouchers(job); }),
-                         when(isDue, [&] { return methods(bill); }), when(takesPayment(bill), [&] { return partPayment(bill); })},
-                        16}};
-}
-
-View CollectPage::vouchers(const Job& job) {
-    const Customer* customer = store().customer(job.customerId);
-    const auto credit = [&] {
-        return Chip{.label = tr("Use credit ({amount})", {{"amount", fmtMoney(customer->credit)}}),
-                    .selected = m_usesCredit,
-                    .onClick =
-                        [this] {
-                            m_usesCredit = !m_usesCredit;
-                            refuse({});
-                        },
-                    .icon = "account_balance_wallet"};
-    };
-    return Wrap{{when(customer && isOwed(customer->credit), credit), giftCardChip(this, m_jobId)}};
+    return Panel{
+        Column{{Column{{Text{title, type::label, color::dim},
+                        Text{fmtMoney(isOwedBack ? owedBack : bill.due), type::headline.sized(40).bold()},
+                        when(isOwed(job.netPaid()), paidBefore)},
+                       2},
+                when(isOwedBack && store().can(Permission::refunds), giveBack),
+                when(!m_unpaid && isOwed(job.balance(settings())), [&] { return vouchers(this, job, useCredit, m_usesCredit); }),
+                when(isDue, [&] { return methods(bill); }), when(takesPayment(bill), [&] { return partPayment(bill); })},
+               16}};
 }
 
 /// The ways to pay, and to pay later, which has no name.

@@ -295,20 +295,13 @@ View MoneyTab::withdrawnRow(const Job& job, const CreditedInvoice& invoice) {
 // ---- payments --------------------------------------------------------------------------------
 
 View MoneyTab::paymentsPanel(const Job& job) {
-    const Customer* customer = store().customer(job.customerId);
     const bool isCancelled = job.status == JobStatus::cancelled;  // and so owes nothing
     const bool isDue = isOwed(job.balance(settings())) && !isCancelled;
     // What has to go back is told with the balance.
     const bool isDeposit = isOwed(job.returnable(settings())) && !isOwed(job.owedBack(settings()));
-    const auto useCredit = [&] {
-        return Chip{.label = tr("Use credit ({amount})", {{"amount", fmtMoney(customer->credit)}}),
-                    .onClick = [this] { this->useCredit(); },
-                    .icon = "account_balance_wallet"};
-    };
     const Action record = isCancelled ? Action() : [this] { return recordPayment(this, m_jobId); };
     return titled(tr("3 · Payments"), OutlinedButton{tr("Record payment"), record, "add"},
-                  {Wrap{{when(isDue && customer && isOwed(customer->credit), useCredit),
-                         when(isDue, [this] { return giftCardChip(this, m_jobId); })}},
+                  {when(isDue, [&] { return vouchers(this, job, [this] { useCredit(); }); }),
                    each(job.payments, [this](const Payment& payment) { return paymentRow(payment); }),
                    when(job.payments.isEmpty(), [] { return dim(tr("No payments recorded.")); }),
                    when(isDeposit, [this] { return giveBackButton(); })},
@@ -397,12 +390,22 @@ View MoneyTab::moreDocuments(const Job& job) {
 
 }  // namespace
 
-View giftCardChip(QWidget* from, const QString& jobId) {
+View vouchers(QWidget* from, const Job& job, Action useCredit, bool usesCredit) {
+    const Customer* customer = store().customer(job.customerId);
+    const auto credit = [&] {
+        return Chip{.label = ::tr("Use credit ({amount})", {{"amount", fmtMoney(customer->credit)}}),
+                    .selected = usesCredit,
+                    .onClick = useCredit,
+                    .icon = "account_balance_wallet"};
+    };
     const auto pays = [now = DateTime::now()](const GiftCard& card) { return isOwed(card.balance) && !card.expiredAt(now); };
-    if (std::ranges::none_of(store().giftCards(), pays)) return {};
-    return Chip{.label = ::tr("Pay with a gift card"),
-                .onClick = [=] { return payWithGiftCard(from, jobId); },
-                .icon = "card_giftcard"};
+    const auto giftCard = [&] {
+        return Chip{.label = ::tr("Pay with a gift card"),
+                    .onClick = [from, id = job.id] { return payWithGiftCard(from, id); },
+                    .icon = "card_giftcard"};
+    };
+    return Wrap{
+        {when(customer && isOwed(customer->credit), credit), when(std::ranges::any_of(store().giftCards(), pays), giftCard)}};
 }
 
 View moneyTab(const QString& jobId) { return part<MoneyTab>(jobId).key("money " + jobId); }

@@ -3,49 +3,11 @@
 #include "reports/sale_documents.h"
 #include "ui/counter/counter.h"
 #include "ui/counter/parts.h"
-#include "ui/shared/cash_field.h"
 #include "ui/shared/common.h"
 #include "ui/shared/shop.h"
 
 namespace ui {
 namespace {
-
-/// Sells a card of any value; gives its id.
-class GiftCardSaleDialog : public ScreenWith<QString> {
-public:
-    GiftCardSaleDialog() { connect(&m_value, &TextValue::changed, this, &Screen::rebuild); }
-
-protected:
-    View build() override;
-
-private:
-    double value() const { return typedAmount(m_value); }
-    void sell();
-
-    const QString m_cardId = newId();  // a second click sells nothing more
-    TextValue m_value;
-    QString m_method = moneyMethods().value(0);
-};
-
-View GiftCardSaleDialog::build() {
-    const AppSettings& settings = store().settings();
-    const bool isReady = value() > 0 && !m_method.isEmpty();
-    const Action sale = isReady ? Action([this] { sell(); }) : Action();
-    return DialogFrame{tr("Sell a gift card"),
-                       Column{{Field{.value = &m_value,
-                                     .label = tr("Value ({currency})", {{"currency", settings.currency}}),
-                                     .input = Input::Number,
-                                     .autofocus = true},
-                               methodPicker(this, m_method, moneyMethods()),
-                               dim(tr("A gift card has no {tax} when it is sold; {tax} is paid on what it is used for. It "
-                                      "is valid for 3 years.",
-                                      {{"tax", settings.taxLabel()}}))},
-                              12},
-                       {TextButton{tr("Cancel"), [this] { close(); }}, Button{tr("Sell and print"), sale}},
-                       440};
-}
-
-void GiftCardSaleDialog::sell() { finish(store().sellGiftCard(m_method, value(), m_cardId).id); }
 
 /// Only the paper tells the customer's code, so that a jam is no end.
 Task<> printGiftCard(Caller from, QString cardId) {
@@ -64,7 +26,15 @@ Task<> printGiftCard(Caller from, QString cardId) {
 }  // namespace
 
 Task<> sellGiftCard(Caller from) {
-    const std::optional<QString> cardId = co_await showDialog<GiftCardSaleDialog>(from);
+    const AppSettings& settings = store().settings();
+    const std::optional<QString> cardId = co_await sellSingly(
+        from,
+        {.title = ::tr("Sell a gift card"),
+         .label = ::tr("Value ({currency})", {{"currency", settings.currency}}),
+         .help = ::tr("A gift card has no {tax} when it is sold; {tax} is paid on what it is used for. It is valid for 3 years.",
+                      {{"tax", settings.taxLabel()}}),
+         .button = ::tr("Sell and print"),
+         .sell = [id = newId()](const QString& method, double value) { return store().sellGiftCard(method, value, id).id; }});
     if (cardId) co_await printGiftCard(from, *cardId);
 }
 

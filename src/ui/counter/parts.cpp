@@ -3,6 +3,8 @@
 #include "models/format.h"
 #include "models/money.h"
 #include "ui/kit/into.h"
+#include "ui/shared/cash_field.h"
+#include "ui/shared/common.h"
 #include "ui/shared/shop.h"
 #include "ui/shared/staff_lock.h"
 
@@ -17,6 +19,40 @@ View methodPicker(Screen* screen, QString& method, const QStringList& methods) {
     Options<QString> options;
     for (const QString& each : methods) options.emplace_back(each, store().settings().methodLabel(each));
     return Picker<QString>{::tr("Paid by"), method, options, into(screen, method)};
+}
+
+namespace {
+
+class SingleSaleDialog : public ScreenWith<QString> {
+public:
+    explicit SingleSaleDialog(SingleSale sale) : m_sale(std::move(sale)) {
+        connect(&m_price, &TextValue::changed, this, &Screen::rebuild);
+    }
+
+protected:
+    View build() override {
+        const bool isReady = typedAmount(m_price) > 0 && !m_method.isEmpty();
+        const Action sell = [this] { finish(m_sale.sell(m_method, typedAmount(m_price))); };
+        return DialogFrame{
+            m_sale.title,
+            Column{
+                {Field{.value = &m_price, .label = m_sale.label, .input = Input::Number, .help = m_sale.help, .autofocus = true},
+                 methodPicker(this, m_method, moneyMethods())},
+                12},
+            {TextButton{tr("Cancel"), [this] { close(); }}, Button{m_sale.button, isReady ? sell : Action()}},
+            440};
+    }
+
+private:
+    const SingleSale m_sale;
+    TextValue m_price{m_sale.price};
+    QString m_method = moneyMethods().value(0);
+};
+
+}  // namespace
+
+Task<std::optional<QString>> sellSingly(Caller from, SingleSale sale) {
+    return showDialog<SingleSaleDialog>(from, std::move(sale));
 }
 
 View cashDifference(double counted, double expected, const CountTexts& texts) {

@@ -16,6 +16,14 @@ bool maySell(Caller from, const LineItem& line);
 /// How something is paid for, by the plain names of these methods; the screen keeps the choice in `method`.
 View methodPicker(Screen* screen, QString& method, const QStringList& methods);
 
+/// What is sold by itself, at a price that is typed.
+struct SingleSale {
+    QString title, label, price = {}, help, button;                    ///< label and help are the price's
+    std::function<QString(const QString& method, double price)> sell;  ///< gives the id of what came of it
+};
+/// Asks for the price and how it is paid; gives that id.
+Task<std::optional<QString>> sellSingly(Caller from, SingleSale sale);
+
 /// Why nothing can be paid with a gift card; empty: it can.
 QString giftCardRefusal(const GiftCard* card);
 QString balanceText(const GiftCard& card);

@@ -52,7 +52,7 @@ View PurchaseDialog::build() {
               [this] {
                   return TextButton{tr("Delete"), [this] { remove(); }, {}, true};
               }),
-         TextButton{tr("Cancel"), [this] { close(); }}, Button{tr("Save"), m_reading ? Action() : Action([this] { save(); })}},
+         TextButton{tr("Cancel"), [this] { close(); }}, Button{tr("Save"), unlessReading([this] { save(); })}},
         600};
 }
 
@@ -112,7 +112,6 @@ View PurchaseDialog::rateField() {
 
 /// The lines, or the one amount of a purchase that has none.
 View PurchaseDialog::content() {
-    const auto unlessReading = [this](Action action) { return m_reading ? Action() : action; };
     const View buttons = Wrap{{TextButton{tr("From price list"), unlessReading([this] { addFromPriceList(); }), "sell"},
                                TextButton{tr("Add line"), unlessReading([this] { addLine(); }), "add"}},
                               4};
@@ -136,15 +135,14 @@ View PurchaseDialog::lineRow(const LineItem& line) {
         const PriceItem* item = store().item(line.itemId);
         details += " · " + tr("into stock: {item}", {{"item", item ? item->name : tr("deleted item")}});
     }
-    const View end =
-        Row{{Text{m_form.money(line.qty * line.unitPrice), type::label.bold()},
-             IconButton{"close", tr("Remove"), m_reading ? Action() : Action([this, line] { removeLine(line); }), color::dim}},
-            4};
+    const View end = Row{{Text{m_form.money(line.qty * line.unitPrice), type::label.bold()},
+                          IconButton{"close", tr("Remove"), unlessReading([this, line] { removeLine(line); }), color::dim}},
+                         4};
     return ListTile{.title = line.description,
                     .subtitle = details,
                     .leading = Icon{linked ? "inventory_2" : "notes", 20, linked ? color::accentSoft : color::dim},
                     .trailing = end,
-                    .onClick = m_reading ? Action() : Action([this, line] { editLine(line); })};
+                    .onClick = unlessReading([this, line] { editLine(line); })};
 }
 
 View PurchaseDialog::sums() {

@@ -45,6 +45,8 @@ private:
         QByteArray bytes;
         QString extension;
     };
+    /// What must wait while a receipt is read.
+    Action unlessReading(Action action) const { return m_reading ? Action() : action; }
     bool hasReceipt() const { return m_file || !m_form.photo.isEmpty(); }
     QString receiptKind() const;
     View receiptRow();

@@ -40,7 +40,6 @@ Task<> openReceipt(Caller from, QString mediaName) {
 QString PurchaseDialog::receiptKind() const { return m_file ? m_file->extension : QFileInfo(m_form.photo).suffix().toLower(); }
 
 View PurchaseDialog::receiptRow() {
-    const auto unlessReading = [this](Action action) { return m_reading ? Action() : action; };
     const auto read = [&] {
         return OutlinedButton{m_reading ? tr("Reading…") : tr("Read with AI"), unlessReading([this] { this->read(); }),
                               "auto_awesome"};
