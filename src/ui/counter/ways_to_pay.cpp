@@ -13,13 +13,14 @@ namespace {
 
 /// The ways to pay are one stop for Tab.
 struct PayButton {
-    ButtonOf<ButtonLook::Filled> first;
-    ButtonOf<ButtonLook::Outlined> other;
-    bool isFirst;
+    QString label;
+    Action onClick;
+    ButtonLook look;
     using Widget = ButtonWidget;
     void update(ButtonWidget& w) const {
         w.inGroup = true;
-        isFirst ? first.update(w) : other.update(w);
+        w.show(look, label, {}, false);
+        w.setAction(onClick);
     }
     UI_MODIFIERS
 };
@@ -95,12 +96,12 @@ View WaysToPay::methods() {
     };
     ButtonLines lines = name(!isLow());
     // One below the other they would push out what is bought; the total stands above them.
-    if (lines.columns == 1) lines = name(false);
+    if (lines.columns == 1 && methods.size() > 1) lines = name(false);
     Views buttons;
     for (qsizetype i = 0; i < methods.size(); ++i) {
         const Action choose = m_till->isEmpty() ? Action() : Action([this, method = methods[i]] { return pay(method); });
-        buttons.push_back(
-            PayButton{{labels[i], choose}, {labels[i], choose}, i == 0}.expand(lines.shares[i]).height(56).key(methods[i]));
+        const ButtonLook look = i == 0 ? ButtonLook::Filled : ButtonLook::Outlined;
+        buttons.push_back(PayButton{labels[i], choose, look}.expand(lines.shares[i]).height(56).key(methods[i]));
     }
     return ResponsiveGrid{
         .children = std::move(buttons), .spacing = ButtonLines::gap, .columns = [lines](int) { return lines.columns; }};
