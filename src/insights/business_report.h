@@ -17,6 +17,7 @@ struct Job;
 /// From this moment to before that one.
 struct Period {
     DateTime from, to;
+    bool operator==(const Period&) const = default;
 };
 /// The days of a standard period; those that the user picked for `custom` are known only to the screen.
 Period periodOf(ReportPeriod period, DateTime now);

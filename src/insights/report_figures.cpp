@@ -20,7 +20,7 @@ void Figures::follow(const AppStore& store) {
 }
 
 const BusinessReport& Figures::report(const Period& period) {
-    return m_made.report.of({period.from, period.to}, [&] { return BusinessReport::build(*m_store, period.from, period.to); });
+    return m_made.report.of(period, [&] { return BusinessReport::build(*m_store, period.from, period.to); });
 }
 
 QList<BusinessReport> Figures::months(const Period& period) {
@@ -29,8 +29,7 @@ QList<BusinessReport> Figures::months(const Period& period) {
 }
 
 const QList<RankedRow>& Figures::ranking(const Period& period, BreakdownBy by, Measure measure) {
-    return m_made.ranking.of({{period.from, period.to}, by, measure},
-                             [&] { return breakdown(*m_store, period.from, period.to, by, measure); });
+    return m_made.ranking.of({period, by, measure}, [&] { return breakdown(*m_store, period.from, period.to, by, measure); });
 }
 
 void Figures::followJobs() {

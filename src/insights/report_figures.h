@@ -46,10 +46,9 @@ public:
     const ShopStanding& standing();
 
 private:
-    using Span = std::pair<DateTime, DateTime>;
     struct Made {
-        Latest<Span, BusinessReport> report;
-        Latest<std::tuple<Span, BreakdownBy, Measure>, QList<RankedRow>> ranking;
+        Latest<Period, BusinessReport> report;
+        Latest<std::tuple<Period, BreakdownBy, Measure>, QList<RankedRow>> ranking;
         std::optional<ShopStanding> standing;
     };
 
