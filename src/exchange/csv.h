@@ -8,7 +8,7 @@ QString toCsv(const QList<QStringList>& rows);
 
 /// An amount with exactly so many decimals, rounded as on screens and paper, without grouping.
 QString csvNum(double value, int decimals = 2);
-/// A rate or quantity with at least so many decimals, and as many more as it has.
+/// A rate, quantity or price of one with at least so many decimals, and as many more as it has.
 QString csvExact(double value, int decimals);
 /// A quantity: "2", "1.50", "0.125".
 QString csvQuantity(double value);

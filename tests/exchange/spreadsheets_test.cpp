@@ -87,7 +87,7 @@ TEST_F(Spreadsheets, areReadBackInEveryLanguage) {
     store->addPriceItems({{.name = "Cable, 1 m",
                            .sku = "0012",
                            .price = 1234.5,
-                           .cost = 0.75,
+                           .cost = 0.0035,  // of a resistor
                            .stock = -2,
                            .minStock = 3,
                            .supplier = "Parts Ltd",
