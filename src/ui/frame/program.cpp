@@ -160,6 +160,7 @@ void Program::prepare() {
     DeviceCatalog::load();
     useLanguage();
     useCountry();
+    setLargeText(m_store->settings().largeText);  // before there is a window, which would be built again for it
     L10n::ensure(m_store->settings().documentLanguageFor(nullptr));
     m_store->onChange(this, [this] {
         if (m_store->settings().appLanguage() != L10n::language()) useLanguage();

@@ -44,7 +44,7 @@ public:
 
 private:
     static QAccessible::Role roleOf(const Control& control) {
-        if (dynamic_cast<const PickerWidget*>(&control)) return QAccessible::ComboBox;
+        if (dynamic_cast<const DropDownWidget*>(&control)) return QAccessible::ComboBox;
         if (dynamic_cast<const MarkWidget*>(&control)) return QAccessible::CheckBox;
         return QAccessible::Button;
     }
