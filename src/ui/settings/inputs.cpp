@@ -84,10 +84,6 @@ SettingText::SettingText(QWidget* page, int AppSettings::*setting, int largest)
           },
           true) {}
 
-void SettingsPanel::change(const std::function<void(AppSettings&)>& edit) {
-    isForEveryone ? store().updateSettings(edit) : store().changeSettings(edit);
-}
-
 View settingsRows(Views rows) { return Column{std::move(rows), 0}; }
 
 View pairOf(View first, View second) {

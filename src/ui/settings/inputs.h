@@ -48,10 +48,8 @@ public:
 ///     text(tr("Postcode and city"), &AppSettings::city), toggle(tr("24-hour clock"), &AppSettings::clock24)
 class SettingsPanel : public ShopScreen {
 protected:
-    bool isForEveryone = false;  ///< also for those who may not change the other settings
-
-    /// Edits the settings, which needs the right to unless they are for everyone.
-    void change(const std::function<void(AppSettings&)>& edit);
+    /// Edits the settings, which needs the right to.
+    virtual void change(const std::function<void(AppSettings&)>& edit) { store().changeSettings(edit); }
 
     /// The text of a setting for a field; `how` is for SettingText. It is made once and lives with the panel.
     template <class T, class... How>

@@ -39,10 +39,9 @@ private:
 
 /// Start-up follows the settings with the language of the program.
 class LanguagePanel : public SettingsPanel {
-public:
-    LanguagePanel() { isForEveryone = true; }
-
 protected:
+    /// Also by those who may not change the other settings.
+    void change(const std::function<void(AppSettings&)>& edit) override { store().updateSettings(edit); }
     View build() override {
         const Language& usual = languageOf(languageForCountry(store().settings().countryCode));
         return settingsCard(
