@@ -56,23 +56,17 @@ ChangeNotifier& benchNotifier() {
     return *notifier;
 }
 
-Bench::Bench(QWidget* screen, QString job)
-    : jobId(std::move(job)), deviceId(deviceOf(jobId)), id(newKey()), meter(store(), jobId, deviceId, false), m_screen(screen) {
+Bench::Bench(QWidget* screen, QString job) : Bench(screen, job, deviceOf(job), {}, false) {
     meter.onNext = [this] { nextPoint(); };
-    begin();
 }
 
-Bench::Bench(QWidget* screen, QString job, QString device, QString board)
+Bench::Bench(QWidget* screen, QString job, QString device, QString board, bool needsNet)
     : jobId(std::move(job)),
       deviceId(std::move(device)),
       boardTitle(std::move(board)),
       id(newKey()),
-      meter(store(), jobId, deviceId, true),
+      meter(store(), jobId, deviceId, needsNet),
       m_screen(screen) {
-    begin();
-}
-
-void Bench::begin() {
     // Who looks at the probe hears when the value stands still.
     connect(&meter, &BenchMeter::changed, this, [this] {
         const bool ready = !meter.isManual() && meter.blocked().isEmpty();

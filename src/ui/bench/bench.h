@@ -13,7 +13,7 @@ class Bench : public QObject {
 public:
     Bench(QWidget* screen, QString jobId);
     /// Beside a board, which tells the point; its title names pictures that were taken of none.
-    Bench(QWidget* screen, QString jobId, QString deviceId, QString boardTitle);
+    Bench(QWidget* screen, QString jobId, QString deviceId, QString boardTitle, bool needsNet = true);
     ~Bench() override;
     static Bench* active();  ///< none while no bench is open
 
@@ -34,7 +34,6 @@ protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
-    void begin();
     void nextPoint();
     QWidget* const m_screen;
     bool m_wasReady = false, m_allMeasured = false, m_isHidden = true, m_isLent = false;

@@ -104,7 +104,10 @@ View benchTool(Bench* bench, BenchTool tool, BenchPlace place) {
                        OutlinedButton{::tr("Bring it back"), [tool] { return bringBack(tool); }, "call_received"}.align(Qt::AlignLeft)},
                       10}
             .key("out " + nameOf(tool));
-    return tool == BenchTool::meter ? meterCard(bench, place) : cameraCard(bench, place);
+    const View card = tool == BenchTool::meter ? meterCard(bench, place) : cameraCard(bench, place);
+    if (place != BenchPlace::job) return card;
+    const View title = SectionTitle{nameOf(tool), TextButton{::tr("Own window"), [tool] { openWindow(tool); }, "open_in_new"}};
+    return Column{{View(title).pad(0, 0, 0, -8), card}, 10};
 }
 
 }  // namespace ui

@@ -94,11 +94,8 @@ protected:
         if (!m_bench) return {};
         m_caption = m_bench->caption();
         const bool isSeen = !m_camera.picture().isNull();
-        const auto own = [] { return TextButton{::tr("Own window"), [] { openWindow(BenchTool::camera); }, "open_in_new"}; };
-        const View title = when(m_place == BenchPlace::job, [&] { return SectionTitle{nameOf(BenchTool::camera), own()}; });
-        return Column{{title, Wrap{{picker(), when(isSeen, [this] { return View(choices()); })}, 10, 8},
-                       isSeen ? View(live()) : nothingSeen(),
-                       when(m_place == BenchPlace::job, [this] { return photos(); })},
+        return Column{{Wrap{{picker(), when(isSeen, [this] { return View(choices()); })}, 10, 8},
+                       isSeen ? View(live()) : nothingSeen(), when(m_place == BenchPlace::job, [this] { return photos(); })},
                       10};
     }
 

@@ -80,8 +80,7 @@ protected:
         if (!m_bench) return {};
         // Once the meter works, the choice of it is out of the way.
         const bool works = !m_meter.meterId().isEmpty() && m_meter.problem().isEmpty();
-        const Views all{when(m_place == BenchPlace::job, [this] { return title(); }),
-                        when(!works, [this] { return chooser().key("choice"); }),
+        const Views all{when(!works, [this] { return chooser().key("choice"); }),
                         when(m_meter.isManual(), [this] { return View(manualChoices()); }),
                         readout().key("readout"),
                         comparison().key("good"),
@@ -105,11 +104,6 @@ private:
     const Job* job() const { return store().job(m_bench->jobId); }
     const Device* device() const { return store().device(m_bench->deviceId); }
 
-    View title() {
-        return SectionTitle{nameOf(BenchTool::meter),
-                            TextButton{tr("Own window"), [] { openWindow(BenchTool::meter); }, "open_in_new"}}
-            .pad(0, 0, 0, -8);
-    }
     View chooser() {
         Options<QString> meters;
         for (const MeterChoice& choice : meterChoices()) meters.emplace_back(choice.id, choice.label);
