@@ -31,6 +31,18 @@ TEST_F(ShopAssistant, knowsTheShopsFigures) {
     EXPECT_EQ(lines.value(months + 15), "");
 }
 
+TEST_F(ShopAssistant, countsAnInvoiceForSeveralJobsOnce) {
+    const auto unpaid = [this] { return lines().filter("UNPAID INVOICES").value(0).section(',', 0, 0); };
+    EXPECT_EQ(unpaid(), "UNPAID INVOICES (0");
+    QStringList jobs;
+    for (const char* problem : {"Wet", "Cracked"}) {
+        jobs << store->createJob("anna", "phone", problem).id;
+        store->addLine(jobs.last(), {.description = "Labour", .qty = 1, .unitPrice = 60});
+    }
+    store->issueCombinedInvoice("anna", jobs);
+    EXPECT_EQ(unpaid(), "UNPAID INVOICES (1");
+}
+
 TEST_F(ShopAssistant, hearsTheShopsFiguresAndTheConversation) {
     struct Service : HttpClient {
         Service() { setHttpClient(this); }
