@@ -1,5 +1,6 @@
 #include "ui/link/link_dot.h"
 #include "ui/pages.h"
+#include "ui/shared/staff_lock.h"
 
 namespace ui {
 namespace {
@@ -7,7 +8,7 @@ namespace {
 /// Asks the owner whether a PC may join. It closes by itself when the PC gave up or was answered elsewhere.
 class JoinRequestDialog : public LinkScreen {
 public:
-    explicit JoinRequestDialog(JoinRequestPtr request) : m_request(std::move(request)), m_owner(owners().value(0)) {
+    explicit JoinRequestDialog(JoinRequestPtr request) : m_request(std::move(request)), m_owner(ownersWithPin().value(0)) {
         focusIn("deny");  // it opens unasked: an Enter meant for the page below must let nobody in
     }
 
@@ -38,14 +39,8 @@ protected:
 
 private:
     QString pcName() const { return m_request->name.isEmpty() ? tr("Device") : m_request->name; }
-    static QStringList owners() {
-        QStringList names;
-        for (const auto& [name, profile] : store().settings().staff)
-            if (profile.isOwnerWithPin()) names << name;
-        return names;
-    }
     View pin() {
-        const QStringList names = owners();
+        const QStringList names = ownersWithPin();
         const auto chip = [this](const QString& name) {
             return Chip{name, name == m_owner, [this, name] {
                             m_owner = name;

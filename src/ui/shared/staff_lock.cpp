@@ -14,6 +14,15 @@ bool allowed(Caller from, Permission permission) {
     return false;
 }
 
+QStringList ownersWithPin() {
+    QStringList owners = store().settings().technicians;
+    owners.removeIf([](const QString& name) {
+        const StaffProfile* profile = store().profileOf(name);
+        return !profile || !profile->isOwnerWithPin();
+    });
+    return owners;
+}
+
 bool mayShowCost(double cost) { return cost == 0 || store().can(Permission::reports); }
 
 namespace {

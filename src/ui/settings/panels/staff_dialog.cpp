@@ -3,15 +3,6 @@
 
 namespace ui {
 
-QStringList ownersWithPin() {
-    QStringList owners = store().settings().technicians;
-    owners.removeIf([](const QString& name) {
-        const StaffProfile* profile = store().profileOf(name);
-        return !profile || !profile->isOwnerWithPin();
-    });
-    return owners;
-}
-
 bool isLastOwner(const QString& person) { return ownersWithPin() == QStringList{person}; }
 
 bool mayManage(const QString& person) { return store().isOwner() && store().settings().technicians.contains(person); }

@@ -5,9 +5,7 @@
 /// changed the team while a question was open.
 namespace ui {
 
-/// Those of the team who can open the PIN lock.
-QStringList ownersWithPin();
-/// The only one of them. Without that person the PIN lock would be open to everybody.
+/// The only owner with a PIN. Without that person the PIN lock would be open to everybody.
 bool isLastOwner(const QString& person);
 /// Whether this person is still of the team, and whoever works here may change them.
 bool mayManage(const QString& person);
