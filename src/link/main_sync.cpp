@@ -77,13 +77,13 @@ void MainSync::noteDeletions() {
     const ShopData& data = m_store.data();
     for (const RecordEdit& edit : editsBetween(m_seen, data))
         if (edit.now.isNull()) m_deleted[edit.key] = edit.before;
-    follow(m_seen, changedLists(m_seen, data));
+    m_seen = data;
 }
 
 MainSync::Found MainSync::find(DateTime at) {
     if (dataMissing()) return {};
     const ShopData& data = m_store.data();
-    Found found{.lists = changedLists(m_published, data)};
+    Found found{.records = data};
     if (m_journal.entries().isEmpty()) at = DateTime();  // it begins with what was there before
     RecordTexts texts(data);
     const auto add = [&](const RecordKey& key, const QByteArray& text, DateTime when, const QString& person,
@@ -114,7 +114,7 @@ QList<RecordChange> MainSync::publish(const Found& found) {
         m_taken.removeIf([&](const Taken& taken) { return m_journal.has(taken.pcId, taken.key, taken.at); });
     for (const RecordChange& change : found.changes)
         if (change.json.isNull()) m_deleted.remove(change.key);
-    follow(m_published, found.lists);
+    m_published = found.records;
     return m_journal.add(found.changes);
 }
 

@@ -42,7 +42,7 @@ public:
 
     struct Found {
         QList<RecordChange> changes;  ///< not numbered yet
-        ListChanges lists;
+        ShopData records;             ///< all of them, with these changes
     };
     Found find(DateTime at);
     QList<RecordChange> publish(const Found& found);

@@ -114,7 +114,7 @@ void MemberSync::findEdits() {
         open.person = m_store.actor();
         open.refused = false;
     }
-    if (!edits.isEmpty()) follow(m_seen, changedLists(m_seen, m_store.data()));
+    if (!edits.isEmpty()) m_seen = m_store.data();
 }
 
 int MemberSync::waiting() {
@@ -211,7 +211,7 @@ public:
         const ShopData before = store.data();
         if (all) store.apply(*all);
         store.editRecords([&](ShopData& data) { putRecords(data, edits); });
-        follow(m_sync.m_seen, changedLists(m_sync.m_seen, store.data()));
+        m_sync.m_seen = store.data();
         // Edits of this PC, which the others are to hear of.
         store.move(m_corrections.amounts());
         m_sync.settleAside();

@@ -59,11 +59,10 @@ bool withList(Data& data, const QString& name, Visit visit) {
 /// Where two lists differ. Mostly they share all records before and behind a few.
 struct Difference {
     int from, endOfA, endOfB;
-    bool isNone() const { return from == endOfA && from == endOfB; }
 };
 template <class T>
 Difference difference(const Records<T>& a, const Records<T>& b) {
-    Difference d{0, a.size(), b.size()};
+    Difference d{a.isSameAs(b) ? a.size() : 0, a.size(), b.size()};
     while (d.from < std::min(d.endOfA, d.endOfB) && &a.at(d.from) == &b.at(d.from)) ++d.from;
     while (std::min(d.endOfA, d.endOfB) > d.from && &a.at(d.endOfA - 1) == &b.at(d.endOfB - 1)) --d.endOfA, --d.endOfB;
     return d;
@@ -179,26 +178,6 @@ QList<RecordEdit> editsBetween(const ShopData& before, const ShopData& now) {
         if (old != text) edits << RecordEdit{settingsKey, old, text};
     }
     return edits;
-}
-
-ListChanges changedLists(const ShopData& copy, const ShopData& data) {
-    ListChanges changes;
-    changes.lists.settings = data.settings;
-    ShopData::eachPair(copy, data, [&](const char* name, const auto& old, const auto& list) {
-        if (difference(old, list).isNone()) return;
-        changes.names << name;
-        ShopData::eachList(changes.lists, [&](const char*, auto& changed) {
-            if constexpr (std::is_same_v<decltype(changed), std::remove_cvref_t<decltype(list)>&>) changed = list;
-        });
-    });
-    return changes;
-}
-
-void follow(ShopData& copy, const ListChanges& changes) {
-    copy.settings = changes.lists.settings;
-    ShopData::eachPair(copy, changes.lists, [&](const char* name, auto& old, const auto& list) {
-        if (changes.names.contains(name)) old = list;
-    });
 }
 
 void putRecords(ShopData& data, const QList<RecordEdit>& edits) {

@@ -37,14 +37,6 @@ struct RecordEdit {
 /// between a copy of the data and the data a little later.
 QList<RecordEdit> editsBetween(const ShopData& before, const ShopData& now);
 
-/// What a copy of the data needs to be one again: the settings, and only those lists that have changed.
-struct ListChanges {
-    ShopData lists;
-    QSet<QString> names;
-};
-ListChanges changedLists(const ShopData& copy, const ShopData& data);
-void follow(ShopData& copy, const ListChanges& changes);
-
 /// Puts each record in the place of the one with its key, or behind the others; null removes. Only `now` counts.
 void putRecords(ShopData& data, const QList<RecordEdit>& edits);
 
