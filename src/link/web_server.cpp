@@ -13,25 +13,6 @@ constexpr qint64 kMostReserved = 256 * 1024 * 1024;
 constexpr auto kHeadWithin = 10s, kProgressWithin = 20s, kFarewell = 5s;
 constexpr qint64 kProgress = 1024;  // what a transfer must move in that time, or end
 
-QByteArray reasonOf(int status) {
-    switch (status) {
-        case 200:
-            return "OK";
-        case 403:
-            return "Forbidden";
-        case 404:
-            return "Not Found";
-        case 405:
-            return "Method Not Allowed";
-        case 409:
-            return "Conflict";
-        case 413:
-            return "Content Too Large";
-        default:
-            return status < 500 ? "Refused" : "Unavailable";
-    }
-}
-
 bool isBelow(const QTcpSocket& socket, const QWebSocket& webSocket) {
     return socket.peerPort() == webSocket.peerPort() && socket.peerAddress() == webSocket.peerAddress();
 }
@@ -145,7 +126,7 @@ private:
     }
 
     void write(const WebAnswer& answer) {
-        QByteArray head = "HTTP/1.1 " + QByteArray::number(answer.status) + ' ' + reasonOf(answer.status) + "\r\n";
+        QByteArray head = "HTTP/1.1 " + QByteArray::number(answer.status) + " \r\n";
         if (!answer.type.isEmpty()) head += "Content-Type: " + answer.type + "\r\n";
         for (const auto& [name, value] : answer.headers) head += name + ": " + value + "\r\n";
         head += "Content-Length: " + QByteArray::number(answer.body.size()) + "\r\nConnection: close\r\n\r\n";
