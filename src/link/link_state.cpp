@@ -77,6 +77,12 @@ QString LinkState::nextTemporaryNumber(const QString& folder) {
     return temporaryNumber(pcId, tempCounter);
 }
 
+void LinkState::tellMain(JsonWriter& json) const {
+    json.key("mainName").value(mainName);
+    json.key("term").value(term);
+    json.key("seqBefore").value(seqBefore);
+}
+
 QString LinkState::newId() { return QString::fromLatin1(randomBytes(8).toHex()); }
 
 static QString fileIn(const QString& folder) { return QDir(folder).filePath("shop_link.json"); }

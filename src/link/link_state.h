@@ -8,6 +8,8 @@
 #include "models/ordered_map.h"
 #include "util/date_time.h"
 
+class JsonWriter;
+
 /// A member PC, as the main computer knows it.
 struct PcEntry {
     QString id;
@@ -31,14 +33,15 @@ struct LinkState {
     QString pcId;
     int term = 0;  ///< how often another PC became the shop's main computer: the latest one is the right one
 
+    /// Where the journal of the main computer before this one ended, as far as its records came here: who knows no more has
+    /// nothing that was lost. 0: there was none.
+    qint64 seqBefore = 0;
+
     // The main computer.
     LinkKeys keys;
     OrderedMap<PcEntry> pcs;           ///< by id, in the order in which they joined
     OrderedMap<KeyBytes> removedKeys;  ///< by id: such a PC can still be told that it was removed
-    /// Where the journal of the one before it ended, as far as its records came here: who knows no more has nothing that was
-    /// lost. 0: there was none.
-    qint64 seqBefore = 0;
-    QStringList toSend;  ///< numbers of receipts that customers still wait for
+    QStringList toSend;                ///< numbers of receipts that customers still wait for
 
     // A member, or a main computer that was one.
     KeyBytes pcKey;        ///< empty: it has to join again
@@ -60,6 +63,7 @@ struct LinkState {
     void save(const QString& folder) const;
 
     QString nextTemporaryNumber(const QString& folder);  ///< noted there before it stands on any paper
+    void tellMain(JsonWriter& json) const;               ///< which main computer this PC is, or follows
     bool mustJoin() const { return role == LinkRole::member && pcKey.isEmpty(); }
 
     static LinkState fromJson(const boost::json::object& object);  ///< throws JsonError

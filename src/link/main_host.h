@@ -13,6 +13,15 @@ constexpr int kLinkPort = 47800;
 struct OtherMain {
     QString name;
     int term = 0;
+    qint64 seqBefore = 0;  ///< as LinkState has it
+
+    static OtherMain in(const Message& message);  ///< see LinkState::tellMain()
+};
+
+/// The records of a main computer that ends, as far as whoever goes on in its place has them too.
+struct LastWord {
+    qint64 seq = 0;  ///< of the journal's entry up to which they came
+    ShopData records;
 };
 
 /// The main computer at work: from start() to stop() other PCs can join the shop, and its members stay in step.
@@ -33,10 +42,10 @@ public:
     /// Another one answered for this shop. Each hears of the other.
     QCoro::Task<> meet(MainPlace place);
     qint64 lastSeq() const { return m_journal->lastSeq(); }
-    const ShopData& published() const { return m_sync->published(); }  ///< the records as of that entry
-    bool isBlocked() const { return m_isBlocked; }                     ///< what a member sent last could not be saved
-    bool isClockBehind() const;                                        ///< its own newest change lies in the future
-    QStringList asideOn() const;                                       ///< members that have records which were lost here
+    LastWord lastWord() const;
+    bool isBlocked() const { return m_isBlocked; }  ///< what a member sent last could not be saved
+    bool isClockBehind() const;                     ///< its own newest change lies in the future
+    QStringList asideOn() const;                    ///< members that have records which were lost here
 
     JoinInvite newInvite();  ///< the one before it ends
     bool inviteSpent() const { return m_desk.isSpent(); }

@@ -63,12 +63,8 @@ QCoro::Task<MainHost::SessionPtr> MainHost::greet(std::shared_ptr<Wire> wire) {
         session->say("clock");
         co_return {};
     }
-    if (const OtherMain other{hello->text("mainName"), int(hello->number("term"))};
-        hello->text("isMain") == "true" || other.term > m_state.term) {
-        session->say("main", [&](JsonWriter& json) {
-            json.key("mainName").value(m_state.mainName);
-            json.key("term").value(m_state.term);
-        });
+    if (const OtherMain other = OtherMain::in(*hello); hello->text("isMain") == "true" || other.term > m_state.term) {
+        session->say("main", [&](JsonWriter& json) { m_state.tellMain(json); });
         hearOf(other);
         co_return {};
     }
@@ -144,8 +140,7 @@ QCoro::Task<bool> MainHost::welcome(SessionPtr session, qint64 lastSeq) {
         json.key("now").value(nowInMillis());
         json.key("seq").value(m_journal->lastSeq());
         json.key("fingerprint").value(fingerprint(m_state.keys.publicKey));
-        json.key("mainName").value(m_state.mainName);
-        json.key("term").value(m_state.term);
+        m_state.tellMain(json);
         json.key("toSend").value(m_state.toSend);
         if (needsAll) {
             json.key("snapshot").raw(std::string_view(all));

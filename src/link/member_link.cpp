@@ -129,8 +129,7 @@ QCoro::Task<MemberLink::End> MemberLink::talk(QString address, int port, CancelP
         json.key("t").value(mainNow());
         json.key("zone").value(zoneOffset());
         json.key("run").value(m_store.session());
-        json.key("term").value(m_state.term);
-        json.key("mainName").value(m_state.mainName);
+        m_state.tellMain(json);
         json.key("nonce").value(nonce);
         json.key("wantsProof").value(true);
     });
@@ -215,6 +214,7 @@ QCoro::Task<bool> MemberLink::takeWelcome(Message welcome) {
     m_clockOffset = welcome.number("now") - nowInMillis();
     if (const QString name = welcome.text("mainName"); !name.isEmpty()) m_state.mainName = name;
     m_state.term = int(welcome.number("term"));
+    m_state.seqBefore = welcome.number("seqBefore");
     m_brought.clear();
     setToSend(models::texts(welcome.find("toSend")));
     const qint64 seq = welcome.number("seq");

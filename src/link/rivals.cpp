@@ -12,9 +12,7 @@ constexpr auto kAnswerWithin = 10s;
 constexpr auto kClockSlack = 2 * kMostClockError;
 
 /// Who has the shop's keys is or was its main computer.
-QByteArray keyOfMains(const LinkState& state) {
-    return derivePcKey(state.keys.sharedSecret(state.keys.publicKey), state.shopId);
-}
+QByteArray keyOfMains(const LinkState& state) { return derivePcKey(state.keys.sharedSecret(state.keys.publicKey), state.shopId); }
 
 }  // namespace
 
@@ -49,12 +47,15 @@ QCoro::Task<std::optional<OtherMain>> MainHost::greetMain(MainPlace place, QStri
         json.key("t").value(nowInMillis());
         json.key("nonce").value(nonce);
         json.key("isMain").value(true);
-        json.key("mainName").value(own.mainName);
-        json.key("term").value(own.term);
+        own.tellMain(json);
     });
     const auto answer = co_await link.next(kAnswerWithin);
     if (!answer || answer->text("type") != "main" || answer->text("nonce") != nonce) co_return {};
-    co_return OtherMain{answer->text("mainName"), int(answer->number("term"))};
+    co_return OtherMain::in(*answer);
+}
+
+OtherMain OtherMain::in(const Message& message) {
+    return {message.text("mainName"), int(message.number("term")), message.number("seqBefore")};
 }
 
 /// An older one hears of us.
@@ -68,6 +69,19 @@ void MainHost::endRivalry() {
     m_rival.reset();
     if (m_discovery) m_discovery->ask();
     m_looking.start(0);
+}
+
+/// What was done here since another one took this one's place has to reach that one as edits, to be merged with its own.
+LastWord MainHost::lastWord() const {
+    LastWord last{m_journal->lastSeq(), m_sync->published()};
+    const bool isReplaced = m_rival && m_rival->term > m_state.term;
+    if (!isReplaced || !m_journal->reaches(m_rival->seqBefore)) return last;
+    last.seq = m_rival->seqBefore;
+    QList<RecordEdit> before;
+    for (const RecordChange& entry : m_journal->since(last.seq))
+        before << RecordEdit{entry.key, {}, m_journal->versionAt(entry.key, last.seq)};
+    putRecords(last.records, before);
+    return last;
 }
 
 bool MainHost::isClockBehind() const { return DateTime::now() + kClockSlack < m_newest; }

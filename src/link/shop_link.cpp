@@ -73,12 +73,12 @@ QCoro::Task<> ShopLink::startHost() {
     connect(m_host.get(), &ChangeNotifier::changed, this, [this] { refresh(); });
 }
 
-QCoro::Task<std::optional<ShopLink::LastWord>> ShopLink::stopAll() {
+QCoro::Task<std::optional<LastWord>> ShopLink::stopAll() {
     const QPointer<ShopLink> here(this);
     std::optional<LastWord> last;
     if (m_host) co_await m_host->stop();
     if (!here) co_return last;
-    if (m_host) last = LastWord{m_host->lastSeq(), m_host->published()};
+    if (m_host) last = m_host->lastWord();
     m_host.reset();
     if (m_member) co_await m_member->stop();
     co_return std::optional(last);

@@ -82,11 +82,6 @@ private:
     QCoro::Task<> follow();
     void load();
     QCoro::Task<> startHost();
-    /// How far a main computer had come when it ended.
-    struct LastWord {
-        qint64 seq = 0;
-        ShopData published;
-    };
     QCoro::Task<std::optional<LastWord>> stopAll();
     QByteArray carriedOver(const QString& pcId, const std::optional<LastWord>& last);
     QCoro::Task<> stepDown();

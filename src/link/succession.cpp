@@ -64,7 +64,7 @@ QCoro::Task<> ShopLink::stepDown() {
 QByteArray ShopLink::carriedOver(const QString& pcId, const std::optional<LastWord>& last) {
     if (m_member) return m_member->carriedOver(pcId);
     if (!last || m_state.role != LinkRole::main) return {};
-    return MemberSync::carriedOver(pcId, last->seq, editsBetween(last->published, m_store.data()), m_store.actor());
+    return MemberSync::carriedOver(pcId, last->seq, editsBetween(last->records, m_store.data()), m_store.actor());
 }
 
 /// Takes a new place. `kept` is what the data file holds for the network from now on.

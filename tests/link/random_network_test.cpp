@@ -335,7 +335,11 @@ void RandomNetwork::happen() {
         m_shop.main.publish();
         if (member.line && member.line->welcomed && member.sync->putAside() > 0 && maybe(30)) takeBack(member);
     } else if (what < 96) {
-        save(*m_pcs[below(int(m_pcs.size()))]);
+        Pc& pc = *m_pcs[below(int(m_pcs.size()))];
+        if (maybe(50))
+            save(pc);
+        else if (!pc.diskFull)
+            pc->flush();  // people work on meanwhile
     } else if (what < 99) {
         Pc& pc = *m_pcs[below(int(m_pcs.size()))];
         const int how = below(20);

@@ -542,6 +542,7 @@ TEST(ShopLinkTest, AMemberTakesThePlaceOfTheMainComputerWhichJoinsItLater) {
     await(member.link->becomeMain());
     ASSERT_TRUE(becomes([&] { return member.link->host() != nullptr; }));
     EXPECT_FALSE(AppStore::isTempNumber(checkIn(member, "Ben", "Battery").number));
+    member->addNote(job.id, "Screen ordered");
 
     main.start();
     ASSERT_TRUE(becomes([&] { return main.link->host() != nullptr; }));
@@ -549,7 +550,11 @@ TEST(ShopLinkTest, AMemberTakesThePlaceOfTheMainComputerWhichJoinsItLater) {
     meet(member, main);
     ASSERT_TRUE(becomes([&] { return main.link->view().role == LinkRole::member; }));
     pair(member, main);
-    comesAlong(main, [&] { return member->job(job.id)->notes.last().text == "Before it knew"; });
+    const auto has = [&](const QString& text) {
+        return std::ranges::any_of(member->job(job.id)->notes, [&](const NoteEntry& note) { return note.text == text; });
+    };
+    EXPECT_TRUE(becomes([&] { return has("Before it knew"); }));
+    EXPECT_TRUE(has("Screen ordered"));
     EXPECT_TRUE(agree(main, member));
     EXPECT_EQ(member->jobs().size(), 2);
 }

@@ -138,6 +138,7 @@ void MainPc::replace() {
     kill();
     for (const char* file : {JournalFile::fileName, NumberMap::fileName}) QFile::remove(folder.filePath(file));
     start();
+    sync->publish(sync->find(DateTime::now().toUtc()));  // its journal begins before anybody works there
 }
 
 bool MainPc::publish(Line* asker, const Acceptance& answer) {

@@ -187,7 +187,6 @@ TEST_F(StayInStep, WhatTheMainComputerLostComesBackFromAMember) {
     shop.settle();
     main.putBack();
     main.replace();
-    main.publish();
     sell(main, 1);  // under the number of the lost one
     main->deleteJob(gone);
     shop.settle();

@@ -267,8 +267,6 @@ def replaced_with_its_backup(pcs):
     main.plug(True)
     main.start()
     comes_back_as_a_member(main, new)
-    until("it offers what nobody had", lambda: main.state()["aside"] == 1)
-    main("aside 1")
     agree(pcs, item, 4)
 
 
