@@ -3,6 +3,10 @@
 
 namespace ui {
 
+struct AreaChartWidget : CanvasWidget {
+    AreaChartWidget() { setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed); }
+    std::optional<qsizetype> pointedAt;  ///< the day
+};
 /// A row of days as a smooth area, with an earlier row as a dashed line behind it.
 /// The pointer shows the value of a day.
 struct AreaChart {
@@ -12,33 +16,7 @@ struct AreaChart {
     QString emptyText;         ///< over the chart while all values are 0
     std::function<QString(double)> valueText;
     std::function<QString(int)> dayText;
-    UI_ELEMENT(class AreaChartWidget)
-};
-
-class AreaChartWidget : public QWidget {
-public:
-    AreaChartWidget();
-    void show(const AreaChart& chart);
-    QSize sizeHint() const override { return {240, 110}; }
-
-protected:
-    void paintEvent(QPaintEvent*) override;
-    void mousePressEvent(QMouseEvent* event) override { point(event); }
-    void mouseMoveEvent(QMouseEvent* event) override { point(event); }
-    void leaveEvent(QEvent*) override { hover({}); }
-
-private:
-    QList<QPointF> pointsOf(const QList<double>& values) const;
-    bool isEmpty() const;
-    void point(const QMouseEvent* event);
-    void hover(std::optional<qsizetype> day);
-    void paintLines(QPainter& painter) const;
-    void paintHovered(QPainter& painter) const;
-    void paintTexts(QPainter& painter) const;
-
-    AreaChart m_chart;
-    double m_top = 1;  ///< the value at the upper line
-    std::optional<qsizetype> m_hovered;
+    UI_ELEMENT(AreaChartWidget)
 };
 
 }  // namespace ui
