@@ -92,7 +92,7 @@ Task<> showNetworkStatus(Caller from);
 
 // ── Cards and panels on the pages of others ─────────────────────────────────────────
 
-View appointmentsCard(DateTime now);  ///< on the Today page
+View appointmentsCard();  ///< on the Today page
 /// A booked visit with its reminder, arrival and menu; `page` is the screen that shows it.
 View appointmentRow(QWidget* page, const Appointment& visit, bool namesCustomer, bool showsDate);
 /// A device's board files, schematics, manuals and links; what is opened there belongs to the job, if one is given.
@@ -122,17 +122,21 @@ Task<> openJob(Caller from, QString jobId, JobTab tab = JobTab::overview);
 Task<> openCustomer(Caller from, QString customerId);
 Task<> openDevice(Caller from, QString deviceId);
 
-/// Moves a job to another status, with the questions that belong to the step. Who `tells` wants the customer to know at once
-/// that it is ready; others are offered to tell them.
-Task<> changeStatusFlow(Caller from, QString jobId, JobStatus target, bool tells = false);
+/// What a button says beside the status that it leads to.
+enum class Said {
+    nothing,
+    tellCustomer,  ///< at once that the job is ready; others are offered to
+    needsNoQuote,  ///< nobody asks the customer, and so no answer is noted
+    reopen,
+};
+/// Moves a job to another status, with the questions that belong to the step. No screen does it in another way.
+Task<> changeStatusFlow(Caller from, QString jobId, JobStatus target, Said said = Said::nothing);
 /// The customer gets the job's quote, a first time or again; it holds from today on. Without parts and labour the job
 /// opens where these are added.
 Task<> sendQuoteFlow(Caller from, QString jobId);
 Task<> approveQuoteFlow(Caller from, QString jobId);  ///< the customer said yes
 Task<> declineQuoteFlow(Caller from, QString jobId);  ///< the customer said no
 Task<> pickPickupTime(Caller from, QString jobId);    ///< when the customer comes today
-/// Why parts and labour of the job can't be changed now; empty: they can.
-QString frozenLinesText(const Job& job);
 
 // ── Messages to a job's customer; what went out is noted on the job ─────────────────────
 

@@ -7,32 +7,16 @@
 namespace ui {
 namespace {
 
-class AppointmentsScreen : public ShopScreen {
-public:
-    void showFrom(DateTime now) {
-        m_now = now;
-        rebuild();
-    }
-
-protected:
+class AppointmentsCard : public ShopScreen {
     View build() override;
-
-private:
-    DateTime m_now;
 };
 
-struct AppointmentsCard {
-    DateTime now;
-    using Widget = AppointmentsScreen;
-    void update(AppointmentsScreen& w) const { w.showFrom(now); }
-    UI_MODIFIERS
-};
-
-View AppointmentsScreen::build() {
+View AppointmentsCard::build() {
+    const DateTime now = DateTime::now();
     Views today, coming;
-    for (const Appointment* visit : store().upcomingAppointments(m_now)) {
-        if (daysBetween(m_now, visit->at) > 7) continue;
-        const bool isToday = sameDay(visit->at, m_now);
+    for (const Appointment* visit : store().upcomingAppointments(now)) {
+        if (daysBetween(now, visit->at) > 7) continue;
+        const bool isToday = sameDay(visit->at, now);
         (isToday ? today : coming).push_back(appointmentRow(this, *visit, true, !isToday));
     }
     if (today.empty() && coming.empty()) return {};
@@ -88,6 +72,6 @@ View appointmentRow(QWidget* page, const Appointment& visit, bool namesCustomer,
         .key(visit.id);
 }
 
-View appointmentsCard(DateTime now) { return AppointmentsCard{now}; }
+View appointmentsCard() { return part<AppointmentsCard>(); }
 
 }  // namespace ui

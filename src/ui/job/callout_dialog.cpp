@@ -1,9 +1,8 @@
 #include "models/format.h"
+#include "ui/job/job_actions.h"
 #include "ui/kit/into.h"
-#include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/record_form.h"
-#include "ui/shared/shop.h"
 
 namespace ui {
 namespace {

@@ -9,15 +9,8 @@ namespace ui {
 /// Turns to another tab of the job page around `from`; false when there is none.
 bool showJobTab(QWidget* from, JobTab tab);
 
-/// What a button says beside the status that it leads to.
-enum class Said {
-    nothing,
-    tellCustomer,
-    needsNoQuote,  ///< nobody asks the customer, and so no answer is noted
-    reopen,
-};
-/// changeStatusFlow() for every button: no screen changes a job's status in another way.
-Task<> moveJob(Caller from, QString jobId, JobStatus target, Said said);
+/// Why parts and labour of the job can't be changed now; empty: they can.
+QString frozenLinesText(const Job& job);
 
 /// Adds something from the price list to the job, or, as the same dialog offers, a line of its own or a call-out.
 Task<> addLineFlow(Caller from, QString jobId);

@@ -87,7 +87,7 @@ Task<> askForDeposit(Caller from, QString jobId) {
 
 }  // namespace
 
-Task<> moveJob(Caller from, QString jobId, JobStatus target, Said said) {
+Task<> changeStatusFlow(Caller from, QString jobId, JobStatus target, Said said) {
     const Job* job = store().job(jobId);
     if (!job || job->status == target) co_return;
     const JobStatus shown = job->status;
@@ -117,10 +117,6 @@ Task<> moveJob(Caller from, QString jobId, JobStatus target, Said said) {
     if (needsYes && step(target) == step(JobStatus::repairing)) co_await askForDeposit(from, jobId);
     const bool owesBack = cancels && isOwed(store().job(jobId)->owedBack(store().settings()));
     if (owesBack && store().can(Permission::refunds)) co_await giveMoneyBack(from, jobId);
-}
-
-Task<> changeStatusFlow(Caller from, QString jobId, JobStatus target, bool tells) {
-    return moveJob(from, jobId, target, tells ? Said::tellCustomer : Said::nothing);
 }
 
 // ---- a quote and its answer -------------------------------------------------------------------

@@ -50,7 +50,7 @@ struct StatusMenu {
 /// Back to where its work stood: whether the customer agreed is still known.
 Task<> reopenJob(Caller from, QString jobId) {
     const Job* job = store().job(jobId);
-    if (job) co_await moveJob(from, jobId, job->approved ? JobStatus::repairing : JobStatus::diagnosing, Said::reopen);
+    if (job) co_await changeStatusFlow(from, jobId, job->approved ? JobStatus::repairing : JobStatus::diagnosing, Said::reopen);
 }
 
 Task<> deleteJob(Caller from, QString jobId) {

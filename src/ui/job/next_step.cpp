@@ -15,7 +15,7 @@ namespace ui {
 namespace {
 
 Task<> moveOn(Caller from, QString jobId, JobStatus target, JobTab work, Said said) {
-    co_await moveJob(from, jobId, target, said);
+    co_await changeStatusFlow(from, jobId, target, said);
     const Job* job = store().job(jobId);
     if (job && job->status == target) showJobTab(from, work);
 }
@@ -152,7 +152,7 @@ NextStep Offers::answer() const {
 
 NextStep Offers::repair() const {
     const QString ready = tr("Mark ready and tell the customer");
-    const Action markReady = [page = m_page, id = m_job.id] { return changeStatusFlow(page, id, JobStatus::ready, true); };
+    const Action markReady = [page = m_page, id = m_job.id] { return changeStatusFlow(page, id, JobStatus::ready, Said::tellCustomer); };
     if (m_job.isDearer(store().settings()))
         return {dearerText(m_job, store().settings()), {sendQuote(), OutlinedButton{ready, markReady, "check"}}};
     return {tr("Repaired and tested?"), {Button{ready, markReady, "check"}, priceList(), declinedQuote()}};

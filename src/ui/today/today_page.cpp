@@ -170,7 +170,7 @@ Views TodayPage::cards(const Today& today, int width) {
 }
 
 View TodayPage::attention(const Today& today, int width) {
-    return Column{{needsCard(today, width), selfCheckInCard(today, width), appointmentsCard(today.now), receiptsToSendCard(today),
+    return Column{{needsCard(today, width), selfCheckInCard(today, width), appointmentsCard(), receiptsToSendCard(today),
                    gettingStartedCard(today)},
                   gap};
 }

@@ -26,7 +26,7 @@ protected:
     const Appointment& stored(const QString& id) { return *store->appointments().find(id); }
 
     class Page : public Screen {
-        View build() override { return Column{{appointmentsCard(DateTime::now())}}.pad(20); }
+        View build() override { return Column{{appointmentsCard()}}.pad(20); }
     } page;
     Customer anna;
     Device phone;
