@@ -82,10 +82,20 @@ View declinedRow(const LineItem& line) {
         .pad(12, 4, 12, 4);
 }
 
+/// A line for this job, as somebody types it: its price counts tax as the job does.
+Task<std::optional<LineItem>> typeLine(Caller from, QString jobId, QString title, std::optional<LineItem> existing = {}) {
+    const auto countsTax = [jobId] {
+        const Job* job = store().job(jobId);
+        return job && job->totals(store().settings()).inclusive;
+    };
+    const bool shown = countsTax();
+    const auto line = co_await showLineItemDialog(from, title, shown, existing);
+    if (line && countsTax() != shown) throw ChangedMeanwhile();
+    co_return line;
+}
+
 Task<> addCustomLine(Caller from, QString jobId) {
-    const Job* job = store().job(jobId);
-    if (!job) co_return;
-    const auto line = co_await showLineItemDialog(from, ::tr("Custom line"), job->totals(store().settings()).inclusive);
+    const auto line = co_await typeLine(from, jobId, ::tr("Custom line"));
     if (line && !store().addLine(jobId, *line)) throw ChangedMeanwhile();
 }
 
@@ -190,9 +200,7 @@ bool PartsPanel::mayDiscount(const LineItem& line) {
 }
 
 Flow PartsPanel::editLine(LineItem line) {
-    const Job* job = store().job(m_jobId);
-    if (!job) co_return;
-    auto edited = co_await showLineItemDialog(this, tr("Edit line"), job->totals(store().settings()).inclusive, line);
+    auto edited = co_await typeLine(this, m_jobId, tr("Edit line"), line);
     if (!edited || *edited == line) co_return;
     // Whoever may not give a discount keeps the price; the rest of the edit stays.
     if (edited->unitPrice != line.unitPrice && !mayDiscount(*edited)) edited->unitPrice = line.unitPrice;

@@ -134,6 +134,14 @@ TEST_F(Repair, aLineThatChangedElsewhereIsNotOverwritten) {
     click("Save");
     EXPECT_EQ(job().lineItems[0].qty, 1);
     EXPECT_TRUE(shows("Someone changed this meanwhile. Check it and try again."));
+
+    click("Add");
+    click("Custom line");
+    type("Description", "Cleaning");
+    type("Unit price incl. VAT (EUR)", "100");
+    edit([](Job& job) { job.pricesIncludeTax = false; });
+    click("Save");
+    EXPECT_EQ(job().lineItems.size(), 1) << "100 with tax is less than 100 without";
 }
 
 TEST_F(Repair, theJobKeepsTheShopsRateOnceItsPricesTurn) {
