@@ -41,6 +41,8 @@ View mainActions(QWidget* page, Action collect);
 View greeting(DateTime now);
 View viewSwitch(TodayView view);
 View headlineRow(const QList<Headline>& headlines, int width);
+/// Whether the person who works here has yet to see what this version brings.
+bool whatsNewDue();
 
 // ---- the cards ------------------------------------------------------------------------------
 

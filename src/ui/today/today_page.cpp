@@ -12,7 +12,6 @@
 #include "ui/shared/documents_to_send.h"
 #include "ui/shared/links.h"
 #include "ui/shared/network_news.h"
-#include "ui/today/whats_new.h"
 
 namespace ui {
 namespace {

@@ -1,9 +1,7 @@
-#include "ui/today/whats_new.h"
-
 #include "insights/today_prefs.h"
 #include "messaging/updates.h"
 #include "ui/pages.h"
-#include "ui/shared/shop.h"
+#include "ui/today/cards.h"
 
 namespace ui {
 namespace {
