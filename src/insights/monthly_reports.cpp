@@ -9,7 +9,7 @@ namespace {
 ShopData restOf(const AppStore& store) {
     ShopData rest;
     rest.settings = store.settings();
-    for (const auto counter : numberCounters) rest.settings.*counter = 0;
+    for (const NumberSeries& series : numberSeries) rest.settings.*series.next = 0;
     rest.purchases = store.purchases();
     rest.giftCards = store.giftCards();
     rest.usedDevices = store.usedDevices();

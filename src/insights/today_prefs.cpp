@@ -54,7 +54,7 @@ void setTodayView(AppStore& store, TodayView view) {
     TodayPrefs& prefs = TodayPrefs::current(store);
     prefs.view = view;
     prefs.save();
-    store.changed(false);
+    store.saveQuietly();
 }
 
 QList<GettingStarted> gettingStarted(const AppStore& store) {

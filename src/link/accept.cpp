@@ -63,30 +63,13 @@ void replaceTexts(json::value& value, const std::function<QString(const QString&
     if (value.is_string()) value = replaced(models::text(&value)).toStdString();
 }
 
-/// Who has which number. Invoices, receipts and credit notes stand in the same books; the jobs on a combined invoice
-/// share its number.
+/// Who has which number.
 class NumbersInUse {
 public:
     explicit NumbersInUse(const ShopData& data) {
-        const auto addAll = [&](NumberKind kind, const auto& records, const QString& owner) {
-            for (const auto& record : records) add(kind, record.number, owner);
-        };
-        for (const CombinedInvoice& invoice : data.invoices) {
-            add(NumberKind::invoice, invoice.number, invoice.id);
-            m_combined << invoice.number;
-        }
-        for (const PurchaseOrder& order : data.orders) add(NumberKind::order, order.number, order.id);
-        for (const Sale& sale : data.sales) {
-            add(NumberKind::receipt, sale.number, sale.id);
-            addAll(NumberKind::creditNote, sale.creditNotes, sale.id);
-        }
-        for (const Job& job : data.jobs) {
-            add(NumberKind::job, job.number, job.id);
-            if (!m_combined.contains(job.invoiceNumber)) add(NumberKind::invoice, job.invoiceNumber, job.id);
-            addAll(NumberKind::creditNote, job.creditNotes, job.id);
-            for (const CreditedInvoice& credited : job.creditedInvoices)
-                if (!m_combined.contains(credited.number)) add(NumberKind::invoice, credited.number, job.id);
-        }
+        eachNumber(data, [this](NumberKind kind, const QString& number, const QString& owner) {
+            if (!m_owners.contains({booksOf(kind), number})) add(kind, number, owner);
+        });
     }
     bool isAnothers(NumberKind kind, const QString& number, const QString& owner) const {
         return m_owners.value({booksOf(kind), number}, owner) != owner;
@@ -96,12 +79,7 @@ public:
     }
 
 private:
-    static NumberKind booksOf(NumberKind kind) {
-        return kind == NumberKind::job || kind == NumberKind::order ? kind : NumberKind::invoice;
-    }
-
     QMap<std::pair<NumberKind, QString>, QString> m_owners;
-    QSet<QString> m_combined;
 };
 
 }  // namespace
@@ -373,7 +351,7 @@ public:
         m_store.editRecords([&](ShopData& data) {
             const AppSettings own = data.settings;
             putRecords(data, m_records);
-            for (auto counter : numberCounters) data.settings.*counter = own.*counter;
+            for (const NumberSeries& series : numberSeries) data.settings.*series.next = own.*series.next;
         });
         m_store.move(m_amounts.amounts());
         settleArrivals(m_store, before);

@@ -120,8 +120,7 @@ QList<RecordChange> MainSync::publish(const Found& found) {
 
 void MainSync::raiseNumbers(const QList<qint64>& next) {
     AppSettings raised = m_store.settings();
-    for (qsizetype i = 0; i < std::min<qsizetype>(next.size(), std::size(numberCounters)); ++i)
-        raised.*numberCounters[i] = std::max(raised.*numberCounters[i], next[i]);
+    raiseCounters(raised, next);
     if (raised != m_store.settings()) m_store.updateSettings([&](AppSettings& settings) { settings = raised; });
 }
 

@@ -124,7 +124,7 @@ QCoro::Task<MemberLink::End> MemberLink::talk(QString address, int port, CancelP
         json.key("lastSeq").value(m_sync.lastSeq());
         json.key("numbers");
         json.beginArray();
-        for (auto counter : numberCounters) json.value(m_store.settings().*counter);
+        for (const qint64 next : countersOf(m_store.settings())) json.value(next);
         json.endArray();
         json.key("t").value(mainNow());
         json.key("zone").value(zoneOffset());
@@ -426,7 +426,7 @@ QCoro::Task<> MemberLink::fetchMedia() {
             if (outcome == MediaClient::Outcome::unreachable) m_notThereYet += std::exchange(m_wanted, {});
         }
     }
-    if (any) m_store.changed(false);  // the screens can show them now
+    if (any) m_store.saveQuietly();  // the screens can show them now
 }
 
 MediaSource MemberLink::mediaSource() const {

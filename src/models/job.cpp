@@ -49,6 +49,16 @@ double Job::creditedQty(int line, bool onlyRestocked) const {
     });
 }
 
+double Job::creditable(const AppSettings& settings) const {
+    if (invoiceNumber.isEmpty()) return 0;
+    return leftToPay(total(settings) - creditedOnCurrentInvoice(settings), settings.currencyDecimals);
+}
+
+double Job::creditableQty(int line) const {
+    if (invoiceNumber.isEmpty() || line < 0 || line >= lineItems.size()) return 0;
+    return lineItems[line].qty - creditedQty(line);
+}
+
 double Job::qtyOut(int line) const { return lineItems[line].qty - creditedQty(line, true); }
 
 double Job::received() const { return sumOf(payments, &Payment::amount) - sumOf(creditNotes, &CreditNote::moneyBack); }

@@ -99,6 +99,8 @@ struct Job {
     double creditedOnCurrentInvoice(const AppSettings& settings) const;
     /// Of a line, on the current invoice; or only what went back into stock.
     double creditedQty(int line, bool onlyRestocked = false) const;
+    double creditable(const AppSettings& settings) const;  ///< what is left of the current invoice's total
+    double creditableQty(int line) const;
     double qtyOut(int line) const;                      ///< of a line, less what a credit note put back into stock
     double received() const;                            ///< the same as money moved, without roundings
     double balance(const AppSettings& settings) const;  ///< positive: the customer owes it

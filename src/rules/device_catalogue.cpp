@@ -48,7 +48,6 @@ QString CatalogDevice::specs() const {
     return parts.join(" · ");
 }
 
-
 QList<CatalogDevice> DeviceCatalog::read(const QByteArray& json) {
     try {
         QList<CatalogDevice> devices;

@@ -58,8 +58,7 @@ void AppStore::allOrNothing(const std::function<void()>& steps) {
     try {
         steps();
     } catch (...) {
-        const AppSettings settings = std::exchange(m_data, before).settings;
-        for (auto counter : numberCounters) m_data.settings.*counter = settings.*counter;  // no number is given out twice
+        raiseCounters(m_data.settings, countersOf(std::exchange(m_data, before).settings));  // no number is given out twice
         m_inSteps = !isOutermost;
         throw;
     }

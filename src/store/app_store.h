@@ -85,14 +85,13 @@ public:
     QMetaObject::Connection onChange(const QObject* owner, Listener listener) {
         return QObject::connect(&m_notifier, &ChangeNotifier::changed, owner, std::move(listener), Qt::DirectConnection);
     }
-    /// Ends every change: tells the listeners and saves soon. `data` is false for
-    /// what is no change of the shop's data, such as a sign-in or a draft. While nothing may be changed here, it takes
-    /// the change back and throws ShopError, with a message for the user.
-    void changed(bool data = true);
+    /// Ends every change: tells the listeners and saves soon. While nothing may be changed here, it takes the change back and
+    /// throws ShopError, with a message for the user.
+    void changed();
     /// The same for what came over the shop network, which nobody here could do again.
     void arrived();
-    /// Quiet is only the data's date: listeners are told as ever.
-    void saveQuietly() { changed(false); }
+    /// The same for what is no change of the shop's data, such as a sign-in or a draft: the data keep their date.
+    void saveQuietly();
     /// For what is set on the settings page, which needs the right to.
     void changeSettings(const std::function<void(AppSettings&)>& edit);
     void updateSettings(const std::function<void(AppSettings&)>& edit);
@@ -100,8 +99,8 @@ public:
 
     /// Saves what is pending; true when everything changed before the call is on the disk.
     QCoro::Task<bool> flush();
-    /// Reads the data file again. What was not saved here is first kept in this folder; returns that file, if any.
-    QCoro::Task<QString> reload(QString keepUnsavedIn = {});
+    /// Reads the data file again. What was not saved here is first kept in a backup; returns that file, if any.
+    QCoro::Task<QString> reload();
     QCoro::Task<> resume();  ///< the program is shown again
     QCoro::Task<> close();   ///< saves and lets go of the data folder
 
@@ -118,8 +117,7 @@ public:
     int saveFailures() const { return m_saveFailures; }
     QString lastError() const;  ///< of the last load or save, in the active language; empty: none
     bool hasUnsaved() const;    ///< work that is neither in the data file nor in a copy
-    /// Keeps such work in a backup in this folder, and returns that file, if any. Throws FileError.
-    QCoro::Task<QString> keepUnsaved(QString folder);
+    QCoro::Task<QString> keepUnsaved();  ///< keeps such work in a backup and returns that file, if any. Throws FileError
     /// The backups that hold what could not be saved and of which the user was not told yet.
     QStringList takeKept() { return std::exchange(m_kept, {}); }
     /// There is a data file that could not be read when the store opened, and the shop in memory is a new one. Before
@@ -180,19 +178,18 @@ public:
     /// the disk.
     void dropMedia(const QStringList& names);
     void keepMedia(const QStringList& names);  ///< for what was just taken away and may come back
-    QCoro::Task<QString> saveReceiptFile(QByteArray bytes, QString extension);
+    /// Stores a new media file, for a record to keep, and returns its name, which begins with the kind. Throws ShopError.
+    QCoro::Task<QString> saveMedia(QByteArray bytes, QString kind, QString extension);
     QString ensureDisplayToken();  ///< under which the customer screens are reached
     void newDisplayToken();        ///< whoever knows the old one no longer reaches them
 
     // ── Numbers ─────────────────────────────────────────────────────────────────────
     MemberClient* memberClient() const { return m_memberClient; }
     void setMemberClient(MemberClient* client) { m_memberClient = client; }
-    QString issueNumber(NumberKind kind, std::optional<DateTime> at = {});
-    qint64 takeCounter(NumberKind kind);  ///< like issueNumber: throws ShopError when another run has the data
+    QString issueNumber(NumberKind kind, std::optional<DateTime> at = {});  ///< throws ShopError when another run has the data
     QString formatNumber(NumberKind kind, qint64 number, DateTime date) const;
     static bool isTempNumber(const QString& number);       ///< of a PC that joined a shop; the main computer gives the real one
     bool setNextNumber(NumberKind series, qint64 number);  ///< false when refused
-    void resetCounters();
     bool hasRealDocuments() const;
     bool canUseMain() const { return !m_memberClient || m_memberClient->mainReachable(); }
     void requireMain() const;  ///< throws MainUnavailable
@@ -297,7 +294,6 @@ public:
     QList<const Job*> jobsOfCustomer(const QString& customerId) const;
     QList<const Job*> jobsOfDevice(const QString& deviceId) const;
     QList<const Customer*> similarCustomers(const Customer& customer) const;  ///< who may be the same
-    const Customer* customerByPhone(const QString& phone) const;              ///< nullptr: nobody, or no whole number
 
     // ── Payments ────────────────────────────────────────────────────────────────────
     bool isCashMethod(const QString& method) const;
@@ -316,8 +312,7 @@ public:
     /// money would leave than came in for the job.
     Payment giveBack(QString jobId, double amount, const QString& method, QString paymentId = newId());
     Payment draftGiveBack(const Job& job, double amount, const QString& method) const;  ///< what that would record
-    double moneyPaid(const Job& job) const;      ///< and not given back; without store credit and gift cards
-    double moneyReceived(const Job& job) const;  ///< the same as it moved, without roundings
+    double moneyPaid(const Job& job) const;  ///< and not given back; without store credit and gift cards
     /// What the customer pays when they collect the job: with their store credit first if they want that, and the rest, or a part
     /// of it, in this way.
     HandOverBill handOverBill(const Job& job, bool usesCredit, const QString& method, std::optional<double> part = {}) const;
@@ -349,8 +344,6 @@ public:
     // Both book that draft. They throw std::invalid_argument, and change nothing, when something stands in its way.
     CreditNote creditJob(QString jobId, const CreditRequest& request);
     CreditNote creditSale(QString saleId, const CreditRequest& request);
-    double creditableQty(const Job& job, int line) const;
-    double creditableAmount(const Job& job) const;
     /// Pays as much of `amount` as the job owes and the customer's store credit holds.
     std::optional<Payment> payWithCredit(QString jobId, double amount);
     double owedToCustomers() const;
@@ -360,7 +353,6 @@ public:
     std::optional<Permission> rightToSell(const LineItem& line) const;
     Sale createSale(const QList<LineItem>& lines, const QString& method, QString customerId = {}, bool marginScheme = false,
                     std::optional<double> tendered = {}, QString id = newId());
-    double pointsFor(double amount) const;
     double redeemPoints(QString customerId);  ///< whole points become store credit, which is returned
     double marginVat(const UsedDevice& device) const;
 
@@ -387,8 +379,7 @@ public:
     void savePurchase(Purchase purchase, const std::optional<Purchase>& shown = {});
     void deletePurchase(QString purchaseId);
     const Purchase* duplicateOf(const Purchase& purchase) const;  ///< one that seems to be the same, or nullptr
-    QList<const Purchase*> purchasesByDate() const;               ///< newest first
-    QStringList supplierNames() const;
+    QStringList supplierNames() const;                            ///< the latest first
     PurchaseOrder newOrder(const QString& supplier = {});  ///< numbered, but not stored yet
     /// Stores a new order. Of a stored one it takes supplier, e-mail, notes and, while it is a draft, the lines.
     void saveOrder(const PurchaseOrder& order);
@@ -449,7 +440,7 @@ public:
     /// Writes all data and media into one zip; throws FileError and then leaves an older file as it was.
     QCoro::Task<> exportBackup(QString path, BackupOptions options = {});
     /// Keeps everything, secrets too, before it is replaced or erased; returns the file.
-    QCoro::Task<QString> safetyCopy(QString folder);
+    QCoro::Task<QString> safetyCopy();
     /// Replaces everything by a backup, or only the records by a data file. Throws ShopError,
     /// ShopFormatError or FileError, and then all is as it was.
     QCoro::Task<> importBackup(QString path);
@@ -502,15 +493,8 @@ private:
     void allOrNothing(const std::function<void()>& steps);
     NoteEntry noteBy(const Job& job, const QString& text) const;  ///< in the name of who works on the job here
     void addSystemNote(Job& job, const QString& text);            ///< a translated event in the job's log
-    /// Stores bytes as a new media file and returns its name, for a record to keep. Throws ShopError.
-    QCoro::Task<QString> saveMedia(QByteArray bytes, QString kind, QString extension);
-    /// The record that is to name a new media file. When it went while the file was written, the file goes too.
-    template <class T>
-    void requireKeeper(const QString& file, const Records<T>& records, const QString& id) {
-        if (records.contains(id)) return;
-        dropMedia({file});
-        throw std::invalid_argument("The record was deleted meanwhile");
-    }
+    /// Stores a new media file and has a record name it. When that went meanwhile, `keep` says no, and the file goes too.
+    QCoro::Task<> saveMediaFor(std::function<bool(const QString& file)> keep, QByteArray bytes, QString kind, QString extension);
 
     QHash<QString, int> unitsOnOrder() const;  ///< by item
     void recordPurchase(const Purchase& purchase);
@@ -575,6 +559,8 @@ private:
     QString billJob(const QString& jobId);  ///< issueInvoice for whoever hands the job over
 
     // Money; none of these calls changed().
+    double moneyReceived(const Job& job) const;  ///< moneyPaid() as it moved, without roundings
+    double pointsFor(double amount) const;
     /// The rounding with which `amount` settles all of `due`, when it is meant to.
     double settlingRounding(double due, const QString& method, double amount) const;
     void requireOpenDay(const Payment& payment) const;  ///< throws ShopError
@@ -605,7 +591,6 @@ private:
     // Who holds the data (store/lock.cpp).
     /// Does `work` while this run surely holds the data; else throws ShopError, and the screens show why.
     void whileHolding(const std::function<void(FolderGuard*)>& work);
-    qint64 giveOut(qint64 AppSettings::*counter);  ///< a number that no run gives out again
     void loseTo(const LockHolder& other);
     QCoro::Task<> leaveReadOnly();
     QCoro::Task<> heartbeat();
@@ -645,7 +630,7 @@ private:
     QFuture<void> m_reloading;  ///< ends with the last of them
 
     // Backups and restores, which go one after the other (store/backups.cpp).
-    QCoro::Task<QString> keepAll(QString folder, QString name);  ///< with secrets; returns the file
+    QCoro::Task<QString> keepAll(QString name);                  ///< with secrets; returns the file
     QCoro::Task<> replaceAll(ShopData restored);                 ///< saves it, or throws and takes it back
     QFuture<void> m_archiving;                                   ///< ends with the last of them; no media is deleted before
     const std::shared_ptr<std::atomic_bool> m_gone = std::make_shared<std::atomic_bool>(false);  ///< stops them

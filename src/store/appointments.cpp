@@ -78,7 +78,7 @@ Job AppStore::confirmSelfCheckIn(QString checkInId) {
     requireWritable();
     const SelfCheckIn* stored = selfCheckIns().find(checkInId);
     if (!stored || !stored->isWaiting()) throw std::invalid_argument("Already handled");
-    const Customer* known = customerByPhone(stored->phone);
+    const Customer* known = similarCustomers({.phone = stored->phone}).value(0);
     const QString typed = known ? newTo(*known, *stored) : QString();
     const Customer customer = known ? *known : Customer{.name = stored->name, .email = stored->email, .phone = stored->phone};
     const Device device{.customerId = customer.id, .type = stored->type, .brand = stored->brand, .model = stored->model};

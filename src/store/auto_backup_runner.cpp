@@ -5,6 +5,7 @@
 #include <QRegularExpression>
 
 #include "store/app_store.h"
+#include "store/backup_archive.h"
 #include "store/folders.h"
 #include "util/files.h"
 #include "util/worker.h"
@@ -31,10 +32,8 @@ public:
     /// Before a new file of `size` bytes takes today's name: one that holds far more gets another name, and stays.
     void keepIfRicher(qint64 size) const {
         if (QFileInfo(path()).size() <= 2 * size) return;
-        const QString stem = "tinkerloft-kept-" + name().chopped(4).sliced(kAuto.size()) + m_now.toString("_HHmmss");
-        QString kept = stem + ".zip";
-        for (int i = 2; m_folder.exists(kept); ++i) kept = stem + "-" + QString::number(i) + ".zip";
-        replaceFile(path(), m_folder.filePath(kept));
+        const QString day = name().chopped(4).sliced(kAuto.size());
+        moveToFreeName(path(), m_folder.filePath("tinkerloft-kept-" + day + m_now.toString("_HHmmss")));
     }
 
     /// Deletes the oldest, but none that holds far more than today's.

@@ -268,6 +268,19 @@ QStringList writeBackup(const QString& path, const ShopData& data, const BackupW
     }
 }
 
+QString moveToFreeName(const QString& from, const QString& stem) {
+    for (int i = 1;; ++i) {
+        const QString path = i == 1 ? stem + ".zip" : QString("%1-%2.zip").arg(stem).arg(i);
+        QFile claim(path);  // QFile::rename writes over a file that another run puts there in this moment
+        if (claim.open(QIODevice::WriteOnly | QIODevice::NewOnly)) {
+            claim.close();
+            replaceFile(from, path);
+            return path;
+        }
+        if (!claim.exists()) throw FileError(path, claim.errorString());
+    }
+}
+
 bool isPlainDataFile(const QString& path) { return path.endsWith(".json", Qt::CaseInsensitive); }
 
 ShopData unpackBackup(const QString& path, const QString& mediaDir, qint64 plenty) {

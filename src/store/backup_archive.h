@@ -32,6 +32,9 @@ public:
     using std::runtime_error::runtime_error;
 };
 
+/// Gives a finished backup the name `stem`.zip, or the next one that is free, and returns that. Throws FileError.
+QString moveToFreeName(const QString& from, const QString& stem);
+
 bool isPlainDataFile(const QString& path);  ///< by its ending
 /// Reads a backup or a plain data file. The media files go into the new folder
 /// `mediaDir`, which a plain data file doesn't make. Throws UnusableBackup or FileError, and then

@@ -46,23 +46,7 @@ void keepSecrets(ShopData& restored, const ShopData& current) {
 void keepNumbers(ShopData& restored, const ShopData& current) {
     const bool sameInstallation =
         restored.pcId.isEmpty() ? restored.pcName == current.pcName : restored.pcId == current.pcId;
-    if (!sameInstallation) return;
-    for (auto counter : numberCounters)
-        restored.settings.*counter = std::max(restored.settings.*counter, current.settings.*counter);
-}
-
-/// Gives a finished file its name, or the next one that is free: other runs may want the same.
-QString moveToFreeName(const QString& from, const QString& stem) {
-    for (int i = 1;; ++i) {
-        const QString path = i == 1 ? stem + ".zip" : QString("%1-%2.zip").arg(stem).arg(i);
-        QFile claim(path);  // QFile::rename writes over a file that another run puts there in this moment
-        if (claim.open(QIODevice::WriteOnly | QIODevice::NewOnly)) {
-            claim.close();
-            replaceFile(from, path);
-            return path;
-        }
-        if (!claim.exists()) throw FileError(path, claim.errorString());
-    }
+    if (sameInstallation) raiseCounters(restored.settings, countersOf(current.settings));
 }
 
 /// Nobody waits for it: with many photos it takes as long as all the rest.
@@ -70,16 +54,14 @@ void removeLater(const QString& folder) {
     workers()->start([=] { QDir(folder).removeRecursively(); });
 }
 
-/// What a backup's data say; none when it cannot be read.
-template <class Answer>
-QCoro::Task<std::optional<Answer>> askBackup(QString path, std::optional<Answer> (*answer)(const ShopData&)) {
-    co_return co_await onWorker([=]() -> std::optional<Answer> {
-        try {
-            return answer(readBackupData(path));
-        } catch (const std::exception&) {
-            return {};
-        }
-    });
+/// What `read` finds in a backup; nothing when that cannot be read.
+template <class Read>
+QCoro::Task<std::invoke_result_t<Read>> orNothing(Read read) {
+    try {
+        co_return co_await onWorker(std::move(read));
+    } catch (const std::exception&) {
+        co_return {};
+    }
 }
 
 }  // namespace
@@ -117,8 +99,9 @@ QCoro::Task<> AppStore::exportBackup(QString path, BackupOptions options) {
     commit(false);
 }
 
-QCoro::Task<QString> AppStore::keepAll(QString folder, QString name) {
+QCoro::Task<QString> AppStore::keepAll(QString name) {
     const auto here = alive();
+    const QString folder = backupsFolder();
     const QString stem = QDir(folder).filePath(name + QDateTime::currentDateTime().toString("yyyy-MM-dd_HHmmss"));
     const QString unfinished = stem + "." + m_session + ".tmp";
     co_await exportBackup(unfinished, {.record = false, .secrets = true, .force = true});
@@ -130,9 +113,9 @@ QCoro::Task<QString> AppStore::keepAll(QString folder, QString name) {
     });
 }
 
-QCoro::Task<QString> AppStore::safetyCopy(QString folder) {
+QCoro::Task<QString> AppStore::safetyCopy() {
     requireOwner();
-    return keepAll(folder, "tinkerloft-before-restore-");
+    return keepAll("tinkerloft-before-restore-");
 }
 
 void AppStore::requireMainPc() const {
@@ -209,32 +192,27 @@ QCoro::Task<> AppStore::replaceAll(ShopData restored) {
     apply(before);
     m_signedIn = signedIn;
     m_mediaToDelete = mediaToDelete;
-    changed(false);
+    saveQuietly();
     if (!wasUnsaved) m_keptRevision = m_revision;  // all of it is in the data file
     requireWritable();
     throw FileError(m_dataPath, reason);
 }
 
 QCoro::Task<std::optional<BackupOrigin>> AppStore::backupOrigin(QString path) {
-    if (isPlainDataFile(path)) co_return {};  // taken from a data folder, it says nothing of a second PC at work
-    co_return co_await askBackup<BackupOrigin>(path, [](const ShopData& data) -> std::optional<BackupOrigin> {
+    return orNothing([=]() -> std::optional<BackupOrigin> {
+        if (isPlainDataFile(path)) return {};  // taken from a data folder, it says nothing of a second PC at work
+        const ShopData data = readBackupData(path);
         if (data.pcId.isEmpty() && data.pcName.isEmpty()) return {};
         return BackupOrigin{data.pcId, data.pcName};
     });
 }
 
 QCoro::Task<QByteArray> AppStore::mainIdentityIn(QString backup) {
-    co_return co_await onWorker([=]() -> QByteArray {
-        try {
-            return readMainIdentity(backup);
-        } catch (const std::exception&) {
-            return {};
-        }
-    });
+    return orNothing([=] { return readMainIdentity(backup); });
 }
 
 QCoro::Task<std::optional<DateTime>> AppStore::backupSavedAt(QString path) {
-    return askBackup<DateTime>(path, [](const ShopData& data) { return data.savedAt; });
+    return orNothing([=] { return readBackupData(path).savedAt; });
 }
 
 std::optional<DateTime> AppStore::lastAnyBackupAt() const {

@@ -47,7 +47,7 @@ void AppStore::clearAll() {
     const auto clear = [](auto&... lists) { (lists.clear(), ...); };
     clear(d.customers, d.devices, d.jobs, d.sales, d.cashUps, d.purchases, d.invoices, d.orders, d.timeEntries, d.todayNotes);
     d.settings.erasedAt = DateTime::now();
-    resetCounters();
+    for (const NumberSeries& series : numberSeries) d.settings.*series.next = 1;
     changed();
 }
 

@@ -108,16 +108,6 @@ void withdrawInvoice(Job& job, const CreditNote& last) {
 
 }  // namespace
 
-double AppStore::creditableQty(const Job& job, int line) const {
-    if (job.invoiceNumber.isEmpty() || line < 0 || line >= job.lineItems.size()) return 0;
-    return job.lineItems[line].qty - job.creditedQty(line);
-}
-
-double AppStore::creditableAmount(const Job& job) const {
-    if (job.invoiceNumber.isEmpty()) return 0;
-    return leftToPay(job.total(settings()) - job.creditedOnCurrentInvoice(settings()), settings().currencyDecimals);
-}
-
 bool Creditable::takesAll(const CreditRequest& request) const {
     for (int i = 0; i < lines.size(); ++i)
         if (left[i] > QtyTolerance && request.quantities.value(i) < left[i] - QtyTolerance) return false;
@@ -131,13 +121,13 @@ std::optional<Creditable> AppStore::creditable(const Credited& of) const {
                            .customerId = job->customerId,
                            .date = job->invoiceDate,
                            .lines = job->lineItems,
-                           .amount = creditableAmount(*job),
+                           .amount = job->creditable(settings()),
                            .owed = std::max(0.0, job->balance(settings())),
                            .basis = job->totals(settings()),
                            .received = job->received(),
                            .money = moneyReceived(*job),
                            .moneyWorth = moneyPaid(*job)};
-        for (int i = 0; i < job->lineItems.size(); ++i) invoice.left << creditableQty(*job, i);
+        for (int i = 0; i < job->lineItems.size(); ++i) invoice.left << job->creditableQty(i);
         for (const Payment& payment : job->payments)
             if (payment.amount > 0 && !isVoucherMethod(payment.method)) invoice.method = payment.method;
         return invoice;
@@ -215,7 +205,7 @@ CreditNote AppStore::creditJob(QString jobId, const CreditRequest& request) {
     numberCredit(*this, note);
     editJob(jobId, [&](Job& job) {
         job.creditNotes << note;
-        if (!isOwed(creditableAmount(job))) withdrawInvoice(job, note);
+        if (!isOwed(job.creditable(settings()))) withdrawInvoice(job, note);
         log(tr("Credit note {number} issued for {job}", {{"number", note.number}, {"job", job.number}}));
         addSystemNote(job, tr("Credit note {number}: {amount} ({reason})",
                               {{"number", note.number}, {"amount", fmtMoney(note.total(settings()))}, {"reason", note.reason}}));

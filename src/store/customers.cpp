@@ -128,5 +128,3 @@ QList<const Customer*> AppStore::similarCustomers(const Customer& customer) cons
             if (other->id != customer.id && !similar.contains(other)) similar << other;
     return similar;
 }
-
-const Customer* AppStore::customerByPhone(const QString& phone) const { return similarCustomers({.phone = phone}).value(0); }

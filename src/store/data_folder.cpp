@@ -9,19 +9,6 @@
 
 namespace {
 
-/// An id that cannot be stored holds for this run only.
-QString installationId(const QString& path) {
-    QFile file(path);
-    if (file.open(QIODevice::ReadOnly))
-        if (const QString stored = QString::fromUtf8(file.readAll()).trimmed(); !stored.isEmpty()) return stored;
-    const QString id = newId();
-    try {
-        writeFile(path, id.toUtf8());
-    } catch (const FileError&) {
-    }
-    return id;
-}
-
 QByteArray readAll(const QString& path) {
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly)) throw FileError(path, file.errorString());
@@ -41,6 +28,19 @@ auto patiently(Read read) {
             if (attempt == 8) throw;
             std::this_thread::sleep_for(std::chrono::milliseconds(250));
         }
+    }
+}
+
+/// Of the PC. One that cannot be read or stored holds for this run only: by it the PC knows its own backups.
+QString installationId(const QString& path) {
+    try {
+        const QByteArray stored = QFile::exists(path) ? patiently([&] { return readAll(path); }) : QByteArray();
+        if (const QString id = QString::fromUtf8(stored).trimmed(); !id.isEmpty()) return id;
+        const QString id = newId();
+        writeFile(path, id.toUtf8());
+        return id;
+    } catch (const FileError&) {
+        return newId();
     }
 }
 

@@ -14,7 +14,6 @@
 #endif
 
 #include "models/data_file.h"
-#include "models/number_series.h"
 #include "util/files.h"
 
 namespace {
@@ -44,25 +43,11 @@ bool GivenNumbers::areIn(const QString& writeId) const {
     return writeId.startsWith(session + ":") && writeId.sliced(session.size() + 1).toInt() >= write;
 }
 
-void GivenNumbers::raise(AppSettings& settings) const {
-    for (size_t i = 0; i < next.size(); ++i) {
-        qint64& counter = settings.*numberCounters[i];
-        counter = std::max(counter, next[i]);
-    }
-}
-
-std::vector<qint64> countersOf(const AppSettings& settings) {
-    std::vector<qint64> next;
-    for (auto counter : numberCounters) next.push_back(settings.*counter);
-    return next;
-}
-
 bool takeOverNumbers(FolderGuard& guard, ShopData& loaded, const QString& session, int write) {
     const GivenNumbers given = guard.givenNumbers();
-    if (given.next.empty()) return false;
-    const std::vector<qint64> saved = countersOf(loaded.settings);
-    if (!given.areIn(loaded.writeId)) given.raise(loaded.settings);
-    const std::vector<qint64> next = countersOf(loaded.settings);
+    const Counters saved = countersOf(loaded.settings);
+    if (!given.areIn(loaded.writeId)) raiseCounters(loaded.settings, given.next);
+    const Counters next = countersOf(loaded.settings);
     guard.note({session, write, next});
     return next != saved;
 }
@@ -78,15 +63,15 @@ FolderGuard::FolderGuard(const QString& folder) : m_file(QDir(folder).filePath("
 GivenNumbers FolderGuard::givenNumbers() {
     m_file.seek(0);
     const QStringList parts = QString::fromLatin1(m_file.read(kLength)).simplified().split(u' ');
-    if (parts.size() != 2 + int(std::size(numberCounters))) return {};
-    GivenNumbers numbers{parts[0], parts[1].toInt(), {}};
-    for (const QString& next : parts.sliced(2)) numbers.next.push_back(next.toLongLong());
+    GivenNumbers numbers;
+    if (parts.size() != 2 + int(numbers.next.size())) return numbers;
+    numbers = {parts[0], parts[1].toInt()};
+    std::ranges::transform(parts.sliced(2), numbers.next.begin(), [](const QString& next) { return next.toLongLong(); });
     return numbers;
 }
 
 void FolderGuard::note(const GivenNumbers& numbers) {
-    QStringList parts;
-    if (!numbers.next.empty()) parts << numbers.session << QString::number(numbers.write);
+    QStringList parts{numbers.session, QString::number(numbers.write)};
     for (const qint64 next : numbers.next) parts << QString::number(next);
     const QByteArray text = parts.join(u' ').toLatin1().leftJustified(kLength);
     if (!m_file.seek(0) || m_file.write(text) != text.size()) throw FileError(m_file.fileName(), m_file.errorString());

@@ -1,21 +1,19 @@
 #pragma once
 #include <QFile>
-#include <vector>
 
-struct AppSettings;
+#include "models/number_series.h"
+
 struct ShopData;
 
 /// The next numbers that a run gives out. What it gave out already is on paper, so whoever goes on with the
 /// data must not give it out again, also when that run's last save never came.
 struct GivenNumbers {
-    QString session;
-    int write = 0;          ///< the first save of that session that holds them
-    std::vector<qint64> next;  ///< as in numberCounters; empty: none was ever given out
+    QString session;  ///< empty: none was ever given out
+    int write = 0;    ///< the first save of that session that holds them
+    Counters next{};
 
     bool areIn(const QString& writeId) const;
-    void raise(AppSettings& settings) const;
 };
-std::vector<qint64> countersOf(const AppSettings& settings);
 
 /// The id of one save of one run.
 QString writeIdOf(const QString& session, int write);

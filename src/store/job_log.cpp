@@ -24,11 +24,10 @@ void AppStore::addNote(QString jobId, const QString& text, bool internal) {
 }
 
 QCoro::Task<> AppStore::addPhoto(QString jobId, QByteArray bytes, QString extension, QString caption) {
-    const auto here = alive();
-    const QString file = co_await saveMedia(bytes, jobId, extension);
-    if (!here) co_return;
-    requireKeeper(file, m_data.jobs, jobId);
-    editJob(jobId, [&](Job& job) { job.photos << JobPhoto{.file = file, .caption = caption}; });
+    const auto keep = [=, this](const QString& file) {
+        return editJob(jobId, [&](Job& job) { job.photos << JobPhoto{.file = file, .caption = caption}; });
+    };
+    return saveMediaFor(keep, bytes, jobId, extension);
 }
 
 void AppStore::removePhoto(QString jobId, QString file) {
@@ -38,15 +37,14 @@ void AppStore::removePhoto(QString jobId, QString file) {
 }
 
 QCoro::Task<> AppStore::setSignature(QString jobId, QByteArray png, bool forCollection) {
-    const auto here = alive();
-    const QString file = co_await saveMedia(png, jobId + "_sig", "png");
-    if (!here) co_return;
-    requireKeeper(file, m_data.jobs, jobId);
-    editJob(jobId, [&](Job& job) {
-        (forCollection ? job.collectionSignature : job.intakeSignature) = file;
-        (forCollection ? job.collectionSignedAt : job.intakeSignedAt) = DateTime::now();
-        addSystemNote(job, forCollection ? tr("Customer signed for collection") : tr("Customer signed for check-in"));
-    });
+    const auto keep = [=, this](const QString& file) {
+        return editJob(jobId, [&](Job& job) {
+            (forCollection ? job.collectionSignature : job.intakeSignature) = file;
+            (forCollection ? job.collectionSignedAt : job.intakeSignedAt) = DateTime::now();
+            addSystemNote(job, forCollection ? tr("Customer signed for collection") : tr("Customer signed for check-in"));
+        });
+    };
+    return saveMediaFor(keep, png, jobId + "_sig", "png");
 }
 
 void AppStore::addReading(QString jobId, BoardReading reading) {

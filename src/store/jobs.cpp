@@ -124,7 +124,6 @@ void AppStore::removeJobs(const std::function<bool(const Job&)>& gone) {
     removeRecords(m_data.jobs, gone);
 }
 
-
 QString AppStore::defaultTechnicianNow() const {
     return settings().technicians.contains(m_signedIn) ? m_signedIn : settings().defaultTechnician;
 }

@@ -3,7 +3,6 @@
 #include "store/auto_backup_runner.h"
 #include "store/backup_archive.h"
 #include "store/folder_guard.h"
-#include "store/folders.h"
 #include "util/files.h"
 #include "util/turn.h"
 #include "util/worker.h"
@@ -52,8 +51,7 @@ QCoro::Task<> AppStore::heartbeat() {
     const auto here = alive();
     try {
         co_await checkLock();
-        if (here && m_unreadable && (m_changedElsewhere || !hasUnsaved()))
-            co_await reload(hasUnsaved() ? backupsFolder() : QString());
+        if (here && m_unreadable && (m_changedElsewhere || !hasUnsaved())) co_await reload();
     } catch (const std::exception& error) {
         if (!here) co_return;
         noteSaveFailure(QString::fromUtf8(error.what()));
@@ -85,22 +83,6 @@ void AppStore::whileHolding(const std::function<void(FolderGuard*)>& work) {
     requireWritable();
 }
 
-qint64 AppStore::giveOut(qint64 AppSettings::*counter) {
-    AppSettings& settings = m_data.settings;
-    qint64 number = 0;
-    whileHolding([&](FolderGuard* guard) {
-        if (guard) {
-            // Another run may have been here and gone without saving.
-            if (const GivenNumbers given = guard->givenNumbers(); given.session != m_session) given.raise(settings);
-            std::vector<qint64> next = countersOf(settings);
-            for (size_t i = 0; i < next.size(); ++i) next[i] += numberCounters[i] == counter;
-            guard->note({m_session, m_writes + 1, std::move(next)});
-        }
-        number = (settings.*counter)++;
-    });
-    return number;
-}
-
 /// Goes on from what the other run saved. Until that is read, this PC saves nothing.
 QCoro::Task<> AppStore::leaveReadOnly() {
     const auto here = alive();
@@ -108,7 +90,7 @@ QCoro::Task<> AppStore::leaveReadOnly() {
     co_await turn.before();
     if (here) co_await savingEnds();
     if (!here || !readOnly()) co_return;
-    if (hasUnsaved()) co_await keepUnsaved(backupsFolder());
+    co_await keepUnsaved();
     if (here) co_await QtConcurrent::run(&m_files, recoverMedia, m_mediaDir);
     if (here && co_await load() && here) {
         m_lockHolder.reset();
@@ -141,7 +123,7 @@ QCoro::Task<> AppStore::close() {
     co_await flush();
     if (here && hasUnsaved()) {
         try {
-            co_await keepUnsaved(backupsFolder());
+            co_await keepUnsaved();
         } catch (const std::exception& error) {
             qWarning("store: what was not saved is lost: %s", error.what());
         }

@@ -49,6 +49,15 @@ QCoro::Task<QString> AppStore::saveMedia(QByteArray bytes, QString kind, QString
     co_return name;
 }
 
+QCoro::Task<> AppStore::saveMediaFor(std::function<bool(const QString& file)> keep, QByteArray bytes, QString kind,
+                                     QString extension) {
+    const auto here = alive();
+    const QString file = co_await saveMedia(bytes, kind, extension);
+    if (!here || keep(file)) co_return;
+    dropMedia({file});
+    throw std::invalid_argument("The record was deleted meanwhile");
+}
+
 void AppStore::dropMedia(const QStringList& names) {
     if (names.isEmpty()) return;
     const QStringList named = mediaIn(m_data);
@@ -79,10 +88,6 @@ void AppStore::removeLogo() {
     m_data.settings.logoFile.clear();
     log(tr("Logo for documents removed"));
     changed();
-}
-
-QCoro::Task<QString> AppStore::saveReceiptFile(QByteArray bytes, QString extension) {
-    return saveMedia(bytes, "receipt", extension);
 }
 
 QString AppStore::ensureDisplayToken() {

@@ -67,7 +67,7 @@ QCoro::Task<bool> AppStore::signIn(QString name, QString pin) {
     if (!co_await checkPin(name, pin) || !here) co_return false;
     m_signedIn = name;
     log(tr("{name} signed in", {{"name", name}}));
-    changed(false);
+    saveQuietly();
     co_return true;
 }
 
@@ -75,7 +75,7 @@ void AppStore::signOut() {
     if (m_signedIn.isEmpty()) return;
     log(tr("{name} signed out", {{"name", m_signedIn}}));
     m_signedIn.clear();
-    changed(false);
+    saveQuietly();
 }
 
 void AppStore::turnLockOn(const QString& person) {
@@ -138,6 +138,7 @@ QCoro::Task<> AppStore::setPin(QString name, QString pin) {
 
 QCoro::Task<QString> AppStore::createRecoveryCode() {
     requireOwner();
+    requireWritable();  // a code that is written down and not stored opens nothing
     const auto here = alive();
     const QString code = randomCode(12), salt = newSalt();
     const QString hash = co_await onWorker([=] { return hashPin(salt, code); });
@@ -145,7 +146,7 @@ QCoro::Task<QString> AppStore::createRecoveryCode() {
     m_data.settings.recoverySalt = salt;
     m_data.settings.recoveryHash = hash;
     log(tr("Recovery code created"));
-    changed(false);
+    saveQuietly();
     co_return code.left(4) + "-" + code.mid(4, 4) + "-" + code.mid(8);
 }
 

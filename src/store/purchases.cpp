@@ -164,10 +164,6 @@ const Purchase* AppStore::duplicateOf(const Purchase& purchase) const {
     return nullptr;
 }
 
-QList<const Purchase*> AppStore::purchasesByDate() const {
-    return newestFirst(allOf(purchases()), [](const Purchase& purchase) { return std::pair(purchase.date, purchase.createdAt); });
-}
-
 QStringList AppStore::supplierNames() const {
     QStringList names;
     QSet<QString> seen;
@@ -177,7 +173,8 @@ QStringList AppStore::supplierNames() const {
         seen << name.toLower();
         names << name;
     };
-    for (const Purchase* purchase : purchasesByDate()) add(purchase->supplier);
+    const auto moment = [](const Purchase& purchase) { return std::pair(purchase.date, purchase.createdAt); };
+    for (const Purchase* purchase : newestFirst(allOf(purchases()), moment)) add(purchase->supplier);
     for (const PriceItem& item : items()) add(item.supplier);
     return names;
 }

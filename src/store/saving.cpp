@@ -106,20 +106,23 @@ AppStore::~AppStore() {
     if (&Fmt::settings() == &m_data.settings) Fmt::setSettings(nullptr);
 }
 
-void AppStore::changed(bool data) {
+void AppStore::changed() {
     if (m_inSteps) return;
-    if (data && savingStopped() && m_frozen) {
+    if (savingStopped() && m_frozen) {
         m_data = *m_frozen;
         requireWritable();
     }
-    if (data) m_data.savedAt = DateTime::now();
-    // Signing in to look at what another run holds is no work that could get lost.
-    commit(data || (canSave() && !m_unreadable));
+    arrived();
 }
 
 void AppStore::arrived() {
     m_data.savedAt = DateTime::now();
     commit(true);
+}
+
+void AppStore::saveQuietly() {
+    // Signing in to look at what another run holds is no work that could get lost.
+    if (!m_inSteps) commit(canSave() && !m_unreadable);
 }
 
 void AppStore::freeze() {
@@ -151,7 +154,7 @@ void AppStore::updateSettings(const std::function<void(AppSettings&)>& edit) {
 
 void AppStore::saveQuietly(const std::function<void(AppSettings&)>& edit) {
     edit(m_data.settings);
-    changed(false);
+    saveQuietly();
 }
 
 QString AppStore::lastError() const {
@@ -253,6 +256,7 @@ QCoro::Task<bool> AppStore::flush() {
 
 QCoro::Task<bool> AppStore::load() {
     const auto here = alive();
+    const quint64 work = m_workRevision;
     ++m_loading;
     // Behind a pointer, so that the worker never holds the last handle on a record.
     const auto loaded = co_await QtConcurrent::run(
@@ -268,6 +272,11 @@ QCoro::Task<bool> AppStore::load() {
         m_lastError = {TL_TEXT("Data file could not be read and was set aside: {error}"), loaded->error};
         if (!m_file) m_unreadable = true;
         m_unreadableCopy = loaded->copy;
+        co_return false;
+    }
+    if (loaded->data && m_unreadable && m_workRevision != work) {
+        // Somebody began to work in the empty shop meanwhile: the next save finds out that the file is whole, and keeps that.
+        raiseCounters(m_data.settings, countersOf(loaded->data->settings));
         co_return false;
     }
     m_file = loaded->stamp;
@@ -294,12 +303,12 @@ QCoro::Task<bool> AppStore::load() {
     co_return !loaded->other;
 }
 
-QCoro::Task<QString> AppStore::keepUnsaved(QString folder) {
+QCoro::Task<QString> AppStore::keepUnsaved() {
     const auto here = alive();
     QString kept;
     while (here && hasUnsaved()) {
         const quint64 revision = m_revision;
-        kept = co_await keepAll(folder, "tinkerloft-not-saved-");
+        kept = co_await keepAll("tinkerloft-not-saved-");
         if (!here) break;
         m_keptRevision = revision;
         m_kept << kept;
@@ -307,7 +316,7 @@ QCoro::Task<QString> AppStore::keepUnsaved(QString folder) {
     co_return kept;
 }
 
-QCoro::Task<QString> AppStore::reload(QString keepUnsavedIn) {
+QCoro::Task<QString> AppStore::reload() {
     const auto here = alive();
     const Turn turn(m_reloading);
     co_await turn.before();
@@ -315,8 +324,7 @@ QCoro::Task<QString> AppStore::reload(QString keepUnsavedIn) {
     if (!here) co_return {};
     m_saveTimer.stop();
 
-    QString kept;
-    if (!keepUnsavedIn.isEmpty()) kept = co_await keepUnsaved(keepUnsavedIn);
+    const QString kept = co_await keepUnsaved();
     // While the file cannot be read, what is in memory must not replace it.
     if (here && co_await load() && here) m_changedElsewhere = false;
     if (!here) co_return kept;

@@ -1,5 +1,34 @@
 #pragma once
 #include "models/data_file.h"
+#include "models/number_series.h"
+
+/// Invoices, receipts and credit notes stand in the same books, where series without a prefix, or with the same one, would
+/// meet: no two of them may have the same number.
+inline NumberKind booksOf(NumberKind kind) {
+    return kind == NumberKind::job || kind == NumberKind::order ? kind : NumberKind::invoice;
+}
+
+/// Calls visit(kind, number, owner) for each number of a document; the owner is the id of its record. A combined invoice comes
+/// before its jobs, which share its number.
+template <class Visit>
+void eachNumber(const ShopData& data, Visit visit) {
+    const auto records = [&](NumberKind kind, const auto& list) {
+        for (const auto& record : list) visit(kind, record.number, record.id);
+    };
+    const auto parts = [&](NumberKind kind, const auto& list, const QString& owner) {
+        for (const auto& part : list) visit(kind, part.number, owner);
+    };
+    records(NumberKind::invoice, data.invoices);
+    records(NumberKind::order, data.orders);
+    records(NumberKind::receipt, data.sales);
+    records(NumberKind::job, data.jobs);
+    for (const Sale& sale : data.sales) parts(NumberKind::creditNote, sale.creditNotes, sale.id);
+    for (const Job& job : data.jobs) {
+        visit(NumberKind::invoice, job.invoiceNumber, job.id);
+        parts(NumberKind::invoice, job.creditedInvoices, job.id);
+        parts(NumberKind::creditNote, job.creditNotes, job.id);
+    }
+}
 
 /// Tells quickly that no document has a number, without a walk through those of all the years.
 class TakenNumbers {

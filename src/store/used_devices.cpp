@@ -93,11 +93,10 @@ Sale AppStore::sellUsedDevice(QString usedDeviceId, const QString& method, doubl
 }
 
 QCoro::Task<> AppStore::setUsedSignature(QString usedDeviceId, QByteArray png) {
-    const auto here = alive();
-    const QString file = co_await saveMedia(png, usedDeviceId + "_sig", "png");
-    if (!here) co_return;
-    requireKeeper(file, m_data.usedDevices, usedDeviceId);
-    editRecord(m_data.usedDevices, usedDeviceId, [&](UsedDevice& used) { used.signature = file; });
+    const auto keep = [=, this](const QString& file) {
+        return editRecord(m_data.usedDevices, usedDeviceId, [&](UsedDevice& used) { used.signature = file; });
+    };
+    return saveMediaFor(keep, png, usedDeviceId + "_sig", "png");
 }
 
 QList<const UsedDevice*> AppStore::usedInStock() const { return recordsWhere(usedDevices(), &UsedDevice::inStock); }

@@ -47,8 +47,8 @@ protected:
             bill();
         } else if (what < 8) {
             const Job& billed = *store->job(job);
-            const auto left = [&](int i) { return store->creditableQty(billed, i); };
-            note(store->creditJob(job, request(billed.lineItems, left, store->creditableAmount(billed))).totals(), -1);
+            const auto left = [&](int i) { return billed.creditableQty(i); };
+            note(store->creditJob(job, request(billed.lineItems, left, billed.creditable(store->settings()))).totals(), -1);
         } else if (what < 9) {
             note(store->createSale({line(), line()}, "Card", "anna").totals());
         } else {

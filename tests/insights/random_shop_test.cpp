@@ -240,8 +240,8 @@ void RandomShop::creditSomething() {
         const QString id = job.id, customer = job.customerId;
         const double tooMuch = std::max(0.0, -job.balance(store->settings()));
         gave(customer, store->creditJob(id, request(
-                                                job.lineItems, [&](int i) { return store->creditableQty(job, i); },
-                                                store->creditableAmount(job))));
+                                                job.lineItems, [&](int i) { return job.creditableQty(i); },
+                                                job.creditable(store->settings()))));
         const Job& after = *store->job(id);
         const double nothing = store->settings().currencyDecimals == 0 ? 0.51 : 0.006;
         if (after.invoiceNumber.isEmpty()) EXPECT_NEAR(after.netPaid(), tooMuch, nothing) << "a withdrawn invoice keeps no money";

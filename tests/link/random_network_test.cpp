@@ -135,7 +135,8 @@ void RandomNetwork::workOnJob(Pc& pc) {
             if (!job.payments.isEmpty()) pc->removePayment(id, job.payments[below(int(job.payments.size()))].id);
             break;
         case 7:
-            pc->creditJob(id, {.amount = round2(pc->creditableAmount(job)), .reason = "Complaint", .settlement = Settlement::credit});
+            pc->creditJob(
+                id, {.amount = round2(job.creditable(pc->settings())), .reason = "Complaint", .settlement = Settlement::credit});
             break;
         default:
             pc->editJob(id, [&](Job& edited) { edited.findings = "Found " + QString::number(below(1000)); });

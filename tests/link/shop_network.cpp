@@ -170,9 +170,8 @@ void MainPc::welcome(MemberPc& member) {
     lines << member.line;
     const qint64 known = member.sync->lastSeq();
     if (known > 0 && !journal->reaches(known)) {
-        QList<qint64> numbers;
-        for (auto counter : numberCounters) numbers << member.store->settings().*counter;
-        sync->raiseNumbers(numbers);
+        const Counters next = countersOf(member.store->settings());
+        sync->raiseNumbers({next.begin(), next.end()});
     }
     member.line->down.push_back(writeMessage([&](JsonWriter& out) {
         out.key("seq").value(journal->lastSeq());

@@ -21,7 +21,7 @@ struct Worker {
         if (what == "code") return join(JoinInvite::typed(first), rest);
         if (what == "admit") return admit();
         if (what == "main") return becomeMain();
-        if (what == "backup") return say(await(pc->safetyCopy(pc.path)));
+        if (what == "backup") return say(await(pc->safetyCopy()));
         if (what == "replace") return replace(first);
         if (what == "stay") pc.link->settleRivalry(first == "1");
         if (what == "aside") pc.link->settleAside(first == "1");

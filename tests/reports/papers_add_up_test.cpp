@@ -129,9 +129,9 @@ QString PapersAddUp::repair() {
             break;
         case 10: {
             CreditRequest request{.reason = "Complaint", .settlement = oneOf({Settlement::refund, Settlement::credit})};
-            if (maybe(30)) request.amount = amountOf(store->creditableAmount(job(id)));
+            if (maybe(30)) request.amount = amountOf(job(id).creditable(store->settings()));
             for (int i = 0; i < job(id).lineItems.size() && request.amount <= 0; ++i)
-                request.quantities[i] = store->creditableQty(job(id), i) / oneOf({1, 1, 1, 3});
+                request.quantities[i] = job(id).creditableQty(i) / oneOf({1, 1, 1, 3});
             store->creditJob(id, request);
             break;
         }

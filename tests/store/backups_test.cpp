@@ -104,7 +104,7 @@ TEST_F(StoreBackups, OnesOnAnotherDiskAreKnown) {
 #endif
 
 TEST_F(StoreBackups, SecretsGoOnlyWhereTheyBelong) {
-    const QString copy = await(store->safetyCopy(folder.path()));
+    const QString copy = await(store->safetyCopy());
     EXPECT_EQ(readBackupData(copy).settings.smtpPassword, "hush");
 #ifndef _WIN32
     EXPECT_EQ(QFile::permissions(copy) & (QFile::ReadGroup | QFile::ReadOther), QFile::Permissions());

@@ -142,7 +142,7 @@ TEST_F(DemoData, DoesWithoutItsPriceList) {
 
 TEST_F(DemoData, ErasingKeepsTheShopSetUp) {
     loadDemoData(*store);
-    const QString receipt = await(store->saveReceiptFile("photo", "jpg"));
+    const QString receipt = await(store->saveMedia("photo", "receipt", "jpg"));
     store->savePurchase({.photo = receipt});
     ASSERT_TRUE(await(store->flush()));
     store->addPriceItems({{.name = "My own part"}});

@@ -121,6 +121,7 @@ TEST_F(StoreLock, SavesNothingWhileReadOnlyAndGoesOnFromWhatTheOtherSaved) {
     EXPECT_EQ(other->lockHolder()->pc, store->pcName());
     EXPECT_THROW(other->updateSettings([](AppSettings& s) { s.businessName = "dropped"; }), ShopError);
     EXPECT_EQ(other->settings().businessName, "") << "nobody goes on with what is lost later";
+    EXPECT_THROW(await(other->createRecoveryCode()), ShopError) << "nobody writes down a code that is lost later";
 
     store->updateSettings([](AppSettings& s) { s.businessName = "kept"; });
     await(store->close());

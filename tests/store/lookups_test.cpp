@@ -36,7 +36,7 @@ TEST_F(Lookups, FindWhatBelongsToARecordAndToATime) {
             ASSERT_EQ(current.contains(&each), isOpen(each.status)) << step;
         }
         const auto hasPhone = [&](const Customer& who) { return !phone.isEmpty() && digitsOf(who.phone).endsWith(digitsOf(phone).right(8)); };
-        const Customer* theirs = store->customerByPhone(phone);
+        const Customer* theirs = store->similarCustomers({.phone = phone}).value(0);
         ASSERT_EQ(theirs != nullptr, std::ranges::any_of(store->customers(), hasPhone)) << step;
         ASSERT_TRUE(!theirs || hasPhone(*theirs)) << step;
         ASSERT_TRUE(store->jobsOfCustomer({}).isEmpty()) << step;

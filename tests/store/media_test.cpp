@@ -18,7 +18,7 @@ TEST_F(StoreTest, MediaFilesGetCleanNames) {
         const char *given, *stored;
     } cases[] = {{"JPG", "jpg"}, {".png", "png"}, {"tar.gz", "targz"}, {"", "bin"}, {"abcdefghijk", "bin"}, {"../x", "x"}};
     for (const auto& c : cases) {
-        const QString name = await(store->saveReceiptFile("photo", c.given));
+        const QString name = await(store->saveMedia("photo", "receipt", c.given));
         EXPECT_TRUE(isSafeMediaName(name)) << qPrintable(name);
         EXPECT_EQ(name.section('.', 1), c.stored);
         EXPECT_TRUE(QFile::exists(store->mediaFile(name)));
@@ -57,5 +57,5 @@ TEST_F(StoreTest, AFileGoesWithTheLastRecordThatNamesIt) {
 
 TEST_F(StoreTest, MediaIsRefusedWhileReadOnly) {
     auto other = open();
-    EXPECT_THROW(await(other->saveReceiptFile("photo", "jpg")), ShopError);
+    EXPECT_THROW(await(other->saveMedia("photo", "receipt", "jpg")), ShopError);
 }

@@ -507,7 +507,7 @@ TEST_F(StoreMoney, AnInvoiceCreditedInThirdsLeavesNoCent) {
     QList<double> refunds;
     for (int i = 0; i < 3; ++i) {
         CreditRequest third = crediting(0, Settlement::refund);
-        third.quantities = {{0, i < 2 ? 1 / 3.0 : store->creditableQty(*store->job(job), 0)}};
+        third.quantities = {{0, i < 2 ? 1 / 3.0 : store->job(job)->creditableQty(0)}};
         refunds << store->creditJob(job, third).refundAmount;
     }
     EXPECT_THAT(refunds, ElementsAre(4.17, 4.17, 4.16));

@@ -53,6 +53,25 @@ TEST_F(StoreTest, SeriesWithoutAPrefixShareNoNumber) {
     EXPECT_EQ(QSet<QString>(numbers.begin(), numbers.end()).size(), 4);
 }
 
+TEST_F(StoreTest, NumbersGoOnBehindThoseThatAnotherRunTookAndNeverSaved) {
+    store->updateSettings([](AppSettings& s) {
+        s.invoicePrefix = s.creditNotePrefix = "X";
+        s.creditNoteSeries = "own";
+    });
+    const QString job = store->createJob({}, {}, "Broken").id;
+    store->addLine(job, {.qty = 1, .unitPrice = 10});
+    store->issueInvoice(job);
+    store->setNextNumber(NumberKind::creditNote, 3);
+    const QString taken = store->creditJob(job, {.amount = 1, .reason = "Wrong"}).number;
+    ASSERT_TRUE(await(store->flush()));
+
+    auto other = open();
+    await(other->takeOver());
+    EXPECT_EQ(other->issueNumber(NumberKind::invoice).right(4), "0002");
+    await(other->close());
+    EXPECT_NE(store->issueNumber(NumberKind::invoice), taken);
+}
+
 TEST_F(StoreTest, LargeNumbersGoOnButNeverOverflow) {
     EXPECT_TRUE(store->setNextNumber(NumberKind::invoice, 20'260'000'123));  // year, month and number in one
     restart();

@@ -139,7 +139,7 @@ TEST_F(StoreRights, EveryOperationAsksForItsRight) {
     const std::pair<const char*, std::function<void()>> ownersOnly[] = {
         {"set a PIN", [&] { await(store->setPin("Ada", "3333")); }},
         {"make a recovery code", [&] { await(store->createRecoveryCode()); }},
-        {"keep a copy with secrets", [&] { await(store->safetyCopy(folder.path())); }},
+        {"keep a copy with secrets", [&] { await(store->safetyCopy()); }},
         {"restore a backup", [&] { await(store->importBackup(path("backup.zip"))); }},
         {"erase everything", [&] { store->clearAll(); }},
     };

@@ -83,7 +83,7 @@ TEST_F(StoreSaving, StopsWhenAnotherWriterReplacedTheFile) {
     EXPECT_EQ(told, 1);
     EXPECT_TRUE(content(dataFile()).contains("theirs"));
 
-    const QString kept = await(store->reload(folder.path()));
+    const QString kept = await(store->reload());
     EXPECT_EQ(readBackupData(kept).settings.businessName, "unsaved");
     EXPECT_EQ(store->settings().businessName, "theirs");
     EXPECT_FALSE(store->changedElsewhere());
@@ -122,7 +122,10 @@ TEST_F(StoreSaving, WritesNothingWhileAnUnreadableFileHasNoCopy) {
     await(store->close());
     store.reset();
     ASSERT_TRUE(QFile::link(path("media"), dataFile()));
+    QFile::remove(path("device.id"));
+    ASSERT_TRUE(QFile::link(path("media"), path("device.id")));
     store = open();
+    EXPECT_TRUE(QFileInfo(path("device.id")).isSymLink()) << "this PC would no longer know its own backups";
     rename("must not replace it");
     EXPECT_FALSE(await(store->flush()));
     EXPECT_TRUE(store->saveFailed());
@@ -142,23 +145,26 @@ TEST_F(StoreSaving, LoadsAFileThatCanBeReadAgain) {
     rename("real");
     await(store->close());
     store.reset();
-    for (const bool typed : {false, true}) {
+    enum { nothing, before, meanwhile };
+    for (const auto typed : {nothing, before, meanwhile}) {
         SCOPED_TRACE(typed);
         const QByteArray whole = content(dataFile());
         writeFile(dataFile(), whole.first(100));
         store = open();
         EXPECT_TRUE(store->unreadable());
         writeFile(dataFile(), whole);
-        if (typed) {
+        if (typed == before) {
             rename("typed into the empty shop");
             EXPECT_FALSE(await(store->flush()));
         } else {
-            await(store->reload());
+            auto loading = store->reload();
+            if (typed == meanwhile) rename("typed into the empty shop");
+            await(std::move(loading));
         }
         EXPECT_TRUE(QTest::qWaitFor([&] { return store->settings().businessName == "real"; }));
         EXPECT_FALSE(store->savingStopped());
         const QStringList kept = store->takeKept();
-        ASSERT_EQ(kept.size(), typed);
+        ASSERT_EQ(kept.size(), typed == nothing ? 0 : 1);
         if (typed) EXPECT_EQ(readBackupData(kept[0]).settings.businessName, "typed into the empty shop");
         await(store->close());
         store.reset();

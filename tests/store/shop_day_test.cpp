@@ -163,7 +163,7 @@ TEST_F(ShopDay, BooksBalanceAfterEveryStep) {
     expectBooksBalance("half of the sale refunded");
 
     CreditRequest everything;
-    everything.amount = store->creditableAmount(*store->job(repair)) - screen.price;
+    everything.amount = store->job(repair)->creditable(store->settings()) - screen.price;
     everything.quantities = {{0, 1}};
     everything.restock = {0};
     everything.reason = "Repair undone";

@@ -5,7 +5,6 @@
 #include <cstdio>
 
 #include "store/backup_archive.h"
-#include "store/folders.h"
 #include "support/child_run.h"
 #include "support/store_fixture.h"
 #include "util/files.h"
@@ -72,7 +71,7 @@ TEST(StoreRuns, DISABLED_child) {
         tellKept(*store);
         try {
             if (store->changedElsewhere())
-                await(store->reload(backupsFolder()));
+                await(store->reload());
             else if (store->readOnly() && random(3) == 0)
                 await(store->takeOver());
             else if (store->readOnly())

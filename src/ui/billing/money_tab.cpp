@@ -250,7 +250,7 @@ Flow MoneyTab::issueInvoice() {
 
 View MoneyTab::creditNotesPanel(const Job& job) {
     const bool isCreditable =
-        !job.invoiceNumber.isEmpty() && job.status != JobStatus::cancelled && isOwed(store().creditableAmount(job));
+        !job.invoiceNumber.isEmpty() && job.status != JobStatus::cancelled && isOwed(job.creditable(store().settings()));
     if (!isCreditable && job.creditNotes.isEmpty()) return {};
     const auto issue = [this] { return showCreditNoteSheet(this, {.jobId = m_jobId}); };
     const auto explanation = [] {

@@ -3,7 +3,6 @@
 #include <QFileInfo>
 
 #include "models/format.h"
-#include "store/folders.h"
 #include "ui/shared/destinations.h"
 #include "ui/shared/tinted.h"
 
@@ -29,7 +28,7 @@ View DataBanner::build() {
     for (const QString& file : store().takeKept()) m_kept << QFileInfo(file).fileName();
     Views strips;
     if (store().changedElsewhere())
-        strips.push_back(strip("lock_clock", lockMessage(), tr("Reload"), [] { return store().reload(backupsFolder()); }));
+        strips.push_back(strip("lock_clock", lockMessage(), tr("Reload"), [] { return store().reload(); }));
     else if (store().readOnly())
         strips.push_back(strip("lock_clock", lockMessage(), tr("Work here instead"), [] { return store().takeOver(); }));
     else if (store().saveFailed() && store().hasUnsaved())

@@ -4,7 +4,6 @@
 #include <QDir>
 
 #include "link/shop_link.h"
-#include "store/folders.h"
 #include "ui/frame/accessibility.h"
 #include "ui/frame/data_lock.h"
 #include "ui/frame/desktop.h"
@@ -163,7 +162,7 @@ Task<bool> Root::saveOrAsk() {
     if (co_await store().flush() || !here || !store().hasUnsaved()) co_return true;
     if (store().savingStopped()) {
         try {
-            const QString kept = co_await store().keepUnsaved(backupsFolder());
+            const QString kept = co_await store().keepUnsaved();
             if (!here) co_return true;
             store().takeKept();
             co_await inform(

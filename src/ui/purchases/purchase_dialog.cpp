@@ -249,7 +249,7 @@ Flow PurchaseDialog::save() {
     if (!m_error.isEmpty() || changedElsewhere()) co_return;
     if (!co_await mayBeSecond(m_form.entered())) co_return;
     if (m_file) {
-        const QString stored = co_await store().saveReceiptFile(m_file->bytes, m_file->extension);
+        const QString stored = co_await store().saveMedia(m_file->bytes, "receipt", m_file->extension);
         m_form.photo = stored;
         m_file.reset();
     }

@@ -110,7 +110,7 @@ Task<> restoreBackup(Caller from, QString file) {
     try {
         co_await store().flush();
         if (!from.window()) co_return;  // the program ends
-        const QString kept = hasWork() ? co_await store().safetyCopy(backupsFolder()) : QString();
+        const QString kept = hasWork() ? co_await store().safetyCopy() : QString();
         if (!from.window()) co_return;  // the program ends
         co_await store().importBackup(file);
         if (!from.window()) co_return;
@@ -145,7 +145,7 @@ Task<> eraseAllData(Caller from) {
     try {
         co_await store().flush();
         if (!from) co_return;
-        kept = QFileInfo(co_await store().safetyCopy(backupsFolder())).fileName();
+        kept = QFileInfo(co_await store().safetyCopy()).fileName();
     } catch (...) {
         error = friendlyError(std::current_exception());
     }

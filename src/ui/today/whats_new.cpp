@@ -43,7 +43,7 @@ void markWhatsNewSeen() {
         TodayPrefs& prefs = TodayPrefs::current(store());
         prefs.seenVersion = ownVersion();
         prefs.save();
-        store().changed(false);
+        store().saveQuietly();
     } else if (store().profileOf(person)) {
         store().saveQuietly([&](AppSettings& settings) { settings.staff[person].seenVersion = ownVersion(); });
     }
