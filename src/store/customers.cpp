@@ -9,13 +9,8 @@
 
 namespace {
 
-/// The books of the trade in used devices name who sold which.
-bool tradedIn(const Records<UsedDevice>& used, const std::function<bool(const UsedDevice&)>& chosen) {
-    return std::any_of(used.begin(), used.end(), chosen);
-}
-
 bool booksNeedAny(const Records<Job>& jobs, const std::function<bool(const Job&)>& chosen) {
-    return std::any_of(jobs.begin(), jobs.end(), [&](const Job& job) { return job.keepForBooks() && chosen(job); });
+    return std::ranges::any_of(jobs, [&](const Job& job) { return job.keepForBooks() && chosen(job); });
 }
 
 }  // namespace
@@ -66,8 +61,9 @@ bool AppStore::deleteCustomer(QString customerId) {
         const Device* device = this->device(used.deviceId);
         return used.sellerId == customerId || (device && device->customerId == customerId);
     };
-    if (tradedIn(usedDevices(), isSeller)) return false;
-    if (booksNeedAny(jobs(), theirs) || std::any_of(sales().begin(), sales().end(), isCredited)) return false;
+    // The books of the trade in used devices name who sold which.
+    if (std::ranges::any_of(usedDevices(), isSeller)) return false;
+    if (booksNeedAny(jobs(), theirs) || std::ranges::any_of(sales(), isCredited)) return false;
 
     require(Permission::delete_);
     log(tr(customer_lines::deleted, {{"name", customer->name}}));
@@ -83,7 +79,7 @@ bool AppStore::deleteDevice(QString deviceId) {
     const Device* device = this->device(deviceId);
     const auto onIt = [=](const Job& job) { return job.deviceId == deviceId; };
     const auto isIt = [&](const UsedDevice& used) { return used.deviceId == deviceId; };
-    if (!device || booksNeedAny(jobs(), onIt) || tradedIn(usedDevices(), isIt)) return false;
+    if (!device || booksNeedAny(jobs(), onIt) || std::ranges::any_of(usedDevices(), isIt)) return false;
     require(Permission::delete_);
     log(tr("Device {name} deleted", {{"name", device->title()}}));
     removeJobs(onIt);

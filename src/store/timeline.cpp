@@ -8,37 +8,28 @@ namespace {
 
 const DateTime kEver = DateTime::fromMicros(std::numeric_limits<qint64>::max());
 
-class SpanBuilder {
-public:
-    explicit SpanBuilder(DateTime at) : m_span{at.micros(), at.micros()} {}
-    SpanBuilder& operator<<(DateTime at) {
-        m_span = {std::min(m_span.first, at.micros()), std::max(m_span.last, at.micros())};
-        return *this;
-    }
-    SpanBuilder& operator<<(std::optional<DateTime> at) { return at ? *this << *at : *this; }
-    Span span() const { return m_span; }
-
-private:
-    Span m_span;
-};
+void widen(Span& span, const auto&... dates) {
+    for (const auto& at : {std::optional<DateTime>(dates)...})
+        if (at) span = {std::min(span.first, at->micros()), std::max(span.last, at->micros())};
+}
 
 }  // namespace
 
 Span timesOf(const Job& job) {
-    SpanBuilder dates(job.createdAt);
-    dates << job.updatedAt << job.readyAt << job.completedAt << job.cancelledAt << job.invoiceDate << job.promisedAt
-          << job.pickupAt;
-    for (const Payment& payment : job.payments) dates << payment.at;
-    for (const CreditNote& note : job.creditNotes) dates << note.date;
-    for (const CreditedInvoice& invoice : job.creditedInvoices) dates << invoice.date;
-    return dates.span();
+    Span times = noTime;
+    widen(times, job.createdAt, job.updatedAt, job.readyAt, job.completedAt, job.cancelledAt, job.invoiceDate, job.promisedAt,
+          job.pickupAt);
+    for (const Payment& payment : job.payments) widen(times, payment.at);
+    for (const CreditNote& note : job.creditNotes) widen(times, note.date);
+    for (const CreditedInvoice& invoice : job.creditedInvoices) widen(times, invoice.date);
+    return times;
 }
 
 Span timesOf(const Sale& sale) {
-    SpanBuilder dates(sale.at);
-    dates << sale.voidedAt;
-    for (const CreditNote& note : sale.creditNotes) dates << note.date;
-    return dates.span();
+    Span times = noTime;
+    widen(times, sale.at, sale.voidedAt);
+    for (const CreditNote& note : sale.creditNotes) widen(times, note.date);
+    return times;
 }
 
 Span spanOf(const Job& job, const AppSettings& settings) {
