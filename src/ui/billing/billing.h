@@ -7,7 +7,7 @@ struct RepairFormData;  // insights/repair_form.h
 /// What the parts of a job's bill use of each other. Other areas reach it through ui/pages.h.
 namespace ui {
 
-/// What pays the job beside money: the customer's credit, and a gift card while there is one that could.
+/// What pays the job beside money: the customer's credit, and a gift card once the shop has sold any.
 View vouchers(QWidget* from, const Job& job, Action useCredit, bool usesCredit = false);
 
 /// The European repair information form: its own inputs, and whether it was given.

@@ -398,14 +398,13 @@ View vouchers(QWidget* from, const Job& job, Action useCredit, bool usesCredit) 
                     .onClick = useCredit,
                     .icon = "account_balance_wallet"};
     };
-    const auto pays = [now = DateTime::now()](const GiftCard& card) { return isOwed(card.balance) && !card.expiredAt(now); };
     const auto giftCard = [&] {
         return Chip{.label = ::tr("Pay with a gift card"),
                     .onClick = [from, id = job.id] { return payWithGiftCard(from, id); },
                     .icon = "card_giftcard"};
     };
-    return Wrap{
-        {when(customer && isOwed(customer->credit), credit), when(std::ranges::any_of(store().giftCards(), pays), giftCard)}};
+    // Also once all are empty: whoever brings one is told so there.
+    return Wrap{{when(customer && isOwed(customer->credit), credit), when(!store().giftCards().isEmpty(), giftCard)}};
 }
 
 View moneyTab(const QString& jobId) { return part<MoneyTab>(jobId).key("money " + jobId); }

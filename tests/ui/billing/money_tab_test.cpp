@@ -198,24 +198,6 @@ TEST_F(MoneyTab, moneyGoesBackFromTheTabAndAtTheHandOver) {
     EXPECT_EQ(refusal(deposit), "Up to 40,00 kr. can be given back.");
 }
 
-TEST_F(MoneyTab, aGiftCardIsOfferedWhileOneCouldPay) {
-    const QString id = addJob(80);
-    TabWindow tab(id);
-    drive::show(tab);
-    const auto isOffered = [&] {
-        store->addNote(id, "News");
-        drive::settle();
-        return drive::shows(tab, "Pay with a gift card");
-    };
-    EXPECT_FALSE(isOffered());
-    store->payWithGiftCard(id, store->sellGiftCard("Card", 20).code);
-    EXPECT_FALSE(isOffered()) << "it is empty";
-    const GiftCard card = store->sellGiftCard("Card", 20);
-    EXPECT_TRUE(isOffered());
-    setNow(card.expires.dayAfter(1));
-    EXPECT_FALSE(isOffered()) << "it has expired";
-}
-
 TEST_F(MoneyTab, theShopMayKeepADepositAsAFee) {
     const QString id = addJob(80);
     store->addPayment(id, {.amount = 40, .method = "Card"});
