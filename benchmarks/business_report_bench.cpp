@@ -32,7 +32,7 @@ void onePass(benchmark::State& state) {
         }
         for (const Sale& sale : store.sales()) {
             add(sale.lines, sale.totals());
-            paid += sale.amountPaid();
+            paid += sale.amountPaid(store.settings());
         }
         benchmark::DoNotOptimize(paid);
         benchmark::DoNotOptimize(&sold);

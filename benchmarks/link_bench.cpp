@@ -32,7 +32,7 @@ void findOneEditOnMain(benchmark::State& state) {
     Shop shop;
     for (qint64 i = 0; auto _ : state) {
         state.PauseTiming();
-        shop.store->touch("job" + QString::number(++i % 20'000));
+        shop.store->editJob("job" + QString::number(++i % 20'000), [](Job& job) { job.findings += 'a'; });
         state.ResumeTiming();
         const auto found = shop.sync.find(DateTime::now());
         if (found.changes.size() != 1) state.SkipWithError("one change was expected");
@@ -46,7 +46,7 @@ void findOneEditOnMember(benchmark::State& state) {
     MemberSync member(*shop.store, "member");
     for (qint64 i = 0; auto _ : state) {
         state.PauseTiming();
-        shop.store->touch("job" + QString::number(++i % 20'000));
+        shop.store->editJob("job" + QString::number(++i % 20'000), [](Job& job) { job.findings += 'a'; });
         state.ResumeTiming();
         const auto changes = member.push();
         if (changes.size() != 1) state.SkipWithError("one change was expected");

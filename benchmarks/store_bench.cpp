@@ -47,7 +47,9 @@ void changeAndSave(benchmark::State& state) {
         longest = std::max(longest, ms);
         all += ms;
     };
-    const auto changeJob = [&](qint64 i) { store->touch("job" + QString::number(i % state.range(0))); };
+    const auto changeJob = [&](qint64 i) {
+        store->editJob("job" + QString::number(i % state.range(0)), [](Job& job) { job.findings += 'a'; });
+    };
 
     qint64 i = 0;
     for (auto _ : state) {
