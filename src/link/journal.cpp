@@ -56,6 +56,10 @@ QByteArray Journal::versionAt(const RecordKey& key, qint64 seq) const {
     return version;
 }
 
+bool Journal::remembers(qint64 seq) const {
+    return reaches(seq) && std::ranges::none_of(since(seq), [&](const RecordChange& entry) { return entry.at < m_prunedTo; });
+}
+
 bool Journal::has(const QString& pcId, const RecordKey& key, DateTime at) const {
     return std::ranges::any_of(m_byRecord.value(key),
                                [&](qsizetype i) { return m_entries[i].pcId == pcId && m_entries[i].at >= at; });
@@ -76,6 +80,7 @@ QStringList Journal::takenFrom(const QString& pcId) const {
 }
 
 bool Journal::prune(DateTime now) {
+    m_prunedTo = std::max(m_prunedTo, now.dayAfter(-30));
     QSet<RecordKey> followed;                  // by an old entry
     QSet<std::pair<RecordKey, QString>> seen;  // and who made one
     QList<RecordChange> kept;
@@ -84,7 +89,7 @@ bool Journal::prune(DateTime now) {
         const std::pair author(entry.key, entry.pcId);
         if (!followed.contains(entry.key) || !seen.contains(author)) kept << entry;
         seen << author;
-        if (entry.at < now.dayAfter(-30)) followed << entry.key;
+        if (entry.at < m_prunedTo) followed << entry.key;
     }
     if (kept.size() == m_entries.size()) return false;
     std::ranges::reverse(kept);
@@ -154,7 +159,9 @@ QCoro::Task<std::unique_ptr<Journal>> JournalFile::open(DateTime now) {
 QCoro::Task<> JournalFile::save(Journal& journal) {
     if (const DateTime now = DateTime::now(); !sameDay(now, m_pruned)) {
         m_pruned = now;
-        m_writeAll |= journal.prune(now);
+        // Whoever was off for months may have yet to hear that another PC took its place, and needs what came before.
+        const auto newest = std::ranges::max_element(journal.entries(), {}, &RecordChange::at);
+        if (newest != journal.entries().end()) m_writeAll |= journal.prune(std::min(now, newest->at));
     }
     const qint64 last = journal.lastSeq();
     if (!m_writeAll && last == journal.savedSeq()) co_return;

@@ -27,6 +27,8 @@ public:
     const RecordChange* latest(const RecordKey& key) const;  ///< nullptr: none
     QByteArray lastVersion(const RecordKey& key) const;      ///< also of a record that was deleted since
     QByteArray versionAt(const RecordKey& key, qint64 seq) const;
+    /// Whether `versionAt(…, seq)` is right for every record: what came before old entries may have been dropped.
+    bool remembers(qint64 seq) const;
     /// Whether this PC's change of that time, or a later one of the same record, is in here.
     bool has(const QString& pcId, const RecordKey& key, DateTime at) const;
     /// The records that were changed after that entry, as "list/id". Not those with which the journal began: nobody knows
@@ -48,6 +50,7 @@ private:
 
     QList<RecordChange> m_entries;
     qint64 m_next, m_saved;
+    DateTime m_prunedTo;  ///< older entries may lack those before them
     QHash<RecordKey, QList<qsizetype>> m_byRecord;
 };
 

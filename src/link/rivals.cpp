@@ -75,7 +75,7 @@ void MainHost::endRivalry() {
 LastWord MainHost::lastWord() const {
     LastWord last{m_journal->lastSeq(), m_sync->published()};
     const bool isReplaced = m_rival && m_rival->term > m_state.term;
-    if (!isReplaced || !m_journal->reaches(m_rival->seqBefore)) return last;
+    if (!isReplaced || !m_journal->remembers(m_rival->seqBefore)) return last;
     last.seq = m_rival->seqBefore;
     QList<RecordEdit> before;
     for (const RecordChange& entry : m_journal->since(last.seq))

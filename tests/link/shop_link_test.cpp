@@ -531,6 +531,8 @@ TEST(ShopLinkTest, OfTwoMainComputersTheOwnerKeepsOneAndTheOthersWorkComesAlong)
     EXPECT_EQ(numbers.size(), 4);
 }
 
+DateTime twoMonthsLater() { return DateTime::fromMicros(QDateTime::currentMSecsSinceEpoch() * 1000) + days(60); }
+
 // It was broken, and comes back repaired.
 TEST(ShopLinkTest, AMemberTakesThePlaceOfTheMainComputerWhichJoinsItLater) {
     LinkedPc main, member;
@@ -542,19 +544,21 @@ TEST(ShopLinkTest, AMemberTakesThePlaceOfTheMainComputerWhichJoinsItLater) {
     await(member.link->becomeMain());
     ASSERT_TRUE(becomes([&] { return member.link->host() != nullptr; }));
     EXPECT_FALSE(AppStore::isTempNumber(checkIn(member, "Ben", "Battery").number));
-    member->addNote(job.id, "Screen ordered");
 
     main.start();
     ASSERT_TRUE(becomes([&] { return main.link->host() != nullptr; }));
     main->addNote(job.id, "Before it knew");
+    main.stop();
+    const auto realClock = qScopeGuard([] { setClock(nullptr); });
+    setClock(twoMonthsLater);
+    member->editJob(job.id, [](Job& job) { job.findings = "Broken glass"; });
+    main.start();
+    ASSERT_TRUE(becomes([&] { return main.link->host() != nullptr; }));
     meet(member, main);
     ASSERT_TRUE(becomes([&] { return main.link->view().role == LinkRole::member; }));
     pair(member, main);
-    const auto has = [&](const QString& text) {
-        return std::ranges::any_of(member->job(job.id)->notes, [&](const NoteEntry& note) { return note.text == text; });
-    };
-    EXPECT_TRUE(becomes([&] { return has("Before it knew"); }));
-    EXPECT_TRUE(has("Screen ordered"));
+    EXPECT_TRUE(becomes([&] { return member->job(job.id)->notes.last().text == "Before it knew"; }));
+    EXPECT_EQ(member->job(job.id)->findings, "Broken glass");
     EXPECT_TRUE(agree(main, member));
     EXPECT_EQ(member->jobs().size(), 2);
 }
