@@ -238,7 +238,7 @@ QByteArray RandomHand::unsaved() const {
     ShopData restarted = readShopData(file.readAll());
     // A number that was given out is noted beside the file until the next save.
     const GivenNumbers given = FolderGuard(folder.path()).givenNumbers();
-    if (!given.areIn(restarted.writeId)) given.raise(restarted.settings);
+    if (!given.areIn(restarted.writeId)) raiseCounters(restarted.settings, given.next);
     const QByteArray saved = written(restarted), shown = written(store->data());
     const auto differs = std::ranges::mismatch(saved, shown).in2;
     return saved == shown ? QByteArray() : shown.mid(std::max<qsizetype>(0, differs - shown.begin() - 100), 200);
