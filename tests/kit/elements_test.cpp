@@ -5,6 +5,7 @@
 #include <QLineEdit>
 
 #include "support/kit_driver.h"
+#include "ui/kit/contrast.h"
 
 using namespace ui;
 
@@ -381,6 +382,26 @@ TEST(Colours, ofTextsCanBeReadOnEachSurface) {
         for (const QColor ink : {color::text, color::dim, color::faint, color::goodSoft, color::warnSoft, color::errorSoft})
             EXPECT_GE((lightOf(ink, surface) + 0.05) / (lightOf(surface, surface) + 0.05), 4.5)
                 << ink.name(QColor::HexArgb).toStdString() << " on " << surface.name().toStdString();
+}
+
+TEST(Colours, ofWhatCannotBePressedStayFaintInHighContrast) {
+    struct Page : Screen {
+        View build() override { return Wrap{{TextButton{"Save", {}}, Chip{"Charger", false, {}}}}; }
+    } page;
+    drive::show(page, {400, 200});
+    const auto brightest = [&](const QString& name) {
+        const QImage picture = drive::find(page, name)->grab({20, 8, 30, 20}).toImage();  // a part of its text
+        int light = 0;
+        for (int y = 0; y < picture.height(); ++y)
+            for (int x = 0; x < picture.width(); ++x) light = qMax(light, qGray(picture.pixel(x, y)));
+        return light;
+    };
+    for (const QString name : {"Save", "Charger"}) {
+        const int usual = brightest(name);
+        setHighContrast(true);
+        EXPECT_NEAR(brightest(name), usual, 5) << name.toStdString();
+        setHighContrast(false);
+    }
 }
 
 }  // namespace

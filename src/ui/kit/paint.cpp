@@ -166,7 +166,7 @@ void drawLine(QPainter& painter, QWidget& widget, const QRectF& room, const QStr
     const double fit = room.width() / qMax(1, QFontMetrics(face).horizontalAdvance(text));
     if (fit < 1) face.setPixelSize(qMax(1, int(face.pixelSize() * qMax(fit, smallest))));
     painter.setFont(face);
-    painter.setPen(contrasted(color));
+    painter.setPen(widget.isEnabled() ? contrasted(color) : color);  // what can't be pressed stays faint
     const QString shown = painter.fontMetrics().elidedText(text, Qt::ElideRight, int(room.width()) + 1);
     noteCut(widget, shown == text ? QString() : text);
     painter.drawText(room, int(align) | Qt::TextDontClip, shown);
