@@ -116,17 +116,13 @@ QString blocks::warrantyText(int days) {
     return trn(days, "Warranty: {n} day from collection.", "Warranty: {n} days from collection.");
 }
 
-Block blocks::warrantyAndTerms(const AppSettings& settings, std::optional<int> warrantyDays, const Block& last) {
+Block blocks::warrantyAndTerms(const AppSettings& settings, std::optional<int> warrantyDays) {
     const int days = warrantyDays.value_or(0);
-    return Column{
-        section(tr("Warranty and terms"),
-                Column{
-                    when(days > 0, Column{Text(warrantyText(days), {.bold = true}), Space(2)}.leadingNext()),
-                    Text(settings.reportTermsText(days > 0 || !warrantyDays), {.size = 8, .color = color::muted}),
-                }),
-        last,
-    }
-        .together();
+    return section(tr("Warranty and terms"),
+                   Column{
+                       when(days > 0, Column{Text(warrantyText(days), {.bold = true}), Space(2)}.leadingNext()),
+                       Text(settings.reportTermsText(days > 0 || !warrantyDays), {.size = 8, .color = color::muted}),
+                   });
 }
 
 QImage blocks::media(const DocumentShop& shop, const QString& name, QSizeF frame, Fit fit) {

@@ -37,9 +37,9 @@ page::Block lines(const Job& job, const AppSettings& settings);
 page::Block lineRounding(double rounding);
 
 QString warrantyText(int days);
-/// The end of a document: the warranty of a repair, if it has one, the shop's terms, and `last`, which never
-/// stands on a page alone. Without `warrantyDays` the periods stand elsewhere in the document.
-page::Block warrantyAndTerms(const AppSettings& settings, std::optional<int> warrantyDays, const page::Block& last = {});
+/// The warranty of a repair, if it has one, and the shop's terms, which may be longer than a page. Without `warrantyDays` the
+/// periods stand elsewhere in the document.
+page::Block warrantyAndTerms(const AppSettings& settings, std::optional<int> warrantyDays);
 
 /// A picture of the records; a null image when there is none that can be read.
 QImage media(const DocumentShop& shop, const QString& name, QSizeF frame, page::Fit fit = page::Fit::Contain);

@@ -170,8 +170,13 @@ Document buildJobReport(const JobRecords& records) {
         section(tr("Repair"), repair(job)),
         section(tr("Parts and labour"), partsAndLabour(job, settings)),
         section(tr("Notes"), notes(job)),
-        warrantyAndTerms(settings, job.warrantyGiven(),
-                         Column{Space(28), columns({signatureLine(tr("Customer signature")), signatureLine(technician)}, 30)}),
+        // Nobody signs a page without the terms.
+        Column{
+            warrantyAndTerms(settings, job.warrantyGiven()),
+            Space(28),
+            columns({signatureLine(tr("Customer signature")), signatureLine(technician)}, 30),
+        }
+            .together(),
     };
     return PdfKit::a4Document(records.shop, tr("Service report {number}", {{"number", job.number}}), job.number,
                               tr("Service report"), body);
