@@ -154,7 +154,7 @@ private:
         const int full = window()->height() < 700 ? 100 : 150;  // what is done with the value shall be in sight
         const int height = m_place == BenchPlace::job      ? full
                            : m_place == BenchPlace::beside ? 64
-                                                           : std::max(90, this->height() / 3);
+                                                           : std::max(90, window()->height() / 3);
         const auto paint = [=](QPainter& painter, QSizeF size) { paintFigures(painter, size, value, unit, ink); };
         const QStringList told = QStringList{(value + ' ' + unit).trimmed()} + facts + QStringList{readingLabel(m_meter.state())};
         const View figures =

@@ -343,6 +343,22 @@ TEST_F(BenchTest, anotherCameraIsChosenWhenTheFirstOneFails) {
     EXPECT_TRUE(photos().isEmpty());
 }
 
+TEST_F(BenchTest, whatIsSavedMovesNothingInTheMetersOwnWindow) {
+    showDesk();
+    start(ui::showBench(&desk, job));
+    click("Own window");
+    if (!window("Meter")) click("Own window");
+    QWidget* own = window("Meter");
+    ASSERT_TRUE(own);
+    const auto place = [&] {
+        drive::settle();
+        return drive::find(*own, "Connect a meter")->mapTo(own, QPoint()).y();
+    };
+    const int before = place();
+    for (int i = 0; i < 5; ++i) store->addReading(job, {.net = net(i), .kind = ReadingKind::diode, .value = "400"});
+    EXPECT_EQ(place(), before);
+}
+
 TEST_F(BenchTest, aDrawingInItsOwnWindowIsNeverLostWithoutAQuestion) {
     store->updateSettings([](AppSettings& settings) { settings.setupDone = true; });
     showDesk();
