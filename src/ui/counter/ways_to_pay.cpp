@@ -35,16 +35,22 @@ struct ButtonLines {
     ButtonLines(const QStringList& labels, int width) : columns(int(labels.size())) {
         constexpr int inset = 24;
         const QFontMetrics letters(fontOf(type::label));
-        for (const QString& label : labels) shares << letters.horizontalAdvance(label) + inset;
-        const auto fits = [&](double size) {
-            for (qsizetype first = 0; first < shares.size(); first += columns) {
-                const QList<int> line = shares.mid(first, columns);
-                if (size * std::accumulate(line.begin(), line.end(), 0) > width - (line.size() - 1) * gap) return false;
+        QList<int> lengths;
+        for (const QString& label : labels) lengths << letters.horizontalAdvance(label);
+        // Letters shrink together, the room around them doesn't.
+        const auto letterSize = [&] {
+            double size = 1;
+            for (qsizetype first = 0; first < lengths.size(); first += columns) {
+                const QList<int> line = lengths.mid(first, columns);
+                const double room = width - (columns - 1) * gap - line.size() * inset;
+                size = qMin(size, room / std::accumulate(line.begin(), line.end(), 1));
             }
-            return true;
+            return size;
         };
         constexpr double smallest = 0.85;  // before a button cuts its label off
-        while (columns > 1 && !fits(smallest)) columns = evenColumns(int(labels.size()), columns - 1);
+        while (columns > 1 && letterSize() < smallest) columns = evenColumns(int(labels.size()), columns - 1);
+        const double size = letterSize();
+        for (const int length : lengths) shares << inset + qRound(size * length);
         const int widest = shares.isEmpty() ? 0 : std::ranges::max(shares);
         if (columns * (widest + gap) - gap <= width) shares.fill(1);
     }
@@ -84,6 +90,7 @@ bool WaysToPay::isLow() const { return m_isBar && window()->height() < 480 * tex
 View WaysToPay::methods() {
     const QString total = fmtMoney(m_till->totals().gross);
     const QStringList methods = moneyMethods();
+    const int room = width() - (m_isBar ? 2 * pagePadding(this).left() : 0);
     QStringList labels;
     const auto name = [&](bool withTotal) {
         labels.clear();
@@ -92,7 +99,7 @@ View WaysToPay::methods() {
             const bool tells = !amount.isEmpty() && (withTotal || amount != total);
             labels << store().settings().methodLabel(method) + (tells ? "  " + amount : QString());
         }
-        return ButtonLines(labels, width());
+        return ButtonLines(labels, room);
     };
     ButtonLines lines = name(!isLow());
     // One below the other they would push out what is bought; the total stands above them.

@@ -78,20 +78,21 @@ View RepairTab::tiles(const Job& job) {
 
 View RepairTab::plan(const Job& job) {
     const DeviceType kind = typeOf(job);
+    const QString pickerLabel = tr("Template for {type}", {{"type", inSentence(label(kind))}});
+    const QFontMetrics letters(fontOf(type::body));
+    int longest = letters.horizontalAdvance(pickerLabel);  // it stands in the picker until a template is chosen
     Options<QString> fitting;
-    int longestName = 0;
     for (const RepairTemplate& repair : repairTemplates()) {
         if (!repair.appliesTo(kind)) continue;
         fitting.emplace_back(repair.name, trLabel(repair.name));
-        longestName = qMax(longestName, QFontMetrics(fontOf(type::body)).horizontalAdvance(fitting.back().second));
+        longest = qMax(longest, letters.horizontalAdvance(fitting.back().second));
     }
     const auto apply = m_template.isEmpty() ? Action() : Action([this] { applyTemplate(); });
-    const QString pickerLabel = tr("Template for {type}", {{"type", inSentence(label(kind))}});
     return Panel{
         Column{{
                    SectionTitle{tr("Repair plan")}.pad(0, 0, 0, -8),
                    Field{.value = &m_title, .label = tr("Repair title (shown on report)")},
-                   Wrap{{Picker<QString>{pickerLabel, m_template, fitting, into(this, m_template)}.width(longestName + 54),
+                   Wrap{{Picker<QString>{pickerLabel, m_template, fitting, into(this, m_template)}.width(longest + 54),
                          OutlinedButton{tr("Add steps"), apply, "playlist_add"}}},
                    steps(job),
                    Field{.value = &m_newStep,

@@ -183,6 +183,20 @@ TEST_F(CounterPage, keepsTheTotalInSightHoweverMuchIsBought) {
     setTextScale(1);
 }
 
+TEST_F(CounterPage, everyWayToPayIsReadWholeInWindowsOfAnyWidth) {
+    open();
+    scan("5701234567899");
+    for (const int height : {440, 900})
+        for (int width = 420; width < 640; width += 7) {
+            window.resize(width, height);
+            drive::settle();
+            window.grab();
+            for (const QWidget* widget : window.findChildren<QWidget*>())
+                if (dynamic_cast<const ButtonWidget*>(widget) && widget->isVisible())
+                    EXPECT_EQ(cutText(*widget), QString()) << width << " x " << height;
+        }
+}
+
 TEST_F(CounterPage, tabLeadsFromTheSearchToWhatComesNext) {
     open();
     const auto next = [&] {

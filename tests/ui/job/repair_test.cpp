@@ -42,6 +42,15 @@ TEST_F(Repair, templatesFillThePlanOnce) {
     EXPECT_EQ(steps().count("Disassemble"), 1);
 }
 
+TEST_F(Repair, thePickerSaysWholeWhatItsTemplatesAreFor) {
+    Device turntable = *store->device("phone");
+    turntable.type = DeviceType::turntable;  // whose templates have short names
+    store->upsertDevice(turntable);
+    open(JobTab::repair);
+    page->grab();
+    EXPECT_EQ(cutText(*drive::find(*page, "Template for turntable")), QString());
+}
+
 TEST_F(Repair, stepsAreAddedTickedMovedAndRemoved) {
     edit([](Job& job) { job.steps = {{"A"}, {"B"}, {"A"}}; });
     open(JobTab::repair);
