@@ -96,13 +96,20 @@ TEST(View, modifiersOfAViewOutliveRebuilds) {
 }
 
 TEST(View, whatFailsWithinAPageLeavesTheRestAsItIs) {
-    bool fails = false;
+    static bool fails = false;
+    struct Card : Screen {
+        Card() {
+            if (fails) throw std::runtime_error("no such file");
+        }
+        View build() override { return Text{"card"}; }
+    };
     Shown screen([&] {
         const auto content = [&]() -> View {
             if (fails) throw std::runtime_error("no such record");
             return Text{"inside"};
         };
-        return Column{{Text{"above"}, Fold{.title = "More", .content = content, .open = true}, Button{"Below", [] {}}}};
+        return Column{{Text{"above"}, part<Card>().key(fails ? "new" : "old"),
+                       Fold{.title = "More", .content = content, .open = true}, Button{"Below", [] {}}}};
     });
     drive::show(screen);
     for (const bool now : {true, false}) {
@@ -112,6 +119,7 @@ TEST(View, whatFailsWithinAPageLeavesTheRestAsItIs) {
         EXPECT_EQ(drive::findAll(screen, "above").size(), 1);
     }
     EXPECT_TRUE(drive::shows(screen, "inside"));
+    EXPECT_TRUE(drive::shows(screen, "card"));
 }
 
 TEST(View, theFocusGoesToTheNextRowWhenItsOwnIsRemoved) {
