@@ -3,6 +3,7 @@
 #include <QSet>
 
 #include "insights/today_jobs.h"
+#include "models/money.h"
 
 namespace {
 
@@ -23,7 +24,7 @@ Attention attentionIn(const AppStore& store, DateTime now) {
         all.quotes += job->waitsForCustomer();
         all.ready += job->status == JobStatus::ready;
         all.owedBack += keepsMoney(*job, store.settings());
-        if (isOverdue(*job, store.settings(), now)) overdue << job->invoiceNumber;
+        if (isOverdue(*job, store.settings(), now) && isOwed(dueOnInvoice(store, *job))) overdue << job->invoiceNumber;
     }
     all.overdue = int(overdue.size());
     return all;

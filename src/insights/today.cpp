@@ -24,11 +24,8 @@ QString needDetail(const TodayJobs& jobs, NeedKind kind, const Job& job) {
             return tr("Quote expired {date}", {{"date", fmtDate(*job.quoteValidUntil(settings))}});
         case NeedKind::owedBack:
             return tr("{amount} to give back", {{"amount", fmtMoney(job.owedBack(settings))}});
-        case NeedKind::unpaid: {
-            const CombinedInvoice* shared = jobs.store.combinedInvoiceOf(job);
-            const double balance = shared ? jobs.store.invoiceBalance(*shared) : job.balance(settings);
-            return tr("{amount} overdue", {{"amount", fmtMoney(balance)}});
-        }
+        case NeedKind::unpaid:
+            return tr("{amount} overdue", {{"amount", fmtMoney(dueOnInvoice(jobs.store, job))}});
     }
     return {};
 }

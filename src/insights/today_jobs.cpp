@@ -13,6 +13,11 @@ bool keepsMoney(const Job& job, const AppSettings& settings) {
     return isOwed(job.owedBack(settings) - settings.cashRounding / 2);  // early versions noted no rounding
 }
 
+double dueOnInvoice(const AppStore& store, const Job& job) {
+    const CombinedInvoice* shared = store.combinedInvoiceOf(job);
+    return shared ? store.invoiceBalance(*shared) : job.balance(store.settings());
+}
+
 TodayJobs::TodayJobs(const AppStore& store, const QString& me, DateTime now)
     : store(store), me(me), now(now), today(now.startOfDay()), tomorrow(today.dayAfter(1)) {
     const auto [year, month] = std::pair(today.year(), today.month());
@@ -43,7 +48,7 @@ TodayJobs::TodayJobs(const AppStore& store, const QString& me, DateTime now)
         if (isToday(job.promisedAt)) promisedToday << &job;
         if (isToday(job.pickupAt)) pickupsToday << &job;
         if (thisMonth(job.promisedAt) && (job.readyAt ? *job.readyAt > *job.promisedAt : job.isLate(now))) ++lateThisMonth;
-        if (job.isOverdue(settings, now)) overdue << &job;
+        if (job.isOverdue(settings, now) && isOwed(dueOnInvoice(store, job))) overdue << &job;
     }
     if (madeReady > 0) daysToReady = double(minutesToReady) / madeReady / (24 * 60);
 

@@ -2,10 +2,13 @@
 
 #include <gmock/gmock.h>
 
+#include "insights/attention.h"
 #include "insights/today_prefs.h"
 #include "support/store_fixture.h"
 
+using testing::Each;
 using testing::ElementsAre;
+using testing::Field;
 using testing::IsEmpty;
 
 namespace {
@@ -112,6 +115,11 @@ TEST_F(Today, AnInvoiceForSeveralJobsIsRemindedOfOnce) {
     const TodayModel model = build();
     ASSERT_THAT(idsOf(model.needs), ElementsAre("first"));
     EXPECT_EQ(model.needs[0].detail, "200,00 € overdue");
+    EXPECT_EQ(attentionIn(*store, now).overdue, 1);
+
+    data.jobs.editAt(0).payments << Payment{.amount = 200};  // a deposit that is enough for both
+    EXPECT_THAT(build().needs, Each(Field(&Need::kind, NeedKind::owedBack)));
+    EXPECT_EQ(attentionIn(*store, now).overdue, 0);
 }
 
 TEST_F(Today, FiguresOfTheDayAndTheMonth) {
