@@ -7,7 +7,7 @@
 #include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/customers_and_devices.h"
-#include "ui/shared/shop.h"
+#include "ui/shared/row_of.h"
 #include "ui/shared/staff_lock.h"
 #include "ui/shared/tiles.h"
 
@@ -86,11 +86,11 @@ View CustomerPage::loyalty(const Customer& customer) {
 }
 
 View CustomerPage::devices() {
-    const auto tile = [](const Device* device) { return DeviceTile{*device}.key(device->id); };
+    const auto tile = rowOf(&AppStore::devices, [](const Device& device) { return DeviceTile{device}; });
     const auto add = [this] {
         return TextButton{tr("Register"), [this] { return showNewDeviceDialog(this, m_customerId); }, "add"};
     };
-    return tilesPanel(SectionTitle{tr("Devices"), when(!isForgotten(), add)}, each(store().devicesOf(m_customerId), tile),
+    return tilesPanel(SectionTitle{tr("Devices"), when(!isForgotten(), add)}, store().devicesOf(m_customerId), tile,
                       EmptyState{"devices", tr("No devices"), tr("Register the first device for this customer.")});
 }
 
@@ -111,9 +111,8 @@ View CustomerPage::jobs() {
     const auto bill = [&] {
         return TextButton{offer, [this] { return showCombinedInvoiceDialog(this, m_customerId); }, "receipt_long"};
     };
-    const auto tile = [](const Job* job) { return JobTile{*job}.key(job->id); };
-    return tilesPanel(SectionTitle{tr("Job history"), when(!offer.isEmpty(), bill)},
-                      each(store().jobsOfCustomer(m_customerId), tile),
+    const auto tile = rowOf(&AppStore::jobs, [](const Job& job) { return JobTile{job}; });
+    return tilesPanel(SectionTitle{tr("Job history"), when(!offer.isEmpty(), bill)}, store().jobsOfCustomer(m_customerId), tile,
                       EmptyState{"history", tr("No jobs yet"), tr("Jobs appear here once created.")});
 }
 

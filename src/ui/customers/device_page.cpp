@@ -6,8 +6,8 @@
 #include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/customers_and_devices.h"
+#include "ui/shared/row_of.h"
 #include "ui/shared/score_ring.h"
-#include "ui/shared/shop.h"
 #include "ui/shared/staff_lock.h"
 #include "ui/shared/tiles.h"
 #include "ui/shared/tinted.h"
@@ -90,8 +90,8 @@ View DevicePage::health() {
 
 View DevicePage::service() {
     const QList<const Job*> jobs = store().jobsOfDevice(m_deviceId);
-    const auto tile = [](const Job* job) { return JobTile{*job}.key(job->id); };
-    return tilesPanel(SectionTitle{tr("Service history ({count})", {{"count", jobs.size()}})}, each(jobs, tile),
+    const auto tile = rowOf(&AppStore::jobs, [](const Job& job) { return JobTile{job}; });
+    return tilesPanel(SectionTitle{tr("Service history ({count})", {{"count", jobs.size()}})}, jobs, tile,
                       EmptyState{"history", tr("No jobs yet"), tr("Check in the device to diagnose and repair it.")});
 }
 

@@ -29,9 +29,4 @@ View deletedRecordPage(const QString& text) {
     return Column{{PageBar{}, Text{.text = text, .textAlign = Qt::AlignHCenter}.pad(24)}, 0};
 }
 
-View tilesPanel(View heading, Views tiles, View none) {
-    const auto tile = [](const View& tile) { return tile; };
-    return Panel{Column{{std::move(heading), tiles.empty() ? std::move(none) : lazyRows(std::move(tiles), tile)}, 0}};
-}
-
 }  // namespace ui

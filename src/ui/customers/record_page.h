@@ -15,7 +15,13 @@ View recordPage(QWidget* page, RecordPage content);
 /// In place of a record that is gone, maybe on another PC.
 View deletedRecordPage(const QString& text);
 
-/// A panel with the tiles of many records; `none` when there are none.
-View tilesPanel(View heading, Views tiles, View none);
+/// A panel with one tile for each record; `none` when there are none. A tile is made when it comes into sight: whoever stands
+/// for all that walk in has thousands of jobs.
+template <class T>
+View tilesPanel(View heading, const QList<const T*>& records, std::function<View(const QString& id)> tile, View none) {
+    QStringList ids;
+    for (const T* record : records) ids << record->id;
+    return Panel{Column{{std::move(heading), ids.isEmpty() ? std::move(none) : lazyRows(ids, std::move(tile))}, 0}};
+}
 
 }  // namespace ui
