@@ -152,7 +152,9 @@ NextStep Offers::answer() const {
 
 NextStep Offers::repair() const {
     const QString ready = tr("Mark ready and tell the customer");
-    const Action markReady = [page = m_page, id = m_job.id] { return changeStatusFlow(page, id, JobStatus::ready, Said::tellCustomer); };
+    const Action markReady = [page = m_page, id = m_job.id] {
+        return changeStatusFlow(page, id, JobStatus::ready, Said::tellCustomer);
+    };
     if (m_job.isDearer(store().settings()))
         return {dearerText(m_job, store().settings()), {sendQuote(), OutlinedButton{ready, markReady, "check"}}};
     return {tr("Repaired and tested?"), {Button{ready, markReady, "check"}, priceList(), declinedQuote()}};
