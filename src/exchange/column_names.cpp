@@ -70,7 +70,7 @@ HeadingMatch<StockImport::Field> stockMatchOf(const Heading& h) {
     const auto is = [&](Field field, int quality = Strong) { return matched(field, quality, h); };
     if (h.has(foreign) || (h.has(tax) && !h.has(price, bought, sold)) || (h.has(tax) && h.has(rate))) return {};
     if (h.has(barcode)) return is(Field::barcode);
-    if (h.has(shelf)) return is(Field::location);
+    if (h.has(shelf) && !h.has(price, bought)) return is(Field::location);
 
     if (h.has(sku)) return is(Field::sku, h.has(supplier, maker) ? Fair : Strong);
     if (h.has(number)) {

@@ -33,7 +33,7 @@ constexpr Words vocabulary[] = {
     {Meaning::contact,
      "contact contacto contatto kontakt kontaktowa ansprechpartner interlocuteur referent referens referente att attn attention"},
     {Meaning::email, "email epost mail courriel correo"},
-    {Meaning::phone, "phone telephone telefon telefoon telefono telefonu tel tlf"},
+    {Meaning::phone, "phone ph telephone telefon telefoon telefono telefonu tel tlf puhelin"},
     {Meaning::mobile, "mobile mobil mobiel movil cell cellphone cellulare portable handy mob whats komorkowy komorka"},
     {Meaning::address,
      "address addr adresse adress adres adresa direccion indirizzo anschrift domicilio street strasse straat rue calle strada "
@@ -51,7 +51,7 @@ constexpr Words vocabulary[] = {
     {Meaning::item,
      "item items product products produkt produkter produkte vare varer artikel artikler artikkel article articles articolo "
      "articulo articol art produit produits producto prodotto produs produse towar towaru produktu artykul artykulu part parts "
-     "variant del"},
+     "variant del bestell"},
     {Meaning::device,
      "device devices model models modell modelle modeller modellen modele modeles modelo modelos modello modelli modelu gerat "
      "gerate apparat apparaat apparaten toestel toestellen appareil appareils equipo equipos dispositivo dispositivos "
@@ -60,10 +60,10 @@ constexpr Words vocabulary[] = {
      "service services ydelse dienstleistung leistung prestation dienst tjanst tjeneste servicio servizio usluga serviciu "
      "repair repairs reparation reparations reparationer reparatur reparaturen reparatie reparaties reparatii reparacion "
      "reparaciones riparazione riparazioni reparasjon reparasjoner naprawa naprawy"},
-    {Meaning::price, "price pris preis prijs prix precio prezzo pret cena ceny tarif utpris vk pv pvp uvp rrp msrp"},
+    {Meaning::price, "price pris preis prijs prix precio prezzo pret cena ceny tarif utpris retail vk pv pvp uvp rrp msrp"},
     {Meaning::bought,
      "cost costo coste cout kost kosten kostnad koszt indkob innkjop inkop inkoop einkauf ek achat pa acquisto compra zakup "
-     "zakupu achizitie purchase purchases buy buying wholesale hurtowa hurtowy"},
+     "zakupu achizitie achizitii purchase purchases buy buying wholesale hurtowa hurtowy"},
     {Meaning::sold, "sales selling retail salg verkoop verkauf vente venta vendita sprzedaz sprzedazy vanzare forsaljning vk pv"},
     {Meaning::recommended, "pvp uvp rek vejl vejledende veil veiledende udsalg utsalg utpris"},
     {Meaning::withTax,
@@ -74,13 +74,14 @@ constexpr Words vocabulary[] = {
      "excl exkl ekskl eks ex excluding ht net netto sans hors without uden uten utan ohne zonder senza sin fara bez before"},
     {Meaning::stock,
      "stock inventory quantity qty lager beholdning antal bestand menge voorraad aantal quantite saldo giacenza scorta quantita "
-     "existencia existencias cantidad stan magazynowy ilosc stoc cantitate"},
+     "existencia existencias cantidad stan magazynowy ilosc stoc cantitate qte stk hand"},
     {Meaning::minimum,
      "min mini minimum minimo minima minimal minimalny minim mindest minste minsta low reorder alert alerte warning varning "
-     "geringe faible bestallningspunkt bestillingspunkt genbestilling"},
+     "geringe faible seuil warn meldebestand bestallningspunkt bestillingspunkt genbestilling"},
     {Meaning::shelf,
      "location lokation lokalizacja locatie placering plassering emplacement ubicacion ubicazione posizione shelf hylde hylla "
-     "hylle regal raft scaffale bin lagerplads lagerplats lagerplass lagerort lagerplatz"},
+     "hylle regal raft scaffale bin drawer skuffe etagere estante fach vak plads plats plass lagerplads lagerplats lagerplass "
+     "lagerort lagerplatz"},
     {Meaning::supplier,
      "supplier vendor leverandor leverantor lieferant leverancier fournisseur proveedor fornitore furnizor dostawca dostawcy"},
     {Meaning::maker, "manufacturer brand producent hersteller marke merk marque marca fabricante fabrikant"},
@@ -88,7 +89,7 @@ constexpr Words vocabulary[] = {
     {Meaning::barcode,
      "barcode bar ean gtin upc stregkode streckkod strekkode strichcode barre barres barras bare kreskowy kreskowe"},
     // ---- both
-    {Meaning::name, "name navn namn naam nom nombre nome nume denominazione denumire nazwa"},
+    {Meaning::name, "name navn namn naam nom nombre nome nume nimi denominazione denumire nazwa"},
     {Meaning::title, "title titel libelle designation bezeichnung benamning betegnelse benaming"},
     {Meaning::description,
      "description beskrivelse beskrivning beschreibung omschrijving descrizione descripcion descriere opis"},
@@ -98,13 +99,13 @@ constexpr Words vocabulary[] = {
     {Meaning::tax, "tax vat moms mva btw mwst ust umsatzsteuer iva tva"},
     {Meaning::rate, "rate sats satz stawka aliquota taux"},
     {Meaning::notes,
-     "note notes noter notat notater nota notas notiz notizen notities notatki bemaerkning bemaerkninger bemerkung bemerkungen "
-     "anmerkung anmerkungen opmerking opmerkingen comment comments kommentar commento remark remarks remarque remarques "
-     "observations observaciones observatii uwagi merknad merknader anteckning anteckningar annotazioni"},
+     "note notes noter notat notater nota notas notiz notizen notitie notities notatki bemaerkning bemaerkninger bemerkung "
+     "bemerkungen anmerkung anmerkungen opmerking opmerkingen comment comments kommentar commento remark remarks remarque "
+     "remarques observations observaciones observatii uwagi merknad merknader anteckning anteckningar annotazioni"},
     {Meaning::full, "full"},
     {Meaning::filler,
      "value line linje selected unit unite unidad enhed enhet einheit eenheid jednostka per the of de du des di do la le el og "
-     "und et and hand in on op auf paa en na po eur dkk sek nok usd gbp pln ron chf kr"},
+     "und et and in on op auf paa en na po eur dkk sek nok usd gbp pln ron chf kr"},
     // What no record has, though the word beside it sounds like it.
     {Meaning::foreign,
      "fax faks telefax label labels tags status marketing website web url suffix prefix nickname phonetic middle "
@@ -167,6 +168,7 @@ QStringList wordsOf(QString text) {
     text = text.normalized(QString::NormalizationForm_C);
     text.remove(belonging);
     text.replace(mail, "email");
+    text.replace("re-order", "reorder", Qt::CaseInsensitive);
     text.replace(hump, "\\1 \\2");
     return folded(text).split(between, Qt::SkipEmptyParts);
 }

@@ -52,7 +52,16 @@ TEST(ImportMapping, KnowsColumnsByTheirNames) {
                                                           {"Angebotspreis", Stock::ignore},
                                                           {"Product type", Stock::kind},
                                                           {"Stan magazynowy", Stock::stock},
-                                                          {"En stock ?", Stock::ignore}};
+                                                          {"En stock ?", Stock::ignore},
+                                                          {"On hand", Stock::stock},
+                                                          {"Qté", Stock::stock},
+                                                          {"Meldebestand", Stock::minStock},
+                                                          {"Re-order level", Stock::minStock},
+                                                          {"Seuil", Stock::minStock},
+                                                          {"Retail", Stock::price},
+                                                          {"Fachhandelspreis", Stock::price},
+                                                          {"Bestellnummer", Stock::sku},
+                                                          {"Plads", Stock::location}};
     for (const auto& [column, field] : stockColumns) EXPECT_EQ(stockFieldNamed(column).field, field) << column;
 }
 
