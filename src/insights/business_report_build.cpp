@@ -140,9 +140,11 @@ private:
         const bool isMade = isIn(sale.at);
         if (isMade == isIn(sale.voidedAt)) return;
         const int sign = isMade ? 1 : -1;
-        const Totals totals = totalsOf(sale);
+        Totals totals = totalsOf(sale);
         if (sale.marginScheme) {
-            m_report.marginSchemeVat += sign * marginVat(sale, 0);
+            const double vat = marginVat(sale, 0);
+            totals.net -= vat;  // the paper names no tax, but the price holds it
+            m_report.marginSchemeVat += sign * vat;
             m_report.marginSales += sign * totals.gross;
             m_report.marginSaleCount += sign;
         } else {
@@ -156,12 +158,14 @@ private:
     void addCredits(const Sale& sale) {
         double credited = 0;
         for (const CreditNote& note : sale.creditNotes) {
-            const Totals totals = totalsOf(note);
+            Totals totals = totalsOf(note);
             const double before = std::exchange(credited, credited + totals.gross);
             if (!isIn(note.date)) continue;
             if (sale.marginScheme) {
+                const double vat = marginVat(sale, before) - marginVat(sale, credited);
+                totals.net -= vat;
                 m_report.marginSales -= totals.gross;
-                m_report.marginSchemeVat -= marginVat(sale, before) - marginVat(sale, credited);
+                m_report.marginSchemeVat -= vat;
             } else {
                 addTo(m_report.taxLines, totals, -1);
                 m_report.counterGross -= totals.gross;

@@ -89,6 +89,7 @@ TEST_F(Report, everyBreakdownSplitsTheSameSum) {
         EXPECT_NEAR(totalOf(breakdown(*store, march, april, by)), whole, kCent) << nameOf(by).toStdString();
     }
     EXPECT_NEAR(repairs, 119.8 + 100, kCent);
+    EXPECT_NEAR(report.partsNet + report.labourNet, report.net() + report.marginSalesNet(), kCent);
 }
 
 TEST_F(Report, aMonthIsTheSameAloneAndInARow) {
