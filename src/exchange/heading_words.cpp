@@ -74,7 +74,7 @@ constexpr Words vocabulary[] = {
      "excl exkl ekskl eks ex excluding ht net netto sans hors without uden uten utan ohne zonder senza sin fara bez before"},
     {Meaning::stock,
      "stock inventory quantity qty lager beholdning antal bestand menge voorraad aantal quantite saldo giacenza scorta quantita "
-     "existencia existencias cantidad stan magazynowy ilosc stoc cantitate qte stk hand"},
+     "existencia existencias cantidad stan magazynowy ilosc stoc cantitate anzahl qte qta stk hand"},
     {Meaning::minimum,
      "min mini minimum minimo minima minimal minimalny minim mindest minste minsta low reorder alert alerte warning varning "
      "geringe faible seuil warn meldebestand bestallningspunkt bestillingspunkt genbestilling"},
@@ -112,9 +112,9 @@ constexpr Words vocabulary[] = {
      "position department abteilung afdeling birthday iban konto cuenta account accounts bank bankkonto rekening "
      "rekeninghouder limit kredit credit discount rabat rabatt rabatu descuento remise sconto korting payment betaling "
      "zahlung shipping delivery levering liefer aflever livraison consegna entrega dostawy formatted group gruppe grupp "
-     "grupa groep category kategori kategorie kategoria categorie categoria famille familia pack packung forpackning weight "
-     "gewicht vikt poids max maximum maksymalny offer angebot promo sale compare option seo image tracker policy available "
-     "date dato datum asset short kurz skrocona zone included"},
+     "grupa groep category kategori kategorie kategoria categorie categoria famille familia pack packung forpackning kolli "
+     "weight gewicht vikt vaegt vekt poids max maximum maksymalny offer angebot promo sale compare option seo image tracker "
+     "policy available date dato datum asset short kurz skrocona zone included"},
 };
 
 using Lexicon = QMultiHash<QString, Meaning>;
