@@ -27,7 +27,11 @@ ReportTable ReportTables::costs() const {
     ReportTable table{tr("Costs by category (net)"), {tr("Category"), tr("Amount")}};
     for (const auto& [category, amount] : listed(m_report.costsByCategory))
         table.rows << QStringList{label(category), m_style.money(amount)};
-    table.rows << QStringList{tr("Sales (net)"), m_style.money(m_report.net())};
+    return table;
+}
+
+ReportTable ReportTables::result() const {
+    ReportTable table{{}, {{}, tr("Amount")}, {{tr("Sales (net)"), m_style.money(m_report.net())}}};
     if (m_report.hasMarginSales()) table.rows << QStringList{tr("Used devices"), m_style.money(m_report.marginSalesNet())};
     table.rows << QStringList{tr("Purchases (net)"), m_style.money(exactSum(-m_report.purchasesNet()))}
                << QStringList{tr("Sales minus purchases"), m_style.money(m_report.result())};

@@ -23,7 +23,8 @@ public:
 
     ReportTable sales() const;  ///< by tax rate, like the purchases, and with their sum
     ReportTable purchases() const;
-    ReportTable costs() const;  ///< and what is left of the sales
+    ReportTable costs() const;
+    ReportTable result() const;  ///< what they leave of the sales
     ReportTable received() const;
     ReportTable partsAndLabour() const;
     ReportTable workshop() const;  ///< without the turnaround

@@ -72,6 +72,12 @@ Block toPay(const BusinessReport& report, const TextValues& tax) {
     return Column{Space(6), drawn(table)};
 }
 
+Block costs(const BusinessReport& report, const ReportTables& tables) {
+    ReportTable costs = tables.costs();
+    costs.rows << QStringList{tr("Total"), fmtMoney(report.purchasesNet())};
+    return Column{withHeading(costs), Space(6), drawn(tables.result())};
+}
+
 Block workshop(const BusinessReport& report, ReportTable table) {
     table.rows << QStringList{tr("Average turnaround"), fmtDays(report.avgTurnaroundDays())}
                << QStringList{tr("Median turnaround"), fmtDays(report.medianTurnaroundDays())};
@@ -86,7 +92,7 @@ Block figures(const BusinessReport& report, const TextValues& tax) {
         sources(report),
         purchases(report, tables.purchases()),
         toPay(report, tax),
-        when(!report.costsByCategory.isEmpty(), withHeading(tables.costs())),
+        when(!report.costsByCategory.isEmpty(), costs(report, tables)),
         withHeading(tables.received(), tr("Money received by payment method")),
         withHeading(tables.partsAndLabour()),
         workshop(report, tables.workshop()),

@@ -23,7 +23,8 @@ TEST_F(ReportPaper, showsTheFiguresOfTheReport) {
     const auto row = [](const QString& label, double amount) { return label + ' ' + fmtMoney(amount); };
     EXPECT_EQ(missingIn(lines, {"01.03.2026 – 31.03.2026", row("Total 4", report.net()), "VAT 25% 3 107,53 € 26,89 € 134,42 €",
                                 row("VAT on sales", report.tax()), row("Margin scheme: VAT on 2 used devices", 12),
-                                row("VAT on purchases", 4.8), row("VAT to pay", report.taxToPay()), row("Used devices", 148),
+                                row("VAT on purchases", 4.8), row("VAT to pay", report.taxToPay()),
+                                row("Parts and stock", 224) + ' ' + row("Total", 224), row("Used devices", 148),
                                 row("Sales minus purchases", report.result()), row("Margin on parts", report.partsMargin()),
                                 report.repairsText() + " · Counter sales " + fmtMoney(report.counterGross),
                                 "Mia 1 119,80 € 0,0 days", "Screen 2 219,80 €", row("Total", report.received())}),

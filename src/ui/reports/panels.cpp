@@ -93,11 +93,11 @@ View receivedPanel(const BusinessReport& report) {
 }
 
 View costsPanel(const BusinessReport& report) {
-    const ReportTable costs = ReportTables(report, kOnScreen).costs();
-    const qsizetype categories = report.costsByCategory.size();
+    const ReportTables tables(report, kOnScreen);
+    const ReportTable costs = tables.costs();
     return panel({heading(costs.title),
-                  categories > 0 ? lines(costs.rows.mid(0, categories)) : dim(::tr("No purchases recorded in this period.")),
-                  Divider{8}, linesWithSum(costs.rows.mid(categories))});
+                  costs.rows.isEmpty() ? dim(::tr("No purchases recorded in this period.")) : lines(costs.rows), Divider{8},
+                  linesWithSum(tables.result().rows)});
 }
 
 View workshopPanel(const BusinessReport& report) {
