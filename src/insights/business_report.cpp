@@ -43,6 +43,12 @@ double RankedRow::value(Measure measure) const {
     return total;
 }
 
+/// How a row is called: what has no name counts with what is called "Other".
+static QString rowLabel(const QString& name) {
+    const QString label = name.trimmed();
+    return label.isEmpty() ? tr("Other") : label;
+}
+
 void Ranking::addAt(qsizetype place, double count, double total) {
     m_rows[place].count += count;
     m_rows[place].total += total;
@@ -59,15 +65,14 @@ void Ranking::addById(const QString& id, const QString& name, double count, doub
 }
 
 qsizetype Ranking::placeOfName(const QString& name) {
-    const qsizetype place = placeOf(name.trimmed().toLower(), name);
+    const qsizetype place = placeOf(rowLabel(name).toLower(), name);
     m_places.insert(name, place);
     return place;
 }
 
 qsizetype Ranking::placeOf(const QString& key, const QString& name) {
     if (const auto known = m_places.constFind(key); known != m_places.cend()) return *known;
-    const QString label = name.trimmed();
-    m_rows << RankedRow{.label = label.isEmpty() ? tr("Other") : label};
+    m_rows << RankedRow{.label = rowLabel(name)};
     return *m_places.insert(key, m_rows.size() - 1);
 }
 

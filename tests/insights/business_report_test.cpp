@@ -208,6 +208,15 @@ TEST(BusinessReport, knowsTheStandardPeriods) {
     }
 }
 
+TEST(BusinessReport, oneNameIsOneRowHoweverItIsWritten) {
+    Ranking suppliers;
+    for (const char* name : {" parts ltd", "", "Parts Ltd", "Other", "  "}) suppliers.add(name, 1, 5);
+    const QList<RankedRow> rows = suppliers.sorted();
+    ASSERT_EQ(rows.size(), 2);
+    EXPECT_EQ(rows[0].label, "Other");
+    EXPECT_EQ(rows[1].label, "parts ltd");
+}
+
 TEST(BusinessReport, turnaroundsHaveAMeanAndAMiddle) {
     BusinessReport report;
     EXPECT_EQ(fmtDays(report.avgTurnaroundDays()), "–");
