@@ -51,7 +51,7 @@ constexpr Words vocabulary[] = {
     {Meaning::item,
      "item items product products produkt produkter produkte vare varer artikel artikler artikkel article articles articolo "
      "articulo articol art produit produits producto prodotto produs produse towar towaru produktu artykul artykulu part parts "
-     "variant del bestell"},
+     "variant del"},
     {Meaning::device,
      "device devices model models modell modelle modeller modellen modele modeles modelo modelos modello modelli modelu gerat "
      "gerate apparat apparaat apparaten toestel toestellen appareil appareils equipo equipos dispositivo dispositivos "
@@ -105,7 +105,7 @@ constexpr Words vocabulary[] = {
     {Meaning::full, "full"},
     {Meaning::filler,
      "value line linje selected unit unite unidad enhed enhet einheit eenheid jednostka per the of de du des di do la le el og "
-     "und et and in on op auf paa en na po eur dkk sek nok usd gbp pln ron chf kr"},
+     "und et and in on op auf bestell paa en na po eur dkk sek nok usd gbp pln ron chf kr"},
     // What no record has, though the word beside it sounds like it.
     {Meaning::foreign,
      "fax faks telefax label labels tags status marketing website web url suffix prefix nickname phonetic middle "

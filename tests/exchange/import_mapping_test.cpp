@@ -60,7 +60,7 @@ TEST(ImportMapping, KnowsColumnsByTheirNames) {
                                                           {"Seuil", Stock::minStock},
                                                           {"Retail", Stock::price},
                                                           {"Fachhandelspreis", Stock::price},
-                                                          {"Bestellnummer", Stock::sku},
+                                                          {"Bestell-Nr.", Stock::sku},
                                                           {"Plads", Stock::location}};
     for (const auto& [column, field] : stockColumns) EXPECT_EQ(stockFieldNamed(column).field, field) << column;
 }
