@@ -39,7 +39,8 @@ public:
     }
 
     Task<QString> chooseFolder(Caller from) override {
-        auto* dialog = new QFileDialog(from.window(), ::tr("Choose folder"), QDir::homePath());
+        // Where spreadsheets go. The disk for second copies lies elsewhere anyway.
+        auto* dialog = new QFileDialog(from.window(), ::tr("Choose folder"), ReportService::exportsDir());
         dialog->setFileMode(QFileDialog::Directory);
         dialog->setOption(QFileDialog::ShowDirsOnly);
         co_return (co_await answerOf(dialog, ::tr("Choose folder"))).value(0);
