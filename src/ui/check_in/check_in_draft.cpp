@@ -68,9 +68,12 @@ void read(const boost::json::object& draft, CheckInForm& form) {
     for (std::span<const TextField> fields :
          {std::span<const TextField>(customerTexts), {deviceTexts}, {accessoryTexts}, {conditionTexts}})
         for (const auto& [key, text] : fields) (form.*text).setText(models::text(at(key)));
-    // Last, as they may differ from what a known model brings.
-    form.type = models::enumOf(at("type"), form.type);
-    form.os = models::enumOf(at("os"), form.os);
+    // Last, as they may differ from what the model brings: then they were chosen by hand.
+    const auto [type, os] = std::pair(form.type, form.os);
+    form.type = models::enumOf(at("type"), type);
+    form.os = models::enumOf(at("os"), os);
+    form.typeChosen = !form.model.isBlank() && form.type != type;
+    form.osChosen = !form.model.isBlank() && form.os != os;
 }
 
 }  // namespace

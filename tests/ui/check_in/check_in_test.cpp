@@ -269,9 +269,11 @@ TEST_F(CheckInTest, theProgramIsKilledWhileOneTypes) {
 }
 
 TEST_F(CheckInTest, aDraftLastsADayAndEndsWithItsCheckIn) {
+    DeviceCatalog::load();
     setNow(DateTime::local(2026, 3, 2, 9));
     open();
     describe("Anna", "Galaxy");
+    click("Other");
     Navigator::of(&counter).closeAll();  // as when the shop is locked
     drive::settle();
     ASSERT_FALSE(store->settings().checkInDraft.isEmpty());
@@ -286,6 +288,8 @@ TEST_F(CheckInTest, aDraftLastsADayAndEndsWithItsCheckIn) {
     passTime(days(1));
     open();
     EXPECT_EQ(textOf("Full name"), "Anna");
+    type("Model", "Galaxy S25");
+    EXPECT_TRUE(drive::isOn(counter, "Other")) << "what was chosen by hand stays";
     Navigator::of(&counter).closeAll();
     drive::settle();
     passTime(days(1) + std::chrono::seconds(1));
