@@ -187,3 +187,14 @@ TEST(Page, TextKeepsToItsLinesAndLinksWork) {
     EXPECT_TRUE(pdf.contains("/URI (https://pay.example.com/?a=1&b=2)"));
     EXPECT_TRUE(pdf.contains(QString("Käthe &amp; Søn").toUtf8()));
 }
+
+TEST(Page, MailAddressesAndSerialNumbersStayWhole) {
+    const auto linesOfText = [](const QString& text, double width) {
+        return linesOf(Document({"Lines"}, numbered(Column{Text(text).wide(width)})).toPdf());
+    };
+    EXPECT_TRUE(linesOfText("anna.brueckner@mail.example.com", 120).contains("mail.example.com"));
+    for (int width = 112; width < 152; width += 4) {
+        EXPECT_TRUE(linesOfText("Write to anna@my-shop.example", width).contains("anna@my-shop.example")) << width;
+        EXPECT_TRUE(linesOfText("Fairwind Pocket 5 pro S/N 3569", width).contains("S/N")) << width;
+    }
+}

@@ -27,6 +27,16 @@ Qt::Alignment alignment(Align align) {
     return align == Align::Right ? Qt::AlignRight | Qt::AlignAbsolute : Qt::AlignLeft | Qt::AlignAbsolute;
 }
 
+/// For a line that ends within "S/N" or a mail address. They stay whole as long as the line has a blank to end at; an
+/// address that is too long for a line goes on after its "@". 0: it ends well.
+int betterLength(const QString& text, const QTextLine& line) {
+    const int start = line.textStart(), end = start + line.textLength();
+    if (end == text.size() || text[end - 1].isSpace()) return 0;
+    const qsizetype blank = text.lastIndexOf(u' ', end - 1), at = text.lastIndexOf(u'@', end - 1);
+    if (text[end - 1] != u'/' && at < blank) return 0;
+    return std::max(0, int(blank > start ? blank : at) + 1 - start);
+}
+
 /// Some lines of a paragraph that has been broken into lines.
 class TextLaid : public Laid {
 public:
@@ -113,10 +123,7 @@ private:
         double y = 0;
         for (QTextLine line = layout->createLine(); line.isValid(); line = layout->createLine()) {
             line.setLineWidth(width * kTextUnits);
-            // "S/N" stays whole, as long as the line has a blank to end at.
-            const int end = line.textStart() + line.textLength();
-            const int blank = end < text.size() && text[end - 1] == u'/' ? int(text.lastIndexOf(u' ', end - 1)) : -1;
-            if (blank > line.textStart()) line.setNumColumns(blank + 1 - line.textStart(), width * kTextUnits);
+            if (const int length = betterLength(text, line); length > 0) line.setNumColumns(length, width * kTextUnits);
             line.setPosition({0, y});
             y += line.height();
         }
