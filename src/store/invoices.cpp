@@ -67,8 +67,23 @@ CombinedInvoice AppStore::issueCombinedInvoice(QString customerId, QStringList j
         job.combinedInvoiceId = invoice.id;
         addSystemNote(job, tr("Billed on combined invoice {number}", {{"number", invoice.number}}));
     };
+    // What was paid too much for one of the jobs, such as a large deposit, pays the others: it came in for all of them.
+    const auto payFromOther = [&](const QString& paid, const QString& owing) {
+        const double spare = std::min(job(paid)->returnable(settings()), job(owing)->balance(settings()));
+        if (!isOwed(spare)) return;
+        const Payment last = job(paid)->payments.last();
+        const auto pay = [&](const QString& id, double amount) {
+            const Payment share{
+                .at = last.at, .amount = amount, .method = last.method, .note = tr("Invoice {number}", {{"number", invoice.number}})};
+            editJob(id, [&](Job& job) { job.payments << share; });
+        };
+        pay(paid, -spare);
+        pay(owing, spare);
+    };
     allOrNothing([&] {
         for (const QString& id : std::as_const(jobIds)) editJob(id, billTogether);
+        for (const QString& paid : std::as_const(jobIds))
+            for (const QString& owing : std::as_const(jobIds)) payFromOther(paid, owing);
         m_data.invoices.append(invoice);
         log(tr("Combined invoice {number} issued for {count} jobs", {{"number", invoice.number}, {"count", jobIds.size()}}));
     });

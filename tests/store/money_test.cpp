@@ -383,6 +383,17 @@ TEST_F(StoreMoney, APaymentOfACombinedInvoiceIsSpreadWithoutLosingACent) {
     }
 }
 
+TEST_F(StoreMoney, ADepositThatIsTooLargeForOneJobPaysTheOthersOfItsInvoice) {
+    const QStringList jobs = {jobFor(200), jobFor(80), jobFor(30)};
+    store->addPayment(jobs[1], paying(150, "Card"));
+    const double cardToday = store->takings(DateTime::now()).byMethod.value("Card");
+    const CombinedInvoice invoice = store->issueCombinedInvoice(customerId, jobs);
+    EXPECT_EQ(balances(jobs), QList<double>({130, 0, 30}));
+    store->payCombined(invoice.id, paying(160, "Cash"));
+    EXPECT_EQ(balances(jobs), QList<double>({0, 0, 0})) << "nothing is overdue, and nothing to give back";
+    EXPECT_EQ(store->takings(DateTime::now()).byMethod.value("Card"), cardToday);
+}
+
 TEST_F(StoreMoney, ACombinedPaymentIsSpreadInAmountsThatExist) {
     store->updateSettings([](AppSettings& settings) { settings.currencyDecimals = 0; });
     const QStringList jobs = {jobFor(100.4), jobFor(50.3), jobFor(30.1)};
