@@ -119,10 +119,7 @@ QStringList accounts(const AppSettings& settings) {
         const QString bic = settings.bic.trimmed().toUpper();
         lines << "IBAN " + formatIban(settings.iban) + (bic.isEmpty() ? QString() : "   BIC " + bic);
     }
-    if (const QString number = settings.mobilePayNumber.trimmed(); !number.isEmpty()) {
-        const QString name = settings.mobilePayName.trimmed();
-        lines << labelled(name.isEmpty() ? tr("Mobile payment") : name, number);
-    }
+    if (const QString mobile = mobilePayText(settings); !mobile.isEmpty()) lines << mobile;
     if (const QString info = settings.paymentInfo.trimmed(); !info.isEmpty()) lines << info;
     return lines;
 }

@@ -5,6 +5,8 @@
 #include <QUrl>
 #include <algorithm>
 
+#include "l10n/l10n.h"
+#include "l10n/sentence.h"
 #include "models/money.h"
 #include "models/settings.h"
 #include "util/numbers.h"
@@ -59,6 +61,11 @@ QString ibanOf(const AppSettings& settings) {
              iban.truncate(std::max<qsizetype>(iban.lastIndexOf(' '), 0)))
             if (validIban(iban)) return iban;
     return {};
+}
+
+QString mobilePayText(const AppSettings& settings) {
+    const QString name = settings.mobilePayName.trimmed(), number = settings.mobilePayNumber.trimmed();
+    return number.isEmpty() ? QString() : labelled(name.isEmpty() ? tr("Mobile payment") : name, number);
 }
 
 bool saysHowToPay(const AppSettings& settings) {

@@ -10,6 +10,8 @@ bool validIban(const QString& text);
 bool validBic(const QString& text);
 /// The shop's, which some write into the payment details instead of its own field; empty: none.
 QString ibanOf(const AppSettings& settings);
+/// The shop's mobile payment app and its number there; empty: none.
+QString mobilePayText(const AppSettings& settings);
 /// Whether a customer who pays later learns from the invoice how.
 bool saysHowToPay(const AppSettings& settings);
 
