@@ -5,17 +5,30 @@
 #include "insights/today_jobs.h"
 #include "models/money.h"
 
-namespace {
-
-bool isOverdue(const Job& job, const AppSettings& settings, DateTime now) {
-    return job.status != JobStatus::cancelled && job.isOverdue(settings, now);
+double dueOnInvoice(const AppStore& store, const Job& job) {
+    const CombinedInvoice* shared = store.combinedInvoiceOf(job);
+    return shared ? store.invoiceBalance(*shared) : job.balance(store.settings());
 }
 
-}  // namespace
+QList<const Job*> unpaidInvoices(const AppStore& store) {
+    QSet<QString> known;
+    QList<const Job*> invoices = store.unpaidJobs();
+    invoices.removeIf([&](const Job* job) {
+        const bool isOther = known.contains(job->invoiceNumber);
+        known << job->invoiceNumber;
+        return isOther || !isOwed(dueOnInvoice(store, *job));
+    });
+    return invoices;
+}
+
+QList<const Job*> overdueInvoices(const AppStore& store, DateTime now) {
+    QList<const Job*> invoices = unpaidInvoices(store);
+    invoices.removeIf([&](const Job* job) { return !job->isOverdue(store.settings(), now); });
+    return invoices;
+}
 
 Attention attentionIn(const AppStore& store, DateTime now) {
-    Attention all{.lowStock = int(store.itemsToOrder().size())};
-    QSet<QString> overdue;  // one invoice may be for several jobs
+    Attention all{.overdue = int(overdueInvoices(store, now).size()), .lowStock = int(store.itemsToOrder().size())};
     for (const Job* job : store.currentJobs()) {
         const bool late = job->isLate(now);
         all.open += isOpen(job->status);
@@ -24,13 +37,11 @@ Attention attentionIn(const AppStore& store, DateTime now) {
         all.quotes += job->waitsForCustomer();
         all.ready += job->status == JobStatus::ready;
         all.owedBack += keepsMoney(*job, store.settings());
-        if (isOverdue(*job, store.settings(), now) && isOwed(dueOnInvoice(store, *job))) overdue << job->invoiceNumber;
     }
-    all.overdue = int(overdue.size());
     return all;
 }
 
 bool needsAttention(const Job& job, const AppSettings& settings, DateTime now) {
     return job.isLate(now) || job.daysWaiting(now) >= LongWait || (job.waitsForCustomer() && job.quoteExpired(settings, now)) ||
-           isOverdue(job, settings, now) || keepsMoney(job, settings);
+           (job.isUnpaid(settings) && job.isOverdue(settings, now)) || keepsMoney(job, settings);
 }

@@ -1,4 +1,6 @@
 #pragma once
+#include <QList>
+
 #include "util/date_time.h"
 
 class AppStore;
@@ -19,6 +21,12 @@ struct Attention {
     bool operator==(const Attention&) const = default;
 };
 Attention attentionIn(const AppStore& store, DateTime now);
+
+/// For the invoice of this job, which may be for several: what was paid too much for one pays the others.
+double dueOnInvoice(const AppStore& store, const Job& job);
+/// Those that are not paid, the oldest first, each as the first of its jobs that owes something.
+QList<const Job*> unpaidInvoices(const AppStore& store);
+QList<const Job*> overdueInvoices(const AppStore& store, DateTime now);
 
 /// Whether the shop has to see to this job: it is late or forgotten, or its customer has to be reminded.
 bool needsAttention(const Job& job, const AppSettings& settings, DateTime now);

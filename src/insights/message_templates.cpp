@@ -2,6 +2,7 @@
 
 #include <QRegularExpression>
 
+#include "insights/attention.h"
 #include "l10n/sentence.h"
 #include "models/document_language.h"
 #include "rules/payment_details.h"
@@ -127,10 +128,7 @@ QString paymentDetails(const Subject& about) {
     const AppSettings& settings = about.settings;
     QStringList ways;
     if (const QString link = paymentLink(about); !link.isEmpty()) ways += labelled(tr("Pay online"), link);
-    if (const QString number = settings.mobilePayNumber.trimmed(); !number.isEmpty()) {
-        const QString name = settings.mobilePayName.trimmed();
-        ways += labelled(name.isEmpty() ? tr("Mobile payment") : name, number) + '.';
-    }
+    if (const QString mobile = mobilePayText(settings); !mobile.isEmpty()) ways += mobile + '.';
     const QString otherwise = settings.paymentInfo.trimmed();
     if (!settings.iban.trimmed().isEmpty())
         ways += "IBAN " + formatIban(settings.iban) + '.';
@@ -249,9 +247,8 @@ OrderedMap<QString> messagePlaceholders() {
 
 QString fillMessage(const QString& text, const Job& job, const AppStore& store) {
     // A text that names the invoice asks for all of it, also for what its other jobs cost.
-    const CombinedInvoice* shared = text.contains("{invoice}") ? store.combinedInvoiceOf(job) : nullptr;
     const Subject about{job, store.customer(job.customerId), store.device(job.deviceId), store.settings(),
-                        shared ? store.invoiceBalance(*shared) : job.balance(store.settings())};
+                        text.contains("{invoice}") ? dueOnInvoice(store, job) : job.balance(store.settings())};
     const auto valueOf = [&](const QString& key) {
         const Placeholder* placeholder = placeholderFor(key);
         return placeholder ? std::optional(placeholder->value(about)) : std::nullopt;

@@ -1,7 +1,6 @@
 #include "insights/report_figures.h"
 
-#include <QSet>
-
+#include "insights/attention.h"
 #include "rules/health_score.h"
 #include "store/app_store.h"
 
@@ -61,9 +60,7 @@ QStringList Figures::latestReported() {
 const ShopStanding& Figures::standing() {
     if (m_made.standing) return *m_made.standing;
     followJobs();
-    QSet<QString> invoices;  // one may be for several jobs
-    for (const Job* job : m_store->unpaidJobs()) invoices << job->invoiceNumber;
-    return m_made.standing.emplace(ShopStanding{.unpaidInvoices = int(invoices.size()),
+    return m_made.standing.emplace(ShopStanding{.unpaidInvoices = int(unpaidInvoices(*m_store).size()),
                                                 .outstanding = m_store->outstanding(),
                                                 .owedToCustomers = m_store->owedToCustomers(),
                                                 .healthScore = averageScore(),

@@ -2,6 +2,7 @@
 
 #include <QStringList>
 
+#include "insights/attention.h"
 #include "insights/breakdown.h"
 #include "insights/monthly_reports.h"
 #include "l10n/l10n.h"
@@ -87,10 +88,8 @@ private:
 
     QString unpaidInvoices() const {
         const QList<const Job*> jobs = m_store.unpaidJobs();
-        QSet<QString> invoices;  // one may be for several jobs
-        for (const Job* job : jobs) invoices << job->invoiceNumber;
         QStringList rows{
-            "UNPAID INVOICES (" + QString::number(invoices.size()) + ", total " + money(m_store.outstanding()) + ")",
+            "UNPAID INVOICES (" + QString::number(::unpaidInvoices(m_store).size()) + ", total " + money(m_store.outstanding()) + ")",
             "invoice | job | customer | invoice date | due date | total | balance | overdue"};
         for (const Job* job : jobs.mid(0, kMostJobs))
             rows << cells({job->invoiceNumber, job->number, customerName(*job), day(job->invoiceDate), day(job->dueDate()),

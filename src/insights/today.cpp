@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "insights/attention.h"
 #include "insights/today_jobs.h"
 #include "l10n/l10n.h"
 #include "models/format.h"

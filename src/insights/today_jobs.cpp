@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "insights/attention.h"
 #include "l10n/l10n.h"
 #include "models/money.h"
 #include "models/record_lists.h"
@@ -11,11 +12,6 @@ bool isOnTheGo(const Job& job) { return job.status < JobStatus::ready; }
 bool keepsMoney(const Job& job, const AppSettings& settings) {
     if (isOpen(job.status) || job.payments.isEmpty()) return false;
     return isOwed(job.owedBack(settings) - settings.cashRounding / 2);  // early versions noted no rounding
-}
-
-double dueOnInvoice(const AppStore& store, const Job& job) {
-    const CombinedInvoice* shared = store.combinedInvoiceOf(job);
-    return shared ? store.invoiceBalance(*shared) : job.balance(store.settings());
 }
 
 TodayJobs::TodayJobs(const AppStore& store, const QString& me, DateTime now)
@@ -48,7 +44,6 @@ TodayJobs::TodayJobs(const AppStore& store, const QString& me, DateTime now)
         if (isToday(job.promisedAt)) promisedToday << &job;
         if (isToday(job.pickupAt)) pickupsToday << &job;
         if (thisMonth(job.promisedAt) && (job.readyAt ? *job.readyAt > *job.promisedAt : job.isLate(now))) ++lateThisMonth;
-        if (job.isOverdue(settings, now) && isOwed(dueOnInvoice(store, job))) overdue << &job;
     }
     if (madeReady > 0) daysToReady = double(minutesToReady) / madeReady / (24 * 60);
 
@@ -58,9 +53,7 @@ TodayJobs::TodayJobs(const AppStore& store, const QString& me, DateTime now)
     ready = sortedBy(
         ready, [&](const Job& job) { return job.daysWaiting(now); }, std::greater());
     awaitingAnswer = sortedBy(awaitingAnswer, [](const Job& job) { return job.quoteSentAt.value_or(job.updatedAt); });
-    overdue = sortedBy(overdue, [](const Job& job) { return std::pair(*job.dueDate(), job.invoiceNumber); });
-    // Of the jobs of one invoice the first stands for all.
-    overdue.erase(std::ranges::unique(overdue, {}, &Job::invoiceNumber).begin(), overdue.end());
+    overdue = sortedBy(overdueInvoices(store, now), [](const Job& job) { return *job.dueDate(); });
 }
 
 QString TodayJobs::customerName(const Job& job) const {

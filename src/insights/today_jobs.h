@@ -31,8 +31,6 @@ struct TodayJobs {
 bool isOnTheGo(const Job& job);  ///< not ready yet
 /// Nobody looks at a closed job any more, and its customer still gets money back.
 bool keepsMoney(const Job& job, const AppSettings& settings);
-/// For the invoice of this job, which may be for several: what was paid too much for one pays the others.
-double dueOnInvoice(const AppStore& store, const Job& job);
 constexpr int LongWait = 30;  ///< days after which a ready job counts as forgotten
 
 // The lists of the model (today_lists.cpp).

@@ -71,12 +71,14 @@ protected:
 };
 
 TEST_F(Today, NeedsComeByKindTheLatestFirst) {
-    add("unpaid", JobStatus::collected).invoiceDate = now - days(15);
-    price(*data.jobs.edit("unpaid"), 0.01);
-    add("notYetDue", JobStatus::collected).invoiceDate = now - days(14);
-    price(*data.jobs.edit("notYetDue"), 10);
-    add("cancelled", JobStatus::cancelled).invoiceDate = now - days(60);
-    price(*data.jobs.edit("cancelled"), 10);
+    const auto bill = [&](Job& job, double amount, int daysAgo) {
+        price(job, amount);
+        job.invoiceNumber = "INV-" + job.id;
+        job.invoiceDate = now - days(daysAgo);
+    };
+    bill(add("unpaid", JobStatus::collected), 0.01, 15);
+    bill(add("notYetDue", JobStatus::collected), 10, 14);
+    bill(add("cancelled", JobStatus::cancelled), 10, 60);
     data.settings.cashRounding = 0.5;
     for (const double paid : {10.5, 10.2}) {  // what was rounded to coins years ago isn't owed
         Job& job = add("paid " + QString::number(paid), JobStatus::collected);
