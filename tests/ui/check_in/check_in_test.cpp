@@ -159,6 +159,8 @@ TEST_F(CheckInTest, aModelTypedToItsEndHasItsOwnKind) {
     EXPECT_TRUE(drive::isOn(counter, "Laptop")) << "they all are";
     type("Model", "Galaxy Tab S11");
     EXPECT_TRUE(drive::isOn(counter, "Tablet"));
+    type("Model", "Galaxy S10 blue");
+    EXPECT_TRUE(drive::isOn(counter, "Phone")) << "also with its colour";
     click("Other");
     type("Brand", "Samsung");
     EXPECT_TRUE(drive::isOn(counter, "Other")) << "what was chosen by hand stays";
