@@ -22,7 +22,7 @@ constexpr double largeText = 1.15, largest = 1.5;  // pages have room for this m
 double systemScale = 1;
 bool shopWantsLarge = false;
 
-void showTextScale() { setTextScale(qBound(shopWantsLarge ? largeText : 1.0, systemScale, largest)); }
+void showTextScale() { setTextScale(qBound(1.0, systemScale * (shopWantsLarge ? largeText : 1), largest)); }
 
 void show(double scale, bool moves, bool highContrast) {
     systemScale = scale;

@@ -6,7 +6,7 @@ namespace ui {
 /// Reads it anew, and shows it as soon as the system has answered.
 void followAccessibility();
 
-/// The shop's own wish for larger text; the larger one of the two counts.
+/// The shop's own wish for larger text, on top of the system's.
 void setLargeText(bool on);
 
 }  // namespace ui
