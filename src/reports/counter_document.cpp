@@ -4,6 +4,7 @@
 
 #include "l10n/l10n.h"
 #include "models/format.h"
+#include "reports/own_words.h"
 #include "reports/page/picture.h"
 #include "reports/papers.h"
 
@@ -57,7 +58,7 @@ Block counter::rule() { return Column{Space(4), Rule(), Space(4)}; }
 
 Block counter::line(const QString& description, double qty, double unitPrice) {
     return Column{
-        bold(description),
+        bold(inOwnWords(description)),
         pair("  " + fmtNum(qty) + " × " + fmtUnitPrice(unitPrice).replace(' ', QChar::Nbsp), fmtMoney(qty * unitPrice)),
     };
 }

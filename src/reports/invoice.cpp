@@ -182,14 +182,16 @@ QList<Record> gathered(const QList<BilledJob>& jobs, QList<Record> BilledJob::*l
     return records;
 }
 
-/// One payment for the whole invoice was shared out among its jobs, with a note that names the invoice.
-QList<Payment> asPaid(const QList<Payment>& shares, const QString& invoice) {
+/// One payment for the whole invoice was shared out among its jobs, with a note that names the invoice in the language that
+/// the program had then.
+QList<Payment> asPaid(const QList<Payment>& shares, const QString& number) {
+    const QStringList notes = L10n::translations("Invoice {number}").replaceInStrings("{number}", number);
     QList<Payment> payments;
     for (const Payment& share : shares) {
         const bool goesOn = !payments.isEmpty() && payments.last().at == share.at && payments.last().method == share.method;
         if (!goesOn) {
             payments << share;
-            if (share.note == invoice) payments.last().note.clear();
+            if (notes.contains(share.note)) payments.last().note.clear();
             continue;
         }
         payments.last().amount += share.amount;
@@ -234,7 +236,7 @@ Document drawn(const DocumentShop& shop, const Customer* customer, const Invoice
         const Block body = Column{
             columns({customerBox(customer, settings, tr("Bill to")), box(tr("Invoice details"), facts + invoice.facts)}).even(),
             invoice.work,
-            paymentsReceived(asPaid(gathered(invoice.jobs, &BilledJob::payments, &Payment::at), reference),
+            paymentsReceived(asPaid(gathered(invoice.jobs, &BilledJob::payments, &Payment::at), number),
                              gathered(invoice.jobs, &BilledJob::earlierCredits, &CreditNote::date), settings),
             when(!withdrawn, credits),
             // No sheet holds the terms alone.

@@ -4,6 +4,7 @@
 #include "models/format.h"
 #include "reports/document_blocks.h"
 #include "reports/job_documents.h"
+#include "reports/own_words.h"
 #include "rules/health_score.h"
 
 using namespace page;
@@ -133,7 +134,7 @@ Block partsAndLabour(const Job& job, const AppSettings& settings) {
                  {2, tr("Unit price"), Align::Right},
                  {2, tr("Amount"), Align::Right}});
     for (const LineItem& line : job.lineItems)
-        table.row({line.description,
+        table.row({inOwnWords(line.description),
                    {line.isPart ? tr("Part") : tr("Labour"), {.size = 8.5, .color = color::muted}},
                    fmtNum(line.qty),
                    fmtUnitPrice(line.unitPrice),

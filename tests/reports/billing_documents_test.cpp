@@ -273,6 +273,22 @@ TEST_F(CombinedInvoiceDocument, IsTheInvoiceOfEachOfItsJobs) {
     }
 }
 
+TEST_F(CombinedInvoiceDocument, SaysWhatTheProgramWroteInTheCustomersLanguage) {
+    L10n::use("da");
+    store->updateSettings([](AppSettings& shop) { shop.returnShippingFee = shop.calloutFee = shop.mileageRate = 5; });
+    store->upsertCustomer({.id = "firm", .name = "Hafen & Co.", .language = "de"});
+    const QString sent = jobOver("Laptop", 125, 25, true), other = jobOver("Telefon", 250, 25, true);
+    store->markByPost(sent, "Hafenstraße 1", {});
+    store->addCallout(sent, true, 12);
+    const CombinedInvoice invoice = store->issueCombinedInvoice("firm", {sent, other});
+    store->payCombined(invoice.id, paying(200, "Card"));
+    const CreditNote note = store->creditJob(sent, {.amount = 10, .reason = "Forsinket", .settlement = Settlement::refund});
+    const QString text = printed(invoice) + textOf(creditNotePaper(*store, note, store->job(sent), nullptr).pdf());
+    L10n::use("en");
+    EXPECT_EQ(missingIn(text, {"Rückversand", "Anfahrtspauschale", "Fahrtkosten (12 km)", "Kulanz: Forsinket"}), QStringList());
+    for (const char* danish : {"Returfragt", "Kørsel", "Kulance", "Faktura"}) EXPECT_FALSE(text.contains(danish)) << danish;
+}
+
 TEST_F(CombinedInvoiceDocument, NamesNoTaxWhereTheShopHasNone) {
     store->updateSettings([](AppSettings& shop) { shop.taxRate = 0; });
     const QString first = jobOver("Laptop", 125, 0, true), single = jobOver("Phone", 99, 0, false);
