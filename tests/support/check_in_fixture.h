@@ -1,4 +1,5 @@
 #pragma once
+#include <QCoroTimer>
 #include <QMouseEvent>
 
 #include "reports/document_outlet.h"
@@ -49,6 +50,7 @@ public:
     QCoro::Task<bool> print(FinishedDocument document) override {
         asked << document.fileName;
         paper = document.pages;
+        while (waits) co_await QCoro::sleepFor(std::chrono::milliseconds(1));
         if (std::exchange(jams, false)) throw std::runtime_error("jam");
         co_return true;
     }
@@ -62,6 +64,7 @@ public:
     QStringList asked;
     std::optional<page::Document> paper;  ///< the last
     bool jams = false;  ///< at the next page
+    bool waits = false;  ///< for paper
 };
 
 /// The window from which a device is checked in.

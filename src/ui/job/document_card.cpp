@@ -51,6 +51,7 @@ private:
     const JobDoc m_document;
     bool m_enabled = true;
     QString m_note;
+    bool m_busy = false;
     QString m_savedPath;
     DateTime m_savedAs;  // what the job was then
 };
@@ -58,7 +59,7 @@ private:
 View DocumentCard::build() {
     const Job* job = store().job(m_jobId);
     const bool isSaved = !m_savedPath.isEmpty() && job && job->updatedAt == m_savedAs;
-    const auto offer = [this](Way way) { return m_enabled ? Action([this, way] { return run(way); }) : Action(); };
+    const auto offer = [this](Way way) { return m_enabled && !m_busy ? Action([this, way] { return run(way); }) : Action(); };
     const View texts =
         Column{{Text{tr(m_document.title()), type::label.bold()}, dim(m_note.isEmpty() ? tr(m_document.description()) : m_note)},
                2}
@@ -77,9 +78,12 @@ View DocumentCard::build() {
                         12}};
 }
 
+/// One way out at a time: the other buttons wait, too.
 Task<> DocumentCard::run(Way way) {
     const Alive here(this);
     const Caller page(this);
+    m_busy = true;
+    rebuild();
     try {
         if (!store().job(m_jobId)) throw ShopError(tr("This job was deleted."));
         std::optional<Job> job = *store().job(m_jobId);
@@ -88,6 +92,7 @@ Task<> DocumentCard::run(Way way) {
     } catch (...) {
         snack(page, documentError(std::current_exception()));
     }
+    if (here) m_busy = false, rebuild();
 }
 
 Task<> DocumentCard::save(FinishedDocument document) {
@@ -97,7 +102,6 @@ Task<> DocumentCard::save(FinishedDocument document) {
     if (!here) co_return;
     m_savedPath = path;
     m_savedAs = savedAs;
-    rebuild();
 }
 
 /// The card lives on while what it is told changes.

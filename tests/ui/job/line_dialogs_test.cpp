@@ -142,7 +142,11 @@ TEST_F(JobDialogs, aDocumentIsPrintedSharedAndSaved) {
     qputenv("HOME", folder.path().toUtf8());  // where documents are saved
     Papers papers(jobId);
     drive::show(papers);
+    printer.waits = true;
     drive::click(papers, "Print label");
+    EXPECT_FALSE(drive::isFree(papers, "Share")) << "one way out at a time";
+    printer.waits = false;
+    EXPECT_TRUE(drive::waitUntil([&] { return drive::isFree(papers, "Share"); }));
     EXPECT_EQ(printer.asked, QStringList{"Label_" + job().number + ".pdf"});
 
     printer.jams = true;
