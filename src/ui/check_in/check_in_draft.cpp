@@ -40,8 +40,8 @@ QByteArray written(const CheckInForm& form) {
     json.key("kind").value(nameOf(form.kind));
     texts(customerTexts);
     if (form.device()) json.key("deviceId").value(form.deviceId);
-    json.key("type").value(nameOf(form.type));
-    json.key("os").value(nameOf(form.os));
+    json.key("type").value(nameOf(form.deviceKind.type()));
+    json.key("os").value(nameOf(form.deviceKind.os()));
     texts(deviceTexts);
     json.key("technician").value(form.technician);
     chips("accessories", form.accessories);
@@ -68,12 +68,8 @@ void read(const boost::json::object& draft, CheckInForm& form) {
     for (std::span<const TextField> fields :
          {std::span<const TextField>(customerTexts), {deviceTexts}, {accessoryTexts}, {conditionTexts}})
         for (const auto& [key, text] : fields) (form.*text).setText(models::text(at(key)));
-    // Last, as they may differ from what the model brings: then they were chosen by hand.
-    const auto [type, os] = std::pair(form.type, form.os);
-    form.type = models::enumOf(at("type"), type);
-    form.os = models::enumOf(at("os"), os);
-    form.typeChosen = !form.model.isBlank() && form.type != type;
-    form.osChosen = !form.model.isBlank() && form.os != os;
+    // Last, as they may differ from what the model brings.
+    form.deviceKind.goOnWith(models::enumOf(at("type"), form.deviceKind.type()), models::enumOf(at("os"), form.deviceKind.os()));
 }
 
 }  // namespace

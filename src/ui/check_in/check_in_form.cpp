@@ -4,7 +4,6 @@
 
 #include "l10n/sentence.h"
 #include "ui/check_in/sections.h"
-#include "ui/shared/customers_and_devices.h"
 #include "ui/shared/shop.h"
 
 namespace ui {
@@ -31,6 +30,7 @@ bool anyFilled(std::initializer_list<const TextValue*> texts) {
 CheckInForm::CheckInForm(const QString& knownCustomer, const QString& knownDevice, const QString& appointment)
     : appointmentId(appointment),
       customerId(knownCustomer),
+      deviceKind(newDeviceFor(knownCustomer), true, brand, model),
       technician(store().defaultTechnicianNow()),
       m_general(knownCustomer.isEmpty() && knownDevice.isEmpty() && appointment.isEmpty()) {
     if (const Device* known = store().device(knownDevice)) {
@@ -38,14 +38,11 @@ CheckInForm::CheckInForm(const QString& knownCustomer, const QString& knownDevic
         deviceId = known->id;
         newDevice = false;
     }
-    const Device usual = newDeviceFor(customerId);
-    type = usual.type;
-    os = usual.os;
     if (const Appointment* visit = store().appointments().find(appointmentId)) {
         m_reason = visit->reason.trimmed();
         problem.setText(m_reason);
     }
-    for (TextValue* text : {&brand, &model}) connect(text, &TextValue::changed, this, &CheckInForm::followModel);
+    connect(&deviceKind, &DeviceKind::changed, this, &CheckInForm::changed);
     for (TextValue* text : texts()) connect(text, &TextValue::changed, this, &CheckInForm::changed);
     for (TextValue* text : {&customerSearch, &custName, &brand, &model})
         connect(text, &TextValue::changed, this, [this] { error.clear(); });
@@ -162,23 +159,6 @@ void CheckInForm::pickDevice(const QString& id) {
     });
 }
 
-/// The form begins with the kind of the last device, which a model typed to its end need not have.
-void CheckInForm::followModel() {
-    const auto known = typedModel(brand, model, type);
-    if (!known) return;
-    if (!typeChosen) type = known->type;
-    if (!osChosen && type == known->type) os = known->os;
-}
-
-void CheckInForm::takeModel(const CatalogDevice& known) {
-    change([&] {
-        brand.setText(known.brand);
-        model.setText(known.model);
-        type = known.type;
-        os = known.os;
-    });
-}
-
 void CheckInForm::addProblem(const QString& text) {
     const QString before = problem.trimmed();
     if (before.contains(text, Qt::CaseInsensitive)) return;
@@ -198,7 +178,8 @@ void CheckInForm::startFresh() {
         customerId.clear();
         deviceId.clear();
         newDevice = true;
-        newCustomer = typeChosen = osChosen = false;
+        newCustomer = false;
+        deviceKind.set(deviceKind.type(), deviceKind.os());
         accessories.clear();
         condition.clear();
         photos.clear();

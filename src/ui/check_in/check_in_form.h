@@ -1,9 +1,8 @@
 #pragma once
 #include "models/job.h"
 #include "ui/shared/customers_and_devices.h"
+#include "ui/shared/device_kind.h"
 #include "ui/shared/files.h"
-
-struct CatalogDevice;
 
 namespace ui {
 
@@ -33,10 +32,8 @@ public:
     // 2 Device
     QString deviceId;
     bool newDevice = true;
-    DeviceType type;
-    DeviceOs os;
-    bool typeChosen = false, osChosen = false;  // by hand; otherwise a known model brings its own
     TextValue brand, model, serial, asset, osVersion;
+    DeviceKind deviceKind;
     // 3 What is wrong?
     TextValue problem;
     QString technician;
@@ -79,7 +76,6 @@ public:
     void noticeDeletion();    ///< says so when another PC deleted the chosen customer
     void startNewCustomer();  ///< filled from the search text
     void pickDevice(const QString& id);
-    void takeModel(const CatalogDevice& model);
     void addProblem(const QString& text);
     void setByPost(bool on);
     void startFresh();
@@ -93,8 +89,6 @@ signals:
     void wantsFocusIn(const QString& section);  ///< where the user goes on
 
 private:
-    void followModel();
-
     const bool m_general;
     QString m_reason;  // of the visit, which nobody typed here
 };

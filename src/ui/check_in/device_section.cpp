@@ -52,14 +52,8 @@ int tilesInRow(int width, int spacing) {
 
 View typeTiles(CheckInForm& form) {
     const auto tile = [&](DeviceType type) {
-        const auto choose = [&form, type] {
-            form.change([&] {
-                form.type = type;
-                form.typeChosen = true;
-                form.os = defaultOs(type);
-            });
-        };
-        const bool isChosen = type == form.type;
+        const auto choose = [&form, type] { form.deviceKind.choose(type); };
+        const bool isChosen = type == form.deviceKind.type();
         const View face = Column{{Icon{iconOf(type), 24, isChosen ? color::text : color::dim}.align(Qt::AlignHCenter),
                                   Text{label(type), tileType, color::text, 3, Qt::AlignHCenter}},
                                  4}
@@ -79,14 +73,11 @@ View moreDetails(CheckInForm& form) {
         .title = tr("More details"),
         .content =
             [&form] {
-                const auto choose = [&form](DeviceOs os) { form.change([&] { form.os = os, form.osChosen = true; }); };
-                return Column{
-                    {pair(osPicker(form.os, choose),
-                          Field{.value = &form.osVersion, .label = tr("Version / firmware")}.enabled(form.os != DeviceOs::none)),
-                     Field{.value = &form.asset, .label = tr("Asset tag / ID")}},
-                    12};
+                return Column{{pair(form.deviceKind.osPicker(), form.deviceKind.versionField(form.osVersion)),
+                               Field{.value = &form.asset, .label = tr("Asset tag / ID")}},
+                              12};
             },
-        .subtitle = label(form.os) + (asset.isEmpty() ? QString() : " · " + asset)};
+        .subtitle = label(form.deviceKind.os()) + (asset.isEmpty() ? QString() : " · " + asset)};
 }
 
 View newDevice(CheckInForm& form) {
@@ -94,7 +85,7 @@ View newDevice(CheckInForm& form) {
                       pair(Field{.value = &form.model,
                                  .label = tr("Model"),
                                  .hint = tr("Start typing, e.g. iPhone 15"),
-                                 .suggest = modelSuggestions([&form](const CatalogDevice& model) { form.takeModel(model); })},
+                                 .suggest = form.deviceKind.models()},
                            Field{.value = &form.brand, .label = tr("Brand")}),
                       typeTiles(form),
                       Field{.value = &form.serial, .label = tr("Serial number / IMEI (optional)"), .input = Input::Code},

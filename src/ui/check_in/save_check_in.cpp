@@ -19,12 +19,12 @@ Customer describedCustomer(const CheckInForm& form) {
 Device describedDevice(const CheckInForm& form, const Customer& owner) {
     Device device;
     device.customerId = owner.id;
-    device.type = form.type;
+    device.type = form.deviceKind.type();
     device.brand = form.brand.trimmed();
     device.model = form.model.trimmed();
     device.serial = form.serial.trimmed();
     device.assetTag = form.asset.trimmed();
-    device.os = form.os;
+    device.os = form.deviceKind.os();
     if (device.os != DeviceOs::none) device.osVersion = form.osVersion.trimmed();
     return device;
 }

@@ -1,6 +1,5 @@
 #pragma once
 #include "models/customer_search.h"
-#include "rules/device_catalogue.h"
 #include "ui/kit/kit.h"
 #include "ui/shared/kept.h"
 
@@ -37,18 +36,5 @@ private:
 
 /// Asks for one of the shop's customers, or a new one; gives the id.
 Task<std::optional<QString>> pickCustomer(Caller from, QString title = {});
-
-/// A new device, of the kind that the shop took in last.
-Device newDeviceFor(const QString& customerId);
-/// The system that a kind of device usually runs.
-DeviceOs defaultOs(DeviceType type);
-View osPicker(DeviceOs os, Handler<DeviceOs> onChanged);
-
-/// Of which kind the catalogue knows a device whose model was typed, instead of chosen from the suggestions: the model
-/// itself, or one of several that are all alike, as for "MacBook Air". One it doesn't know is of the kind chosen `now`, with
-/// that kind's usual system: a Huawei that follows an iPhone runs no iOS.
-std::optional<CatalogDevice> typedModel(const TextValue& brand, const TextValue& model, DeviceType now);
-/// Offers the models of the device catalogue in a field: Field{.suggest = modelSuggestions([this](CatalogDevice m) { … })}.
-Suggest modelSuggestions(std::function<void(const CatalogDevice&)> onChosen);
 
 }  // namespace ui
