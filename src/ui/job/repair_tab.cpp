@@ -79,20 +79,18 @@ View RepairTab::tiles(const Job& job) {
 View RepairTab::plan(const Job& job) {
     const DeviceType kind = typeOf(job);
     const QString pickerLabel = tr("Template for {type}", {{"type", inSentence(label(kind))}});
-    const QFontMetrics letters(fontOf(type::body));
-    int longest = letters.horizontalAdvance(pickerLabel);  // it stands in the picker until a template is chosen
     Options<QString> fitting;
-    for (const RepairTemplate& repair : repairTemplates()) {
-        if (!repair.appliesTo(kind)) continue;
-        fitting.emplace_back(repair.name, trLabel(repair.name));
-        longest = qMax(longest, letters.horizontalAdvance(fitting.back().second));
-    }
+    for (const RepairTemplate& repair : repairTemplates())
+        if (repair.appliesTo(kind)) fitting.emplace_back(repair.name, trLabel(repair.name));
+    // What the picker says is read whole; only where that leaves no room for the button, it stands below.
+    const QString shown = m_template.isEmpty() ? pickerLabel : trLabel(m_template);
+    const int room = QFontMetrics(fontOf(type::body)).horizontalAdvance(shown) + 54;
     const auto apply = m_template.isEmpty() ? Action() : Action([this] { applyTemplate(); });
     return Panel{
         Column{{
                    SectionTitle{tr("Repair plan")}.pad(0, 0, 0, -8),
                    Field{.value = &m_title, .label = tr("Repair title (shown on report)")},
-                   Wrap{{Picker<QString>{pickerLabel, m_template, fitting, into(this, m_template)}.width(longest + 54),
+                   Wrap{{Picker<QString>{pickerLabel, m_template, fitting, into(this, m_template)}.minWidth(room).expand(),
                          OutlinedButton{tr("Add steps"), apply, "playlist_add"}}},
                    steps(job),
                    Field{.value = &m_newStep,

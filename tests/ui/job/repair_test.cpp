@@ -51,6 +51,17 @@ TEST_F(Repair, thePickerSaysWholeWhatItsTemplatesAreFor) {
     EXPECT_EQ(cutText(*drive::find(*page, "Template for turntable")), QString());
 }
 
+TEST_F(Repair, theStepsOfATemplateAreAddedBesideItInLargeGermanToo) {
+    L10n::use("de");
+    setTextScale(1.3);
+    open(JobTab::repair);
+    const auto placeOf = [&](const QString& name) { return drive::find(*page, name)->mapTo(page.get(), QPoint()); };
+    const QPoint choice = placeOf("Vorlage für Telefon"), button = placeOf("Schritte hinzufügen");
+    L10n::use("en");
+    setTextScale(1);
+    EXPECT_GT(button.x(), choice.x());
+}
+
 TEST_F(Repair, stepsAreAddedTickedMovedAndRemoved) {
     edit([](Job& job) { job.steps = {{"A"}, {"B"}, {"A"}}; });
     open(JobTab::repair);
