@@ -109,6 +109,7 @@ void CheckInForm::pickCustomer(const QString& id) {
         newCustomer = false;
         deviceId.clear();
         newDevice = store().devicesOf(id).isEmpty();
+        proposeAddress();
         error.clear();
     });
     goOn();
@@ -120,6 +121,7 @@ void CheckInForm::dropCustomer() {
         deviceId.clear();
         newDevice = true;
         customerSearch.clear();
+        proposeAddress();
     });
 }
 
@@ -168,8 +170,15 @@ void CheckInForm::addProblem(const QString& text) {
 void CheckInForm::setByPost(bool on) {
     change([&] {
         byPost = on;
-        if (on && returnAddress.text().isEmpty() && customer()) returnAddress.setText(customer()->address);
+        proposeAddress();
     });
+}
+
+/// A parcel goes back to the customer, unless somebody typed another address.
+void CheckInForm::proposeAddress() {
+    if (!returnAddress.isBlank() && returnAddress.text() != m_proposedAddress) return;
+    m_proposedAddress = customer() ? customer()->address : QString();
+    returnAddress.setText(m_proposedAddress);
 }
 
 void CheckInForm::startFresh() {

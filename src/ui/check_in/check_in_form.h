@@ -89,8 +89,11 @@ signals:
     void wantsFocusIn(const QString& section);  ///< where the user goes on
 
 private:
+    void proposeAddress();
+
     const bool m_general;
     QString m_reason;  // of the visit, which nobody typed here
+    QString m_proposedAddress;
 };
 
 }  // namespace ui

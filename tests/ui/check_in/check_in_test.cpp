@@ -444,6 +444,22 @@ TEST_F(CheckInTest, aKnownDeviceUnderWarrantyComesByPost) {
 
 // ---- paper ----------------------------------------------------------------------------------------------
 
+TEST_F(CheckInTest, aParcelGoesBackToWhoeverIsChosenLast) {
+    for (const char* name : {"Anna", "Bo"}) store->upsertCustomer({.name = name, .address = QString(name) + "'s street 1"});
+    open();
+    keys("Anna");
+    drive::press(counter, Qt::Key_Return);
+    click("Received by post");
+    click("Change");
+    keys("Bo");
+    drive::press(counter, Qt::Key_Return);
+    type("Model", "Pocket 5");
+    click("Save without signature");
+    const Job* job = finished();
+    ASSERT_TRUE(job);
+    EXPECT_EQ(job->returnAddress, "Bo's street 1");
+}
+
 TEST_F(CheckInTest, theLabelIsPrintedEvenIfTheReceiptFails) {
     Printer printer;
     printer.jams = true;
