@@ -38,7 +38,7 @@ QString modelKey(const Device& device) { return ManualEntry::norm(device.brand +
 template <class Part>
 QList<const Job*> jobsOfModel(const AppStore& store, const Device& device, QList<Part> Job::*part) {
     QList<const Job*> found;
-    if (device.model.trimmed().isEmpty()) return found;
+    if (ManualEntry::norm(device.model).isEmpty()) return found;
     const QString key = modelKey(device);
     for (const Job& job : store.jobs()) {
         if ((job.*part).isEmpty()) continue;

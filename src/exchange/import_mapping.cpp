@@ -12,6 +12,7 @@
 #include "models/phone_number.h"
 #include "models/settings.h"
 #include "util/numbers.h"
+#include "util/text_key.h"
 
 namespace {
 
@@ -51,10 +52,8 @@ QString numberKey(const QString& text) {
     return key.isEmpty() ? lettersOf(text) : key;
 }
 
-QString itemKey(const QString& text) { return text.simplified().toLower(); }
-
 /// Some programs repeat the names of the columns on each page.
-bool isHeading(const QStringList& row, const Table& table) { return std::ranges::equal(row, table[0], {}, itemKey, itemKey); }
+bool isHeading(const QStringList& row, const Table& table) { return std::ranges::equal(row, table[0], {}, textKey, textKey); }
 
 bool isNumeric(const QString& text) {
     return std::ranges::all_of(text, [](QChar c) { return c.isDigit() || c.isSpace() || QStringView(u".,'’+-").contains(c); });
@@ -324,11 +323,11 @@ Customer customerOf(const QStringList& cells, const QList<CustomerImport::Field>
                       .ean = lettersOf(row.first(eInvoiceNumber))};
     // Lists with one column for all repeat a person's own name as that of the contact.
     for (const QString& contactPerson : QStringList{row.joined(contact)} + names)
-        if (isGiven(contactPerson) && itemKey(contactPerson) != itemKey(customer.name)) {
+        if (isGiven(contactPerson) && textKey(contactPerson) != textKey(customer.name)) {
             customer.contactPerson = contactPerson;
             break;
         }
-    const bool isFirm = (isGiven(firm) && itemKey(firm) != itemKey(person)) || isGiven(customer.registrationNo) ||
+    const bool isFirm = (isGiven(firm) && textKey(firm) != textKey(person)) || isGiven(customer.registrationNo) ||
                         isGiven(customer.contactPerson) || isGiven(customer.ean);
     customer.kind = kindNamed(row.first(kind)).value_or(isFirm ? CustomerKind::business : CustomerKind::private_);
     return customer;
@@ -518,14 +517,14 @@ Imported<PriceItem> StockImport::build(const Table& table, bool header, const QL
                                        const Records<PriceItem>& existing) {
     QSet<QString> skus, barcodes, names, bareNames;  // bare: of items without any code
     const auto remember = [&](const PriceItem& item) {
-        const QString sku = itemKey(item.sku), barcode = itemKey(item.barcode), name = itemKey(item.name);
+        const QString sku = textKey(item.sku), barcode = textKey(item.barcode), name = textKey(item.name);
         if (!sku.isEmpty()) skus << sku;
         if (!barcode.isEmpty()) barcodes << barcode;
         if (!name.isEmpty()) names << name;
         if (!name.isEmpty() && sku.isEmpty() && barcode.isEmpty()) bareNames << name;
     };
     const auto isKnown = [&](const PriceItem& item) {
-        const QString sku = itemKey(item.sku), barcode = itemKey(item.barcode), name = itemKey(item.name);
+        const QString sku = textKey(item.sku), barcode = textKey(item.barcode), name = textKey(item.name);
         return skus.contains(sku) || barcodes.contains(barcode) || bareNames.contains(name) ||
                (sku.isEmpty() && barcode.isEmpty() && names.contains(name));
     };

@@ -7,6 +7,7 @@
 #include "models/job.h"
 #include "store/app_store.h"
 #include "util/sum.h"
+#include "util/text_key.h"
 
 Period periodOf(ReportPeriod period, DateTime now) {
     const int year = now.year(), month = now.month(), quarter = (month - 1) / 3 * 3 + 1;
@@ -65,7 +66,7 @@ void Ranking::addById(const QString& id, const QString& name, double count, doub
 }
 
 qsizetype Ranking::placeOfName(const QString& name) {
-    const qsizetype place = placeOf(rowLabel(name).toLower(), name);
+    const qsizetype place = placeOf(textKey(rowLabel(name)), name);
     m_places.insert(name, place);
     return place;
 }

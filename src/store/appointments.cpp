@@ -8,6 +8,7 @@
 #include "store/app_store.h"
 #include "store/customer_lines.h"
 #include "util/joined.h"
+#include "util/text_key.h"
 
 namespace {
 
@@ -18,9 +19,7 @@ TextValues whoAndWhen(const AppStore& store, const Appointment& appointment) {
 
 /// What the customer typed and their record doesn't have.
 QString newTo(const Customer& known, const SelfCheckIn& typed) {
-    const auto differs = [](const QString& a, const QString& b) {
-        return a.simplified().compare(b.simplified(), Qt::CaseInsensitive) != 0;
-    };
+    const auto differs = [](const QString& a, const QString& b) { return textKey(a) != textKey(b); };
     return joined(
         {differs(known.name, typed.name) ? typed.name : QString(), differs(known.email, typed.email) ? typed.email : QString()});
 }

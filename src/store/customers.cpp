@@ -6,6 +6,7 @@
 #include "models/record_lists.h"
 #include "store/app_store.h"
 #include "store/customer_lines.h"
+#include "util/text_key.h"
 
 namespace {
 
@@ -110,8 +111,8 @@ QStringList AppStore::keysOf(const Customer& customer) const {
         if (!key.isEmpty()) keys << kind + key;
     };
     add("phone ", phoneKey(customer.phone, settings().countryCode));
-    add("mail ", customer.email.trimmed().toLower());
-    add("name ", customer.name.simplified().toLower());
+    add("mail ", textKey(customer.email));
+    add("name ", textKey(customer.name));
     return keys;
 }
 

@@ -6,11 +6,12 @@
 #include "models/money.h"
 #include "store/app_store.h"
 #include "util/numbers.h"
+#include "util/text_key.h"
 
 namespace {
 
 bool sameMethod(const AppSettings& settings, const QString& a, const QString& b) {
-    return settings.methodName(a).compare(settings.methodName(b), Qt::CaseInsensitive) == 0;
+    return textKey(settings.methodName(a)) == textKey(settings.methodName(b));
 }
 
 bool isHandedOver(const Job& job, const std::optional<Payment>& payment) {

@@ -7,6 +7,7 @@
 #include "models/record_lists.h"
 #include "store/app_store.h"
 #include "util/numbers.h"
+#include "util/text_key.h"
 
 namespace {
 
@@ -15,8 +16,6 @@ QString supplierOrUnknown(const QString& supplier) { return supplier.isEmpty() ?
 TextValues supplierAndAmount(const Purchase& purchase) {
     return {{"supplier", supplierOrUnknown(purchase.supplier)}, {"amount", fmtMoney(purchase.local().gross)}};
 }
-
-QString key(const QString& text) { return text.trimmed().toLower(); }
 
 /// The line's price as the shop's cost price: net, in its own currency.
 double unitCost(const Purchase& purchase, const LineItem& line) {
@@ -152,12 +151,12 @@ void AppStore::deletePurchase(QString purchaseId) {
 }
 
 const Purchase* AppStore::duplicateOf(const Purchase& purchase) const {
-    const QString supplier = key(purchase.supplier), reference = key(purchase.reference);
+    const QString supplier = textKey(purchase.supplier), reference = textKey(purchase.reference);
     const double gross = purchase.totals().gross;
     if (supplier.isEmpty()) return nullptr;
     for (const Purchase& other : purchases()) {
-        if (other.id == purchase.id || key(other.supplier) != supplier) continue;
-        const bool sameReference = !reference.isEmpty() && key(other.reference) == reference;
+        if (other.id == purchase.id || textKey(other.supplier) != supplier) continue;
+        const bool sameReference = !reference.isEmpty() && textKey(other.reference) == reference;
         const bool sameAmount = gross > 0 && std::abs(other.totals().gross - gross) < 0.01;
         if (sameReference || (sameAmount && sameDay(other.date, purchase.date))) return &other;
     }
@@ -168,10 +167,10 @@ QStringList AppStore::supplierNames() const {
     QStringList names;
     QSet<QString> seen;
     const auto add = [&](const QString& supplier) {
-        const QString name = supplier.trimmed();
-        if (name.isEmpty() || seen.contains(name.toLower())) return;
-        seen << name.toLower();
-        names << name;
+        const QString key = textKey(supplier);
+        if (key.isEmpty() || seen.contains(key)) return;
+        seen << key;
+        names << supplier.trimmed();
     };
     const auto moment = [](const Purchase& purchase) { return std::pair(purchase.date, purchase.createdAt); };
     for (const Purchase* purchase : newestFirst(allOf(purchases()), moment)) add(purchase->supplier);

@@ -3,12 +3,7 @@
 #include "models/record_lists.h"
 #include "store/app_store.h"
 #include "util/numbers.h"
-
-namespace {
-
-QString plain(const QString& text) { return text.trimmed().toLower(); }
-
-}  // namespace
+#include "util/text_key.h"
 
 void AppStore::upsertItem(PriceItem item, const std::optional<PriceItem>& shown) {
     require(Permission::prices);
@@ -60,21 +55,21 @@ void AppStore::applyStocktake(const QList<std::pair<QString, int>>& counts) {
 }
 
 const PriceItem* AppStore::itemByCode(const QString& code) const {
-    const QString key = plain(code);
+    const QString key = textKey(code);
     if (key.isEmpty()) return nullptr;
     for (QString PriceItem::*field : {&PriceItem::barcode, &PriceItem::sku})
         for (const PriceItem& item : items())
-            if (plain(item.*field) == key) return &item;
+            if (textKey(item.*field) == key) return &item;
     return nullptr;
 }
 
 const PriceItem* AppStore::itemOnReceipt(const QString& line) const {
     constexpr int tellingSku = 3;
-    const QString text = plain(line);
+    const QString text = textKey(line);
     for (const PriceItem& item : items()) {
         if (item.kind != ItemKind::part) continue;
-        const QString sku = plain(item.sku);
-        if ((sku.size() >= tellingSku && text.contains(sku)) || plain(item.name) == text) return &item;
+        const QString sku = textKey(item.sku);
+        if ((sku.size() >= tellingSku && text.contains(sku)) || textKey(item.name) == text) return &item;
     }
     return nullptr;
 }

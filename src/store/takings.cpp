@@ -7,6 +7,7 @@
 #include "models/format.h"
 #include "models/record_lists.h"
 #include "store/app_store.h"
+#include "util/text_key.h"
 
 namespace {
 
@@ -25,7 +26,7 @@ public:
         const auto known = std::ranges::find(std::as_const(m_methods), written, &Method::written);
         if (known != m_methods.cend()) return *known;
         QString name = m_store.settings().methodName(written);
-        const auto isSame = [&](const Method& other) { return other.name.compare(name, Qt::CaseInsensitive) == 0; };
+        const auto isSame = [&](const Method& other) { return textKey(other.name) == textKey(name); };
         // "cash" and "Cash" fill one drawer.
         if (const auto same = std::ranges::find_if(std::as_const(m_methods), isSame); same != m_methods.cend()) name = same->name;
         return m_methods.emplaceBack(written, name, m_store.isVoucherMethod(written));

@@ -3,11 +3,11 @@
 #include "l10n/l10n.h"
 #include "models/format.h"
 #include "models/money.h"
-#include "models/phone_number.h"
 #include "models/record_lists.h"
 #include "store/app_store.h"
 #include "store/customer_lines.h"
 #include "util/numbers.h"
+#include "util/text_key.h"
 
 namespace {
 
@@ -61,9 +61,7 @@ UsedDevice AppStore::buyInDevice(Device device, const QString& idDocument, const
     UsedDevice used;
     allOrNothing([&] {
         // A family may share a number, and the one who signed has to stand in the books.
-        const auto isSeller = [&](const Customer* customer) {
-            return customer->name.simplified().compare(seller.name.simplified(), Qt::CaseInsensitive) == 0;
-        };
+        const auto isSeller = [&](const Customer* customer) { return textKey(customer->name) == textKey(seller.name); };
         const QList<const Customer*> samePhone = similarCustomers({.phone = seller.phone});
         const auto known = std::ranges::find_if(samePhone, isSeller);
         device.customerId = known == samePhone.end() ? m_data.customers.put(seller).id : (*known)->id;

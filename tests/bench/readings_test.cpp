@@ -117,6 +117,7 @@ protected:
         store->upsertDevice({.id = "same", .brand = "apple", .model = "IPHONE 12"});
         store->upsertDevice({.id = "other", .brand = "Apple", .model = "iPhone 13"});
         store->upsertDevice({.id = "blank", .brand = "Apple"});
+        store->upsertDevice({.id = "unknown", .brand = "Apple", .model = "?"});
     }
     QString measure(const QString& device, QStringList values, bool good = true, const QString& net = "VCC",
                     ReadingKind kind = ReadingKind::diode) {
@@ -137,6 +138,7 @@ TEST_F(GoodBoards, theMedianOfTheSameNetAndModelCounts) {
     measure("same", {"900"}, true, "VCC", ReadingKind::voltage);
     EXPECT_FALSE(known("mine"));
     EXPECT_FALSE(known("blank"));
+    EXPECT_FALSE(known("unknown"));
 
     measure("same", {"2995", "0,52", "OL", ""});  // the probe had slipped
     measure("mine", {"500"});

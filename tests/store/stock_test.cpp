@@ -275,7 +275,7 @@ TEST_F(StoreStock, ReceiptsEnteredTwiceAreNoticed) {
         other.lines[0].unitPrice = price;
         return store->duplicateOf(other) != nullptr;
     };
-    EXPECT_TRUE(isDuplicate(" PARTS LTD", "r-7", 99));
+    EXPECT_TRUE(isDuplicate(" PARTS  LTD", "r-7", 99));
     EXPECT_TRUE(isDuplicate("Parts Ltd", "", 10.009));
     EXPECT_FALSE(isDuplicate("Parts Ltd", "", 10.011));
     EXPECT_FALSE(isDuplicate("", "R-7", 10));

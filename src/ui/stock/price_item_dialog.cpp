@@ -6,6 +6,7 @@
 #include "ui/shared/shop.h"
 #include "ui/shared/staff_lock.h"
 #include "util/numbers.h"
+#include "util/text_key.h"
 
 namespace ui {
 namespace {
@@ -14,9 +15,9 @@ namespace {
 QString amountText(double amount) { return amount == 0 ? QString() : fmtNum(amount); }
 
 const PriceItem* otherWithBarcode(const QString& typed, const QString& itemId) {
-    const QString code = typed.trimmed();
+    const QString code = textKey(typed);
     for (const PriceItem& item : store().items())
-        if (!code.isEmpty() && item.id != itemId && item.barcode.trimmed().compare(code, Qt::CaseInsensitive) == 0) return &item;
+        if (!code.isEmpty() && item.id != itemId && textKey(item.barcode) == code) return &item;
     return nullptr;
 }
 
