@@ -56,6 +56,13 @@ protected:
                 }
         return shown;
     }
+    /// On the board.
+    void dragTo(const QString& id, const QString& column) {
+        QWidget* card = drive::find(*page, store->job(id)->number + " · Apple iPhone 15");
+        const QWidget* head = drive::find(*page, column);
+        const QPoint to = card->mapFromGlobal(head->mapToGlobal(QPoint(20, 100)));
+        drag(*card, {{20, 20}, {60, 30}, to});
+    }
     void click(const QString& name) { drive::click(*page, name); }
     void press(Qt::Key key, Qt::KeyboardModifiers modifiers = {}) { drive::press(*page, key, modifiers); }
     bool shows(const QString& text) { return drive::shows(*page, text); }
@@ -253,6 +260,35 @@ TEST_F(Jobs, aLongColumnScrollsByItselfAndBuildsOnlyWhatIsInSight) {
     EXPECT_LT(cards, 12);
 }
 
+TEST_F(Jobs, whicheverWayAJobIsMarkedReadyItsNewPriceIsAskedAbout) {
+    const QString id = add(JobStatus::diagnosing);
+    store->approveQuote(id);
+    store->addLine(id, {.description = "Display", .qty = 1, .unitPrice = 100});
+    open({1700, 800});
+    const std::pair<const char*, std::function<void()>> ways[] = {
+        {"button", [&] { click("Mark ready"); }},
+        {"keys", [&] { press(Qt::Key_R, Qt::ControlModifier); }},
+        {"menu",
+         [&] {
+             click("Open job");
+             drive::choose(*page, "Change status", "Ready to collect");
+         }},
+        {"drag",
+         [&] {
+             Navigator::of(page.get()).closeAll();
+             click("Board");
+             dragTo(id, "Ready to collect");
+         }},
+    };
+    press(Qt::Key_Down);
+    for (const auto& [way, markReady] : ways) {
+        markReady();
+        EXPECT_TRUE(shows("Has the customer said yes to " + fmtMoney(100) + "?")) << way;
+        click("Not yet");
+        EXPECT_EQ(store->job(id)->status, JobStatus::repairing) << way;
+    }
+}
+
 TEST_F(Jobs, aCardDraggedToAnotherColumnChangesTheStatus) {
     const QString id = add(JobStatus::diagnosing);
     promise(id, DateTime::now() - days(1));
@@ -260,17 +296,11 @@ TEST_F(Jobs, aCardDraggedToAnotherColumnChangesTheStatus) {
     open();
     click("Board");
     drive::grab(*page, "jobs_board");
-    const auto dragTo = [&](const QString& column) {
-        QWidget* card = drive::find(*page, store->job(id)->number + " · Apple iPhone 15");
-        const QWidget* head = drive::find(*page, column);
-        const QPoint to = card->mapFromGlobal(head->mapToGlobal(QPoint(20, 100)));
-        drag(*card, {{20, 20}, {60, 30}, to});
-    };
-    dragTo("In repair");
+    dragTo(id, "In repair");
     EXPECT_EQ(store->job(id)->status, JobStatus::repairing);
-    dragTo("In repair");
+    dragTo(id, "In repair");
     EXPECT_EQ(Navigator::of(page.get()).depth(), 0) << "its own column takes nothing";
-    dragTo("Diagnosis");
+    dragTo(id, "Diagnosis");
     click("Cancel");
     EXPECT_EQ(store->job(id)->status, JobStatus::repairing);
 }
