@@ -23,8 +23,12 @@ QList<const Job*> unpaidInvoices(const AppStore& store) {
 
 QList<const Job*> overdueInvoices(const AppStore& store, DateTime now) {
     QList<const Job*> invoices = unpaidInvoices(store);
-    invoices.removeIf([&](const Job* job) { return !job->isOverdue(store.settings(), now); });
+    invoices.removeIf([&](const Job* job) { return !isOverdue(store, *job, now); });
     return invoices;
+}
+
+bool isOverdue(const AppStore& store, const Job& job, DateTime now) {
+    return job.isUnpaid(store.settings()) && job.isOverdue(store.settings(), now) && isOwed(dueOnInvoice(store, job));
 }
 
 Attention attentionIn(const AppStore& store, DateTime now) {
@@ -41,7 +45,8 @@ Attention attentionIn(const AppStore& store, DateTime now) {
     return all;
 }
 
-bool needsAttention(const Job& job, const AppSettings& settings, DateTime now) {
+bool needsAttention(const Job& job, const AppStore& store, DateTime now) {
+    const AppSettings& settings = store.settings();
     return job.isLate(now) || job.daysWaiting(now) >= LongWait || (job.waitsForCustomer() && job.quoteExpired(settings, now)) ||
-           (job.isUnpaid(settings) && job.isOverdue(settings, now)) || keepsMoney(job, settings);
+           isOverdue(store, job, now) || keepsMoney(job, settings);
 }

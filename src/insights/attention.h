@@ -4,7 +4,6 @@
 #include "util/date_time.h"
 
 class AppStore;
-struct AppSettings;
 struct Job;
 
 /// How much in the shop waits for somebody.
@@ -27,6 +26,7 @@ double dueOnInvoice(const AppStore& store, const Job& job);
 /// Those that are not paid, the oldest first, each as the first of its jobs that owes something.
 QList<const Job*> unpaidInvoices(const AppStore& store);
 QList<const Job*> overdueInvoices(const AppStore& store, DateTime now);
+bool isOverdue(const AppStore& store, const Job& job, DateTime now);  ///< the invoice of this job
 
 /// Whether the shop has to see to this job: it is late or forgotten, or its customer has to be reminded.
-bool needsAttention(const Job& job, const AppSettings& settings, DateTime now);
+bool needsAttention(const Job& job, const AppStore& store, DateTime now);

@@ -3,6 +3,7 @@
 #include <QRegularExpression>
 
 #include "insights/attention.h"
+#include "insights/today_jobs.h"
 #include "l10n/sentence.h"
 #include "models/document_language.h"
 #include "rules/payment_details.h"
@@ -256,21 +257,20 @@ QString fillMessage(const QString& text, const Job& job, const AppStore& store) 
     return tidied(withValues(withoutIdleSentences(about.device ? text : namingDeviceOnce(text), about), valueOf));
 }
 
-bool suits(MessageKind kind, const Job& job, const AppSettings& settings) {
-    const bool isOnTheGo = job.status < JobStatus::ready;
+bool suits(MessageKind kind, const Job& job, const AppStore& store) {
     switch (kind) {
         case MessageKind::received:
             return job.status < JobStatus::awaitingApproval;
         case MessageKind::quote:
-            return isOnTheGo && job.hasQuote() && (!job.isAgreed() || job.isDearer(settings));
+            return isOnTheGo(job) && job.hasQuote() && (!job.isAgreed() || job.isDearer(store.settings()));
         case MessageKind::ready:
             return job.status == JobStatus::ready;
         case MessageKind::collect:
             return job.status == JobStatus::ready && !job.byPost;
         case MessageKind::reminder:
-            return job.status != JobStatus::cancelled && job.isOverdue(settings);
+            return isOverdue(store, job, DateTime::now());
         case MessageKind::delay:
-            return isOnTheGo && job.promisedAt;
+            return isOnTheGo(job) && job.promisedAt;
         case MessageKind::review:
             return job.status == JobStatus::collected && !job.isRefused();
         case MessageKind::custom:

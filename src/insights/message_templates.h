@@ -21,7 +21,7 @@ OrderedMap<QString> messagePlaceholders();
 QString fillMessage(const QString& text, const Job& job, const AppStore& store);
 
 /// Whether a message of this kind is true of the job as it stands now.
-bool suits(MessageKind kind, const Job& job, const AppSettings& settings);
+bool suits(MessageKind kind, const Job& job, const AppStore& store);
 /// The finished message of this kind, in the customer's language. The built-in text asks nobody to the counter for a parcel,
 /// nor calls it good news when a repair was refused.
 QString readyMadeMessage(MessageKind kind, const Job& job, const AppStore& store);

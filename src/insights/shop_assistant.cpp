@@ -94,7 +94,7 @@ private:
         for (const Job* job : jobs.mid(0, kMostJobs))
             rows << cells({job->invoiceNumber, job->number, customerName(*job), day(job->invoiceDate), day(job->dueDate()),
                            money(job->totals(m_settings).gross), money(job->balance(m_settings)),
-                           yesNo(job->isOverdue(m_settings, m_now))});
+                           yesNo(isOverdue(m_store, *job, m_now))});
         return rows.join('\n') + '\n';
     }
 

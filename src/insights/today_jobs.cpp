@@ -9,6 +9,13 @@
 
 bool isOnTheGo(const Job& job) { return job.status < JobStatus::ready; }
 
+int benchStep(const Job& job) {
+    constexpr int byStep[] = {1, 2, 2, 3, 4, 4};
+    return byStep[step(job.status)];
+}
+
+bool awaitsReady(const Job& job) { return job.isRepairing() && !job.awaitsAnswer(); }
+
 bool keepsMoney(const Job& job, const AppSettings& settings) {
     if (isOpen(job.status) || job.payments.isEmpty()) return false;
     return isOwed(job.owedBack(settings) - settings.cashRounding / 2);  // early versions noted no rounding

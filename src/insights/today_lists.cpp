@@ -9,7 +9,6 @@ namespace {
 
 constexpr int ShownBenches = 4;
 constexpr int ShownActivity = 5;
-constexpr int BenchStep[] = {1, 2, 2, 3, 4, 4};  // by the job's step
 
 ReadyTone toneOf(int days, double due) {
     if (days >= LongWait) return ReadyTone::long_;
@@ -19,7 +18,7 @@ ReadyTone toneOf(int days, double due) {
 BenchAction nextAction(const Job& job) {
     if (job.technician.trimmed().isEmpty()) return BenchAction::take;
     if (job.status == JobStatus::diagnosing && job.hasQuote() && !job.isAgreed()) return BenchAction::sendQuote;
-    return job.isRepairing() && !job.awaitsAnswer() ? BenchAction::markReady : BenchAction::open;
+    return awaitsReady(job) ? BenchAction::markReady : BenchAction::open;
 }
 
 QList<BenchJob> benchJobs(const TodayJobs& jobs, const QList<const Job*>& list) {
@@ -48,7 +47,7 @@ QList<ReadyTile> readyTiles(const TodayJobs& jobs) {
 
 BenchJob benchJob(const TodayJobs& jobs, const Job& job) {
     const QString repair = job.repairTitle.trimmed();
-    return {&job, jobs.deviceTitle(job), repair.isEmpty() ? job.problem.trimmed() : repair, BenchStep[step(job.status)],
+    return {&job, jobs.deviceTitle(job), repair.isEmpty() ? job.problem.trimmed() : repair, benchStep(job),
             nextAction(job)};
 }
 

@@ -199,7 +199,7 @@ TEST_F(MessageTemplates, AreOfferedWhereTheyAreTrue) {
         job.status = status;
         QStringList kinds;
         for (const MessageKind kind : valuesOf<MessageKind>())
-            if (kind != MessageKind::custom && suits(kind, job, store->settings())) kinds << nameOf(kind);
+            if (kind != MessageKind::custom && suits(kind, job, *store)) kinds << nameOf(kind);
         return kinds.join(' ').toStdString();
     };
     EXPECT_EQ(offered(JobStatus::intake), "received");

@@ -122,6 +122,7 @@ TEST_F(Today, AnInvoiceForSeveralJobsIsRemindedOfOnce) {
     data.jobs.editAt(0).payments << Payment{.amount = 200};  // a deposit that is enough for both
     EXPECT_THAT(build().needs, Each(Field(&Need::kind, NeedKind::owedBack)));
     EXPECT_EQ(attentionIn(*store, now).overdue, 0);
+    EXPECT_FALSE(needsAttention(data.jobs.at(1), *store, now)) << "the list tells the same as the count";
 }
 
 TEST_F(Today, FiguresOfTheDayAndTheMonth) {

@@ -1,7 +1,9 @@
 #include <cmath>
 
+#include "insights/attention.h"
 #include "insights/job_warnings.h"
 #include "insights/repair_form.h"
+#include "insights/today_jobs.h"
 #include "models/format.h"
 #include "models/money.h"
 #include "reports/job_documents.h"
@@ -148,8 +150,8 @@ View MoneyTab::balancePanel(const Job& job) {
                        36,
                        12};
     return titled(tr("Balance"), Pill{label(state), colorOf(state)},
-                  {figures, when(isInvoiced, invoiceLine), when(job.isOverdue(settings()), overdue),
-                   when(isInvoiced && isOwed(balance), reminder), when(isOwed(owedBack), giveBack),
+                  {figures, when(isInvoiced, invoiceLine), when(isOverdue(store(), job, DateTime::now()), overdue),
+                   when(isInvoiced && isOwed(dueOnInvoice(store(), job)), reminder), when(isOwed(owedBack), giveBack),
                    when(deposit.value_or(0) > 0, suggestion)},
                   10);
 }
@@ -171,7 +173,7 @@ QString MoneyTab::quoteState(const Job& job) const {
 }
 
 View MoneyTab::quotePanel(const Job& job) {
-    const bool hasQuote = job.hasQuote() && !job.isRefused(), isOnTheGo = job.status < JobStatus::ready;
+    const bool hasQuote = job.hasQuote() && !job.isRefused();
     // What is billed is agreed to.
     const bool isAnswered = !job.invoiceNumber.isEmpty() || (job.quoteSentAt && job.approved && !job.isDearer(settings()));
 
@@ -186,7 +188,7 @@ View MoneyTab::quotePanel(const Job& job) {
                      OutlinedButton{tr("Customer said no"), [this] { return declineQuoteFlow(this, m_jobId); }, "close"}};
     };
     return titled(tr("1 · Quote"), when(job.quoteSentAt.has_value(), sentPill),
-                  {dim(quoteState(job)), Wrap{{when(isOnTheGo && !isAnswered, sendQuote), when(job.awaitsAnswer(), answers)}},
+                  {dim(quoteState(job)), Wrap{{when(isOnTheGo(job) && !isAnswered, sendQuote), when(job.awaitsAnswer(), answers)}},
                    documentCard(m_jobId, JobDoc::quote, hasQuote)});
 }
 

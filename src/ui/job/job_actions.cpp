@@ -10,7 +10,7 @@ namespace {
 
 MessageKind messageKindFor(const Job& job) {
     for (const MessageKind kind : {MessageKind::received, MessageKind::quote, MessageKind::ready, MessageKind::reminder})
-        if (suits(kind, job, store().settings())) return kind;
+        if (suits(kind, job, store())) return kind;
     return MessageKind::custom;
 }
 

@@ -3,6 +3,7 @@
 #include <QFontMetricsF>
 #include <cmath>
 
+#include "insights/today_jobs.h"
 #include "models/format.h"
 #include "models/money.h"
 #include "ui/pages.h"
@@ -44,8 +45,7 @@ int roomFor(const QString& name, const Type& type) {
 /// How far the repair has come, in four steps. Each is as wide as its name needs.
 View stageBar(const Job& job) {
     static constexpr JobStatus stages[] = {JobStatus::intake, JobStatus::diagnosing, JobStatus::repairing, JobStatus::ready};
-    static constexpr int reached[] = {0, 1, 1, 2, 2, 3, 3, 3};  // by status
-    const int now = reached[int(job.status)];
+    const int now = benchStep(job) - 1;
     Views segments, labels;
     for (int i = 0; i < int(std::size(stages)); ++i) {
         const QColor ink = i <= now ? stageColor(job.status) : color::line;
@@ -106,7 +106,7 @@ View latest(const Job& job) {
 
 View actions(QWidget* page, const Job& job) {
     const auto markReady = [page, id = job.id] { return changeStatusFlow(page, id, JobStatus::ready); };
-    return Wrap{{when(job.isRepairing() && !job.awaitsAnswer(), [&] { return Button{::tr("Mark ready"), markReady, "check"}; }),
+    return Wrap{{when(awaitsReady(job), [&] { return Button{::tr("Mark ready"), markReady, "check"}; }),
                  OutlinedButton{::tr("Message"), [page, id = job.id] { return messageCustomer(page, id); }, "chat"},
                  OutlinedButton{::tr("Open job"), [page, id = job.id] { return openJob(page, id); }, "open_in_new"}}};
 }

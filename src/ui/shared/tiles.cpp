@@ -1,5 +1,6 @@
 #include "ui/shared/tiles.h"
 
+#include "insights/attention.h"
 #include "models/format.h"
 #include "models/money.h"
 #include "rules/health_score.h"
@@ -54,7 +55,7 @@ QString dueText(const Job& job) {
     const double due = job.balance(settings);
     if (!isOwed(due)) return {};
     const TextValues amount{{"amount", fmtMoney(due)}};
-    return job.isOverdue(settings) ? ::tr("{amount} due (overdue)", amount) : ::tr("{amount} due", amount);
+    return isOverdue(store(), job, DateTime::now()) ? ::tr("{amount} due (overdue)", amount) : ::tr("{amount} due", amount);
 }
 
 View avatar(const Customer& customer) {

@@ -244,7 +244,7 @@ TEST_F(CollectPage, asksAboutMoneyThatTheCustomerGetsBack) {
     const QString later = refused();
     click("Later");
     ASSERT_TRUE(waitUntilCollected(later));
-    EXPECT_TRUE(needsAttention(job(later), store->settings(), DateTime::now())) << "it isn't forgotten";
+    EXPECT_TRUE(needsAttention(job(later), *store, DateTime::now())) << "it isn't forgotten";
 }
 
 TEST_F(CollectPage, dropsNoSignatureWithoutAQuestion) {
