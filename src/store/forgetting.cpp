@@ -95,7 +95,10 @@ void AppStore::forgetPerson(QString customerId, const QStringList& names) {
     const Customer* customer = this->customer(customerId);
     if (!customer) return;
     QSet<QString> jobIds;
-    for (const Job* stored : recordsWhere(jobs(), jobsAround(customerId))) {
+    const auto isAbout = [&, isAround = jobsAround(customerId)](const Job& job) {
+        return isAround(job) && (job.customerId == customerId || !this->customer(job.customerId));  // what others signed stays
+    };
+    for (const Job* stored : recordsWhere(jobs(), isAbout)) {
         jobIds << stored->id;
         m_data.jobs.edit(stored->id)->takeFields(FieldRule::Personal, {});
     }

@@ -65,6 +65,10 @@ TEST_F(StoreCustomers, NothingPersonalIsLeftOfAnAnonymisedCustomer) {
     store->editJob(id, [](Job& job) { job.unlockCode = "1234"; });
     store->addAppointment(DateTime::now().dayAfter(1), anna.id, {}, 30, "anna berg brings her tablet");
     store->editJob(id, [](Job& job) { job.findings = "Anna  Berg spilled tea"; });
+    const Customer ben{.name = "Ben"};  // who brought the phone before it was Anna's
+    store->upsertCustomer(ben);
+    const QString bens = newJob(ben.id);
+    store->markByPost(bens, "Ben's street 1", {});
     const QString picture = store->mediaFile(store->job(id)->photos[0].file);
     EXPECT_TRUE(QFile::exists(picture));
     store->anonymiseCustomer(anna.id);
@@ -77,6 +81,7 @@ TEST_F(StoreCustomers, NothingPersonalIsLeftOfAnAnonymisedCustomer) {
     EXPECT_TRUE(customer.email.isEmpty() && customer.phone.isEmpty() && customer.anonymised);
     const Job& job = *store->job(id);
     EXPECT_TRUE(job.returnAddress.isEmpty() && job.photos.isEmpty() && !job.hasUnlockSecret());
+    EXPECT_EQ(store->job(bens)->returnAddress, "Ben's street 1");
     EXPECT_TRUE(store->selfCheckIns().at(0).email.isEmpty());
     EXPECT_EQ(job.findings, "Deleted customer spilled tea");
     EXPECT_EQ(store->appointments().at(0).reason, "Deleted customer brings her tablet");

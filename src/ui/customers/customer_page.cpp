@@ -32,6 +32,7 @@ private:
     View invoices();
 
     Flow remove();
+    QList<const Job*> jobsToDelete() const;
     QString reasonToStay(const Customer& customer);
     Task<> anonymise(QString reason);
     int bookedVisits() const;
@@ -137,7 +138,7 @@ Flow CustomerPage::remove() {
         co_await anonymise(reason);
         co_return;
     }
-    const QList<const Job*> jobs = store().jobsOfCustomer(m_customerId);
+    const QList<const Job*> jobs = jobsToDelete();
     const qsizetype devices = store().devicesOf(m_customerId).size();
     const TextValues lost{{"devices", trn(double(devices), "1 device", "{n} devices")},
                           {"jobs", trn(double(jobs.size()), "1 job", "{n} jobs")}};
@@ -154,6 +155,15 @@ Flow CustomerPage::remove() {
         close();
     else if (store().customer(m_customerId))
         snack(this, tr("This customer has credit or refunds and stays for the books."));
+}
+
+/// Also those for which somebody else brought a device that is this customer's now.
+QList<const Job*> CustomerPage::jobsToDelete() const {
+    QList<const Job*> jobs = store().jobsOfCustomer(m_customerId);
+    for (const Device* device : store().devicesOf(m_customerId))
+        for (const Job* job : store().jobsOfDevice(device->id))
+            if (job->customerId != m_customerId) jobs << job;
+    return jobs;
 }
 
 int CustomerPage::bookedVisits() const {
@@ -182,7 +192,7 @@ QString CustomerPage::openMatters(const Customer& customer) const {
 
 /// What the books need of the customer, though not who it was; empty: nothing.
 QString CustomerPage::reasonToStay(const Customer& customer) {
-    if (std::ranges::any_of(store().jobsOfCustomer(customer.id), &Job::keepForBooks))
+    if (std::ranges::any_of(jobsToDelete(), &Job::keepForBooks))
         return tr(
             "{name} has invoiced or paid jobs, which must stay for the books. Anonymise the customer instead: name and "
             "contact details are removed, the jobs stay.",

@@ -142,7 +142,7 @@ TEST_F(RecordPages, whoSoldTheShopADeviceIsAnonymised) {
 }
 
 TEST_F(RecordPages, aCustomerIsDeletedWithWhatBelongsToIt) {
-    addJob();
+    store->createJob("anna", "laptop", "Before it was sold");
     openCustomer("fixit");
     click("Delete");
     EXPECT_TRUE(shows("This also deletes 1 device and 1 job. This cannot be undone."));
