@@ -5,7 +5,10 @@ namespace ui {
 JobSearch::JobSearch(RecordSearch<Job>::Texts job, RecordSearch<Customer>::Texts customer)
     : m_jobs(std::move(job)),
       m_customers(std::move(customer)),
-      m_devices([](const Device& device) { return QStringList{device.title(), device.serial, device.assetTag}; }) {}
+      m_devices([](const Device& device) {
+          // Many a number was typed in groups, and is scanned without them.
+          return QStringList{device.title(), device.serial, plainCode(device.serial), device.assetTag};
+      }) {}
 
 void JobSearch::follow(const ShopData& shop) {
     m_jobs.follow(shop.jobs);

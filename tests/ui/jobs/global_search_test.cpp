@@ -67,6 +67,16 @@ TEST_F(Search, findsJobsAndCustomersAndOpensThem) {
     EXPECT_TRUE(ended);
 }
 
+TEST_F(Search, aSerialNumberTypedInGroupsIsFoundByItsScan) {
+    Device phone = *store->device("phone");
+    phone.serial = "35 209900-176148 1";
+    store->upsertDevice(phone);
+    const QString id = add(JobStatus::repairing);
+    start(showGlobalSearch(&desk));
+    drive::scan(desk, "352099001761481");
+    EXPECT_TRUE(shows(store->job(id)->number)) << "its job is open";
+}
+
 TEST_F(Search, showsTheLatestOpenJobsAndTellsOfMore) {
     const QString collected = add(JobStatus::collected);
     for (int i = 0; i < 12; ++i) add(JobStatus::intake);
