@@ -12,7 +12,7 @@ namespace {
 /// "Anna Berg 0151 2345678", or only one of the two.
 struct NameAndPhone {
     explicit NameAndPhone(const QString& typed) : name(typed) {
-        static const QRegularExpression form(QStringLiteral(R"(\A(?:(.*?\S)\s+)??([+\d][\d\s/-]{4,})\z)"));
+        static const QRegularExpression form(QStringLiteral(R"(\A(?:(.*?\S)\s+)??([+\d(][\d\s/().-]{3,}[\d\s/-])\z)"));
         const auto match = form.match(typed);
         if (!match.hasMatch()) return;
         name = match.captured(1);

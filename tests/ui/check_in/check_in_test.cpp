@@ -200,7 +200,9 @@ TEST_F(CheckInTest, theSearchTextFillsTheNewCustomer) {
     };
     for (const Case& c : {Case{"+4915", "", "+4915", "", "Full name"}, Case{"1234", "1234", "", "", "Phone"},
                           Case{"a@b.de", "", "", "a@b.de", "Full name"}, Case{" Anna ", "Anna", "", "", "Phone"},
-                          Case{"Anna Berg 0151/234 56", "Anna Berg", "0151/234 56", "", "Model"}}) {
+                          Case{"Anna Berg 0151/234 56", "Anna Berg", "0151/234 56", "", "Model"},
+                          Case{"(555) 123-4567", "", "(555) 123-4567", "", "Full name"},
+                          Case{"Ann Lee (2020)", "Ann Lee (2020)", "", "", "Phone"}}) {
         type("Name, phone or email", c.typed);
         drive::press(counter, Qt::Key_Return);
         EXPECT_EQ((QStringList{textOf("Full name"), textOf("Phone"), textOf("Email"), focused()}),
