@@ -6,6 +6,7 @@
 #include "insights/today_jobs.h"
 #include "l10n/sentence.h"
 #include "models/document_language.h"
+#include "rules/own_words.h"
 #include "rules/payment_details.h"
 #include "store/app_store.h"
 #include "util/joined.h"
@@ -110,10 +111,10 @@ QString firstName(const Customer* customer) { return customer ? customer->firstN
 
 QString repair(const Subject& about) {
     const QString title = about.job.repairTitle.trimmed();
-    if (!title.isEmpty()) return title;
+    if (!title.isEmpty()) return inOwnWords(title);
     QStringList lines;
     for (const LineItem& line : about.job.lineItems)
-        if (!line.isReturnShipping()) lines += line.description;
+        if (!line.isReturnShipping()) lines += inOwnWords(line.description);
     return joined(lines, ", ");
 }
 

@@ -9,6 +9,7 @@
 #include "models/job.h"
 #include "models/money.h"
 #include "models/settings.h"
+#include "rules/own_words.h"
 #include "util/joined.h"
 
 namespace {
@@ -47,10 +48,10 @@ struct Form {
 
     QString repair() const {
         QStringList steps, lines;
-        for (const RepairStep& step : job.steps) steps << step.label;
+        for (const RepairStep& step : job.steps) steps << inOwnWords(step.label);
         for (const LineItem& line : job.lineItems)
-            if (!line.isReturnShipping()) lines << line.description;
-        const QString planned = joined({job.repairTitle, joined(steps, "; ")}, "\n");
+            if (!line.isReturnShipping()) lines << inOwnWords(line.description);
+        const QString planned = joined({inOwnWords(job.repairTitle), joined(steps, "; ")}, "\n");
         return planned.isEmpty() ? joined(lines, "; ") : planned;
     }
 

@@ -4,9 +4,9 @@
 
 #include "l10n/l10n.h"
 #include "models/format.h"
-#include "reports/own_words.h"
 #include "reports/page/picture.h"
 #include "reports/papers.h"
+#include "rules/own_words.h"
 
 using namespace page;
 

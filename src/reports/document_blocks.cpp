@@ -1,7 +1,7 @@
 #include "reports/document_blocks.h"
 
 #include "models/format.h"
-#include "reports/own_words.h"
+#include "rules/own_words.h"
 
 using namespace page;
 
@@ -80,7 +80,8 @@ Block blocks::lineTable(const QList<LineItem>& lines) {
                  {2, tr("Amount"), Align::Right}});
     for (const LineItem& line : lines) {
         const QString serial = line.serial.isEmpty() ? QString() : '\n' + serialText(line.serial);
-        table.row({inOwnWords(line.description) + serial, fmtNum(line.qty), fmtUnitPrice(line.unitPrice), fmtMoney(line.qty * line.unitPrice)});
+        table.row({inOwnWords(line.description) + serial, fmtNum(line.qty), fmtUnitPrice(line.unitPrice),
+                   fmtMoney(line.qty * line.unitPrice)});
     }
     return table;
 }

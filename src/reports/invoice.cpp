@@ -8,6 +8,7 @@
 #include "reports/job_documents.h"
 #include "reports/papers.h"
 #include "reports/sale_documents.h"
+#include "rules/own_words.h"
 #include "rules/payment_details.h"
 #include "store/app_store.h"
 #include "util/joined.h"
@@ -305,7 +306,7 @@ Block jobSection(const BilledJob& billed, const Device* device, const Block& fac
     const Block total = sumRow(label, fmtMoney(totals.inclusive ? totals.gross : totals.net), {.size = 8.5});
     return section(headingOf(*billed.job, device),
                    Column{
-                       when(!title.trimmed().isEmpty(), Column{Text(title, {.bold = true}), Space(4)}.leadingNext()),
+                       when(!title.trimmed().isEmpty(), Column{Text(inOwnWords(title), {.bold = true}), Space(4)}.leadingNext()),
                        facts,
                        lineTable(billed.lines),
                        sums({lineRounding(lineRoundingOf(billed.lines, totals, decimals)), total}),
@@ -360,7 +361,7 @@ Document buildInvoice(const JobRecords& records) {
          .jobs = {asBilled(job, settings)},
          .facts = {kv(tr("Work done"), workDone(job, date)), kv(tr("Job no."), job.number),
                    kv(tr("Your reference"), job.customerRef.trimmed()), kv(tr("Device"), deviceLine(records.deviceOrNull()))},
-         .work = {section(tr("Work carried out"), when(!title.isEmpty(), Text(title, {.size = 10, .bold = true}))),
+         .work = {section(tr("Work carried out"), when(!title.isEmpty(), Text(inOwnWords(title), {.size = 10, .bold = true}))),
                   section(tr("Specification"), lines(job, settings))},
          .signature = collected(records)});
 }

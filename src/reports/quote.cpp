@@ -1,6 +1,7 @@
 #include "models/format.h"
 #include "reports/document_blocks.h"
 #include "reports/job_documents.h"
+#include "rules/own_words.h"
 
 using namespace page;
 using namespace blocks;
@@ -38,7 +39,7 @@ Document buildQuote(const JobRecords& records) {
         textSection(tr("Reported problem"), job.problem),
         textSection(tr("Diagnosis"), job.findings),
         section(tr("Proposed repair"),
-                when(!job.repairTitle.trimmed().isEmpty(), Text(job.repairTitle, {.size = 10, .bold = true}))),
+                when(!job.repairTitle.trimmed().isEmpty(), Text(inOwnWords(job.repairTitle), {.size = 10, .bold = true}))),
         section(tr("Price"), job.lineItems.isEmpty() ? Text(tr("No parts or labour added yet."), {.color = color::muted})
                                                      : lines(job, settings)),
         section(tr("Approval"), approval(settings)),

@@ -4,8 +4,8 @@
 #include "models/format.h"
 #include "reports/document_blocks.h"
 #include "reports/job_documents.h"
-#include "reports/own_words.h"
 #include "rules/health_score.h"
+#include "rules/own_words.h"
 
 using namespace page;
 using namespace blocks;
@@ -117,12 +117,12 @@ Block boardNotes(const Job& job) {
 Block repair(const Job& job) {
     if (job.isRefused()) return {};
     Blocks lines;
-    if (!job.repairTitle.trimmed().isEmpty()) lines << Text(job.repairTitle, {.size = 10, .bold = true}) << Space(3);
+    if (!job.repairTitle.trimmed().isEmpty()) lines << Text(inOwnWords(job.repairTitle), {.size = 10, .bold = true}) << Space(3);
     const Text done(tr("DONE"), {.size = 7.5, .color = color::green, .bold = true});
     const Text open(tr("OPEN"), {.size = 7.5, .color = color::muted, .bold = true});
     const double width = std::max({44.0, done.naturalWidth() + 6, open.naturalWidth() + 6});
     for (const RepairStep& step : job.steps)
-        lines << Row{Column{Space(1.5), step.done ? done : open}.wide(width), Text(step.label).stretch()};
+        lines << Row{Column{Space(1.5), step.done ? done : open}.wide(width), Text(inOwnWords(step.label)).stretch()};
     return lines;
 }
 

@@ -280,12 +280,18 @@ TEST_F(CombinedInvoiceDocument, SaysWhatTheProgramWroteInTheCustomersLanguage) {
     const QString sent = jobOver("Laptop", 125, 25, true), other = jobOver("Telefon", 250, 25, true);
     store->markByPost(sent, "Hafenstraße 1", {});
     store->addCallout(sent, true, 12);
+    store->editJob(sent, [](Job& job) {
+        job.repairTitle = "Skærmskift + Batteriskift";
+        job.steps = {{.label = "Isæt ny skærm"}, {.label = "Ring til Jens"}};
+    });
     const CombinedInvoice invoice = store->issueCombinedInvoice("firm", {sent, other});
     store->payCombined(invoice.id, paying(200, "Card"));
     const CreditNote note = store->creditJob(sent, {.amount = 10, .reason = "Forsinket", .settlement = Settlement::refund});
-    const QString text = printed(invoice) + textOf(creditNotePaper(*store, note, store->job(sent), nullptr).pdf());
+    const QString text = printed(invoice) + textOf(creditNotePaper(*store, note, store->job(sent), nullptr).pdf()) +
+                         textOf(JobDoc(JobDoc::report).finish(*store, *store->job(sent)).pdf());
     L10n::use("en");
-    EXPECT_EQ(missingIn(text, {"Rückversand", "Anfahrtspauschale", "Fahrtkosten (12 km)", "Kulanz: Forsinket"}), QStringList());
+    EXPECT_EQ(missingIn(text, {"Displaytausch + Akkutausch", "Neues Display einbauen", "Ring til Jens",
+                               "Rückversand", "Anfahrtspauschale", "Fahrtkosten (12 km)", "Kulanz: Forsinket"}), QStringList());
     for (const char* danish : {"Returfragt", "Kørsel", "Kulance", "Faktura"}) EXPECT_FALSE(text.contains(danish)) << danish;
 }
 

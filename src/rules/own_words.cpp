@@ -1,0 +1,42 @@
+#include "rules/own_words.h"
+
+#include "l10n/l10n.h"
+#include "models/built_in_names.h"
+#include "rules/repair_templates.h"
+
+namespace {
+
+QStringList allWritten() {
+    QStringList all{"Return shipping",  "Diagnosis fee", "Agreed fee", "Call-out fee",      "Travel ({distance} {unit})",
+                    "Credited earlier", "Rounding",      "Goodwill",   "Goodwill: {reason}"};
+    for (const RepairTemplate& repair : repairTemplates()) all << repair.name << repair.steps;
+    return all;
+}
+
+/// What a text says before and after its values.
+std::pair<QString, QString> aroundValues(const QString& text) {
+    return {text.section('{', 0, 0), text.contains('}') ? text.section('}', -1) : QString()};
+}
+
+}  // namespace
+
+QString inOwnWords(const QString& text) {
+    const QString plus = " + ";  // between the repairs of one job
+    if (text.contains(plus)) {
+        QStringList parts = text.split(plus);
+        for (QString& part : parts) part = inOwnWords(part);
+        return parts.join(plus);
+    }
+    static const QStringList known = allWritten();
+    if (const QString name = builtInName(text); known.contains(name)) return tr(name);
+    for (const QString& written : known)
+        for (const QString& translation : L10n::translations(written)) {
+            const auto [before, after] = aroundValues(translation);
+            const qsizetype values = text.size() - before.size() - after.size();
+            const bool hasRoom = written.contains('{') ? values > 0 : values == 0;
+            if (!hasRoom || !text.startsWith(before) || !text.endsWith(after)) continue;
+            const auto [begin, end] = aroundValues(tr(written));
+            return begin + text.sliced(before.size(), values) + end;
+        }
+    return text;
+}
