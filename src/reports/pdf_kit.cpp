@@ -79,8 +79,9 @@ Block PdfKit::header(const DocumentShop& shop, const QString& title, const QStri
         Space(1),
         Text(title, {.size = 12, .color = color::white, .bold = true, .align = Align::Right}),
     };
-    // A long kind takes two lines rather than the room of the shop's name.
-    const double documentWidth = std::min(document.naturalWidth(), 200.0);
+    // A long kind takes two lines rather than the room of the shop's name, and these are no wider than they need to be.
+    double documentWidth = std::min(document.naturalWidth(), 200.0);
+    while (document.lay(documentWidth - 4)->height() == document.lay(documentWidth)->height()) documentWidth -= 4;
     constexpr double gap = 12, pictureGap = 10;
     constexpr QMarginsF padding(14, 11, 14, 11);
     const Block picture = emblem(shop);
