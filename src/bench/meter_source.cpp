@@ -73,10 +73,11 @@ void ConnectedMeter::stop() {
 }
 
 void ConnectedMeter::ask() {
-    if (++m_unanswered > mostUnanswered)
-        setLink(link() == MeterLink::connecting ? MeterLink::connecting : MeterLink::lost,
-                ::tr("The meter doesn't answer. Switch it on, and switch on its data transfer."));
-    m_transport->write(m_protocol->request());
+    if (++m_unanswered <= mostUnanswered) return m_transport->write(m_protocol->request());
+    m_asking.stop();
+    setLink(link() == MeterLink::connecting ? MeterLink::connecting : MeterLink::lost,
+            ::tr("The meter doesn't answer. Switch it on, and switch on its data transfer."));
+    m_transport->open();
 }
 
 // ---- typed ---------------------------------------------------------------------------------------

@@ -13,7 +13,8 @@ struct MeterDevice {
 class MeterTransport : public QObject {
     Q_OBJECT
 public:
-    virtual void open() = 0;  ///< ends with opened() or lost()
+    /// Ends with opened() or lost(). Opened again, it tries another device than before, where there are several.
+    virtual void open() = 0;
     virtual void close() = 0;
     virtual void write(const QByteArray& bytes) = 0;
     const QList<MeterDevice>& devices() const { return m_devices; }  ///< all that were seen, where one has to choose

@@ -2,6 +2,7 @@
 
 #include <QMutex>
 #include <QPointer>
+#include <algorithm>
 
 #include "bench/meter_source.h"
 #include "l10n/l10n.h"
@@ -21,7 +22,8 @@ constexpr Cable cables[] = {{0x10C4, 0xEA80, true, false}, {0x1A86, 0xE429, fals
 struct FoundCable {
     std::shared_ptr<hid_device> device;
     const Cable* cable = nullptr;
-    QString problem;  // translated
+    std::string place;  // where it is plugged in
+    QString problem;    // translated
 };
 
 /// 9600 baud, eight bits, no parity; what lies in the cable's memory is thrown away.
@@ -33,30 +35,31 @@ bool setUp(hid_device* device) {
     return true;
 }
 
-bool isPluggedIn() {
-    bool found = false;
-    for (const Cable& cable : cables) {
-        hid_device_info* devices = hid_enumerate(cable.vendor, cable.product);
-        found = found || devices;
-        hid_free_enumeration(devices);
-    }
-    return found;
-}
-
-/// Goes through all that is plugged in, which takes a moment. The library does that for one at a time.
-FoundCable findCable() {
+/// Goes through all that is plugged in, which takes a moment. The library does that for one at a time. Other instruments
+/// have such a cable, too: the one that was tried `last` comes last.
+FoundCable findCable(const std::string& last) {
     static QMutex one;
     const QMutexLocker lock(&one);
+    std::vector<std::pair<std::string, const Cable*>> pluggedIn;
     for (const Cable& cable : cables) {
-        hid_device* opened = hid_open(cable.vendor, cable.product, nullptr);
-        if (!opened) continue;
-        const std::shared_ptr<hid_device> device(opened, hid_close);
-        if (cable.needsSetUp && !setUp(opened)) return {.problem = ::tr("The meter's cable could not be set up. Plug it in again.")};
-        return {device, &cable, {}};
+        hid_device_info* const devices = hid_enumerate(cable.vendor, cable.product);
+        for (const hid_device_info* device = devices; device; device = device->next) pluggedIn.emplace_back(device->path, &cable);
+        hid_free_enumeration(devices);
     }
-    return {.problem = isPluggedIn()
-                           ? ::tr("The meter's cable cannot be opened. Another program may use it, or this user may not.")
-                           : ::tr("Plug in the meter's USB cable.")};
+    const auto tried = std::ranges::find(pluggedIn, last, &std::pair<std::string, const Cable*>::first);
+    if (tried != pluggedIn.end()) std::ranges::rotate(pluggedIn, tried + 1);
+
+    QString problem = ::tr("Plug in the meter's USB cable.");
+    for (const auto& [place, cable] : pluggedIn) {
+        const std::shared_ptr<hid_device> device(hid_open_path(place.c_str()), hid_close);
+        if (!device)
+            problem = ::tr("The meter's cable cannot be opened. Another program may use it, or this user may not.");
+        else if (cable->needsSetUp && !setUp(device.get()))
+            problem = ::tr("The meter's cable could not be set up. Plug it in again.");
+        else
+            return {device, cable, place, {}};
+    }
+    return {.problem = problem};
 }
 
 class UsbTransport : public MeterTransport {
@@ -90,11 +93,12 @@ private:
     QCoro::Task<> find() {
         const QPointer<UsbTransport> here(this);
         const int search = m_search;
-        const FoundCable found = co_await onWorker(findCable);
+        const FoundCable found = co_await onWorker([last = m_place] { return findCable(last); });
         if (!here || search != m_search) co_return;
         if (!found.device) co_return emit lost(found.problem);
         m_device = found.device;
         m_cable = found.cable;
+        m_place = found.place;
         m_reading.start(std::chrono::milliseconds(20));
         emit opened();
     }
@@ -118,6 +122,7 @@ private:
 
     std::shared_ptr<hid_device> m_device;
     const Cable* m_cable = nullptr;
+    std::string m_place;
     int m_search = 0;  // an answer to an earlier one comes too late
     QTimer m_reading;
 };
