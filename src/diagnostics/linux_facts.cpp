@@ -1,10 +1,15 @@
 #include <QtGlobal>
 
 #ifdef Q_OS_LINUX
+#include <mntent.h>
+
 #include <QDir>
 #include <QRegularExpression>
-#include <QStorageInfo>
 #include <QThread>
+#include <filesystem>
+#include <future>
+#include <memory>
+#include <thread>
 
 #include "diagnostics/pc_facts.h"
 #include "util/date_time.h"
@@ -71,17 +76,32 @@ boost::json::array drives() {
     return found;
 }
 
+/// None when the drive is dead: whoever asks it waits for ever.
+std::optional<std::filesystem::space_info> spaceOf(const std::string& folder) {
+    std::promise<std::filesystem::space_info> answer;
+    std::future<std::filesystem::space_info> told = answer.get_future();
+    std::thread([folder, answer = std::move(answer)]() mutable {
+        std::error_code error;
+        answer.set_value(std::filesystem::space(folder, error));
+    }).detach();
+    if (told.wait_for(std::chrono::seconds(5)) != std::future_status::ready) return {};
+    return told.get();
+}
+
+/// The PC's own drives; what lies on a server is never asked.
 boost::json::array volumes() {
     boost::json::array found;
-    QStringList seen;  // one disk may be mounted in several places
-    for (const QStorageInfo& volume : QStorageInfo::mountedVolumes()) {
-        if (volume.isReadOnly()) continue;  // a disc is always full
-        const QString device = QString::fromUtf8(volume.device());
-        if (!device.startsWith("/dev/") || device.startsWith("/dev/loop") || volume.bytesTotal() <= 0 || seen.contains(device))
-            continue;
+    QList<QByteArray> seen;  // one disk may be mounted in several places
+    const std::unique_ptr<FILE, int (*)(FILE*)> mounts(setmntent("/proc/self/mounts", "r"), endmntent);
+    while (const mntent* mount = mounts ? getmntent(mounts.get()) : nullptr) {
+        const QByteArray device = mount->mnt_fsname, folder = mount->mnt_dir;
+        if (!device.startsWith("/dev/") || device.startsWith("/dev/loop") || seen.contains(device)) continue;
+        if (hasmntopt(mount, "ro")) continue;  // a disc is always full
         seen << device;
-        found.push_back(
-            Object{{"letter", json(volume.rootPath())}, {"size", volume.bytesTotal()}, {"free", volume.bytesAvailable()}});
+        const auto space = spaceOf(folder.toStdString());
+        Object volume{{"letter", folder.toStdString()}};
+        if (space) volume.insert({{"size", qint64(space->capacity)}, {"free", qint64(space->available)}});
+        found.push_back(volume);
     }
     return found;
 }

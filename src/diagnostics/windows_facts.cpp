@@ -179,6 +179,8 @@ QString windowsScript() {
                 .arg(QString(question.name), QString(question.command), QString(question.properties).replace(' ', "', '"));
     return QStringLiteral(R"ps($ErrorActionPreference = 'Stop'
 $ProgressPreference = 'SilentlyContinue'
+# The user's own modules may lie on a server that is gone, and each command would wait for it.
+$env:PSModulePath = "$PSHOME\Modules"
 $told = [ordered]@{}
 function Ask([string]$name, [scriptblock]$question, [string[]]$properties) {
     try {

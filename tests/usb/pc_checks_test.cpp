@@ -3,6 +3,12 @@
 #include <gtest/gtest.h>
 #include <QFile>
 #include <QRegularExpression>
+#include <QTemporaryDir>
+#ifdef Q_OS_LINUX
+#include <fcntl.h>
+#include <sys/mount.h>
+#include <unistd.h>
+#endif
 
 #include "diagnostics/pc_facts.h"
 #include "diagnostics/scan_texts.h"
@@ -174,5 +180,22 @@ TEST(PcFacts, thisComputerTellsOfItself) {
     EXPECT_NE(pcProfile(facts).value("osVersion"), "");
     EXPECT_GE(pcChecks(facts).size(), 4);
 }
+
+#ifdef Q_OS_LINUX
+TEST(PcFacts, aDeadDriveIsNamedAndHoldsNothingUp) {
+    const QTemporaryDir folder;
+    const QByteArray path = folder.path().toUtf8();
+    const int silence = open("/dev/fuse", O_RDWR | O_CLOEXEC);  // nobody answers here
+    const QByteArray options = "fd=" + QByteArray::number(silence) + ",rootmode=40000,user_id=0,group_id=0";
+    if (mount("/dev/dead", path, "fuse", 0, options) != 0) GTEST_SKIP() << "only root can add a drive";
+    const auto unplug = qScopeGuard([&] {
+        umount2(path, MNT_DETACH);
+        close(silence);
+    });
+    QStringList told;
+    for (const CheckResult& check : pcChecks(await(readPcFacts()))) told << check.label + ": " + check.detail;
+    EXPECT_TRUE(told.contains("Free space " + folder.path() + ": Capacity unavailable")) << told.join('\n').toStdString();
+}
+#endif
 
 }  // namespace
