@@ -65,7 +65,7 @@ void BenchMeter::choose(const QString& id, bool remember) {
     emit changed();
 }
 
-void BenchMeter::chooseDevice(const QString& id) {
+void BenchMeter::chooseFound(const QString& id) {
     m_prefs.owon = id;
     m_prefs.save();
     choose(m_meterId);

@@ -31,7 +31,7 @@ public:
     std::function<void()> onNext;  ///< moves the bench to its next point; none where there is no list of them
 
     void choose(const QString& id, bool remember = true);
-    void chooseDevice(const QString& id);  ///< one of devices()
+    void chooseFound(const QString& id);   ///< one of found()
     void startLast();                      ///< the meter that was used last
     void release();
     void setTarget(const BenchTarget& target);
@@ -51,7 +51,7 @@ public:
     bool isManual() const { return m_meterId == QLatin1String("manual"); }
     MeterLink link() const { return m_source ? m_source->link() : MeterLink::off; }
     QString problem() const { return m_source ? m_source->problem() : QString(); }
-    QList<MeterDevice> devices() const { return m_source ? m_source->devices() : QList<MeterDevice>(); }
+    QList<FoundMeter> found() const { return m_source ? m_source->found() : QList<FoundMeter>(); }
     const BenchTarget& target() const { return m_target; }
     /// What was measured on boards of this model that work: the points to go through.
     const QList<GoodNet>& points() const;

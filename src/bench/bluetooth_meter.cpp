@@ -20,17 +20,17 @@ bool isMeter(const QBluetoothDeviceInfo& device) {
 
 class BluetoothTransport : public MeterTransport {
 public:
-    BluetoothTransport(QString deviceId, std::function<void(QString)> found)
-        : m_deviceId(std::move(deviceId)), m_found(std::move(found)) {
+    BluetoothTransport(QString meterId, std::function<void(QString)> remember)
+        : m_meterId(std::move(meterId)), m_remember(std::move(remember)) {
         m_search.setLowEnergyDiscoveryTimeout(int(std::chrono::milliseconds(searchTime).count()));
         m_limit.setSingleShot(true);
         m_limit.callOnTimeout([this] { fail({}); });
         connect(&m_search, &QBluetoothDeviceDiscoveryAgent::deviceDiscovered, this, [this](const QBluetoothDeviceInfo& device) {
-            remember(device);
+            list(device);
             // The one that was used last; any other only when that isn't around.
-            if (idOf(device) == m_deviceId) return attach(device);
+            if (idOf(device) == m_meterId) return attach(device);
             if (isMeter(device) && !m_other.isValid()) m_other = device;
-            if (isMeter(device) && m_deviceId.isEmpty()) attach(device);
+            if (isMeter(device) && m_meterId.isEmpty()) attach(device);
         });
         connect(&m_search, &QBluetoothDeviceDiscoveryAgent::finished, this, [this] {
             if (m_device) return;
@@ -64,11 +64,11 @@ public:
     void write(const QByteArray&) override {}  // these meters are never asked
 
 private:
-    void remember(const QBluetoothDeviceInfo& device) {
-        const bool isKnown = std::ranges::find(m_devices, idOf(device), &MeterDevice::id) != m_devices.end();
+    void list(const QBluetoothDeviceInfo& device) {
+        const bool isKnown = std::ranges::find(m_found, idOf(device), &FoundMeter::id) != m_found.end();
         if (isKnown || device.name().isEmpty()) return;
-        m_devices << MeterDevice{idOf(device), device.name()};
-        emit devicesChanged();
+        m_found << FoundMeter{idOf(device), device.name()};
+        emit foundAnother();
     }
     void attach(const QBluetoothDeviceInfo& device) {
         if (m_device) return;
@@ -93,14 +93,14 @@ private:
             if (!notify.isValid()) return refuse();
             m_service->writeDescriptor(notify, QByteArray::fromHex("0100"));
             m_limit.stop();
-            if (std::exchange(m_deviceId, id) != id) m_found(id);
+            if (std::exchange(m_meterId, id) != id) m_remember(id);
             emit opened();
         });
         m_service->discoverDetails();
     }
     /// The next search takes the first meter again.
     void refuse() {
-        m_deviceId.clear();
+        m_meterId.clear();
         fail(::tr("This device is no meter that the program knows."));
     }
     void fail(const QString& why) {
@@ -108,8 +108,8 @@ private:
         emit lost(why);
     }
 
-    QString m_deviceId;
-    const std::function<void(QString)> m_found;
+    QString m_meterId;
+    const std::function<void(QString)> m_remember;
     QBluetoothDeviceDiscoveryAgent m_search;
     QBluetoothDeviceInfo m_other;
     std::unique_ptr<QLowEnergyController> m_device;
@@ -119,6 +119,6 @@ private:
 
 }  // namespace
 
-std::unique_ptr<MeterTransport> bluetoothMeterTransport(QString deviceId, std::function<void(QString)> found) {
-    return std::make_unique<BluetoothTransport>(std::move(deviceId), std::move(found));
+std::unique_ptr<MeterTransport> bluetoothMeterTransport(QString meterId, std::function<void(QString)> remember) {
+    return std::make_unique<BluetoothTransport>(std::move(meterId), std::move(remember));
 }

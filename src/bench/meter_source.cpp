@@ -42,7 +42,7 @@ ConnectedMeter::ConnectedMeter(std::unique_ptr<MeterTransport> transport, std::u
         setLink(MeterLink::connected);
         for (const MeterReading& one : readings) emit reading(one);
     });
-    connect(m_transport.get(), &MeterTransport::devicesChanged, this, &MeterSource::changed);
+    connect(m_transport.get(), &MeterTransport::foundAnother, this, &MeterSource::changed);
     connect(m_transport.get(), &MeterTransport::lost, this, [this](const QString& why) {
         if (!m_wanted) return;
         m_asking.stop();

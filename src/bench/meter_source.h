@@ -4,8 +4,8 @@
 
 #include "bench/meter_frames.h"
 
-/// A device in reach that may be a meter.
-struct MeterDevice {
+/// Something in reach that may be a meter.
+struct FoundMeter {
     QString id, name;
 };
 
@@ -13,20 +13,20 @@ struct MeterDevice {
 class MeterTransport : public QObject {
     Q_OBJECT
 public:
-    /// Ends with opened() or lost(). Opened again, it tries another device than before, where there are several.
+    /// Ends with opened() or lost(). Of several cables it takes another one each time.
     virtual void open() = 0;
     virtual void close() = 0;
     virtual void write(const QByteArray& bytes) = 0;
-    const QList<MeterDevice>& devices() const { return m_devices; }  ///< all that were seen, where one has to choose
+    const QList<FoundMeter>& found() const { return m_found; }  ///< all that were seen, where one has to choose
 
 signals:
     void opened();
     void received(const QByteArray& bytes);
     void lost(const QString& why);  ///< translated; empty when it just went out of reach
-    void devicesChanged();
+    void foundAnother();
 
 protected:
-    QList<MeterDevice> m_devices;
+    QList<FoundMeter> m_found;
 };
 
 /// Where readings come from.
@@ -35,14 +35,14 @@ class MeterSource : public QObject {
 public:
     MeterLink link() const { return m_link; }
     const QString& problem() const { return m_problem; }  ///< why there is no connection, translated
-    virtual QList<MeterDevice> devices() const { return {}; }  ///< that can be chosen, besides those known as meters
+    virtual QList<FoundMeter> found() const { return {}; }  ///< that can be chosen, besides those known as meters
     virtual void start() = 0;
     virtual void stop() = 0;
 
 signals:
     void reading(const MeterReading& reading);
     void heard(const QByteArray& bytes);  ///< as the meter sent them, before they are understood
-    void changed();                       ///< the link, the problem or the devices
+    void changed();                       ///< the link, the problem or what was found
 
 protected:
     void setLink(MeterLink link, const QString& problem = {});
@@ -57,7 +57,7 @@ class ConnectedMeter : public MeterSource {
 public:
     ConnectedMeter(std::unique_ptr<MeterTransport> transport, std::unique_ptr<MeterProtocol> protocol);
     ~ConnectedMeter() override;
-    QList<MeterDevice> devices() const override { return m_transport->devices(); }
+    QList<FoundMeter> found() const override { return m_transport->found(); }
     void start() override;
     void stop() override;
 
@@ -83,5 +83,5 @@ public:
 };
 
 std::unique_ptr<MeterTransport> usbMeterTransport();
-/// Tries the device with this id first, else the first meter it finds; `found` is told its id.
-std::unique_ptr<MeterTransport> bluetoothMeterTransport(QString deviceId, std::function<void(QString)> found);
+/// Tries the one with this id first, else the first meter it finds; `remember` is told its id.
+std::unique_ptr<MeterTransport> bluetoothMeterTransport(QString meterId, std::function<void(QString)> remember);

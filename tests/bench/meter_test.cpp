@@ -81,9 +81,9 @@ public:
         inReach = false;
         emit lost({});
     }
-    void discover(const MeterDevice& device) {
-        m_devices << device;
-        emit devicesChanged();
+    void discover(const FoundMeter& meter) {
+        m_found << meter;
+        emit foundAnother();
     }
     bool inReach = false;
     int opens = 0;
@@ -161,8 +161,8 @@ TEST_F(BenchMeterTest, aMeterWithANameOfItsOwnCanBeChosen) {
     QObject::connect(meter.get(), &BenchMeter::changed, [&] { ++changes; });
     cable->discover({"AA:BB", "Bench 2"});
     EXPECT_EQ(changes, 1);
-    ASSERT_EQ(meter->devices().size(), 1);
-    meter->chooseDevice(meter->devices()[0].id);
+    ASSERT_EQ(meter->found().size(), 1);
+    meter->chooseFound(meter->found()[0].id);
     EXPECT_EQ(BenchPrefs::of(*store).owon, "AA:BB");
     EXPECT_EQ(meter->meterId(), "owon");
     const int before = changes;

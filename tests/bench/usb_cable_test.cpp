@@ -37,7 +37,8 @@ int hid_read_timeout(hid_device* device, unsigned char* report, size_t, int) {
 TEST(UsbCables, theMeterIsFoundBehindAnotherInstrument) {
     ConnectedMeter meter(usbMeterTransport(), std::make_unique<UsbMeterProtocol>());
     std::string shown;
-    QObject::connect(&meter, &MeterSource::reading, [&](const MeterReading& reading) { shown = reading.display().toStdString(); });
+    QObject::connect(&meter, &MeterSource::reading,
+                     [&](const MeterReading& reading) { shown = reading.display().toStdString(); });
     QSignalSpy readings(&meter, &MeterSource::reading);
     meter.start();
     readings.wait(20000);

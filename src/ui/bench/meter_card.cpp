@@ -116,17 +116,17 @@ private:
                             dot},
                            10},
                        when(!problem.isEmpty(), [&] { return Text{problem, type::small, color::warn}; }),
-                       when(m_meter.link() != MeterLink::connected, [this] { return devices(); })},
+                       when(m_meter.link() != MeterLink::connected, [this] { return found(); })},
                       6};
     }
     /// A meter that was given another name isn't known as one.
-    View devices() {
+    View found() {
         Options<QString> found;
-        for (const MeterDevice& device : m_meter.devices()) found.emplace_back(device.id, device.name);
+        for (const FoundMeter& meter : m_meter.found()) found.emplace_back(meter.id, meter.name);
         if (found.empty()) return {};
         const QString last = BenchPrefs::of(store()).owon;
         return Picker<QString>{tr("Bluetooth device"), last.isEmpty() ? std::nullopt : std::optional(last), found,
-                               [this](const QString& id) { m_meter.chooseDevice(id); }};
+                               [this](const QString& id) { m_meter.chooseFound(id); }};
     }
     Views manualChoices() {
         const auto modeChip = [this](MeterMode mode) {
