@@ -14,22 +14,17 @@ namespace {
 
 /// Whether names on the internet are found, and how quickly.
 QCoro::Task<CheckResult> networkCheck() {
-    struct Lookup {
-        QPromise<bool> found;
-        bool isDone = false;
-        void end(bool answer) {
-            if (std::exchange(isDone, true)) return;
-            found.addResult(answer);
-            found.finish();
-        }
+    const auto answer = std::make_shared<QPromise<bool>>();
+    answer->start();
+    const auto end = [answer](bool found) {  // the first of the two counts
+        answer->addResult(found);
+        answer->finish();
     };
-    const auto lookup = std::make_shared<Lookup>();
-    lookup->found.start();
     QElapsedTimer clock;
     clock.start();
-    QHostInfo::lookupHost("example.com", qApp, [lookup](const QHostInfo& host) { lookup->end(!host.addresses().isEmpty()); });
-    QTimer::singleShot(std::chrono::seconds(6), qApp, [lookup] { lookup->end(false); });
-    const bool online = co_await lookup->found.future();
+    QHostInfo::lookupHost("example.com", qApp, [end](const QHostInfo& host) { end(!host.addresses().isEmpty()); });
+    QTimer::singleShot(std::chrono::seconds(6), qApp, [end] { end(false); });
+    const bool online = co_await answer->future();
     co_return automatedCheck("network", TL_TEXT("Network"), TL_TEXT("Internet and DNS"),
                              online ? CheckStatus::pass : CheckStatus::warn,
                              online ? joined({said("Online"), said("DNS resolved in {n} ms", {{"n", clock.elapsed()}})})

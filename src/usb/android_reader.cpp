@@ -130,7 +130,7 @@ ReportSection securitySection(const AndroidAnswers& answers, const Properties& p
     const QString patch = properties.value("ro.build.version.security_patch");
     ReportRow age{TL_TEXT("Security patch"), patch.isEmpty() ? QString(TL_TEXT("Unknown")) : patch, RowStatus::unknown, 2};
     if (const auto date = DateTime::parse(patch)) {
-        const int days = int(std::chrono::duration_cast<std::chrono::hours>(now - *date).count() / 24);
+        const int days = daysBetween(*date, now);
         // The clock of this computer may be wrong.
         if (days >= 0) age.value = trn(days, "{date} ({n} day old)", "{date} ({n} days old)", {{"date", patch}});
         age.status = days <= 180 ? RowStatus::normal : days <= 365 ? RowStatus::attention : RowStatus::fail;
