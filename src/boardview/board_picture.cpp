@@ -188,11 +188,7 @@ private:
             text.moveCenter({box.center().x(), y});
             if (isTaken(text) || (!uponPads && coversPads(text))) return false;
             m_taken.push_back(text);
-            if (uponPads) {
-                QColor ground = m_scene.colors.board;
-                ground.setAlphaF(0.75f);
-                painter.fillRect(text, ground);
-            }
+            if (uponPads) darken(painter, text);
             painter.setPen(m_scene.colors.text);
             painter.drawText(text, Qt::AlignCenter, part.name);
             return true;
@@ -201,6 +197,13 @@ private:
         const bool large = part.pinCount > 4 && text.height() <= box.height() + 8;
         if ((large && put(box.center().y(), false)) || put(above, false) || put(below, false)) return;
         if (large || always) put(large ? box.center().y() : above, true);
+    }
+
+    /// What stands upon pads is read all the same.
+    void darken(QPainter& painter, const QRectF& text) const {
+        QColor ground = m_scene.colors.board;
+        ground.setAlphaF(0.75f);
+        painter.fillRect(text, ground);
     }
 
     bool coversPads(const QRectF& text) const {
@@ -236,7 +239,10 @@ private:
                 const double width = metrics.horizontalAdvance(text);
                 const QRectF place(at.x() - width / 2, at.y() + y - metrics.height() / 2, width, metrics.height());
                 if (text.isEmpty() || width > room || isTaken(place)) return;
-                if (y != 0) m_taken.push_back(place);
+                if (y != 0) {
+                    m_taken.push_back(place);
+                    if (coversPads(place)) darken(painter, place);
+                }
                 painter.setPen(color);
                 painter.drawText(place.adjusted(-2, -2, 2, 2), Qt::AlignCenter, text);
             });

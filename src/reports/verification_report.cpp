@@ -4,6 +4,7 @@
 #include <QPainter>
 
 #include "diagnostics/scan_texts.h"
+#include "models/format.h"
 #include "reports/document_blocks.h"
 #include "reports/job_documents.h"
 #include "reports/papers.h"
@@ -21,7 +22,7 @@ QColor colorOf(RowStatus status) {
 }
 
 QColor batteryColor(std::optional<int> health) { return colorOf(phone::batteryStatus(health)); }
-QString batteryText(std::optional<int> health) { return health ? tr("{n}%", {{"n", *health}}) : "-"; }
+QString batteryText(std::optional<int> health) { return health ? fmtPercent(*health) : "-"; }
 
 Block verdict(const DeviceReport& report) {
     const QColor ink = colorOf(report.worst());

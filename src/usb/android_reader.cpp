@@ -122,7 +122,7 @@ ReportSection batterySection(const AndroidAnswers& answers, DeviceReport& report
     if (knowsWarmth)
         section.rows << ReportRow{TL_TEXT("Temperature"), QString::number(*temperature / 10.0, 'f', 1) + " °C",
                                   *temperature <= 450 ? RowStatus::normal : RowStatus::attention, 1};
-    if (level && !faked) section.rows << ReportRow{TL_TEXT("Charge level"), QStringLiteral("%1%").arg(*level)};
+    if (level && !faked) section.rows << ReportRow{TL_TEXT("Charge level"), fmtPercent(*level)};
     return section;
 }
 

@@ -85,7 +85,7 @@ ReportSection batterySection(const AppleAnswers& answers, DeviceReport& report) 
     if (level && *level <= 100) {
         const bool charging = answers.charge.value("BatteryIsCharging").toBool();
         section.rows << ReportRow{TL_TEXT("Charge level"),
-                                  charging ? tr("{n}% (charging)", {{"n", *level}}) : QStringLiteral("%1%").arg(*level)};
+                                  charging ? tr("{n}% (charging)", {{"n", *level}}) : fmtPercent(double(*level))};
     }
     if (const QString serial = textIn(battery, "Serial"); !serial.isEmpty())
         section.rows << ReportRow{TL_TEXT("Battery serial"), serial};

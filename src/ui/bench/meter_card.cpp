@@ -12,15 +12,18 @@ constexpr int shownReadings = 8;
 
 /// A value as large as its place allows. All digits are equally wide, so that it stands still while it changes.
 void paintFigures(QPainter& painter, QSizeF size, const QString& value, const QString& unit, QColor ink) {
+    const double part = value == QStringLiteral("–") ? 0.4 : 1;  // at full size it would be a beam
+    const auto figures = [part](double px) { return fontOf(Type{px * part, QFont::DemiBold}); };
+    const auto letters = [](double px) { return fontOf(Type{px * 0.32, QFont::Medium}); };
     const auto widthAt = [&](double px) {
-        const QFontMetricsF digits(fontOf(Type{px, QFont::DemiBold})), letters(fontOf(Type{px * 0.32, QFont::Medium}));
-        double width = letters.horizontalAdvance(' ' + unit);
+        const QFontMetricsF digits(figures(px));
+        double width = QFontMetricsF(letters(px)).horizontalAdvance(' ' + unit);
         for (const QChar sign : value) width += digits.horizontalAdvance(sign.isDigit() ? QChar('0') : sign);
         return width;
     };
-    double px = size.height() / textScale() * (value == QStringLiteral("–") ? 0.4 : 1);
+    double px = size.height() / textScale();
     px *= std::min(1.0, size.width() / std::max(1.0, widthAt(px)));
-    painter.setFont(fontOf(Type{px, QFont::DemiBold}));
+    painter.setFont(figures(px));
     painter.setPen(ink);
     const QFontMetricsF digits(painter.font());
     const double baseline = (size.height() + digits.capHeight()) / 2;
@@ -30,7 +33,7 @@ void paintFigures(QPainter& painter, QSizeF size, const QString& value, const QS
         painter.drawText(QPointF(x + (width - digits.horizontalAdvance(sign)) / 2, baseline), sign);
         x += width;
     }
-    painter.setFont(fontOf(Type{px * 0.32, QFont::Medium}));
+    painter.setFont(letters(px));
     painter.setPen(color::dim);
     painter.drawText(QPointF(x, baseline), ' ' + unit);
 }

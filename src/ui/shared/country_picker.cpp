@@ -3,6 +3,7 @@
 #include <QLocale>
 #include <algorithm>
 
+#include "models/format.h"
 #include "ui/shared/search_picker.h"
 #include "util/plain_letters.h"
 
@@ -127,7 +128,7 @@ protected:
         const bool current = code == m_currentCode;
         return ListTile{
             .title = tr(preset.country),
-            .subtitle = preset.currency + " · " + preset.taxLabel() + ' ' + tr("{n}%", {{"n", preset.taxRate}}),
+            .subtitle = preset.currency + " · " + preset.taxLabel() + ' ' + fmtPercent(preset.taxRate),
             .leading = CountryBadge{code},
             .trailing = when(current, [] { return Icon{"check"}; }),
             .onClick = [this, code] { finish(code); },

@@ -1,5 +1,6 @@
 #include "ui/usb/report_view.h"
 #include "diagnostics/scan_texts.h"
+#include "models/format.h"
 #include "util/joined.h"
 
 namespace ui {
@@ -12,7 +13,7 @@ QColor colorOf(RowStatus status) {
 
 View batteryRing(std::optional<int> health) {
     const QColor ink = colorOf(phone::batteryStatus(health));
-    const QString figure = health ? ::tr("{n}%", {{"n", *health}}) : QStringLiteral("–");
+    const QString figure = health ? fmtPercent(*health) : QStringLiteral("–");
     const auto paint = [=](QPainter& painter, QSizeF size) {
         constexpr double stroke = 7;
         const QRectF ring = QRectF({}, size).adjusted(stroke / 2, stroke / 2, -stroke / 2, -stroke / 2);
