@@ -108,7 +108,7 @@ private:
     std::map<std::pair<int, ReadingKind>, BoardReading> m_measured;
     int m_net = -1, m_part = -1, m_pin = -1;
     bool m_lines = true, m_measures = job(), m_showsGood = false, m_showsSchematic = false, m_fromBelow = false;
-    std::shared_ptr<PdfReading> m_schematic;  // read when it is first wanted
+    std::shared_ptr<OpenedPdf> m_schematic;   // read when it is first wanted
     QString m_paper;                          // that was chosen last
 };
 
@@ -226,7 +226,7 @@ Flow BoardPage::showSchematic(QString manualId) {
     m_paper = manualId;
     const auto read = co_await readManual(this, manualId);
     if (!read || m_paper != manualId) co_return;  // another one was chosen since
-    m_schematic = startReading(read->bytes);
+    m_schematic = openPdf(read->bytes);
     m_showsSchematic = true;
     rebuild();
     takeKeys();

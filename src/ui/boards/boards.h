@@ -31,11 +31,11 @@ View keepButton(const OpenedFile& file, const QString& deviceId);
 QList<const ManualEntry*> pdfManualsFor(const Device* device);
 bool isPdf(const QString& fileName);
 
-/// A PDF that somebody reads, with the page and the place on it.
-struct PdfReading;
-std::shared_ptr<PdfReading> startReading(const QByteArray& pdf);
+/// A PDF with the page that is open, and the place on it.
+struct OpenedPdf;
+std::shared_ptr<OpenedPdf> openPdf(const QByteArray& bytes);
 /// Pages, zoom, search and copying. It fills its place; empty where the system shows PDFs in a program of its own.
-View schematicView(const std::shared_ptr<PdfReading>& reading);
+View schematicView(const std::shared_ptr<OpenedPdf>& pdf);
 bool canShowPdf();
 
 }  // namespace ui

@@ -23,14 +23,13 @@
 namespace ui {
 
 #ifdef TL_PDF
-namespace {
-
-/// The document and what it is read from. A worker may be the last to let go of it, and then it goes on the UI thread.
-struct Pdf {
-    explicit Pdf(const QByteArray& bytes) {
+struct OpenedPdf {
+    explicit OpenedPdf(const QByteArray& bytes) {
         source.setData(bytes);
         source.open(QIODevice::ReadOnly);
         document.load(&source);
+        look.mirror();  // the y of a page points downwards
+        turnTo(0);
     }
     bool isLocked() const { return document.error() == QPdfDocument::Error::IncorrectPassword; }
     void unlock(const QString& password) {
@@ -39,23 +38,29 @@ struct Pdf {
         document.load(&source);
         m_turns.reset();
     }
-    /// From where Qt says that a text stands to where it is seen.
-    QTransform turnOf(int page) const {
+    void turnTo(int to) {
+        page = to;
+        look.bounds = QRectF(QPointF(), document.pagePointSize(page));
+        if (!look.view().isEmpty()) look.fit();
+    }
+    /// From where Qt says that a text on this page stands to where it is seen.
+    QTransform turn() const {
         if (!m_turns) m_turns = pdfTurns(source.data(), document.password().toUtf8());
         return m_turns->value(page);
     }
     QBuffer source;
     QPdfDocument document;
+    Look look;
+    int page = 0;
 
 private:
     mutable std::optional<QList<QTransform>> m_turns;  ///< read when a text is first looked for
 };
-std::shared_ptr<Pdf> openPdf(const QByteArray& bytes) {
-    return {new Pdf(bytes), [](Pdf* pdf) { QMetaObject::invokeMethod(qApp, [pdf] { delete pdf; }); }};
-}
+
+namespace {
 
 struct PdfSheet {
-    std::shared_ptr<Pdf> pdf;
+    std::shared_ptr<OpenedPdf> pdf;
     int page = 0;
     QRectF bounds;
     QList<QPolygonF> found, marked;  // words that were searched for, and selected text
@@ -89,29 +94,10 @@ QImage paintSheet(const PdfSheet& sheet, const BoardLens& lens, QSize size, doub
     return image;
 }
 
-}  // namespace
-
-struct PdfReading {
-    explicit PdfReading(const QByteArray& bytes) : pdf(openPdf(bytes)) {
-        look.mirror();  // the y of a page points downwards
-        turnTo(0);
-    }
-    void turnTo(int to) {
-        page = to;
-        look.bounds = QRectF(QPointF(), pdf->document.pagePointSize(page));
-        if (!look.view().isEmpty()) look.fit();
-    }
-    const std::shared_ptr<Pdf> pdf;
-    Look look;
-    int page = 0;
-};
-
-namespace {
-
 /// A drawing of one or many pages, to be read with the board beside it or alone.
 class SchematicView : public Screen {
 public:
-    explicit SchematicView(std::shared_ptr<PdfReading> reading) : m_reading(std::move(reading)) {
+    explicit SchematicView(std::shared_ptr<OpenedPdf> pdf) : m_pdf(std::move(pdf)) {
         m_search.setDocument(&m_pdf->document);
         m_searching.callOnTimeout([this] { searchOn(); });
         shortcut(QKeySequence("PgDown"), [this] { turnTo(m_page + 1); });
@@ -187,11 +173,11 @@ private:
         PdfSheet sheet{.pdf = m_pdf, .page = m_page, .bounds = m_look.bounds, .marked = m_markedAreas};
         if (m_page < m_searched)
             for (const QPdfLink& hit : m_search.resultsOnPage(m_page))
-                for (const QRectF& area : hit.rectangles()) sheet.found << m_pdf->turnOf(m_page).map(QPolygonF(area));
+                for (const QRectF& area : hit.rectangles()) sheet.found << m_pdf->turn().map(QPolygonF(area));
         const auto painter = std::make_shared<const LensPainter>(
             [sheet](const BoardLens& lens, QSize size, double ratio) { return paintSheet(sheet, lens, size, ratio); });
         const auto mark = [this](const QRectF& area) {
-            const QTransform turn = m_pdf->turnOf(m_page), back = turn.inverted();
+            const QTransform turn = m_pdf->turn(), back = turn.inverted();
             const QPdfSelection marked =
                 m_pdf->document.getSelection(m_page, back.map(area.topLeft()), back.map(area.bottomRight()));
             m_markedText = marked.text();
@@ -205,7 +191,7 @@ private:
     }
     void turnTo(int page) {
         if (page < 0 || page >= m_pdf->document.pageCount()) return;
-        m_reading->turnTo(page);
+        m_pdf->turnTo(page);
         m_markedText.clear();
         m_markedAreas.clear();
         rebuild();
@@ -229,7 +215,7 @@ private:
         m_hit = hit % hits;
         const QPdfLink found = m_search.resultAtIndex(m_hit);
         if (found.page() != m_page) turnTo(found.page());
-        if (!found.rectangles().isEmpty()) m_look.goTo(m_pdf->turnOf(m_page).mapRect(found.rectangles().first()));
+        if (!found.rectangles().isEmpty()) m_look.goTo(m_pdf->turn().mapRect(found.rectangles().first()));
         rebuild();
     }
     void copy() {
@@ -238,10 +224,9 @@ private:
         snack(this, tr("Copied"));
     }
 
-    const std::shared_ptr<PdfReading> m_reading;
-    const std::shared_ptr<Pdf> m_pdf = m_reading->pdf;
-    Look& m_look = m_reading->look;
-    const int& m_page = m_reading->page;
+    const std::shared_ptr<OpenedPdf> m_pdf;
+    Look& m_look = m_pdf->look;
+    const int& m_page = m_pdf->page;
     QPdfSearchModel m_search;
     QString m_markedText;
     QList<QPolygonF> m_markedAreas;
@@ -260,24 +245,25 @@ public:
 
 protected:
     View build() override {
-        return PageFrame{.title = m_file.title,
-                         .body = schematicView(m_reading),
-                         .actions = {keepButton(m_file, m_deviceId)},
-                         .picture = true};
+        return PageFrame{
+            .title = m_file.title, .body = schematicView(m_pdf), .actions = {keepButton(m_file, m_deviceId)}, .picture = true};
     }
 
 private:
     const OpenedFile m_file;
     const QString m_deviceId;
-    const std::shared_ptr<PdfReading> m_reading = startReading(m_file.bytes);
+    const std::shared_ptr<OpenedPdf> m_pdf = openPdf(m_file.bytes);
 };
 
 }  // namespace
 
 bool canShowPdf() { return true; }
-std::shared_ptr<PdfReading> startReading(const QByteArray& pdf) { return std::make_shared<PdfReading>(pdf); }
-View schematicView(const std::shared_ptr<PdfReading>& reading) {
-    return part<SchematicView>(reading).key(QString::number(quintptr(reading.get())));
+/// A worker may be the last to let go of it, and then it goes on the UI thread.
+std::shared_ptr<OpenedPdf> openPdf(const QByteArray& bytes) {
+    return {new OpenedPdf(bytes), [](OpenedPdf* pdf) { QMetaObject::invokeMethod(qApp, [pdf] { delete pdf; }); }};
+}
+View schematicView(const std::shared_ptr<OpenedPdf>& pdf) {
+    return part<SchematicView>(pdf).key(QString::number(quintptr(pdf.get())));
 }
 
 Task<> openSchematic(Caller from, OpenedFile file, OpenedFor whom) {
@@ -287,8 +273,8 @@ Task<> openSchematic(Caller from, OpenedFile file, OpenedFor whom) {
 #else  // the system's own program shows it
 
 bool canShowPdf() { return false; }
-std::shared_ptr<PdfReading> startReading(const QByteArray&) { return {}; }
-View schematicView(const std::shared_ptr<PdfReading>&) { return {}; }
+std::shared_ptr<OpenedPdf> openPdf(const QByteArray&) { return {}; }
+View schematicView(const std::shared_ptr<OpenedPdf>&) { return {}; }
 
 Task<> openSchematic(Caller from, OpenedFile file, OpenedFor) {
     static const QTemporaryDir folder;  // until the program ends

@@ -56,7 +56,7 @@ View DevicePage::facts(const Device& device) {
     return Panel{
         Column{{Row{{IconBadge{iconOf(device.type), color::accentSoft, 48},
                      Column{{Text{device.title(), type::section.sized(18).bold()}, dim(label(device.type))}, 2}.expand(),
-                     ScoreRing{store().latestScore(m_deviceId)}},
+                     scoreRing(store().latestScore(m_deviceId))},
                     14},
                 when(owner, ownerChip),
                 Column{{InfoRow{tr("Serial / IMEI"), device.serial}, InfoRow{tr("Specs"), model ? model->specs() : QString()},

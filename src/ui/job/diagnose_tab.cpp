@@ -100,7 +100,7 @@ View DiagnoseTab::summary(const Job& job, const HealthReport& health, const std:
                                2}
                             .expand()},
                        14},
-                   Row{{ScoreRing{health.score, 84},
+                   Row{{scoreRing(health.score, 84),
                         Column{{dim(tr("Health score")),
                                 Text{trLabel(health.grade()), type::section.sized(18).bold(), scoreColor(health.score)},
                                 Text{counts, type::small.sized(12.5), color::dim}},

@@ -64,7 +64,7 @@ View healthPanel(QWidget* tab, const Job& job) {
                      [] { return Text{::tr("Critical check failed · score capped"), type::small.sized(12), color::error}; })},
                2}
             .expand();
-    return Panel{.child = Row{{ScoreRing{health.score, 70}, texts, Icon{"chevron_right", 22, color::dim}}, 16},
+    return Panel{.child = Row{{scoreRing(health.score, 70), texts, Icon{"chevron_right", 22, color::dim}}, 16},
                  .onTap = [tab] { showJobTab(tab, JobTab::diagnose); },
                  .label = ::tr("Diagnose")};
 }

@@ -36,7 +36,7 @@ View ReportsPage::reportRow(const Job& job) {
     };
     const View texts =
         Column{{oneLine(title, type::label.bold()), oneLine(details.join(" · "), type::small, color::dim)}, 2}.expand();
-    return Panel{Row{{ScoreRing{HealthScore::evaluate(job.checks).score, 38}, texts, button("print", tr("Preview / print"), true),
+    return Panel{Row{{scoreRing(HealthScore::evaluate(job.checks).score, 38), texts, button("print", tr("Preview / print"), true),
                       button("share", tr("Share"), false)},
                      12},
                  {16, 12, 12, 12},

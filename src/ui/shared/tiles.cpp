@@ -95,7 +95,7 @@ void JobTile::update(StackWidget& w) const {
     Views trailing{Pill{label(job.status), stageColor(job.status), stageTextColor(job.status)}};
     if (w.window()->width() >= 900 * textScale()) {
         trailing.insert(trailing.begin(), dim(relativeTime(job.updatedAt, DateTime::now())));
-        trailing.push_back(ScoreRing{HealthScore::evaluate(job.checks).score, 34});
+        trailing.push_back(scoreRing(HealthScore::evaluate(job.checks).score, 34));
     }
     TileFrame{.onTap = onTap ? onTap : Action([&w, id = job.id] { return openJob(&w, id); }),
               .leading = IconBadge{iconOf(device ? device->type : DeviceType::other), stageColor(job.status), badgeSize},
@@ -114,7 +114,7 @@ void DeviceTile::update(StackWidget& w) const {
               .summary = {label(device.type), systemText(device.os, device.osVersion),
                           device.serial.isEmpty() ? QString() : "S/N " + device.serial, owner ? owner->name : QString()},
               .trailing = {workPill(TL_TEXT("{count} open"), store().jobsOfDevice(device.id), isOpen),
-                           ScoreRing{store().latestScore(device.id), 34}}}
+                           scoreRing(store().latestScore(device.id), 34)}}
         .showIn(w);
 }
 
