@@ -3,7 +3,7 @@
 
 #include "l10n/l10n.h"
 
-/// All that a scan of a PC may say. It is stored in English, and scan_texts.h finds each sentence here again.
+/// All that a scan of a PC or a phone may say. It is stored in English, and scan_texts.h finds each sentence here again.
 inline constexpr const char* scanSentences[] = {
     TL_TEXT("Drive health: {name}"),
     TL_TEXT("Free space {place}"),
@@ -47,6 +47,14 @@ inline constexpr const char* scanSentences[] = {
     TL_TEXT("Online"),
     TL_TEXT("DNS resolved in {n} ms"),
     TL_TEXT("No internet connection or DNS failure"),
+    TL_TEXT("About {n}%"),
+    TL_TEXT("{n}% (charging)"),
+    TL_TEXT("{date} ({n} day old)"),
+    TL_TEXT("{date} ({n} days old)"),
+    TL_TEXT("Unlocked or modified ({state})"),
+    TL_TEXT("Other ({model})"),
+    TL_TEXT("{size} ({n}%)"),
+    TL_TEXT("{n}%"),
 };
 
 /// One of them; any other text doesn't compile.

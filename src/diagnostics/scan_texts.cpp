@@ -35,15 +35,7 @@ QString translated(const QString& said) {
     return tr(said);
 }
 
-QString shown(const CheckResult& check, const QString& text) {
-    if (!check.automated || L10n::lookup(L10n::active(), text)) return trLabel(text);
-    QStringList parts = inOwnNumbers(text).split(" · ");
-    for (QString& part : parts) part = translated(part);
-    return parts.join(" · ");
-}
-
-}  // namespace
-
+/// "29.1 °C" with the shop's own decimal mark.
 QString inOwnNumbers(const QString& text) {
     static const QRegularExpression size("(?<![\\d.])(\\d+\\.\\d)(?= (?:°C|[KMGTP]B)\\b)",
                                          QRegularExpression::UseUnicodePropertiesOption);
@@ -53,5 +45,14 @@ QString inOwnNumbers(const QString& text) {
     return own;
 }
 
-QString labelOf(const CheckResult& check) { return shown(check, check.label); }
-QString detailOf(const CheckResult& check) { return shown(check, check.detail); }
+}  // namespace
+
+QString scanText(const QString& english) {
+    if (L10n::lookup(L10n::active(), english)) return trLabel(english);
+    QStringList parts = inOwnNumbers(english).split(" · ");
+    for (QString& part : parts) part = translated(part);
+    return parts.join(" · ");
+}
+
+QString labelOf(const CheckResult& check) { return check.automated ? scanText(check.label) : trLabel(check.label); }
+QString detailOf(const CheckResult& check) { return check.automated ? scanText(check.detail) : trLabel(check.detail); }

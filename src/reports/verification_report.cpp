@@ -74,7 +74,7 @@ Block section(const ReportSection& section) {
     for (const ReportRow& row : section.rows) {
         const QString status = label(row.status);
         table.row({{trLabel(row.label), {.size = size, .color = color::muted}},
-                   trLabel(inOwnNumbers(row.value)),
+                   scanText(row.value),
                    {status.isEmpty() ? status : tr(status),
                     {.size = size, .color = colorOf(row.status), .bold = true, .align = Align::Right}}});
     }

@@ -3,6 +3,7 @@
 #include <QRegularExpression>
 #include <cmath>
 
+#include "diagnostics/scan_sentences.h"
 #include "l10n/l10n.h"
 #include "models/format.h"
 #include "usb/device_tools.h"
@@ -122,7 +123,7 @@ ReportSection batterySection(const AndroidAnswers& answers, DeviceReport& report
     if (knowsWarmth)
         section.rows << ReportRow{TL_TEXT("Temperature"), QString::number(*temperature / 10.0, 'f', 1) + " °C",
                                   *temperature <= 450 ? RowStatus::normal : RowStatus::attention, 1};
-    if (level && !faked) section.rows << ReportRow{TL_TEXT("Charge level"), fmtPercent(*level)};
+    if (level && !faked) section.rows << ReportRow{TL_TEXT("Charge level"), said("{n}%", {{"n", *level}})};
     return section;
 }
 
@@ -131,8 +132,9 @@ ReportSection securitySection(const AndroidAnswers& answers, const Properties& p
     ReportRow age{TL_TEXT("Security patch"), patch.isEmpty() ? QString(TL_TEXT("Unknown")) : patch, RowStatus::unknown, 2};
     if (const auto date = DateTime::parse(patch)) {
         const int days = daysBetween(*date, now);
+        const ScanSentence old = days == 1 ? "{date} ({n} day old)" : ScanSentence("{date} ({n} days old)");
         // The clock of this computer may be wrong.
-        if (days >= 0) age.value = trn(days, "{date} ({n} day old)", "{date} ({n} days old)", {{"date", patch}});
+        if (days >= 0) age.value = said(old, {{"date", patch}, {"n", days}});
         age.status = days <= 180 ? RowStatus::normal : days <= 365 ? RowStatus::attention : RowStatus::fail;
     }
 
@@ -146,7 +148,7 @@ ReportSection securitySection(const AndroidAnswers& answers, const Properties& p
     else if (boot.compare("green", Qt::CaseInsensitive) == 0)
         bootloader = {bootloader.label, TL_TEXT("Locked (verified boot green)"), RowStatus::normal, 2};
     else if (!boot.isEmpty())
-        bootloader = {bootloader.label, tr("Unlocked or modified ({state})", {{"state", boot}}), RowStatus::attention, 2};
+        bootloader = {bootloader.label, said("Unlocked or modified ({state})", {{"state", boot}}), RowStatus::attention, 2};
 
     // Old phones answer with an error message where others say nothing.
     static const QRegularExpression path("^/\\S*/su\\s*$", QRegularExpression::MultilineOption);

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "diagnostics/scan_sentences.h"
 #include "l10n/l10n.h"
 #include "models/format.h"
 #include "store/shop_errors.h"
@@ -125,7 +126,7 @@ RowStatus phone::batteryStatus(std::optional<int> health) {
 ReportRow phone::healthRow(std::optional<int> percent, const QString& otherwise) {
     const QString name = TL_TEXT("Battery health");
     if (!percent) return {name, otherwise, RowStatus::unknown, 3};
-    return {name, tr("About {n}%", {{"n", *percent}}), batteryStatus(percent), 3};
+    return {name, said("About {n}%", {{"n", *percent}}), batteryStatus(percent), 3};
 }
 
 ReportRow phone::cyclesRow(std::optional<int> cycles, int usual, const QString& otherwise) {
@@ -136,7 +137,7 @@ ReportRow phone::cyclesRow(std::optional<int> cycles, int usual, const QString& 
 
 ReportRow phone::freeSpaceRow(qint64 free, qint64 total) {
     const double part = double(free) / double(total);
-    return {TL_TEXT("Free space"), fmtBytes(free) + " (" + fmtPercent(std::round(100 * part)) + ')',
+    return {TL_TEXT("Free space"), said("{size} ({n}%)", {{"size", fmtBytes(free)}, {"n", std::round(100 * part)}}),
             part >= 0.1 ? RowStatus::normal : RowStatus::attention, 1};
 }
 

@@ -8,7 +8,7 @@ QString label(RowStatus status);  ///< English source text; empty for info
 
 struct ReportRow {
     QString label;  ///< English source text
-    QString value;  ///< English source text, or translated already where something was filled in
+    QString value;  ///< in English, as scanText() reads it
     RowStatus status = RowStatus::info;
     int weight = 2;         ///< in the health score
     bool editable = false;  ///< the technician confirms it

@@ -4,6 +4,7 @@
 #include <QTimer>
 #include <cmath>
 
+#include "diagnostics/scan_sentences.h"
 #include "l10n/l10n.h"
 #include "models/format.h"
 #include "usb/device_tools.h"
@@ -39,7 +40,7 @@ ReportRow salesType(const QString& modelNumber) {
     if (modelNumber.isEmpty()) return {name, TL_TEXT("Unknown"), RowStatus::unknown};
     for (const Kind& kind : kinds)
         if (modelNumber.front().toUpper() == QLatin1Char(kind.letter)) return {name, kind.text, kind.status};
-    return {name, tr("Other ({model})", {{"model", modelNumber}}), RowStatus::unknown};
+    return {name, said("Other ({model})", {{"model", modelNumber}}), RowStatus::unknown};
 }
 
 ReportSection deviceSection(const QString& udid, const QVariantMap& about, const QString& system, const DeviceReport& report) {
@@ -85,7 +86,7 @@ ReportSection batterySection(const AppleAnswers& answers, DeviceReport& report) 
     if (level && *level <= 100) {
         const bool charging = answers.charge.value("BatteryIsCharging").toBool();
         section.rows << ReportRow{TL_TEXT("Charge level"),
-                                  charging ? tr("{n}% (charging)", {{"n", *level}}) : fmtPercent(double(*level))};
+                                  said(charging ? ScanSentence("{n}% (charging)") : "{n}%", {{"n", *level}})};
     }
     if (const QString serial = textIn(battery, "Serial"); !serial.isEmpty())
         section.rows << ReportRow{TL_TEXT("Battery serial"), serial};

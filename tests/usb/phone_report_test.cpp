@@ -2,6 +2,8 @@
 #include <QDir>
 #include <QFile>
 
+#include "diagnostics/scan_texts.h"
+#include "l10n/l10n.h"
 #include "store/shop_errors.h"
 #include "usb/android_reader.h"
 #include "usb/ios_reader.h"
@@ -78,6 +80,21 @@ TEST(AndroidReport, tellsWhatThePhoneTellsAndJudgesNothingElse) {
     small.data = "/dev/block/dm-1 9999999999999999999 1 1 1% /data\n";
     EXPECT_TRUE(androidReport("x", small, today).capacity.endsWith(" TB")) << "whatever a phone tells, it is read to its end";
     EXPECT_THROW(androidReport("x", {}, today), ShopError);
+}
+
+/// Its checks lie in the shop's records, and a customer's paper may be in another language than the screens.
+TEST(PhoneReports, whatAPhoneToldIsReadInWhateverLanguageItIsShown) {
+    for (const char* language : {"de", "fr"}) L10n::ensure(language);
+    const DeviceReport report = L10n::inLanguage("de", [] { return androidReport("x", stockPhone(), today); });
+    const auto told = [&](const char* label) {
+        const QList<CheckResult> checks = report.toChecks();
+        return detailOf(*std::ranges::find(checks, label, &CheckResult::label)).toStdString();
+    };
+    EXPECT_EQ(told("Battery health"), "About 77%");
+    const L10n::Scope french("fr");
+    EXPECT_EQ(told("Battery health"), "Environ 77\u00a0%");
+    EXPECT_EQ(told("Security patch"), "2026-11-01 (il y a 54 jours)");
+    EXPECT_EQ(told("Charge level"), "80\u00a0%");
 }
 
 TEST(AndroidDevices, onlyPhonesOnACableAreListed) {

@@ -24,7 +24,7 @@ View header(const DeviceReport& report) {
 }
 
 View lineOf(const ReportRow& row, const EditRow& onEdit) {
-    const QString name = trLabel(row.label), value = trLabel(inOwnNumbers(row.value)), status = label(row.status);
+    const QString name = trLabel(row.label), value = scanText(row.value), status = label(row.status);
     const View line =
         Row{{dim(name).width(qRound(170 * textScale())),
              View(row.editable ? Text{value, type::small} : selectable(value, type::small)).expand(),
