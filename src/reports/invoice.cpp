@@ -190,13 +190,11 @@ QList<Payment> asPaid(const QList<Payment>& shares, const QString& number) {
     QList<Payment> payments;
     for (const Payment& share : shares) {
         const bool goesOn = !payments.isEmpty() && payments.last().at == share.at && payments.last().method == share.method;
-        if (!goesOn) {
-            payments << share;
-            if (notes.contains(share.note)) payments.last().note.clear();
-            continue;
-        }
-        payments.last().amount += share.amount;
-        payments.last().rounding += share.rounding;
+        if (!goesOn) payments << Payment{.at = share.at, .method = share.method};
+        Payment& payment = payments.last();
+        payment.amount += share.amount;
+        payment.rounding += share.rounding;
+        if (payment.note.isEmpty() && !notes.contains(share.note)) payment.note = share.note;
     }
     return payments;
 }

@@ -284,9 +284,11 @@ TEST_F(CombinedInvoiceDocument, SaysWhatTheProgramWroteInTheCustomersLanguage) {
         job.repairTitle = "Skærmskift + Batteriskift";
         job.steps = {{.label = "Isæt ny skærm"}, {.label = "Ring til Jens"}};
     });
+    store->addPayment(other, {.amount = 300, .method = "Card", .note = "Forskud"});  // 50 more than this job costs
     const CombinedInvoice invoice = store->issueCombinedInvoice("firm", {sent, other});
-    store->payCombined(invoice.id, paying(200, "Card"));
+    store->payCombined(invoice.id, paying(100, "Cash"));
     const CreditNote note = store->creditJob(sent, {.amount = 10, .reason = "Forsinket", .settlement = Settlement::refund});
+    EXPECT_TRUE(linesOf(combinedInvoicePaper(*store, invoice).pdf()).contains("Karte · Forskud 300,00 €"));
     const QString text = printed(invoice) + textOf(creditNotePaper(*store, note, store->job(sent), nullptr).pdf()) +
                          textOf(JobDoc(JobDoc::report).finish(*store, *store->job(sent)).pdf());
     L10n::use("en");
