@@ -4,6 +4,7 @@
 #include <QNetworkInterface>
 
 #include "link/crypto.h"
+#include "link/protocol.h"
 
 using namespace std::chrono_literals;
 
@@ -23,9 +24,9 @@ QList<QNetworkAddressEntry> localNetworks() {
 
 /// To all networks that this PC is in: the general address alone reaches only the one that leads to the internet.
 void broadcast(QUdpSocket& socket, const QString& text) {
-    socket.writeDatagram(text.toUtf8(), QHostAddress::Broadcast, kDiscoveryPort);
+    socket.writeDatagram(text.toUtf8(), QHostAddress::Broadcast, linkPorts.search);
     for (const QNetworkAddressEntry& network : localNetworks())
-        if (!network.broadcast().isNull()) socket.writeDatagram(text.toUtf8(), network.broadcast(), kDiscoveryPort);
+        if (!network.broadcast().isNull()) socket.writeDatagram(text.toUtf8(), network.broadcast(), linkPorts.search);
 }
 
 QStringList wordsOf(const QNetworkDatagram& datagram) {
@@ -87,7 +88,7 @@ DiscoveryAnswerer::DiscoveryAnswerer(QString shopId, int port, std::function<boo
       m_token(randomBytes(6).toHex()),
       m_knowsCode(std::move(knowsCode)),
       m_meets(std::move(meets)) {
-    if (!m_socket.bind(QHostAddress::AnyIPv4, kDiscoveryPort)) {
+    if (!m_socket.bind(QHostAddress::AnyIPv4, linkPorts.search)) {
         qWarning("shop link: other PCs cannot search for this one: %s", qUtf8Printable(m_socket.errorString()));
         return;
     }

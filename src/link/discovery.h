@@ -7,8 +7,6 @@
 
 #include "link/pause.h"
 
-constexpr int kDiscoveryPort = 47810;
-
 /// Where a main computer answered.
 struct MainPlace {
     QString shopId, address;

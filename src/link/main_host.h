@@ -7,8 +7,6 @@
 #include "link/main_sync.h"
 #include "link/web_server.h"
 
-constexpr int kLinkPort = 47800;
-
 /// Another main computer of the same shop. Only the one of the latest term may be it.
 struct OtherMain {
     QString name;

@@ -3,6 +3,7 @@
 #include "link/main_host.h"
 #include "link/main_runtime.h"
 #include "link/member_link.h"
+#include "link/protocol.h"
 
 /// How this PC stands in the shop network, as the screens show it.
 struct LinkView {
@@ -98,7 +99,7 @@ private:
     std::unique_ptr<Undecided> m_undecided;
     std::unique_ptr<MainHost> m_host;
     std::unique_ptr<MemberLink> m_member;
-    int m_port = kLinkPort;
+    int m_port = linkPorts.serve;
     bool m_inviting = false;  ///< on its own so far, but open to others
     bool m_closed = false, m_rests = false;
     bool m_wasElsewhere = false;  ///< another run of the program had the data

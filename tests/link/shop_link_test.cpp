@@ -4,6 +4,7 @@
 
 #include "store/folders.h"
 #include "support/linked_pc.h"
+#include "support/own_ports.h"
 #include "util/json.h"
 
 using namespace testing;

@@ -2,6 +2,7 @@
 
 #include "support/desk_fixture.h"
 #include "support/linked_pc.h"
+#include "support/own_ports.h"
 #include "support/test_cameras.h"
 #include "ui/link/link_dot.h"
 #include "ui/link/qr_view.h"
