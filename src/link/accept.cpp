@@ -198,18 +198,13 @@ private:
 };
 
 void MainSync::giveRealNumbers(AppStore& store) {
-    const ShopData& data = store.data();
-    const auto waits = [](const auto& record) { return AppStore::isTempNumber(record.number); };
-    const auto anyWaits = [&](const auto& records) { return std::ranges::any_of(records, waits); };
-    const bool any = anyWaits(data.sales) || anyWaits(data.invoices) || anyWaits(data.orders) ||
-                     std::ranges::any_of(data.sales, [&](const Sale& sale) { return anyWaits(sale.creditNotes); }) ||
-                     std::ranges::any_of(data.jobs, [&](const Job& job) {
-                         return waits(job) || AppStore::isTempNumber(job.invoiceNumber) || anyWaits(job.creditNotes);
-                     });
-    if (!any) return;
+    bool anyWaits = false;
+    eachNumber(store.data(),
+               [&](NumberKind, const QString& number, const QString&) { anyWaits |= AppStore::isTempNumber(number); });
+    if (!anyWaits) return;
 
     QList<RecordEdit> records;
-    for (const RecordEdit& record : editsBetween({}, data))
+    for (const RecordEdit& record : editsBetween({}, store.data()))
         if (record.key != settingsKey && record.now.contains("T-")) records << record;
     const NumberMap none;
     Numbering numbering(store, none, {});

@@ -79,6 +79,29 @@ QStringList Journal::takenFrom(const QString& pcId) const {
     return last.values();
 }
 
+QList<qint64> Journal::latestRows() const {
+    constexpr qsizetype mostNumbers = 200;  // strangers read no long messages
+    QList<qint64> rows;
+    for (auto entry = m_entries.crbegin(); entry != m_entries.crend(); ++entry)
+        if (!rows.isEmpty() && rows[rows.size() - 2] == entry->seq + 1)
+            rows[rows.size() - 2] = entry->seq;
+        else if (rows.size() < mostNumbers)
+            rows << entry->seq << entry->seq;
+        else
+            break;
+    return rows;
+}
+
+qint64 Journal::lastSharedWith(const QList<qint64>& latestRows) const {
+    const QList<qint64> own = this->latestRows();
+    qint64 shared = 0;
+    for (qsizetype i = 0; i + 1 < own.size(); i += 2)
+        for (qsizetype j = 0; j + 1 < latestRows.size(); j += 2)
+            if (const qint64 last = std::min(own[i + 1], latestRows[j + 1]); last >= std::max(own[i], latestRows[j]))
+                shared = std::max(shared, last);
+    return shared;
+}
+
 bool Journal::prune(DateTime now) {
     m_prunedTo = std::max(m_prunedTo, now.dayAfter(-30));
     QSet<RecordKey> followed;                  // by an old entry

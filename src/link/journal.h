@@ -37,6 +37,11 @@ public:
     /// The last change of each record that came from this PC, by name.
     QStringList takenFrom(const QString& pcId) const;
 
+    /// The numbers of its latest entries, as the first and last of each row without a gap.
+    QList<qint64> latestRows() const;
+    /// The last entry that a copy of this journal has, too, which went its own way; 0: none that is known.
+    qint64 lastSharedWith(const QList<qint64>& latestRows) const;
+
     /// Up to which number the file has the entries.
     qint64 savedSeq() const { return m_saved; }
     void setSaved(qint64 seq) { m_saved = seq; }

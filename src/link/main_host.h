@@ -11,15 +11,7 @@
 struct OtherMain {
     QString name;
     int term = 0;
-    qint64 seqBefore = 0;  ///< as LinkState has it
-
-    static OtherMain in(const Message& message);  ///< see LinkState::tellMain()
-};
-
-/// The records of a main computer that ends, as far as whoever goes on in its place has them too.
-struct LastWord {
-    qint64 seq = 0;  ///< of the journal's entry up to which they came
-    ShopData records;
+    qint64 shared = 0;  ///< the last entry of our journal whose records it has, too; 0: unknown
 };
 
 /// The main computer at work: from start() to stop() other PCs can join the shop, and its members stay in step.
@@ -40,7 +32,7 @@ public:
     /// Another one answered for this shop. Each hears of the other.
     QCoro::Task<> meet(MainPlace place);
     qint64 lastSeq() const { return m_journal->lastSeq(); }
-    LastWord lastWord() const;
+    LastWord lastWord() const { return m_sync->lastWord(m_rival ? m_rival->shared : 0); }
     bool isBlocked() const { return m_isBlocked; }  ///< what a member sent last could not be saved
     bool isClockBehind() const;                     ///< its own newest change lies in the future
     QStringList asideOn() const;                    ///< members that have records which were lost here
@@ -76,8 +68,9 @@ private:
 
     // Two main computers (link/rivals.cpp).
     std::optional<PcEntry> known(const QString& pcId) const;
-    QCoro::Task<std::optional<OtherMain>> greetMain(MainPlace place, QString id, QByteArray key);
-    void hearOf(const OtherMain& other);
+    QCoro::Task<std::optional<Message>> greetMain(MainPlace place, QString id, QByteArray key);
+    void tellMain(JsonWriter& json) const;  ///< of this one
+    void hearOf(const Message& other);      ///< which told of itself
 
     AppStore& m_store;
     LinkState& m_state;

@@ -63,9 +63,10 @@ QCoro::Task<MainHost::SessionPtr> MainHost::greet(std::shared_ptr<Wire> wire) {
         session->say("clock");
         co_return {};
     }
-    if (const OtherMain other = OtherMain::in(*hello); hello->text("isMain") == "true" || other.term > m_state.term) {
-        session->say("main", [&](JsonWriter& json) { m_state.tellMain(json); });
-        hearOf(other);
+    session->term = int(hello->number("term"));
+    if (hello->text("isMain") == "true" || session->term > m_state.term) {
+        session->say("main", [&](JsonWriter& json) { tellMain(json); });
+        hearOf(*hello);
         co_return {};
     }
     if (hello->find("zone") && hello->number("zone") != zoneOffset()) {
@@ -94,8 +95,7 @@ QCoro::Task<MainHost::SessionPtr> MainHost::greet(std::shared_ptr<Wire> wire) {
         // Until it has read this, it takes nothing large.
         if (!co_await session->link.next(kGreetingWithin) || !here) co_return {};
     }
-    if (const auto* numbers = hello->find("numbers"); numbers && numbers->is_array())
-        for (const auto& number : numbers->get_array()) session->numbers << models::whole(&number);
+    session->numbers = hello->numbers("numbers");
     if (!co_await welcome(session, hello->number("lastSeq"))) co_return {};
     co_return SessionPtr(session);
 }
@@ -125,7 +125,8 @@ QCoro::Task<bool> MainHost::welcome(SessionPtr session, qint64 lastSeq) {
     m_sync->dropUnnamedUploads(session->pcId);  // it brings them again
     QByteArray all;
     const bool needsAll = !m_journal->reaches(lastSeq);
-    if (needsAll && lastSeq > 0) m_sync->raiseNumbers(session->numbers);
+    // One that only just joined may have its entries from another shop.
+    if (needsAll && lastSeq > 0 && m_state.pcs.value(session->pcId).lastSeen) m_sync->raiseNumbers(session->numbers);
     if (needsAll) {
         const ShopData records = m_sync->published();
         all = co_await onWorker([&records] {
@@ -144,8 +145,7 @@ QCoro::Task<bool> MainHost::welcome(SessionPtr session, qint64 lastSeq) {
         json.key("toSend").value(m_state.toSend);
         if (needsAll) {
             json.key("snapshot").raw(std::string_view(all));
-            json.key("taken").value(m_journal->takenFrom(session->pcId));
-            if (lastSeq > m_state.seqBefore) json.key("changed").value(m_journal->changedSince(lastSeq));
+            m_sync->tellWithFullCopy(json, session->pcId, lastSeq, session->term, m_state);
         } else {
             write(json.key("changes"), m_journal->since(lastSeq));
         }

@@ -118,6 +118,23 @@ QList<RecordChange> MainSync::publish(const Found& found) {
     return m_journal.add(found.changes);
 }
 
+/// What was done here since another one went on by itself has to reach that one as edits, to be merged with its own.
+LastWord MainSync::lastWord(qint64 shared) const {
+    LastWord last{m_journal.lastSeq(), m_published};
+    if (!m_journal.remembers(shared)) return last;
+    last.seq = shared;
+    QList<RecordEdit> before;
+    for (const RecordChange& entry : m_journal.since(shared))
+        before << RecordEdit{entry.key, {}, m_journal.versionAt(entry.key, shared)};
+    putRecords(last.records, before);
+    return last;
+}
+
+void MainSync::tellWithFullCopy(JsonWriter& json, const QString& pcId, qint64 lastSeq, int term, const LinkState& own) const {
+    json.key("taken").value(m_journal.takenFrom(pcId));
+    if (lastSeq > own.seqBefore) json.key("changed").value(m_journal.changedSince(term < own.term ? 0 : lastSeq));
+}
+
 void MainSync::raiseNumbers(const QList<qint64>& next) {
     AppSettings raised = m_store.settings();
     raiseCounters(raised, next);

@@ -1,5 +1,6 @@
 #pragma once
 #include "link/journal.h"
+#include "link/link_state.h"
 #include "link/number_map.h"
 #include "link/shop_records.h"
 #include "store/app_store.h"
@@ -9,6 +10,12 @@ struct Acceptance {
     QStringList acknowledged;  ///< all of them, by RecordChange::name()
     QStringList refused;       ///< those that could not be read
     QStringList toSend;        ///< new numbers of receipts and invoices whose customer can be reached
+};
+
+/// The records of a main computer that ends, as far as whoever goes on in its place has them too.
+struct LastWord {
+    qint64 seq = 0;  ///< of the journal's entry up to which they came
+    ShopData records;
 };
 
 /// The records as the journal has them; those that are the same are shared with `now`. This reads all of them: let a worker
@@ -47,6 +54,13 @@ public:
     Found find(DateTime at);
     QList<RecordChange> publish(const Found& found);
     const ShopData& published() const { return m_published; }  ///< the records as of the journal's last entry
+
+    /// `shared` is the last entry that whoever goes on in this one's place has, too.
+    LastWord lastWord(qint64 shared) const;
+    /// What a member gets with a full copy: which of its edits were taken, and what was changed since its last entry. Whatever
+    /// else differs was lost here. One that followed another main computer may have got its entries while this one gave out
+    /// others, so for that all changes count.
+    void tellWithFullCopy(JsonWriter& json, const QString& pcId, qint64 lastSeq, int term, const LinkState& own) const;
 
     /// Merges a member's changes into the store. Throws ShopError or FileError when this PC cannot give out numbers now;
     /// the member then hears mainBlocked and sends all of it again. Save `toSend` before the flush.

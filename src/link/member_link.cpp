@@ -122,10 +122,8 @@ QCoro::Task<MemberLink::End> MemberLink::talk(QString address, int port, CancelP
         json.key("shopId").value(m_state.shopId);
         json.key("deviceId").value(m_state.pcId);
         json.key("lastSeq").value(m_sync.lastSeq());
-        json.key("numbers");
-        json.beginArray();
-        for (const qint64 next : countersOf(m_store.settings())) json.value(next);
-        json.endArray();
+        const Counters next = countersOf(m_store.settings());
+        write(json.key("numbers"), QList<qint64>(next.begin(), next.end()));
         json.key("t").value(mainNow());
         json.key("zone").value(zoneOffset());
         json.key("run").value(m_store.session());
@@ -213,8 +211,6 @@ QCoro::Task<bool> MemberLink::takeWelcome(Message welcome) {
     const QPointer<MemberLink> here(this);
     m_clockOffset = welcome.number("now") - nowInMillis();
     if (const QString name = welcome.text("mainName"); !name.isEmpty()) m_state.mainName = name;
-    m_state.term = int(welcome.number("term"));
-    m_state.seqBefore = welcome.number("seqBefore");
     m_brought.clear();
     setToSend(models::texts(welcome.find("toSend")));
     const qint64 seq = welcome.number("seq");
@@ -231,13 +227,17 @@ QCoro::Task<bool> MemberLink::takeWelcome(Message welcome) {
         }
         if (!here) co_return false;
     }
-    if (!welcome.records) {
-        if (entries) m_sync.resume(changes, seq);
-        co_return true;
+    if (welcome.records) {
+        const auto* changed = welcome.find("changed");
+        m_sync.resumeWith(*welcome.records, seq, models::texts(welcome.find("taken")),
+                          changed ? std::optional(models::texts(changed)) : std::nullopt);
+        // The term tells whose entries this PC knows, so it may not be on the disk before them.
+        if (!co_await m_store.flush() || !here) co_return bool(here);
+    } else if (entries) {
+        m_sync.resume(changes, seq);
     }
-    const auto* changed = welcome.find("changed");
-    m_sync.resumeWith(*welcome.records, seq, models::texts(welcome.find("taken")),
-                      changed ? std::optional(models::texts(changed)) : std::nullopt);
+    m_state.term = int(welcome.number("term"));
+    m_state.seqBefore = welcome.number("seqBefore");
     co_return true;
 }
 

@@ -16,6 +16,19 @@ qint64 Message::number(const char* key) const {
     return value && value->is_int64() ? value->get_int64() : 0;
 }
 
+QList<qint64> Message::numbers(const char* key) const {
+    QList<qint64> numbers;
+    if (const boost::json::value* list = find(key); list && list->is_array())
+        for (const boost::json::value& number : list->get_array()) numbers << models::whole(&number);
+    return numbers;
+}
+
+void write(JsonWriter& json, const QList<qint64>& numbers) {
+    json.beginArray();
+    for (const qint64 number : numbers) json.value(number);
+    json.endArray();
+}
+
 QByteArray writeMessage(const std::function<void(JsonWriter&)>& fields) {
     JsonWriter json;
     json.beginObject();

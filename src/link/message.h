@@ -15,9 +15,11 @@ struct Message {
     QString text(const char* key) const;
     QByteArray bytes(const char* key) const;  ///< from base64; empty for what is none
     qint64 number(const char* key) const;
+    QList<qint64> numbers(const char* key) const;
     const boost::json::value* find(const char* key) const { return fields.if_contains(key); }
 };
 
+void write(JsonWriter& json, const QList<qint64>& numbers);
 QByteArray writeMessage(const std::function<void(JsonWriter&)>& fields);
 /// None for what is no JSON object.
 std::optional<Message> readMessage(const QByteArray& text);

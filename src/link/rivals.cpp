@@ -33,11 +33,11 @@ QCoro::Task<> MainHost::meet(MainPlace place) {
     if (other) hearOf(*other);
 }
 
-QCoro::Task<std::optional<OtherMain>> MainHost::greetMain(MainPlace place, QString id, QByteArray key) {
-    const LinkState own = m_state;
+QCoro::Task<std::optional<Message>> MainHost::greetMain(MainPlace place, QString id, QByteArray key) {
+    const QPointer<MainHost> here(this);
     const auto wire =
         co_await Wire::connectTo(place.address, place.port, "/link", kAnswerWithin, std::make_shared<Cancellation>());
-    if (!wire) co_return {};
+    if (!here || !wire) co_return {};
     const QString nonce = QString::fromLatin1(randomBytes(16).toBase64());
     wire->send(writeMessage([&](JsonWriter& json) { json.key("deviceId").value(id); }));
     SealedWire link(wire, key, SealedWire::End::member);
@@ -47,21 +47,25 @@ QCoro::Task<std::optional<OtherMain>> MainHost::greetMain(MainPlace place, QStri
         json.key("t").value(nowInMillis());
         json.key("nonce").value(nonce);
         json.key("isMain").value(true);
-        own.tellMain(json);
+        tellMain(json);
     });
-    const auto answer = co_await link.next(kAnswerWithin);
+    auto answer = co_await link.next(kAnswerWithin);
     if (!answer || answer->text("type") != "main" || answer->text("nonce") != nonce) co_return {};
-    co_return OtherMain::in(*answer);
+    co_return std::move(answer);
 }
 
-OtherMain OtherMain::in(const Message& message) {
-    return {message.text("mainName"), int(message.number("term")), message.number("seqBefore")};
+void MainHost::tellMain(JsonWriter& json) const {
+    m_state.tellMain(json);
+    write(json.key("journal"), m_journal->latestRows());
 }
 
-/// An older one hears of us.
-void MainHost::hearOf(const OtherMain& other) {
-    if (other.term < m_state.term) return;
-    m_rival = other;
+/// An older one hears of us. Two copies of one folder find out where their journals parted; one that took another's place
+/// began a journal of its own, and knows where the former ended.
+void MainHost::hearOf(const Message& other) {
+    const int term = int(other.number("term"));
+    if (term < m_state.term) return;
+    const qint64 shared = m_journal->lastSharedWith(other.numbers("journal"));
+    m_rival = {other.text("mainName"), term, shared > 0 ? shared : other.number("seqBefore")};
     emit changed();
 }
 
@@ -69,19 +73,6 @@ void MainHost::endRivalry() {
     m_rival.reset();
     if (m_discovery) m_discovery->ask();
     m_looking.start(0);
-}
-
-/// What was done here since another one took this one's place has to reach that one as edits, to be merged with its own.
-LastWord MainHost::lastWord() const {
-    LastWord last{m_journal->lastSeq(), m_sync->published()};
-    const bool isReplaced = m_rival && m_rival->term > m_state.term;
-    if (!isReplaced || !m_journal->remembers(m_rival->seqBefore)) return last;
-    last.seq = m_rival->seqBefore;
-    QList<RecordEdit> before;
-    for (const RecordChange& entry : m_journal->since(last.seq))
-        before << RecordEdit{entry.key, {}, m_journal->versionAt(entry.key, last.seq)};
-    putRecords(last.records, before);
-    return last;
 }
 
 bool MainHost::isClockBehind() const { return DateTime::now() + kClockSlack < m_newest; }

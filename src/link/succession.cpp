@@ -78,6 +78,7 @@ void ShopLink::enter(const LinkState& state, const QByteArray& kept) {
     m_store.editRecords([&](ShopData& data) { data.link = kept; });
     m_numbered = -1;
     if (state.role == LinkRole::member) makeMember();
+    m_store.saveQuietly();  // it may be days before this PC joins, and is switched off meanwhile
 }
 
 void ShopLink::settleRivalry(bool stay) {

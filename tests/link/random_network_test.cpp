@@ -30,9 +30,16 @@ protected:
     void cutPower(Pc& pc);
     void putBack(Pc& pc);
     void replaceMember();
+    MainPc& oneMain() { return m_shop.twin && maybe(50) ? *m_shop.twin : m_shop.main; }
+    MainPc& mainOf(const MemberPc& member) {  // each follows one
+        const bool followsTwin = &member == m_shop.members[0].get() || &member == m_shop.members[1].get();
+        return m_shop.twin && followsTwin ? *m_shop.twin : m_shop.main;
+    }
+    void makeTwin();
+    void joinTwin();
     void takeBack(MemberPc& pc);
-    QSet<QString> notesOfMain() const;
-    void forgetNotesOf(Pc& pc);
+    QSet<QString> notesOn(const Pc& pc) const;
+    void forget(QSet<QString> notes);
 
     void checkNumbers();
     void checkStock();
@@ -270,37 +277,37 @@ void RandomNetwork::cutPower(Pc& pc) {
     m_lostFiles += unnamedFiles(pc);  // saved for a record that was not
 }
 
-QSet<QString> RandomNetwork::notesOfMain() const {
+QSet<QString> RandomNetwork::notesOn(const Pc& pc) const {
     QSet<QString> notes;
-    for (const Job& job : m_shop.main->jobs())
+    for (const Job& job : pc->jobs())
         for (const NoteEntry& note : job.notes) notes << note.text;
     return notes;
 }
 
-/// What only this PC had is gone with it.
-void RandomNetwork::forgetNotesOf(Pc& pc) {
-    m_unsaved.remove(&pc);
-    m_saved.removeIf([known = notesOfMain()](const Notes::iterator& note) { return !known.contains(note.key()); });
+/// Of notes that a PC lost, those that the main computer does not have are gone.
+void RandomNetwork::forget(QSet<QString> notes) {
+    notes -= notesOn(m_shop.main);
+    const auto isLost = [&](const Notes::iterator& note) { return notes.contains(note.key()); };
+    m_saved.removeIf(isLost);
+    for (Notes& unsaved : m_unsaved) unsaved.removeIf(isLost);
 }
 
 void RandomNetwork::putBack(Pc& pc) {
     if (!pc.copy || !m_shop.main.save()) return;
-    const QSet<QString> before = notesOfMain();
+    const QSet<QString> before = notesOn(pc);
     const ShopData all = pc->data();
     pc.putBack();
     m_lostFiles += unnamedFiles(pc);
-    if (&pc != &m_shop.main) return forgetNotesOf(pc);
-    m_mainWasPutBack = true;
-    if (maybe(30)) m_shop.main.replace();
-    for (const Customer& customer : all.customers)
-        if (!pc->customer(customer.id)) m_lostCustomers << customer.id;
-    for (const GiftCard& card : all.giftCards)
-        if (!pc->giftCardByCode(card.code)) m_lostCards << card.code;
     m_unsaved.remove(&pc);
-    const QSet<QString> lost = before - notesOfMain();
-    const auto isLost = [&](const Notes::iterator& note) { return lost.contains(note.key()); };
-    m_saved.removeIf(isLost);
-    for (Notes& notes : m_unsaved) notes.removeIf(isLost);
+    if (&pc == &m_shop.main) {
+        m_mainWasPutBack = true;
+        if (maybe(30)) m_shop.main.replace();
+        for (const Customer& customer : all.customers)
+            if (!pc->customer(customer.id)) m_lostCustomers << customer.id;
+        for (const GiftCard& card : all.giftCards)
+            if (!pc->giftCardByCode(card.code)) m_lostCards << card.code;
+    }
+    forget(before - notesOn(pc));
 }
 
 void RandomNetwork::takeBack(MemberPc& pc) {
@@ -313,9 +320,23 @@ void RandomNetwork::replaceMember() {
     if (!m_shop.main.save()) return;
     auto& member = m_shop.members[size_t(below(int(m_shop.members.size())))];
     Pc*& known = *std::ranges::find(m_pcs, member.get());
-    forgetNotesOf(*known);
+    m_unsaved.remove(known);
+    forget(notesOn(*known));
     m_shop.replace(member);
     known = member.get();
+}
+
+void RandomNetwork::makeTwin() {
+    m_shop.makeTwin();
+    m_pcs << m_shop.twin.get();
+    m_lostFiles += unnamedFiles(*m_shop.twin);
+}
+
+void RandomNetwork::joinTwin() {
+    Pc*& known = *std::ranges::find(m_pcs, m_shop.twin.get());
+    m_saved.insert(m_unsaved.take(known));
+    m_lostFiles += unnamedFiles(*known);
+    known = &m_shop.joinTwin();
 }
 
 void RandomNetwork::happen() {
@@ -325,15 +346,16 @@ void RandomNetwork::happen() {
         work(*m_pcs[below(int(m_pcs.size()))]);
     } else if (what < 70) {
         member.push();
-        if (!m_shop.main.lines.isEmpty()) m_shop.main.hear(m_shop.main.lines[below(int(m_shop.main.lines.size()))]);
+        MainPc& main = oneMain();
+        if (!main.lines.isEmpty()) main.hear(main.lines[below(int(main.lines.size()))]);
     } else if (what < 82) {
         member.hear();
     } else if (what < 87) {
-        m_shop.connect(member);
+        m_shop.connect(member, mainOf(member));
     } else if (what < 90) {
         m_shop.disconnect(member);
     } else if (what < 94) {
-        m_shop.main.publish();
+        oneMain().publish();
         if (member.line && member.line->welcomed && member.sync->putAside() > 0 && maybe(30)) takeBack(member);
     } else if (what < 96) {
         Pc& pc = *m_pcs[below(int(m_pcs.size()))];
@@ -461,9 +483,12 @@ TEST_F(RandomNetwork, EverybodyAgreesInTheEnd) {
     m_shop.main.moment = [&] {
         if (below(400) == 0) throw PowerCut();
     };
+    const int twinFrom = maybe(50) ? below(700) : -1, twinUntil = twinFrom + below(300);
     for (int i = 0; i < 700; ++i) {
         ShopNetwork::now = ShopNetwork::now + std::chrono::seconds(below(20));
         try {
+            if (i == twinFrom) makeTwin();
+            if (m_shop.twin && i == twinUntil) joinTwin();
             happen();
         } catch (const PowerCut&) {
             cutPower(m_shop.main);
@@ -471,6 +496,7 @@ TEST_F(RandomNetwork, EverybodyAgreesInTheEnd) {
         }
     }
     m_shop.main.moment = [] {};
+    if (m_shop.twin) joinTwin();
     for (Pc* pc : m_pcs) {
         pc->diskFull = false;
         save(*pc);

@@ -481,17 +481,23 @@ TEST(ShopLinkTest, NumbersThatTheMainComputerForgotAreNotGivenOutAgain) {
     EXPECT_TRUE(becomes([&] { return main.link->view().asideOn == QStringList("Counter"); }));
 }
 
+TEST(ShopLinkTest, APcThatWasTheMainComputerOfAnotherShopBringsNothingOfIt) {
+    LinkedPc main, other;
+    for (const char* name : {"Anna", "Ben"}) checkIn(other, name, "Screen");
+    {
+        LinkedPc counter;
+        pair(other, counter);
+    }
+    EXPECT_TRUE(becomes([&] { return other.link->view().connectedPcs == 0; }));
+    pair(main, other);
+    EXPECT_TRUE(agree(main, other));
+    EXPECT_TRUE(main->jobs().isEmpty());
+    EXPECT_TRUE(checkIn(main, "Cara", "Screen").number.endsWith("-0001"));
+}
+
 /// As when each heard the other answer for the shop.
 void meet(LinkedPc& main, LinkedPc& other) {
     if (main.link->host() && other.link->host()) await(main.link->host()->meet({{}, "127.0.0.1", other.link->host()->port()}));
-}
-
-/// What a former main computer did meanwhile; what was in its own journal by the time they met is put aside first.
-template <class F>
-void comesAlong(LinkedPc& former, F hasCome) {
-    EXPECT_TRUE(becomes([&] { return hasCome() || former.link->view().aside > 0; }));
-    if (!hasCome()) former.link->settleAside(true);
-    EXPECT_TRUE(becomes(hasCome));
 }
 
 // Two PCs work with copies of the main computer's folder.
@@ -518,12 +524,15 @@ TEST(ShopLinkTest, OfTwoMainComputersTheOwnerKeepsOneAndTheOthersWorkComesAlong)
 
     main.link->settleRivalry(true);
     EXPECT_TRUE(becomes([&] { return !AppStore::isTempNumber(main->job(here.id)->number); }));
+    await(twin->flush());
     meet(twin, main);  // it hears of the later term, and steps down
     ASSERT_TRUE(becomes([&] { return twin.link->view().role == LinkRole::member; }));
     EXPECT_EQ(main.link->view().rival, QString());
 
+    twin.stop();  // until somebody has the time to let it in
+    twin.start();
     pair(main, twin, "Workshop");
-    comesAlong(twin, [&] { return main->jobs().size() == 4; });
+    EXPECT_TRUE(becomes([&] { return main->jobs().size() == 4; }));
     EXPECT_TRUE(becomes([&] { return !AppStore::isTempNumber(main->job(there.id)->number); }));
     EXPECT_TRUE(agree(main, twin));
     EXPECT_TRUE(agree(main, member));

@@ -49,6 +49,14 @@ QSet<QString> Pc::files() const {
     return {names.begin(), names.end()};
 }
 
+int Pc::term() const { return LinkState::load(folder.path()).term; }
+
+void Pc::setTerm(int term) {
+    LinkState state = LinkState::load(folder.path());
+    state.term = term;
+    state.save(folder.path());
+}
+
 void Pc::atWork() const { ShopNetwork::ahead = ahead; }
 
 void Pc::start() {
@@ -103,12 +111,14 @@ void MemberPc::hear() {
     const boost::json::object& o = parsed.get_object();
     const qint64 seq = o.contains("seq") ? o.at("seq").to_number<qint64>() : 0;
     const auto* changed = o.if_contains("changed");
-    if (const auto* all = o.if_contains("snapshot"))
+    if (const auto* all = o.if_contains("snapshot")) {
         sync->resumeWith(readSnapshot(all->get_object()), seq, models::texts(o.if_contains("taken")),
                          changed ? std::optional(models::texts(changed)) : std::nullopt);
-    else if (seq > 0) {
+        if (save()) setTerm(o.at("term").to_number<int>());
+    } else if (seq > 0) {
         lostEdits |= sync->wouldLoseEdits(changesIn(o, "changes"));
         sync->resume(changesIn(o, "changes"), seq);
+        setTerm(o.at("term").to_number<int>());
     } else
         sync->receive(changesIn(o, "changes"), models::texts(o.if_contains("ack")), models::texts(o.if_contains("rejected")));
     line->welcomed = true;
@@ -134,6 +144,7 @@ void MainPc::kill() {
 void MainPc::replace() {
     LinkState state = LinkState::load(folder.path());
     state.seqBefore = journal->lastSeq();
+    ++state.term;
     state.save(folder.path());
     kill();
     for (const char* file : {JournalFile::fileName, NumberMap::fileName}) QFile::remove(folder.filePath(file));
@@ -175,10 +186,10 @@ void MainPc::welcome(MemberPc& member) {
     }
     member.line->down.push_back(writeMessage([&](JsonWriter& out) {
         out.key("seq").value(journal->lastSeq());
+        out.key("term").value(term());
         if (journal->reaches(known)) return write(out.key("changes"), journal->since(known));
         writeSnapshot(out.key("snapshot"), store->data());
-        out.key("taken").value(journal->takenFrom(member.id));
-        if (known > LinkState::load(folder.path()).seqBefore) out.key("changed").value(journal->changedSince(known));
+        sync->tellWithFullCopy(out, member.id, known, member.term(), LinkState::load(folder.path()));
     }));
 }
 
@@ -211,9 +222,38 @@ void ShopNetwork::replace(std::unique_ptr<MemberPc>& member) {
     member->start();
 }
 
-void ShopNetwork::connect(MemberPc& member) {
+void ShopNetwork::connect(MemberPc& member, MainPc& to) {
     disconnect(member);
-    main.welcome(member);
+    to.welcome(member);
+}
+
+void ShopNetwork::makeTwin() {
+    twin = std::make_unique<MainPc>(main.id);
+    copyFolder(main.folder.path(), twin->folder.path());
+    now = now + std::chrono::hours(1);
+    twin->start();
+}
+
+MemberPc& ShopNetwork::joinTwin() {
+    for (const auto& member : members)
+        if (member->line && &member->line->main == twin.get()) disconnect(*member);
+    const qint64 shared = twin->journal->lastSharedWith(main.journal->latestRows());
+    const LastWord last = twin->sync->lastWord(shared > 0 ? shared : LinkState::load(main.folder.path()).seqBefore);
+    const auto edits = editsBetween(last.records, twin->store->data());
+    auto member = std::make_unique<MemberPc>("member" + QString::number(joined++));
+    twin->sync.reset();
+    twin->store->setLinkState({});
+    twin->store->editRecords([&](ShopData& data) { data.link = MemberSync::carriedOver(member->id, last.seq, edits, {}); });
+    twin->diskFull = false;
+    twin->store->saveQuietly();
+    twin->save();
+    copyFolder(twin->folder.path(), member->folder.path());
+    twin->kill();
+    twin.reset();
+    main.setTerm(main.term() + 1);
+    member->start();
+    members.push_back(std::move(member));
+    return *members.back();
 }
 
 void ShopNetwork::settle() {

@@ -27,6 +27,8 @@ struct Pc {
     std::unique_ptr<QTemporaryDir> copy;
 
     QSet<QString> files() const;  ///< its media
+    int term() const;             ///< how often the shop's main computer changed, as far as it knows
+    void setTerm(int term);
     bool save() {
         atWork();
         return !diskFull && await(store->flush());
@@ -89,13 +91,17 @@ public:
     explicit ShopNetwork(int members);
     ~ShopNetwork() { setClock(nullptr); }
 
-    void connect(MemberPc& member);
+    void connect(MemberPc& member) { connect(member, main); }
+    void connect(MemberPc& member, MainPc& to);
     /// The member loses its line; the main computer may still hear what was on its way.
     void disconnect(MemberPc& member) { member.line.reset(); }
     /// Connects everybody and lets everything arrive.
     void settle();
     /// The owner takes a member out of the shop, and the PC joins anew.
     void replace(std::unique_ptr<MemberPc>& member);
+    /// Another PC works with a copy of the main computer's folder, until the two meet. Then it joins as a member.
+    void makeTwin();
+    MemberPc& joinTwin();
     /// What differs between a PC and the main computer, for a failed test to tell; empty: nothing.
     std::string difference(const Pc& pc) const;
 
@@ -105,4 +111,5 @@ public:
     MainPc main{"main"};
     int joined = 0;
     std::vector<std::unique_ptr<MemberPc>> members;
+    std::unique_ptr<MainPc> twin;
 };

@@ -211,6 +211,31 @@ TEST_F(StayInStep, WhatTheMainComputerLostComesBackFromAMember) {
     EXPECT_EQ(member.sync->putAside() + other.sync->putAside(), 0);
 }
 
+TEST_F(StayInStep, WhoFollowedACopyOfTheMainComputerBringsBackNothingOlder) {
+    const QString job = main->createJob("anna", {}, "Broken").id;
+    shop.settle();
+    shop.makeTwin();
+    main->addNote(job, "Screen ordered");
+    main.publish();
+    shop.connect(member, *shop.twin);
+    member.hear();
+    sell(member, 1);
+    member.push();
+    shop.twin->hear(member.line);
+    member.hear();
+    sell(*shop.twin, 2);
+    shop.joinTwin();
+    shop.connect(member);
+    member.hear();
+    EXPECT_THAT(member.sync->asideNames(), testing::SizeIs(1)) << "the sale that the copy has yet to bring";
+    member.sync->takeBack();
+    shop.settle();
+    expectAllAgree();
+    EXPECT_EQ(main->job(job)->notes.last().text, "Screen ordered");
+    EXPECT_EQ(main->sales().size(), 2);
+    EXPECT_EQ(main->item("cable")->stock, 7);
+}
+
 TEST_F(StayInStep, WhatAMemberHasYetToHearIsNotLost) {
     const QString job = main->createJob("anna", {}, "Broken").id;
     shop.settle();
