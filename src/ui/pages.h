@@ -187,7 +187,6 @@ Task<> shareCombinedInvoice(Caller from, QString invoiceId);
 /// A new part or labour line, or the edited copy of `existing`; none when dismissed.
 Task<std::optional<LineItem>> showLineItemDialog(Caller from, QString title, bool pricesIncludeTax,
                                                  std::optional<LineItem> existing = {});
-Task<> showCalloutDialog(Caller from, QString jobId);
 Task<> showPhoto(Caller from, QString jobId, QString file);
 Task<bool> deletePhoto(Caller from, QString jobId, QString file);  ///< false when the user keeps it
 Task<> printJobLabel(Caller from, QString jobId);
@@ -198,7 +197,6 @@ Task<> payWithGiftCard(Caller from, QString jobId);
 Task<> giveMoneyBack(Caller from, QString jobId);
 Task<std::optional<CreditNote>> showCreditNoteSheet(Caller from, Credited of);
 Task<> printCreditNote(Caller from, Credited of, QString creditNoteId);
-Task<> exportCreditNote(Caller from, QString jobId, QString creditNoteId);  ///< as an e-invoice file
 Task<> printSaleReceipt(Caller from, QString saleId);
 /// Before the program ends: false when the user goes on with the sale at the counter.
 Task<bool> mayEndSale(Caller from);
@@ -213,8 +211,11 @@ Task<std::optional<QString>> pickPriceItem(Caller from, std::optional<DeviceType
 Task<std::optional<QString>> showPriceItemDialog(Caller from, QString itemId = {}, ItemKind added = ItemKind::service);
 Task<> importCustomers(Caller from);
 Task<> importStock(Caller from);
+Task<> backupNow(Caller from);  ///< into a file that the user chooses
+/// Replaces everything by a backup, after keeping what is there. Asks for the backup when none is given.
+Task<> restoreBackup(Caller from, QString file = {});
 
-// Boards and manuals; the device and the job, for which they are opened, may be empty.
+// The bench
 Task<> showBench(Caller from, QString jobId);  ///< where the job's board is measured
 /// Measures and photographs the point that is selected beside it. `next` moves on, to a point of this kind if the meter tells
 /// one.
@@ -224,11 +225,6 @@ View benchBeside(const QString& jobId, const QString& deviceId, const QString& t
 bool benchTakesKey(QWidget* page, const QKeyEvent& key);
 /// Before the program asks whether to end, or goes to the background. False when the user goes on with a drawing there.
 Task<bool> closeBenchWindows();
-Task<> pickAndOpenFile(Caller from, QString deviceId, QString jobId = {});
-Task<> openManual(Caller from, QString manualId, QString deviceId = {}, QString jobId = {});
-Task<> backupNow(Caller from);  ///< into a file that the user chooses
-/// Replaces everything by a backup, after keeping what is there. Asks for the backup when none is given.
-Task<> restoreBackup(Caller from, QString file = {});
 
 // Of the screen of this computer, over all of it
 /// Whether every zone answered to a touch; none when the test was left.

@@ -24,6 +24,7 @@ QString fillInText(const QStringList& fields);
 // A combined invoice is none of a single job, and so has no such file.
 bool offersEInvoice(const Job& job);
 bool offersECreditNotes(const Job& job);
-Task<> exportInvoice(Caller from, QString jobId);  ///< for credit notes see exportCreditNote (ui/pages.h)
+Task<> exportInvoice(Caller from, QString jobId);
+Task<> exportCreditNote(Caller from, QString jobId, QString creditNoteId);
 
 }  // namespace ui

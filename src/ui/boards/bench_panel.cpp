@@ -24,7 +24,7 @@ protected:
 
         const QString deviceId = device->id;
         const auto open = [this, deviceId](const QString& id) {
-            return [=, this] { return openManual(this, id, deviceId, m_jobId); };
+            return [=, this] { return openManual(this, id, {deviceId, m_jobId}); };
         };
         const Views buttons{
             when(!schematics.isEmpty(),
@@ -36,7 +36,7 @@ protected:
                      return OutlinedButton{tr("Open bench"), [this] { return showBench(this, m_jobId); }, "handyman"};
                  }),
             hasBoard ? OutlinedButton{tr("Open bench"), open((*board)->id), "developer_board"}
-                     : OutlinedButton{tr("Open a file"), [this, deviceId] { return pickAndOpenFile(this, deviceId, m_jobId); },
+                     : OutlinedButton{tr("Open a file"), [this, deviceId] { return pickAndOpenFile(this, {deviceId, m_jobId}); },
                                       "folder_open"}};
         const View texts = Column{{SectionTitle{tr("Bench")}, dim(facts.join(" · "), 2)}, 4};
         if (window()->width() >= 900 * textScale()) return Panel{Row{{View(texts).expand(), Row{buttons, 8}}, 16}};

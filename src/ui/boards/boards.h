@@ -20,6 +20,8 @@ struct OpenedFile {
     QString manualId = {};  ///< the library's entry; empty for a file of the user's
 };
 
+Task<> pickAndOpenFile(Caller from, OpenedFor whom);
+Task<> openManual(Caller from, QString manualId, OpenedFor whom);
 Task<> openBoard(Caller from, OpenedFile file, OpenedFor whom);
 Task<> openSchematic(Caller from, OpenedFile file, OpenedFor whom);
 

@@ -46,7 +46,7 @@ Task<std::optional<OpenedFile>> readManual(Caller from, QString manualId) {
     co_return file;
 }
 
-Task<> openManual(Caller from, QString manualId, QString deviceId, QString jobId) {
+Task<> openManual(Caller from, QString manualId, OpenedFor whom) {
     const ManualEntry* entry = store().manuals().find(manualId);
     if (!entry) co_return;
     if (entry->isLink()) {
@@ -54,13 +54,12 @@ Task<> openManual(Caller from, QString manualId, QString deviceId, QString jobId
         co_return;
     }
     const auto file = co_await readManual(from, manualId);
-    if (file) co_await openFile(from, *file, {deviceId, jobId});
+    if (file) co_await openFile(from, *file, whom);
 }
 
-Task<> pickAndOpenFile(Caller from, QString deviceId, QString jobId) {
+Task<> pickAndOpenFile(Caller from, OpenedFor whom) {
     const auto picked = co_await pickFile(from, readableFiles());
-    if (picked)
-        co_await openFile(from, {QFileInfo(picked->name).completeBaseName(), picked->name, picked->bytes}, {deviceId, jobId});
+    if (picked) co_await openFile(from, {QFileInfo(picked->name).completeBaseName(), picked->name, picked->bytes}, whom);
 }
 
 namespace {
@@ -164,7 +163,7 @@ View manualRow(Screen* page, const ManualEntry& entry, const QString& deviceId, 
     const QString about = entry.isLink()            ? QUrl(entry.url).host()
                           : entry.scope().isEmpty() ? ::tr("Every device")
                                                     : entry.scope();
-    const auto open = [page, id = entry.id, deviceId, jobId] { return openManual(page, id, deviceId, jobId); };
+    const auto open = [page, id = entry.id, deviceId, jobId] { return openManual(page, id, {deviceId, jobId}); };
     return ListTile{
         .title = entry.title,
         .subtitle = about,
@@ -200,7 +199,7 @@ protected:
              each(stored, row),
              when(stored.isEmpty(),
                   [] { return dim(::tr("Nothing kept for this model yet. What you add serves every device of it.")); }),
-             TextButton{tr("Open a file"), [this] { return pickAndOpenFile(this, m_deviceId, m_jobId); }, "folder_open"}.align(
+             TextButton{tr("Open a file"), [this] { return pickAndOpenFile(this, {m_deviceId, m_jobId}); }, "folder_open"}.align(
                  Qt::AlignLeft),
              Fold{.title = tr("Find more on the web"),
                   .content =
@@ -244,7 +243,7 @@ protected:
         return Scroll{Column{
             {PageHeader{
                  .title = tr("Schematics"),
-                 .actions = {OutlinedButton{tr("Open a file"), [this] { return pickAndOpenFile(this, {}, {}); }, "folder_open"},
+                 .actions = {OutlinedButton{tr("Open a file"), [this] { return pickAndOpenFile(this, {}); }, "folder_open"},
                              OutlinedButton{tr("Add link"), [this] { return addLink(this); }, "add_link"},
                              Button{tr("Add file"), [this] { return addFile(this); }, "upload_file"}},
                  .toolbar = true,

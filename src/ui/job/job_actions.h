@@ -14,6 +14,7 @@ QString frozenLinesText(const Job& job);
 
 /// Adds something from the price list to the job, or, as the same dialog offers, a line of its own or a call-out.
 Task<> addLineFlow(Caller from, QString jobId);
+Task<> showCalloutDialog(Caller from, QString jobId);
 
 /// Tells what was removed, and offers to take it back while `canUndo`.
 /// Both may run when the page has gone: they name records by their ids.

@@ -8,6 +8,7 @@
 #include "support/made_boards.h"
 #include "support/pictures.h"
 #include "support/ui_fixture.h"
+#include "ui/boards/boards.h"
 #include "ui/boards/lens_canvas.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
@@ -59,7 +60,7 @@ protected:
 TEST_F(BoardsTest, aRailIsFollowedAndComparedWithAGoodBoard) {
     chooser.paths = {path("board.brd")};
     showDesk();
-    start(ui::pickAndOpenFile(&desk, "phone", job));
+    start(ui::pickAndOpenFile(&desk, {"phone", job}));
     ASSERT_TRUE(drive::waitUntil([&] { return shows("Board"); }));
     drive::settle();
     drive::press(desk, Qt::Key_Space);
@@ -101,7 +102,7 @@ TEST_F(BoardsTest, aReadingIsTypedWhereverTheKeyboardIs) {
     BenchPrefs::of(*store).manualMode = MeterMode::dcVolts;
     chooser.paths = {path("board.brd")};
     showDesk();
-    start(ui::pickAndOpenFile(&desk, "phone", job));
+    start(ui::pickAndOpenFile(&desk, {"phone", job}));
     ASSERT_TRUE(waitFor("Board"));
     drive::settle();
     type("Part, pin or net", "u1 2");
@@ -124,7 +125,7 @@ TEST_F(BoardsTest, aPadIsHitByMouseAndMeasured) {
         const QByteArray file = format.write(way);
         write("made.brd", file);
         chooser.paths = {path("made.brd")};
-        start(ui::pickAndOpenFile(&desk, "phone", job));
+        start(ui::pickAndOpenFile(&desk, {"phone", job}));
         ASSERT_TRUE(waitFor("Board"));
         drive::settle();
         QWidget* canvas = drive::find(desk, "Board");
@@ -159,7 +160,7 @@ TEST_F(BoardsTest, theSchematicStandsBesideTheBoard) {
     await(store->addPhoto(job, "photo", "jpg", "Corroded"));
     chooser.paths = {path("board.brd")};
     showDesk();
-    start(ui::pickAndOpenFile(&desk, "phone", job));
+    start(ui::pickAndOpenFile(&desk, {"phone", job}));
     ASSERT_TRUE(waitFor("Board"));
     click("Schematic");
     ASSERT_TRUE(waitFor("Search the text"));
@@ -176,7 +177,7 @@ TEST_F(BoardsTest, aSchematicOfOnesOwnIsReadWithoutKeepingIt) {
     write("own.pdf", schematic());
     chooser.paths = {path("own.pdf")};
     showDesk();
-    start(ui::pickAndOpenFile(&desk, "phone", job));
+    start(ui::pickAndOpenFile(&desk, {"phone", job}));
     ASSERT_TRUE(waitFor("Search the text"));
     EXPECT_TRUE(store->manuals().isEmpty());
     EXPECT_TRUE(shows("Keep in the library"));
@@ -196,7 +197,7 @@ TEST_F(BoardsTest, whatIsFoundOnATurnedPageIsMarked) {
                   "5 0 obj<</Length 42>>stream\nBT /F 40 Tf 150 700 Td (PP_RAIL) Tj ET    \nendstream endobj\n"
                   "trailer<</Root 1 0 R>>\n");
         chooser.paths = {path("turned.pdf")};
-        start(ui::pickAndOpenFile(&desk, "phone", job));
+        start(ui::pickAndOpenFile(&desk, {"phone", job}));
         ASSERT_TRUE(waitFor("Search the text"));
         type("Search the text", "rail");
         ASSERT_TRUE(waitFor("1 / 1"));

@@ -3,6 +3,7 @@
 #include "reports/job_documents.h"
 #include "support/check_in_fixture.h"
 #include "support/desk_fixture.h"
+#include "ui/job/job_actions.h"
 #include "ui/pages.h"
 
 using namespace ui;
