@@ -386,17 +386,19 @@ TEST(Colours, ofTextsCanBeReadOnEachSurface) {
 
 TEST(Colours, ofWhatCannotBePressedStayFaintInHighContrast) {
     struct Page : Screen {
-        View build() override { return Wrap{{TextButton{"Save", {}}, Chip{"Charger", false, {}}}}; }
+        View build() override {
+            return Wrap{{TextButton{"Save", {}}, Chip{"Charger", false, {}}, IconButton{"delete", "Remove", {}}}};
+        }
     } page;
     drive::show(page, {400, 200});
     const auto brightest = [&](const QString& name) {
-        const QImage picture = drive::find(page, name)->grab({20, 8, 30, 20}).toImage();  // a part of its text
+        const QImage picture = drive::find(page, name)->grab({20, 8, 30, 20}).toImage();  // a part of what it shows
         int light = 0;
         for (int y = 0; y < picture.height(); ++y)
             for (int x = 0; x < picture.width(); ++x) light = qMax(light, qGray(picture.pixel(x, y)));
         return light;
     };
-    for (const QString name : {"Save", "Charger"}) {
+    for (const QString name : {"Save", "Charger", "Remove"}) {
         const int usual = brightest(name);
         setHighContrast(true);
         EXPECT_NEAR(brightest(name), usual, 5) << name.toStdString();

@@ -107,12 +107,20 @@ QPixmap renderGlassWorld(QSize size, double dpr) {
 
 }  // namespace
 
+namespace {
+/// What can't be pressed stays faint.
+QColor inkOn(const QPainter& painter, const QColor& color) {
+    const auto* widget = dynamic_cast<const QWidget*>(painter.device());
+    return widget && !widget->isEnabled() ? color : contrasted(color);
+}
+}  // namespace
+
 void drawIcon(QPainter& painter, const QRectF& area, const QString& name, const QColor& color) {
     if (name.isEmpty()) return;
     static QCache<QString, QPixmap> cache(2000);
     const double size = qMin(area.width(), area.height());
     const double dpr = painter.device()->devicePixelRatioF();
-    const QColor ink = contrasted(color);
+    const QColor ink = inkOn(painter, color);
     const QString key = name + QLatin1Char('|') + QString::number(size) + QLatin1Char('|') + QString::number(ink.rgba(), 16) +
                         QLatin1Char('|') + QString::number(dpr);
     const QPixmap* kept = cache.object(key);
@@ -166,7 +174,7 @@ void drawLine(QPainter& painter, QWidget& widget, const QRectF& room, const QStr
     const double fit = room.width() / qMax(1, QFontMetrics(face).horizontalAdvance(text));
     if (fit < 1) face.setPixelSize(qMax(1, int(face.pixelSize() * qMax(fit, smallest))));
     painter.setFont(face);
-    painter.setPen(widget.isEnabled() ? contrasted(color) : color);  // what can't be pressed stays faint
+    painter.setPen(inkOn(painter, color));
     const QString shown = painter.fontMetrics().elidedText(text, Qt::ElideRight, int(room.width()) + 1);
     noteCut(widget, shown == text ? QString() : text);
     painter.drawText(room, int(align) | Qt::TextDontClip, shown);
