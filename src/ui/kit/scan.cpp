@@ -4,6 +4,8 @@
 #include <QKeyEvent>
 #include <QTimer>
 
+#include "l10n/l10n.h"
+#include "ui/kit/dialogs.h"
 #include "ui/kit/fields.h"
 #include "ui/kit/navigator.h"
 
@@ -115,10 +117,14 @@ QString textOf(const Strokes& strokes) {
     return text;
 }
 
+/// Whether most keys were let go sooner than a finger can.
+bool isNoFingers(const Strokes& strokes) {
+    return 2 * size_t(std::ranges::count(strokes, true, &Stroke::isBrief)) >= strokes.size();
+}
+
 /// A single key may come late at any place of the code: what is left of it would count as cash.
 bool isFast(const Strokes& strokes) {
-    const auto brief = size_t(std::ranges::count(strokes, true, &Stroke::isBrief));
-    const quint64 pace = 2 * brief < strokes.size() ? scannersPace : slowestPace;
+    const quint64 pace = isNoFingers(strokes) ? slowestPace : scannersPace;
     quint64 took = 0, longest = 0;
     for (size_t i = 1; i < strokes.size(); ++i) took += strokes[i].wait, longest = std::max(longest, strokes[i].wait);
     const quint64 waits = std::max<size_t>(strokes.size(), 1) - 1;
@@ -264,7 +270,10 @@ bool Scanner::give(const QString& code, const FieldWidget::Content& before) {
     if (typedInto && !stays) typedInto->putBack(before);
     if (goal.field) goal.field->putBack({code, 0, int(code.size())});  // in place of what was there
     if (goal.screen) goal.screen->takeScan(code);
-    if (!typedInto && !goal.field && !goal.screen) return !focusedField();  // its first letter may have opened a search
+    const bool isTaken = goal.field || goal.screen;
+    if (window && !isTaken && isCode(code)) snack(&Navigator::of(window).top(), ::tr("No code can be scanned here."));
+    // Its first letter may have opened a search; and quick fingers type a PIN as fast as a scanner.
+    if (!isTaken && !typedInto) return !focusedField() && (isCode(code) || isNoFingers(m_strokes));
     return !stays || !typedInto->submits();
 }
 

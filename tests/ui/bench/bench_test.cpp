@@ -2,6 +2,7 @@
 #include "support/desk_fixture.h"
 #include "support/pictures.h"
 #include "support/test_cameras.h"
+#include "ui/boards/boards.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
 
@@ -102,7 +103,7 @@ TEST_F(BenchTest, aBoardIsMeasuredWithOneKeyForEachPoint) {
     BenchPrefs::of(*store).meter = "ut61e";
     Chooser chooser({path("board.brd")});
     showDesk();
-    start(ui::pickAndOpenFile(&desk, "phone", job));
+    start(ui::pickAndOpenFile(&desk, {"phone", job}));
     ASSERT_TRUE(drive::waitUntil([&] { return shows("Select a net on the board") && meter; }));
     type("Part, pin or net", "u1 1");
     drive::press(desk, Qt::Key_Return);
@@ -133,6 +134,7 @@ TEST_F(BenchTest, valuesAreTypedAndWhatWasKeptCanBeTakenBack) {
     drive::scan(desk, "356938035643809");  // names no point
     drive::press(desk, Qt::Key_Return);
     drive::scan(desk, "356938035643809");  // is no reading
+    click("No code can be scanned here.");
     for (const Qt::Key key : {Qt::Key_4, Qt::Key_0, Qt::Key_9, Qt::Key_Backspace, Qt::Key_2}) drive::press(desk, key);
     picture("bench");
     drive::press(desk, Qt::Key_Return);

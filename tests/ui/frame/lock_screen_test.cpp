@@ -44,6 +44,16 @@ TEST_F(LockTest, onePersonSignsInByTypingThePin) {
     EXPECT_TRUE(signedIn("Ada"));
 }
 
+TEST_F(LockTest, quickFingersAreNoScanner) {
+    LockScreen screen;
+    drive::show(screen);
+    screen.setFocus();
+    quint64 time = 1'000'000'000;
+    for (const QChar sign : QString("1111\r"))
+        drive::pressAt(time += 70, screen, sign == '\r' ? int(Qt::Key_Return) : sign.unicode(), sign, false, 45);
+    EXPECT_TRUE(signedIn("Ada"));
+}
+
 TEST_F(LockTest, severalPeopleChooseWhoTheyAre) {
     await(store->signIn("Ada", "1111"));
     await(store->setPin("Ben", "22223333"));
