@@ -229,6 +229,7 @@ TEST_F(Hand, whatLiesBelowGetsNoScan) {
     drive::settle();
     drive::scan(till, "5701234567899");
     EXPECT_EQ(Navigator::of(&till).depth(), 1) << "the question is still open";
+    EXPECT_TRUE(drive::shows(till, "No code can be scanned here."));
     Navigator::of(&till).show(new Page, Place::Page, &till);
     drive::settle();
     for (const bool isFocused : {false, true}) {
@@ -337,6 +338,26 @@ void clickFast(QWidget& screen, const char* name, int times, bool isBusy = false
         if (!isBusy) drive::settle();
     }
     drive::settle();
+}
+
+TEST(HastyHand, pressesNothingOnADialogThatCloses) {
+    static int paid = 0;
+    struct Paying : Screen {
+        void pay() {
+            ++paid;
+            close();
+        }
+        View build() override {
+            return DialogFrame{"Bill", {}, {Button{"Pay", [this] { pay(); }}}};
+        }
+    };
+    Asking screen;
+    drive::show(screen, {600, 500});
+    showDialog<Paying>(&screen);
+    drive::settle();
+    auto* button = static_cast<Control*>(drive::find(screen, "Pay"));
+    for (int i = 0; i < 2; ++i) button->click();
+    EXPECT_EQ(paid, 1);
 }
 
 TEST(HastyHand, pressesThriceWhatItSawAtFirst) {

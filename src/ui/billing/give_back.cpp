@@ -96,7 +96,7 @@ QString GiveBackDialog::obstacle(const Job& job) const {
 
 void GiveBackDialog::give() {
     const Job* job = store().job(m_jobId);
-    if (!job || !isOpen()) return;
+    if (!job) return;
     m_amount.setError(obstacle(*job));
     if (!m_amount.error().isEmpty()) return;
     const auto given = guardMain(this, [this] { return store().giveBack(m_jobId, amount(), m_method, m_paymentId); });

@@ -261,7 +261,7 @@ void CreditSheet::change(int line, const std::function<void(Choice&)>& edit) {
 
 void CreditSheet::issue() {
     const std::optional<Creditable> document = store().creditable(m_of);
-    if (!document || !isOpen()) return;
+    if (!document) return;
     const CreditRequest request = requestFor(*document);
     try {
         const std::optional<CreditNote> note = guardMain(this, [&] {

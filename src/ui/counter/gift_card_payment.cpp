@@ -59,7 +59,6 @@ void GiftCardPaymentDialog::look() {
 }
 
 void GiftCardPaymentDialog::pay() {
-    if (!isOpen()) return;
     try {
         const std::optional<Payment> payment = store().payWithGiftCard(m_jobId, m_code.text());
         payment ? finish(*payment) : close();

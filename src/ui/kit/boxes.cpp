@@ -337,7 +337,7 @@ void Column::update(ColumnWidget& w) const {
     w.box.setSpread(spread, cross);
     w.box.show(children);
 }
-void RowOrColumn::update(RowOrColumnWidget& w) const {
+void RowOrColumn::update(RowWidget& w) const {
     w.box.setDirection(isRow ? Qt::Horizontal : Qt::Vertical);
     w.box.setGap(gap);
     w.box.show(children);

@@ -119,15 +119,12 @@ struct Column {
     UI_ELEMENT(ColumnWidget)
 };
 
-struct RowOrColumnWidget : QWidget {
-    BoxLayout box{this, Qt::Horizontal};
-};
 /// A row where there is room for it, else a column; its views live on when that changes.
 struct RowOrColumn {
     bool isRow;
     Views children;
     int gap = 8;
-    UI_ELEMENT(RowOrColumnWidget)
+    UI_ELEMENT(RowWidget)
 };
 
 /// Beside each other, going on below when the line is full.

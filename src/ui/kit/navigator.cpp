@@ -45,7 +45,7 @@ Answer Navigator::show(Screen* screen, Place place, QWidget* from) {
     };
     m_layers.push_back(layer);
     layer->show();
-    if (!screen->isOpen()) return answer;  // it had nothing to show
+    if (screen->m_left) return answer;  // it had nothing to show
     layer->placePlate();
     placeSnack();
     keepOrder();
@@ -96,7 +96,7 @@ void Navigator::bringUpToDate() {
     QList<QPointer<Screen>> all{dynamic_cast<Screen*>(m_window)};
     for (Screen* screen : allIn<Screen>(*m_window)) all << screen;
     for (const QPointer<Screen>& screen : all)
-        if (screen && (screen->m_isOutdated || screen->m_due) && isThere(screen) && !covers(screen))
+        if (screen && (screen->m_isOutdated || screen->m_due) && Alive(screen) && !covers(screen))
             m_closesAll ? screen->rebuild() : screen->buildNow();
 }
 

@@ -144,7 +144,6 @@ void PriceItemDialog::save() {
     if (!name.check()) return name.focus();
     TextValue& barcode = m_texts[&PriceItem::barcode];
     if (!barcode.check()) return barcode.focus();
-    if (!isOpen()) return;
     const PriceItem* stored = store().item(m_shown.id);
     if (!stored && !m_isNew) return snack(this, tr("This item was deleted."));
     store().upsertItem(edited(stored ? *stored : m_shown), m_isNew ? std::nullopt : std::optional(m_shown));

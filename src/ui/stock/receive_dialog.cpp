@@ -96,7 +96,6 @@ bool ReceiveDialog::goTo(const PriceItem& item) {
 }
 
 void ReceiveDialog::book() {
-    if (!isOpen()) return;
     const PurchaseOrder* order = store().orders().find(m_orderId);
     const bool isExpected = order && (order->status == OrderStatus::sent || order->status == OrderStatus::partly);
     if (!isExpected || order->lines != m_lines) {

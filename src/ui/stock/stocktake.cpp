@@ -166,7 +166,6 @@ void Stocktake::scan(const QString& code) {
 }
 
 void Stocktake::save() {
-    if (!isOpen()) return;
     QList<std::pair<QString, int>> counts;
     for (const auto& [itemId, value] : m_counts)
         if (const PriceItem* item = store().item(itemId); item && value->count()) counts.emplaceBack(itemId, value->stockNow(*item));
