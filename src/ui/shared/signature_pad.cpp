@@ -140,17 +140,18 @@ private:
 
     void clear() {
         m_ink.clear();
+        m_pad = {};
         rebuild();
     }
     void written(QSizeF pad) {
-        m_pad = pad;
+        m_pad = m_pad.expandedTo(pad);  // the window may get smaller between two strokes
         rebuild();
     }
     void done() { finish(m_ink.png(m_pad)); }
 
     const QString m_statement, m_title;
     Ink m_ink;
-    QSizeF m_pad;  // its size when it was written on
+    QSizeF m_pad;  // as large as it was while it was written on
 };
 
 }  // namespace

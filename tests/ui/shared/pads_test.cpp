@@ -79,4 +79,20 @@ TEST(Signature, isInkOnNothing) {
     EXPECT_EQ(picture.pixelColor(400, 360).alpha(), 0);  // where the pad shows its line
 }
 
+TEST(Signature, isWholeWhenTheWindowGetsSmallerAmidIt) {
+    Counter desk;
+    drive::show(desk);
+    QByteArray png;
+    [](Task<QByteArray> signing, QByteArray* png) -> Flow { *png = co_await signing; }(captureSignature(&desk, "Mine", "Sign"), &png);
+    drive::settle();
+    QWidget& pad = *drive::findAll(desk, "Sign").constFirst();
+    const int width = pad.width();
+    drag(pad, {{width - 200.0, 50}, {width - 50.0, 50}});
+    desk.resize(700, 800);
+    drive::settle();
+    drag(pad, {{50, 90}, {200, 90}});
+    drive::click(desk, "Done");
+    EXPECT_EQ(QImage::fromData(png).width(), 2 * width);
+}
+
 }  // namespace
