@@ -80,7 +80,8 @@ Task<> ThisComputer::scan() {
         const ScanResult result = co_await DiagnosticsEngine::scanThisDevice();
         store().applyScan(jobId, result);
         const Job* scanned = store().job(jobId);
-        const auto score = scanned ? HealthScore::evaluate(scanned->checks).score : std::nullopt;
+        if (!scanned) throw ShopError(tr("This job was deleted."));
+        const auto score = HealthScore::evaluate(scanned->checks).score;
         outcome = trn(double(result.checks.size()), "Scan complete: {n} check · health {score}", "Scan complete: {n} checks · health {score}",
                       {{"score", score ? QString::number(*score) : tr("n/a")}});
     } catch (...) {
