@@ -52,7 +52,7 @@ View PurchaseDialog::build() {
               [this] {
                   return TextButton{tr("Delete"), [this] { remove(); }, {}, true};
               }),
-         TextButton{tr("Cancel"), [this] { close(); }}, Button{tr("Save"), unlessReading([this] { save(); })}},
+         TextButton{tr("Cancel"), [this] { close(); }}, Button{tr("Save"), unlessReading([this] { return save(); })}},
         600};
 }
 
@@ -244,18 +244,21 @@ Task<bool> PurchaseDialog::mayBeSecond(Purchase purchase) {
                .confirmLabel = tr("Save anyway")});
 }
 
-Flow PurchaseDialog::save() {
+/// It is saved also when the dialog closes while its receipt is written.
+Task<> PurchaseDialog::save() {
+    const Alive here(this);
     refuse(m_form.obstacle());
     if (!m_error.isEmpty() || changedElsewhere()) co_return;
-    if (!co_await mayBeSecond(m_form.entered())) co_return;
+    if (!co_await mayBeSecond(m_form.entered()) || !here) co_return;
+    Purchase purchase = m_form.entered();
+    const std::optional<Purchase> shown = m_form.isNew ? std::nullopt : std::optional(m_form.shown);
     if (m_file) {
-        const QString stored = co_await store().saveMedia(m_file->bytes, "receipt", m_file->extension);
-        m_form.photo = stored;
-        m_file.reset();
+        purchase.photo = co_await store().saveMedia(m_file->bytes, "receipt", m_file->extension);
+        if (here) m_form.photo = purchase.photo, m_file.reset();
     }
-    if (changedElsewhere()) co_return;
-    store().savePurchase(m_form.entered(), m_form.isNew ? std::nullopt : std::optional(m_form.shown));
-    close();
+    if (here && changedElsewhere()) co_return;
+    store().savePurchase(purchase, shown);
+    if (here) close();
 }
 
 Flow PurchaseDialog::remove() {

@@ -37,7 +37,7 @@ private:
     void refuse(const QString& error);
     bool changedElsewhere();
     Task<bool> mayBeSecond(Purchase purchase);
-    Flow save();
+    Task<> save();
     Flow remove();
 
     // The receipt (purchase_receipt.cpp).

@@ -3,8 +3,10 @@
 #include "ui/counter/counter.h"
 #include "ui/counter/used_devices.h"
 #include "ui/frame/root.h"
+#include "ui/job/job_actions.h"
 #include "ui/pages.h"
 #include "ui/purchases/purchase_dialog.h"
+#include "ui/shared/staff_lock.h"
 #include "ui/shared/ui_prefs.h"
 #include "ui/stock/order_dialog.h"
 #include "ui/stock/stocktake.h"
@@ -42,12 +44,39 @@ protected:
         writeShopData(json, data);
         return json.take();
     }
-    std::vector<std::pair<const char*, std::function<void()>>> openers() const;
+    std::vector<std::pair<const char*, std::function<void()>>> openers();
+    /// Goes to a page of the shell and presses what leads on from there.
+    void press(Destination page, const QStringList& names);
+    QStringList written() const;
     void sweep(const QString& page);
     void scanWith(FieldWidget* cursor, const QString& page);
 
     std::unique_ptr<Root> window;
+    QPointer<Screen> asker;  // around what was pressed last
 };
+
+void EveryPage::press(Destination page, const QStringList& names) {
+    shellGoTo().set(page);
+    drive::settle();
+    for (const QString& name : names) {
+        ASSERT_TRUE(drive::find(*window, name)) << name.toStdString();
+        asker = around<Screen>(drive::find(*window, name)->parentWidget());
+        drive::click(*window, name);
+    }
+}
+
+/// The texts of the page or dialog on top, and where the cursor stands.
+QStringList EveryPage::written() const {
+    QStringList texts;
+    for (const FieldWidget* field : fields()) {
+        if (!Navigator::of(window.get()).top().isAncestorOf(field)) continue;
+        const FieldWidget::Content content = field->content();
+        const bool hasCursor = field->editor() == window->focusWidget();
+        texts << field->editor()->accessibleName() + ": " + content.text + (hasCursor ? QString(" @%1").arg(content.cursor) : "");
+    }
+    texts.sort();  // some stand in another order where there is less room
+    return texts;
+}
 
 void EveryPage::scanWith(FieldWidget* cursor, const QString& page) {
     static const QString code = "5701234567899";
@@ -93,10 +122,11 @@ void EveryPage::sweep(const QString& page) {
 }
 
 /// Pages and dialogs in which something is typed.
-std::vector<std::pair<const char*, std::function<void()>>> EveryPage::openers() const {
+std::vector<std::pair<const char*, std::function<void()>>> EveryPage::openers() {
     const auto isRepaired = [](const Job& job) { return job.status == JobStatus::ready && !job.lineItems.isEmpty(); };
     const Job job = *std::ranges::find_if(store->jobs(), isRepaired);
     QWidget* const from = window.get();
+    const auto at = [this](Destination page, QStringList names) { return [=, this] { press(page, names); }; };
     return {
         {"check-in", [=] { startNewJob(from); }},
         {"job", [=] { openJob(from, job.id); }},
@@ -124,6 +154,20 @@ std::vector<std::pair<const char*, std::function<void()>>> EveryPage::openers() 
         {"buy-in", [=] { buyInDevice(from); }},
         {"gift card sale", [=] { sellGiftCard(from); }},
         {"closing", [=] { closeDay(from); }},
+        {"credit note", [=] { showCreditNoteSheet(from, {job.id}); }},
+        {"money back", [=] { giveMoneyBack(from, job.id); }},
+        {"pickup", [=] { pickPickupTime(from, job.id); }},
+        {"import", [=] { importCustomers(from); }},
+        {"PIN", [=] { askNewPin(from, "Ada"); }},
+        {"question", [=] { promptText(from, {.title = "Question", .label = "Answer", .lines = 3}); }},
+        {"day's note", at(Destination::today, {"Add"})},
+        {"goal", at(Destination::today, {"Change"})},
+        {"device", at(Destination::devices, {"Register device"})},
+        {"customer of a sale", at(Destination::counter, {"Add"})},
+        {"saved report", at(Destination::reports, {"Save view"})},
+        {"days of a report", at(Destination::reports, {"Custom"})},
+        {"link to a manual", at(Destination::schematics, {"Add link"})},
+        {"country", at(Destination::settings, {"Money", "Country or region"})},
     };
 }
 
@@ -142,25 +186,28 @@ TEST_F(EveryPage, keepsACodeWhereItBelongsAndChangesNothingElse) {
     }
 }
 
-TEST_F(EveryPage, keepsWhatIsTypedWhileTheWindowChangesItsSize) {
+TEST_F(EveryPage, keepsWhatIsTypedAndWhoWaitsForItWhileTheWindowChangesItsSize) {
     for (const auto& [page, open] : openers()) {
+        asker = window.get();
         open();
         drive::settle();
-        const auto isText = [&](const FieldWidget* field) {
-            return Navigator::of(window.get()).top().isAncestorOf(field) && field->keepsScans() && !field->isSearch();
-        };
-        const QList<FieldWidget*> all = fields();
-        const auto first = std::ranges::find_if(all, isText);
-        if (first != all.end()) {
-            (*first)->editor()->setFocus();
-            for (const int width : {700, 1000, 1280}) {
-                QTest::keyClicks(window->focusWidget(), "on ");
-                window->resize(width, 800);
-                drive::settle();
-            }
-            const auto* field = dynamic_cast<FieldWidget*>(window->focusWidget()->parentWidget());
-            EXPECT_TRUE(field && field->content().text.contains("on on on ")) << page;
+        const QPointer<QWidget> top = &Navigator::of(window.get()).top();
+        bool hasCursor = false;
+        for (FieldWidget* field : fields()) {
+            if (!top->isAncestorOf(field) || !field->keepsScans() || field->isSearch()) continue;
+            if (!std::exchange(hasCursor, true)) field->editor()->setFocus();
+            field->putBack({"typed", 2, 2});
         }
+        drive::settle();
+        const QStringList before = written();
+        for (const int width : {800, 1280}) {
+            window->resize(width, 800);
+            drive::settle();
+            if (hasCursor) QTest::keyClicks(window->focusWidget(), "x"), QTest::keyClick(window->focusWidget(), Qt::Key_Backspace);
+        }
+        EXPECT_EQ(written().join('\n').toStdString(), before.join('\n').toStdString()) << page;
+        EXPECT_TRUE(top && top == &Navigator::of(window.get()).top()) << page << " closed";
+        EXPECT_TRUE(asker) << page << ": who asked is gone, and nobody hears the answer";
         Navigator::of(window.get()).closeAll();
         drive::settle();
     }
