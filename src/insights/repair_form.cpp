@@ -135,9 +135,6 @@ RepairFormData repairFormData(const Job& job, const AppSettings& settings, const
     const auto required = [](const char* key, const char* number, const QString& label, const QString& value) {
         return RepairFormRow{key, number, label, value, value.isEmpty()};
     };
-    const auto optional = [](const char* key, const char* number, const QString& label, const QString& value) {
-        return RepairFormRow{key, number, label, value, false};
-    };
 
     const QString address = settings.location().trimmed();
     const bool nowhere = joined({settings.address, settings.city}, {}).isEmpty();  // a country alone is no address
@@ -146,7 +143,7 @@ RepairFormData repairFormData(const Job& job, const AppSettings& settings, const
         {"b.address", "2", tr("Geographical address"), address, nowhere},
         required("b.phone", "3", tr("Telephone number"), settings.phone.trimmed()),
         required("b.email", "4", tr("Email address"), settings.email.trimmed()),
-        optional("b.online", "5", tr("Other means of online communication"), settings.website.trimmed()),
+        {"b.online", "5", tr("Other means of online communication"), settings.website.trimmed()},
     };
 
     const QString priceLabel =
@@ -166,7 +163,7 @@ RepairFormData repairFormData(const Job& job, const AppSettings& settings, const
     data.serviceRows << RepairFormRow{"h", "8", tr("Place to hand over the goods"), address, nowhere}
                      << required("i", "9", tr("Ancillary services and costs"), form.ancillary())
                      << required("j", "10", tr("Period of validity"), period)
-                     << optional("k", "11", tr("Additional information"), form.additional());
+                     << RepairFormRow{"k", "11", tr("Additional information"), form.additional()};
     return data;
 }
 
