@@ -42,11 +42,10 @@ void keepSecrets(ShopData& restored, const ShopData& current) {
     }
 }
 
-/// Numbers that this installation gave out since the backup are on paper somewhere.
+/// Numbers that this PC gave out since the backup are on paper somewhere.
 void keepNumbers(ShopData& restored, const ShopData& current) {
-    const bool sameInstallation =
-        restored.pcId.isEmpty() ? restored.pcName == current.pcName : restored.pcId == current.pcId;
-    if (sameInstallation) raiseCounters(restored.settings, countersOf(current.settings));
+    const bool isSamePc = restored.pcId.isEmpty() ? restored.pcName == current.pcName : restored.pcId == current.pcId;
+    if (isSamePc) raiseCounters(restored.settings, countersOf(current.settings));
 }
 
 /// Nobody waits for it: with many photos it takes as long as all the rest.

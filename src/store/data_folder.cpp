@@ -31,8 +31,8 @@ auto patiently(Read read) {
     }
 }
 
-/// Of the PC. One that cannot be read or stored holds for this run only: by it the PC knows its own backups.
-QString installationId(const QString& path) {
+/// One that cannot be read or stored holds for this run only: by it the PC knows its own backups.
+QString pcIdIn(const QString& path) {
     try {
         const QByteArray stored = QFile::exists(path) ? patiently([&] { return readAll(path); }) : QByteArray();
         if (const QString id = QString::fromUtf8(stored).trimmed(); !id.isEmpty()) return id;
@@ -125,5 +125,5 @@ QString prepareDataFolder(const QString& folder) {
     const QDir dir(folder);
     if (!dir.mkpath("media")) throw FileError(dir.filePath("media"), qt_error_string());
     removeLeftovers(dir);
-    return installationId(dir.filePath("device.id"));
+    return pcIdIn(dir.filePath("device.id"));
 }

@@ -42,5 +42,5 @@ QString setAside(const QString& path);
 void removeLeftovers(const QDir& folder);
 
 /// Creates the folder and its media folder, clears away what crashed runs left half
-/// written, and returns the installation's id.
+/// written, and returns the PC's id.
 QString prepareDataFolder(const QString& folder);

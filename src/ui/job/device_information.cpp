@@ -18,7 +18,7 @@ QList<std::pair<QString, QString>> deviceInformation(const Job& job, const Devic
         add(::tr("Asset tag / ID"), device->assetTag);
     }
     add(::tr("Processor"), scanned("cpu"));
-    add(::tr("Memory"), scanned("ram"));
+    add(::tr("Memory"), scanText(scanned("ram")));
     add(::tr("Received"), fmtDateTime(job.createdAt));
     if (job.scannedAt) add(::tr("Last scan"), fmtDateTime(*job.scannedAt));
     if (!job.warrantyOfJobId.isEmpty()) add(::tr("Warranty"), ::tr("Possible warranty return"));

@@ -43,8 +43,9 @@ private:
 
 View ThisComputer::build() {
     const QString scanLabel = tr("Scan this {platform} device", {{"platform", DiagnosticsEngine::platform()}});
-    return Column{{m_scanning ? View(Row{{ProgressRing{.size = 18}, OutlinedButton{tr("Scanning…"), {}}.expand().fill()}, 10})
-                              : OutlinedButton{scanLabel, [this] { return scan(); }, "radar"}.fill(),
+    const View scan =
+        m_scanning ? OutlinedButton{tr("Scanning…"), {}} : OutlinedButton{scanLabel, [this] { return this->scan(); }, "radar"};
+    return Column{{Row{{when(m_scanning, [] { return ProgressRing{.size = 18}; }), View(scan).expand().fill()}, 10},
                    ResponsiveGrid{{OutlinedButton{tr("Screen test"), [this] { screenTest(); }}.fill(),
                                    OutlinedButton{tr("Touch test"), [this] { touchTest(); }}.fill()},
                                   int(120 * textScale()),

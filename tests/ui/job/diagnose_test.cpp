@@ -148,4 +148,16 @@ TEST_F(Diagnose, aScanCountsAlsoWhenItsTabIsLeft) {
     ASSERT_TRUE(drive::waitUntil([&] { return job().scannedAt.has_value(); }));
 }
 
+TEST_F(Diagnose, theNextKeyAfterAScanLeavesNothing) {
+    store->upsertDevice({.id = "phone", .customerId = "anna", .type = DeviceType::laptop});
+    open(JobTab::diagnose);
+    const QString scan = "Scan this " + DiagnosticsEngine::platform() + " device";
+    drive::tabTo(*page, scan);
+    drive::press(*page, Qt::Key_Return);
+    drive::press(*page, Qt::Key_Return);
+    ASSERT_TRUE(drive::waitUntil([&] { return job().scannedAt && shows(scan); }));
+    drive::settle();
+    EXPECT_EQ(page->window()->focusWidget()->accessibleName(), scan);
+}
+
 }  // namespace
