@@ -4,6 +4,7 @@
 
 #include "models/checklists.h"
 #include "models/data_text.h"
+#include "models/json_read.h"
 #include "util/json.h"
 #include "util/json_writer.h"
 
@@ -41,6 +42,46 @@ void eachValue(json::value& value, const std::function<void(json::value&)>& visi
         for (json::value& element : value.get_array()) visit(element), eachValue(element, visit);
 }
 
+/// The keys that a file of ours may hold, and this one lacks.
+QStringList missingIn(const json::value& record, const FieldInfos& fields) {
+    QStringList missing;
+    for (const FieldInfo& field : fields) {
+        const json::value* value = record.get_object().if_contains(field.key);
+        if (!value)
+            missing << QString::fromUtf8(field.key.data(), qsizetype(field.key.size()));
+        else if (field.elements)
+            missing += missingIn(value->get_array().at(0), field.elements());
+    }
+    return missing;
+}
+
+/// Only the lists of records in it, each with one that says nothing.
+json::value bare(const json::value& record) {
+    json::object lists;
+    for (const auto& [key, value] : record.get_object())
+        if (value.is_array() && !value.get_array().empty() && value.get_array()[0].is_object())
+            lists[key] = json::array{bare(value.get_array()[0])};
+    return lists;
+}
+
+/// Without ids and moments, which are new each time, and without what is empty, 0 or false; null: nothing is left.
+json::value telling(const json::value& value) {
+    if (value.is_array()) {
+        json::array elements;
+        for (const json::value& element : value.get_array())
+            if (json::value rest = telling(element); !rest.is_null()) elements.push_back(rest);
+        return elements.empty() ? json::value() : json::value(elements);
+    }
+    if (value.is_object()) {
+        json::object fields;
+        for (const auto& [key, field] : value.get_object())
+            if (json::value rest = telling(field); !rest.is_null() && key != "id" && key != "key") fields[key] = rest;
+        return fields.empty() ? json::value() : json::value(fields);
+    }
+    const bool isText = value.is_string() && !value.get_string().empty() && !models::moment(&value);
+    return isText || value == json::value(true) || models::number(&value) != 0 ? value : json::value();
+}
+
 }  // namespace
 
 TEST(DataFile, FullFileComesBackByteForByte) {
@@ -49,6 +90,16 @@ TEST(DataFile, FullFileComesBackByteForByte) {
 
     const QByteArray compact = jsonText(parsed(file));
     EXPECT_EQ(written(readShopData(compact), true, JsonWriter::Layout::Compact), compact);
+}
+
+/// Whoever gives a record another field adds it to the full file, too.
+TEST(DataFile, TheFullFileHasEveryKey) {
+    const json::value file = parsed(fullShop());
+    QStringList missing = missingIn(file.at("settings"), AppSettings::fieldInfos());
+    const ShopData lists;
+    ShopData::eachList(
+        lists, [&]<class T>(const char* key, const Records<T>&) { missing += missingIn(file.at(key).at(0), T::fieldInfos()); });
+    EXPECT_EQ(missing, QStringList("checklist"));  // only in that of a closed job
 }
 
 TEST(DataFile, IsTheSameWhenSeveralThreadsWriteWhatChanged) {
@@ -153,6 +204,29 @@ TEST(DataFile, KeysMayBeMissing) {
     EXPECT_EQ(daysBetween(data.giftCards.at(0).issuedAt, data.giftCards.at(0).expires), 1096);
     EXPECT_TRUE(data.items.at(0).lowStock());
     EXPECT_EQ(data.appointments.at(0).minutes, 30);
+}
+
+/// Files of earlier versions lack keys, too.
+TEST(DataFile, WhatAFileDoesNotSayHasTheSameMeaningForEver) {
+    json::object read = parsed(written(readShopData(jsonText(bare(parsed(fullShop())))))).get_object();
+    for (const char* head : {"app", "schema", "settings"}) read.erase(head);
+    const json::value expected = parseJson(R"({
+        "customers": [{"kind": "private"}],
+        "devices": [{"type": "other", "os": "none"}],
+        "jobs": [{"status": "intake", "warrantyDays": 90, "dueDays": 14, "formValidityDays": 30, "unlockKind": "notAsked",
+            "readings": [{"kind": "diode"}], "boardNotes": [{"side": "top"}], "checks": [{"status": "notTested", "weight": 2}],
+            "lineItems": [{"isPart": true}], "declinedLines": [{"isPart": true}], "notes": [{"internal": true}],
+            "creditNotes": [{"pricesIncludeTax": true, "settlement": "none"}],
+            "creditedInvoices": [{"lines": [{"isPart": true}]}]}],
+        "items": [{"kind": "part", "trackStock": true, "minStock": 1}],
+        "sales": [{"lines": [{"isPart": true}], "pricesIncludeTax": true,
+            "creditNotes": [{"pricesIncludeTax": true, "settlement": "none"}]}],
+        "purchases": [{"category": "other", "lines": [{"isPart": true}], "rate": 1.0, "amountsIncludeTax": true}],
+        "invoices": [{"dueDays": 14}],
+        "orders": [{"status": "draft", "lines": [{"qty": 1}]}],
+        "appointments": [{"minutes": 30}],
+        "selfCheckIns": [{"type": "phone"}]})");
+    EXPECT_EQ(telling(read), expected) << jsonText(telling(read)).constData();
 }
 
 TEST(DataFile, RecordsAreInLocalTimeWhateverTheFileSays) {
