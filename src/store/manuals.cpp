@@ -34,6 +34,7 @@ QCoro::Task<ManualEntry> AppStore::addManualFile(QByteArray bytes, QString exten
 void AppStore::deleteManual(QString manualId) {
     const ManualEntry* entry = manuals().find(manualId);
     if (!entry) return;
+    require(Permission::delete_);
     log(tr("Manual deleted: {title}", {{"title", entry->title}}));
     m_data.manuals.remove(manualId);
     changed();

@@ -33,6 +33,7 @@ protected:
         order = store->newOrder();
         order.lines = {{.itemId = "battery", .qty = 2, .unitCost = 40}};
         store->saveOrder(order);
+        manual = store->addManualLink("https://example.com", "", "", "Schematic").id;
         hours = store->clockIn("Ben").id;
         store->updateSettings([](AppSettings& s) { s.staffLock = true; });
         shop = store->data();
@@ -67,7 +68,7 @@ protected:
         }
     }
 
-    QString fresh, open, other, billed, hours;
+    QString fresh, open, other, billed, manual, hours;
     PurchaseOrder order;
     ShopData shop;
 };
@@ -102,6 +103,7 @@ TEST_F(StoreRights, EveryOperationAsksForItsRight) {
         {"remove a payment", {delete_}, [&] { store->removePayment(billed, "payment"); }},
         {"delete a purchase", {delete_}, [&] { store->deletePurchase("purchase"); }},
         {"delete an order", {delete_}, [&] { store->deleteOrder(order.id); }},
+        {"delete a schematic", {delete_}, [&] { store->deleteManual(manual); }},
         {"delete hours", {delete_}, [&] { store->deleteTimeEntry(hours); }},
         {"issue an invoice", {invoices}, [&] { store->issueInvoice(open); }},
         {"issue a combined invoice",
