@@ -1,6 +1,9 @@
 #pragma once
 #include "models/customer.h"
+#include "models/format.h"
+#include "models/phone_number.h"
 #include "models/record_search.h"
+#include "models/settings.h"
 #include "util/numbers.h"
 
 /// Finds customers by some of their texts, and by at least three digits of their phone number.
@@ -16,14 +19,16 @@ public:
     const Records<Customer>& records() const { return m_texts.records(); }
     void lookFor(const QString& typed) {
         m_texts.lookFor(typed);
-        QString digits;
+        QString number;
         m_isDigits.clear();
         for (const QString& word : searchWords(typed)) {
             m_isDigits.push_back(std::ranges::none_of(word, [](QChar c) { return c.isLetter(); }));
-            if (m_isDigits.back()) digits += digitsOf(word);
+            if (m_isDigits.back()) number += word;
         }
+        constexpr int telling = 5;  // "030" alone stays what it is
+        const QString digits = digitsOf(number), national = nationalDigits(number, Fmt::settings().countryCode);
         m_isPhone = digits.size() >= 3;
-        if (m_isPhone) m_phones.lookFor(digits);
+        if (m_isPhone) m_phones.lookFor(national.size() < telling ? digits : national);
     }
     bool matches(int i, int word) const {
         return m_texts.matches(i, word) || (m_isPhone && m_isDigits[size_t(word)] && m_phones.matches(i));

@@ -81,6 +81,12 @@ QString internationalDigits(const QString& typed, const QString& countryCode) {
     return abroad(read(typed, country), country);
 }
 
+QString nationalDigits(const QString& typed, const QString& countryCode) {
+    const Country* country = countryOf(countryCode);
+    const QString digits = internationalDigits(typed, countryCode), code = country ? country->code : "";
+    return digits.startsWith(code) ? digits.mid(code.size()) : digits;
+}
+
 QString smsNumber(const QString& typed, const QString& countryCode) {
     const Number number = read(typed, countryOf(countryCode));
     return number.namesCountry ? "+" + number.digits : number.digits;

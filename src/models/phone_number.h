@@ -5,6 +5,8 @@
 
 /// The digits as other countries dial them, without "+"; empty when there are none.
 QString internationalDigits(const QString& typed, const QString& countryCode);
+/// What every way to write a number of the shop's own country ends with: neither the country's code nor the zero in its place.
+QString nationalDigits(const QString& typed, const QString& countryCode);
 /// What a phone in the shop dials: digits, after a "+" where the number names its country.
 QString smsNumber(const QString& typed, const QString& countryCode);
 /// By this two numbers are compared, however they were typed; empty for less than a whole number, which names nobody.

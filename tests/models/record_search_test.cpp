@@ -1,4 +1,6 @@
 #include "models/customer_search.h"
+#include "models/format.h"
+#include "models/settings.h"
 
 #include <gtest/gtest.h>
 
@@ -99,6 +101,17 @@ TEST(CustomerSearch, findsDigitsOfAPhoneNumberHoweverItIsWritten) {
     EXPECT_EQ(found("1245"), std::pair(false, false));
     EXPECT_EQ(found("34 56 Anna"), std::pair(true, false));
     EXPECT_EQ(found("34 56 Volt"), std::pair(false, false));
+
+    AppSettings german;
+    german.countryCode = "DE";
+    const Fmt::Scope scope(german);
+    people.append({.phone = "+49 151 234567"});
+    people.append({.phone = "0151/234567"});
+    search.follow(people);
+    for (const char* typed : {"0151 23", "+49 151 234567", "0049151234567", "151234"}) {
+        search.lookFor(typed);
+        EXPECT_TRUE(search.matches(2) && search.matches(3)) << typed;
+    }
 }
 
 }  // namespace
