@@ -5,6 +5,7 @@
 #include "models/money.h"
 #include "store/app_store.h"
 #include "util/numbers.h"
+#include "util/sum.h"
 
 namespace {
 
@@ -18,32 +19,41 @@ void warnOfWarranty(QList<JobWarning>& warnings, const Job& job, const AppStore&
     warnings << JobWarning{WarningKind::warrantyReturn, text, earlier->id};
 }
 
-void warnOfPricesBelowCost(QList<JobWarning>& warnings, const Job& job, const AppSettings& settings) {
+double netPrice(const LineItem& line, const Job& job, const AppSettings& settings) {
     const Totals totals = job.totals(settings);
-    for (const LineItem& line : job.lineItems) {
-        const double price = Totals::of(totals.inclusive, line.unitPrice, totals.rate).net;
-        if (line.unitCost <= 0 || price >= line.unitCost - MoneyTolerance) continue;
-        warnings << JobWarning{WarningKind::belowCost, tr("{item} is priced below cost: {price} before {tax}, cost {cost}.",
-                                                          {{"item", line.description},
-                                                           {"price", fmtMoney(price)},
-                                                           {"tax", settings.taxLabel()},
-                                                           {"cost", fmtMoney(line.unitCost)}})};
-    }
+    return Totals::of(totals.inclusive, line.unitPrice, totals.rate).net;
+}
+
+void warnOfPricesBelowCost(QList<JobWarning>& warnings, const Job& job, const AppSettings& settings) {
+    for (const LineItem& line : job.lineItems)
+        if (isBelowCost(line, job, settings))
+            warnings << JobWarning{WarningKind::belowCost, tr("{item} is priced below cost: {price} before {tax}, cost {cost}.",
+                                                              {{"item", line.description},
+                                                               {"price", fmtMoney(netPrice(line, job, settings))},
+                                                               {"tax", settings.taxLabel()},
+                                                               {"cost", fmtMoney(line.unitCost)}})};
 }
 
 void warnOfMargin(QList<JobWarning>& warnings, const Job& job, const AppSettings& settings) {
-    double cost = 0;
-    for (const LineItem& line : job.lineItems) cost += line.qty * line.unitCost;
-    const double net = job.totals(settings).net;
-    if (settings.minMarginPercent <= 0 || cost <= 0 || net <= 0) return;
-    const double margin = (net - cost) / net * 100;
-    if (!isOwed(settings.minMarginPercent / 100 * net - (net - cost))) return;
+    const Margin margin = marginOf(job, settings);
+    if (!margin.isTooLow) return;
     warnings << JobWarning{WarningKind::lowMargin,
                            tr("Margin is {percent}%, below your minimum of {min}%.",
-                              {{"percent", roundHalfAway(margin)}, {"min", fmtNum(settings.minMarginPercent)}})};
+                              {{"percent", roundHalfAway(*margin.percent)}, {"min", fmtNum(settings.minMarginPercent)}})};
 }
 
 }  // namespace
+
+bool isBelowCost(const LineItem& line, const Job& job, const AppSettings& settings) {
+    return line.unitCost > 0 && isOwed(line.unitCost - netPrice(line, job, settings));
+}
+
+Margin marginOf(const Job& job, const AppSettings& settings) {
+    const double cost = sumOf(job.lineItems, [](const LineItem& line) { return line.qty * line.unitCost; });
+    const double net = job.totals(settings).net, amount = net - cost, least = settings.minMarginPercent / 100 * net;
+    if (net <= 0) return {cost, amount};
+    return {cost, amount, amount / net * 100, settings.minMarginPercent > 0 && cost > 0 && isOwed(least - amount)};
+}
 
 QList<JobWarning> jobWarnings(const Job& job, const AppStore& store) {
     const AppSettings& settings = store.settings();

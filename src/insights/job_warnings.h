@@ -6,6 +6,7 @@
 class AppStore;
 struct AppSettings;
 struct Job;
+struct LineItem;
 
 enum class WarningKind { belowCost, lowMargin, warrantyReturn, deposit };
 
@@ -20,6 +21,15 @@ struct JobWarning {
 };
 
 QList<JobWarning> jobWarnings(const Job& job, const AppStore& store);
+
+/// Before tax.
+bool isBelowCost(const LineItem& line, const Job& job, const AppSettings& settings);
+struct Margin {
+    double cost = 0, amount = 0;
+    std::optional<double> percent = {};  ///< of the price; none without one
+    bool isTooLow = false;               ///< for the shop's rule
+};
+Margin marginOf(const Job& job, const AppSettings& settings);
 
 /// For a repair that became dearer than what the customer said yes to.
 QString dearerText(const Job& job, const AppSettings& settings);

@@ -20,29 +20,15 @@ Task<> showCalloutDialog(Caller from, QString jobId);
 /// Both may run when the page has gone: they name records by their ids.
 void offerUndo(Caller from, const QString& text, const std::function<bool()>& canUndo, Action undo);
 
-// Notes and steps have no id. An entry is found by its content: at the place where it was shown, else wherever it is now.
-
-/// Where the entry stands now; -1 when it was changed or removed elsewhere.
-template <class T>
-qsizetype placeOf(const QList<T>& list, const T& entry, qsizetype shownAt) {
-    return list.value(shownAt) == entry && shownAt < list.size() ? shownAt : list.indexOf(entry);
-}
-
-template <class T>
-void changeEntry(const QString& jobId, QList<T> Job::*list, const T& entry, qsizetype shownAt,
-                 const std::function<void(T&)>& edit) {
-    const Job* job = store().job(jobId);
-    const qsizetype at = job ? placeOf(job->*list, entry, shownAt) : -1;
-    if (at >= 0) store().editJob(jobId, [&](Job& stored) { edit((stored.*list)[at]); });
-}
-
-/// Removes the entry and offers to bring it back to its place.
+/// Removes a note, a step or a check and offers to bring it back to its place. Some have no id: the entry is found where it
+/// was shown, else wherever the same stands now.
 template <class T>
 void removeEntry(Caller from, const QString& jobId, QList<T> Job::*list, const T& entry, qsizetype shownAt, const QString& text) {
     const Job* job = store().job(jobId);
-    const qsizetype at = job ? placeOf(job->*list, entry, shownAt) : -1;
+    const QList<T> entries = job ? job->*list : QList<T>();
+    const qsizetype at = shownAt < entries.size() && entries[shownAt] == entry ? shownAt : entries.indexOf(entry);
     if (at < 0) return;
-    const qsizetype alike = (job->*list).count(entry);
+    const qsizetype alike = entries.count(entry);
     store().editJob(jobId, [&](Job& stored) { (stored.*list).removeAt(at); });
     const auto isMissing = [=] {
         const Job* now = store().job(jobId);

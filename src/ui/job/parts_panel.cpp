@@ -1,7 +1,7 @@
 #include "ui/job/parts_panel.h"
 
+#include "insights/job_warnings.h"
 #include "models/format.h"
-#include "models/money.h"
 #include "ui/job/job_actions.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
@@ -51,16 +51,15 @@ View totals(const Totals& exact) {
 }
 
 /// What the job earns, for those who may see reports.
-View marginLine(const Job& job, const Totals& sums) {
-    double cost = 0;
-    for (const LineItem& line : job.lineItems) cost += line.qty * line.unitCost;
-    if (cost <= 0 || !store().can(Permission::reports)) return {};
-    const double margin = sums.net - cost, percent = sums.net > 0 ? margin / sums.net * 100 : 0;
-    const double least = store().settings().minMarginPercent;
-    const TextValues values{{"cost", fmtMoney(cost)}, {"margin", fmtMoney(margin)}, {"percent", roundHalfAway(percent)}};
-    const QString text = sums.net > 0 ? ::tr("Internal: cost {cost} · margin {margin} ({percent}%)", values)
-                                      : ::tr("Internal: cost {cost} · margin {margin}", values);
-    const QColor ink = least > 0 && sums.net > 0 && percent < least ? color::warn : color::dim;
+View marginLine(const Job& job) {
+    const Margin margin = marginOf(job, store().settings());
+    if (margin.cost <= 0 || !store().can(Permission::reports)) return {};
+    const TextValues values{{"cost", fmtMoney(margin.cost)},
+                            {"margin", fmtMoney(margin.amount)},
+                            {"percent", roundHalfAway(margin.percent.value_or(0))}};
+    const QString text = margin.percent ? ::tr("Internal: cost {cost} · margin {margin} ({percent}%)", values)
+                                        : ::tr("Internal: cost {cost} · margin {margin}", values);
+    const QColor ink = margin.isTooLow ? color::warn : color::dim;
     return Row{{Icon{"lock", 14, ink}, Text{text, type::small.sized(12.5), ink}.expand()}, 6};
 }
 
@@ -124,7 +123,6 @@ PartsPanel::PartsPanel(QString jobId)
 View PartsPanel::build() {
     const Job* job = store().job(m_jobId);
     if (!job) return {};
-    const Totals sums = job->totals(store().settings());
     const auto declined = [&] {
         return Column{{Text{tr("Declined quote"), type::label}.pad(0, 6, 0, 2), each(job->declinedLines, declinedRow)}, 0};
     };
@@ -138,8 +136,8 @@ View PartsPanel::build() {
                 Column{each(job->lineItems, [&](const LineItem& line) { return lineRow(*job, line); }), 0},
                 when(!job->declinedLines.isEmpty(), declined),
                 Divider{4},
-                totals(sums),
-                marginLine(*job, sums),
+                totals(job->totals(store().settings())),
+                marginLine(*job),
                 settings(*job),
             },
             8},
@@ -151,12 +149,10 @@ View PartsPanel::addButton() {
 }
 
 View PartsPanel::lineRow(const Job& job, const LineItem& line) {
-    const Totals sums = job.totals(store().settings());
-    const double net = sums.inclusive ? Totals::of(true, line.unitPrice, sums.rate).net : line.unitPrice;
     QStringList details{amountText(line)};
     if (!line.serial.isEmpty()) details << "S/N " + line.serial;
     if (const PriceItem* item = trackedItem(line.itemId)) details << tr("{count} left in stock", {{"count", item->stock}});
-    if (line.unitCost > 0 && isOwed(line.unitCost - net) && store().can(Permission::reports))
+    if (isBelowCost(line, job, store().settings()) && store().can(Permission::reports))
         details << tr("below cost ({cost})", {{"cost", fmtMoney(line.unitCost)}});
 
     const auto removal = [&] { return IconButton{"delete", tr("Remove"), [this, line] { removeLine(line); }, color::dim}; };

@@ -115,7 +115,9 @@ View RepairTab::steps(const Job& job) {
 
 View RepairTab::stepRow(const RepairStep& step, int place, int count, const QString& key) {
     const auto tick = [=, this](bool done) {
-        changeEntry<RepairStep>(m_jobId, &Job::steps, step, place, [&](RepairStep& stored) { stored.done = done; });
+        const Job* job = store().job(m_jobId);
+        const qsizetype at = job ? keysOf(job->steps).indexOf(key) : -1;
+        if (at >= 0) store().editJob(m_jobId, [&](Job& stored) { stored.steps[at].done = done; });
     };
     const auto remove = [=, this] {
         removeEntry(this, m_jobId, &Job::steps, step, place, ::tr("Removed {line}", {{"line", step.label}}));
