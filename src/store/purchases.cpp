@@ -199,6 +199,7 @@ void AppStore::saveOrder(const PurchaseOrder& order) {
 }
 
 void AppStore::markOrderSent(QString orderId) {
+    require(Permission::reports);
     editRecord(m_data.orders, orderId, [&](PurchaseOrder& order) {
         if (order.status == OrderStatus::draft) order.status = OrderStatus::sent;
         if (!order.sentAt) order.sentAt = DateTime::now();
@@ -207,6 +208,7 @@ void AppStore::markOrderSent(QString orderId) {
 }
 
 void AppStore::cancelOrder(QString orderId) {
+    require(Permission::reports);
     editRecord(m_data.orders, orderId, [&](PurchaseOrder& order) {
         order.status = OrderStatus::cancelled;
         log(tr("Order {number} cancelled", {{"number", order.number}}));
@@ -223,6 +225,7 @@ void AppStore::deleteOrder(QString orderId) {
 }
 
 void AppStore::setExpected(QString orderId, std::optional<DateTime> day) {
+    require(Permission::reports);
     editRecord(m_data.orders, orderId, [&](PurchaseOrder& order) { order.expectedAt = day; });
 }
 

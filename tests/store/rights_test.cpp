@@ -128,6 +128,9 @@ TEST_F(StoreRights, EveryOperationAsksForItsRight) {
          [&] {
              store->receiveOrder(order.id, {{0, 1}}, {});
          }},
+        {"say that an order is sent", {reports}, [&] { store->markOrderSent(order.id); }},
+        {"expect a delivery", {reports}, [&] { store->setExpected(order.id, DateTime::now()); }},
+        {"cancel an order", {reports}, [&] { store->cancelOrder(order.id); }},
         {"export a backup", {reports}, [&] { await(store->exportBackup(path("backup.zip"))); }},
     };
     ASSERT_TRUE(await(store->signIn("Ben", "2222")));
