@@ -308,7 +308,7 @@ Task<> CollectPage::finish() {
                   collected = job->byPost ? tr("Sent back by post") : tr("{number} collected", {{"number", job->number}});
     try {
         co_await handOver();
-        const QString trouble = m_prints ? co_await givePaper(collected) : QString();
+        const QString trouble = here && m_prints ? co_await givePaper(collected) : QString();
         if (here) close();
         if (!window) co_return;
         if (trouble.isEmpty() && asksForReview)
@@ -321,7 +321,7 @@ Task<> CollectPage::finish() {
         if (here) refuse(needsMainText());
     } catch (...) {
         const QString why = friendlyError(std::current_exception());
-        if (here) refuse(why);
+        here ? refuse(why) : snack(window, why);
     }
     if (here) m_busy = false;
 }
@@ -333,23 +333,24 @@ Task<bool> CollectPage::mayLeave() {
     co_return !m_busy && co_await ShopScreen::mayLeave();
 }
 
+/// It goes on when the page closes while the signature is written: the money is in the drawer already.
 Task<> CollectPage::handOver() {
-    const Alive here(this);
     const Job before = *store().job(m_jobId);
     const Bill bill = billOf(before);
     if (isPaidLater(bill)) store().requireMain();
-
-    if (!m_signature.isEmpty()) co_await store().setSignature(m_jobId, m_signature, true);
-    const Job* job = here ? store().job(m_jobId) : nullptr;
-    if (!job || job->status != before.status || !sameMoney(job->balance(settings()), before.balance(settings())))
-        throw ChangedMeanwhile();
-
+    const QString tracking = m_tracking.text();
     std::optional<Payment> payment;
     if (takesPayment(bill)) payment = Payment{.id = m_paymentId, .amount = bill.paying, .method = m_method};
+
+    if (!m_signature.isEmpty()) co_await store().setSignature(before.id, m_signature, true);
+    const Job* job = store().job(before.id);
+    const AppSettings& settings = store().settings();
+    if (!job || job->status != before.status || !sameMoney(job->balance(settings), before.balance(settings)))
+        throw ChangedMeanwhile();
     if (before.byPost)
-        store().shipBack(m_jobId, payment, m_tracking.text(), bill.credit);
+        store().shipBack(before.id, payment, tracking, bill.credit);
     else
-        store().handOver(m_jobId, payment, bill.credit);
+        store().handOver(before.id, payment, bill.credit);
 }
 
 /// What to say when the paper did not come out; empty: it did.

@@ -1,4 +1,5 @@
 #include <QRegularExpression>
+#include <QSemaphore>
 #include <set>
 
 #include "support/check_in_fixture.h"
@@ -25,6 +26,22 @@ private:
     View (*const m_view)();
 };
 
+/// Nothing that needs a worker ends while this is there.
+class BusyWorkers {
+public:
+    BusyWorkers() {
+        for (int i = 0; i < m_all; ++i) workers()->start([this] { m_end.acquire(); });
+    }
+    ~BusyWorkers() {
+        m_end.release(m_all);
+        workers()->waitForDone();
+    }
+
+private:
+    const int m_all = workers()->maxThreadCount();
+    QSemaphore m_end;
+};
+
 /// Somebody whose page closes amid their work, as when the shop is locked or another PC replaces its data.
 class EveryWait : public DeskTest {
 protected:
@@ -46,13 +63,25 @@ protected:
         shop = ShopData(store->data());
         showDesk();
     }
-    void answer(const QString& step) {
-        const qsizetype field = step.indexOf('=');
-        drive::waitUntil([&] { return shows(step.first(field < 0 ? step.size() : field)); });
-        field < 0 ? click(step) : type(step.first(field), step.sliced(field + 1));
-    }
-    void closePage() {
+    /// Goes so many steps, and closes the page at the next question, or before any worker has done its part of the last one.
+    void closeAfter(const QStringList& steps, bool amidWork = false) {
+        std::optional<BusyWorkers> busy;
+        for (const QString& step : steps) {
+            const QStringList typed = step.split('=');
+            drive::waitUntil([&] { return shows(typed[0]); });
+            if (amidWork && &step == &steps.last()) busy.emplace();
+            if (step == signature)
+                drag(*drive::find(desk, step), {{60, 200}, {120, 120}, {200, 220}, {260, 150}});
+            else
+                typed.size() > 1 ? type(typed[0], typed[1]) : click(step);
+        }
+        if (!amidWork) finishWork();
         Navigator::of(&desk).closeAll();
+        drive::settle();
+        busy.reset();
+        finishWork();
+    }
+    void finishWork() {
         for (int i = 0; i < 3; ++i) {
             workers()->waitForDone();
             drive::settle();
@@ -63,11 +92,13 @@ protected:
         static const QRegularExpression chance(R"([0-9A-Za-z+/=]{12,}|[A-Z]*-?\d{4}-\d{4}|"next[^,]*,)");
         ShopData data = store->data();
         data.writeId.clear();
+        data.settings.printedOnce = false;  // papers come only while their page is there
         JsonWriter json;
         writeShopData(json, data);
         return QString::fromUtf8(json.take()).remove(chance).toUtf8();
     }
 
+    const QString signature = "Collection signature";
     QString quoted, paid, ready;
     ShopData shop;
     Printer printer;
@@ -91,6 +122,10 @@ TEST_F(EveryWait, storesWholeStepsWheneverItsPageCloses) {
          [&] { start(showCollectPage(&desk, ready)); },
          {"Pays later (invoice)", "Hand over", "Address=Havnegade 1", "Save", "Bank details=1234", "Save"},
          2},
+        {"a signed hand-over",
+         [&] { start(showCollectPage(&desk, ready)); },
+         {"Card", "Tap to sign", signature, "Done", "Paid 250,00 kr.: hand over", "Address=Havnegade 1", "Save"},
+         1},
         {"an invoice for two jobs",
          [&] { start(showCombinedInvoiceDialog(&desk, "anna")); },
          {"Address=Havnegade 1", "Save", "Bank details=1234", "Save", "Issue invoice"},
@@ -106,16 +141,23 @@ TEST_F(EveryWait, storesWholeStepsWheneverItsPageCloses) {
     };
     for (const auto& c : cases) {
         std::set<QByteArray> states;
-        for (qsizetype done = 0; done <= c.steps.size(); ++done) {
+        const auto begin = [&] {
+            store->signOut();
             store->apply(ShopData(shop));
             store->changed();
             states.insert(stored());
             c.begin();
-            for (const QString& step : c.steps.first(done)) answer(step);
-            closePage();
+        };
+        for (qsizetype done = 0; done <= c.steps.size(); ++done) {
+            begin();
+            closeAfter(c.steps.first(done));
             states.insert(stored());
         }
         EXPECT_EQ(states.size(), c.stored + 1) << c.flow << " stores half a step, or none";
+        const QByteArray whole = stored();
+        begin();
+        closeAfter(c.steps, true);
+        EXPECT_TRUE(stored() == whole) << c.flow << " loses what the last press began";
     }
 }
 

@@ -49,6 +49,18 @@ TEST_F(TeamTest, TheLockClosesOnlyBehindAnOwnerWithAWayBackIn) {
     EXPECT_TRUE(await(store->checkPin("Bo", "2468")));
 }
 
+TEST_F(TeamTest, WhoGetsTheFirstPinIsAnOwnerWhateverCloses) {
+    open(team);
+    click("Ask who is working (PIN lock)");
+    click("Bo");
+    type("New PIN (4 to 8 digits)", "2468");
+    type("Repeat the PIN", "2468");
+    click("Save");
+    leave();
+    ASSERT_TRUE(drive::waitUntil([&] { return !settings().staff.value("Bo").pinHash.isEmpty(); }));
+    EXPECT_TRUE(settings().staff.value("Bo").owner);
+}
+
 TEST_F(TeamTest, OneOwnerWithAPinAlwaysStays) {
     lockWithTwoOwners();
     open(team, {1280, 1400});
