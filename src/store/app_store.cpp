@@ -1,17 +1,17 @@
 #include "store/app_store.h"
 
 #include <QDir>
-#include <QStandardPaths>
 #include <QSysInfo>
 
 #include "l10n/l10n.h"
 #include "store/auto_backup_runner.h"
 #include "store/backup_archive.h"
 #include "store/data_folder.h"
+#include "store/folders.h"
 #include "util/worker.h"
 
 QCoro::Task<std::unique_ptr<AppStore>> AppStore::open() {
-    auto store = co_await openIn(QStandardPaths::writableLocation(QStandardPaths::AppDataLocation));
+    auto store = co_await openIn(dataFolder());
     store->m_backupRunner = std::make_unique<AutoBackupRunner>(*store);
     store->m_backupRunner->start();
     co_return store;

@@ -14,6 +14,13 @@ std::function<QString()>& copyFolder() {
 
 }  // namespace
 
+QString dataFolder() {
+    const QString folder = QStandardPaths::writableLocation(QStandardPaths::AppDataLocation);
+    const QString earlier = QFileInfo(folder).dir().filePath("com.tinkerloft/tinkerloft");
+    const auto hasShop = [](const QString& path) { return QFile::exists(path + "/tinkerloft_data.json"); };
+    return hasShop(earlier) && !hasShop(folder) ? earlier : folder;
+}
+
 QString programFolder(const QString& name) {
     const QDir documents(QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation));
     const QString path = documents.filePath("Tinkerloft/" + name);

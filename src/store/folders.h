@@ -2,7 +2,11 @@
 #include <QString>
 #include <functional>
 
-// Folders that people see, unlike the data folder.
+/// Where this user's shop lies. Earlier versions named the folder after the maker and the product, as Windows' file
+/// properties show them: who comes from one finds the shop as it was.
+QString dataFolder();
+
+// Folders that people see.
 
 /// A folder of the program among the user's documents, made when it is missing. Throws FileError.
 QString programFolder(const QString& name);

@@ -112,6 +112,18 @@ TEST_F(ProgramTest, beginsWhereTheUserWas) {
     });
 }
 
+TEST_F(ProgramTest, opensTheShopOfAnEarlierVersionWhereItLies) {
+    const QString folder = dataFolder(), earlier = QFileInfo(folder).path() + "/com.tinkerloft/tinkerloft";
+    const auto shop = await(AppStore::openIn(earlier));
+    shop->updateSettings([](AppSettings& settings) { settings.businessName = "Since 2020"; });
+    await(shop->close());
+    run([](QWidget& window) {
+        EXPECT_EQ(store().settings().businessName, "Since 2020");
+        window.close();
+    });
+    EXPECT_FALSE(QFile::exists(folder + "/tinkerloft_data.json"));
+}
+
 TEST_F(ProgramTest, startedTwiceItShowsTheWindowThatIsOpen) {
     run([](QWidget& window) {
         window.showMinimized();
