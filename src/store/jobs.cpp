@@ -51,6 +51,7 @@ Job AppStore::checkIn(const Customer& customer, const Device& device, Job job, Q
 bool AppStore::editJob(QString jobId, const std::function<void(Job&)>& edit) {
     return editRecord(m_data.jobs, jobId, [&](Job& job) {
         edit(job);
+        if (!isOpen(job.status)) dropUnlock(job);  // it may have been asked for while the device was handed over
         job.updatedAt = DateTime::now();
     });
 }

@@ -151,6 +151,14 @@ TEST_F(JobPages, theDayPromisedIsSetAndCleared) {
 
 // ---- check-in ----------------------------------------------------------------------------------------
 
+TEST_F(JobPages, noPatternIsKeptOfADeviceThatWasHandedOverWhileItWasDrawn) {
+    open(JobTab::checkIn);
+    drawPattern(*page);
+    store->setStatus(id, JobStatus::collected);  // at the counter
+    click("Save");
+    EXPECT_FALSE(job().hasUnlockSecret());
+}
+
 TEST_F(JobPages, theUnlockSecretGoesWhenItsKindChanges) {
     open(JobTab::checkIn);
     EXPECT_FALSE(isOn("Passcode") || isOn("Pattern") || isOn("None / not given"));
