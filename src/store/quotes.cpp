@@ -78,7 +78,7 @@ void AppStore::markQuoteSent(QString jobId) {
     editJob(jobId, [&](Job& job) {
         job.quoteSentAt = DateTime::now();
         job.quoteDays = settings().quoteValidDays;
-        job.approved = false;  // an earlier yes was to another quote
+        if (job.status < JobStatus::ready) job.approved = false;  // an earlier yes was to another quote
         if (job.status < JobStatus::awaitingApproval) job.status = JobStatus::awaitingApproval;
         addSystemNote(job, tr("Quote sent: {amount}", {{"amount", fmtMoney(job.totals(settings()).gross)}}));
     });

@@ -84,6 +84,16 @@ TEST_F(StoreQuotes, AnotherQuoteNeedsAnotherYes) {
     EXPECT_FALSE(job(id).approved);
 }
 
+TEST_F(StoreQuotes, AQuoteThatGoesOutTooLateChangesNoFinishedRepair) {
+    const QString id = newJob();
+    addLine(id, 250);
+    store->declineQuote(id, false);
+    addLine(id, 50);
+    for (const JobStatus status : {JobStatus::repairing, JobStatus::ready}) store->setStatus(id, status);
+    store->markQuoteSent(id);
+    EXPECT_FALSE(job(id).isRefused()) << "the cheaper repair has its warranty";
+}
+
 TEST_F(StoreQuotes, ARefusedRepairByPostCostsItsReturnAndHasNoWarranty) {
     store->updateSettings([](AppSettings& settings) { settings.returnShippingFee = 8; });
     const Device phone;
