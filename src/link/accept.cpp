@@ -54,6 +54,12 @@ bool isWhole(const QString& collection, const json::object& record) {
 
 json::object objectFrom(const QByteArray& text) { return parseJson(std::string_view(text)).as_object(); }
 
+/// What tells one invoice of a job from another, whatever number they have: each that was credited in full made room for the
+/// next, and one for several jobs is no job's own.
+auto invoiceOf(const json::object& job) {
+    return std::pair(models::maps(job.if_contains("creditedInvoices")).size(), models::text(job.if_contains("combinedInvoiceId")));
+}
+
 void replaceTexts(json::value& value, const std::function<QString(const QString&)>& replaced) {
     if (value.is_array())
         for (json::value& element : value.get_array()) replaceTexts(element, replaced);
@@ -126,7 +132,12 @@ public:
         if (text.isNull() || (m_numbers.isEmpty() && !mentionsOne(text))) return text;
         json::value record = objectFrom(text);
         const QString number = models::text(record.get_object().if_contains("number"));
-        QMap<QString, QString> own = m_numbers.value(models::text(record.get_object().if_contains("combinedInvoiceId")));
+        const auto ofSharedInvoice = [&](const json::object& billed) {
+            return m_numbers.value(models::text(billed.if_contains("combinedInvoiceId")));
+        };
+        QMap<QString, QString> own = ofSharedInvoice(record.get_object());
+        for (const json::object* credited : models::maps(record.get_object().if_contains("creditedInvoices")))
+            own.insert(ofSharedInvoice(*credited));
         own.insert(m_numbers.value(key.id));
         replaceTexts(record, [&](const QString& value) {
             if (!value.isEmpty() && !isTemporary(value) && own.contains(value)) return own[value];
@@ -167,17 +178,21 @@ private:
             // While it was deleted, its number may have gone to another one.
             const QByteArray here = texts.find(record.key);
             const json::object current = here.isNull() ? json::object() : objectFrom(here);
-            const QString former = models::text(current.if_contains("formerNumber"));  // it may be another's by now
+            QList<std::pair<NumberKind, QString>> known;
+            eachNumbered(record.key.collection, current, [&](const json::object& part, const NumberPlace& place) {
+                known << std::pair(place.kind, models::text(part.if_contains(place.number)));
+            });
+            const bool isSameInvoice = invoiceOf(document) == invoiceOf(current);
             eachNumbered(record.key.collection, document, [&](const json::object& part, const NumberPlace& place) {
                 const QString number = models::text(part.if_contains(place.number));
-                const bool wasReplaced = isTemporary(number) || number == former;
-                const bool isKnown = !wasReplaced && here.contains('"' + number.toUtf8() + '"');
-                if (number.isEmpty() || isKnown) return;
+                if (number.isEmpty() || (!isTemporary(number) && known.contains(std::pair(place.kind, number)))) return;
+                const bool isInvoiceOfJob = place.number == std::string_view("invoiceNumber");
+                const bool isSame = !place.list && (!isInvoiceOfJob || (isTemporary(number) && isSameInvoice));
+                const QString own = isSame ? models::text(current.if_contains(place.number)) : QString();
                 const QString shared =
-                    place.kind == NumberKind::invoice ? models::text(document.if_contains("combinedInvoiceId")) : "";
-                const QString known = place.list || !wasReplaced ? QString() : models::text(current.if_contains(place.number));
+                    place.kind == NumberKind::invoice ? models::text(part.if_contains("combinedInvoiceId")) : "";
                 places << Place{models::moment(part.if_contains(place.date)).value_or(DateTime::now()), place.kind, number,
-                                shared.isEmpty() ? record.key.id : shared, isTemporary(known) ? QString() : known};
+                                shared.isEmpty() ? record.key.id : shared, isTemporary(own) ? QString() : own};
             });
         }
         return places;

@@ -8,26 +8,31 @@ inline NumberKind booksOf(NumberKind kind) {
     return kind == NumberKind::job || kind == NumberKind::order ? kind : NumberKind::invoice;
 }
 
-/// Calls visit(kind, number, owner) for each number of a document; the owner is the id of its record. A combined invoice comes
+/// Calls visit(kind, number) for each number that stands on a document.
+void eachNumber(const Job& job, auto visit) {
+    visit(NumberKind::job, job.number);
+    visit(NumberKind::invoice, job.invoiceNumber);
+    for (const CreditedInvoice& invoice : job.creditedInvoices) visit(NumberKind::invoice, invoice.number);
+    for (const CreditNote& note : job.creditNotes) visit(NumberKind::creditNote, note.number);
+}
+void eachNumber(const Sale& sale, auto visit) {
+    visit(NumberKind::receipt, sale.number);
+    for (const CreditNote& note : sale.creditNotes) visit(NumberKind::creditNote, note.number);
+}
+void eachNumber(const CombinedInvoice& invoice, auto visit) { visit(NumberKind::invoice, invoice.number); }
+void eachNumber(const PurchaseOrder& order, auto visit) { visit(NumberKind::order, order.number); }
+
+/// Calls visit(kind, number, owner) for those of all documents; the owner is the id of its record. A combined invoice comes
 /// before its jobs, which share its number.
-template <class Visit>
-void eachNumber(const ShopData& data, Visit visit) {
-    const auto records = [&](NumberKind kind, const auto& list) {
-        for (const auto& record : list) visit(kind, record.number, record.id);
+void eachNumber(const ShopData& data, auto visit) {
+    const auto of = [&](const auto& documents) {
+        for (const auto& document : documents)
+            eachNumber(document, [&](NumberKind kind, const QString& number) { visit(kind, number, document.id); });
     };
-    const auto parts = [&](NumberKind kind, const auto& list, const QString& owner) {
-        for (const auto& part : list) visit(kind, part.number, owner);
-    };
-    records(NumberKind::invoice, data.invoices);
-    records(NumberKind::order, data.orders);
-    records(NumberKind::receipt, data.sales);
-    records(NumberKind::job, data.jobs);
-    for (const Sale& sale : data.sales) parts(NumberKind::creditNote, sale.creditNotes, sale.id);
-    for (const Job& job : data.jobs) {
-        visit(NumberKind::invoice, job.invoiceNumber, job.id);
-        parts(NumberKind::invoice, job.creditedInvoices, job.id);
-        parts(NumberKind::creditNote, job.creditNotes, job.id);
-    }
+    of(data.invoices);
+    of(data.orders);
+    of(data.sales);
+    of(data.jobs);
 }
 
 /// Tells quickly that no document has a number, without a walk through those of all the years.
@@ -35,23 +40,17 @@ class TakenNumbers {
 public:
     /// Whether a document has it, or had it in this run.
     bool mayHold(const QString& number, const ShopData& data) {
-        const auto add = [this](const auto& record) { m_numbers << record.number; };
-        follow(m_data.jobs, data.jobs, [this](const Job& job) {
-            for (const QString& each : job.numbers()) m_numbers << each;
-        });
-        follow(m_data.sales, data.sales, [&](const Sale& sale) {
-            add(sale);
-            for (const CreditNote& note : sale.creditNotes) add(note);
-        });
-        follow(m_data.invoices, data.invoices, add);
-        follow(m_data.orders, data.orders, add);
+        follow(m_data.jobs, data.jobs);
+        follow(m_data.sales, data.sales);
+        follow(m_data.invoices, data.invoices);
+        follow(m_data.orders, data.orders);
         return m_numbers.contains(number);
     }
 
 private:
-    template <class T, class Add>
-    static void follow(Records<T>& known, const Records<T>& now, Add add) {
-        known.follow(now, [&](int i) { add(now.at(i)); });
+    template <class T>
+    void follow(Records<T>& known, const Records<T>& now) {
+        known.follow(now, [&](int i) { eachNumber(now.at(i), [this](NumberKind, const QString& number) { m_numbers << number; }); });
     }
 
     ShopData m_data;

@@ -56,14 +56,13 @@ struct MemberPc : Pc, MemberClient {
     void start() override;
     void kill() override;
     QString nextTempNumber() override;
-    bool mainReachable() const override { return reachesMain; }
+    bool mainReachable() const override { return line && line->welcomed; }
 
     void push();
     void hear();  ///< the line's next text
 
     std::unique_ptr<MemberSync> sync;
     std::shared_ptr<Line> line;
-    bool reachesMain = false;
     bool lostEdits = false;  ///< it was to keep a backup before it went on
 };
 

@@ -65,7 +65,6 @@ TEST_F(StayInStep, NotesThatBothAddedStandThereOnce) {
 }
 
 TEST_F(StayInStep, TemporaryNumbersBecomeRealWhereverTheyStand) {
-    member.reachesMain = true;  // until the answer
     const QString id = member->createJob("anna", {}, "Broken").id;
     member->addLine(id, {.description = "Screen", .qty = 1, .unitPrice = 100});
     const QString temporary = member->issueInvoice(id);
@@ -442,6 +441,27 @@ TEST_F(StayInStep, AJobThatGotANewNumberKeepsItWhenAnOldCopyComesIn) {
     expectAllAgree();
     EXPECT_EQ(main->job(job)->number, now);
     EXPECT_EQ(main->job(other)->number, first);
+}
+
+TEST_F(StayInStep, EachInvoiceOfAJobHasItsOwnNumber) {
+    const QString credited = main->createJob("anna", {}, "Broken").id, shared = main->createJob("anna", {}, "Wet").id;
+    const QString left = main->createJob("anna", {}, "Dropped").id;
+    for (const QString& job : {credited, shared, left})
+        main->addLine(job, {.description = "Screen", .qty = 1, .unitPrice = 100});
+    main->issueInvoice(credited);
+    shop.settle();
+    member->creditJob(credited, {.amount = 100, .reason = "Wrong name"});
+    member->issueInvoice(credited);
+    for (Pc* pc : {static_cast<Pc*>(&main), static_cast<Pc*>(&member)}) (*pc)->issueCombinedInvoice("anna", {shared});
+    const QString leftInvoice = member->issueCombinedInvoice("anna", {left}).id;
+    member->creditJob(left, {.amount = 100, .reason = "Wrong price"});
+    member->issueInvoice(left);
+    shop.settle();
+
+    expectAllAgree();
+    EXPECT_NE(main->job(credited)->invoiceNumber, main->job(credited)->creditedInvoices.first().number);
+    EXPECT_NE(main->invoices().at(0).number, main->invoices().at(1).number);
+    EXPECT_EQ(main->job(left)->creditedInvoices.first().number, main->invoices().find(leftInvoice)->number);
 }
 
 TEST_F(StayInStep, ALineOnItsWayKeepsNoNameOfWhoWasAnonymised) {
