@@ -114,7 +114,6 @@ public:
     void setMainIdentity(std::function<QByteArray()> identity) { m_mainIdentity = std::move(identity); }
     static QCoro::Task<QByteArray> mainIdentityIn(QString backup);  ///< empty: it has none
     bool saveFailed() const { return m_saveFailed; }
-    int saveFailures() const { return m_saveFailures; }
     QString lastError() const;  ///< of the last load or save, in the active language; empty: none
     bool hasUnsaved() const;    ///< work that is neither in the data file nor in a copy
     QCoro::Task<QString> keepUnsaved();  ///< keeps such work in a backup and returns that file, if any. Throws FileError
@@ -644,6 +643,7 @@ private:
     std::shared_ptr<const ShopDataText> m_lastText;  ///< what the last one wrote
     bool m_saveAgain = false;                        ///< something changed since it began
     quint64 m_revision = 0, m_savedRevision = 0;     ///< count the changes
+    quint64 m_loadedRevision = 0;                    ///< what was here when the data last came from the disk
     quint64 m_workRevision = 0, m_keptRevision = 0;  ///< the last that is the user's work, and that is in a copy
     int m_writes = 0;
     int m_loading = 0, m_loads = 0, m_replaced = 0;
@@ -655,7 +655,6 @@ private:
     std::chrono::seconds m_retry{};  ///< from a failed save to the next attempt
     bool m_changedElsewhere = false;
     bool m_saveFailed = false;
-    int m_saveFailures = 0;
     Failure m_lastError;
     NamedMedia m_media;
     QStringList m_mediaToDelete;       ///< by name

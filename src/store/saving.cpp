@@ -140,7 +140,11 @@ void AppStore::commit(bool isWork) {
     emit m_notifier.changed();
 }
 
-bool AppStore::hasUnsaved() const { return std::max(m_savedRevision, m_keptRevision) < m_workRevision; }
+bool AppStore::hasUnsaved() const {
+    // Whoever replaced the file may never have seen what this run had saved there.
+    const quint64 saved = m_changedElsewhere ? m_loadedRevision : m_savedRevision;
+    return std::max(saved, m_keptRevision) < m_workRevision;
+}
 
 void AppStore::changeSettings(const std::function<void(AppSettings&)>& edit) {
     require(Permission::prices);
@@ -231,7 +235,6 @@ void AppStore::finishSave() {
 
 void AppStore::noteSaveFailure(const QString& error) {
     m_saveFailed = true;
-    ++m_saveFailures;
     m_lastError = {TL_TEXT("Could not save: {error}"), error};
     qWarning("store: could not save: %s", qUtf8Printable(error));
 }
@@ -290,7 +293,7 @@ QCoro::Task<bool> AppStore::load() {
     const QByteArray link = loaded->data->link;
     apply(std::move(*loaded->data));
     m_data.link = link;
-    m_savedRevision = m_revision;
+    m_savedRevision = m_loadedRevision = m_revision;
     m_saveFailed = false;
     m_lastError = {};
     m_saveTimer.stop();

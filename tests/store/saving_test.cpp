@@ -91,6 +91,19 @@ TEST_F(StoreSaving, StopsWhenAnotherWriterReplacedTheFile) {
     EXPECT_EQ(store->settings().businessName, "unsaved");
 }
 
+// A program that keeps folders of several PCs alike puts the file of one over that of the other.
+TEST_F(StoreSaving, KeepsWhatItHadSavedInAFileThatSomebodyReplaced) {
+    rename("ours");
+    ASSERT_TRUE(await(store->flush()));
+    replaceDataFile(R"({"writeId":"other:1","settings":{"businessName":"theirs"}})");
+    await(store->checkLock());
+    EXPECT_EQ(readBackupData(await(store->reload())).settings.businessName, "ours");
+
+    replaceDataFile(R"({"writeId":"other:2"})");
+    await(store->checkLock());
+    EXPECT_EQ(await(store->reload()), "") << "nobody worked here since";
+}
+
 TEST_F(StoreSaving, NeverReplacesAFileItHasNotRead) {
     replaceDataFile(R"({"settings":{"businessName":"appeared since"}})");
     rename("new shop");
@@ -153,19 +166,24 @@ TEST_F(StoreSaving, LoadsAFileThatCanBeReadAgain) {
         store = open();
         EXPECT_TRUE(store->unreadable());
         writeFile(dataFile(), whole);
-        if (typed == before) {
+        bool hasTyped = false;
+        const auto type = [&] {
             rename("typed into the empty shop");
+            hasTyped = true;
+        };
+        if (typed == before) {
+            type();
             EXPECT_FALSE(await(store->flush()));
         } else {
             auto loading = store->reload();
-            if (typed == meanwhile) rename("typed into the empty shop");
+            if (typed == meanwhile && store->unreadable()) type();  // on a busy machine it is loaded already
             await(std::move(loading));
         }
         EXPECT_TRUE(QTest::qWaitFor([&] { return store->settings().businessName == "real"; }));
         EXPECT_FALSE(store->savingStopped());
         const QStringList kept = store->takeKept();
-        ASSERT_EQ(kept.size(), typed == nothing ? 0 : 1);
-        if (typed) EXPECT_EQ(readBackupData(kept[0]).settings.businessName, "typed into the empty shop");
+        ASSERT_EQ(kept.size(), hasTyped ? 1 : 0);
+        if (hasTyped) EXPECT_EQ(readBackupData(kept[0]).settings.businessName, "typed into the empty shop");
         await(store->close());
         store.reset();
     }
@@ -188,7 +206,7 @@ TEST_F(StoreSaving, TellsOfAFailureAndTriesAgain) {
     ASSERT_TRUE(QDir().rename(folder.path(), elsewhere));  // the disk was pulled out
     rename("second");
     EXPECT_FALSE(await(store->flush()));
-    EXPECT_EQ(store->saveFailures(), 1);
+    EXPECT_TRUE(store->saveFailed());
     ASSERT_TRUE(QDir().rename(elsewhere, folder.path()));
     EXPECT_TRUE(QTest::qWaitFor([&] { return !store->saveFailed(); }, 5000)) << "by itself";
     EXPECT_TRUE(store->lastError().isEmpty());

@@ -156,12 +156,10 @@ View Shell::phoneBar() {
 
 // ---- what the store has to tell ------------------------------------------------------------------
 
-/// Each failure once: the count tells a second failure with the same words from the first.
+/// Once. A failed save has its lasting mark.
 void Shell::tellStoreError() {
     const QString error = store().lastError();
-    const QString key = error.isEmpty() ? QString() : QStringLiteral("%1:%2").arg(store().saveFailures()).arg(error);
-    if (std::exchange(m_toldError, key) == key || error.isEmpty()) return;
-    if (!store().saveFailed()) snack(this, error);  // a failed save has its lasting mark
+    if (std::exchange(m_toldError, error) != error && !error.isEmpty() && !store().saveFailed()) snack(this, error);
 }
 
 /// Without the code, an owner who forgets the PIN has no way back in.
