@@ -47,11 +47,6 @@ struct HandOverBill {
     double paying = 0;  ///< of it, now; in coins for cash
 };
 
-/// The installation that wrote a backup.
-struct BackupOrigin {
-    QString id, name;
-};
-
 /// The one owner of the shop's records and the only writer of its data file.
 ///
 /// Screens read the lists and change them through operations only. An operation
@@ -112,7 +107,6 @@ public:
     int replaced() const { return m_replaced; }  ///< how often all records were, also by a backup
     /// Backups with secrets also hold what makes this PC the main computer of its shop, so that another can take its place.
     void setMainIdentity(std::function<QByteArray()> identity) { m_mainIdentity = std::move(identity); }
-    static QCoro::Task<QByteArray> mainIdentityIn(QString backup);  ///< empty: it has none
     bool saveFailed() const { return m_saveFailed; }
     QString lastError() const;  ///< of the last load or save, in the active language; empty: none
     bool hasUnsaved() const;    ///< work that is neither in the data file nor in a copy
@@ -392,8 +386,7 @@ public:
     int onOrder(const QString& itemId) const { return unitsOnOrder().value(itemId); }  ///< still to come, drafts included
     /// What is low on stock and not on its way, with the units to order.
     QList<std::pair<const PriceItem*, int>> itemsToOrder() const;
-    QList<PurchaseOrder> draftOrdersForLowStock();     ///< one a supplier
-    QList<const PurchaseOrder*> ordersByDate() const;  ///< newest first
+    QList<PurchaseOrder> draftOrdersForLowStock();  ///< one a supplier
 
     // ── Used devices ────────────────────────────────────────────────────────────────
     // Both throw std::invalid_argument, and change nothing, when the trade cannot be made.
@@ -445,8 +438,6 @@ public:
     QCoro::Task<> importBackup(QString path);
     /// Throws ShopError on a PC that joined a shop: what is missing after a restore or an erase would be deleted on all PCs.
     void requireMainPc() const;
-    static QCoro::Task<std::optional<BackupOrigin>> backupOrigin(QString path);
-    static QCoro::Task<std::optional<DateTime>> backupSavedAt(QString path);
     std::optional<DateTime> lastAnyBackupAt() const;
     bool backupDue() const;  ///< time to remind the user
     /// How the last automatic backup of this run went.
@@ -498,7 +489,6 @@ private:
     QHash<QString, int> unitsOnOrder() const;  ///< by item
     void recordPurchase(const Purchase& purchase);
     void correctBuyIn(const Purchase& before, const Purchase& now);  ///< throws ShopError when its credit is spent
-    bool tellsCost(const Purchase& purchase, const LineItem& line, const Purchase& before) const;
     void takeBackDelivery(const Purchase& purchase);  ///< its units go back to the lines of their order
     void undoBuyIn(const QString& purchaseId);        ///< of a used device that is still in stock
 

@@ -308,15 +308,24 @@ ShopData readBackupData(const QString& path) {
     return unpackData(archive, archive.entries(), allowance);
 }
 
-QByteArray readMainIdentity(const QString& path) {
-    if (isPlainDataFile(path)) return {};
-    const Archive archive(path);
+static QByteArray mainIdentityIn(const Archive& archive) {
     const auto entry = archive.find(kIdentity);
     if (!entry || entry->size > kMostIdentity) return {};
     QByteArray identity;
     Allowance allowance(kMostIdentity);
     allowance.read(archive, *entry, [&](QByteArrayView piece) { identity.append(piece); });
     return identity;
+}
+
+BackupFacts factsOfBackup(const QString& path) {
+    try {
+        const ShopData data = readBackupData(path);
+        // A plain one is taken from a data folder, and says nothing of a second PC at work.
+        if (isPlainDataFile(path)) return {.savedAt = data.savedAt};
+        return {data.savedAt, data.pcId, data.pcName, mainIdentityIn(Archive(path))};
+    } catch (const std::exception&) {
+        return {};
+    }
 }
 
 void exchangeMedia(const QString& media, const QString& next, const QString& aside) {

@@ -42,7 +42,14 @@ bool isPlainDataFile(const QString& path);  ///< by its ending
 ShopData unpackBackup(const QString& path, const QString& mediaDir, qint64 plenty = kPlenty);
 /// The data alone.
 ShopData readBackupData(const QString& path);
-QByteArray readMainIdentity(const QString& path);  ///< empty: there is none
+
+/// What a backup tells of itself; one that cannot be read tells nothing.
+struct BackupFacts {
+    std::optional<DateTime> savedAt;
+    QString pcId, pcName;     ///< of the installation that wrote it
+    QByteArray mainIdentity;  ///< makes a PC the main computer of its shop; empty: there is none
+};
+BackupFacts factsOfBackup(const QString& path);
 
 /// Puts the folder `next` in the place of `media`, which becomes `aside`. Throws FileError, and then nothing has moved.
 void exchangeMedia(const QString& media, const QString& next, const QString& aside);

@@ -53,16 +53,6 @@ void removeLater(const QString& folder) {
     workers()->start([=] { QDir(folder).removeRecursively(); });
 }
 
-/// What `read` finds in a backup; nothing when that cannot be read.
-template <class Read>
-QCoro::Task<std::invoke_result_t<Read>> orNothing(Read read) {
-    try {
-        co_return co_await onWorker(std::move(read));
-    } catch (const std::exception&) {
-        co_return {};
-    }
-}
-
 }  // namespace
 
 QCoro::Task<> AppStore::exportBackup(QString path, BackupOptions options) {
@@ -195,23 +185,6 @@ QCoro::Task<> AppStore::replaceAll(ShopData restored) {
     if (!wasUnsaved) m_keptRevision = m_revision;  // all of it is in the data file
     requireWritable();
     throw FileError(m_dataPath, reason);
-}
-
-QCoro::Task<std::optional<BackupOrigin>> AppStore::backupOrigin(QString path) {
-    return orNothing([=]() -> std::optional<BackupOrigin> {
-        if (isPlainDataFile(path)) return {};  // taken from a data folder, it says nothing of a second PC at work
-        const ShopData data = readBackupData(path);
-        if (data.pcId.isEmpty() && data.pcName.isEmpty()) return {};
-        return BackupOrigin{data.pcId, data.pcName};
-    });
-}
-
-QCoro::Task<QByteArray> AppStore::mainIdentityIn(QString backup) {
-    return orNothing([=] { return readMainIdentity(backup); });
-}
-
-QCoro::Task<std::optional<DateTime>> AppStore::backupSavedAt(QString path) {
-    return orNothing([=] { return readBackupData(path).savedAt; });
 }
 
 std::optional<DateTime> AppStore::lastAnyBackupAt() const {

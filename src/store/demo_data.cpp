@@ -122,8 +122,12 @@ public:
     explicit DemoShop(AppStore& store) : m_store(store) {}
 
     void load() {
-        m_store.requireWritable();
         const QScopedValueRollback alone(m_store.m_worksAlone, true);
+        m_store.allOrNothing([this] { addAll(); });
+    }
+
+private:
+    void addAll() {
         const QStringList before = ids();
         const Records<ActivityEntry> activity = m_store.activity();
         AppSettings& settings = m_store.m_data.settings;
@@ -149,10 +153,8 @@ public:
         const QSet<QString> known(before.begin(), before.end());
         for (const QString& id : ids())
             if (!known.contains(id)) settings.demoIds << id;
-        m_store.changed();
     }
 
-private:
     double price(double euros) const { return priceIn(m_store.settings().currency, euros); }
     DateTime ago(DateTime::Duration time) const { return m_now - time; }
     DateTime today(int hour, int minute = 0) const {

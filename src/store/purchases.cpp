@@ -56,10 +56,8 @@ void requireUnspent(const AppStore& store, const MovedAmounts& moved) {
     });
 }
 
-}  // namespace
-
 /// A correction of an old purchase must not bring an old price back.
-bool AppStore::tellsCost(const Purchase& purchase, const LineItem& line, const Purchase& before) const {
+bool tellsCost(const Purchase& purchase, const LineItem& line, const Purchase& before, const Records<Purchase>& all) {
     const auto isOf = [&](const LineItem& other) { return other.itemId == line.itemId; };
     const auto isUnchanged = [&](const LineItem& other) {
         return isOf(other) && sameMoney(unitCost(before, other), unitCost(purchase, line));
@@ -68,8 +66,10 @@ bool AppStore::tellsCost(const Purchase& purchase, const LineItem& line, const P
         return other.id != purchase.id && other.date.startOfDay() > purchase.date.startOfDay() &&
                std::ranges::any_of(other.lines, isOf);
     };
-    return std::ranges::none_of(before.lines, isUnchanged) && std::ranges::none_of(purchases(), isNewer);
+    return std::ranges::none_of(before.lines, isUnchanged) && std::ranges::none_of(all, isNewer);
 }
+
+}  // namespace
 
 void AppStore::recordPurchase(const Purchase& purchase) {
     const Purchase* stored = purchases().find(purchase.id);
@@ -77,7 +77,8 @@ void AppStore::recordPurchase(const Purchase& purchase) {
     removeRecord(m_data.purchases, purchase.id);
     addRecord(m_data.purchases, purchase);
     for (const LineItem& line : purchase.lines)
-        if (const double cost = unitCost(purchase, line); cost > 0 && item(line.itemId) && tellsCost(purchase, line, before))
+        if (const double cost = unitCost(purchase, line);
+            cost > 0 && item(line.itemId) && tellsCost(purchase, line, before, purchases()))
             m_data.items.edit(line.itemId)->cost = round2(cost);
     log(tr("Purchase from {supplier} saved: {amount}", supplierAndAmount(purchase)));
 }
@@ -298,5 +299,3 @@ QList<PurchaseOrder> AppStore::draftOrdersForLowStock() {
     if (!drafts.isEmpty()) changed();
     return drafts;
 }
-
-QList<const PurchaseOrder*> AppStore::ordersByDate() const { return newestFirst(allOf(orders()), &PurchaseOrder::createdAt); }

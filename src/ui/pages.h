@@ -236,8 +236,7 @@ Task<> showColorTest(Caller from);  ///< the user judges it afterwards
 void watchJoinRequests(QWidget* shell);
 /// From now on the screens learn what the network has for them, and the counter screen what is rung up here.
 void followNetwork(ShopLink* link);
-/// Asks whether this computer takes the place of the main computer that made the backup. Gives what it needs for that; empty:
-/// it doesn't, or the backup has nothing of the kind.
-Task<QByteArray> askToReplaceMain(Caller from, QString backup);
+/// Asks whether this computer takes the place of the main computer whose backup gave this identity, and returns it then.
+Task<QByteArray> askToReplaceMain(Caller from, QByteArray identity);
 
 }  // namespace ui

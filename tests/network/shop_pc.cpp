@@ -2,6 +2,7 @@
 #include <QSocketNotifier>
 #include <iostream>
 
+#include "store/backup_archive.h"
 #include "support/linked_pc.h"
 #include "support/made_up_shop.h"
 
@@ -63,7 +64,7 @@ struct Worker {
     }
     void replace(const QString& backup) {
         await(pc->importBackup(backup));
-        becomeMain(await(AppStore::mainIdentityIn(backup)));
+        becomeMain(factsOfBackup(backup).mainIdentity);
     }
     void admit() {
         becomes([&] { return bool(pc.link->view().pending); });

@@ -68,8 +68,8 @@ TEST_F(StoreBackups, BringBackDataAndMedia) {
     store->editJob(job.id, [](Job& j) { j.unlockCode = "1234"; });
     await(store->exportBackup(path("b.zip")));
     EXPECT_TRUE(store->settings().lastBackupAt);
-    EXPECT_EQ(await(AppStore::backupSavedAt(path("b.zip"))), store->savedAt());
-    EXPECT_EQ(await(AppStore::backupOrigin(path("b.zip")))->id, store->pcId());
+    EXPECT_EQ(factsOfBackup(path("b.zip")).savedAt, store->savedAt());
+    EXPECT_EQ(factsOfBackup(path("b.zip")).pcId, store->pcId());
     const ShopData stored = readBackupData(path("b.zip"));
     EXPECT_EQ(stored.settings.smtpPassword + stored.jobs.at(0).unlockCode, "");
 

@@ -77,9 +77,7 @@ Views successionButtons(const LinkView& view, const std::function<Action(Task<> 
     return buttons;
 }
 
-Task<QByteArray> askToReplaceMain(Caller from, QString backup) {
-    if (!shopLink()) co_return QByteArray();
-    const QByteArray identity = co_await AppStore::mainIdentityIn(backup);
+Task<QByteArray> askToReplaceMain(Caller from, QByteArray identity) {
     if (!shopLink() || !shopLink()->isAnothers(identity)) co_return QByteArray();
     const Question question{
         .title = tr("Does this computer replace the main computer?"),

@@ -4,11 +4,13 @@
 
 #include "link/shop_link.h"
 #include "models/format.h"
+#include "store/backup_archive.h"
 #include "store/folders.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/files.h"
 #include "ui/shared/shop.h"
+#include "util/worker.h"
 
 namespace ui {
 namespace {
@@ -42,47 +44,40 @@ bool mayReplaceData() {
 /// Whether a restore replaces something: on a new PC it doesn't.
 bool hasWork() { return holdsRecords(store().data()); }
 
-Task<bool> wantsToReplace(Caller from, QString file) {
-    const bool sure = co_await confirm(
-        from,
-        {.title = tr("Replace all data?"),
-         .message = tr("Everything currently in the app will be replaced by {file}. A safety copy of the current data is kept "
-                       "first.",
-                       {{"file", QFileInfo(file).fileName()}}),
-         .confirmLabel = tr("Restore"),
-         .destructive = true});
-    if (!sure) co_return false;
-
-    const std::optional<DateTime> savedAt = co_await AppStore::backupSavedAt(file);
-    if (!from) co_return false;
+/// False when the backup is older than the data here, and the user thinks better of it.
+Task<bool> acceptsAge(Caller from, std::optional<DateTime> savedAt) {
     const std::optional<DateTime> changedAt = store().savedAt();
-    if (savedAt && changedAt && *changedAt - *savedAt > std::chrono::seconds(60)) {
-        const bool older = co_await confirm(
-            from,
-            {.title = tr("This backup is older than your data"),
-             .message = tr("The backup is from {backup}; the app was last changed {data}. Everything done since then is "
-                           "replaced. A safety copy of today is kept first.",
-                           {{"backup", fmtDateTime(*savedAt)}, {"data", fmtDateTime(*changedAt)}}),
-             .confirmLabel = tr("Restore the older backup"),
-             .destructive = true});
-        if (!older) co_return false;
-    }
-    co_return true;
+    if (!savedAt || !changedAt || *changedAt - *savedAt <= std::chrono::seconds(60)) co_return true;
+    co_return co_await confirm(
+        from,
+        {.title = tr("This backup is older than your data"),
+         .message = tr("The backup is from {backup}; the app was last changed {data}. Everything done since then is "
+                       "replaced. A safety copy of today is kept first.",
+                       {{"backup", fmtDateTime(*savedAt)}, {"data", fmtDateTime(*changedAt)}}),
+         .confirmLabel = tr("Restore the older backup"),
+         .destructive = true});
 }
 
 /// Asks what speaks against this backup. `identity` is that of the main computer whose place this one is to take, if any.
 Task<bool> wantsRestore(Caller from, QString file, QByteArray& identity) {
-    if (hasWork() && !co_await wantsToReplace(from, file)) co_return false;
+    const Question replacesAll{
+        .title = tr("Replace all data?"),
+        .message = tr("Everything currently in the app will be replaced by {file}. A safety copy of the current data is kept "
+                      "first.",
+                      {{"file", QFileInfo(file).fileName()}}),
+        .confirmLabel = tr("Restore"),
+        .destructive = true};
+    if (hasWork() && !co_await confirm(from, replacesAll)) co_return false;
+    const BackupFacts backup = co_await onWorker([=] { return factsOfBackup(file); });
+    if (!from || (hasWork() && !co_await acceptsAge(from, backup.savedAt))) co_return false;
 
-    identity = co_await askToReplaceMain(from, file);
-    if (!identity.isEmpty()) co_return true;
+    identity = co_await askToReplaceMain(from, backup.mainIdentity);
+    if (!from || !identity.isEmpty()) co_return bool(from);
 
-    const std::optional<BackupOrigin> origin = co_await AppStore::backupOrigin(file);
-    if (!from) co_return false;
-    const bool isOurs =
-        !origin || (origin->id.isEmpty() ? origin->name == store().pcName() : origin->id == store().pcId());
+    const bool isOurs = backup.pcId.isEmpty() ? backup.pcName.isEmpty() || backup.pcName == store().pcName()
+                                              : backup.pcId == store().pcId();
     if (isOurs) co_return true;
-    const TextValues device{{"device", origin->name.isEmpty() ? tr("another computer") : origin->name}};
+    const TextValues device{{"device", backup.pcName.isEmpty() ? tr("another computer") : backup.pcName}};
     co_return co_await confirm(from,
                                {.title = tr("This backup was made on {device}", device),
                                 .message = tr("Use one computer for the shop from now on. If {device} keeps working "

@@ -1,4 +1,5 @@
 #include "models/format.h"
+#include "models/record_lists.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/row_of.h"
@@ -26,7 +27,7 @@ private:
 void OrdersView::takeOrders() {
     m_open.clear();
     m_done.clear();
-    for (const PurchaseOrder* order : store().ordersByDate()) (::isOpen(order->status) ? m_open : m_done) << order->id;
+    for (const PurchaseOrder* order : newestFirst(allOf(store().orders()), &PurchaseOrder::createdAt)) (::isOpen(order->status) ? m_open : m_done) << order->id;
     m_low = int(store().itemsToOrder().size());
 }
 
