@@ -107,7 +107,7 @@ public:
     int replaced() const { return m_replaced; }  ///< how often all records were, also by a backup
     /// Backups with secrets also hold what makes this PC the main computer of its shop, so that another can take its place.
     void setMainIdentity(std::function<QByteArray()> identity) { m_mainIdentity = std::move(identity); }
-    bool saveFailed() const { return m_saveFailed; }
+    bool saveFailed() const { return m_retry.count() > 0; }
     QString lastError() const;  ///< of the last load or save, in the active language; empty: none
     bool hasUnsaved() const;    ///< work that is neither in the data file nor in a copy
     QCoro::Task<QString> keepUnsaved();  ///< keeps such work in a backup and returns that file, if any. Throws FileError
@@ -642,9 +642,8 @@ private:
     QString m_unreadableCopy;
     bool m_restoring = false;  ///< the user chose what replaces the data
     QStringList m_kept;
-    std::chrono::seconds m_retry{};  ///< from a failed save to the next attempt
+    std::chrono::seconds m_retry{};  ///< from a failed save to the next attempt; 0: the last one went well
     bool m_changedElsewhere = false;
-    bool m_saveFailed = false;
     Failure m_lastError;
     NamedMedia m_media;
     QStringList m_mediaToDelete;       ///< by name

@@ -211,8 +211,7 @@ void AppStore::finishSave() {
         m_file = save->file;
         m_unreadable = false;
         m_lastError = {};
-        m_retry = {};
-        if (std::exchange(m_saveFailed, false)) emit m_notifier.changed();
+        if (std::exchange(m_retry, {}) > seconds(0)) emit m_notifier.changed();
     } else {
         m_mediaToDelete = save->mediaToDelete + m_mediaToDelete;
         if (save->outcome == Save::HeldByOther)
@@ -225,7 +224,7 @@ void AppStore::finishSave() {
     }
     const bool again = std::exchange(m_saveAgain, false);
     if (save->outcome == Save::Failed)
-        saveSoon(m_retry = std::clamp(2 * m_retry, seconds(1), seconds(60)));
+        saveSoon(m_retry);
     else if (again)
         startSave();
     // What could be read after all is loaded; a run that took the data may be gone already.
@@ -234,7 +233,7 @@ void AppStore::finishSave() {
 }
 
 void AppStore::noteSaveFailure(const QString& error) {
-    m_saveFailed = true;
+    m_retry = std::clamp(2 * m_retry, seconds(1), seconds(60));
     m_lastError = {TL_TEXT("Could not save: {error}"), error};
     qWarning("store: could not save: %s", qUtf8Printable(error));
 }
@@ -294,7 +293,7 @@ QCoro::Task<bool> AppStore::load() {
     apply(std::move(*loaded->data));
     m_data.link = link;
     m_savedRevision = m_loadedRevision = m_revision;
-    m_saveFailed = false;
+    m_retry = {};
     m_lastError = {};
     m_saveTimer.stop();
     m_media.follow(m_data, m_mediaToDelete);
