@@ -128,7 +128,7 @@ private:
         double value = 0;
         for (const PriceItem& item : m_store.items())
             if (item.stocked() && item.stock > 0) value += item.stock * item.cost;
-        return "LOW STOCK: " + orElse(list(m_store.lowStock(), low), "none") + "\nStock value at cost: " + money(value) +
+        return "LOW STOCK: " + orElse(list(recordsWhere(m_store.items(), &PriceItem::lowStock), low), "none") + "\nStock value at cost: " + money(value) +
                ".";
     }
 

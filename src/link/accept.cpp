@@ -54,8 +54,8 @@ bool isWhole(const QString& collection, const json::object& record) {
 
 json::object objectFrom(const QByteArray& text) { return parseJson(std::string_view(text)).as_object(); }
 
-/// What tells one invoice of a job from another, whatever number they have: each that was credited in full made room for the
-/// next, and one for several jobs is no job's own.
+/// What tells one invoice of a job from another, whatever their numbers: each that was credited in full made room for the
+/// next, and one for several jobs is none of the job's own.
 auto invoiceOf(const json::object& job) {
     return std::pair(models::maps(job.if_contains("creditedInvoices")).size(), models::text(job.if_contains("combinedInvoiceId")));
 }
@@ -186,6 +186,7 @@ private:
             eachNumbered(record.key.collection, document, [&](const json::object& part, const NumberPlace& place) {
                 const QString number = models::text(part.if_contains(place.number));
                 if (number.isEmpty() || (!isTemporary(number) && known.contains(std::pair(place.kind, number)))) return;
+                // What has a number here keeps it; a job's invoice does while it is the same one.
                 const bool isInvoiceOfJob = place.number == std::string_view("invoiceNumber");
                 const bool isSame = !place.list && (!isInvoiceOfJob || (isTemporary(number) && isSameInvoice));
                 const QString own = isSame ? models::text(current.if_contains(place.number)) : QString();

@@ -35,6 +35,7 @@ QCoro::Task<> ShopLink::becomeMain(QByteArray identity) {
         ++main.term;
         main.wasMain = false;
         main.pcId = m_state.pcId;
+        main.tempCounter = m_state.tempCounter;
         main.mainName = m_store.pcName();
         enter(main, "{}");
         m_store.log(::tr("This computer became the shop's main computer"));

@@ -364,7 +364,6 @@ public:
     void applyStocktake(const QList<std::pair<QString, int>>& counts);  ///< counted units by item id
     const PriceItem* itemByCode(const QString& code) const;             ///< barcode, else SKU; nullptr: none
     const PriceItem* itemOnReceipt(const QString& line) const;          ///< the part that a supplier's receipt names so
-    QList<const PriceItem*> lowStock() const;
     QList<const PriceItem*> itemsSorted() const;  ///< services first, then by name
 
     // ── Purchases and orders ────────────────────────────────────────────────────────
@@ -383,7 +382,7 @@ public:
     /// Books a delivery, given as units by line index, as a purchase; none when nothing came.
     std::optional<Purchase> receiveOrder(QString orderId, const std::map<int, int>& units, const QString& reference,
                                          QString purchaseId = newId());
-    int onOrder(const QString& itemId) const { return unitsOnOrder().value(itemId); }  ///< still to come, drafts included
+    QHash<QString, int> unitsOnOrder() const;  ///< still to come, by item; drafts included
     /// What is low on stock and not on its way, with the units to order.
     QList<std::pair<const PriceItem*, int>> itemsToOrder() const;
     QList<PurchaseOrder> draftOrdersForLowStock();  ///< one a supplier
@@ -486,7 +485,6 @@ private:
     /// Stores a new media file and has a record name it. When that went meanwhile, `keep` says no, and the file goes too.
     QCoro::Task<> saveMediaFor(std::function<bool(const QString& file)> keep, QByteArray bytes, QString kind, QString extension);
 
-    QHash<QString, int> unitsOnOrder() const;  ///< by item
     void recordPurchase(const Purchase& purchase);
     void correctBuyIn(const Purchase& before, const Purchase& now);  ///< throws ShopError when its credit is spent
     void takeBackDelivery(const Purchase& purchase);  ///< its units go back to the lines of their order

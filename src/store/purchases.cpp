@@ -274,7 +274,7 @@ QHash<QString, int> AppStore::unitsOnOrder() const {
 QList<std::pair<const PriceItem*, int>> AppStore::itemsToOrder() const {
     const QHash<QString, int> onOrder = unitsOnOrder();
     QList<std::pair<const PriceItem*, int>> wanted;
-    for (const PriceItem* item : lowStock()) {
+    for (const PriceItem* item : recordsWhere(items(), &PriceItem::lowStock)) {
         const double least = item->minStock;
         const int units = toInt(std::max(2 * least, least + 1) - item->stock - onOrder.value(item->id));
         if (units > 0) wanted.emplaceBack(item, units);

@@ -74,8 +74,6 @@ const PriceItem* AppStore::itemOnReceipt(const QString& line) const {
     return nullptr;
 }
 
-QList<const PriceItem*> AppStore::lowStock() const { return recordsWhere(items(), &PriceItem::lowStock); }
-
 QList<const PriceItem*> AppStore::itemsSorted() const {
     return sortedBy(allOf(items()), [](const PriceItem& item) { return std::pair(item.kind, item.name.toLower()); });
 }

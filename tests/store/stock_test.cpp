@@ -193,7 +193,7 @@ TEST_F(StoreStock, AnOrderComesInParts) {
     order.lines = {{.itemId = part.id, .qty = 3, .unitCost = 7}, {.description = "Glue", .qty = 1}};
     store->saveOrder(order);
     store->markOrderSent(order.id);
-    EXPECT_EQ(store->onOrder(part.id), 3);
+    EXPECT_EQ(store->unitsOnOrder().value(part.id), 3);
     EXPECT_FALSE(store->receiveOrder(order.id, {{0, 0}, {7, 5}}, {}));
 
     const auto delivery = store->receiveOrder(order.id, {{0, 2}, {1, 0}, {7, 5}}, {});
@@ -223,7 +223,7 @@ TEST_F(StoreStock, LowStockIsOrderedOnceASupplier) {
     ASSERT_EQ(drafts.size(), 2) << "a warning level of 0 is for what is no longer sold";
     EXPECT_EQ(drafts[0].lines.first().qty, 2);
     EXPECT_TRUE(store->draftOrdersForLowStock().isEmpty());
-    EXPECT_EQ(store->lowStock().size(), 2);
+    EXPECT_EQ(std::ranges::count_if(store->items(), &PriceItem::lowStock), 2);
 }
 
 TEST_F(StoreStock, SavingAnItemKeepsWhatMovedWhileItsDialogWasOpen) {

@@ -31,11 +31,13 @@ private:
 
     TextValue m_query;
     Filter m_filter = Filter::all;
+    QHash<QString, int> m_onOrder;  // units, by item
     ItemSearch m_search{{&PriceItem::name, &PriceItem::sku, &PriceItem::supplier, &PriceItem::notes, &PriceItem::barcode,
                          &PriceItem::location}};
 };
 
 View PriceListPage::build() {
+    m_onOrder = store().unitsOnOrder();
     const QStringList ids = found();
     const auto row = rowOf(&AppStore::items, [this](const PriceItem& item) { return this->row(item); });
     return Scroll{Column{{header(), Wrap{chips()}, ids.isEmpty() ? nothingShown() : View(lazyRows(ids, row))}, 14}.pad(
@@ -80,7 +82,7 @@ PageHeader PriceListPage::header() {
 }
 
 Views PriceListPage::chips() {
-    const qsizetype low = store().lowStock().size();
+    const qlonglong low = std::ranges::count_if(store().items(), &PriceItem::lowStock);
     const std::pair<Filter, QString> filters[] = {
         {Filter::all, tr("All")},
         {Filter::services, tr("Services")},
@@ -99,7 +101,7 @@ View PriceListPage::row(const PriceItem& item) {
     if (item.deviceType) details << label(*item.deviceType);
     if (!item.supplier.isEmpty()) details << item.supplier;
     if (!item.location.isEmpty()) details << tr("at {place}", {{"place", item.location}});
-    const int onOrder = item.stocked() ? store().onOrder(item.id) : 0;
+    const int onOrder = item.stocked() ? m_onOrder.value(item.id) : 0;
     if (onOrder > 0) details << tr("{n} on order", {{"n", onOrder}});
 
     const auto stock = [&] { return Pill{stockText(item.stock), item.lowStock() ? color::error : color::good}; };
