@@ -31,14 +31,21 @@ const KindRule& ruleOf(ReadingKind kind) {
 /// Readings and limits are decimal fractions, which are a trifle off as doubles.
 bool within(double limit, double value, double good) { return std::abs(value - good) <= limit + 1e-12; }
 
-QString modelKey(const Device& device) { return ManualEntry::norm(device.brand + ' ' + device.model); }
+/// The form in which names are compared knows a to z alone: of "Ø 50" and "Å 50" it leaves the same.
+QString nameKey(const QString& name) {
+    QString others = name.toLower();
+    others.removeIf([](QChar c) { return c.unicode() < 128 || !c.isLetter(); });
+    return ManualEntry::norm(name) + others;
+}
+
+QString modelKey(const Device& device) { return nameKey(device.brand + ' ' + device.model); }
 
 /// The shop's jobs on devices of this model that have such a part, oldest first. The part is asked first, since it
 /// rules out most jobs at once.
 template <class Part>
 QList<const Job*> jobsOfModel(const AppStore& store, const Device& device, QList<Part> Job::*part) {
     QList<const Job*> found;
-    if (ManualEntry::norm(device.model).isEmpty()) return found;
+    if (nameKey(device.model).isEmpty()) return found;
     const QString key = modelKey(device);
     for (const Job& job : store.jobs()) {
         if ((job.*part).isEmpty()) continue;

@@ -148,6 +148,15 @@ TEST_F(GoodBoards, theMedianOfTheSameNetAndModelCounts) {
     EXPECT_EQ(known("mine")->median, 520);
 }
 
+TEST_F(GoodBoards, lettersOfAllAlphabetsTellModelsApart) {
+    store->upsertDevice({.id = "Ø", .model = "Ø 50"});
+    store->upsertDevice({.id = "Å", .model = "Å 50"});
+    store->upsertDevice({.id = "ø", .model = "ø-50"});
+    measure("Ø", {"500"});
+    EXPECT_TRUE(known("ø"));
+    EXPECT_FALSE(known("Å"));
+}
+
 /// What was never measured on a good board is measured at the points that are known for something else.
 TEST(Points, areGoneThroughWithWhateverTheMeterIsSetTo) {
     const QList<GoodNet> points{{"A", ReadingKind::diode, {}}, {"B", ReadingKind::diode, {}}, {"C", ReadingKind::resistance, {}}};
