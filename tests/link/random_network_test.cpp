@@ -53,7 +53,7 @@ protected:
     QHash<Pc*, Notes> m_unsaved;
     Notes m_saved;
     QSet<QString> m_deleted;  ///< jobs, on any PC
-    int m_notes = 0, m_takenBack = 0;
+    int m_notes = 0;
     int m_visitors = 0;                   ///< who came by the counter tablet; each has a name and phone of their own
     QMap<QString, QString> m_anonymised;  ///< their customers' ids, by the name
     QSet<QString> m_deletedVisitors, m_lostFiles;
@@ -311,7 +311,6 @@ void RandomNetwork::putBack(Pc& pc) {
 }
 
 void RandomNetwork::takeBack(MemberPc& pc) {
-    ++m_takenBack;
     pc.atWork();
     pc.sync->takeBack();
 }
@@ -502,7 +501,8 @@ TEST_F(RandomNetwork, EverybodyAgreesInTheEnd) {
         save(*pc);
     }
     m_shop.settle();
-    for (const auto& member : m_shop.members) member->sync->dropAside();
+    for (const auto& member : m_shop.members) maybe(50) ? takeBack(*member) : member->sync->dropAside();
+    m_shop.settle();
     for (Pc* pc : m_pcs) pc->save();
 
     for (const auto& member : m_shop.members) {
