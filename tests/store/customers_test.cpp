@@ -1,4 +1,7 @@
+#include <boost/json.hpp>
+
 #include "support/store_fixture.h"
+#include "util/json_writer.h"
 
 namespace {
 
@@ -87,6 +90,19 @@ TEST_F(StoreCustomers, NothingPersonalIsLeftOfAnAnonymisedCustomer) {
     EXPECT_EQ(store->appointments().at(0).reason, "Deleted customer brings her tablet");
     EXPECT_TRUE(store->appointments().at(0).cancelled);
     for (const ActivityEntry& line : store->activity()) EXPECT_FALSE(line.text.contains("Anna")) << qPrintable(line.text);
+}
+
+// Whoever adds a field says with its name whether it is personal.
+TEST_F(StoreCustomers, NoTextOfAnAnonymisedCustomerStays) {
+    boost::json::object texts;
+    for (const FieldInfo& field : Customer::fieldInfos())
+        if (field.key != "language") texts[field.key] = "Anna's own";
+    texts["id"] = "other";
+    store->upsertCustomer(Customer::fromJson(texts));
+    store->anonymiseCustomer("other");
+    JsonWriter now;
+    toJson(now, *store->customer("other"));
+    EXPECT_FALSE(now.take().contains("Anna's own"));
 }
 
 TEST_F(StoreCustomers, WhoIsForgottenTakesNobodyElsesName) {
