@@ -97,8 +97,8 @@ qint64 Journal::lastSharedWith(const QList<qint64>& latestRows) const {
     qint64 shared = 0;
     for (qsizetype i = 0; i + 1 < own.size(); i += 2)
         for (qsizetype j = 0; j + 1 < latestRows.size(); j += 2)
-            if (const qint64 last = std::min(own[i + 1], latestRows[j + 1]); last >= std::max(own[i], latestRows[j]))
-                shared = std::max(shared, last);
+            if (own[i] == latestRows[j])  // else two runs only began at about the same time
+                shared = std::max(shared, std::min(own[i + 1], latestRows[j + 1]));
     return shared;
 }
 

@@ -50,6 +50,19 @@ TEST(Journal, NeverGivesANumberTwice) {
     EXPECT_FALSE(journal.reaches(next.lastSeq()));
 }
 
+TEST(Journal, OfTwoCopiesKnowsWhereTheyParted) {
+    Journal journal(kNow);
+    journal.add({change("1", "a"), change("2", "b")});
+    const qint64 parted = journal.lastSeq();
+    // Each goes on by itself, and they number alike for a moment.
+    const DateTime soon = kNow + std::chrono::milliseconds(5);
+    Journal copy(soon, journal.entries()), stranger(soon);
+    for (Journal* each : {&journal, &copy, &stranger}) each->add(QList<RecordChange>(9, change("3", "c")));
+    EXPECT_EQ(journal.lastSharedWith(copy.latestRows()), parted);
+    EXPECT_EQ(copy.lastSharedWith(journal.latestRows()), parted);
+    EXPECT_EQ(journal.lastSharedWith(stranger.latestRows()), 0);
+}
+
 struct JournalFileTest : testing::Test {
     std::unique_ptr<Journal> open() { return await(JournalFile(path).open(kNow)); }
     QTemporaryDir folder;
