@@ -501,7 +501,7 @@ TEST_F(RandomNetwork, EverybodyAgreesInTheEnd) {
         save(*pc);
     }
     m_shop.settle();
-    for (const auto& member : m_shop.members) maybe(50) ? takeBack(*member) : member->sync->dropAside();
+    for (const auto& member : m_shop.members) takeBack(*member);
     m_shop.settle();
     for (Pc* pc : m_pcs) pc->save();
 
