@@ -59,7 +59,7 @@ protected:
     QSet<QString> m_deletedVisitors, m_lostFiles;
     /// With the main computer's folder. What comes back has the amounts of lost documents, and maybe a name that was lost.
     QSet<QString> m_lostCustomers, m_lostCards;
-    bool m_mainWasPutBack = false;
+    bool m_forgot = false;  ///< a main computer went on without what members had sent to it, or to its twin
 };
 
 void RandomNetwork::setUpShop() {
@@ -300,7 +300,7 @@ void RandomNetwork::putBack(Pc& pc) {
     m_lostFiles += unnamedFiles(pc);
     m_unsaved.remove(&pc);
     if (&pc == &m_shop.main) {
-        m_mainWasPutBack = true;
+        m_forgot = true;
         if (maybe(30)) m_shop.main.replace();
         for (const Customer& customer : all.customers)
             if (!pc->customer(customer.id)) m_lostCustomers << customer.id;
@@ -326,6 +326,7 @@ void RandomNetwork::replaceMember() {
 }
 
 void RandomNetwork::makeTwin() {
+    m_forgot = true;
     m_shop.makeTwin();
     m_pcs << m_shop.twin.get();
     m_lostFiles += unnamedFiles(*m_shop.twin);
@@ -507,7 +508,7 @@ TEST_F(RandomNetwork, EverybodyAgreesInTheEnd) {
 
     for (const auto& member : m_shop.members) {
         ASSERT_EQ(m_shop.difference(*member), "");
-        EXPECT_TRUE(m_mainWasPutBack || !member->lostEdits) << qPrintable(member->id);
+        EXPECT_TRUE(m_forgot || !member->lostEdits) << qPrintable(member->id);
     }
     checkNumbers();
     checkStock();
