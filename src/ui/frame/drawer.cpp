@@ -51,17 +51,13 @@ bool DrawerWidget::focusNextPrevChild(bool next) {
 }
 
 void DrawerWidget::takeFocus() {
-    m_focusBefore = window()->focusWidget();
+    m_focusBefore.note(window()->focusWidget());
     m_content->show();
     if (QWidget* first = nextTabStop(m_content, nullptr, true)) first->setFocus(Qt::PopupFocusReason);
 }
 
 void DrawerWidget::returnFocus() {
-    if (!isAncestorOf(window()->focusWidget())) return;
-    if (m_focusBefore && m_focusBefore->isVisible())
-        m_focusBefore->setFocus(Qt::PopupFocusReason);
-    else
-        window()->focusWidget()->clearFocus();
+    if (isAncestorOf(window()->focusWidget()) && !m_focusBefore.restore()) window()->focusWidget()->clearFocus();
 }
 
 void Drawer::update(DrawerWidget& w) const { w.show(*this); }

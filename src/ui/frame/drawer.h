@@ -30,7 +30,7 @@ private:
 
     StackWidget* m_content;
     QVariantAnimation m_motion;
-    QPointer<QWidget> m_focusBefore;
+    FocusPlace m_focusBefore;
     int m_width = 0;
     double m_part = 0;  // how much of it is in
     bool m_open = false, m_modal = false;
