@@ -23,21 +23,17 @@ Task<QList<CheckInPhoto>> pickWithThumbnails(Caller from) {
     co_return photos;
 }
 
-Flow addPhotos(QPointer<QWidget> from, QPointer<CheckInForm> form) {
-    const QPointer<QWidget> button = from->window()->focusWidget();  // loses the focus while it is disabled
-    form->change([&] { form->isPicking = true; });
+/// Of a form that belongs to the page.
+Flow addPhotos(Caller page, CheckInForm* form) {
+    form->isPicking = true;
     QList<CheckInPhoto> picked;
     try {
-        picked = co_await pickWithThumbnails(from);
+        picked = co_await pickWithThumbnails(page);
     } catch (...) {
-        if (form) snack(from, photoErrorMessage(std::current_exception()));
+        snack(page, photoErrorMessage(std::current_exception()));
     }
-    if (!form) co_return;
-    form->change([&] {
-        form->photos << picked;
-        form->isPicking = false;
-    });
-    if (button) QTimer::singleShot(0, button, [button] { Navigator::of(button).giveFocus(button); });
+    form->isPicking = false;
+    form->change([&] { form->photos << picked; });
 }
 
 View photoTile(CheckInForm& form, qsizetype index) {
@@ -69,9 +65,7 @@ View photoSection(CheckInForm& form, QWidget* page) {
     return section({6, tr("Photos"), tr("Photograph every side, so the condition is on record.")},
                    {
                        when(!tiles.empty(), [&] { return Wrap{tiles}; }),
-                       Row{{OutlinedButton{tr("Choose photo files"), form.isPicking ? Action() : Action(pick), "folder_open"},
-                            when(form.isPicking, [] { return ProgressRing{.size = 20}; })},
-                           12},
+                       OutlinedButton{tr("Choose photo files"), pick, "folder_open"},
                    });
 }
 

@@ -4,9 +4,10 @@
 namespace ui {
 namespace {
 
-Flow drawPattern(Caller from, QPointer<CheckInForm> form) {
-    const QString pattern = co_await capturePattern(from);
-    if (form && !pattern.isEmpty()) form->change([&] { form->pattern = pattern; });
+/// Of a form that belongs to the page.
+Flow drawPattern(Caller page, CheckInForm* form) {
+    const QString pattern = co_await capturePattern(page);
+    if (!pattern.isEmpty()) form->change([&] { form->pattern = pattern; });
 }
 
 View patternChoice(CheckInForm& form, QWidget* page) {
