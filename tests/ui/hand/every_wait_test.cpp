@@ -70,7 +70,7 @@ protected:
             const QStringList typed = step.split('=');
             drive::waitUntil([&] { return shows(typed[0]); });
             if (amidWork && &step == &steps.last()) busy.emplace();
-            if (step == signature)
+            if (step.endsWith(" signature"))
                 drag(*drive::find(desk, step), {{60, 200}, {120, 120}, {200, 220}, {260, 150}});
             else
                 typed.size() > 1 ? type(typed[0], typed[1]) : click(step);
@@ -98,7 +98,6 @@ protected:
         return QString::fromUtf8(json.take()).remove(chance).toUtf8();
     }
 
-    const QString signature = "Collection signature";
     QString quoted, paid, ready;
     ShopData shop;
     Printer printer;
@@ -113,6 +112,10 @@ TEST_F(EveryWait, storesWholeStepsWheneverItsPageCloses) {
         QStringList steps;
         size_t stored;  // how often something whole is stored
     } cases[] = {
+        {"a signed check-in",
+         [&] { start(startNewJob(&desk, "anna", "phone")); },
+         {"Battery", "Customer signs and finish", "Customer signature", "Done"},
+         1},
         {"a yes and its deposit", [&] { start(approveQuoteFlow(&desk, quoted)); }, {"Take the deposit", "Card", "Save"}, 2},
         {"the end of a paid job",
          [&] { start(changeStatusFlow(&desk, paid, JobStatus::cancelled)); },
@@ -124,7 +127,7 @@ TEST_F(EveryWait, storesWholeStepsWheneverItsPageCloses) {
          2},
         {"a signed hand-over",
          [&] { start(showCollectPage(&desk, ready)); },
-         {"Card", "Tap to sign", signature, "Done", "Paid 250,00 kr.: hand over", "Address=Havnegade 1", "Save"},
+         {"Card", "Tap to sign", "Collection signature", "Done", "Paid 250,00 kr.: hand over", "Address=Havnegade 1", "Save"},
          1},
         {"an invoice for two jobs",
          [&] { start(showCombinedInvoiceDialog(&desk, "anna")); },
