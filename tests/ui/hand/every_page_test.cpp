@@ -203,7 +203,8 @@ TEST_F(EveryPage, keepsWhatIsTypedAndWhoWaitsForItWhileTheWindowChangesItsSize) 
         for (const int width : {800, 1280}) {
             window->resize(width, 800);
             drive::settle();
-            if (hasCursor) QTest::keyClicks(window->focusWidget(), "x"), QTest::keyClick(window->focusWidget(), Qt::Key_Backspace);
+            if (hasCursor)
+                QTest::keyClicks(window->focusWidget(), "x"), QTest::keyClick(window->focusWidget(), Qt::Key_Backspace);
         }
         EXPECT_EQ(written().join('\n').toStdString(), before.join('\n').toStdString()) << page;
         EXPECT_TRUE(top && top == &Navigator::of(window.get()).top()) << page << " closed";

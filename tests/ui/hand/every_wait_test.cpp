@@ -139,7 +139,8 @@ TEST_F(EveryWait, storesWholeStepsWheneverItsPageCloses) {
          1},
         {"the PIN lock",
          [&] { pushPage<Around>(&desk, &staffPanel), drive::settle(); },
-         {"Ask who is working (PIN lock)", "Ada", "New PIN (4 to 8 digits)=2468", "Repeat the PIN=2468", "Save", "I wrote it down"},
+         {"Ask who is working (PIN lock)", "Ada", "New PIN (4 to 8 digits)=2468", "Repeat the PIN=2468", "Save",
+          "I wrote it down"},
          2},
     };
     for (const auto& c : cases) {

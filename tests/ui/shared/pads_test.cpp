@@ -83,7 +83,8 @@ TEST(Signature, isWholeWhenTheWindowGetsSmallerAmidIt) {
     Counter desk;
     drive::show(desk);
     QByteArray png;
-    [](Task<QByteArray> signing, QByteArray* png) -> Flow { *png = co_await signing; }(captureSignature(&desk, "Mine", "Sign"), &png);
+    [](Task<QByteArray> signing, QByteArray* png) -> Flow { *png = co_await signing; }(captureSignature(&desk, "Mine", "Sign"),
+                                                                                       &png);
     drive::settle();
     QWidget& pad = *drive::findAll(desk, "Sign").constFirst();
     const int width = pad.width();
