@@ -105,14 +105,12 @@ QPixmap renderGlassWorld(QSize size, double dpr) {
     return pixmap;
 }
 
-}  // namespace
-
-namespace {
 /// What can't be pressed stays faint.
 QColor inkOn(const QPainter& painter, const QColor& color) {
     const auto* widget = dynamic_cast<const QWidget*>(painter.device());
     return widget && !widget->isEnabled() ? color : contrasted(color);
 }
+
 }  // namespace
 
 void drawIcon(QPainter& painter, const QRectF& area, const QString& name, const QColor& color) {
