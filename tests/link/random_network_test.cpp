@@ -293,7 +293,8 @@ void RandomNetwork::forget(QSet<QString> notes) {
 }
 
 void RandomNetwork::putBack(Pc& pc) {
-    if (!pc.copy || !m_shop.main.save()) return;
+    // A main computer that is replaced while its twin works has no journal from which to tell what is older.
+    if (!pc.copy || (m_shop.twin && &pc == &m_shop.main) || !m_shop.main.save()) return;
     const QSet<QString> before = notesOn(pc);
     const ShopData all = pc->data();
     pc.putBack();
