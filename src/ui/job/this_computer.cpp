@@ -34,7 +34,8 @@ private:
     Task<> scan();
     Flow touchTest();
     Flow screenTest();
-    /// A test of the display: its result goes to the first check of the job that suits, or to a new one.
+    /// A test of the display: its result goes to the first check of the job that suits, or to a new one. It is stored in
+    /// English, like what a scan found.
     void record(const CheckResult& test, const std::vector<std::function<bool(const CheckResult&)>>& suits);
 
     const QString m_jobId;
@@ -114,7 +115,7 @@ Flow ThisComputer::touchTest() {
     record({.category = display,
             .label = TL_TEXT("Touchscreen grid test"),
             .status = *passed ? CheckStatus::pass : CheckStatus::fail,
-            .detail = *passed ? tr("Touch grid test completed, every zone responded") : tr("Touch grid test failed"),
+            .detail = *passed ? TL_TEXT("Touch grid test completed, every zone responded") : TL_TEXT("Touch grid test failed"),
             .weight = 3},
            {[](const CheckResult& check) { return check.label.contains("touch", Qt::CaseInsensitive); }});
 }
@@ -123,10 +124,13 @@ Flow ThisComputer::screenTest() {
     co_await showColorTest(this);
     const auto verdict = co_await showDialog<DisplayVerdict>(this);
     if (!verdict) co_return;
+    constexpr const char* results[] = {TL_TEXT("Colour test (white/black/RGB/grey) pass"),
+                                       TL_TEXT("Colour test (white/black/RGB/grey) attention"),
+                                       TL_TEXT("Colour test (white/black/RGB/grey) fail")};
     record({.category = display,
             .label = TL_TEXT("Display colour test"),
             .status = *verdict,
-            .detail = tr("Colour test (white/black/RGB/grey) {result}", {{"result", label(*verdict).toLower()}}),
+            .detail = results[int(*verdict)],
             .weight = 3},
            {[](const CheckResult& check) { return check.category == display && check.label.startsWith("display", Qt::CaseInsensitive); },
             [](const CheckResult& check) { return check.category == display; }});

@@ -52,17 +52,20 @@ TEST_F(Diagnose, theNameOfACheckHasRoomBesideLongResults) {
     L10n::use("en");
 }
 
-TEST_F(Diagnose, aScreenTestCountsInASmallWindowToo) {
+TEST_F(Diagnose, aScreenTestCountsInASmallWindowAndInEachLanguage) {
+    L10n::use("de");
     store->upsertDevice({.id = "phone", .customerId = "anna", .type = DeviceType::laptop});
     open(JobTab::diagnose, {800, 1000});
-    click("Screen test");
+    click(tr("Screen test"));
     page->resize(1600, 900);
     drive::settle();
     for (int colour = 0; colour < 6; ++colour) drive::press(*page, Qt::Key_Right);
     page->resize(800, 1000);
     drive::settle();
-    click("Pass");
+    click(tr("Pass"));
+    L10n::use("en");
     EXPECT_EQ(statusOf("m.screen"), CheckStatus::pass);
+    EXPECT_EQ(detailOf(job().checks[3]), "Colour test (white/black/RGB/grey) pass");
 }
 
 TEST_F(Diagnose, theRestIsPassedAndTakenBack) {
