@@ -1,34 +1,29 @@
 #include "bench/bench_prefs.h"
 
-#include "models/json_read.h"
+#include "models/record_codec.h"
 #include "store/app_store.h"
-#include "util/json_writer.h"
 #include "util/prefs_file.h"
+
+template <>
+struct Codec<BenchPrefs> {
+    static BenchPrefs blank() { return {}; }
+    static constexpr auto fields =
+        std::tuple(field("tab", &BenchPrefs::tab), field("camera", &BenchPrefs::camera), field("meter", &BenchPrefs::meter),
+                   field("owon", &BenchPrefs::owon), field("manualMode", &BenchPrefs::manualMode));
+};
 
 BenchPrefs& BenchPrefs::of(const AppStore& store) {
     static BenchPrefs prefs;
     const QString file = prefsPath(store.folder(), "bench", store.pcId());
-    if (prefs.m_file != file) prefs = BenchPrefs(file);
+    if (prefs.m_file != file) {
+        prefs = codec::readRecord<BenchPrefs>(readPrefs(file));
+        prefs.m_file = file;
+    }
     return prefs;
-}
-
-BenchPrefs::BenchPrefs(const QString& file) : m_file(file) {
-    const boost::json::object prefs = readPrefs(file);
-    tab = models::text(prefs.if_contains("tab")) == "camera" ? "camera" : "meter";
-    camera = models::text(prefs.if_contains("camera"));
-    meter = models::text(prefs.if_contains("meter"));
-    owon = models::text(prefs.if_contains("owon"));
-    manualMode = models::enumOf(prefs.if_contains("manualMode"), MeterMode::diode);
 }
 
 void BenchPrefs::save() const {
     JsonWriter json;
-    json.beginObject();
-    json.key("tab").value(tab);
-    json.key("camera").value(camera);
-    json.key("meter").value(meter);
-    json.key("owon").value(owon);
-    json.key("manualMode").value(nameOf(manualMode));
-    json.endObject();
+    codec::writeRecord(json, *this, true);
     writePrefs(m_file, json.take());
 }

@@ -15,7 +15,5 @@ public:
     MeterMode manualMode = MeterMode::diode;
 
 private:
-    BenchPrefs() = default;
-    explicit BenchPrefs(const QString& file);
     QString m_file;
 };

@@ -3,36 +3,34 @@
 #include <algorithm>
 
 #include "l10n/l10n.h"
-#include "models/json_read.h"
+#include "models/record_codec.h"
 #include "store/app_store.h"
 #include "store/folders.h"
-#include "util/json_writer.h"
 #include "util/prefs_file.h"
+
+template <>
+struct Codec<TodayPrefs> {
+    static TodayPrefs blank() { return {}; }
+    static constexpr auto fields =
+        std::tuple(field("view", &TodayPrefs::view, OmitDefault), field("seenVersion", &TodayPrefs::seenVersion));
+};
 
 TodayPrefs& TodayPrefs::current(const AppStore& store) {
     static QString session;
-    static std::optional<TodayPrefs> prefs;
-    if (!prefs || session != store.session()) {
-        session = store.session();
-        prefs = TodayPrefs(fileFor(store.folder(), store.pcId()));
+    static TodayPrefs prefs;
+    if (std::exchange(session, store.session()) != store.session()) {
+        const QString file = fileFor(store.folder(), store.pcId());
+        prefs = codec::readRecord<TodayPrefs>(readPrefs(file));
+        prefs.m_file = file;
     }
-    return *prefs;
+    return prefs;
 }
 
-QString TodayPrefs::fileFor(const QString& folder, const QString& deviceId) { return prefsPath(folder, "today", deviceId); }
-
-TodayPrefs::TodayPrefs(const QString& file) : m_file(file) {
-    const boost::json::object prefs = readPrefs(file);
-    view = models::enumNamed<TodayView>(models::stringIn(prefs.if_contains("view")).value_or(""));
-    seenVersion = models::text(prefs.if_contains("seenVersion"));
-}
+QString TodayPrefs::fileFor(const QString& folder, const QString& pcId) { return prefsPath(folder, "today", pcId); }
 
 void TodayPrefs::save() const {
     JsonWriter json;
-    json.beginObject();
-    if (view) json.key("view").value(nameOf(*view));
-    json.key("seenVersion").value(seenVersion);
-    json.endObject();
+    codec::writeRecord(json, *this, true);
     writePrefs(m_file, json.take());
 }
 

@@ -11,7 +11,7 @@ struct AppSettings;
 class TodayPrefs {
 public:
     static TodayPrefs& current(const AppStore& store);
-    static QString fileFor(const QString& folder, const QString& deviceId);
+    static QString fileFor(const QString& folder, const QString& pcId);
 
     std::optional<TodayView> view;  ///< none until someone chose
     QString seenVersion;            ///< whose release notes were last seen here
@@ -19,7 +19,6 @@ public:
     void save() const;
 
 private:
-    explicit TodayPrefs(const QString& file);
     QString m_file;
 };
 

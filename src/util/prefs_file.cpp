@@ -6,8 +6,8 @@
 #include "util/files.h"
 #include "util/json.h"
 
-QString prefsPath(const QString& folder, const QString& name, const QString& deviceId) {
-    return QDir(folder).filePath(name + (deviceId.isEmpty() ? QString() : '-' + deviceId) + ".json");
+QString prefsPath(const QString& folder, const QString& name, const QString& pcId) {
+    return QDir(folder).filePath(name + (pcId.isEmpty() ? QString() : '-' + pcId) + ".json");
 }
 
 boost::json::object readPrefs(const QString& path) {
