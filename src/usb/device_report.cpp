@@ -40,9 +40,7 @@ QList<ReportRow> DeviceReport::rows() const {
 }
 
 int DeviceReport::count(RowStatus status) const {
-    int found = 0;
-    for (const ReportSection& section : sections) found += int(std::ranges::count(section.rows, status, &ReportRow::status));
-    return found;
+    return int(std::ranges::count(rows(), status, &ReportRow::status));
 }
 
 RowStatus DeviceReport::worst() const {

@@ -48,8 +48,6 @@ Task<> photograph(Caller from, QPointer<Bench> bench);
 
 // ---- its tools -----------------------------------------------------------------------------------
 
-enum class BenchTool { meter, camera };
-QString nameOf(BenchTool tool);
 enum class BenchPlace { job, beside, window };
 /// A tool as it is shown at this place. While it has a window of its own, the others only offer to bring it back.
 View benchTool(Bench* bench, BenchTool tool, BenchPlace place);

@@ -28,14 +28,13 @@ public:
 protected:
     View build() override {
         BenchPrefs& prefs = BenchPrefs::of(store());
-        const BenchTool tool = prefs.tab == "camera" ? BenchTool::camera : BenchTool::meter;
+        const BenchTool tool = prefs.tool;
         const auto choose = [this, &prefs](BenchTool chosen) {
-            prefs.tab = chosen == BenchTool::camera ? "camera" : "meter";
+            prefs.tool = chosen;
             prefs.save();
             rebuild();
         };
-        const Options<BenchTool> tools{{BenchTool::camera, nameOf(BenchTool::camera)},
-                                       {BenchTool::meter, nameOf(BenchTool::meter)}};
+        const Options<BenchTool> tools{{BenchTool::camera, label(BenchTool::camera)}, {BenchTool::meter, label(BenchTool::meter)}};
         const Action snapshot = tool == BenchTool::camera ? Action([this] { return photograph(this, &m_bench); }) : Action();
         return BenchKeys{
             Panel{.child = Column{{Segmented<BenchTool>{tool, tools, choose}, benchTool(&m_bench, tool, BenchPlace::beside)}, 10},

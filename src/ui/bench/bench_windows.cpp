@@ -26,7 +26,7 @@ protected:
     View build() override {
         Bench* bench = Bench::active();
         if (!bench) return {};
-        setWindowTitle(nameOf(m_tool) + " – " + bench->name());
+        setWindowTitle(label(m_tool) + " – " + bench->name());
         const View tool = benchTool(bench, m_tool, BenchPlace::window);
         const View onTop = Switch{tr("Stay above other windows"), uiPrefs().benchOnTop, [this](bool on) { stayOnTop(on); }};
         const Action snapshot =
@@ -79,8 +79,6 @@ private:
 
 }  // namespace
 
-QString nameOf(BenchTool tool) { return tool == BenchTool::meter ? ::tr("Meter") : ::tr("Camera{#bench}"); }
-
 bool isOut(BenchTool tool) { return windowOf(tool); }
 
 void openWindow(BenchTool tool) {
@@ -100,13 +98,13 @@ Task<bool> closeBenchWindows() { co_return co_await bringBack(BenchTool::meter) 
 
 View benchTool(Bench* bench, BenchTool tool, BenchPlace place) {
     if (place != BenchPlace::window && isOut(tool))
-        return Column{{SectionTitle{nameOf(tool)}, Text{::tr("This is open in its own window."), type::body, color::dim},
+        return Column{{SectionTitle{label(tool)}, Text{::tr("This is open in its own window."), type::body, color::dim},
                        OutlinedButton{::tr("Bring it back"), [tool] { return bringBack(tool); }, "call_received"}.align(Qt::AlignLeft)},
                       10}
-            .key("out " + nameOf(tool));
+            .key("out " + label(tool));
     const View card = tool == BenchTool::meter ? meterCard(bench, place) : cameraCard(bench, place);
     if (place != BenchPlace::job) return card;
-    const View title = SectionTitle{nameOf(tool), TextButton{::tr("Own window"), [tool] { openWindow(tool); }, "open_in_new"}};
+    const View title = SectionTitle{label(tool), TextButton{::tr("Own window"), [tool] { openWindow(tool); }, "open_in_new"}};
     return Column{{View(title).pad(0, 0, 0, -8), card}, 10};
 }
 

@@ -113,7 +113,7 @@ private:
         const QString problem = m_meter.problem(), link = problem.isEmpty() ? textOf(m_meter.link()) : tr("Not connected");
         const QString chosen = m_meter.meterId();
         const View dot = Icon{"circle", 12, colorOf(m_meter.link(), !problem.isEmpty())}.tooltip(link).name(link);
-        return Column{{Row{{Picker<QString>{nameOf(BenchTool::meter), chosen.isEmpty() ? std::nullopt : std::optional(chosen),
+        return Column{{Row{{Picker<QString>{label(BenchTool::meter), chosen.isEmpty() ? std::nullopt : std::optional(chosen),
                                             meters, [this](const QString& id) { m_meter.choose(id); }}
                                 .expand(),
                             dot},
