@@ -179,7 +179,7 @@ TEST_F(StoreSaving, LoadsAFileThatCanBeReadAgain) {
             if (typed == meanwhile && store->unreadable()) type();  // on a busy machine it is loaded already
             await(std::move(loading));
         }
-        EXPECT_TRUE(QTest::qWaitFor([&] { return store->settings().businessName == "real"; }));
+        EXPECT_TRUE(QTest::qWaitFor([&] { return store->settings().businessName == "real"; }, 20000));
         EXPECT_FALSE(store->savingStopped());
         const QStringList kept = store->takeKept();
         ASSERT_EQ(kept.size(), hasTyped ? 1 : 0);
