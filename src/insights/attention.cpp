@@ -3,12 +3,6 @@
 #include <QSet>
 
 #include "insights/today_jobs.h"
-#include "models/money.h"
-
-double dueOnInvoice(const AppStore& store, const Job& job) {
-    const CombinedInvoice* shared = store.combinedInvoiceOf(job);
-    return shared ? store.invoiceBalance(*shared) : job.balance(store.settings());
-}
 
 QList<const Job*> unpaidInvoices(const AppStore& store) {
     QSet<QString> known;
@@ -16,19 +10,15 @@ QList<const Job*> unpaidInvoices(const AppStore& store) {
     invoices.removeIf([&](const Job* job) {
         const bool isOther = known.contains(job->invoiceNumber);
         known << job->invoiceNumber;
-        return isOther || !isOwed(dueOnInvoice(store, *job));
+        return isOther;
     });
     return invoices;
 }
 
 QList<const Job*> overdueInvoices(const AppStore& store, DateTime now) {
     QList<const Job*> invoices = unpaidInvoices(store);
-    invoices.removeIf([&](const Job* job) { return !isOverdue(store, *job, now); });
+    invoices.removeIf([&](const Job* job) { return !store.isOverdue(*job, now); });
     return invoices;
-}
-
-bool isOverdue(const AppStore& store, const Job& job, DateTime now) {
-    return job.isUnpaid(store.settings()) && job.isOverdue(store.settings(), now) && isOwed(dueOnInvoice(store, job));
 }
 
 Attention attentionIn(const AppStore& store, DateTime now) {
@@ -40,13 +30,13 @@ Attention attentionIn(const AppStore& store, DateTime now) {
         all.daysLate += late && *job->promisedAt < now.startOfDay();
         all.quotes += job->waitsForCustomer();
         all.ready += job->status == JobStatus::ready;
-        all.owedBack += keepsMoney(*job, store.settings());
+        all.owedBack += keepsMoney(*job, store);
     }
     return all;
 }
 
 bool needsAttention(const Job& job, const AppStore& store, DateTime now) {
-    const AppSettings& settings = store.settings();
-    return job.isLate(now) || job.daysWaiting(now) >= LongWait || (job.waitsForCustomer() && job.quoteExpired(settings, now)) ||
-           isOverdue(store, job, now) || keepsMoney(job, settings);
+    return job.isLate(now) || job.daysWaiting(now) >= LongWait ||
+           (job.waitsForCustomer() && job.quoteExpired(store.settings(), now)) || store.isOverdue(job, now) ||
+           keepsMoney(job, store);
 }

@@ -21,12 +21,9 @@ struct Attention {
 };
 Attention attentionIn(const AppStore& store, DateTime now);
 
-/// For the invoice of this job, which may be for several: what was paid too much for one pays the others.
-double dueOnInvoice(const AppStore& store, const Job& job);
 /// Those that are not paid, the oldest first, each as the first of its jobs that owes something.
 QList<const Job*> unpaidInvoices(const AppStore& store);
 QList<const Job*> overdueInvoices(const AppStore& store, DateTime now);
-bool isOverdue(const AppStore& store, const Job& job, DateTime now);  ///< the invoice of this job
 
 /// Whether the shop has to see to this job: it is late or forgotten, or its customer has to be reminded.
 bool needsAttention(const Job& job, const AppStore& store, DateTime now);

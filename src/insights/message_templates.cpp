@@ -2,7 +2,6 @@
 
 #include <QRegularExpression>
 
-#include "insights/attention.h"
 #include "insights/today_jobs.h"
 #include "l10n/sentence.h"
 #include "models/document_language.h"
@@ -250,7 +249,7 @@ OrderedMap<QString> messagePlaceholders() {
 QString fillMessage(const QString& text, const Job& job, const AppStore& store) {
     // A text that names the invoice asks for all of it, also for what its other jobs cost.
     const Subject about{job, store.customer(job.customerId), store.device(job.deviceId), store.settings(),
-                        text.contains("{invoice}") ? dueOnInvoice(store, job) : job.balance(store.settings())};
+                        text.contains("{invoice}") ? store.invoiceBalance(job) : store.balance(job)};
     const auto valueOf = [&](const QString& key) {
         const Placeholder* placeholder = placeholderFor(key);
         return placeholder ? std::optional(placeholder->value(about)) : std::nullopt;
@@ -269,7 +268,7 @@ bool suits(MessageKind kind, const Job& job, const AppStore& store) {
         case MessageKind::collect:
             return job.status == JobStatus::ready && !job.byPost;
         case MessageKind::reminder:
-            return isOverdue(store, job, DateTime::now());
+            return store.isOverdue(job);
         case MessageKind::delay:
             return isOnTheGo(job) && job.promisedAt;
         case MessageKind::review:

@@ -93,8 +93,8 @@ private:
             "invoice | job | customer | invoice date | due date | total | balance | overdue"};
         for (const Job* job : jobs.mid(0, kMostJobs))
             rows << cells({job->invoiceNumber, job->number, customerName(*job), day(job->invoiceDate), day(job->dueDate()),
-                           money(job->totals(m_settings).gross), money(job->balance(m_settings)),
-                           yesNo(isOverdue(m_store, *job, m_now))});
+                           money(job->totals(m_settings).gross), money(m_store.balance(*job)),
+                           yesNo(m_store.isOverdue(*job, m_now))});
         return rows.join('\n') + '\n';
     }
 

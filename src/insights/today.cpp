@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "insights/attention.h"
 #include "insights/today_jobs.h"
 #include "l10n/l10n.h"
 #include "models/format.h"
@@ -24,9 +23,9 @@ QString needDetail(const TodayJobs& jobs, NeedKind kind, const Job& job) {
         case NeedKind::quoteExpired:
             return tr("Quote expired {date}", {{"date", fmtDate(*job.quoteValidUntil(settings))}});
         case NeedKind::owedBack:
-            return tr("{amount} to give back", {{"amount", fmtMoney(job.owedBack(settings))}});
+            return tr("{amount} to give back", {{"amount", fmtMoney(jobs.store.owedBack(job))}});
         case NeedKind::unpaid:
-            return tr("{amount} overdue", {{"amount", fmtMoney(dueOnInvoice(jobs.store, job))}});
+            return tr("{amount} overdue", {{"amount", fmtMoney(jobs.store.invoiceBalance(job))}});
     }
     return {};
 }

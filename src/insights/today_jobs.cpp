@@ -16,9 +16,9 @@ int benchStep(const Job& job) {
 
 bool awaitsReady(const Job& job) { return job.isRepairing() && !job.awaitsAnswer(); }
 
-bool keepsMoney(const Job& job, const AppSettings& settings) {
+bool keepsMoney(const Job& job, const AppStore& store) {
     if (isOpen(job.status) || job.payments.isEmpty()) return false;
-    return isOwed(job.owedBack(settings) - settings.cashRounding / 2);  // early versions noted no rounding
+    return isOwed(store.owedBack(job) - store.settings().cashRounding / 2);  // early versions noted no rounding
 }
 
 TodayJobs::TodayJobs(const AppStore& store, const QString& me, DateTime now)
@@ -45,7 +45,7 @@ TodayJobs::TodayJobs(const AppStore& store, const QString& me, DateTime now)
             ++madeReady;
             minutesToReady += std::chrono::duration_cast<std::chrono::minutes>(*job.readyAt - job.createdAt).count();
         }
-        if (keepsMoney(job, settings)) owedBack << &job;
+        if (keepsMoney(job, store)) owedBack << &job;
         if (job.status == JobStatus::cancelled) continue;
 
         if (isToday(job.promisedAt)) promisedToday << &job;

@@ -33,7 +33,7 @@ int benchStep(const Job& job);   ///< how far its repair has come, from 1 to 4
 /// Its repair goes on, and its customer has nothing to answer.
 bool awaitsReady(const Job& job);
 /// Nobody looks at a closed job any more, and its customer still gets money back.
-bool keepsMoney(const Job& job, const AppSettings& settings);
+bool keepsMoney(const Job& job, const AppStore& store);
 constexpr int LongWait = 30;  ///< days after which a ready job counts as forgotten
 
 // The lists of the model (today_lists.cpp).

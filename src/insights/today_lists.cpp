@@ -39,7 +39,7 @@ QList<ReadyTile> readyTiles(const TodayJobs& jobs) {
     QList<ReadyTile> tiles;
     for (const Job* job : jobs.ready) {
         const int days = job->daysWaiting(jobs.now);
-        const double due = std::max(0.0, job->balance(jobs.store.settings()));
+        const double due = std::max(0.0, jobs.store.balance(*job));
         tiles << ReadyTile{job, jobs.customerName(*job), jobs.deviceTitle(*job), days, due, toneOf(days, due)};
     }
     return tiles;

@@ -78,10 +78,6 @@ double Job::returnable(const AppSettings& settings) const {
     return invoiceNumber.isEmpty() ? paid : std::clamp(-balance(settings), 0.0, paid);
 }
 
-bool Job::isUnpaid(const AppSettings& settings) const {
-    return !invoiceNumber.isEmpty() && status != JobStatus::cancelled && isOwed(balance(settings));
-}
-
 PayState Job::payState(const AppSettings& settings) const {
     const bool owes = isOwed(owed(*this, settings)), hasPaid = isOwed(netPaid());
     const bool gotAllBack = (status == JobStatus::cancelled || isWrittenOff()) && !hasPaid;
@@ -119,11 +115,6 @@ int Job::warrantyGiven() const { return isRefused() || status == JobStatus::canc
 std::optional<DateTime> Job::dueDate() const {
     if (!invoiceDate) return {};
     return lastMomentOf(invoiceDate->dayAfter(dueDays));
-}
-
-bool Job::isOverdue(const AppSettings& settings, DateTime at) const {
-    const auto due = dueDate();
-    return due && at > *due && isOwed(balance(settings));
 }
 
 std::optional<DateTime> Job::quoteValidUntil(const AppSettings& settings) const {

@@ -103,12 +103,12 @@ struct Job {
     double creditableQty(int line) const;
     double qtyOut(int line) const;                      ///< of a line, less what a credit note put back into stock
     double received() const;                            ///< the same as money moved, without roundings
-    double balance(const AppSettings& settings) const;  ///< positive: the customer owes it
-    /// What the customer has to get back: paid too much, or for a job that was cancelled.
+    /// Positive: the customer owes it. Other jobs of its invoice may have paid it, or be paid by it: see AppStore::balance.
+    double balance(const AppSettings& settings) const;
+    /// What the customer has to get back: paid too much, or for a job that was cancelled. As above: see AppStore::owedBack.
     double owedBack(const AppSettings& settings) const;
     /// What may be given back: that, or all that was paid while there is no invoice, such as a deposit.
     double returnable(const AppSettings& settings) const;
-    bool isUnpaid(const AppSettings& settings) const;  ///< billed, and not paid in full
     PayState payState(const AppSettings& settings) const;
 
     /// Handed over, and its invoice was credited in full since: nothing is owed for it unless it is billed again.
@@ -126,7 +126,6 @@ struct Job {
 
     // Deadlines.
     std::optional<DateTime> dueDate() const;
-    bool isOverdue(const AppSettings& settings, DateTime at = DateTime::now()) const;
     std::optional<DateTime> quoteValidUntil(const AppSettings& settings) const;
     bool quoteExpired(const AppSettings& settings, DateTime at = DateTime::now()) const;
     int daysWaiting(DateTime at = DateTime::now()) const;  ///< since it became ready

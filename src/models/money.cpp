@@ -1,10 +1,6 @@
 #include "models/money.h"
 
-#include <cmath>
-
 #include "util/numbers.h"
-
-bool sameMoney(double a, double b) { return std::abs(a - b) <= MoneyTolerance; }
 
 double leftToPay(double amount, int decimals) {
     const double half = std::pow(10, -decimals) / 2;

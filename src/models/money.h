@@ -1,14 +1,13 @@
 #pragma once
+#include <cmath>
 #include <optional>
 
 // Prices are kept as they were entered. What is asked for, paid and given back is whole cents, or whatever the
 // currency's smallest unit is.
 
-/// An amount this close to zero counts as zero.
-constexpr double MoneyTolerance = 0.004;
-
-inline bool isOwed(double amount) { return amount > MoneyTolerance; }
-bool sameMoney(double a, double b);
+/// Amounts are compared by these two alone: sums of them, and records of earlier versions, have fractions of a cent.
+inline bool isOwed(double amount) { return amount > 0.004; }
+inline bool sameMoney(double a, double b) { return !isOwed(std::abs(a - b)); }
 
 /// What is left to pay, in whole cents. Half of one is nothing: earlier versions settled the exact sums of prices.
 double leftToPay(double amount, int decimals);

@@ -45,6 +45,7 @@ struct HandOverBill {
     double credit = 0;  ///< taken from the store credit
     double due = 0;     ///< left after it
     double paying = 0;  ///< of it, now; in coins for cash
+    bool isInvoiced = false;  ///< there is something to bill, or it was billed before
 };
 
 /// The one owner of the shop's records and the only writer of its data file.
@@ -308,7 +309,8 @@ public:
     double moneyPaid(const Job& job) const;  ///< and not given back; without store credit and gift cards
     /// What the customer pays when they collect the job: with their store credit first if they want that, and the rest, or a part
     /// of it, in this way.
-    HandOverBill handOverBill(const Job& job, bool usesCredit, const QString& method, std::optional<double> part = {}) const;
+    HandOverBill handOverBill(const Job& job, bool usesCredit = false, const QString& method = {},
+                              std::optional<double> part = {}) const;
     /// Once only, like shipBack: throws ChangedMeanwhile when the job was collected with another payment, or owes less.
     /// As much as `credit` is paid before, from the customer's store credit.
     void handOver(QString jobId, const std::optional<Payment>& payment = {}, double credit = 0);
@@ -326,6 +328,14 @@ public:
     QList<const Job*> liveJobsOfInvoice(const CombinedInvoice& invoice) const;  ///< those that it bills now
     double invoiceTotal(const CombinedInvoice& invoice) const;                  ///< as issued
     double invoiceBalance(const CombinedInvoice& invoice) const;
+    double invoiceBalance(const Job& job) const;  ///< of the job's invoice, with all that it bills
+    // How a job stands with its customer. The job itself knows only its own payments, but what was paid too much for one pays
+    // the others of its invoice.
+    double balance(const Job& job) const;   ///< positive: the customer owes it
+    double owedBack(const Job& job) const;  ///< to the customer
+    PayState payState(const Job& job) const;
+    bool isUnpaid(const Job& job) const;  ///< billed, and not paid in full
+    bool isOverdue(const Job& job, DateTime at = DateTime::now()) const;
     QList<const Job*> invoiceableJobs(const QString& customerId) const;                 ///< oldest first
     QList<const CombinedInvoice*> invoicesOfCustomer(const QString& customerId) const;  ///< newest first
     QList<const Job*> unpaidJobs() const;                                               ///< oldest invoice first

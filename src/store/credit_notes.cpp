@@ -8,7 +8,6 @@
 #include "models/money.h"
 #include "store/app_store.h"
 #include "store/credits.h"
-#include "util/numbers.h"
 
 namespace {
 
@@ -70,7 +69,7 @@ CreditDraft::Obstacle settle(const AppStore& store, CreditNote& note, const Cred
         note.refundAmount = store.payableIn(method, due);
     }
     note.movedToCredit = store.payable(std::clamp(of.received - due, 0.0, back - worth));
-    note.refundRounding = round2(back - note.moneyBack());
+    note.refundRounding = store.payable(back - note.moneyBack());
     return CreditDraft::none;
 }
 
@@ -249,7 +248,7 @@ std::optional<Payment> AppStore::payWithCredit(QString jobId, double amount) {
     if (!payer) return {};
     Payment payment;
     payment.method = settings().creditMethod;
-    payment.amount = std::min(payer->credit, payable(std::min(amount, job->balance(settings()))));
+    payment.amount = std::min(payer->credit, payable(std::min(amount, balance(*job))));
     if (!isOwed(payment.amount)) return {};
     addPayment(jobId, payment);
     return this->job(jobId)->payments.last();

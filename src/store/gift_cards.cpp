@@ -6,7 +6,6 @@
 #include "models/money.h"
 #include "rules/pins.h"
 #include "store/app_store.h"
-#include "util/numbers.h"
 
 GiftCard AppStore::sellGiftCard(const QString& method, double amount, QString id) {
     if (const GiftCard* sold = m_data.giftCards.find(id)) return *sold;
@@ -42,7 +41,7 @@ std::optional<Payment> AppStore::payWithGiftCard(QString jobId, const QString& c
     requireFunds(job->customerId, payment.method, code, 0);
     const GiftCard* card = giftCardByCode(code);
     payment.note = card->code;
-    payment.amount = std::min(card->balance, payable(job->balance(settings())));
+    payment.amount = std::min(card->balance, balance(*job));
     if (!isOwed(payment.amount)) return {};
     addPayment(jobId, payment);
     return this->job(jobId)->payments.last();

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 #include <stdexcept>
 
 #include "l10n/l10n.h"
@@ -6,7 +7,6 @@
 #include "models/money.h"
 #include "models/record_lists.h"
 #include "store/app_store.h"
-#include "util/numbers.h"
 
 namespace {
 
@@ -119,8 +119,8 @@ void AppStore::payCombined(QString invoiceId, Payment payment, std::optional<dou
             settled -= share;
             const bool rest = last || !isOwed(settled);
 
-            payment.amount = round2(rest ? money : std::min(share, money));
-            payment.rounding = round2(share - payment.amount);
+            payment.amount = payable(rest ? money : std::min(share, money));
+            payment.rounding = payable(share - payment.amount);
             money -= payment.amount;
             editJob(job->id, [&](Job& paid) { book(paid, payment); });
             if (rest) break;
@@ -165,6 +165,48 @@ double AppStore::invoiceBalance(const CombinedInvoice& invoice) const {
     return payable(sumOf(liveJobsOfInvoice(invoice), [&](const Job* job) { return job->balance(settings()); }));
 }
 
+double AppStore::invoiceBalance(const Job& job) const {
+    const CombinedInvoice* shared = combinedInvoiceOf(job);
+    return shared ? invoiceBalance(*shared) : job.balance(settings());
+}
+
+double AppStore::balance(const Job& job) const {
+    const double own = job.balance(settings());
+    const CombinedInvoice* shared = combinedInvoiceOf(job);
+    if (!shared) return own;
+    // What was paid too much pays the jobs in their order, so that what is left of each adds up to the invoice's balance.
+    double settled = 0;
+    bool isBefore = true;
+    for (const Job* other : liveJobsOfInvoice(*shared)) {
+        isBefore = isBefore && other->id != job.id;
+        const double theirs = other->balance(settings());
+        if (own * theirs < 0)
+            settled += std::abs(theirs);
+        else if (isBefore)
+            settled -= std::abs(theirs);
+    }
+    const double left = payable(std::abs(own) - std::clamp(settled, 0.0, std::abs(own)));
+    return own < 0 ? 0 - left : left;
+}
+
+double AppStore::owedBack(const Job& job) const {
+    const double back = job.owedBack(settings());
+    return job.invoiceNumber.isEmpty() ? back : std::clamp(-balance(job), 0.0, back);
+}
+
+PayState AppStore::payState(const Job& job) const {
+    return !job.invoiceNumber.isEmpty() && !isOwed(balance(job)) ? PayState::paid : job.payState(settings());
+}
+
+bool AppStore::isUnpaid(const Job& job) const {
+    return !job.invoiceNumber.isEmpty() && job.status != JobStatus::cancelled && isOwed(balance(job));
+}
+
+bool AppStore::isOverdue(const Job& job, DateTime at) const {
+    const auto due = job.dueDate();
+    return due && at > *due && isUnpaid(job);
+}
+
 QList<const Job*> AppStore::invoiceableJobs(const QString& customerId) const {
     QList<const Job*> jobs = jobsOfCustomer(customerId);
     jobs.removeIf([](const Job* job) { return !isInvoiceable(*job); });
@@ -178,10 +220,10 @@ QList<const CombinedInvoice*> AppStore::invoicesOfCustomer(const QString& custom
 
 QList<const Job*> AppStore::unpaidJobs() const {
     QList<const Job*> unpaid = currentJobs();
-    unpaid.removeIf([&](const Job* job) { return !job->isUnpaid(settings()); });
+    unpaid.removeIf([&](const Job* job) { return !isUnpaid(*job); });
     return sortedBy(unpaid, [](const Job& job) { return job.invoiceDate.value_or(job.createdAt); });
 }
 
 double AppStore::outstanding() const {
-    return sumOf(unpaidJobs(), [&](const Job* job) { return job->balance(settings()); });
+    return sumOf(unpaidJobs(), [&](const Job* job) { return balance(*job); });
 }

@@ -59,11 +59,11 @@ void AppStore::move(const MovedAmounts& amounts) {
         } else if (kind == Kind::giftCard) {
             if (const GiftCard* known = giftCardByCode(id)) {
                 GiftCard* card = m_data.giftCards.edit(known->id);
-                card->balance = round2(card->balance + amount);
+                card->balance = payable(card->balance + amount);
             }
         } else if (Customer* customer = m_data.customers.edit(id)) {
             if (kind == Kind::credit)
-                customer->credit = round2(customer->credit + amount);
+                customer->credit = payable(customer->credit + amount);
             else
                 customer->points = roundTo(std::max(0.0, customer->points + amount), 4);
         }

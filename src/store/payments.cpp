@@ -38,19 +38,19 @@ double AppStore::payableIn(const QString& method, double amount) const {
 }
 
 double AppStore::settlingRounding(double due, const QString& method, double amount) const {
-    return sameMoney(amount, payableIn(method, due)) ? round2(due - amount) : 0;
+    return sameMoney(amount, payableIn(method, due)) ? payable(due - amount) : 0;
 }
 
 void AppStore::requireFunds(const QString& customerId, const QString& method, const QString& note, double amount) const {
     if (isCreditMethod(method)) {
         const Customer* payer = customer(customerId);
-        if (!payer || amount > payer->credit + MoneyTolerance) throw std::invalid_argument("Not enough store credit");
+        if (!payer || isOwed(amount - payer->credit)) throw std::invalid_argument("Not enough store credit");
     } else if (isGiftCardMethod(method)) {
         const GiftCard* card = giftCardByCode(note);
         if (!card) throw ShopError(tr("No gift card with this code."));
         if (card->expiredAt(DateTime::now()))
             throw ShopError(tr("This gift card expired on {date}.", {{"date", fmtDate(card->expires)}}));
-        if (amount > card->balance + MoneyTolerance) throw std::invalid_argument("Not enough left on the gift card");
+        if (isOwed(amount - card->balance)) throw std::invalid_argument("Not enough left on the gift card");
     }
 }
 
@@ -76,9 +76,9 @@ void AppStore::addPayment(QString jobId, Payment payment, std::optional<double> 
     if (payment.amount < 0) require(Permission::refunds);
     requireWritable();  // the money would be taken and the payment forgotten
     requireOpenDay(payment);
-    if (owed) requireOwed(stored->balance(settings()), *owed);
+    if (owed) requireOwed(balance(*stored), *owed);
     requireFunds(stored->customerId, payment.method, payment.note, payment.amount);
-    if (payment.rounding == 0) payment.rounding = settlingRounding(stored->balance(settings()), payment.method, payment.amount);
+    if (payment.rounding == 0) payment.rounding = settlingRounding(balance(*stored), payment.method, payment.amount);
     payment.points = isVoucherMethod(payment.method) ? 0 : pointsFor(payment.amount);
     editJob(jobId, [&](Job& job) {
         book(job, payment);
@@ -132,7 +132,7 @@ Payment AppStore::draftGiveBack(const Job& job, double amount, const QString& me
     const double left = isCreditMethod(method) ? job.received() : std::min(job.received(), moneyReceived(job));
     const double due = std::clamp(back, 0.0, std::max(left, 0.0));
     Payment payment{.amount = 0 - payableIn(method, due), .method = method};
-    payment.rounding = -round2(back + payment.amount);
+    payment.rounding = -payable(back + payment.amount);
     return payment;
 }
 
@@ -173,7 +173,7 @@ Payment AppStore::giveBack(QString jobId, double amount, const QString& method, 
 void AppStore::checkHandOver(const Job& job, const std::optional<Payment>& payment) const {
     requireWritable();
     if (job.status == JobStatus::cancelled) throw std::invalid_argument("The job is cancelled");
-    double owed = job.balance(settings());
+    double owed = balance(job);
     if (payment) {
         requireOpenDay(*payment);
         requireFunds(job.customerId, payment->method, payment->note, payment->amount);
@@ -186,11 +186,13 @@ void AppStore::checkHandOver(const Job& job, const std::optional<Payment>& payme
 }
 
 HandOverBill AppStore::handOverBill(const Job& job, bool usesCredit, const QString& method, std::optional<double> part) const {
-    const double balance = std::max(0.0, job.balance(settings()));
+    const double balance = std::max(0.0, this->balance(job));
     const Customer* payer = usesCredit ? customer(job.customerId) : nullptr;
     HandOverBill bill{.credit = payer ? std::clamp(payer->credit, 0.0, balance) : 0};
     bill.due = payable(balance - bill.credit);
     bill.paying = isOwed(bill.due) ? payable(part.value_or(payableIn(method, bill.due))) : 0;
+    const bool isBillable = !job.lineItems.isEmpty() && (!job.payments.isEmpty() || isOwed(balance));
+    bill.isInvoiced = isBillable || !job.invoiceNumber.isEmpty();
     return bill;
 }
 
@@ -202,10 +204,9 @@ void AppStore::handOver(QString jobId, const std::optional<Payment>& payment, do
         requireOwed(byCredit ? byCredit->amount : 0, std::min(credit, payable(credit)));  // else the rest would stay unpaid
         const Job& job = *this->job(jobId);
         checkHandOver(job, payment);
-        const bool billable = payment || !job.payments.isEmpty() || isOwed(job.balance(settings()));
-        if (billable && !job.lineItems.isEmpty()) billJob(jobId);
+        if (handOverBill(job).isInvoiced) billJob(jobId);
         if (payment) addPayment(jobId, *payment);
-        const double owed = this->job(jobId)->balance(settings());
+        const double owed = balance(*this->job(jobId));
         if (isOwed(owed)) addNote(jobId, tr("Handed over with {amount} still to pay", {{"amount", fmtMoney(owed)}}));
         setStatus(jobId, JobStatus::collected);
     });

@@ -22,7 +22,7 @@ double AppStore::priceForJob(const Job& job, double price) const {
 
 bool AppStore::isDiscount(const Job& job, const LineItem& line) const {
     const PriceItem* item = this->item(line.itemId);
-    return item && line.unitPrice < priceForJob(job, item->price) - MoneyTolerance;
+    return item && isOwed(priceForJob(job, item->price) - line.unitPrice);
 }
 
 bool AppStore::editLines(const QString& jobId, const std::function<void(Job&)>& edit) {

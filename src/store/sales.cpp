@@ -6,12 +6,11 @@
 #include "models/money.h"
 #include "store/app_store.h"
 #include "store/customer_lines.h"
-#include "util/numbers.h"
 
 std::optional<Permission> AppStore::rightToSell(const LineItem& line) const {
     if (line.qty * line.unitPrice < 0) return Permission::refunds;
     const PriceItem* item = this->item(line.itemId);
-    return item && line.unitPrice < item->price - MoneyTolerance ? std::optional(Permission::discounts) : std::nullopt;
+    return item && isOwed(item->price - line.unitPrice) ? std::optional(Permission::discounts) : std::nullopt;
 }
 
 Sale AppStore::createSale(const QList<LineItem>& lines, const QString& method, QString customerId, bool marginScheme,
@@ -31,7 +30,7 @@ Sale AppStore::createSale(const QList<LineItem>& lines, const QString& method, Q
     sale.tendered = tendered;
     sale.seller = actor();
     const double gross = payable(sale.totals().gross), paid = payableIn(method, gross);
-    sale.rounding = round2(paid - gross);
+    sale.rounding = payable(paid - gross);
     requireFunds(customerId, method, {}, paid);
 
     sale.number = issueNumber(NumberKind::receipt);
@@ -62,5 +61,5 @@ double AppStore::redeemPoints(QString customerId) {
 
 double AppStore::marginVat(const UsedDevice& device) const {
     const double margin = device.soldPrice - device.price, rate = device.soldTaxRate.value_or(settings().taxRate);
-    return device.inStock() || margin <= 0 ? 0 : round2(margin * rate / (100 + rate));
+    return device.inStock() || margin <= 0 ? 0 : payable(margin * rate / (100 + rate));
 }

@@ -2,11 +2,9 @@
 
 #include "l10n/l10n.h"
 #include "models/format.h"
-#include "models/money.h"
 #include "models/record_lists.h"
 #include "store/app_store.h"
 #include "store/customer_lines.h"
-#include "util/numbers.h"
 #include "util/text_key.h"
 
 namespace {

@@ -6,9 +6,7 @@
 #include "insights/today_prefs.h"
 #include "support/store_fixture.h"
 
-using testing::Each;
 using testing::ElementsAre;
-using testing::Field;
 using testing::IsEmpty;
 
 namespace {
@@ -120,9 +118,9 @@ TEST_F(Today, AnInvoiceForSeveralJobsIsRemindedOfOnce) {
     EXPECT_EQ(attentionIn(*store, now).overdue, 1);
 
     data.jobs.editAt(0).payments << Payment{.amount = 200};  // a deposit that is enough for both
-    EXPECT_THAT(build().needs, Each(Field(&Need::kind, NeedKind::owedBack)));
-    EXPECT_EQ(attentionIn(*store, now).overdue, 0);
-    EXPECT_FALSE(needsAttention(data.jobs.at(1), *store, now)) << "the list tells the same as the count";
+    EXPECT_THAT(build().needs, IsEmpty());
+    EXPECT_EQ(attentionIn(*store, now), Attention());
+    for (const Job& job : store->jobs()) EXPECT_FALSE(needsAttention(job, *store, now)) << "the list tells the same as the count";
 }
 
 TEST_F(Today, FiguresOfTheDayAndTheMonth) {

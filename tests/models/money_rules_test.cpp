@@ -95,9 +95,9 @@ TEST(Money, WhatEarlierVersionsSettledToTheFractionStaysSettled) {
 TEST(Money, JobDeadlines) {
     const FixedClock clock;
     Job job{.invoiceDate = kNow - days(14) - std::chrono::hours(12), .lineItems = lines(100)};
-    EXPECT_FALSE(job.isOverdue(kShop)) << "the last day counts to its end";
+    EXPECT_GE(*job.dueDate(), kNow) << "the last day counts to its end";
     job.invoiceDate = *job.invoiceDate - DateTime::Duration(1);
-    EXPECT_TRUE(job.isOverdue(kShop));
+    EXPECT_LT(*job.dueDate(), kNow);
 
     job.quoteSentAt = kNow - days(14) - std::chrono::hours(12);
     EXPECT_FALSE(job.quoteExpired(kShop));

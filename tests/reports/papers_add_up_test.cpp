@@ -69,10 +69,7 @@ protected:
     PrintedInvoice invoiceOf(const QString& id) { return PrintedInvoice(JobDoc(JobDoc::invoice).finish(*store, job(id)).pdf()); }
 
     /// What the books say is due on the paper that this job's invoice is.
-    double dueInBooks(const QString& id) const {
-        const CombinedInvoice* shared = store->combinedInvoiceOf(job(id));
-        return shared ? store->invoiceBalance(*shared) : job(id).balance(store->settings());
-    }
+    double dueInBooks(const QString& id) const { return store->invoiceBalance(job(id)); }
     void check(const QString& id) {
         const PrintedInvoice paper = invoiceOf(id);
         const bool namesTax = store->settings().showsTax(job(id).totals(store->settings()).rate);

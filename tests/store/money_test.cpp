@@ -8,6 +8,7 @@
 
 using testing::DoubleNear;
 using testing::ElementsAre;
+using testing::IsEmpty;
 
 namespace {
 
@@ -392,6 +393,28 @@ TEST_F(StoreMoney, ADepositThatIsTooLargeForOneJobPaysTheOthersOfItsInvoice) {
     store->payCombined(invoice.id, paying(160, "Cash"));
     EXPECT_EQ(balances(jobs), QList<double>({0, 0, 0})) << "nothing is overdue, and nothing to give back";
     EXPECT_EQ(store->takings(DateTime::now()).byMethod.value("Card"), cardToday);
+}
+
+TEST_F(StoreMoney, WhatEarlierVersionsLeftOnOneJobPaysTheOthersOfItsInvoice) {
+    const QStringList jobs = {jobFor(200), jobFor(80), jobFor(30)};
+    const CombinedInvoice invoice = store->issueCombinedInvoice(customerId, jobs);
+    store->addPayment(jobs[1], paying(150, "Card"));
+    const auto due = [&] {
+        QList<double> all;
+        for (const QString& id : jobs) all << store->balance(*store->job(id));
+        return all;
+    };
+    EXPECT_THAT(due(), ElementsAre(130, 0, 30));
+    EXPECT_EQ(store->outstanding(), 160);
+    EXPECT_EQ(store->owedBack(*store->job(jobs[1])), 0);
+
+    store->handOver(jobs[0], paying(store->handOverBill(*store->job(jobs[0])).paying, "Card"));
+    EXPECT_THAT(due(), ElementsAre(0, 0, 30));
+    store->payCombined(invoice.id, paying(50, "Cash"));
+    EXPECT_THAT(due(), ElementsAre(0, -20, 0)) << "that much goes back";
+    EXPECT_THAT(store->unpaidJobs(), IsEmpty());
+    store->handOver(jobs[1]);
+    EXPECT_EQ(store->job(jobs[1])->notes.last().text, "Status changed to Collected") << "and nothing is still to pay";
 }
 
 TEST_F(StoreMoney, ACombinedPaymentIsSpreadInAmountsThatExist) {

@@ -14,7 +14,6 @@
 #include "ui/shared/signature_pad.h"
 #include "ui/shared/tinted.h"
 #include "util/joined.h"
-#include "util/numbers.h"
 
 namespace ui {
 namespace {
@@ -40,7 +39,7 @@ private:
 Task<bool> settlesWhatIsOwedBack(Caller from, QString jobId) {
     const auto owedBack = [&] {
         const Job* job = store().job(jobId);
-        return job ? job->owedBack(store().settings()) : 0;
+        return job ? store().owedBack(*job) : 0;
     };
     if (!isOwed(owedBack()) || !store().can(Permission::refunds)) co_return true;
     const std::optional<bool> now = co_await showDialog<GiveBackFirst>(from, owedBack());
@@ -80,7 +79,7 @@ private:
     View methods(const Bill& bill);
     View cash(const Bill& bill);
     View partPayment(const Bill& bill);
-    View signaturePanel(const Job& job);
+    View signaturePanel(const Bill& bill);
     View postPanel(const Job& job);
     View bottomBar(const Job& job, const Bill& bill);
 
@@ -115,7 +114,7 @@ View CollectPage::build() {
         return TextButton{comesToday ? tr("Comes at {time}", {{"time", fmtTime(*job->pickupAt)}}) : tr("Customer comes at…"),
                           [this] { return pickPickupTime(this, m_jobId); }, "schedule"};
     };
-    const View payment = paymentPanel(*job, bill), leaving = job->byPost ? postPanel(*job) : signaturePanel(*job);
+    const View payment = paymentPanel(*job, bill), leaving = job->byPost ? postPanel(*job) : signaturePanel(bill);
     return PageFrame{
         .title =
             job->byPost ? tr("Send back {number}", {{"number", job->number}}) : tr("Collect {number}", {{"number", job->number}}),
@@ -132,7 +131,7 @@ View CollectPage::build() {
 
 View CollectPage::paymentPanel(const Job& job, const Bill& bill) {
     const bool isDue = isOwed(bill.due);
-    const double owedBack = job.owedBack(settings());
+    const double owedBack = store().owedBack(job);
     const bool isOwedBack = isOwed(owedBack);
     const QString title = isDue ? tr("To pay") : isOwedBack ? tr("To give back") : tr("Nothing to pay");
     const auto giveBack = [this] {
@@ -144,7 +143,7 @@ View CollectPage::paymentPanel(const Job& job, const Bill& bill) {
     };
     const auto paidBefore = [&] {
         return dim(tr("{paid} already paid of {total}",
-                       {{"paid", fmtMoney(job.netPaid())}, {"total", fmtMoney(job.balance(settings()) + job.netPaid())}}));
+                      {{"paid", fmtMoney(job.netPaid())}, {"total", fmtMoney(job.balance(settings()) + job.netPaid())}}));
     };
     return Panel{
         Column{{Column{{Text{title, type::label, color::dim},
@@ -152,7 +151,7 @@ View CollectPage::paymentPanel(const Job& job, const Bill& bill) {
                         when(isOwed(job.netPaid()), paidBefore)},
                        2},
                 when(isOwedBack && store().can(Permission::refunds), giveBack),
-                when(!m_unpaid && isOwed(job.balance(settings())), [&] { return vouchers(this, job, useCredit, m_usesCredit); }),
+                when(!m_unpaid && isOwed(store().balance(job)), [&] { return vouchers(this, job, useCredit, m_usesCredit); }),
                 when(isDue, [&] { return methods(bill); }), when(takesPayment(bill), [&] { return partPayment(bill); })},
                16}};
 }
@@ -222,10 +221,8 @@ View CollectPage::partPayment(const Bill& bill) {
 
 // ---- signature or post -----------------------------------------------------------------------
 
-View CollectPage::signaturePanel(const Job& job) {
-    // A hand-over issues the invoice when there is something to bill.
-    const bool isBilled = !job.lineItems.isEmpty() && (!job.payments.isEmpty() || isOwed(job.balance(settings())));
-    const QString printed = isBilled || !job.invoiceNumber.isEmpty() ? tr("Print the invoice") : tr("Print the service report");
+View CollectPage::signaturePanel(const Bill& bill) {
+    const QString printed = bill.isInvoiced ? tr("Print the invoice") : tr("Print the service report");
     const Action sign = [this] { this->sign(); };
     const QString label = m_signature.isEmpty() ? tr("Tap to sign") : tr("Collection signature");
     const Row invitation{{Icon{"draw"}, Text{label, type::label}}, 8, Cross::Center, Spread::Center};
@@ -344,8 +341,7 @@ Task<> CollectPage::handOver() {
 
     if (!m_signature.isEmpty()) co_await store().setSignature(before.id, m_signature, true);
     const Job* job = store().job(before.id);
-    const AppSettings& settings = store().settings();
-    if (!job || job->status != before.status || !sameMoney(job->balance(settings), before.balance(settings)))
+    if (!job || job->status != before.status || !sameMoney(store().balance(*job), store().balance(before)))
         throw ChangedMeanwhile();
     if (before.byPost)
         store().shipBack(before.id, payment, tracking, bill.credit);

@@ -16,7 +16,7 @@ class GiveBackDialog : public ShopScreenOf<ScreenWith<Payment>> {
 public:
     explicit GiveBackDialog(const Job& job) : m_jobId(job.id), m_method(lastMoneyMethod(job)) {
         if (m_method.isEmpty()) m_method = store().settings().creditMethod;
-        const double owed = job.owedBack(store().settings());
+        const double owed = store().owedBack(job);
         m_amount.setText(
             fmtNumber(isOwed(owed) ? owed : job.returnable(store().settings()), store().settings().currencyDecimals));
         connect(&m_amount, &TextValue::changed, this, &Screen::rebuild);

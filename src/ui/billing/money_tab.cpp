@@ -1,6 +1,3 @@
-#include <cmath>
-
-#include "insights/attention.h"
 #include "insights/job_warnings.h"
 #include "insights/repair_form.h"
 #include "insights/today_jobs.h"
@@ -49,11 +46,6 @@ View titled(const QString& title, View trailing, Views content, int gap = 12) {
 /// A payment or credit note, with what can be done to it.
 View entry(const QString& amount, const QString& details, Views actions) {
     return Row{{Column{{Text{amount, type::label}, dim(details)}, 2}.expand(), Row{std::move(actions), 4}}, 12};
-}
-
-/// Whether more was rounded than the digits that an amount is shown without.
-bool isRounded(double rounding) {
-    return qAbs(rounding) > 0.5 * std::pow(10, -store().settings().currencyDecimals) + MoneyTolerance;
 }
 
 class MoneyTab : public ShopScreen {
@@ -116,8 +108,8 @@ View MoneyTab::build() {
 // ---- balance ---------------------------------------------------------------------------------
 
 View MoneyTab::balancePanel(const Job& job) {
-    const double balance = job.balance(settings()), credited = job.creditedOnCurrentInvoice(settings());
-    const PayState state = job.payState(settings());
+    const double balance = store().balance(job), credited = job.creditedOnCurrentInvoice(settings());
+    const PayState state = store().payState(job);
     const std::optional<double> deposit = depositFor(job, settings());
     const bool isInvoiced = !job.invoiceNumber.isEmpty();
 
@@ -135,7 +127,7 @@ View MoneyTab::balancePanel(const Job& job) {
                     12};
     };
     const auto reminder = [&] { return OutlinedButton{tr("Send payment reminder"), remind, "notifications"}; };
-    const double owedBack = job.owedBack(settings());
+    const double owedBack = store().owedBack(job);
     const bool isCancelled = job.status == JobStatus::cancelled && !isInvoiced;
     const auto giveBack = [&] {
         const TextValues values{{"amount", fmtMoney(owedBack)}};
@@ -150,8 +142,8 @@ View MoneyTab::balancePanel(const Job& job) {
                        36,
                        12};
     return titled(tr("Balance"), Pill{label(state), colorOf(state)},
-                  {figures, when(isInvoiced, invoiceLine), when(isOverdue(store(), job, DateTime::now()), overdue),
-                   when(isInvoiced && isOwed(dueOnInvoice(store(), job)), reminder), when(isOwed(owedBack), giveBack),
+                  {figures, when(isInvoiced, invoiceLine), when(store().isOverdue(job), overdue),
+                   when(isInvoiced && isOwed(balance), reminder), when(isOwed(owedBack), giveBack),
                    when(deposit.value_or(0) > 0, suggestion)},
                   10);
 }
@@ -243,7 +235,7 @@ Flow MoneyTab::issueInvoice() {
                             .confirmLabel = tr("Issue invoice")};
     const Job* job = store().job(m_jobId);
     if (!job) co_return;
-    const bool isDue = isOwed(job->balance(settings()));
+    const bool isDue = isOwed(store().balance(*job));
     if (!co_await askForAddress(this, job->customerId) || (isDue && !co_await askHowToBePaid(this))) co_return;
     if (co_await confirm(this, question)) store().issueInvoice(m_jobId);
 }
@@ -298,9 +290,9 @@ View MoneyTab::withdrawnRow(const Job& job, const CreditedInvoice& invoice) {
 
 View MoneyTab::paymentsPanel(const Job& job) {
     const bool isCancelled = job.status == JobStatus::cancelled;  // and so owes nothing
-    const bool isDue = isOwed(job.balance(settings())) && !isCancelled;
+    const bool isDue = isOwed(store().balance(job)) && !isCancelled;
     // What has to go back is told with the balance.
-    const bool isDeposit = isOwed(job.returnable(settings())) && !isOwed(job.owedBack(settings()));
+    const bool isDeposit = isOwed(job.returnable(settings())) && !isOwed(store().owedBack(job));
     const Action record = isCancelled ? Action() : [this] { return recordPayment(this, m_jobId); };
     return titled(tr("3 · Payments"), OutlinedButton{tr("Record payment"), record, "add"},
                   {when(isDue, [&] { return vouchers(this, job, [this] { useCredit(); }); }),
@@ -317,8 +309,8 @@ View MoneyTab::giveBackButton() {
 }
 
 View MoneyTab::paymentRow(const Payment& payment) {
-    const QString rounding =
-        isRounded(payment.rounding) ? tr("rounding {amount}", {{"amount", fmtMoney(payment.rounding)}}) : QString();
+    const bool isRounded = leftToPay(payment.rounding, settings().currencyDecimals) != 0;
+    const QString rounding = isRounded ? tr("rounding {amount}", {{"amount", fmtMoney(payment.rounding)}}) : QString();
     const QString method = payment.method.isEmpty() ? QString() : settings().methodLabel(payment.method);
     const auto remove = [&] {
         return IconButton{"delete", tr("Remove payment"), [this, id = payment.id] { removePayment(id); }};
@@ -330,7 +322,7 @@ View MoneyTab::paymentRow(const Payment& payment) {
 
 void MoneyTab::useCredit() {
     const Job* job = store().job(m_jobId);
-    if (job) store().payWithCredit(m_jobId, job->balance(settings()));
+    if (job) store().payWithCredit(m_jobId, store().balance(*job));
 }
 
 Flow MoneyTab::removePayment(QString paymentId) {

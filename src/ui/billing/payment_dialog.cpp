@@ -19,7 +19,7 @@ struct Bill {
 Bill billOfJob(const QString& jobId) {
     return {[jobId]() -> std::optional<double> {
                 const Job* job = store().job(jobId);
-                return job ? std::optional(job->balance(store().settings())) : std::nullopt;
+                return job ? std::optional(store().balance(*job)) : std::nullopt;
             },
             [jobId](const Payment& payment, double owed) { store().addPayment(jobId, payment, owed); }};
 }

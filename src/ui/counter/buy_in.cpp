@@ -8,7 +8,6 @@
 #include "ui/shared/record_form.h"
 #include "ui/shared/shop.h"
 #include "ui/shared/signature_pad.h"
-#include "util/numbers.h"
 
 namespace ui {
 namespace {

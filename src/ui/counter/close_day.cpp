@@ -3,6 +3,7 @@
 #include "store/takings.h"
 #include "ui/counter/counter.h"
 #include "ui/counter/parts.h"
+#include "ui/shared/cash_field.h"
 #include "ui/shared/common.h"
 #include "ui/shared/main_computer.h"
 #include "ui/shared/record_form.h"
@@ -43,6 +44,7 @@ private:
     View drawer(const DayTakings& takings);
     Flow chooseDay();
     Flow setFloat();
+    std::optional<double> counted() const { return cashTaken(m_counted, 0).received; }
     void closeIt();
 
     const QString m_cashUpId = newId();  // a second click closes nothing more
@@ -96,10 +98,10 @@ View CloseDayDialog::received(const DayTakings& takings) {
 View CloseDayDialog::drawer(const DayTakings& takings) {
     const AppSettings& settings = store().settings();
     const double expected = takings.expectedCash(settings.cashFloat);
-    const View result = m_counted.isBlank()
-                            ? View(dim(tr("Leave empty if you do not count cash")))
-                            : cashDifference(parseNum(m_counted.text()), expected,
-                                             {TL_TEXT("Correct"), TL_TEXT("Over by {amount}"), TL_TEXT("Short by {amount}")});
+    const View result = counted()
+                            ? cashDifference(*counted(), expected,
+                                             {TL_TEXT("Correct"), TL_TEXT("Over by {amount}"), TL_TEXT("Short by {amount}")})
+                            : View(dim(tr("Leave empty if you do not count cash")));
     const auto edit = [this] { return IconButton{"edit", floatLabel(), [this] { setFloat(); }}; };
     return Column{{caption(tr("Cash drawer ({method})", {{"method", settings.methodLabel(settings.cashMethod)}})),
                    Row{{Text{tr("Float{#money}")}, when(store().can(Permission::prices), edit),
@@ -132,9 +134,8 @@ Flow CloseDayDialog::setFloat() {
 }
 
 void CloseDayDialog::closeIt() {
-    const std::optional<double> counted = m_counted.isBlank() ? std::nullopt : std::optional(parseNum(m_counted.text()));
     const std::optional<CashUp> closed =
-        guardMain(this, [&] { return store().closeDay(m_day, counted, m_note.trimmed(), m_cashUpId); });
+        guardMain(this, [&] { return store().closeDay(m_day, counted(), m_note.trimmed(), m_cashUpId); });
     if (closed) finish(closed->id);
 }
 

@@ -24,12 +24,16 @@ Till::~Till() { counterScreen().set({}); }
 
 void Till::publish() const {
     if (isEmpty()) return counterScreen().set({});
-    CounterSale sale{.total = due(m_method)};
-    for (const Line& line : m_lines) sale.lines << line.item;
-    counterScreen().set(sale);
+    counterScreen().set(CounterSale{items(), due(m_method)});
 }
 
 // ---- what is bought --------------------------------------------------------------------------
+
+QList<LineItem> Till::items() const {
+    QList<LineItem> items;
+    for (const Line& line : m_lines) items << line.item;
+    return items;
+}
 
 void Till::add(const PriceItem& product) {
     const auto same = std::ranges::find_if(m_lines, [&](const Line& line) { return line.item.itemId == product.id; });
@@ -72,9 +76,7 @@ void Till::setCustomer(const QString& customerId) {
 }
 
 Totals Till::totals() const {
-    double sum = 0;
-    for (const Line& line : m_lines) sum += line.item.qty * line.item.unitPrice;
-    return Totals::of(store().settings().pricesIncludeTax, sum, store().settings().taxRate);
+    return Totals::of(store().settings().pricesIncludeTax, lineSumOf(items()), store().settings().taxRate);
 }
 
 double Till::due(const QString& method) const { return store().payableIn(method, totals().gross); }
@@ -105,10 +107,8 @@ void Till::restore(const Kept& kept) {
 }
 
 QString Till::sell() {
-    QList<LineItem> items;
-    for (const Line& line : m_lines) items << line.item;
     const std::optional<double> tendered = store().isCashMethod(m_method) ? cash().received : std::nullopt;
-    store().createSale(items, m_method, customerId(), false, tendered, m_saleId);
+    store().createSale(items(), m_method, customerId(), false, tendered, m_saleId);
 
     const QString sold = std::exchange(m_saleId, newId());
     clear();

@@ -59,6 +59,7 @@ signals:
 
 private:
     void publish() const;
+    QList<LineItem> items() const;
 
     QList<Line> m_lines;
     QString m_customerId;

@@ -173,13 +173,12 @@ int CustomerPage::bookedVisits() const {
 
 /// What nobody can settle any more once the name is gone; empty: nothing.
 QString CustomerPage::openMatters(const Customer& customer) const {
-    const AppSettings& settings = store().settings();
     int jobs = 0;
     double owed = 0, back = customer.credit;
     for (const Job* job : store().jobsOfCustomer(customer.id)) {
         jobs += ::isOpen(job->status);
-        if (!job->invoiceNumber.isEmpty()) owed += qMax(0.0, job->balance(settings));
-        back += job->owedBack(settings);
+        if (store().isUnpaid(*job)) owed += store().balance(*job);
+        back += store().owedBack(*job);
     }
     const int visits = bookedVisits();
     QStringList matters;

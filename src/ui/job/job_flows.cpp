@@ -115,7 +115,7 @@ Task<> changeStatusFlow(Caller from, QString jobId, JobStatus target, Said said)
     const auto tell = said == Said::tellCustomer ? tellCustomer : announce;
     if (target == JobStatus::ready) co_await tell(from, jobId, MessageKind::ready);
     if (needsYes && step(target) == step(JobStatus::repairing)) co_await askForDeposit(from, jobId);
-    const bool owesBack = cancels && isOwed(store().job(jobId)->owedBack(store().settings()));
+    const bool owesBack = cancels && isOwed(store().owedBack(*store().job(jobId)));
     if (owesBack && store().can(Permission::refunds)) co_await giveMoneyBack(from, jobId);
 }
 

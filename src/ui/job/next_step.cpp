@@ -50,7 +50,7 @@ Task<> addFirstLine(Caller page, QString jobId) {
 
 /// Of a job whose device leaves the shop.
 QString whatIsOwed(const Job& job) {
-    const double due = job.balance(store().settings()), back = job.owedBack(store().settings());
+    const double due = store().balance(job), back = store().owedBack(job);
     if (isOwed(back)) return tr("{amount} to give back", {{"amount", fmtMoney(back)}});
     if (isOwed(due))
         return tr(job.byPost ? TL_TEXT("{amount} to pay") : TL_TEXT("{amount} to pay at collection"), {{"amount", fmtMoney(due)}});

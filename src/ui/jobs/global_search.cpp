@@ -145,7 +145,7 @@ View SearchDialog::rows() {
 View SearchDialog::jobRow(const Job& job, bool marked) {
     const Device* device = store().device(job.deviceId);
     const Customer* customer = store().customer(job.customerId);
-    const double due = job.balance(store().settings());
+    const double due = store().balance(job);
     const bool owes = ::isOpen(job.status) && isOwed(due);
     const QString owed = owes ? tr("{amount} to pay", {{"amount", fmtMoney(due)}}) : QString();
     const auto collect = [&] {

@@ -20,11 +20,10 @@ struct Filter {
 std::optional<JobFilter> jobFilter(const QString& name) {
     static const QHash<QString, Filter> filters{
         {"active", {TL_TEXT("Open{#jobs}"), [](const Job& job) { return isOpen(job.status); }}},
-        {"attention",
-         {TL_TEXT("Needs you now"), [](const Job& job) { return needsAttention(job, store(), DateTime::now()); }}},
+        {"attention", {TL_TEXT("Needs you now"), [](const Job& job) { return needsAttention(job, store(), DateTime::now()); }}},
         {"approval", {TL_TEXT("Waiting for customer"), [](const Job& job) { return job.waitsForCustomer(); }}},
         {"ready", {TL_TEXT("Ready to collect"), [](const Job& job) { return job.status == JobStatus::ready; }}},
-        {"unpaid", {TL_TEXT("Unpaid"), [](const Job& job) { return job.isUnpaid(store().settings()); }}},
+        {"unpaid", {TL_TEXT("Unpaid"), [](const Job& job) { return store().isUnpaid(job); }}},
         {"closed", {TL_TEXT("Closed{#jobs}"), [](const Job& job) { return !isOpen(job.status); }}},
         {"all", {TL_TEXT("All"), [](const Job&) { return true; }}},
         {"onthego", {TL_TEXT("Jobs on the go"), isOnTheGo}},

@@ -115,9 +115,8 @@ View MessageDialog::build() {
     const Shown now = shown();
     const auto chip = [this](MessageKind kind) { return Chip{label(kind), kind == m_kind, [this, kind] { pick(kind); }}; };
     QList<MessageKind> kinds = valuesOf<MessageKind>();
-    kinds.removeIf([&](MessageKind kind) {
-        return kind != m_wanted && kind != m_kind && !(now.job && suits(kind, *now.job, store()));
-    });
+    kinds.removeIf(
+        [&](MessageKind kind) { return kind != m_wanted && kind != m_kind && !(now.job && suits(kind, *now.job, store())); });
     const auto reminded = m_kind == MessageKind::reminder && now.job ? lastReminder(*now.job) : std::nullopt;
     const QString contact = joined({now.phone, now.email});
     const auto attachBox = [&] {

@@ -1,8 +1,6 @@
 #include "ui/shared/tiles.h"
 
-#include "insights/attention.h"
 #include "models/format.h"
-#include "models/money.h"
 #include "rules/health_score.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
@@ -50,12 +48,9 @@ struct TileFrame {
 };
 
 QString dueText(const Job& job) {
-    const AppSettings& settings = store().settings();
-    if (job.invoiceNumber.isEmpty() || job.status == JobStatus::cancelled) return {};
-    const double due = job.balance(settings);
-    if (!isOwed(due)) return {};
-    const TextValues amount{{"amount", fmtMoney(due)}};
-    return isOverdue(store(), job, DateTime::now()) ? ::tr("{amount} due (overdue)", amount) : ::tr("{amount} due", amount);
+    if (!store().isUnpaid(job)) return {};
+    const TextValues amount{{"amount", fmtMoney(store().balance(job))}};
+    return store().isOverdue(job) ? ::tr("{amount} due (overdue)", amount) : ::tr("{amount} due", amount);
 }
 
 View avatar(const Customer& customer) {

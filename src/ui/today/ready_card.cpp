@@ -69,7 +69,7 @@ View nextStep(const ReadyTile& tile, QWidget* page) {
 }
 
 QString moneyOf(const ReadyTile& tile) {
-    const double back = tile.job->owedBack(store().settings());
+    const double back = store().owedBack(*tile.job);
     if (isOwed(back)) return ::tr("{amount} to give back", {{"amount", fmtMoney(back)}});
     if (isOwed(tile.due)) return fmtMoney(tile.due);
     return isOwed(tile.job->netPaid()) ? ::tr("Paid") : ::tr("Nothing to pay");
