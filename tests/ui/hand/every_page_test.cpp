@@ -8,6 +8,7 @@
 #include "ui/purchases/purchase_dialog.h"
 #include "ui/shared/staff_lock.h"
 #include "ui/shared/ui_prefs.h"
+#include "ui/staff/time_entry_dialog.h"
 #include "ui/stock/order_dialog.h"
 #include "ui/stock/stocktake.h"
 #include "util/json_writer.h"
@@ -156,6 +157,8 @@ std::vector<std::pair<const char*, std::function<void()>>> EveryPage::openers() 
         {"closing", [=] { closeDay(from); }},
         {"credit note", [=] { showCreditNoteSheet(from, {job.id}); }},
         {"money back", [=] { giveMoneyBack(from, job.id); }},
+        {"delivery", [=, this] { receiveDelivery(from, store->orders().last().id); }},
+        {"hours", [=] { showTimeEntryDialog(from); }},
         {"pickup", [=] { pickPickupTime(from, job.id); }},
         {"import", [=] { importCustomers(from); }},
         {"PIN", [=] { askNewPin(from, "Ada"); }},
