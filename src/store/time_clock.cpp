@@ -28,6 +28,7 @@ std::optional<TimeEntry> AppStore::clockOut(const QString& person) {
 }
 
 void AppStore::saveTimeEntry(TimeEntry entry) {
+    requireOwner();
     entry.edited = true;
     log(tr("Hours for {person} changed", {{"person", entry.person}}));
     m_data.timeEntries.put(std::move(entry));

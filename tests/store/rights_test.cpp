@@ -142,6 +142,7 @@ TEST_F(StoreRights, EveryOperationAsksForItsRight) {
     }
 
     const std::pair<const char*, std::function<void()>> ownersOnly[] = {
+        {"change hours", [&] { store->saveTimeEntry({.person = "Ben"}); }},
         {"set a PIN", [&] { await(store->setPin("Ada", "3333")); }},
         {"make a recovery code", [&] { await(store->createRecoveryCode()); }},
         {"keep a copy with secrets", [&] { await(store->safetyCopy()); }},
