@@ -197,15 +197,25 @@ QString CustomerPage::reasonToStay(const Customer& customer) {
             "contact details are removed, the jobs stay.",
             {{"name", customer.name}});
     const auto& bought = store().usedDevices();
-    const auto trade = std::ranges::find(bought, customer.id, &UsedDevice::sellerId);
+    const auto isTheirs = [&](const UsedDevice& used) {
+        const Device* device = store().device(used.deviceId);
+        return used.sellerId == customer.id || (device && device->customerId == customer.id);
+    };
+    const auto trade = std::ranges::find_if(bought, isTheirs);
     if (trade == bought.end()) return {};
     const Device* device = store().device((*trade).deviceId);
+    const TextValues values{{"name", customer.name},
+                            {"date", fmtDate((*trade).boughtAt)},
+                            {"device", device ? device->title() : tr("Unknown device")}};
+    if ((*trade).sellerId == customer.id)
+        return tr(
+            "{name} sold the shop a used device ({device}, {date}), which must stay for the books. Anonymise the customer "
+            "instead: name and contact details are removed, the purchase stays.",
+            values);
     return tr(
-        "{name} sold the shop a used device ({device}, {date}), which must stay for the books. Anonymise the customer "
-        "instead: name and contact details are removed, the purchase stays.",
-        {{"name", customer.name},
-         {"date", fmtDate((*trade).boughtAt)},
-         {"device", device ? device->title() : tr("Unknown device")}});
+        "{name} has a device that the shop once bought ({device}, {date}), which must stay for the books. Anonymise the "
+        "customer instead: name and contact details are removed, the device stays.",
+        values);
 }
 
 Task<> CustomerPage::anonymise(QString reason) {

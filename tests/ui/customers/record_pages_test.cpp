@@ -139,6 +139,12 @@ TEST_F(RecordPages, whoSoldTheShopADeviceIsAnonymised) {
     openDevice("used");
     click("Delete");
     EXPECT_TRUE(shows("The shop bought this device. It stays for the books.")) << "and nobody is asked before";
+
+    store->upsertDevice({.id = "used", .customerId = "clara"});  // who bought it
+    openCustomer("clara");
+    click("Delete");
+    click("Anonymise");
+    EXPECT_TRUE(store->customer("clara")->anonymised);
 }
 
 TEST_F(RecordPages, aCustomerIsDeletedWithWhatBelongsToIt) {
