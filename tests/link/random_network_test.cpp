@@ -328,6 +328,7 @@ void RandomNetwork::replaceMember() {
 
 void RandomNetwork::makeTwin() {
     m_forgot = true;
+    m_shop.main.publish();  // its journal has begun
     m_shop.makeTwin();
     m_pcs << m_shop.twin.get();
     m_lostFiles += unnamedFiles(*m_shop.twin);
