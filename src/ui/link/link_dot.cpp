@@ -58,7 +58,7 @@ protected:
         const bool isMain = view.role == LinkRole::main, isMember = view.role == LinkRole::member;
         const bool works = isMain ? networkTrouble(view).isEmpty() && !view.otherMain
                                   : view.connection == MemberConnection::connected && view.aside == 0;
-        const bool isAlone = isMember && view.connection != MemberConnection::connected;
+        const bool alone = isAlone(view);
         const bool removed = view.connection == MemberConnection::removed;
         const auto line = [](const char* icon, const QString& text) {
             return Row{{Icon{icon, 18, color::dim}, Text{text}.expand()}, 10, Cross::Start};
@@ -68,12 +68,12 @@ protected:
             lines.push_back(line("dns", tr("Main computer: {name}", {{"name", view.mainName}})));
         if (isMain) lines.push_back(line("dns", tr("This is the main computer.")));
         if (works) lines.push_back(line("check_circle", tr("Everything works.")));
-        if (isAlone)
+        if (alone)
             lines.push_back(
                 line("info", tr("Everything works except refunds, credit notes, invoices paid later and the cash-up.")));
         if (isMember && view.waiting > 0)
             lines.push_back(line("schedule", trn(view.waiting, "1 change waiting", "{n} changes waiting")));
-        if (isAlone && !mustJoin(view))
+        if (alone && !mustJoin(view))
             lines.push_back(line("sync", tr("Changes go to the main computer by themselves when it is back.")));
         // Each opens in place of this sheet.
         const auto opens = [this, page = window()](Task<> (*next)(Caller)) {
@@ -116,6 +116,11 @@ private:
 
 bool mustJoin(const LinkView& view) {
     return view.connection == MemberConnection::replaced || view.connection == MemberConnection::copied;
+}
+
+bool isAlone(const LinkView& view) {
+    return view.role == LinkRole::member && view.connection != MemberConnection::connected &&
+           view.connection != MemberConnection::removed;
 }
 
 QString networkTrouble(const LinkView& view) {

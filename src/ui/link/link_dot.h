@@ -17,6 +17,9 @@ std::optional<LinkDot> linkDot(const LinkView& view);
 /// What somebody should do something about, as a sentence; empty: nothing.
 QString networkTrouble(const LinkView& view);
 bool mustJoin(const LinkView& view);  ///< once more, with the main computer's code
+/// A member that works without its main computer. One that was taken out of the shop doesn't, even when its records
+/// could not be erased.
+bool isAlone(const LinkView& view);
 
 View dotView(const QColor& color, int size);
 /// "Windows" for the platform that a PC tells.

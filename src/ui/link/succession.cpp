@@ -68,11 +68,11 @@ Task<> askWhichMain(Caller from) {
 }
 
 Views successionButtons(const LinkView& view, const std::function<Action(Task<> (*question)(Caller))>& opens) {
-    const bool isAlone = view.role == LinkRole::member && view.connection != MemberConnection::connected;
     Views buttons;
-    if (isAlone && view.connection != MemberConnection::copied)
+    if (isAlone(view) && view.connection != MemberConnection::copied)
         buttons.push_back(OutlinedButton{tr("The main computer is gone"), opens(askWithoutMain)});
-    if (view.aside > 0 && !isAlone) buttons.push_back(Button{tr("Bring them back"), opens(askAboutLost)});
+    if (view.aside > 0 && view.connection == MemberConnection::connected)
+        buttons.push_back(Button{tr("Bring them back"), opens(askAboutLost)});
     if (!view.rival.isEmpty()) buttons.push_back(Button{tr("Choose the main computer"), opens(askWhichMain)});
     return buttons;
 }

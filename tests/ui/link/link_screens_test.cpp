@@ -6,6 +6,7 @@
 #include "support/test_cameras.h"
 #include "ui/link/link_dot.h"
 #include "ui/link/qr_view.h"
+#include "ui/link/succession.h"
 #include "ui/pages.h"
 #include "ui/shared/network_news.h"
 
@@ -37,6 +38,16 @@ TEST(LinkDot, saysHowTheNetworkStands) {
         const auto dot = ui::linkDot(one.view);
         EXPECT_EQ((dot ? dot->text : "none").toStdString(), one.text);
     }
+}
+
+/// With the shop's records still on it, as when the disk refuses to erase them.
+TEST(LinkDot, aRemovedPcDoesNotTakeTheMainComputersPlace) {
+    const auto offers = [](MemberConnection connection) {
+        return ui::successionButtons({.role = LinkRole::member, .connection = connection}, [](auto) { return ui::Action(); })
+            .size();
+    };
+    EXPECT_EQ(offers(MemberConnection::mainOff), 1);
+    EXPECT_EQ(offers(MemberConnection::removed), 0);
 }
 
 /// The network starts before the program has chosen its language.
