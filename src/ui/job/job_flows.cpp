@@ -135,6 +135,8 @@ Task<> sendQuoteFlow(Caller from, QString jobId) {
 }
 
 Task<> approveQuoteFlow(Caller from, QString jobId) {
+    const Job* job = store().job(jobId);
+    if (!job || !job->awaitsAnswer()) throw ChangedMeanwhile();
     store().approveQuote(jobId);
     co_await askForDeposit(from, jobId);
 }

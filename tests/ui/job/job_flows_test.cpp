@@ -81,6 +81,10 @@ TEST_F(JobFlows, anAnswerMovesNoJobThatWasMovedMeanwhile) {
     store->addLine(id, {.description = "Battery", .qty = 1, .unitPrice = 100});
     click("Yes, start the repair");
     EXPECT_FALSE(store->job(id)->approved) << "nobody said yes to the new amount";
+
+    store->declineQuote(id, false);
+    start(approveQuoteFlow(&desk, id));  // pressed before the no was shown
+    EXPECT_TRUE(store->job(id)->isRefused());
 }
 
 TEST_F(JobFlows, theAnswerToAQuoteIsRecorded) {
