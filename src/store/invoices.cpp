@@ -32,7 +32,7 @@ QString AppStore::billJob(const QString& jobId) {
     const Job* stored = job(jobId);
     if (!stored) return {};
     if (!stored->invoiceNumber.isEmpty()) return stored->invoiceNumber;
-    if (stored->status == JobStatus::cancelled) throw std::invalid_argument("The job is cancelled");
+    if (!isInvoiceable(*stored)) throw ChangedMeanwhile();
 
     const QString number = issueNumber(NumberKind::invoice);
     editJob(jobId, [&](Job& job) {

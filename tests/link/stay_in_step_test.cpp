@@ -251,7 +251,9 @@ TEST_F(StayInStep, WhatAMemberHasYetToHearIsNotLost) {
 TEST_F(StayInStep, WhoeverBecomesTheMainComputerGivesItsOwnDocumentsRealNumbers) {
     shop.disconnect(member);
     sell(member, 1);
-    const QString job = member->createJob("anna", {}, "Broken").id, invoice = member->issueInvoice(job);
+    const QString job = member->createJob("anna", {}, "Broken").id;
+    member->addItemToJob(job, "cable");
+    const QString invoice = member->issueInvoice(job);
     member->addNote(job, "Sent " + invoice);
     sell(member, 1);
     const QString former = member->sales().last().number;

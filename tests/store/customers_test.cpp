@@ -31,6 +31,7 @@ TEST_F(StoreCustomers, AnOpenDialogSavesOneCustomerAndNoOldCredit) {
 
 TEST_F(StoreCustomers, DeletingTakesDevicesAndJobsUnlessTheBooksNeedThem) {
     const QString others = newJob("someone else");
+    store->addLine(others, {.description = "Screen", .qty = 1, .unitPrice = 10});
     store->issueInvoice(others);
     EXPECT_FALSE(store->deleteCustomer(anna.id));
     EXPECT_FALSE(store->deleteDevice(phone.id));

@@ -99,9 +99,10 @@ TEST_F(StoreJobs, ByPostTheReturnIsChargedOnce) {
     ASSERT_EQ(job(id).lineItems.size(), 1);
 
     const QString invoiced = newJob();
+    store->addLine(invoiced, {.description = "Screen", .qty = 1, .unitPrice = 10});
     store->issueInvoice(invoiced);
     store->markByPost(invoiced, {}, {});
-    EXPECT_TRUE(job(invoiced).lineItems.isEmpty());
+    EXPECT_EQ(job(invoiced).lineItems.size(), 1);
 
     for (const Language& language : appLanguages()) {
         L10n::ensure(language.code);

@@ -347,11 +347,12 @@ TEST_F(StoreMoney, ACombinedInvoiceKeepsItsTotalAndWhenItIsDue) {
     EXPECT_EQ(store->job(jobs[0])->dueDays, 30);
 }
 
-TEST_F(StoreMoney, ACombinedInvoiceTakesOnlyJobsThatCanStillBeBilled) {
+TEST_F(StoreMoney, AnInvoiceTakesOnlyJobsThatCanStillBeBilled) {
     const QString good = jobFor(10), billed = jobFor(10), cancelled = jobFor(10);
+    const QString emptied = store->createJob(customerId, {}, "Broken").id;
     store->issueInvoice(billed);
     store->setStatus(cancelled, JobStatus::cancelled);
-    EXPECT_THROW(store->issueInvoice(cancelled), std::invalid_argument);
+    for (const QString& id : {cancelled, emptied}) EXPECT_THROW(store->issueInvoice(id), ChangedMeanwhile);
     EXPECT_THROW(store->handOver(cancelled, paying(10, "Card")), std::invalid_argument);
     const int next = store->settings().nextInvoiceNumber;
     EXPECT_THROW(store->issueCombinedInvoice(customerId, {billed, cancelled, "gone"}), ChangedMeanwhile);

@@ -89,7 +89,7 @@ TEST_F(JobDialogs, aCalloutBecomesLines) {
     picture("callout");
 
     // Another PC invoices the job meanwhile: nothing is lost without a word.
-    store->issueInvoice(jobId);
+    store->editJob(jobId, [](Job& job) { job.invoiceNumber = "INV-7"; });
     click("Add");
     EXPECT_TRUE(job().lineItems.isEmpty());
     EXPECT_TRUE(shows("Invoice " + job().invoiceNumber + " is issued. Lines and tax are locked; a credit note changes them."));
