@@ -184,17 +184,23 @@ QList<Record> gathered(const QList<BilledJob>& jobs, QList<Record> BilledJob::*l
 }
 
 /// One payment for the whole invoice was shared out among its jobs, with a note that names the invoice in the language that
-/// the program had then.
+/// the program had then, or one that somebody typed. Two cards in the same minute are two payments.
 QList<Payment> asPaid(const QList<Payment>& shares, const QString& number) {
     const QStringList notes = L10n::translations("Invoice {number}").replaceInStrings("{number}", number);
     QList<Payment> payments;
+    std::optional<QString> typed;  // for the last of them
     for (const Payment& share : shares) {
-        const bool goesOn = !payments.isEmpty() && payments.last().at == share.at && payments.last().method == share.method;
-        if (!goesOn) payments << Payment{.at = share.at, .method = share.method};
+        const bool namesInvoice = notes.contains(share.note);
+        const bool goesOn = !payments.isEmpty() && payments.last().at == share.at && payments.last().method == share.method &&
+                            (namesInvoice || !typed || (*typed == share.note && !typed->isEmpty()));
+        if (!goesOn) {
+            payments << Payment{.at = share.at, .method = share.method};
+            typed.reset();
+        }
         Payment& payment = payments.last();
         payment.amount += share.amount;
         payment.rounding += share.rounding;
-        if (payment.note.isEmpty() && !notes.contains(share.note)) payment.note = share.note;
+        if (!namesInvoice) payment.note = typed.emplace(share.note);
     }
     return payments;
 }
