@@ -196,7 +196,11 @@ Flow CheckInTab::changeUnlockKind(UnlockKind kind) {
 
 Flow CheckInTab::drawPattern() {
     const QString pattern = co_await capturePattern(this);
-    if (!pattern.isEmpty()) store().editJob(m_jobId, [&](Job& stored) { stored.unlockPattern = pattern; });
+    const Job* job = store().job(m_jobId);
+    if (pattern.isEmpty() || !job) co_return;
+    // Whoever handed the device over meanwhile deleted its code.
+    if (!::isOpen(job->status) || job->unlockKind != UnlockKind::pattern) throw ChangedMeanwhile();
+    store().editJob(m_jobId, [&](Job& stored) { stored.unlockPattern = pattern; });
 }
 
 // ---- terms -----------------------------------------------------------------------------------------------

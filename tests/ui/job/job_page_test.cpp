@@ -182,6 +182,15 @@ TEST_F(JobPages, theUnlockSecretGoesWhenItsKindChanges) {
     EXPECT_FALSE(drive::find(*page, "Pattern")->isEnabled()) << "of a device that has left";
 }
 
+TEST_F(JobPages, noSecretIsKeptOfADeviceThatLeftWhileItWasDrawn) {
+    edit([](Job& job) { job.unlockKind = UnlockKind::pattern; });
+    open(JobTab::checkIn);
+    drawPattern(*page);
+    store->setStatus(id, JobStatus::collected);
+    click("Save");
+    EXPECT_FALSE(job().hasUnlockSecret());
+}
+
 TEST_F(JobPages, droppedTermsStayOnTheirJob) {
     store->updateSettings([](AppSettings& s) { s.intakeTerms = {"One", "Two"}; });
     edit([](Job& job) { job.intakeTerms = {"Old"}; });
