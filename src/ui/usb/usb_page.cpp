@@ -52,8 +52,9 @@ private:
 /// The phones of one system, which has tools of its own: when these hang, the others' phones show all the same.
 struct Plugged {
     QList<UsbDevice> devices;
-    QString error;         ///< which tool is missing
-    bool looking = false;  ///< the tools are asked what is plugged in
+    QString error;          ///< which tool is missing
+    bool looking = false;   ///< the tools are asked what is plugged in
+    bool answered = false;  ///< they were at least once
 };
 
 /// The phones on a cable, and the report of the one that was read last.
@@ -84,7 +85,7 @@ private:
 
     QTimer m_timer;
     Plugged m_apple, m_android;
-    QString m_reading;          ///< the id of the phone that is read
+    QString m_reading;  ///< the id of the phone that is read
     bool m_probing = false;
     std::shared_ptr<DeviceReport> m_report;
 };
@@ -114,7 +115,8 @@ View UsbPage::build() {
                                [&] {
                                    return Panel{Row{{Icon{"warning", 22, color::warn}, Text{error}.expand()}, 12}};
                                }),
-                          Panel{Column{{SectionTitle{tr("Connected devices")},
+                          Panel{Column{{SectionTitle{tr("Connected devices"), when(!m_apple.answered || !m_android.answered,
+                                                                                   [] { return ProgressRing{.size = 18}; })},
                                         when(devices.isEmpty(),
                                              [&] {
                                                  return Text{help, type::body, color::dim};
@@ -173,7 +175,7 @@ void UsbPage::look() {
 template <class Reader>
 Flow UsbPage::lookFor(Plugged UsbPage::*kind) {
     if (std::exchange((this->*kind).looking, true)) co_return;
-    Plugged found;
+    Plugged found{.answered = true};
     try {
         found.devices = co_await Reader::list();
     } catch (const ToolMissingException& missing) {
@@ -181,7 +183,8 @@ Flow UsbPage::lookFor(Plugged UsbPage::*kind) {
     } catch (...) {
         // A tool that breaks down finds nothing.
     }
-    const bool isNews = found.devices != (this->*kind).devices || found.error != (this->*kind).error;
+    const Plugged& before = this->*kind;
+    const bool isNews = !before.answered || found.devices != before.devices || found.error != before.error;
     this->*kind = found;
     if (isNews) rebuild();
 }
