@@ -130,7 +130,7 @@ Flow CloseDayDialog::chooseDay() {
 /// Without it the first count is over by just that.
 Flow CloseDayDialog::setFloat() {
     const std::optional<double> amount = co_await showDialog<FloatDialog>(this);
-    if (amount) store().updateSettings([&](AppSettings& shop) { shop.cashFloat = *amount; });
+    if (amount) store().changeSettings([&](AppSettings& shop) { shop.cashFloat = *amount; });
 }
 
 void CloseDayDialog::closeIt() {

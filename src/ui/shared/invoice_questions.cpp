@@ -39,7 +39,7 @@ Task<bool> askHowToBePaid(Caller from) {
     const std::optional<QString> typed = co_await promptText(from, question);
     if (!typed) co_return false;
     if (!typed->trimmed().isEmpty())
-        store().updateSettings([&](AppSettings& settings) { settings.paymentInfo = typed->trimmed(); });
+        store().changeSettings([&](AppSettings& settings) { settings.paymentInfo = typed->trimmed(); });
     co_return true;
 }
 
