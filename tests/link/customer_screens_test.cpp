@@ -17,7 +17,8 @@ TEST_F(CustomerScreensTest, onlyTheRightAddressShowsAnything) {
     EXPECT_EQ(status("/d//board"), 404);
     const QByteArray token = store->ensureDisplayToken().toUtf8();
     EXPECT_EQ(status("/d/" + token + "/board"), 200);
-    for (const QByteArray& path : {"/d/" + token + "/board/", "/d/" + token.toUpper() + "/board", "/d/" + token + "/secret", QByteArray("/d/x/board")})
+    for (const QByteArray& path :
+         {"/d/" + token + "/board/", "/d/" + token.toUpper() + "/board", "/d/" + token + "/secret", QByteArray("/d/x/board")})
         EXPECT_EQ(status(path), 404) << path.toStdString();
 }
 
@@ -70,6 +71,7 @@ TEST_F(CustomerScreensTest, aCustomerChecksInOrGetsTheFormBackAsItWas) {
     const WebAnswer tooLong = ask("checkin", "phone=1&terms=yes&name=Finn&problem=" + QByteArray(40'000, 'x'));
     EXPECT_EQ(tooLong.status, 413);
     EXPECT_TRUE(tooLong.body.contains("Please write less.") && tooLong.body.contains("Finn"));
+    EXPECT_FALSE(tooLong.body.contains(" checked")) << "whoever sends it accepts the terms";
 
     // What cannot be kept is not thanked for.
     const auto other = open();
