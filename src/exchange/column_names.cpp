@@ -90,7 +90,8 @@ HeadingMatch<StockImport::Field> stockMatchOf(const Heading& h) {
         return is(h.has(withoutTax) ? Field::priceWithoutTax : h.has(withTax, tax) ? Field::priceWithTax : Field::price, quality);
     }
     if (h.has(minimum)) return is(Field::minStock);
-    if (h.has(stock) && !h.has(name, type)) return is(Field::stock);
+    const bool isCount = h.has(stock) || (h.has(pieces) && h.unknown == 0);
+    if (isCount && !h.has(name, type, worth)) return is(Field::stock);
     if (h.has(name, title)) return is(Field::name, h.has(type) ? Weak : Strong);
     if (h.has(type)) return is(Field::kind);
     if (h.has(item)) return is(Field::item);

@@ -60,7 +60,7 @@ constexpr Words vocabulary[] = {
      "service services ydelse dienstleistung leistung prestation dienst tjanst tjeneste servicio servizio usluga serviciu "
      "repair repairs reparation reparations reparationer reparatur reparaturen reparatie reparaties reparatii reparacion "
      "reparaciones riparazione riparazioni reparasjon reparasjoner naprawa naprawy"},
-    {Meaning::price, "price pris preis prijs prix precio prezzo pret cena ceny tarif utpris retail vk pv pvp uvp rrp msrp"},
+    {Meaning::price, "price pris preis prijs prix precio prezzo pret cena ceny tarif utpris vk pv pvp uvp rrp msrp"},
     {Meaning::bought,
      "cost costo coste cout kost kosten kostnad koszt indkob innkjop inkop inkoop einkauf ek achat pa acquisto compra zakup "
      "zakupu achizitie achizitii purchase purchases buy buying wholesale hurtowa hurtowy"},
@@ -74,7 +74,9 @@ constexpr Words vocabulary[] = {
      "excl exkl ekskl eks ex excluding ht net netto sans hors without uden uten utan ohne zonder senza sin fara bez before"},
     {Meaning::stock,
      "stock inventory quantity qty lager beholdning antal bestand menge voorraad aantal quantite saldo giacenza scorta quantita "
-     "existencia existencias cantidad stan magazynowy ilosc stoc cantitate anzahl qte qta stk hand"},
+     "existencia existencias cantidad stan magazynowy ilosc stoc cantitate anzahl qte qta"},
+    {Meaning::pieces, "stk"},
+    {Meaning::worth, "value valeur valore valor wert vaerdi varde verdi waarde wartosc valoare"},
     {Meaning::minimum,
      "min mini minimum minimo minima minimal minimalny minim mindest minste minsta low reorder alert alerte warning varning "
      "geringe faible seuil warn meldebestand bestallningspunkt bestillingspunkt genbestilling"},
@@ -104,17 +106,18 @@ constexpr Words vocabulary[] = {
      "remarques observations observaciones observatii uwagi merknad merknader anteckning anteckningar annotazioni"},
     {Meaning::full, "full"},
     {Meaning::filler,
-     "value line linje selected unit unite unidad enhed enhet einheit eenheid jednostka per the of de du des di do la le el og "
-     "und et and in on op auf bestell paa en na po eur dkk sek nok usd gbp pln ron chf kr"},
+     "line linje selected unit unite unidad enhed enhet einheit eenheid jednostka per pr the of de du des di do la le el og und "
+     "et and hand in on op auf bestell paa en na po eur dkk sek nok usd gbp pln ron chf kr"},
     // What no record has, though the word beside it sounds like it.
     {Meaning::foreign,
      "fax faks telefax label labels tags status marketing website web url suffix prefix nickname phonetic middle "
      "position department abteilung afdeling birthday iban konto cuenta account accounts bank bankkonto rekening "
      "rekeninghouder limit kredit credit discount rabat rabatt rabatu descuento remise sconto korting payment betaling "
      "zahlung shipping delivery levering liefer aflever livraison consegna entrega dostawy formatted group gruppe grupp "
-     "grupa groep category kategori kategorie kategoria categorie categoria famille familia pack packung forpackning kolli "
+     "grupa groep category kategori kategorie kategoria categorie categoria famille familia pack packung forpackning pakke kolli "
      "weight gewicht vikt vaegt vekt poids max maximum maksymalny offer angebot promo sale compare option seo image tracker "
-     "policy available date dato datum asset short kurz skrocona zone included"},
+     "policy available date dato datum asset short kurz skrocona zone included bestellmenge ordered bestellt bestellte bestilt "
+     "commandee sold solgt solgte verkauft verkaufte vendue"},
 };
 
 using Lexicon = QMultiHash<QString, Meaning>;
@@ -163,11 +166,13 @@ QString knownEnd(const QString& word) {
 QStringList wordsOf(QString text) {
     // "Price [Main Shop]", "Default Address City"
     static const QRegularExpression belonging("\\[[^\\]]*\\]|default address (?=\\S)", QRegularExpression::CaseInsensitiveOption),
-        mail("\\be[-_ ]?(mail|post)", QRegularExpression::CaseInsensitiveOption), hump("(\\p{Ll})(\\p{Lu}\\p{Ll})"),
+        mail("\\be[-_ ]?(mail|post)", QRegularExpression::CaseInsensitiveOption),
+        onHand("\\bon[- ]hand\\b", QRegularExpression::CaseInsensitiveOption), hump("(\\p{Ll})(\\p{Lu}\\p{Ll})"),
         between("[^\\p{L}]+");
     text = text.normalized(QString::NormalizationForm_C);
     text.remove(belonging);
     text.replace(mail, "email");
+    text.replace(onHand, "stock");
     text.replace("re-order", "reorder", Qt::CaseInsensitive);
     text.replace(hump, "\\1 \\2");
     return folded(text).split(between, Qt::SkipEmptyParts);
@@ -193,7 +198,8 @@ Heading headingOf(const QString& text) {
             add(knownEnd(word));
         }
     }
-    if (words.size() > 1 && words.last() == "in") heading.meanings << Meaning::withTax;  // "verkoopprijs in"
-    if (text.contains(u'?')) heading.meanings << Meaning::foreign;                       // "In stock?" says yes or no
+    if (words.size() > 1 && words.last() == "in") heading.meanings << Meaning::withTax;                // "verkoopprijs in"
+    if (words.contains("retail") && !heading.has(Meaning::stock)) heading.meanings << Meaning::price;  // "Retail ex. tax"
+    if (text.contains(u'?')) heading.meanings << Meaning::foreign;  // "In stock?" says yes or no
     return heading;
 }

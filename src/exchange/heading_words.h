@@ -33,6 +33,8 @@ enum class Meaning {
     withTax,
     withoutTax,
     stock,
+    pieces,  ///< a count, or of a price what it is for
+    worth,   ///< an amount of money, also of what is in stock
     minimum,
     shelf,
     supplier,

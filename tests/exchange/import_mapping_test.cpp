@@ -61,7 +61,13 @@ TEST(ImportMapping, KnowsColumnsByTheirNames) {
                                                           {"Retail", Stock::price},
                                                           {"Fachhandelspreis", Stock::price},
                                                           {"Bestell-Nr.", Stock::sku},
-                                                          {"Plads", Stock::location}};
+                                                          {"Plads", Stock::location},
+                                                          {"Bestellmenge", Stock::ignore},
+                                                          {"Stk. pr. pakke", Stock::ignore},
+                                                          {"Antal solgt", Stock::ignore},
+                                                          {"Lagerwert", Stock::ignore},
+                                                          {"Second hand", Stock::ignore},
+                                                          {"Retail stock", Stock::stock}};
     for (const auto& [column, field] : stockColumns) EXPECT_EQ(stockFieldNamed(column).field, field) << column;
 }
 
@@ -74,6 +80,8 @@ TEST(ImportMapping, GuessesColumnsWithoutNamesByWhatTheyHold) {
     using Stock = StockImport::Field;
     EXPECT_THAT(StockImport::guess({{"Description", "Price", "Retail price"}}, true),
                 ElementsAre(Stock::name, Stock::price, Stock::ignore));
+    EXPECT_THAT(StockImport::guess({{"Vare", "Kostpris i alt", "Kostpris pr. stk.", "Stk."}}, true),
+                ElementsAre(Stock::name, Stock::ignore, Stock::cost, Stock::stock));
     EXPECT_EQ(StockImport::headingRow({{"Name", "12.50"}}), -1);
     EXPECT_THAT(StockImport::guess({{"12", "Battery"}}, false), ElementsAre(Stock::ignore, Stock::name));
 }
