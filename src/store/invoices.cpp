@@ -67,18 +67,26 @@ CombinedInvoice AppStore::issueCombinedInvoice(QString customerId, QStringList j
         job.combinedInvoiceId = invoice.id;
         addSystemNote(job, tr("Billed on combined invoice {number}", {{"number", invoice.number}}));
     };
-    // What was paid too much for one of the jobs, such as a large deposit, pays the others: it came in for all of them.
+    // What was paid too much for one of the jobs, such as a large deposit, pays the others: it came in for all of them. It
+    // stays what it is, the last payment first: what a voucher paid never becomes money.
     const auto payFromOther = [&](const QString& paid, const QString& owing) {
-        const double spare = std::min(job(paid)->returnable(settings()), job(owing)->balance(settings()));
-        if (!isOwed(spare)) return;
-        const Payment last = job(paid)->payments.last();
-        const auto pay = [&](const QString& id, double amount) {
-            const Payment share{
-                .at = last.at, .amount = amount, .method = last.method, .note = tr("Invoice {number}", {{"number", invoice.number}})};
-            editJob(id, [&](Job& job) { job.payments << share; });
-        };
-        pay(paid, -spare);
-        pay(owing, spare);
+        QList<Payment> payments = job(paid)->payments;
+        while (!payments.isEmpty()) {
+            const Payment last = payments.takeLast();
+            const bool isGiftCard = isGiftCardMethod(last.method);
+            const double left = sumOf(job(paid)->payments, [&](const Payment& other) {
+                return other.method == last.method && (!isGiftCard || other.note == last.note) ? other.amount : 0;
+            });
+            const double spare = std::min({left, job(paid)->returnable(settings()), job(owing)->balance(settings())});
+            if (!isOwed(spare)) continue;
+            const auto pay = [&](const QString& id, double amount) {
+                const QString note = isGiftCard ? last.note : tr("Invoice {number}", {{"number", invoice.number}});
+                const Payment share{.at = last.at, .amount = amount, .method = last.method, .note = note};
+                editJob(id, [&](Job& job) { job.payments << share; });
+            };
+            pay(paid, -spare);
+            pay(owing, spare);
+        }
     };
     allOrNothing([&] {
         for (const QString& id : std::as_const(jobIds)) editJob(id, billTogether);

@@ -396,6 +396,19 @@ TEST_F(StoreMoney, ADepositThatIsTooLargeForOneJobPaysTheOthersOfItsInvoice) {
     EXPECT_EQ(store->takings(DateTime::now()).byMethod.value("Card"), cardToday);
 }
 
+TEST_F(StoreMoney, WhatAVoucherPaidTooMuchStaysAVouchersForTheOthersOfItsInvoice) {
+    const QStringList jobs = {jobFor(120), jobFor(90)};
+    const GiftCard card = store->sellGiftCard("Card", 100);
+    store->payWithGiftCard(jobs[0], card.code);
+    store->addPayment(jobs[0], paying(20, "Cash"));
+    store->editJob(jobs[0], [](Job& job) { job.lineItems.first().unitPrice = 20; });
+    store->issueCombinedInvoice(customerId, jobs);
+    EXPECT_EQ(balances(jobs), QList<double>({-10, 0}));
+    EXPECT_EQ(store->moneyPaid(*store->job(jobs[1])), 20) << "no more can leave the drawer";
+    store->removePayment(jobs[1], store->job(jobs[1])->payments.last().id);
+    EXPECT_EQ(store->giftCardByCode(card.code)->balance, 70);
+}
+
 TEST_F(StoreMoney, WhatEarlierVersionsLeftOnOneJobPaysTheOthersOfItsInvoice) {
     const QStringList jobs = {jobFor(200), jobFor(80), jobFor(30)};
     const CombinedInvoice invoice = store->issueCombinedInvoice(customerId, jobs);
