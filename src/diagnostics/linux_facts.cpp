@@ -99,6 +99,7 @@ boost::json::array volumes() {
         if (hasmntopt(mount, "ro")) continue;  // a disc is always full
         seen << device;
         const auto space = spaceOf(folder.toStdString());
+        if (space && qint64(space->capacity) <= 0) continue;  // no drive, or none that this user may see
         Object volume{{"letter", folder.toStdString()}};
         if (space) volume.insert({{"size", qint64(space->capacity)}, {"free", qint64(space->available)}});
         found.push_back(volume);

@@ -315,7 +315,7 @@ Task<> CollectPage::finish() {
         co_return;
     } catch (const MainUnavailable&) {
         if (here) sayNeedsMain(this);
-        if (here) refuse(needsMainText());
+        here ? refuse(needsMainText()) : snack(window, needsMainText());
     } catch (...) {
         const QString why = friendlyError(std::current_exception());
         here ? refuse(why) : snack(window, why);

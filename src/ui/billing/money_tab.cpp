@@ -291,8 +291,9 @@ View MoneyTab::withdrawnRow(const Job& job, const CreditedInvoice& invoice) {
 View MoneyTab::paymentsPanel(const Job& job) {
     const bool isCancelled = job.status == JobStatus::cancelled;  // and so owes nothing
     const bool isDue = isOwed(store().balance(job)) && !isCancelled;
-    // What has to go back is told with the balance.
-    const bool isDeposit = isOwed(job.returnable(settings())) && !isOwed(store().owedBack(job));
+    // What has to go back is told with the balance, and what pays other jobs of the invoice stays.
+    const double spare = job.invoiceNumber.isEmpty() ? job.returnable(settings()) : -store().balance(job);
+    const bool isDeposit = isOwed(spare) && !isOwed(store().owedBack(job));
     const Action record = isCancelled ? Action() : [this] { return recordPayment(this, m_jobId); };
     return titled(tr("3 · Payments"), OutlinedButton{tr("Record payment"), record, "add"},
                   {when(isDue, [&] { return vouchers(this, job, [this] { useCredit(); }); }),

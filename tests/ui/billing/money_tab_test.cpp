@@ -61,8 +61,11 @@ TEST_F(MoneyTab, aJobFromCheckInToItsCreditNote) {
 
 TEST_F(MoneyTab, offersWhatTheJobAllows) {
     const QString empty = addJob(0, JobStatus::diagnosing), quoted = addJob(80, JobStatus::awaitingApproval),
-                  cancelled = addJob(80, JobStatus::cancelled), first = addJob(80), second = addJob(20);
+                  cancelled = addJob(80, JobStatus::cancelled), first = addJob(80), second = addJob(20), other = addJob(80),
+                  paysForOther = addJob(20);
     store->issueCombinedInvoice("anna", {first, second});
+    store->issueCombinedInvoice("anna", {other, paysForOther});
+    store->addPayment(paysForOther, {.amount = 60, .method = "Card"});
     const struct {
         QString id;
         QStringList offered, disabled, absent;
@@ -75,6 +78,7 @@ TEST_F(MoneyTab, offersWhatTheJobAllows) {
           "Billed on combined invoice " + job(first).invoiceNumber + " with 2 jobs: 125,00 kr., 125,00 kr. due."},
          {},
          {"Issue invoice", "Use credit", "Send quote"}},
+        {paysForOther, {"Record payment"}, {}, {"Give money back"}},
     };
     for (const auto& c : cases) {
         TabWindow tab(c.id);
