@@ -46,10 +46,8 @@ button, .next { font: inherit; font-weight: 650; font-size: 1.15em; padding: .85
 
 QString frame(const AppSettings& settings, const QString& title, const QString& body) {
     return QStringLiteral(
-               "<!DOCTYPE html><html lang=\"%1\"><head><meta charset=\"utf-8\"><meta name=\"viewport\" "
-               "content=\"width=device-width, "
-               "initial-scale=1\"><title>%2</title><style>%3</style></head><body><header><b>%2</b><span>%4</span></header>%5</"
-               "body></html>")
+               "<!DOCTYPE html><html lang=\"%1\"><head><meta charset=\"utf-8\"><meta name=\"viewport\" content=\"width=device-width, "
+               "initial-scale=1\"><title>%2</title><style>%3</style></head><body><header><b>%2</b><span>%4</span></header>%5</body></html>")
         .arg(e(L10n::active()), e(settings.businessName), QString::fromLatin1(style), e(title), body);
 }
 
