@@ -132,7 +132,9 @@ LastWord MainSync::lastWord(qint64 shared) const {
 
 void MainSync::tellWithFullCopy(JsonWriter& json, const QString& pcId, qint64 lastSeq, int term, const LinkState& own) const {
     json.key("taken").value(m_journal.takenFrom(pcId));
-    if (lastSeq > own.seqBefore) json.key("changed").value(m_journal.changedSince(term < own.term ? 0 : lastSeq));
+    if (lastSeq <= own.seqBefore) return;
+    const qint64 parted = std::max(own.seqBefore, own.partedAt);
+    json.key("changed").value(m_journal.changedSince(term < own.term && parted > 0 ? std::min(parted, lastSeq) : lastSeq));
 }
 
 void MainSync::raiseNumbers(const QList<qint64>& next) {

@@ -59,7 +59,7 @@ public:
     LastWord lastWord(qint64 shared) const;
     /// What a member gets with a full copy: which of its edits were taken, and what was changed since its last entry. Whatever
     /// else differs was lost here. One that followed another main computer may have got its entries while this one gave out
-    /// others, so for that all changes count.
+    /// others, so for that all changes count since the two parted.
     void tellWithFullCopy(JsonWriter& json, const QString& pcId, qint64 lastSeq, int term, const LinkState& own) const;
 
     /// Merges a member's changes into the store. Throws ShopError or FileError when this PC cannot give out numbers now;

@@ -152,6 +152,13 @@ void MainPc::replace() {
     sync->publish(sync->find(DateTime::now().toUtc()));  // its journal begins before anybody works there
 }
 
+void MainPc::outlast(const MainPc& other) {
+    LinkState state = LinkState::load(folder.path());
+    state.partedAt = journal->lastSharedWith(other.journal->latestRows());
+    ++state.term;
+    state.save(folder.path());
+}
+
 bool MainPc::publish(Line* asker, const Acceptance& answer) {
     atWork();
     if (sync->dataMissing()) return false;
@@ -248,9 +255,9 @@ MemberPc& ShopNetwork::joinTwin() {
     twin->store->saveQuietly();
     twin->save();
     copyFolder(twin->folder.path(), member->folder.path());
+    main.outlast(*twin);
     twin->kill();
     twin.reset();
-    main.setTerm(main.term() + 1);
     member->start();
     members.push_back(std::move(member));
     return *members.back();

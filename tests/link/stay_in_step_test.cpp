@@ -235,6 +235,32 @@ TEST_F(StayInStep, WhoFollowedACopyOfTheMainComputerBringsBackNothingOlder) {
     EXPECT_EQ(main->item("cable")->stock, 7);
 }
 
+TEST_F(StayInStep, WhatWentToACopyThatNeverComesBackIsStillOffered) {
+    const QString job = main->createJob("anna", {}, "Broken").id, other = main->createJob("anna", {}, "Wet").id;
+    shop.settle();
+    main->addNote(job, "Screen ordered");
+    shop.settle();
+    shop.makeTwin();
+    main->addNote(other, "Dried");
+    main.publish();
+    shop.connect(member, *shop.twin);
+    member.hear();
+    member->addNote(job, "Screen arrived");
+    member.push();
+    shop.twin->hear(member.line);
+    member.hear();
+    ASSERT_EQ(member.sync->waiting(), 0);
+    main.outlast(*shop.twin);
+    shop.connect(member);
+    member.hear();
+    EXPECT_EQ(member.sync->putAside(), 1);
+    member.sync->takeBack();
+    shop.settle();
+    expectAllAgree();
+    EXPECT_EQ(main->job(job)->notes.last().text, "Screen arrived");
+    EXPECT_EQ(main->job(other)->notes.last().text, "Dried");
+}
+
 TEST_F(StayInStep, WhatAMemberHasYetToHearIsNotLost) {
     const QString job = main->createJob("anna", {}, "Broken").id;
     shop.settle();
