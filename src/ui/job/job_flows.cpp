@@ -53,6 +53,12 @@ void requireStatus(const QString& jobId, JobStatus shown) {
     if (!job || job->status != shown) throw ChangedMeanwhile();
 }
 
+/// A yes or a no answers a quote that has neither: somebody else may have noted one just now.
+void requireUnanswered(const QString& jobId) {
+    const Job* job = store().job(jobId);
+    if (!job || !job->awaitsAnswer()) throw ChangedMeanwhile();
+}
+
 /// Whether the step stands for a repair that the customer has not agreed to yet, or not at this price. Nobody needs to
 /// agree to what is billed already, when a job is called off, or when a device that is ready to collect is handed back.
 bool needsApproval(const Job& job, JobStatus target) {
@@ -135,8 +141,7 @@ Task<> sendQuoteFlow(Caller from, QString jobId) {
 }
 
 Task<> approveQuoteFlow(Caller from, QString jobId) {
-    const Job* job = store().job(jobId);
-    if (!job || !job->awaitsAnswer()) throw ChangedMeanwhile();
+    requireUnanswered(jobId);
     store().approveQuote(jobId);
     co_await askForDeposit(from, jobId);
 }
@@ -179,11 +184,12 @@ Task<std::optional<bool>> askAboutDecline(Caller from) {
 Task<> declineQuoteFlow(Caller from, QString jobId) {
     const Job* job = store().job(jobId);
     if (!job || tellsInvoice(from, *job)) co_return;
-    const JobStatus shown = job->status;
     const std::optional<bool> chargesFee = co_await askAboutDecline(from);
     if (!chargesFee) co_return;
-    requireStatus(jobId, shown);
-    if (!tellsInvoice(from, *store().job(jobId))) store().declineQuote(jobId, *chargesFee);
+    job = store().job(jobId);
+    if (job && tellsInvoice(from, *job)) co_return;  // billed meanwhile
+    requireUnanswered(jobId);
+    store().declineQuote(jobId, *chargesFee);
 }
 
 // ---- pickup ----------------------------------------------------------------------------------

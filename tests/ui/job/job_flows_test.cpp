@@ -85,6 +85,13 @@ TEST_F(JobFlows, anAnswerMovesNoJobThatWasMovedMeanwhile) {
     store->declineQuote(id, false);
     start(approveQuoteFlow(&desk, id));  // pressed before the no was shown
     EXPECT_TRUE(store->job(id)->isRefused());
+
+    const QString dearer = addJob(repairing, true);
+    store->markQuoteSent(dearer);
+    start(declineQuoteFlow(&desk, dearer));
+    store->approveQuote(dearer);  // they called, and somebody else took the call
+    click("Customer said no");
+    EXPECT_TRUE(store->job(dearer)->approved);
 }
 
 TEST_F(JobFlows, theAnswerToAQuoteIsRecorded) {
