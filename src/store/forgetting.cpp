@@ -94,13 +94,11 @@ void AppStore::anonymiseCustomer(QString customerId) {
 void AppStore::forgetPerson(QString customerId, const QStringList& names) {
     const Customer* customer = this->customer(customerId);
     if (!customer) return;
-    QSet<QString> jobIds;
-    const auto isAbout = [&, isAround = jobsAround(customerId)](const Job& job) {
-        return isAround(job) && (job.customerId == customerId || !this->customer(job.customerId));  // what others signed stays
-    };
-    for (const Job* stored : recordsWhere(jobs(), isAbout)) {
-        jobIds << stored->id;
-        m_data.jobs.edit(stored->id)->takeFields(FieldRule::Personal, {});
+    QSet<QString> jobIds, othersJobIds;  // others may have brought the same device: what they signed stays
+    for (const Job* stored : recordsWhere(jobs(), jobsAround(customerId))) {
+        const bool isOthers = stored->customerId != customerId && this->customer(stored->customerId);
+        (isOthers ? othersJobIds : jobIds) << stored->id;
+        if (!isOthers) m_data.jobs.edit(stored->id)->takeFields(FieldRule::Personal, {});
     }
     // Handled long ago, maybe for a job that was deleted since; who waits at the counter may be somebody else.
     const auto isTheirs = [&](const SelfCheckIn& checkIn) {
@@ -115,7 +113,7 @@ void AppStore::forgetPerson(QString customerId, const QStringList& names) {
     }
     written.removeDuplicates();
     for (const QString& name : std::as_const(written))
-        if (!name.trimmed().isEmpty() && name != customer->name) forgetName(*customer, name, jobIds);
+        if (!name.trimmed().isEmpty() && name != customer->name) forgetName(*customer, name, jobIds + othersJobIds);
 }
 
 /// A customer may have the name of somebody who works here, or of another customer, whose lines of the log stay.

@@ -73,6 +73,7 @@ TEST_F(StoreCustomers, NothingPersonalIsLeftOfAnAnonymisedCustomer) {
     store->upsertCustomer(ben);
     const QString bens = newJob(ben.id);
     store->markByPost(bens, "Ben's street 1", {});
+    store->editJob(bens, [](Job& job) { job.findings = "Sold to Anna Berg"; });
     const QString picture = store->mediaFile(store->job(id)->photos[0].file);
     EXPECT_TRUE(QFile::exists(picture));
     store->anonymiseCustomer(anna.id);
@@ -86,6 +87,7 @@ TEST_F(StoreCustomers, NothingPersonalIsLeftOfAnAnonymisedCustomer) {
     const Job& job = *store->job(id);
     EXPECT_TRUE(job.returnAddress.isEmpty() && job.photos.isEmpty() && !job.hasUnlockSecret());
     EXPECT_EQ(store->job(bens)->returnAddress, "Ben's street 1");
+    EXPECT_EQ(store->job(bens)->findings, "Sold to Deleted customer");
     EXPECT_TRUE(store->selfCheckIns().at(0).email.isEmpty());
     EXPECT_EQ(job.findings, "Deleted customer spilled tea");
     EXPECT_EQ(store->appointments().at(0).reason, "Deleted customer brings her tablet");
