@@ -150,9 +150,10 @@ void BoardPage::refreshScene() {
     });
 }
 
-/// The colour of a reading beside what boards that work show there.
+/// The colour of a reading beside what boards that work show there. On the board one is seen that nothing tells about, too.
 QColor BoardPage::judged(const BoardReading& reading) const {
-    return readingColor(readingState(reading.value, medianAt(m_good, reading.net, reading.kind), reading.kind));
+    const ReadingState state = readingState(reading.value, medianAt(m_good, reading.net, reading.kind), reading.kind);
+    return state == ReadingState::notChecked ? color::accentSoft : readingColor(state);
 }
 
 View BoardPage::build() {

@@ -31,7 +31,7 @@ QColor readingColor(ReadingState state) {
         case ReadingState::notChecked:
             break;
     }
-    return color::accentSoft;
+    return color::dim;
 }
 
 QString withUnit(ReadingKind kind, double value) { return plainNumber(value) + ' ' + unit(kind); }
