@@ -186,7 +186,7 @@ QList<Record> gathered(const QList<BilledJob>& jobs, QList<Record> BilledJob::*l
 /// One payment for the whole invoice was shared out among its jobs, with a note that names the invoice in the language that
 /// the program had then, or one that somebody typed. Two cards in the same minute are two payments.
 QList<Payment> asPaid(const QList<Payment>& shares, const QString& number) {
-    const QStringList notes = L10n::translations("Invoice {number}").replaceInStrings("{number}", number);
+    const QStringList notes = everWritten("Invoice {number}").replaceInStrings("{number}", number);
     QList<Payment> payments;
     std::optional<QString> typed;  // for the last of them
     for (const Payment& share : shares) {

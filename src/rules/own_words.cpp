@@ -30,7 +30,7 @@ QString inOwnWords(const QString& text) {
     static const QStringList known = allWritten();
     if (const QString name = builtInName(text); known.contains(name)) return tr(name);
     for (const QString& written : known)
-        for (const QString& translation : L10n::translations(written)) {
+        for (const QString& translation : everWritten(written)) {
             const auto [before, after] = aroundValues(translation);
             const qsizetype values = text.size() - before.size() - after.size();
             const bool hasRoom = written.contains('{') ? values > 0 : values == 0;
@@ -39,4 +39,9 @@ QString inOwnWords(const QString& text) {
             return begin + text.sliced(before.size(), values) + end;
         }
     return text;
+}
+
+QStringList everWritten(const QString& text) {
+    for (const Language& language : appLanguages()) L10n::ensure(language.code);
+    return L10n::translations(text);
 }

@@ -1,6 +1,9 @@
 #pragma once
-#include <QString>
+#include <QStringList>
 
 /// The program writes fees, corrections and the usual repairs with their steps into records in the language that it has just
 /// then. What customers read says them in the active language; whatever somebody typed stays as it is.
 QString inOwnWords(const QString& text);
+
+/// How a text of the program may stand in a record: in any of its languages, whichever the shop had then.
+QStringList everWritten(const QString& text);

@@ -284,7 +284,9 @@ TEST_F(CombinedInvoiceDocument, SaysWhatTheProgramWroteInTheCustomersLanguage) {
     store->addCallout(sent, true, 12);
     store->editJob(sent, [](Job& job) {
         job.repairTitle = "Skærmskift + Batteriskift";
-        job.steps = {{.label = "Isæt ny skærm"}, {.label = "Ring til Jens"}};
+        job.steps = {{.label = "Isæt ny skærm"},
+                     {.label = "Monter la nouvelle batterie"},  // the program was French then
+                     {.label = "Ring til Jens"}};
     });
     store->addPayment(other, {.amount = 300, .method = "Card", .note = "Forskud"});  // 50 more than this job costs
     const CombinedInvoice invoice = store->issueCombinedInvoice("firm", {sent, other});
@@ -294,7 +296,7 @@ TEST_F(CombinedInvoiceDocument, SaysWhatTheProgramWroteInTheCustomersLanguage) {
     const QString text = printed(invoice) + textOf(creditNotePaper(*store, note, store->job(sent), nullptr).pdf()) +
                          textOf(JobDoc(JobDoc::report).finish(*store, *store->job(sent)).pdf());
     L10n::use("en");
-    EXPECT_EQ(missingIn(text, {"Displaytausch + Akkutausch", "Neues Display einbauen", "Ring til Jens",
+    EXPECT_EQ(missingIn(text, {"Displaytausch + Akkutausch", "Neues Display einbauen", "Neuen Akku einbauen", "Ring til Jens",
                                "Rückversand", "Anfahrtspauschale", "Fahrtkosten (12 km)", "Kulanz: Forsinket"}), QStringList());
     for (const char* danish : {"Returfragt", "Kørsel", "Kulance", "Faktura"}) EXPECT_FALSE(text.contains(danish)) << danish;
 }
