@@ -78,7 +78,9 @@ void AppStore::markQuoteSent(QString jobId) {
     editJob(jobId, [&](Job& job) {
         job.quoteSentAt = DateTime::now();
         job.quoteDays = settings().quoteValidDays;
-        if (job.status < JobStatus::ready) job.approved = false;  // an earlier yes was to another quote
+        // An earlier yes was to another quote, unless it came to this one while it was under way.
+        const bool isAnswered = job.isRepairing() && job.approvedTotal && sameMoney(*job.approvedTotal, job.total(settings()));
+        if (job.status < JobStatus::ready && !isAnswered) job.approved = false;
         if (job.status < JobStatus::awaitingApproval) job.status = JobStatus::awaitingApproval;
         addSystemNote(job, tr("Quote sent: {amount}", {{"amount", fmtMoney(job.totals(settings()).gross)}}));
     });

@@ -69,6 +69,8 @@ TEST_F(StoreQuotes, AnotherQuoteNeedsAnotherYes) {
     addLine(id, 50);
     store->markQuoteSent(id);
     store->approveQuote(id);
+    store->markQuoteSent(id);
+    EXPECT_TRUE(job(id).approved) << "they said yes while the mail was under way";
     store->setStatus(id, JobStatus::diagnosing);
     EXPECT_TRUE(job(id).approved);
     addLine(id, 300);
