@@ -197,6 +197,18 @@ public:
         m_arrived[key] = json;
     }
 
+    /// An edited part, customer or gift card that the main computer lost.
+    void takeAmountsFromStore() {
+        RecordTexts texts(m_sync.m_store.data());
+        for (auto open = m_sync.m_open.begin(); open != m_sync.m_open.end(); ++open) {
+            const QString& list = open.key().collection;
+            if (!open->isGone || !holdsAmounts(list)) continue;
+            const QByteArray own = std::exchange(open->own.json, withAmountsOf(list, open->own.json, texts.find(open.key())));
+            if (!open->confirmed.isNull()) open->confirmed = mergeRecord(list, own, open->own, {open->confirmed});
+            put(open.key(), open->own.json);
+        }
+    }
+
     void keepOrder() { m_moved.clear(); }
     bool isEmpty() const { return m_inOrder.isEmpty() && m_corrections.amounts().isEmpty(); }
 
@@ -367,10 +379,13 @@ void MemberSync::resumeWith(const ShopData& all, qint64 seq, const QStringList& 
 
     Arrivals arrivals(*this);
     RecordTexts texts(all);
+    const MovedAmounts lost = movedSince(all);
     for (const RecordKey& key : m_open.keys()) {
         arrivals.put(key, m_open[key].own.json);
         arrivals.resume(key, {texts.find(key), {}, takenUpTo});
     }
+    m_store.move(-lost);  // its records are replaced below
+    arrivals.takeAmountsFromStore();
     resumed();
     m_lastSeq = seq;
     arrivals.keepOrder();
@@ -421,6 +436,19 @@ QStringList MemberSync::newMediaOf(const RecordChange& change) const {
     const QStringList known = mediaIn(QList{RecordChange{.key = change.key, .json = change.before}});
     names.removeIf([&](const QString& name) { return known.contains(name); });
     return names;
+}
+
+/// What this PC's documents moved beyond those of the copy, without its own edits. A document that comes back moves it anew,
+/// so what it was taken from must not come there with that.
+MovedAmounts MemberSync::movedSince(const ShopData& copy) const {
+    QList<RecordEdit> confirmed;
+    for (auto open = m_open.constBegin(); open != m_open.constEnd(); ++open)
+        confirmed << RecordEdit{open.key(), {}, open->confirmed};
+    ShopData known = m_store.data();
+    putRecords(known, confirmed);
+    AmountCorrections moved(m_store);
+    for (const RecordEdit& edit : editsBetween(copy, known)) moved.replaced(edit.key.collection, edit.before, edit.now);
+    return moved.amounts();
 }
 
 /// What the copy lacks was lost there if it was not changed since this PC last heard of it.

@@ -90,6 +90,7 @@ private:
     class Arrivals;
 
     void start();
+    MovedAmounts movedSince(const ShopData& copy) const;
     void putAsideFrom(const ShopData& all, const QStringList& changed);
     void settleAside();
     void findEdits();

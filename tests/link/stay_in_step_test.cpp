@@ -210,6 +210,30 @@ TEST_F(StayInStep, WhatTheMainComputerLostComesBackFromAMember) {
     EXPECT_EQ(member.sync->putAside() + other.sync->putAside(), 0);
 }
 
+TEST_F(StayInStep, AnEditedPartComesBackWithoutWhatLostDocumentsTookOfIt) {
+    main.keepCopy();
+    main->upsertItem({.id = "case", .name = "Case", .stock = 10});
+    main->createSale({{.description = "Case", .qty = 4, .itemId = "case"}}, "Card");
+    const QString job = main->createJob("anna", {}, "Broken").id;
+    main->addItemToJob(job, "case");
+    shop.settle();
+    for (const auto& pc : shop.members) {
+        PriceItem edited = *(*pc)->item("case");
+        edited.name += " " + pc->id;
+        (*pc)->upsertItem(edited);
+    }
+    member->addNote(job, "Screen ordered");
+    main.putBack();
+    shop.settle();
+    expectAllAgree();
+    EXPECT_EQ(main->item("case")->stock, 9) << "the job came back with its note";
+    member.sync->takeBack();
+    shop.settle();
+    expectAllAgree();
+    EXPECT_EQ(main->sales().size(), 1);
+    EXPECT_EQ(main->item("case")->stock, 5);
+}
+
 TEST_F(StayInStep, WhoFollowedACopyOfTheMainComputerBringsBackNothingOlder) {
     const QString job = main->createJob("anna", {}, "Broken").id;
     shop.settle();
