@@ -206,6 +206,13 @@ private:
     const bool m_sameDeliveries;  ///< of an order: what arrived on one side did so on the other
 };
 
+/// One side may have credited the invoice that the other brings. Then the job can be billed anew.
+void endCreditedInvoice(json::object& job) {
+    const QString number = models::text(job.if_contains("invoiceNumber"));
+    for (const json::object* credited : models::maps(job.if_contains("creditedInvoices")))
+        if (models::text(credited->if_contains("number")) == number) job["invoiceNumber"] = job["invoiceDate"] = nullptr;
+}
+
 }  // namespace
 
 QByteArray mergeRecord(const QString& collection, const QByteArray& before, const RecordVersion& theirs,
@@ -234,6 +241,7 @@ QByteArray mergeRecord(const QString& collection, const QByteArray& before, cons
         }
         merged["anonymised"] = true;
     }
+    if (collection == "jobs") endCreditedInvoice(merged);
     return jsonText(merged);
 }
 

@@ -44,6 +44,11 @@ const Case cases[] = {
     {"a job that two people made of one self check-in: the first", "selfCheckIns", "{'a':1}", "{'a':1,'jobId':'x'}",
      "{'a':1,'jobId':'y'}", "{'a':1,'jobId':'y'}", true},
 
+    {"an invoice that comes back where it was credited", "jobs", "{'invoiceNumber':null,'invoiceDate':null}",
+     "{'invoiceNumber':'INV-1','invoiceDate':'1'}",
+     "{'invoiceNumber':null,'invoiceDate':null,'creditedInvoices':[{'number':'INV-1'}]}",
+     "{'invoiceNumber':null,'invoiceDate':null,'creditedInvoices':[{'number':'INV-1'}]}"},
+
     {"a deletion", "jobs", "{'a':1}", "", "{'a':1}", ""},
     {"a deletion of what was edited", "jobs", "{'a':1}", "", "{'a':2}", "{'a':2}"},
     {"an edit of what was deleted", "jobs", "{'a':1}", "{'a':2}", "", "{'a':2}"},
