@@ -28,7 +28,10 @@ public:
     bool otherMain() const { return m_discovery && m_discovery->otherMain(); }
     /// One that knows the shop's keys and is of the same term, or of a later one. Until that is settled nobody gets numbers.
     const std::optional<OtherMain>& rival() const { return m_rival; }
-    void endRivalry();  ///< this one has the latest term now
+    /// Whether the other one goes on in this one's place.
+    bool isReplaced() const { return m_rival && (m_givesWay || m_rival->term > m_state.term); }
+    void goOn(int termOfOther);  ///< with the latest term. Throws FileError
+    QCoro::Task<> giveWay();     ///< once the other one heard of it, if it can
     /// Another one answered for this shop. Each hears of the other.
     QCoro::Task<> meet(MainPlace place);
     qint64 lastSeq() const { return m_journal->lastSeq(); }
@@ -68,7 +71,8 @@ private:
 
     // Two main computers (link/rivals.cpp).
     std::optional<PcEntry> known(const QString& pcId) const;
-    QCoro::Task<std::optional<Message>> greetMain(MainPlace place, QString id, QByteArray key);
+    QCoro::Task<std::optional<Message>> greetMain(MainPlace place, bool givesWay = false);
+    QCoro::Task<std::optional<Message>> greetMain(MainPlace place, QString id, QByteArray key, bool givesWay);
     void tellMain(JsonWriter& json) const;  ///< of this one
     void hearOf(const Message& other);      ///< which told of itself
 
@@ -89,6 +93,7 @@ private:
     bool m_ends = false;                            ///< nobody begins to work on the records any more
     QTimer m_looking;
     std::optional<OtherMain> m_rival;
-    bool m_meets = false, m_isBlocked = false;
+    MainPlace m_otherPlace;  ///< where another one answered last
+    bool m_meets = false, m_givesWay = false, m_isBlocked = false;
     DateTime m_newest;  ///< change that the journal had when this run began
 };

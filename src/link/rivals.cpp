@@ -22,18 +22,34 @@ std::optional<PcEntry> MainHost::known(const QString& pcId) const {
     return {};
 }
 
-/// The other one knows us by the shop's keys, or as the member that this PC was.
 QCoro::Task<> MainHost::meet(MainPlace place) {
     const QPointer<MainHost> here(this);
     if (std::exchange(m_meets, true)) co_return;
-    auto other = co_await greetMain(place, kMainId, keyOfMains(m_state));
-    if (here && !other && !m_state.pcKey.isEmpty()) other = co_await greetMain(place, m_state.pcId, m_state.pcKey);
+    const auto other = co_await greetMain(place);
     if (!here) co_return;
     m_meets = false;
-    if (other) hearOf(*other);
+    if (!other) co_return;
+    m_otherPlace = place;
+    hearOf(*other);
 }
 
-QCoro::Task<std::optional<Message>> MainHost::greetMain(MainPlace place, QString id, QByteArray key) {
+QCoro::Task<> MainHost::giveWay() {
+    const QPointer<MainHost> here(this);
+    if (!m_otherPlace.address.isEmpty()) co_await greetMain(m_otherPlace, true);
+    if (!here || !m_rival) co_return;  // that one gave way, too
+    m_givesWay = true;
+    emit changed();
+}
+
+/// The other one knows us by the shop's keys, or as the member that this PC was.
+QCoro::Task<std::optional<Message>> MainHost::greetMain(MainPlace place, bool givesWay) {
+    const QPointer<MainHost> here(this);
+    auto answer = co_await greetMain(place, kMainId, keyOfMains(m_state), givesWay);
+    if (here && !answer && !m_state.pcKey.isEmpty()) answer = co_await greetMain(place, m_state.pcId, m_state.pcKey, givesWay);
+    co_return std::move(answer);
+}
+
+QCoro::Task<std::optional<Message>> MainHost::greetMain(MainPlace place, QString id, QByteArray key, bool givesWay) {
     const QPointer<MainHost> here(this);
     const auto wire =
         co_await Wire::connectTo(place.address, place.port, "/link", kAnswerWithin, std::make_shared<Cancellation>());
@@ -47,6 +63,7 @@ QCoro::Task<std::optional<Message>> MainHost::greetMain(MainPlace place, QString
         json.key("t").value(nowInMillis());
         json.key("nonce").value(nonce);
         json.key("isMain").value(true);
+        if (givesWay) json.key("givesWay").value(true);
         tellMain(json);
     });
     auto answer = co_await link.next(kAnswerWithin);
@@ -64,16 +81,20 @@ void MainHost::tellMain(JsonWriter& json) const {
 void MainHost::hearOf(const Message& other) {
     const int term = int(other.number("term"));
     if (term < m_state.term) return;
+    if (other.text("givesWay") == "true") return goOn(term);
     const qint64 shared = m_journal->lastSharedWith(other.numbers("journal"));
     m_rival = {other.text("mainName"), term, shared > 0 ? shared : other.number("seqBefore")};
     m_state.partedAt = m_rival->shared;  // should this one go on
     emit changed();
 }
 
-void MainHost::endRivalry() {
+void MainHost::goOn(int termOfOther) {
+    m_state.term = termOfOther + 1;
+    m_state.save(m_store.folder());
     m_rival.reset();
     if (m_discovery) m_discovery->ask();
     m_looking.start(0);
+    emit changed();
 }
 
 bool MainHost::isClockBehind() const { return DateTime::now() + kClockSlack < m_newest; }

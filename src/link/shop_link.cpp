@@ -39,7 +39,7 @@ QCoro::Task<> ShopLink::follow() {
         m_wasElsewhere |= isElsewhere;
         if (m_closed || isElsewhere)
             co_await stopAll();
-        else if (m_host && m_host->rival() && (m_givesWay || m_host->rival()->term > m_state.term))
+        else if (m_host && m_host->isReplaced())
             co_await stepDown();
         else if (m_state.role == LinkRole::member)
             m_member->start();
@@ -181,7 +181,7 @@ QCoro::Task<> ShopLink::close() {
 
 void ShopLink::refresh() {
     const bool rests = m_closed || m_store.readOnly();
-    const bool isReplaced = m_host && m_host->rival() && m_host->rival()->term > m_state.term;
+    const bool isReplaced = m_host && m_host->isReplaced();
     const bool isNews = std::exchange(m_isReplaced, isReplaced) != isReplaced;
     if (std::exchange(m_rests, rests) != rests || (isReplaced && isNews)) follow();
     watchNumbers();

@@ -57,7 +57,7 @@ public:
     QCoro::Task<> becomeMain(QByteArray identity = {});
     bool isAnothers(const QByteArray& identity) const;  ///< there is one, of another PC than this one
     /// Of two main computers that met, this one goes on as such, or becomes the other's member.
-    void settleRivalry(bool stay);
+    QCoro::Task<> settleRivalry(bool stay);
     /// Brings back what the main computer had lost, or leaves it.
     void settleAside(bool takeBack);
     QStringList asideNames() const;  ///< of these records, by number or name
@@ -104,7 +104,6 @@ private:
     bool m_closed = false, m_rests = false;
     bool m_wasElsewhere = false;  ///< another run of the program had the data
     bool m_isReplaced = false;    ///< another PC is the main computer by now
-    bool m_givesWay = false;      ///< to one of the same term
     bool m_couldNotStart = false;
     int m_numbered = -1;    ///< AppStore::replaced() when documents were last looked through for temporary numbers
     bool m_warned = false;  ///< that closing the window ends the program

@@ -57,7 +57,6 @@ QCoro::Task<> ShopLink::stepDown() {
     member.term = other.term;
     member.pcKey.clear();
     enter(member, carriedOver(member.pcId, last));
-    m_givesWay = false;
     m_member->start();
 }
 
@@ -82,17 +81,11 @@ void ShopLink::enter(const LinkState& state, const QByteArray& kept) {
     m_store.saveQuietly();  // it may be days before this PC joins, and is switched off meanwhile
 }
 
-void ShopLink::settleRivalry(bool stay) {
+QCoro::Task<> ShopLink::settleRivalry(bool stay) {
     m_store.requireOwner();
-    if (!m_host || !m_host->rival()) return;
-    m_givesWay = !stay;
-    if (stay) {
-        m_state.term = m_host->rival()->term + 1;
-        m_state.save(m_store.folder());
-        m_host->endRivalry();
-    }
-    m_numbered = -1;
-    stay ? refresh() : void(follow());
+    if (!m_host || !m_host->rival()) co_return;
+    if (!stay) co_return co_await m_host->giveWay();
+    m_host->goOn(m_host->rival()->term);
 }
 
 void ShopLink::settleAside(bool takeBack) {
@@ -105,7 +98,10 @@ QStringList ShopLink::asideNames() const { return m_member ? m_member->asideName
 /// A PC that gives out numbers does so for what has only temporary ones yet, as after a restore of a member's backup.
 void ShopLink::watchNumbers() {
     const bool isUndecided = m_host && m_host->rival();
-    if (isUndecided != bool(m_undecided)) m_undecided = isUndecided ? std::make_unique<Undecided>(*this) : nullptr;
+    if (isUndecided != bool(m_undecided)) {
+        m_undecided = isUndecided ? std::make_unique<Undecided>(*this) : nullptr;
+        m_numbered = -1;
+    }
     if (m_store.memberClient() || m_store.savingStopped() || m_store.unreadable()) return;
     if (std::exchange(m_numbered, m_store.replaced()) == m_store.replaced()) return;
     QTimer::singleShot(0, this, [this] {  // not amid what the store is telling now

@@ -541,6 +541,29 @@ TEST(ShopLinkTest, OfTwoMainComputersTheOwnerKeepsOneAndTheOthersWorkComesAlong)
     EXPECT_EQ(numbers.size(), 4);
 }
 
+TEST(ShopLinkTest, WhoeverIsLeftAsTheMainComputerHearsOfIt) {
+    LinkedPc main;
+    checkIn(main, "Anna", "Screen");
+    {
+        LinkedPc member;
+        pair(main, member);
+    }
+    main.stop();
+    const QTemporaryDir copy;
+    std::filesystem::copy(main.path.toStdString(), copy.path().toStdString(), std::filesystem::copy_options::recursive);
+    main.start();
+    LinkedPc twin(copy.path());
+    ASSERT_TRUE(becomes([&] { return main.link->host() && twin.link->host(); }));
+    meet(twin, main);
+    const Job job = checkIn(main, "Ben", "Battery");
+    EXPECT_TRUE(AppStore::isTempNumber(job.number));
+
+    twin.link->settleRivalry(false);
+    EXPECT_TRUE(becomes([&] { return twin.link->view().role == LinkRole::member; }));
+    EXPECT_EQ(main.link->view().rival, QString());
+    EXPECT_TRUE(becomes([&] { return !AppStore::isTempNumber(main->job(job.id)->number); }));
+}
+
 DateTime twoMonthsLater() { return DateTime::fromMicros(QDateTime::currentMSecsSinceEpoch() * 1000) + days(60); }
 
 // It was broken, and comes back repaired.

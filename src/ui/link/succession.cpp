@@ -64,7 +64,7 @@ Task<> askWhichMain(Caller from) {
         tr("{name} works as your shop's main computer, too. Only one can be it.", {{"name", other}}),
         tr("The other one joins it once more and brings along what was done there. Until then new numbers are temporary."),
         QStringList{tr("The other computer"), tr("This computer")});
-    if (answer && shopLink()) shopLink()->settleRivalry(*answer == 1);
+    if (answer && shopLink()) co_await shopLink()->settleRivalry(*answer == 1);
 }
 
 Views successionButtons(const LinkView& view, const std::function<Action(Task<> (*question)(Caller))>& opens) {
