@@ -129,7 +129,9 @@ std::optional<Creditable> AppStore::creditable(const Credited& of) const {
         for (int i = 0; i < job->lineItems.size(); ++i) invoice.left << job->creditableQty(i);
         for (const Payment& payment : job->payments)
             if (payment.amount > 0 && !isVoucherMethod(payment.method)) invoice.method = payment.method;
-        return invoice;
+        const bool hasLines = std::ranges::any_of(invoice.left, [](double qty) { return qty > QtyTolerance; });
+        const bool isFree = invoice.amount == 0 && hasLines;
+        return isFree || isOwed(invoice.amount) ? std::optional(invoice) : std::nullopt;
     }
     const Sale* sale = m_data.sales.find(of.saleId);
     if (!sale || sale->fullyCredited(settings())) return {};
@@ -175,7 +177,9 @@ CreditDraft AppStore::draftCredit(const Creditable& of, const CreditRequest& req
     draft.total = note.total(settings());
     // The credit first lowers what is still owed; only what it exceeds that by goes back.
     draft.back = payable(draft.total - of.owed);
-    if (!isOwed(draft.total))
+    // An invoice that a forgotten price made free is taken back as a whole; its lines would be locked for ever.
+    const bool isFree = of.amount == 0 && draft.total == 0 && of.takesAll(request);
+    if (!isOwed(draft.total) && !isFree)
         draft.obstacle = CreditDraft::nothing;
     else if (isOwed(draft.total - of.amount))
         draft.obstacle = CreditDraft::tooMuch;

@@ -544,6 +544,18 @@ TEST_F(StoreMoney, CreditingTheRestAsDisplayedWithdrawsTheInvoice) {
     EXPECT_EQ(store->job(job)->creditedInvoices.size(), 1);
 }
 
+TEST_F(StoreMoney, AnInvoiceWithoutItsPriceCanBeTakenBack) {
+    const QString job = jobFor(0);
+    store->issueInvoice(job);
+    CreditRequest whole = crediting(0, Settlement::none);
+    EXPECT_THROW(store->creditJob(job, whole), std::invalid_argument);
+    whole.quantities = {{0, 1}};
+    store->creditJob(job, whole);
+    store->addLine(job, {.description = "Screen", .qty = 1, .unitPrice = 80});
+    store->issueInvoice(job);
+    EXPECT_DOUBLE_EQ(balance(job), 80);
+}
+
 TEST_F(StoreMoney, AnInvoiceCreditedInThirdsLeavesNoCent) {
     store->updateSettings([](AppSettings& settings) {
         settings.taxRate = 25;

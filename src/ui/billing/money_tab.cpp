@@ -4,6 +4,7 @@
 #include "models/format.h"
 #include "models/money.h"
 #include "reports/job_documents.h"
+#include "store/credits.h"
 #include "ui/billing/billing.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
@@ -243,8 +244,7 @@ Flow MoneyTab::issueInvoice() {
 // ---- credit notes ----------------------------------------------------------------------------
 
 View MoneyTab::creditNotesPanel(const Job& job) {
-    const bool isCreditable =
-        !job.invoiceNumber.isEmpty() && job.status != JobStatus::cancelled && isOwed(job.creditable(store().settings()));
+    const bool isCreditable = store().creditable({.jobId = m_jobId}).has_value();
     if (!isCreditable && job.creditNotes.isEmpty()) return {};
     const auto issue = [this] { return showCreditNoteSheet(this, {.jobId = m_jobId}); };
     const auto explanation = [] {
