@@ -113,7 +113,7 @@ QString repair(const Subject& about) {
     if (!title.isEmpty()) return inOwnWords(title);
     QStringList lines;
     for (const LineItem& line : about.job.lineItems)
-        if (!line.isReturnShipping()) lines += inOwnWords(line.description);
+        if (!line.isReturnShipping()) lines += nameOfLine(line);
     return joined(lines, ", ");
 }
 

@@ -49,7 +49,7 @@ struct Form {
         QStringList steps, lines;
         for (const RepairStep& step : job.steps) steps << inOwnWords(step.label);
         for (const LineItem& line : job.lineItems)
-            if (!line.isReturnShipping()) lines << inOwnWords(line.description);
+            if (!line.isReturnShipping()) lines << nameOfLine(line);
         const QString planned = joined({inOwnWords(job.repairTitle), joined(steps, "; ")}, "\n");
         return planned.isEmpty() ? joined(lines, "; ") : planned;
     }

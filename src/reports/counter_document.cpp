@@ -6,7 +6,6 @@
 #include "models/format.h"
 #include "reports/page/picture.h"
 #include "reports/papers.h"
-#include "rules/own_words.h"
 
 using namespace page;
 
@@ -58,7 +57,7 @@ Block counter::rule() { return Column{Space(4), Rule(), Space(4)}; }
 
 Block counter::line(const QString& description, double qty, double unitPrice) {
     return Column{
-        bold(inOwnWords(description)),
+        bold(description),
         pair("  " + fmtNum(qty) + " × " + fmtUnitPrice(unitPrice).replace(' ', QChar::Nbsp), fmtMoney(qty * unitPrice)),
     };
 }

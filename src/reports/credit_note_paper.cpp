@@ -5,6 +5,7 @@
 #include "reports/job_documents.h"
 #include "reports/papers.h"
 #include "reports/sale_documents.h"
+#include "rules/own_words.h"
 #include "store/app_store.h"
 
 using namespace page;
@@ -36,7 +37,7 @@ Block receiver(const Customer* customer, const AppSettings& settings) {
 
 Block lines(const CreditNote& note, int sign) {
     Blocks lines;
-    for (const CreditLine& credited : note.lines) lines << line(credited.description, credited.qty, credited.unitPrice * sign);
+    for (const CreditLine& credited : note.lines) lines << line(nameOfLine(credited), credited.qty, credited.unitPrice * sign);
     return lines;
 }
 

@@ -5,6 +5,7 @@
 #include "reports/job_documents.h"
 #include "reports/papers.h"
 #include "reports/sale_documents.h"
+#include "rules/own_words.h"
 #include "store/app_store.h"
 #include "util/numbers.h"
 
@@ -24,7 +25,7 @@ Block voided(const Sale& sale) {
 
 Block lines(const Sale& sale) {
     Blocks lines;
-    for (const LineItem& sold : sale.lines) lines << line(sold.description, sold.qty, sold.unitPrice);
+    for (const LineItem& sold : sale.lines) lines << line(nameOfLine(sold), sold.qty, sold.unitPrice);
     return lines;
 }
 

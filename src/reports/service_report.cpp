@@ -134,7 +134,7 @@ Block partsAndLabour(const Job& job, const AppSettings& settings) {
                  {2, tr("Unit price"), Align::Right},
                  {2, tr("Amount"), Align::Right}});
     for (const LineItem& line : job.lineItems)
-        table.row({inOwnWords(line.description),
+        table.row({nameOfLine(line),
                    {line.isPart ? tr("Part") : tr("Labour"), {.size = 8.5, .color = color::muted}},
                    fmtNum(line.qty),
                    fmtUnitPrice(line.unitPrice),

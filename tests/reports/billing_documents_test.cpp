@@ -289,6 +289,7 @@ TEST_F(CombinedInvoiceDocument, SaysWhatTheProgramWroteInTheCustomersLanguage) {
                      {.label = "Ring til Jens"}};
     });
     store->addPayment(other, {.amount = 300, .method = "Card", .note = "Forskud"});  // 50 more than this job costs
+    store->addLine(sent, {.description = "Batteriskift", .itemId = "battery"});  // as the shop's price list calls it
     const CombinedInvoice invoice = store->issueCombinedInvoice("firm", {sent, other});
     store->payCombined(invoice.id, paying(100, "Cash"));
     const CreditNote note = store->creditJob(sent, {.amount = 10, .reason = "Forsinket", .settlement = Settlement::refund});
@@ -296,7 +297,7 @@ TEST_F(CombinedInvoiceDocument, SaysWhatTheProgramWroteInTheCustomersLanguage) {
     const QString text = printed(invoice) + textOf(creditNotePaper(*store, note, store->job(sent), nullptr).pdf()) +
                          textOf(JobDoc(JobDoc::report).finish(*store, *store->job(sent)).pdf());
     L10n::use("en");
-    EXPECT_EQ(missingIn(text, {"Displaytausch + Akkutausch", "Neues Display einbauen", "Neuen Akku einbauen", "Ring til Jens",
+    EXPECT_EQ(missingIn(text, {"Displaytausch + Akkutausch", "Neues Display einbauen", "Neuen Akku einbauen", "Ring til Jens", "Batteriskift",
                                "Rückversand", "Anfahrtspauschale", "Fahrtkosten (12 km)", "Kulanz: Forsinket"}), QStringList());
     for (const char* danish : {"Returfragt", "Kørsel", "Kulance", "Faktura"}) EXPECT_FALSE(text.contains(danish)) << danish;
 }
