@@ -88,9 +88,9 @@ private:
 
     QString unpaidInvoices() const {
         const QList<const Job*> jobs = m_store.unpaidJobs();
-        QStringList rows{
-            "UNPAID INVOICES (" + QString::number(::unpaidInvoices(m_store).size()) + ", total " + money(m_store.outstanding()) + ")",
-            "invoice | job | customer | invoice date | due date | total | balance | overdue"};
+        QStringList rows{"UNPAID INVOICES (" + QString::number(::unpaidInvoices(m_store).size()) + ", total " +
+                             money(m_store.outstanding()) + ")",
+                         "invoice | job | customer | invoice date | due date | total | balance | overdue"};
         for (const Job* job : jobs.mid(0, kMostJobs))
             rows << cells({job->invoiceNumber, job->number, customerName(*job), day(job->invoiceDate), day(job->dueDate()),
                            money(job->totals(m_settings).gross), money(m_store.balance(*job)),
@@ -116,8 +116,7 @@ private:
              << "Margin on parts: sold " + money(report.partsNet) + ", cost " + money(report.partsCost) +
                     ". Average turnaround " + average(report.avgTurnaroundDays(), "-") + " days."
              << "Costs by category: " + list(report.costsByCategory, cost)
-             << "Top suppliers: " +
-                    list(breakdown(m_store, from, to, BreakdownBy::supplier).mid(0, kMostSuppliers), supplier);
+             << "Top suppliers: " + list(breakdown(m_store, from, to, BreakdownBy::supplier).mid(0, kMostSuppliers), supplier);
         return rows.join('\n') + '\n';
     }
 
@@ -128,8 +127,8 @@ private:
         double value = 0;
         for (const PriceItem& item : m_store.items())
             if (item.stocked() && item.stock > 0) value += item.stock * item.cost;
-        return "LOW STOCK: " + orElse(list(recordsWhere(m_store.items(), &PriceItem::lowStock), low), "none") + "\nStock value at cost: " + money(value) +
-               ".";
+        return "LOW STOCK: " + orElse(list(recordsWhere(m_store.items(), &PriceItem::lowStock), low), "none") +
+               "\nStock value at cost: " + money(value) + ".";
     }
 
     QString customerName(const Job& job) const {

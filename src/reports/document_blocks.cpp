@@ -80,7 +80,8 @@ Block blocks::lineTable(const QList<LineItem>& lines) {
                  {2, tr("Amount"), Align::Right}});
     for (const LineItem& line : lines) {
         const QString serial = line.serial.isEmpty() ? QString() : '\n' + serialText(line.serial);
-        table.row({nameOfLine(line) + serial, fmtNum(line.qty), fmtUnitPrice(line.unitPrice), fmtMoney(line.qty * line.unitPrice)});
+        table.row(
+            {nameOfLine(line) + serial, fmtNum(line.qty), fmtUnitPrice(line.unitPrice), fmtMoney(line.qty * line.unitPrice)});
     }
     return table;
 }
