@@ -228,10 +228,11 @@ void CreditSheet::choose(Mode mode) {
     rebuild();
 }
 
-/// A wrong price is mostly wrong by an amount.
+/// A wrong price is mostly wrong by an amount, unless there was none.
 void CreditSheet::giveReason(const QString& reason) {
     m_reason.setText(reason);
-    if (!isPriceWrong() || m_mode != Mode::whole) return;
+    const std::optional<Creditable> document = store().creditable(m_of);
+    if (!isPriceWrong() || m_mode != Mode::whole || !document || !isOwed(document->amount)) return;
     choose(Mode::amount);
     m_amount.focus();
 }
