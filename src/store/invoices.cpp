@@ -67,8 +67,8 @@ CombinedInvoice AppStore::issueCombinedInvoice(QString customerId, QStringList j
         job.combinedInvoiceId = invoice.id;
         addSystemNote(job, tr("Billed on combined invoice {number}", {{"number", invoice.number}}));
     };
-    // What was paid too much for one of the jobs, such as a large deposit, pays the others: it came in for all of them. It
-    // stays what it is, the last payment first: what a voucher paid never becomes money.
+    // What was paid too much for one of the jobs, such as a large deposit, pays the others: it came in for all of them. The
+    // payment is shared out, the last one first. It stays what it is: what a voucher paid never becomes money.
     const auto payFromOther = [&](const QString& paid, const QString& owing) {
         QList<Payment> payments = job(paid)->payments;
         while (!payments.isEmpty()) {
@@ -77,15 +77,23 @@ CombinedInvoice AppStore::issueCombinedInvoice(QString customerId, QStringList j
             const double left = sumOf(job(paid)->payments, [&](const Payment& other) {
                 return other.method == last.method && (!isGiftCard || other.note == last.note) ? other.amount : 0;
             });
-            const double spare = std::min({left, job(paid)->returnable(settings()), job(owing)->balance(settings())});
+            const double spare =
+                std::min({last.amount, left, job(paid)->returnable(settings()), job(owing)->balance(settings())});
             if (!isOwed(spare)) continue;
-            const auto pay = [&](const QString& id, double amount) {
-                const QString note = isGiftCard ? last.note : tr("Invoice {number}", {{"number", invoice.number}});
-                const Payment share{.at = last.at, .amount = amount, .method = last.method, .note = note};
-                editJob(id, [&](Job& job) { job.payments << share; });
-            };
-            pay(paid, -spare);
-            pay(owing, spare);
+            const bool isWhole = sameMoney(spare, last.amount);
+            Payment share = last;
+            share.id = newId();
+            share.amount = spare;
+            share.points = last.points.value_or(0) * spare / last.amount;
+            if (!isWhole) share.rounding = 0;
+            if (share.note.isEmpty()) share.note = tr("Invoice {number}", {{"number", invoice.number}});
+            editJob(owing, [&](Job& job) { job.payments << share; });
+            editJob(paid, [&](Job& job) {
+                const auto rest = std::ranges::find(job.payments, last.id, &Payment::id);
+                rest->amount = payable(last.amount - spare);
+                rest->points = last.points.value_or(0) - *share.points;
+                if (isWhole) job.payments.erase(rest);
+            });
         }
     };
     allOrNothing([&] {

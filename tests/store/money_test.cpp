@@ -394,6 +394,7 @@ TEST_F(StoreMoney, ADepositThatIsTooLargeForOneJobPaysTheOthersOfItsInvoice) {
     store->payCombined(invoice.id, paying(160, "Cash"));
     EXPECT_EQ(balances(jobs), QList<double>({0, 0, 0})) << "nothing is overdue, and nothing to give back";
     EXPECT_EQ(store->takings(DateTime::now()).byMethod.value("Card"), cardToday);
+    EXPECT_EQ(store->takings(DateTime::now()).refundsCount, 0) << "nobody got anything back";
 }
 
 TEST_F(StoreMoney, WhatAVoucherPaidTooMuchStaysAVouchersForTheOthersOfItsInvoice) {
