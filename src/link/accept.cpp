@@ -57,7 +57,8 @@ json::object objectFrom(const QByteArray& text) { return parseJson(std::string_v
 /// What tells one invoice of a job from another, whatever their numbers: each that was credited in full made room for the
 /// next, and one for several jobs is none of the job's own.
 auto invoiceOf(const json::object& job) {
-    return std::pair(models::maps(job.if_contains("creditedInvoices")).size(), models::text(job.if_contains("combinedInvoiceId")));
+    return std::pair(models::maps(job.if_contains("creditedInvoices")).size(),
+                     models::text(job.if_contains("combinedInvoiceId")));
 }
 
 void replaceTexts(json::value& value, const std::function<QString(const QString&)>& replaced) {
@@ -144,6 +145,11 @@ public:
             return withRealNumbers(value, m_pcId,
                                    [&](const QString& temporary) { return own.value(temporary, real(temporary)); });
         });
+        if (json::value* notes = record.get_object().if_contains("creditNotes"); notes && notes->is_array())
+            for (json::value& note : notes->get_array()) {
+                const QMap<QString, QString> ofNote = m_numbers.value(models::text(note.as_object().if_contains("id")));
+                replaceTexts(note, [&](const QString& value) { return ofNote.value(value, value); });
+            }
         const bool keepsFormer = key.collection == "jobs" || key.collection == "sales";
         if (keepsFormer && (isTemporary(number) || own.value(number, number) != number) &&
             models::text(record.get_object().if_contains("formerNumber")).isEmpty())
@@ -179,24 +185,38 @@ private:
             const QByteArray here = texts.find(record.key);
             const json::object current = here.isNull() ? json::object() : objectFrom(here);
             QList<std::pair<NumberKind, QString>> known;
+            QHash<QString, QString> knownParts;
             eachNumbered(record.key.collection, current, [&](const json::object& part, const NumberPlace& place) {
                 known << std::pair(place.kind, models::text(part.if_contains(place.number)));
+                knownParts[idOfPart(part, place)] = known.last().second;
             });
             const bool isSameInvoice = invoiceOf(document) == invoiceOf(current);
             eachNumbered(record.key.collection, document, [&](const json::object& part, const NumberPlace& place) {
                 const QString number = models::text(part.if_contains(place.number));
-                if (number.isEmpty() || (!isTemporary(number) && known.contains(std::pair(place.kind, number)))) return;
+                if (number.isEmpty()) return;
+                if (!isTemporary(number) && known.contains(std::pair(place.kind, number))) {
+                    // Two main computers may have credited the same document, each under this number.
+                    if (const QString id = idOfPart(part, place); !id.isEmpty() && knownParts.value(id) != number)
+                        places << Place{dateOf(part, place), place.kind, number, id, knownParts.value(id)};
+                    return;
+                }
                 // What has a number here keeps it; a job's invoice does while it is the same one.
                 const bool isInvoiceOfJob = place.number == std::string_view("invoiceNumber");
                 const bool isSame = !place.list && (!isInvoiceOfJob || (isTemporary(number) && isSameInvoice));
                 const QString own = isSame ? models::text(current.if_contains(place.number)) : QString();
                 const QString shared =
                     place.kind == NumberKind::invoice ? models::text(part.if_contains("combinedInvoiceId")) : "";
-                places << Place{models::moment(part.if_contains(place.date)).value_or(DateTime::now()), place.kind, number,
-                                shared.isEmpty() ? record.key.id : shared, isTemporary(own) ? QString() : own};
+                places << Place{dateOf(part, place), place.kind, number, shared.isEmpty() ? record.key.id : shared,
+                                isTemporary(own) ? QString() : own};
             });
         }
         return places;
+    }
+    static QString idOfPart(const json::object& part, const NumberPlace& place) {
+        return place.list ? models::text(part.if_contains("id")) : QString();
+    }
+    static DateTime dateOf(const json::object& part, const NumberPlace& place) {
+        return models::moment(part.if_contains(place.date)).value_or(DateTime::now());
     }
     static bool mentionsOne(const QByteArray& text) { return text.contains("T-"); }
     bool isTemporary(const QString& number) const {

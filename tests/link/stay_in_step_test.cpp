@@ -516,6 +516,23 @@ TEST_F(StayInStep, EachInvoiceOfAJobHasItsOwnNumber) {
     EXPECT_EQ(main->job(left)->creditedInvoices.first().number, main->invoices().find(leftInvoice)->number);
 }
 
+TEST_F(StayInStep, WhatTwoMainComputersCreditedOfOneJobHasTwoNumbers) {
+    const QString job = main->createJob("anna", {}, "Broken").id;
+    main->addLine(job, {.description = "Screen", .qty = 1, .unitPrice = 100});
+    main->issueInvoice(job);
+    shop.settle();
+    shop.makeTwin();
+    for (MainPc* pc : {&main, shop.twin.get()}) (*pc)->creditJob(job, {.amount = 10, .reason = "Scratch"});
+    ASSERT_EQ(main->job(job)->creditNotes[0].number, (*shop.twin)->job(job)->creditNotes[0].number);
+    MemberPc& twin = shop.joinTwin();
+    shop.settle();
+    twin->addNote(job, "Called");
+    shop.settle();
+    expectAllAgree();
+    ASSERT_EQ(main->job(job)->creditNotes.size(), 2);
+    EXPECT_NE(main->job(job)->creditNotes[0].number, main->job(job)->creditNotes[1].number);
+}
+
 TEST_F(StayInStep, ALineOnItsWayKeepsNoNameOfWhoWasAnonymised) {
     member->addAppointment(DateTime::now(), "anna", {}, 30, "Visit");
     member.push();
