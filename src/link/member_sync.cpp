@@ -202,9 +202,9 @@ public:
         RecordTexts texts(m_sync.m_store.data());
         for (auto open = m_sync.m_open.begin(); open != m_sync.m_open.end(); ++open) {
             const QString& list = open.key().collection;
-            if (!open->isGone || !holdsAmounts(list)) continue;
+            if (!open->isGone || open->confirmed.isNull() || !holdsAmounts(list)) continue;
             const QByteArray own = std::exchange(open->own.json, withAmountsOf(list, open->own.json, texts.find(open.key())));
-            if (!open->confirmed.isNull()) open->confirmed = mergeRecord(list, own, open->own, {open->confirmed});
+            open->confirmed = mergeRecord(list, own, open->own, {open->confirmed});
             put(open.key(), open->own.json);
         }
     }
@@ -379,13 +379,18 @@ void MemberSync::resumeWith(const ShopData& all, qint64 seq, const QStringList& 
 
     Arrivals arrivals(*this);
     RecordTexts texts(all);
-    const MovedAmounts lost = movedSince(all);
+    const bool lacksEdited = std::ranges::any_of(m_open.keys(), [&](const RecordKey& key) {
+        return holdsAmounts(key.collection) && !m_open[key].confirmed.isNull() && texts.find(key).isNull();
+    });
+    const MovedAmounts lost = lacksEdited ? movedSince(all) : MovedAmounts();  // this reads all that differs
     for (const RecordKey& key : m_open.keys()) {
         arrivals.put(key, m_open[key].own.json);
         arrivals.resume(key, {texts.find(key), {}, takenUpTo});
     }
-    m_store.move(-lost);  // its records are replaced below
-    arrivals.takeAmountsFromStore();
+    if (!lost.isEmpty()) {
+        m_store.move(-lost);  // its records are replaced below
+        arrivals.takeAmountsFromStore();
+    }
     resumed();
     m_lastSeq = seq;
     arrivals.keepOrder();

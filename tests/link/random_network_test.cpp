@@ -57,8 +57,7 @@ protected:
     int m_visitors = 0;                   ///< who came by the counter tablet; each has a name and phone of their own
     QMap<QString, QString> m_anonymised;  ///< their customers' ids, by the name
     QSet<QString> m_deletedVisitors, m_lostFiles;
-    /// With the main computer's folder. What comes back has the amounts of lost documents, and maybe a name that was lost.
-    QSet<QString> m_lostCustomers, m_lostCards;
+    QSet<QString> m_lostCustomers;  ///< with the main computer's folder: one that comes back may have a name that was lost
     bool m_forgot = false;  ///< a main computer went on without what members had sent to it, or to its twin
 };
 
@@ -305,8 +304,6 @@ void RandomNetwork::putBack(Pc& pc) {
         if (maybe(30)) m_shop.main.replace();
         for (const Customer& customer : all.customers)
             if (!pc->customer(customer.id)) m_lostCustomers << customer.id;
-        for (const GiftCard& card : all.giftCards)
-            if (!pc->giftCardByCode(card.code)) m_lostCards << card.code;
     }
     forget(before - notesOn(pc));
 }
@@ -447,10 +444,8 @@ void RandomNetwork::checkMoney() {
             if (store.isGiftCardMethod(payment.method)) cards[payment.note] -= payment.amount;
         }
     for (const Customer& customer : store.customers())
-        if (!m_lostCustomers.contains(customer.id))
-            EXPECT_NEAR(customer.credit, credit[customer.id], 0.005) << qPrintable(customer.name);
-    for (const GiftCard& card : store.giftCards())
-        if (!m_lostCards.contains(card.code)) EXPECT_NEAR(card.balance, cards[card.code], 0.005);
+        EXPECT_NEAR(customer.credit, credit[customer.id], 0.005) << qPrintable(customer.name);
+    for (const GiftCard& card : store.giftCards()) EXPECT_NEAR(card.balance, cards[card.code], 0.005);
 }
 
 /// Nothing is left of who was anonymised, and no file that nothing names.
