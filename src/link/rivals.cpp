@@ -81,10 +81,10 @@ void MainHost::tellMain(JsonWriter& json) const {
 void MainHost::hearOf(const Message& other) {
     const int term = int(other.number("term"));
     if (term < m_state.term) return;
-    if (other.text("givesWay") == "true") return goOn(term);
     const qint64 shared = m_journal->lastSharedWith(other.numbers("journal"));
     m_rival = {other.text("mainName"), term, shared > 0 ? shared : other.number("seqBefore")};
     m_state.partedAt = m_rival->shared;  // should this one go on
+    if (other.text("givesWay") == "true") return goOn(term);
     emit changed();
 }
 
