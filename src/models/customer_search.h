@@ -39,7 +39,10 @@ public:
 
 private:
     RecordSearch<Customer> m_texts;
-    RecordSearch<Customer> m_phones{[](const Customer& customer) { return QStringList{digitsOf(customer.phone)}; }};
+    RecordSearch<Customer> m_phones{[](const Customer& customer) {
+        // "+44 (0)20 …" is said, and looked for, with the zero or without it.
+        return QStringList{digitsOf(customer.phone), internationalDigits(customer.phone, {})};
+    }};
     std::vector<bool> m_isDigits;  ///< by word: the groups of a phone number are looked for as one
     bool m_isPhone = false;
 };

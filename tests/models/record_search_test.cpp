@@ -112,6 +112,13 @@ TEST(CustomerSearch, findsDigitsOfAPhoneNumberHoweverItIsWritten) {
         search.lookFor(typed);
         EXPECT_TRUE(search.matches(2) && search.matches(3)) << typed;
     }
+
+    people.append({.phone = "+44 (0)20 7946 0958"});
+    search.follow(people);
+    for (const char* typed : {"+44 (0)20 7946 0958", "+44 20 7946", "020 7946"}) {
+        search.lookFor(typed);
+        EXPECT_TRUE(search.matches(4)) << typed;
+    }
 }
 
 }  // namespace
