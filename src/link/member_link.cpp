@@ -231,12 +231,13 @@ QCoro::Task<bool> MemberLink::takeWelcome(Message welcome) {
         const auto* changed = welcome.find("changed");
         m_sync.resumeWith(*welcome.records, seq, models::texts(welcome.find("taken")),
                           changed ? std::optional(models::texts(changed)) : std::nullopt);
-        // The term tells whose entries this PC knows, so it may not be on the disk before them.
-        if (!co_await m_store.flush() || !here) co_return bool(here);
     } else if (entries) {
         m_sync.resume(changes, seq);
     }
-    m_state.term = int(welcome.number("term"));
+    // The term tells whose entries this PC knows, so it may not be on the disk before them.
+    const int term = int(welcome.number("term"));
+    if (term != m_state.term && (!co_await m_store.flush() || !here)) co_return bool(here);
+    m_state.term = term;
     m_state.seqBefore = welcome.number("seqBefore");
     co_return true;
 }

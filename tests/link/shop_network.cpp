@@ -114,13 +114,12 @@ void MemberPc::hear() {
     if (const auto* all = o.if_contains("snapshot")) {
         sync->resumeWith(readSnapshot(all->get_object()), seq, models::texts(o.if_contains("taken")),
                          changed ? std::optional(models::texts(changed)) : std::nullopt);
-        if (save()) setTerm(o.at("term").to_number<int>());
     } else if (seq > 0) {
         lostEdits |= sync->wouldLoseEdits(changesIn(o, "changes"));
         sync->resume(changesIn(o, "changes"), seq);
-        setTerm(o.at("term").to_number<int>());
     } else
         sync->receive(changesIn(o, "changes"), models::texts(o.if_contains("ack")), models::texts(o.if_contains("rejected")));
+    if (const auto* now = o.if_contains("term"); now && now->to_number<int>() != term() && save()) setTerm(now->to_number<int>());
     line->welcomed = true;
     copyMedia(line->main, *this, sync->missingMedia());
     push();
