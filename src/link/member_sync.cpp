@@ -460,14 +460,31 @@ MovedAmounts MemberSync::movedSince(const ShopData& copy) const {
 void MemberSync::putAsideFrom(const ShopData& all, const QStringList& changed) {
     QSet<QString> known(changed.begin(), changed.end());
     for (const RecordChange& change : m_aside) known << change.key.name();
+    AmountCorrections changedThere(m_store);
+    const qsizetype first = m_aside.size();
     for (const RecordEdit& edit : editsBetween(all, m_store.data())) {
         const bool isRecord = edit.key != settingsKey && edit.key.collection != "activity" && !edit.now.isNull();
-        if (!isRecord || m_open.contains(edit.key) || known.contains(edit.key.name())) continue;
-        QByteArray ours = edit.now;
+        const auto open = m_open.constFind(edit.key);
+        const bool isEdited = open != m_open.constEnd();
+        if (!isRecord || (isEdited && (edit.before.isNull() || open->confirmed.isNull()))) continue;  // it goes there whole
+        QByteArray ours = isEdited ? open->confirmed : edit.now;
+        if (known.contains(edit.key.name())) {
+            changedThere.replaced(edit.key.collection, ours, edit.before);
+            continue;
+        }
         if (!edit.before.isNull()) ours = ownForm(edit.key, withAmountsOf(edit.key.collection, ours, edit.before));
         if (ours == edit.before) continue;
         m_aside << RecordChange{.key = edit.key, .json = ours, .before = edit.before};
     }
+    // What holds an amount is put aside with the one that fits the documents as they will be.
+    const MovedAmounts moved = changedThere.amounts();
+    if (moved.isEmpty()) return;
+    m_store.move(moved);
+    RecordTexts texts(m_store.data());
+    for (qsizetype i = first; i < m_aside.size(); ++i)
+        if (RecordChange& lost = m_aside[i]; lost.before.isNull())
+            lost.json = withAmountsOf(lost.key.collection, lost.json, texts.find(lost.key));
+    m_store.move(-moved);
 }
 
 /// A record as it is now, with what was put aside of it.

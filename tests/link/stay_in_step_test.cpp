@@ -234,6 +234,32 @@ TEST_F(StayInStep, AnEditedPartComesBackWithoutWhatLostDocumentsTookOfIt) {
     EXPECT_EQ(main->item("case")->stock, 5);
 }
 
+TEST_F(StayInStep, ALostGiftCardComesBackWithThePaymentsThatDo) {
+    QStringList jobs, codes;
+    for (int i = 0; i < 2; ++i) {
+        jobs << main->createJob("anna", {}, "Broken").id;
+        main->addItemToJob(jobs[i], "cable");
+    }
+    shop.settle();
+    main.keepCopy();
+    for (const QString& job : jobs) {
+        codes << main->sellGiftCard("Cash", 50).code;
+        ASSERT_TRUE(main->payWithGiftCard(job, codes.last()));
+    }
+    shop.settle();
+    main.putBack();
+    main->addNote(jobs[0], "Tested");  // what was lost of a job that changed since is not known
+    member->addNote(jobs[1], "Tested");
+    shop.settle();
+    member.sync->takeBack();
+    shop.settle();
+    expectAllAgree();
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_EQ(main->job(jobs[i])->payments.size(), i);
+        EXPECT_EQ(main->giftCardByCode(codes[i])->balance, i == 0 ? 50 : 40);
+    }
+}
+
 TEST_F(StayInStep, WhoFollowedACopyOfTheMainComputerBringsBackNothingOlder) {
     const QString job = main->createJob("anna", {}, "Broken").id;
     shop.settle();
