@@ -72,6 +72,17 @@ QStringList Journal::changedSince(qint64 seq) const {
     return names.values();
 }
 
+QList<RecordChange> Journal::versionsBefore(qint64 seq) const {
+    const QList<RecordChange> newer = since(seq);
+    const auto isOld = [&](const RecordChange& entry) { return entry.at == DateTime() || entry.at < m_prunedTo; };
+    if (std::ranges::any_of(newer, isOld)) return {};
+    QHash<RecordKey, RecordChange> versions;
+    for (const RecordChange& entry : newer)
+        if (const QByteArray version = versionAt(entry.key, seq); !version.isNull())
+            versions[entry.key] = {.key = entry.key, .json = version};
+    return versions.values();
+}
+
 QStringList Journal::takenFrom(const QString& pcId) const {
     QHash<RecordKey, QString> last;
     for (const RecordChange& entry : m_entries)
@@ -90,6 +101,13 @@ QList<qint64> Journal::latestRows() const {
         else
             break;
     return rows;
+}
+
+void Journal::addTo(QList<qint64>& latestRows, qint64 seq) {
+    if (latestRows.size() > 1 && latestRows[1] + 1 == seq)
+        latestRows[1] = seq;
+    else
+        latestRows = QList{seq, seq} + latestRows;
 }
 
 qint64 Journal::lastSharedWith(const QList<qint64>& latestRows) const {

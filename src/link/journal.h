@@ -34,11 +34,15 @@ public:
     /// The records that were changed after that entry, as "list/id". Not those with which the journal began: nobody knows
     /// when they were.
     QStringList changedSince(qint64 seq) const;
+    /// The records that were changed since, as they were then. Without those that were not there, and none at all where
+    /// that is forgotten.
+    QList<RecordChange> versionsBefore(qint64 seq) const;
     /// The last change of each record that came from this PC, by name.
     QStringList takenFrom(const QString& pcId) const;
 
     /// The numbers of its latest entries, as the first and last of each row without a gap.
     QList<qint64> latestRows() const;
+    static void addTo(QList<qint64>& latestRows, qint64 seq);  ///< as a member hears of an entry
     /// The last entry that a copy of this journal has, too, which went its own way; 0: none that is known.
     qint64 lastSharedWith(const QList<qint64>& latestRows) const;
 

@@ -54,9 +54,8 @@ struct Codec<LinkState> {
         field("mainPort", &LinkState::mainPort), field("mainFingerprint", &LinkState::mainFingerprint),
         field("toSend", &LinkState::toSend), field("devices", &LinkState::pcs), field("removedKeys", &LinkState::removedKeys),
         field("tempCounter", &LinkState::tempCounter), field("term", &LinkState::term, OmitDefault),
-        field("seqBefore", &LinkState::seqBefore, OmitDefault), field("partedAt", &LinkState::partedAt, OmitDefault),
-        field("wasMain", &LinkState::wasMain, OmitDefault), field("sent", &LinkState::sent, OmitDefault),
-        field("wasRemoved", &LinkState::wasRemoved, OmitDefault),
+        field("seqBefore", &LinkState::seqBefore, OmitDefault), field("wasMain", &LinkState::wasMain, OmitDefault),
+        field("sent", &LinkState::sent, OmitDefault), field("wasRemoved", &LinkState::wasRemoved, OmitDefault),
         field("removalBackup", &LinkState::removalBackup, OmitDefault));
     static void finish(LinkState& state, const json::object&) {
         if (state.pcId.isEmpty()) state.pcId = LinkState::newId();

@@ -36,8 +36,6 @@ struct LinkState {
     /// Where the journal of the main computer before this one ended, as far as its records came here: who knows no more has
     /// nothing that was lost. 0: there was none.
     qint64 seqBefore = 0;
-    /// The last entry that this main computer has in common with another one that worked beside it and then gave way.
-    qint64 partedAt = 0;
 
     // The main computer.
     LinkKeys keys;

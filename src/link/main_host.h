@@ -60,7 +60,7 @@ private:
 
     QCoro::Task<> serve(std::shared_ptr<Wire> wire);
     QCoro::Task<SessionPtr> greet(std::shared_ptr<Wire> wire);
-    QCoro::Task<bool> welcome(SessionPtr session, qint64 lastSeq);
+    QCoro::Task<bool> welcome(SessionPtr session);
     QCoro::Task<bool> take(SessionPtr session, Message push);
     QCoro::Task<bool> publish(SessionPtr asker = {}, Acceptance answer = {});
     QCoro::Task<> look();

@@ -18,7 +18,7 @@ struct MainHost::Session {
     SealedWire link;
     const QString pcId, name;
     QString nonce;          ///< of its greeting, until it was answered
-    int term = 0;           ///< of the main computer that it followed last
+    MemberPlace place;      ///< when it came
     QList<qint64> numbers;  ///< the next ones of each series, as it knows them
     QString run;            ///< of its program
     int aside = 0;          ///< records that it has and this main computer lost

@@ -63,8 +63,8 @@ QCoro::Task<MainHost::SessionPtr> MainHost::greet(std::shared_ptr<Wire> wire) {
         session->say("clock");
         co_return {};
     }
-    session->term = int(hello->number("term"));
-    if (hello->text("isMain") == "true" || session->term > m_state.term) {
+    session->place = {hello->number("lastSeq"), hello->numbers("journal"), int(hello->number("term"))};
+    if (hello->text("isMain") == "true" || session->place.term > m_state.term) {
         session->say("main", [&](JsonWriter& json) { tellMain(json); });
         hearOf(*hello);
         co_return {};
@@ -96,7 +96,7 @@ QCoro::Task<MainHost::SessionPtr> MainHost::greet(std::shared_ptr<Wire> wire) {
         if (!co_await session->link.next(kGreetingWithin) || !here) co_return {};
     }
     session->numbers = hello->numbers("numbers");
-    if (!co_await welcome(session, hello->number("lastSeq"))) co_return {};
+    if (!co_await welcome(session)) co_return {};
     co_return SessionPtr(session);
 }
 
@@ -110,8 +110,9 @@ void MainHost::tellRemoved(const std::shared_ptr<Wire>& wire, const QString& pcI
 }
 
 /// Brings the member up to date. From then on it hears of every change.
-QCoro::Task<bool> MainHost::welcome(SessionPtr session, qint64 lastSeq) {
+QCoro::Task<bool> MainHost::welcome(SessionPtr session) {
     const QPointer<MainHost> here(this);
+    const qint64 lastSeq = session->place.lastSeq;
     const Turn turn(m_records);
     co_await turn.before();
     if (!here || m_ends || !session->wire->isOpen() || !m_state.pcs.contains(session->pcId)) co_return false;
@@ -141,11 +142,11 @@ QCoro::Task<bool> MainHost::welcome(SessionPtr session, qint64 lastSeq) {
         json.key("now").value(nowInMillis());
         json.key("seq").value(m_journal->lastSeq());
         json.key("fingerprint").value(fingerprint(m_state.keys.publicKey));
-        m_state.tellMain(json);
+        tellMain(json);
         json.key("toSend").value(m_state.toSend);
         if (needsAll) {
             json.key("snapshot").raw(std::string_view(all));
-            m_sync->tellWithFullCopy(json, session->pcId, lastSeq, session->term, m_state);
+            m_sync->tellWithFullCopy(json, session->pcId, session->place, m_state);
         } else {
             write(json.key("changes"), m_journal->since(lastSeq));
         }

@@ -130,11 +130,16 @@ LastWord MainSync::lastWord(qint64 shared) const {
     return last;
 }
 
-void MainSync::tellWithFullCopy(JsonWriter& json, const QString& pcId, qint64 lastSeq, int term, const LinkState& own) const {
+void MainSync::tellWithFullCopy(JsonWriter& json, const QString& pcId, const MemberPlace& member, const LinkState& own) const {
     json.key("taken").value(m_journal.takenFrom(pcId));
-    if (lastSeq <= own.seqBefore) return;
-    const qint64 parted = std::max(own.seqBefore, own.partedAt);
-    json.key("changed").value(m_journal.changedSince(term < own.term && parted > 0 ? std::min(parted, lastSeq) : lastSeq));
+    if (member.lastSeq <= own.seqBefore) return;
+    if (const qint64 shared = m_journal.lastSharedWith(member.rows); shared > 0) {
+        json.key("changed").value(m_journal.changedSince(shared));
+        write(json.key("before"), m_journal.versionsBefore(shared));
+    } else {
+        const bool isSuccessor = member.term < own.term && own.seqBefore > 0;  // whose journal began when it took over
+        json.key("changed").value(m_journal.changedSince(isSuccessor ? own.seqBefore : member.lastSeq));
+    }
 }
 
 void MainSync::raiseNumbers(const QList<qint64>& next) {

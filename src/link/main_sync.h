@@ -12,6 +12,13 @@ struct Acceptance {
     QStringList toSend;        ///< new numbers of receipts and invoices whose customer can be reached
 };
 
+/// How far a member's records have come.
+struct MemberPlace {
+    qint64 lastSeq = 0;
+    QList<qint64> rows;  ///< as Journal::latestRows() has them
+    int term = 0;        ///< of the main computer that it followed last
+};
+
 /// The records of a main computer that ends, as far as whoever goes on in its place has them too.
 struct LastWord {
     qint64 seq = 0;  ///< of the journal's entry up to which they came
@@ -57,10 +64,9 @@ public:
 
     /// `shared` is the last entry that whoever goes on in this one's place has, too.
     LastWord lastWord(qint64 shared) const;
-    /// What a member gets with a full copy: which of its edits were taken, and what was changed since its last entry. Whatever
-    /// else differs was lost here. One that followed another main computer may have got its entries while this one gave out
-    /// others, so for that all changes count since the two parted.
-    void tellWithFullCopy(JsonWriter& json, const QString& pcId, qint64 lastSeq, int term, const LinkState& own) const;
+    /// What a member gets with a full copy: which of its edits were taken, and what was changed here since it heard of this
+    /// journal last. Whatever else differs was lost here.
+    void tellWithFullCopy(JsonWriter& json, const QString& pcId, const MemberPlace& member, const LinkState& own) const;
 
     /// Merges a member's changes into the store. Throws ShopError or FileError when this PC cannot give out numbers now;
     /// the member then hears mainBlocked and sends all of it again. Save `toSend` before the flush.

@@ -122,6 +122,7 @@ QCoro::Task<MemberLink::End> MemberLink::talk(QString address, int port, CancelP
         json.key("shopId").value(m_state.shopId);
         json.key("deviceId").value(m_state.pcId);
         json.key("lastSeq").value(m_sync.lastSeq());
+        write(json.key("journal"), m_sync.rows());
         const Counters next = countersOf(m_store.settings());
         write(json.key("numbers"), QList<qint64>(next.begin(), next.end()));
         json.key("t").value(mainNow());
@@ -228,11 +229,14 @@ QCoro::Task<bool> MemberLink::takeWelcome(Message welcome) {
         if (!here) co_return false;
     }
     if (welcome.records) {
-        const auto* changed = welcome.find("changed");
+        const auto *changed = welcome.find("changed"), *before = welcome.find("before");
         m_sync.resumeWith(*welcome.records, seq, models::texts(welcome.find("taken")),
-                          changed ? std::optional(models::texts(changed)) : std::nullopt);
+                          changed ? std::optional(models::texts(changed)) : std::nullopt,
+                          before ? changesFrom(*before) : QList<RecordChange>());
+        m_sync.setRows(welcome.numbers("journal"));
     } else if (entries) {
         m_sync.resume(changes, seq);
+        m_sync.setRows(welcome.numbers("journal"));
     }
     // The term tells whose entries this PC knows, so it may not be on the disk before them.
     const int term = int(welcome.number("term"));

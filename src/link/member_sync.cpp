@@ -2,6 +2,8 @@
 
 #include "l10n/l10n.h"
 #include "link/amount_corrections.h"
+#include "link/journal.h"
+#include "link/message.h"
 #include "models/json_read.h"
 #include "util/json.h"
 #include "util/json_writer.h"
@@ -33,6 +35,7 @@ void MemberSync::start() {
     m_loads = m_store.loads();
     m_seen = m_store.data();
     m_lastSeq = 0;
+    m_rows.clear();
     m_sentUpTo = DateTime();
     m_open.clear();
     m_aside.clear();
@@ -45,6 +48,8 @@ void MemberSync::start() {
     // times must not run ahead: a folder put back from an older copy would give them once more.
     if (m_lastEdit > DateTime::now()) m_lastEdit = m_lastEdit + std::chrono::minutes(1);
     if (const json::value* seq = state.if_contains("seq"); seq && seq->is_int64()) m_lastSeq = seq->get_int64();
+    if (const json::value* rows = state.if_contains("journal"); rows && rows->is_array())
+        for (const json::value& number : rows->get_array()) m_rows << models::whole(&number);
     m_isCarriedOver = state.contains("carriedOver");
     if (const json::value* aside = state.if_contains("aside")) m_aside = changesFrom(*aside);
     for (const json::object* o : models::maps(state.if_contains("open"))) {
@@ -70,6 +75,7 @@ QByteArray MemberSync::state() {
     out.beginObject();
     out.key("device").value(m_pcId);
     out.key("seq").value(m_lastSeq);
+    write(out.key("journal"), m_rows);
     out.key("lastEdit").value(m_lastEdit);
     if (m_isCarriedOver) out.key("carriedOver").value(true);
     if (!m_aside.isEmpty()) write(out.key("aside"), m_aside);
@@ -363,15 +369,15 @@ void MemberSync::resume(const QList<RecordChange>& changes, qint64 seq) {
     if (!arrivals.isEmpty()) arrivals.apply();
 }
 
-void MemberSync::resumeWith(const ShopData& all, qint64 seq, const QStringList& taken,
-                            const std::optional<QStringList>& changed) {
+void MemberSync::resumeWith(const ShopData& all, qint64 seq, const QStringList& taken, const std::optional<QStringList>& changed,
+                            const QList<RecordChange>& before) {
     findEdits();
     const bool isOurShop = sharesRecords(all, m_store.data());
     if (std::exchange(m_isCarriedOver, false) && !isOurShop) {
         m_open.clear();
         m_aside.clear();
     }
-    if (isOurShop && changed) putAsideFrom(all, *changed);
+    if (isOurShop && changed) putAsideFrom(all, *changed, before);
     DateTime takenUpTo;
     for (const QString& name : taken)
         takenUpTo = std::max(takenUpTo, DateTime::fromMicros(name.section('/', -1).toLongLong(), true));
@@ -403,7 +409,7 @@ int MemberSync::receive(const QList<RecordChange>& changes, const QStringList& a
     findEdits();
     Arrivals arrivals(*this);
     for (const RecordChange& change : changes) {
-        m_lastSeq = std::max(m_lastSeq, change.seq);
+        if (change.seq > m_lastSeq) Journal::addTo(m_rows, m_lastSeq = change.seq);
         if (!isKnown(change)) continue;
         const auto takenUpTo = change.pcId == m_pcId ? std::optional(change.at) : std::nullopt;
         arrivals.take(change.key, {ownForm(change.key, change.json), change.at, takenUpTo});
@@ -456,25 +462,40 @@ MovedAmounts MemberSync::movedSince(const ShopData& copy) const {
     return moved.amounts();
 }
 
-/// What the copy lacks was lost there if it was not changed since this PC last heard of it.
-void MemberSync::putAsideFrom(const ShopData& all, const QStringList& changed) {
-    QSet<QString> known(changed.begin(), changed.end());
-    for (const RecordChange& change : m_aside) known << change.key.name();
+/// A record as it is now, with what was put aside of it.
+static QByteArray withLost(const RecordChange& lost, const QByteArray& now) {
+    return ownForm(lost.key, mergeRecord(lost.key.collection, lost.before, {lost.json}, {now, DateTime::now()}));
+}
+
+/// What the copy lacks was lost there. A record that was changed there since this PC last heard of it may only be newer: what
+/// it was before tells.
+void MemberSync::putAsideFrom(const ShopData& all, const QStringList& changed, const QList<RecordChange>& before) {
+    QHash<RecordKey, QByteArray> old;
+    for (const RecordChange& change : before) old[change.key] = ownForm(change.key, change.json);
+    const QSet<QString> newer(changed.begin(), changed.end());
+    QSet<RecordKey> aside;
+    for (const RecordChange& change : m_aside) aside << change.key;
     AmountCorrections changedThere(m_store);
     const qsizetype first = m_aside.size();
     for (const RecordEdit& edit : editsBetween(all, m_store.data())) {
-        const bool isRecord = edit.key != settingsKey && edit.key.collection != "activity" && !edit.now.isNull();
+        const QString& list = edit.key.collection;
+        const bool isRecord = edit.key != settingsKey && list != "activity" && !edit.now.isNull();
         const auto open = m_open.constFind(edit.key);
         const bool isEdited = open != m_open.constEnd();
         if (!isRecord || (isEdited && (edit.before.isNull() || open->confirmed.isNull()))) continue;  // it goes there whole
-        QByteArray ours = isEdited ? open->confirmed : edit.now;
-        if (known.contains(edit.key.name())) {
-            changedThere.replaced(edit.key.collection, ours, edit.before);
-            continue;
-        }
-        if (!edit.before.isNull()) ours = ownForm(edit.key, withAmountsOf(edit.key.collection, ours, edit.before));
-        if (ours == edit.before) continue;
-        m_aside << RecordChange{.key = edit.key, .json = ours, .before = edit.before};
+        const QByteArray ours = isEdited ? open->confirmed : edit.now;
+        const auto withItsAmounts = [&](const QByteArray& record) {
+            return edit.before.isNull() ? record : ownForm(edit.key, withAmountsOf(list, record, edit.before));
+        };
+        const bool isNewer = newer.contains(edit.key.name());
+        const bool canTell = !isNewer || (!edit.before.isNull() && old.contains(edit.key));
+        const RecordChange lost{.key = edit.key,
+                                .json = withItsAmounts(ours),
+                                .before = isNewer && canTell ? withItsAmounts(old[edit.key]) : edit.before};
+        const bool isLost = canTell && !aside.contains(edit.key) && lost.json != lost.before;
+        if (isLost) m_aside << lost;
+        if (isNewer || aside.contains(edit.key))
+            changedThere.replaced(list, ours, isLost ? withLost(lost, edit.before) : edit.before);
     }
     // What holds an amount is put aside with the one that fits the documents as they will be.
     const MovedAmounts moved = changedThere.amounts();
@@ -485,11 +506,6 @@ void MemberSync::putAsideFrom(const ShopData& all, const QStringList& changed) {
         if (RecordChange& lost = m_aside[i]; lost.before.isNull())
             lost.json = withAmountsOf(lost.key.collection, lost.json, texts.find(lost.key));
     m_store.move(-moved);
-}
-
-/// A record as it is now, with what was put aside of it.
-static QByteArray withLost(const RecordChange& lost, const QByteArray& now) {
-    return ownForm(lost.key, mergeRecord(lost.key.collection, lost.before, {lost.json}, {now, DateTime::now()}));
 }
 
 /// Another PC may have brought some of it back.

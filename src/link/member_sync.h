@@ -25,6 +25,9 @@ public:
     ~MemberSync();
 
     qint64 lastSeq() const { return m_lastSeq; }  ///< of the last entry that the store holds; 0: a full copy is needed
+    /// Journal::latestRows() as of lastSeq(). Each welcome brings them; set them with its records.
+    const QList<qint64>& rows() const { return m_rows; }
+    void setRows(const QList<qint64>& rows) { m_rows = rows; }
     int waiting();                                ///< records with edits that the main computer has not confirmed
 
     /// What push() would send now: its media files go first.
@@ -36,9 +39,10 @@ public:
     bool wouldLoseEdits(const QList<RecordChange>& changes);
     /// A session begins: the journal's entries after lastSeq(), up to `seq`.
     void resume(const QList<RecordChange>& changes, qint64 seq);
-    /// The same with a full copy as of `seq`. `taken` is Journal::takenFrom() this PC, `changed` is changedSince() its last
-    /// entry; without it nothing can be put aside.
-    void resumeWith(const ShopData& all, qint64 seq, const QStringList& taken, const std::optional<QStringList>& changed = {});
+    /// The same with a full copy as of `seq`. `taken` is Journal::takenFrom() this PC, `changed` is changedSince() the last
+    /// entry that both know, and `before` what these records were then; without `changed` nothing can be put aside.
+    void resumeWith(const ShopData& all, qint64 seq, const QStringList& taken, const std::optional<QStringList>& changed = {},
+                    const QList<RecordChange>& before = {});
     /// New entries of the journal, in their order, and the answer to a push, if there is one.
     /// Returns how many changes the main computer refused.
     int receive(const QList<RecordChange>& changes, const QStringList& acknowledged = {}, const QStringList& refused = {});
@@ -91,7 +95,7 @@ private:
 
     void start();
     MovedAmounts movedSince(const ShopData& copy) const;
-    void putAsideFrom(const ShopData& all, const QStringList& changed);
+    void putAsideFrom(const ShopData& all, const QStringList& changed, const QList<RecordChange>& before);
     void settleAside();
     void findEdits();
     void welcomed(DateTime takenUpTo);
@@ -102,12 +106,13 @@ private:
     const QString m_pcId;
     int m_loads = 0;
     qint64 m_lastSeq = 0;
+    QList<qint64> m_rows;
     DateTime m_lastEdit;  ///< rises with every edit, whatever the clock does: edits are known by their time
     DateTime m_sentUpTo;  ///< no later edit can have reached the main computer
     ShopData m_seen;      ///< the store's records when edits were last looked for
     QHash<RecordKey, Open> m_open;
     bool m_underway = false;  ///< a push waits for its answer
     bool m_isCarriedOver = false;
-    QList<RecordChange> m_aside;  ///< made on what the main computer has
+    QList<RecordChange> m_aside;  ///< made on what the main computer has, or had before others changed it
     std::unique_ptr<QObject> m_listener = std::make_unique<QObject>();
 };

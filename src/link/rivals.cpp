@@ -83,7 +83,6 @@ void MainHost::hearOf(const Message& other) {
     if (term < m_state.term) return;
     const qint64 shared = m_journal->lastSharedWith(other.numbers("journal"));
     m_rival = {other.text("mainName"), term, shared > 0 ? shared : other.number("seqBefore")};
-    m_state.partedAt = m_rival->shared;  // should this one go on
     if (other.text("givesWay") == "true") return goOn(term);
     emit changed();
 }

@@ -13,6 +13,8 @@ QList<RecordChange> changesIn(const boost::json::object& o, const char* key) {
     return list ? changesFrom(*list) : QList<RecordChange>();
 }
 
+QList<qint64> rowsIn(const boost::json::object& o) { return ::Message{{{"journal", o.at("journal")}}, {}}.numbers("journal"); }
+
 void copyFolder(const QString& from, const QString& to) {
     for (QDirIterator all(from, QDir::Files | QDir::Hidden, QDirIterator::Subdirectories); all.hasNext();) {
         const QString file = all.next(), target = QDir(to).filePath(QDir(from).relativeFilePath(file));
@@ -113,10 +115,12 @@ void MemberPc::hear() {
     const auto* changed = o.if_contains("changed");
     if (const auto* all = o.if_contains("snapshot")) {
         sync->resumeWith(readSnapshot(all->get_object()), seq, models::texts(o.if_contains("taken")),
-                         changed ? std::optional(models::texts(changed)) : std::nullopt);
+                         changed ? std::optional(models::texts(changed)) : std::nullopt, changesIn(o, "before"));
+        sync->setRows(rowsIn(o));
     } else if (seq > 0) {
         lostEdits |= sync->wouldLoseEdits(changesIn(o, "changes"));
         sync->resume(changesIn(o, "changes"), seq);
+        sync->setRows(rowsIn(o));
     } else
         sync->receive(changesIn(o, "changes"), models::texts(o.if_contains("ack")), models::texts(o.if_contains("rejected")));
     if (const auto* now = o.if_contains("term"); now && now->to_number<int>() != term() && save()) setTerm(now->to_number<int>());
@@ -149,13 +153,6 @@ void MainPc::replace() {
     for (const char* file : {JournalFile::fileName, NumberMap::fileName}) QFile::remove(folder.filePath(file));
     start();
     sync->publish(sync->find(DateTime::now().toUtc()));  // its journal begins before anybody works there
-}
-
-void MainPc::outlast(const MainPc& other) {
-    LinkState state = LinkState::load(folder.path());
-    state.partedAt = journal->lastSharedWith(other.journal->latestRows());
-    ++state.term;
-    state.save(folder.path());
 }
 
 bool MainPc::publish(Line* asker, const Acceptance& answer) {
@@ -193,9 +190,10 @@ void MainPc::welcome(MemberPc& member) {
     member.line->down.push_back(writeMessage([&](JsonWriter& out) {
         out.key("seq").value(journal->lastSeq());
         out.key("term").value(term());
+        write(out.key("journal"), journal->latestRows());
         if (journal->reaches(known)) return write(out.key("changes"), journal->since(known));
         writeSnapshot(out.key("snapshot"), store->data());
-        sync->tellWithFullCopy(out, member.id, known, member.term(), LinkState::load(folder.path()));
+        sync->tellWithFullCopy(out, member.id, {known, member.sync->rows(), member.term()}, LinkState::load(folder.path()));
     }));
 }
 
@@ -254,9 +252,9 @@ MemberPc& ShopNetwork::joinTwin() {
     twin->store->saveQuietly();
     twin->save();
     copyFolder(twin->folder.path(), member->folder.path());
-    main.outlast(*twin);
     twin->kill();
     twin.reset();
+    main.setTerm(main.term() + 1);
     member->start();
     members.push_back(std::move(member));
     return *members.back();

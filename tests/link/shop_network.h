@@ -70,8 +70,7 @@ struct MainPc : Pc {
     using Pc::Pc;
     void start() override;
     void kill() override;
-    void replace();                     ///< another PC takes its place, with the data alone
-    void outlast(const MainPc& other);  ///< which worked beside it
+    void replace();  ///< another PC takes its place, with the data alone
 
     bool publish(Line* asker = nullptr, const Acceptance& answer = {});
     void welcome(MemberPc& member);

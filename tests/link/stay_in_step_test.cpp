@@ -248,15 +248,15 @@ TEST_F(StayInStep, ALostGiftCardComesBackWithThePaymentsThatDo) {
     }
     shop.settle();
     main.putBack();
-    main->addNote(jobs[0], "Tested");  // what was lost of a job that changed since is not known
+    main->addNote(jobs[0], "Tested");
     member->addNote(jobs[1], "Tested");
     shop.settle();
     member.sync->takeBack();
     shop.settle();
     expectAllAgree();
     for (int i = 0; i < 2; ++i) {
-        EXPECT_EQ(main->job(jobs[i])->payments.size(), i);
-        EXPECT_EQ(main->giftCardByCode(codes[i])->balance, i == 0 ? 50 : 40);
+        EXPECT_EQ(main->job(jobs[i])->payments.size(), 1);
+        EXPECT_EQ(main->giftCardByCode(codes[i])->balance, 40);
     }
 }
 
@@ -300,7 +300,7 @@ TEST_F(StayInStep, WhatWentToACopyThatNeverComesBackIsStillOffered) {
     shop.twin->hear(member.line);
     member.hear();
     ASSERT_EQ(member.sync->waiting(), 0);
-    main.outlast(*shop.twin);
+    main.setTerm(main.term() + 1);
     shop.connect(member);
     member.hear();
     EXPECT_EQ(member.sync->putAside(), 1);
@@ -309,6 +309,32 @@ TEST_F(StayInStep, WhatWentToACopyThatNeverComesBackIsStillOffered) {
     expectAllAgree();
     EXPECT_EQ(main->job(job)->notes.last().text, "Screen arrived");
     EXPECT_EQ(main->job(other)->notes.last().text, "Dried");
+}
+
+TEST_F(StayInStep, WhatWasLostComesBackBesideWhatWasDoneSince) {
+    const QString job = main->createJob("anna", {}, "Broken").id, other = main->createJob("anna", {}, "Wet").id;
+    shop.settle();
+    main.save();
+    main.keepCopy();
+    member->addNote(job, "Screen ordered");
+    main->addNote(other, "Opened");
+    shop.settle();
+    shop.disconnect(member);
+    main.putBack();
+    main->addNote(job, "Customer called");
+    main.publish();
+    member->addNote(other, "Dried");
+    shop.connect(member);
+    member.hear();
+    EXPECT_EQ(member.sync->putAside(), 2);
+    member.sync->takeBack();
+    shop.settle();
+    expectAllAgree();
+    QStringList notes;
+    for (const QString& id : {job, other})
+        for (const NoteEntry& note : main->job(id)->notes) notes << note.text;
+    notes.removeAll("Job created");
+    EXPECT_THAT(notes, testing::UnorderedElementsAre("Screen ordered", "Customer called", "Opened", "Dried"));
 }
 
 TEST_F(StayInStep, WhatAMemberHasYetToHearIsNotLost) {
