@@ -489,13 +489,13 @@ void MemberSync::putAsideFrom(const ShopData& all, const QStringList& changed, c
         };
         const bool isNewer = newer.contains(edit.key.name());
         const bool canTell = !isNewer || (!edit.before.isNull() && old.contains(edit.key));
-        const RecordChange lost{.key = edit.key,
-                                .json = withItsAmounts(ours),
-                                .before = isNewer && canTell ? withItsAmounts(old[edit.key]) : edit.before};
+        RecordChange lost{.key = edit.key, .json = withItsAmounts(ours), .before = edit.before};
+        if (isNewer && canTell)  // without the name of who was anonymised since
+            lost.json = withLost({.key = edit.key, .json = lost.json, .before = withItsAmounts(old[edit.key])}, edit.before);
         const bool isLost = canTell && !aside.contains(edit.key) && lost.json != lost.before;
         if (isLost) m_aside << lost;
         if (isNewer || aside.contains(edit.key))
-            changedThere.replaced(list, ours, isLost ? withLost(lost, edit.before) : edit.before);
+            changedThere.replaced(list, ours, isLost ? lost.json : edit.before);
     }
     // What holds an amount is put aside with the one that fits the documents as they will be.
     const MovedAmounts moved = changedThere.amounts();

@@ -113,6 +113,6 @@ private:
     QHash<RecordKey, Open> m_open;
     bool m_underway = false;  ///< a push waits for its answer
     bool m_isCarriedOver = false;
-    QList<RecordChange> m_aside;  ///< made on what the main computer has, or had before others changed it
+    QList<RecordChange> m_aside;  ///< made on what the main computer has
     std::unique_ptr<QObject> m_listener = std::make_unique<QObject>();
 };
