@@ -494,8 +494,7 @@ void MemberSync::putAsideFrom(const ShopData& all, const QStringList& changed, c
             lost.json = withLost({.key = edit.key, .json = lost.json, .before = withItsAmounts(old[edit.key])}, edit.before);
         const bool isLost = canTell && !aside.contains(edit.key) && lost.json != lost.before;
         if (isLost) m_aside << lost;
-        if (isNewer || aside.contains(edit.key))
-            changedThere.replaced(list, ours, isLost ? lost.json : edit.before);
+        if (isNewer || aside.contains(edit.key)) changedThere.replaced(list, ours, isLost ? lost.json : edit.before);
     }
     // What holds an amount is put aside with the one that fits the documents as they will be.
     const MovedAmounts moved = changedThere.amounts();
