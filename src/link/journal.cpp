@@ -73,11 +73,9 @@ QStringList Journal::changedSince(qint64 seq) const {
 }
 
 QList<RecordChange> Journal::versionsBefore(qint64 seq) const {
-    const QList<RecordChange> newer = since(seq);
-    const auto isOld = [&](const RecordChange& entry) { return entry.at == DateTime() || entry.at < m_prunedTo; };
-    if (std::ranges::any_of(newer, isOld)) return {};
+    if (!remembers(seq)) return {};
     QHash<RecordKey, RecordChange> versions;
-    for (const RecordChange& entry : newer)
+    for (const RecordChange& entry : since(seq))
         if (const QByteArray version = versionAt(entry.key, seq); !version.isNull())
             versions[entry.key] = {.key = entry.key, .json = version};
     return versions.values();

@@ -60,6 +60,7 @@ private:
 
     QCoro::Task<> serve(std::shared_ptr<Wire> wire);
     QCoro::Task<SessionPtr> greet(std::shared_ptr<Wire> wire);
+    bool noteGreeting(const QString& nonce);
     QCoro::Task<bool> welcome(SessionPtr session);
     QCoro::Task<bool> take(SessionPtr session, Message push);
     QCoro::Task<bool> publish(SessionPtr asker = {}, Acceptance answer = {});
@@ -87,10 +88,10 @@ private:
     WebServer m_server;
     std::unique_ptr<DiscoveryAnswerer> m_discovery;
     QList<SessionPtr> m_sessions;
-    QHash<QByteArray, QDeadlineTimer> m_greetings;  ///< lately seen: who repeats one is an impostor
-    QFuture<void> m_records;                        ///< those who work on the records wait for each other
-    bool m_willLook = false;                        ///< somebody waits there to bring what changed here
-    bool m_ends = false;                            ///< nobody begins to work on the records any more
+    QHash<QString, QDeadlineTimer> m_greetings;  ///< lately seen, by their nonce
+    QFuture<void> m_records;                     ///< those who work on the records wait for each other
+    bool m_willLook = false;                     ///< somebody waits there to bring what changed here
+    bool m_ends = false;                         ///< nobody begins to work on the records any more
     QTimer m_looking;
     std::optional<OtherMain> m_rival;
     MainPlace m_otherPlace;  ///< where another one answered last

@@ -55,10 +55,7 @@ QCoro::Task<MainHost::SessionPtr> MainHost::greet(std::shared_ptr<Wire> wire) {
     if (!here || !hello || hello->text("type") != "hello" || session->link.received() != 1) co_return {};
     session->nonce = hello->text("nonce");
     session->link.session = randomBytes(16).toBase64();
-    m_greetings.removeIf([](const auto& greeting) { return greeting.value().hasExpired(); });
-    const bool isRepeated = m_greetings.contains(session->nonce.toLatin1());
-    if (isRepeated) co_return {};
-    m_greetings.insert(session->nonce.toLatin1(), QDeadlineTimer(2 * kMostClockError));
+    if (!noteGreeting(session->nonce)) co_return {};
     if (std::abs(nowInMillis() - hello->number("t")) > std::chrono::milliseconds(kMostClockError).count()) {
         session->say("clock");
         co_return {};
@@ -98,6 +95,14 @@ QCoro::Task<MainHost::SessionPtr> MainHost::greet(std::shared_ptr<Wire> wire) {
     session->numbers = hello->numbers("numbers");
     if (!co_await welcome(session)) co_return {};
     co_return SessionPtr(session);
+}
+
+/// False for one that was seen before: who repeats it is an impostor.
+bool MainHost::noteGreeting(const QString& nonce) {
+    m_greetings.removeIf([](const auto& greeting) { return greeting.value().hasExpired(); });
+    if (m_greetings.contains(nonce)) return false;
+    m_greetings.insert(nonce, QDeadlineTimer(2 * kMostClockError));
+    return true;
 }
 
 /// One that was removed hears it under its old key, so that nobody else can say it.

@@ -55,6 +55,7 @@ QCoro::Task<std::optional<Message>> MainHost::greetMain(MainPlace place, QString
         co_await Wire::connectTo(place.address, place.port, "/link", kAnswerWithin, std::make_shared<Cancellation>());
     if (!here || !wire) co_return {};
     const QString nonce = QString::fromLatin1(randomBytes(16).toBase64());
+    noteGreeting(nonce);  // whoever answered may pass it back to us
     wire->send(writeMessage([&](JsonWriter& json) { json.key("deviceId").value(id); }));
     SealedWire link(wire, key, SealedWire::End::member);
     link.send([&](JsonWriter& json) {

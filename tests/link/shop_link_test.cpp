@@ -309,6 +309,10 @@ TEST(ShopLinkTest, LiesAreRefusedAndTheShopWorksOn) {
         EXPECT_FALSE(await(wire->next(Wire::Time(5000)))) << lie.toStdString();
     }
 
+    // Who answers the main computer's search may pass its greeting back to it.
+    await(main.link->host()->meet({{}, "127.0.0.1", main.link->host()->port()}));
+    EXPECT_EQ(main.link->view().rival, QString());
+
     EXPECT_TRUE(becomes([&] { return member.is(MemberConnection::connected); }));
     checkIn(member, "Anna", "Screen");
     EXPECT_TRUE(becomes([&] { return main->jobs().size() == 1; }));
