@@ -7,6 +7,8 @@
 #include "util/json_writer.h"
 #include "util/worker.h"
 
+static constexpr int kDaysKept = 30;  // of entries that others followed
+
 Journal::Journal(DateTime now, QList<RecordChange> entries) : m_entries(std::move(entries)) {
     m_saved = lastSeq();
     m_next = std::max(m_saved + 1, now.micros() / 1000);
@@ -72,6 +74,12 @@ QStringList Journal::changedSince(qint64 seq) const {
     return names.values();
 }
 
+QStringList Journal::allRecords() const {
+    QStringList names;
+    for (auto record = m_byRecord.keyBegin(); record != m_byRecord.keyEnd(); ++record) names << record->name();
+    return names;
+}
+
 QList<RecordChange> Journal::versionsBefore(qint64 seq) const {
     if (!remembers(seq)) return {};
     QHash<RecordKey, RecordChange> versions;
@@ -118,8 +126,16 @@ qint64 Journal::lastSharedWith(const QList<qint64>& latestRows) const {
     return shared;
 }
 
+bool Journal::partedBefore(qint64 seq, const QList<qint64>& latestRows, DateTime now) {
+    // An older one may only have been dropped there. A number is no later than its entry.
+    if (DateTime::fromMicros(seq * 1000, true) < now.dayAfter(-kDaysKept)) return false;
+    for (qsizetype i = 0; i + 1 < latestRows.size(); i += 2)
+        if (latestRows[i] <= seq) return latestRows[i + 1] < seq;
+    return false;
+}
+
 bool Journal::prune(DateTime now) {
-    m_prunedTo = std::max(m_prunedTo, now.dayAfter(-30));
+    m_prunedTo = std::max(m_prunedTo, now.dayAfter(-kDaysKept));
     QSet<RecordKey> followed;                  // by an old entry
     QSet<std::pair<RecordKey, QString>> seen;  // and who made one
     QList<RecordChange> kept;

@@ -34,6 +34,7 @@ public:
     /// The records that were changed after that entry, as "list/id". Not those with which the journal began: nobody knows
     /// when they were.
     QStringList changedSince(qint64 seq) const;
+    QStringList allRecords() const;  ///< also those, and what was deleted since
     /// The records that were changed since, as they were then. Without those that were not there, and none at all where
     /// that is forgotten.
     QList<RecordChange> versionsBefore(qint64 seq) const;
@@ -45,6 +46,8 @@ public:
     static void addTo(QList<qint64>& latestRows, qint64 seq);  ///< as a member hears of an entry
     /// The last entry that a copy of this journal has, too, which went its own way; 0: none that is known.
     qint64 lastSharedWith(const QList<qint64>& latestRows) const;
+    /// Whether these are the rows of a copy that went its own way before that entry was made.
+    static bool partedBefore(qint64 seq, const QList<qint64>& latestRows, DateTime now);
 
     /// Up to which number the file has the entries.
     qint64 savedSeq() const { return m_saved; }

@@ -136,10 +136,14 @@ void MainSync::tellWithFullCopy(JsonWriter& json, const QString& pcId, const Mem
     if (const qint64 shared = m_journal.lastSharedWith(member.rows); shared > 0) {
         json.key("changed").value(m_journal.changedSince(shared));
         write(json.key("before"), m_journal.versionsBefore(shared));
-    } else {
-        const bool isSuccessor = member.term < own.term && own.seqBefore > 0;  // whose journal began when it took over
-        json.key("changed").value(m_journal.changedSince(isSuccessor ? own.seqBefore : member.lastSeq));
+        return;
     }
+    const bool isSuccessor = member.term < own.term && own.seqBefore > 0;  // whose journal began when it took over
+    // Who followed a copy of the former main computer may have what is older than here, or newer: only what is missing here
+    // was lost.
+    const bool followedCopy = isSuccessor && Journal::partedBefore(own.seqBefore, member.rows, DateTime::now());
+    json.key("changed").value(followedCopy ? m_journal.allRecords()
+                                           : m_journal.changedSince(isSuccessor ? own.seqBefore : member.lastSeq));
 }
 
 void MainSync::raiseNumbers(const QList<qint64>& next) {

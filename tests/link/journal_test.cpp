@@ -63,6 +63,17 @@ TEST(Journal, OfTwoCopiesKnowsWhereTheyParted) {
     EXPECT_EQ(journal.lastSharedWith(stranger.latestRows()), 0);
 }
 
+TEST(Journal, TellsTheRowsOfACopyThatLacksAnEntry) {
+    Journal journal(kNow);
+    const qint64 shared = journal.add({change("1", "a")}).last().seq;
+    Journal copy(kNow + std::chrono::hours(1), journal.entries());
+    const qint64 own = journal.add({change("2", "b")}).last().seq;
+    copy.add({change("3", "c")});
+    EXPECT_TRUE(Journal::partedBefore(own, copy.latestRows(), kNow));
+    EXPECT_FALSE(Journal::partedBefore(shared, copy.latestRows(), kNow));
+    EXPECT_FALSE(Journal::partedBefore(own, copy.latestRows(), kNow.dayAfter(31))) << "it may have been dropped since";
+}
+
 struct JournalFileTest : testing::Test {
     std::unique_ptr<Journal> open() { return await(JournalFile(path).open(kNow)); }
     QTemporaryDir folder;

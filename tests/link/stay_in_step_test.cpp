@@ -285,6 +285,28 @@ TEST_F(StayInStep, WhoFollowedACopyOfTheMainComputerBringsBackNothingOlder) {
     EXPECT_EQ(main->item("cable")->stock, 7);
 }
 
+TEST_F(StayInStep, WhoFollowedACopyTakesNothingFromTheNextMainComputer) {
+    const QString job = main->createJob("anna", {}, "Broken").id;
+    shop.settle();
+    shop.makeTwin();
+    shop.connect(member, *shop.twin);
+    member.hear();
+    sell(member, 1);
+    member.push();
+    shop.twin->hear(member.line);
+    member.hear();
+    main->addNote(job, "Screen ordered");
+    replaceMain();
+    shop.connect(member);
+    member.hear();
+    EXPECT_EQ(member.sync->putAside(), 1) << "the sale alone";
+    member.sync->takeBack();
+    shop.settle();
+    expectAllAgree();
+    EXPECT_EQ(main->job(job)->notes.last().text, "Screen ordered");
+    EXPECT_EQ(main->item("cable")->stock, 7);
+}
+
 TEST_F(StayInStep, WhatWentToACopyThatNeverComesBackIsStillOffered) {
     const QString job = main->createJob("anna", {}, "Broken").id, other = main->createJob("anna", {}, "Wet").id;
     shop.settle();
