@@ -467,8 +467,7 @@ static QByteArray withLost(const RecordChange& lost, const QByteArray& now) {
     return ownForm(lost.key, mergeRecord(lost.key.collection, lost.before, {lost.json}, {now, DateTime::now()}));
 }
 
-/// What the copy lacks was lost there. A record that was changed there since this PC last heard of it may only be newer: what
-/// it was before tells.
+/// What differs from the copy was lost there. A record that was `changed` there may only be newer: what it was `before` tells.
 void MemberSync::putAsideFrom(const ShopData& all, const QStringList& changed, const QList<RecordChange>& before) {
     QHash<RecordKey, QByteArray> old;
     for (const RecordChange& change : before) old[change.key] = ownForm(change.key, change.json);
@@ -488,13 +487,14 @@ void MemberSync::putAsideFrom(const ShopData& all, const QStringList& changed, c
             return edit.before.isNull() ? record : ownForm(edit.key, withAmountsOf(list, record, edit.before));
         };
         const bool isNewer = newer.contains(edit.key.name());
-        const bool canTell = !isNewer || (!edit.before.isNull() && old.contains(edit.key));
-        RecordChange lost{.key = edit.key, .json = withItsAmounts(ours), .before = edit.before};
-        if (isNewer && canTell)  // without the name of who was anonymised since
-            lost.json = withLost({.key = edit.key, .json = lost.json, .before = withItsAmounts(old[edit.key])}, edit.before);
-        const bool isLost = canTell && !aside.contains(edit.key) && lost.json != lost.before;
-        if (isLost) m_aside << lost;
-        if (isNewer || aside.contains(edit.key)) changedThere.replaced(list, ours, isLost ? lost.json : edit.before);
+        QByteArray whole = edit.before;  // with what was lost
+        if (!isNewer)
+            whole = withItsAmounts(ours);
+        else if (!edit.before.isNull() && old.contains(edit.key))  // without the name of who was anonymised since
+            whole = withLost({.key = edit.key, .json = withItsAmounts(ours), .before = withItsAmounts(old[edit.key])}, whole);
+        const bool isLost = !aside.contains(edit.key) && whole != edit.before;
+        if (isLost) m_aside << RecordChange{.key = edit.key, .json = whole, .before = edit.before};
+        if (isNewer || aside.contains(edit.key)) changedThere.replaced(list, ours, isLost ? whole : edit.before);
     }
     // What holds an amount is put aside with the one that fits the documents as they will be.
     const MovedAmounts moved = changedThere.amounts();

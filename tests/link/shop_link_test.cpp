@@ -430,6 +430,24 @@ TEST(ShopLinkTest, AMemberThatWasToldNonsenseTriesAgain) {
     EXPECT_TRUE(becomes([&] { return visits > 1; }));
 }
 
+// Each start leaves a gap in the journal's numbers, of which a PC tells as it greets another one.
+TEST(ShopLinkTest, AMemberComesBackToAMainComputerThatWasStartedAThousandTimes) {
+    LinkedPc main, member;
+    pair(main, member);
+    main.stop();
+    QFile journal(QDir(main.path).filePath(JournalFile::fileName));
+    ASSERT_TRUE(journal.open(QFile::Append));
+    const qint64 next = QDateTime::currentMSecsSinceEpoch();
+    for (int i = 0; i < 1000; ++i)
+        journal.write(QStringLiteral("{\"col\":\"jobs\",\"id\":\"old\",\"seq\":%1}\n").arg(next + 2 * i).toUtf8());
+    journal.close();
+    main.start();
+    EXPECT_TRUE(becomes([&] { return member.is(MemberConnection::connected); }));
+    member.stop();
+    member.start();
+    EXPECT_TRUE(becomes([&] { return member.is(MemberConnection::connected); }));
+}
+
 // As when a virus scanner holds the file just then. To go on without it would give numbers that members know already.
 TEST(ShopLinkTest, AJournalThatCannotBeReadForAMomentIsReadLater) {
     LinkedPc main, member;
