@@ -77,8 +77,10 @@ CombinedInvoice AppStore::issueCombinedInvoice(QString customerId, QStringList j
             const double left = sumOf(job(paid)->payments, [&](const Payment& other) {
                 return other.method == last.method && (!isGiftCard || other.note == last.note) ? other.amount : 0;
             });
+            // Money may have gone back in another way than it came in.
+            const double money = isVoucherMethod(last.method) ? last.amount : moneyPaid(*job(paid));
             const double spare =
-                std::min({last.amount, left, job(paid)->returnable(settings()), job(owing)->balance(settings())});
+                std::min({last.amount, left, money, job(paid)->returnable(settings()), job(owing)->balance(settings())});
             if (!isOwed(spare)) continue;
             const bool isWhole = sameMoney(spare, last.amount);
             Payment share = last;

@@ -408,6 +408,16 @@ TEST_F(StoreMoney, WhatAVoucherPaidTooMuchStaysAVouchersForTheOthersOfItsInvoice
     EXPECT_EQ(store->moneyPaid(*store->job(jobs[1])), 20) << "no more can leave the drawer";
     store->removePayment(jobs[1], store->job(jobs[1])->payments.last().id);
     EXPECT_EQ(store->giftCardByCode(card.code)->balance, 70);
+
+    // Paid twice by mistake, and the money given back in another way: what is left is the gift card's.
+    const QStringList others = {jobFor(60), jobFor(60)};
+    store->payWithGiftCard(others[0], card.code);
+    store->addPayment(others[0], paying(60, "Card"));
+    store->giveBack(others[0], 60, "Cash");
+    store->editJob(others[0], [](Job& job) { job.lineItems.first().unitPrice = 10; });
+    store->issueCombinedInvoice(customerId, others);
+    EXPECT_EQ(balances(others), QList<double>({0, 10}));
+    EXPECT_EQ(store->moneyPaid(*store->job(others[1])), 0);
 }
 
 TEST_F(StoreMoney, WhatEarlierVersionsLeftOnOneJobPaysTheOthersOfItsInvoice) {
