@@ -70,6 +70,20 @@ void replaceTexts(json::value& value, const std::function<QString(const QString&
     if (value.is_string()) value = replaced(models::text(&value)).toStdString();
 }
 
+/// Two PCs may have credited the same invoice, one of them under its temporary number.
+void joinCreditedInvoices(json::object& job) {
+    json::value* credited = job.if_contains("creditedInvoices");
+    if (!credited || !credited->is_array()) return;
+    QSet<QString> numbers;
+    json::array invoices;
+    for (const json::value& invoice : credited->get_array()) {
+        const QString number = models::text(invoice.as_object().if_contains("number"));
+        if (!numbers.contains(number)) invoices.push_back(invoice);
+        numbers << number;
+    }
+    *credited = std::move(invoices);
+}
+
 /// Who has which number.
 class NumbersInUse {
 public:
@@ -150,6 +164,7 @@ public:
                 const QMap<QString, QString> ofNote = m_numbers.value(models::text(note.as_object().if_contains("id")));
                 replaceTexts(note, [&](const QString& value) { return ofNote.value(value, value); });
             }
+        joinCreditedInvoices(record.get_object());
         const bool keepsFormer = key.collection == "jobs" || key.collection == "sales";
         if (keepsFormer && (isTemporary(number) || own.value(number, number) != number) &&
             models::text(record.get_object().if_contains("formerNumber")).isEmpty())

@@ -590,6 +590,19 @@ TEST_F(StayInStep, EachInvoiceOfAJobHasItsOwnNumber) {
     EXPECT_EQ(main->job(left)->creditedInvoices.first().number, main->invoices().find(leftInvoice)->number);
 }
 
+TEST_F(StayInStep, AnInvoiceThatTwoCreditedBeforeItsNumberWasKnownEverywhereStandsOnce) {
+    const QString job = member->createJob("anna", {}, "Broken").id;
+    member->addLine(job, {.description = "Screen", .qty = 1, .unitPrice = 100});
+    member->issueInvoice(job);
+    member.push();
+    main.hear(member.line);
+    for (Pc* pc : {static_cast<Pc*>(&main), static_cast<Pc*>(&member)}) (*pc)->creditJob(job, {.amount = 100, .reason = "Wrong"});
+    shop.settle();
+    expectAllAgree();
+    EXPECT_EQ(main->job(job)->creditNotes.size(), 2);
+    EXPECT_EQ(main->job(job)->creditedInvoices.size(), 1);
+}
+
 TEST_F(StayInStep, WhatTwoMainComputersCreditedOfOneJobHasTwoNumbers) {
     const QString job = main->createJob("anna", {}, "Broken").id;
     main->addLine(job, {.description = "Screen", .qty = 1, .unitPrice = 100});
