@@ -35,9 +35,12 @@ void AmountCorrections::kept(const QString& collection, const RecordVersion& bef
 void AmountCorrections::expected(const QString& collection, const RecordVersion& before, const RecordVersion& theirs,
                                  const QByteArray& main, const QByteArray& merged) {
     if (main == before.json && theirs.json == merged) return;  // nobody else was there
-    // What is deleted by this merge was the main computer's version before.
-    m_amounts += movedBy(collection, {merged, {}, main}) - movedBy(collection, {main});
+    changed(collection, main, merged);
     m_amounts += movedBy(collection, before) - movedBy(collection, theirs);
+}
+
+void AmountCorrections::changed(const QString& collection, const QByteArray& before, const QByteArray& now) {
+    m_amounts += movedBy(collection, {now, {}, before}) - movedBy(collection, {before});
 }
 
 void AmountCorrections::replaced(const QString& collection, const QByteArray& before, const QByteArray& now) {

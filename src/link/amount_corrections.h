@@ -23,6 +23,8 @@ public:
     /// A merge was counted on that the main computer never made.
     void expected(const QString& collection, const RecordVersion& before, const RecordVersion& theirs, const QByteArray& main,
                   const QByteArray& merged);
+    /// A document became another one, or was deleted.
+    void changed(const QString& collection, const QByteArray& before, const QByteArray& now);
     /// A document became another one without anybody having moved what it moves.
     void replaced(const QString& collection, const QByteArray& before, const QByteArray& now);
     /// A deleted document came back, as it was before that.

@@ -120,7 +120,9 @@ void MemberSync::findEdits() {
         open.person = m_store.actor();
         open.refused = false;
     }
-    if (!edits.isEmpty()) m_seen = m_store.data();
+    if (edits.isEmpty()) return;
+    moveAside(m_seen);
+    m_seen = m_store.data();
 }
 
 int MemberSync::waiting() {
@@ -232,6 +234,7 @@ public:
         m_sync.m_seen = store.data();
         // Edits of this PC, which the others are to hear of.
         store.move(m_corrections.amounts());
+        m_sync.moveAside(before);
         m_sync.settleAside();
         settleArrivals(store, before);
         store.arrived();
@@ -474,8 +477,6 @@ void MemberSync::putAsideFrom(const ShopData& all, const QStringList& changed, c
     const QSet<QString> newer(changed.begin(), changed.end());
     QSet<RecordKey> aside;
     for (const RecordChange& change : m_aside) aside << change.key;
-    AmountCorrections changedThere(m_store);
-    const qsizetype first = m_aside.size();
     for (const RecordEdit& edit : editsBetween(all, m_store.data())) {
         const QString& list = edit.key.collection;
         const bool isRecord = edit.key != settingsKey && list != "activity" && !edit.now.isNull();
@@ -492,19 +493,38 @@ void MemberSync::putAsideFrom(const ShopData& all, const QStringList& changed, c
             whole = withItsAmounts(ours);
         else if (!edit.before.isNull() && old.contains(edit.key))  // without the name of who was anonymised since
             whole = withLost({.key = edit.key, .json = withItsAmounts(ours), .before = withItsAmounts(old[edit.key])}, whole);
-        const bool isLost = !aside.contains(edit.key) && whole != edit.before;
-        if (isLost) m_aside << RecordChange{.key = edit.key, .json = whole, .before = edit.before};
-        if (isNewer || aside.contains(edit.key)) changedThere.replaced(list, ours, isLost ? whole : edit.before);
+        if (!aside.contains(edit.key) && whole != edit.before)
+            m_aside << RecordChange{.key = edit.key, .json = whole, .before = edit.before};
     }
-    // What holds an amount is put aside with the one that fits the documents as they will be.
-    const MovedAmounts moved = changedThere.amounts();
-    if (moved.isEmpty()) return;
-    m_store.move(moved);
+}
+
+/// A part, customer or gift card that was put aside has the amount that fits all documents, those aside included. What was
+/// done to them since `before` moves it.
+void MemberSync::moveAside(const ShopData& before) {
+    QHash<RecordKey, RecordChange> aside;
+    QList<RecordEdit> holders;
+    for (const RecordChange& lost : m_aside) {
+        aside[lost.key] = lost;
+        if (lost.before.isNull() && holdsAmounts(lost.key.collection)) holders << RecordEdit{lost.key, {}, lost.json};
+    }
+    if (holders.isEmpty()) return;
+    const auto withAside = [&](const RecordKey& key, const QByteArray& record) {
+        const auto lost = aside.constFind(key);
+        const bool staysSo = lost == aside.constEnd() || (record.isNull() && !lost->before.isNull());
+        return staysSo ? record : withLost(*lost, record);
+    };
+    const ShopData now = m_store.data();
+    AmountCorrections moved(m_store);
+    for (const RecordEdit& edit : editsBetween(before, now))
+        moved.changed(edit.key.collection, withAside(edit.key, edit.before), withAside(edit.key, edit.now));
+    if (moved.amounts().isEmpty()) return;
+
+    m_store.editRecords([&](ShopData& data) { putRecords(data, holders); });
+    m_store.move(moved.amounts());
     RecordTexts texts(m_store.data());
-    for (qsizetype i = first; i < m_aside.size(); ++i)
-        if (RecordChange& lost = m_aside[i]; lost.before.isNull())
-            lost.json = withAmountsOf(lost.key.collection, lost.json, texts.find(lost.key));
-    m_store.move(-moved);
+    for (RecordChange& lost : m_aside)
+        if (lost.before.isNull()) lost.json = withAmountsOf(lost.key.collection, lost.json, texts.find(lost.key));
+    m_store.editRecords([&](ShopData& data) { data = now; });
 }
 
 /// Another PC may have brought some of it back.

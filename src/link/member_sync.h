@@ -96,6 +96,7 @@ private:
     void start();
     MovedAmounts movedSince(const ShopData& copy) const;
     void putAsideFrom(const ShopData& all, const QStringList& changed, const QList<RecordChange>& before);
+    void moveAside(const ShopData& before);
     void settleAside();
     void findEdits();
     void welcomed(DateTime takenUpTo);

@@ -260,6 +260,29 @@ TEST_F(StayInStep, ALostGiftCardComesBackWithThePaymentsThatDo) {
     }
 }
 
+TEST_F(StayInStep, ALostGiftCardIsWorthWhatLaterPaymentsLeftOnIt) {
+    MemberPc& other = *shop.members[1];
+    main.keepCopy();
+    const QString job = main->createJob("anna", {}, "Broken").id, code = main->sellGiftCard("Cash", 50).code;
+    main->addItemToJob(job, "cable");
+    shop.settle();
+    shop.disconnect(member);  // it hears of no payment
+    ASSERT_TRUE(other->payWithGiftCard(job, code));
+    other.push();
+    main.hear(other.line);
+    other.hear();
+    other->addNote(job, "Tested");
+    main.putBack();
+    shop.connect(member);
+    member.hear();
+    shop.settle();  // the job comes with its note
+    ASSERT_EQ(main->job(job)->payments.size(), 1);
+    member.sync->takeBack();
+    shop.settle();
+    expectAllAgree();
+    EXPECT_EQ(main->giftCardByCode(code)->balance, 40);
+}
+
 TEST_F(StayInStep, WhoFollowedACopyOfTheMainComputerBringsBackNothingOlder) {
     const QString job = main->createJob("anna", {}, "Broken").id;
     shop.settle();
