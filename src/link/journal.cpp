@@ -11,7 +11,7 @@ static constexpr int kDaysKept = 30;  // of entries that others followed
 
 Journal::Journal(DateTime now, QList<RecordChange> entries) : m_entries(std::move(entries)) {
     m_saved = lastSeq();
-    m_next = std::max(m_saved + 1, now.micros() / 1000);
+    m_next = std::max(m_saved + 1, now.micros());
     index(0);
 }
 
@@ -128,7 +128,7 @@ qint64 Journal::lastSharedWith(const QList<qint64>& latestRows) const {
 
 bool Journal::partedBefore(qint64 seq, const QList<qint64>& latestRows, DateTime now) {
     // An older one may only have been dropped there. A number is no later than its entry.
-    if (DateTime::fromMicros(seq * 1000, true) < now.dayAfter(-kDaysKept)) return false;
+    if (DateTime::fromMicros(seq, true) < now.dayAfter(-kDaysKept)) return false;
     for (qsizetype i = 0; i + 1 < latestRows.size(); i += 2)
         if (latestRows[i] <= seq) return latestRows[i + 1] < seq;
     return false;

@@ -8,7 +8,7 @@
 /// Every change of the shop's records in the order in which the main computer took them, each with a rising number.
 /// Members ask for what came after the last number they know.
 ///
-/// Each run numbers on from the time at which it began. So a number whose entry was lost, with the file
+/// Each run numbers on from the microsecond in which it began. So a number whose entry was lost, with the file
 /// or in a power cut, is never given to another one, and no member skips an entry.
 class Journal {
 public:

@@ -55,7 +55,7 @@ TEST(Journal, OfTwoCopiesKnowsWhereTheyParted) {
     journal.add({change("1", "a"), change("2", "b")});
     const qint64 parted = journal.lastSeq();
     // Each goes on by itself, and they number alike for a moment.
-    const DateTime soon = kNow + std::chrono::milliseconds(5);
+    const DateTime soon = kNow + std::chrono::microseconds(5);
     Journal copy(soon, journal.entries()), stranger(soon);
     for (Journal* each : {&journal, &copy, &stranger}) each->add(QList<RecordChange>(9, change("3", "c")));
     EXPECT_EQ(journal.lastSharedWith(copy.latestRows()), parted);
