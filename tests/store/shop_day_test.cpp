@@ -1,5 +1,8 @@
-#include "store/takings.h"
+#include <functional>
+#include <random>
+
 #include "models/money.h"
+#include "store/takings.h"
 #include "support/store_fixture.h"
 #include "util/numbers.h"
 
@@ -24,7 +27,7 @@ protected:
     /// What the drawer and the bank hold is either for something sold or owed to a customer.
     void expectBooksBalance(const char* step) const {
         SCOPED_TRACE(step);
-        double sold = 0, credited = 0, rounding = 0;
+        double sold = 0, credited = 0, rounding = 0, paidAhead = 0;
         const auto credit = [&](const QList<CreditNote>& notes) {
             for (const CreditNote& note : notes) {
                 credited += note.totals().gross;
@@ -38,6 +41,9 @@ protected:
                     if (note.originalNumber == invoice.number) sold += note.totals().gross;
             for (const Payment& payment : job.payments) rounding += payment.rounding;
             credit(job.creditNotes);
+            paidAhead += job.invoiceNumber.isEmpty() ? job.netPaid() : std::max(0.0, -store->balance(job));
+            const double halfACoin = store->settings().cashRounding / 2;
+            EXPECT_FALSE(isOwed(-store->moneyPaid(job) - halfACoin)) << "money left the drawer that never came in";
         }
         for (const Sale& sale : store->sales()) {
             sold += sale.totals().gross;
@@ -45,7 +51,8 @@ protected:
             credit(sale.creditNotes);
         }
         const double moneyIn = store->takings(DateTime::now()).total();
-        EXPECT_NEAR(moneyIn + rounding + store->outstanding(), sold - credited + store->owedToCustomers(), 0.001);
+        const double owedToCustomers = store->owedToCustomers() + paidAhead;
+        EXPECT_NEAR(moneyIn + rounding + store->outstanding(), sold - credited + owedToCustomers, 0.001);
         EXPECT_EQ(stockOf(screen), received(screen) - usedUp(screen));
         EXPECT_EQ(stockOf(cable), received(cable) - usedUp(cable));
     }
@@ -86,9 +93,7 @@ protected:
     static LineItem lineFor(const PriceItem& item, double qty) {
         return {.description = item.name, .qty = qty, .unitPrice = item.price, .itemId = item.id};
     }
-    static LineItem labour(double price) {
-        return {.description = "Labour", .qty = 1, .unitPrice = price, .isPart = false};
-    }
+    static LineItem labour(double price) { return {.description = "Labour", .qty = 1, .unitPrice = price, .isPart = false}; }
     double balance(const QString& jobId) const { return store->job(jobId)->balance(store->settings()); }
 
     PriceItem screen, cable;
@@ -182,6 +187,50 @@ TEST_F(ShopDay, BooksBalanceAfterEveryStep) {
     const CashUp closed = store->closeDay(DateTime::now(), cash, {});
     EXPECT_NEAR(closed.expectedCash, cash, 0.001);
     EXPECT_NEAR(closed.total(), cash + 40 + 50, 0.001);
+}
+
+/// Deposits, refunds, vouchers and invoices for several jobs in an order that nobody thought of.
+TEST_F(ShopDay, BooksBalanceWhateverIsDone) {
+    Customer anna;
+    anna.name = "Anna";
+    store->upsertCustomer(anna);
+    std::mt19937 random(1);
+    const auto below = [&](int end) { return int(random() % unsigned(end)); };
+    const QStringList methods{"Cash", "Card", store->settings().creditMethod};
+    QStringList jobs;
+    const auto newJob = [&] {
+        jobs << store->createJob(anna.id, {}, "Dust").id;
+        store->addLine(jobs.last(), labour(below(20000) / 100.0));
+    };
+    const auto anyJob = [&] { return jobs[jobs.size() - 1 - below(std::min(int(jobs.size()), 8))]; };
+    const QString code = store->sellGiftCard("Card", 20000).code;
+    const std::function<void(const Job&)> steps[] = {
+        [&](const Job&) { newJob(); },
+        [&](const Job& job) { store->addPayment(job.id, paying(store->payableIn("Cash", 1 + below(300)), methods[below(3)])); },
+        [&](const Job& job) { store->payWithGiftCard(job.id, code); },
+        [&](const Job& job) { store->giveBack(job.id, store->moneyPaid(job), methods[below(3)]); },
+        [&](const Job& job) {
+            store->issueCombinedInvoice(anna.id, {job.id, anyJob()});
+        },
+        [&](const Job& job) {  // the repair turns out cheaper or dearer
+            const double price = below(20000) / 100.0;
+            if (!job.linesFrozen()) store->editJob(job.id, [&](Job& open) { open.lineItems.first().unitPrice = price; });
+        },
+        [&](const Job& job) {
+            CreditRequest all{.quantities = {{0, 1}}, .reason = "Undone", .settlement = Settlement::refund};
+            all.refundMethod = methods[below(3)];
+            store->creditJob(job.id, all);
+        },
+    };
+    newJob();
+    for (int i = 0; i < 2000 && !HasFailure(); ++i) {
+        const int step = below(std::size(steps));
+        try {
+            steps[step](*store->job(anyJob()));
+        } catch (const std::exception&) {  // refused
+        }
+        expectBooksBalance(qPrintable(QString("step %1, number %2").arg(step).arg(i)));
+    }
 }
 
 }  // namespace
