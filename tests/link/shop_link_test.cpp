@@ -437,7 +437,7 @@ TEST(ShopLinkTest, AMemberComesBackToAMainComputerThatWasStartedAThousandTimes) 
     main.stop();
     QFile journal(QDir(main.path).filePath(JournalFile::fileName));
     ASSERT_TRUE(journal.open(QFile::Append));
-    const qint64 next = QDateTime::currentMSecsSinceEpoch();
+    const qint64 next = DateTime::now().micros();  // later than any that it has
     for (int i = 0; i < 1000; ++i)
         journal.write(QStringLiteral("{\"col\":\"jobs\",\"id\":\"old\",\"seq\":%1}\n").arg(next + 2 * i).toUtf8());
     journal.close();
