@@ -277,9 +277,10 @@ private:
     void confirm(OpenRecord open, const RecordVersion& before, const QByteArray& main) {
         moveNew(open, main);
         open->isGone = main.isNull() && !open->own.json.isNull();
+        const bool madeAnew = !before.last.isNull();  // after this PC had deleted it
         if (!open->isGone)
             open->confirmed = main;
-        else if (!before.json.isNull())  // else the deletion was known already
+        else if (!before.json.isNull() || madeAnew)  // else the deletion was known already
             open->confirmed = before.json;
     }
 

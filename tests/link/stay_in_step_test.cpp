@@ -484,6 +484,23 @@ TEST_F(StayInStep, AnEditSentAgainToAnotherMainComputerIsNotTheFirstOne) {
     EXPECT_EQ(main->item("cable")->stock, 10 - 2 - 3 + main->purchases().find("bought")->lines[0].qty);
 }
 
+TEST_F(StayInStep, WhatIsMadeAnewWhileItsDeletionTravelsMovesTheStockOnce) {
+    const Purchase bought{.id = "bought", .lines = {{.description = "Cable", .qty = 2, .itemId = "cable"}}, .method = "Card"};
+    member->savePurchase(bought);
+    shop.settle();
+    for (const bool isAnswered : {true, false}) {
+        member->deletePurchase("bought");
+        member.push();
+        member->savePurchase(bought);
+        main.hear(member.line);
+        if (isAnswered) member.hear();
+        shop.settle();
+        expectAllAgree();
+        EXPECT_EQ(main->purchases().size(), 1);
+        EXPECT_EQ(main->item("cable")->stock, 12);
+    }
+}
+
 TEST_F(StayInStep, AJobThatBothDeletedAndBothEditedTakesItsPartsOnce) {
     const QString job = main->createJob("anna", {}, "Broken").id;
     const auto write = [&](Pc& pc, const QString& findings) { pc->editJob(job, [&](Job& j) { j.findings = findings; }); };
