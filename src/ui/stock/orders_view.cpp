@@ -27,7 +27,8 @@ private:
 void OrdersView::takeOrders() {
     m_open.clear();
     m_done.clear();
-    for (const PurchaseOrder* order : newestFirst(allOf(store().orders()), &PurchaseOrder::createdAt)) (::isOpen(order->status) ? m_open : m_done) << order->id;
+    for (const PurchaseOrder* order : newestFirst(allOf(store().orders()), &PurchaseOrder::createdAt))
+        (::isOpen(order->status) ? m_open : m_done) << order->id;
     m_low = int(store().itemsToOrder().size());
 }
 
