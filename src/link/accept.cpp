@@ -202,14 +202,14 @@ private:
             QList<std::pair<NumberKind, QString>> known;
             QHash<QString, QString> knownParts;
             eachNumbered(record.key.collection, current, [&](const json::object& part, const NumberPlace& place) {
-                known << std::pair(place.kind, models::text(part.if_contains(place.number)));
+                known << std::pair(booksOf(place.kind), models::text(part.if_contains(place.number)));
                 knownParts[idOfPart(part, place)] = known.last().second;
             });
             const bool isSameInvoice = invoiceOf(document) == invoiceOf(current);
             eachNumbered(record.key.collection, document, [&](const json::object& part, const NumberPlace& place) {
                 const QString number = models::text(part.if_contains(place.number));
                 if (number.isEmpty()) return;
-                if (!isTemporary(number) && known.contains(std::pair(place.kind, number))) {
+                if (!isTemporary(number) && known.contains(std::pair(booksOf(place.kind), number))) {
                     // Two main computers may have credited the same document, each under this number.
                     if (const QString id = idOfPart(part, place); !id.isEmpty() && knownParts.value(id) != number)
                         places << Place{dateOf(part, place), place.kind, number, id, knownParts.value(id)};

@@ -660,6 +660,29 @@ TEST_F(StayInStep, WhatTwoMainComputersCreditedOfOneJobHasTwoNumbers) {
     EXPECT_NE(main->job(job)->creditNotes[0].number, main->job(job)->creditNotes[1].number);
 }
 
+TEST_F(StayInStep, ACreditNoteOfACopyHasNoInvoicesNumber) {
+    const auto count = [&](const QString& series) {
+        main->updateSettings([&](AppSettings& s) { s.creditNoteSeries = series; });
+    };
+    count("invoice");
+    const QString id = main->createJob("anna", {}, "Broken").id;
+    main->addLine(id, {.description = "Screen", .qty = 1, .unitPrice = 100});
+    main->issueInvoice(id);
+    shop.settle();
+    shop.makeTwin();
+    (*shop.twin)->creditJob(id, {.amount = 10, .reason = "Scratch"});
+    const QString number = (*shop.twin)->job(id)->creditNotes[0].number;
+    count("own");
+    main->creditJob(id, {.amount = 100, .reason = "Wrong name"});
+    ASSERT_EQ(main->issueInvoice(id), number);
+    shop.joinTwin();
+    shop.settle();
+    expectAllAgree();
+    ASSERT_EQ(main->job(id)->creditNotes.size(), 2);
+    for (const CreditNote& note : main->job(id)->creditNotes) EXPECT_NE(note.number, number);
+    EXPECT_EQ(main->job(id)->invoiceNumber, number);
+}
+
 TEST_F(StayInStep, ALineOnItsWayKeepsNoNameOfWhoWasAnonymised) {
     member->addAppointment(DateTime::now(), "anna", {}, 30, "Visit");
     member.push();
