@@ -21,6 +21,39 @@ void bill(Job& job, const AppSettings& settings, const QString& number, DateTime
     job.combinedInvoiceId.clear();
 }
 
+/// What was paid too much for one job, such as a large deposit, pays another one of its invoice: it came in for all of them. The
+/// payments are shared out, the last one first. Each stays what it is: what a voucher paid never becomes money.
+void payFromOther(AppStore& store, const QString& paid, const QString& owing, const QString& invoice) {
+    QList<Payment> payments = store.job(paid)->payments;
+    while (!payments.isEmpty()) {
+        const Payment last = payments.takeLast();
+        const Job &from = *store.job(paid), &to = *store.job(owing);
+        const bool isGiftCard = store.isGiftCardMethod(last.method);
+        const double left = sumOf(from.payments, [&](const Payment& other) {
+            return other.method == last.method && (!isGiftCard || other.note == last.note) ? other.amount : 0;
+        });
+        // Money may have gone back in another way than it came in.
+        const double money = store.isVoucherMethod(last.method) ? last.amount : store.moneyPaid(from);
+        const double spare =
+            std::min({last.amount, left, money, from.returnable(store.settings()), to.balance(store.settings())});
+        if (!isOwed(spare)) continue;
+        const bool isWhole = sameMoney(spare, last.amount);
+        Payment share = last;
+        share.id = newId();
+        share.amount = spare;
+        share.points = last.points.value_or(0) * spare / last.amount;
+        if (!isWhole) share.rounding = 0;
+        if (share.note.isEmpty()) share.note = tr("Invoice {number}", {{"number", invoice}});
+        store.editJob(owing, [&](Job& job) { job.payments << share; });
+        store.editJob(paid, [&](Job& job) {
+            const auto rest = std::ranges::find(job.payments, last.id, &Payment::id);
+            rest->amount = store.payable(last.amount - spare);
+            rest->points = last.points.value_or(0) - *share.points;
+            if (isWhole) job.payments.erase(rest);
+        });
+    }
+}
+
 }  // namespace
 
 QString AppStore::issueInvoice(QString jobId) {
@@ -67,41 +100,10 @@ CombinedInvoice AppStore::issueCombinedInvoice(QString customerId, QStringList j
         job.combinedInvoiceId = invoice.id;
         addSystemNote(job, tr("Billed on combined invoice {number}", {{"number", invoice.number}}));
     };
-    // What was paid too much for one of the jobs, such as a large deposit, pays the others: it came in for all of them. The
-    // payment is shared out, the last one first. It stays what it is: what a voucher paid never becomes money.
-    const auto payFromOther = [&](const QString& paid, const QString& owing) {
-        QList<Payment> payments = job(paid)->payments;
-        while (!payments.isEmpty()) {
-            const Payment last = payments.takeLast();
-            const bool isGiftCard = isGiftCardMethod(last.method);
-            const double left = sumOf(job(paid)->payments, [&](const Payment& other) {
-                return other.method == last.method && (!isGiftCard || other.note == last.note) ? other.amount : 0;
-            });
-            // Money may have gone back in another way than it came in.
-            const double money = isVoucherMethod(last.method) ? last.amount : moneyPaid(*job(paid));
-            const double spare =
-                std::min({last.amount, left, money, job(paid)->returnable(settings()), job(owing)->balance(settings())});
-            if (!isOwed(spare)) continue;
-            const bool isWhole = sameMoney(spare, last.amount);
-            Payment share = last;
-            share.id = newId();
-            share.amount = spare;
-            share.points = last.points.value_or(0) * spare / last.amount;
-            if (!isWhole) share.rounding = 0;
-            if (share.note.isEmpty()) share.note = tr("Invoice {number}", {{"number", invoice.number}});
-            editJob(owing, [&](Job& job) { job.payments << share; });
-            editJob(paid, [&](Job& job) {
-                const auto rest = std::ranges::find(job.payments, last.id, &Payment::id);
-                rest->amount = payable(last.amount - spare);
-                rest->points = last.points.value_or(0) - *share.points;
-                if (isWhole) job.payments.erase(rest);
-            });
-        }
-    };
     allOrNothing([&] {
         for (const QString& id : std::as_const(jobIds)) editJob(id, billTogether);
         for (const QString& paid : std::as_const(jobIds))
-            for (const QString& owing : std::as_const(jobIds)) payFromOther(paid, owing);
+            for (const QString& owing : std::as_const(jobIds)) payFromOther(*this, paid, owing, invoice.number);
         m_data.invoices.append(invoice);
         log(tr("Combined invoice {number} issued for {count} jobs", {{"number", invoice.number}, {"count", jobIds.size()}}));
     });

@@ -22,6 +22,15 @@ struct StayInStep : testing::Test {
         ShopNetwork::now = ShopNetwork::now + std::chrono::hours(1);
         main.replace();
     }
+    /// The member follows a copy of the main computer, which takes what is done there.
+    void withTwin(const std::function<void()>& work) {
+        shop.connect(member, *shop.twin);
+        member.hear();
+        work();
+        member.push();
+        shop.twin->hear(member.line);
+        member.hear();
+    }
     void expectAllAgree() {
         for (const auto& member : shop.members) EXPECT_EQ(shop.difference(*member), "");
     }
@@ -289,12 +298,7 @@ TEST_F(StayInStep, WhoFollowedACopyOfTheMainComputerBringsBackNothingOlder) {
     shop.makeTwin();
     main->addNote(job, "Screen ordered");
     main.publish();
-    shop.connect(member, *shop.twin);
-    member.hear();
-    sell(member, 1);
-    member.push();
-    shop.twin->hear(member.line);
-    member.hear();
+    withTwin([&] { sell(member, 1); });
     sell(*shop.twin, 2);
     shop.joinTwin();
     shop.connect(member);
@@ -312,12 +316,7 @@ TEST_F(StayInStep, WhoFollowedACopyTakesNothingFromTheNextMainComputer) {
     const QString job = main->createJob("anna", {}, "Broken").id;
     shop.settle();
     shop.makeTwin();
-    shop.connect(member, *shop.twin);
-    member.hear();
-    sell(member, 1);
-    member.push();
-    shop.twin->hear(member.line);
-    member.hear();
+    withTwin([&] { sell(member, 1); });
     main->addNote(job, "Screen ordered");
     replaceMain();
     shop.connect(member);
@@ -338,12 +337,7 @@ TEST_F(StayInStep, WhatWentToACopyThatNeverComesBackIsStillOffered) {
     shop.makeTwin();
     main->addNote(other, "Dried");
     main.publish();
-    shop.connect(member, *shop.twin);
-    member.hear();
-    member->addNote(job, "Screen arrived");
-    member.push();
-    shop.twin->hear(member.line);
-    member.hear();
+    withTwin([&] { member->addNote(job, "Screen arrived"); });
     ASSERT_EQ(member.sync->waiting(), 0);
     main.setTerm(main.term() + 1);
     shop.connect(member);
