@@ -31,6 +31,15 @@ enum Rule : unsigned {
     // Elements of a list are known by their id, or by what has one of these, however else they change.
     ElementKey = 1 << 15,
     LooseKey = 1 << 16,  ///< two PCs that each added an element with the same one mean two
+    // Papers of before go on saying what it was (models/former_field.h). Those of a job show different fields.
+    OnReceipt = 1 << 17,
+    OnQuote = 1 << 18,
+    OnForm = 1 << 19,  ///< the European repair information form
+    OnInvoice = 1 << 20,
+    OnPapers = OnReceipt | OnQuote | OnForm | OnInvoice,
+    // Of a job. These change together, whatever two PCs did to it (link/job_merge.h).
+    Billed = 1 << 21,  ///< an invoice stands on it: only a credit note changes it
+    Answer = 1 << 22,  ///< changes with what the customer says to the quote
 };
 
 }  // namespace FieldRule

@@ -7,40 +7,42 @@ struct Codec<Job> {
     static Job blank() { return {.id = {}, .createdAt = {}}; }
     static constexpr auto fields = std::tuple(
         field("id", &Job::id, OwnId), field("number", &Job::number), field("formerNumber", &Job::formerNumber, OmitDefault),
-        field("customerId", &Job::customerId), field("deviceId", &Job::deviceId), field("technician", &Job::technician),
-        field("status", &Job::status), field("problem", &Job::problem, KeepsBoth | Mentions),
-        field("findings", &Job::findings, KeepsBoth | Mentions), field("repairTitle", &Job::repairTitle, Mentions),
-        field("approved", &Job::approved), field("approvedTotal", &Job::approvedTotal, OmitDefault),
-        field("stockReturned", &Job::stockReturned, OmitDefault | AsStatus), field("readyAt", &Job::readyAt, OmitDefault),
-        field("customerRef", &Job::customerRef, OmitDefault | Mentions), field("byPost", &Job::byPost, OmitDefault),
-        field("inboundTracking", &Job::inboundTracking, OmitDefault),
+        field("customerId", &Job::customerId), field("deviceId", &Job::deviceId), field("technician", &Job::technician, OnReceipt | OnQuote | OnForm),
+        field("status", &Job::status, Answer), field("problem", &Job::problem, KeepsBoth | Mentions | OnReceipt | OnQuote | OnForm),
+        field("findings", &Job::findings, KeepsBoth | Mentions | OnQuote | OnForm), field("repairTitle", &Job::repairTitle, Mentions | OnQuote | OnForm | OnInvoice),
+        field("approved", &Job::approved, Answer), field("approvedTotal", &Job::approvedTotal, OmitDefault | Answer),
+        field("stockReturned", &Job::stockReturned, OmitDefault | AsStatus | Answer),
+        field("readyAt", &Job::readyAt, OmitDefault | Answer), field("customerRef", &Job::customerRef, OmitDefault | Mentions | OnInvoice),
+        field("byPost", &Job::byPost, OmitDefault | OnReceipt), field("inboundTracking", &Job::inboundTracking, OmitDefault),
         field("returnAddress", &Job::returnAddress, OmitDefault | Personal),
         field("returnTracking", &Job::returnTracking, OmitDefault), field("shippedAt", &Job::shippedAt, OmitDefault),
-        field("warrantyDays", &Job::warrantyDays), field("taxRate", &Job::taxRate),
-        field("pricesIncludeTax", &Job::pricesIncludeTax), field("accessories", &Job::accessories, KeepsBoth | Mentions),
-        field("condition", &Job::condition, KeepsBoth | Mentions), field("photos", &Job::photos, Media | Personal),
+        field("warrantyDays", &Job::warrantyDays, OnForm | OnInvoice), field("taxRate", &Job::taxRate, Billed | OnQuote | OnForm),
+        field("pricesIncludeTax", &Job::pricesIncludeTax, Billed | OnQuote | OnForm), field("accessories", &Job::accessories, KeepsBoth | Mentions | OnReceipt),
+        field("condition", &Job::condition, KeepsBoth | Mentions | OnReceipt), field("photos", &Job::photos, Media | Personal),
         field("readings", &Job::readings, OmitDefault), field("boardNotes", &Job::boardNotes, OmitDefault),
         field("intakeSignature", &Job::intakeSignature, NullEmpty | Media | Personal),
         field("intakeSignedAt", &Job::intakeSignedAt),
         field("collectionSignature", &Job::collectionSignature, NullEmpty | Media | Personal),
-        field("collectionSignedAt", &Job::collectionSignedAt), field("quoteSentAt", &Job::quoteSentAt),
-        field("quoteDays", &Job::quoteDays, OmitDefault), field("invoiceNumber", &Job::invoiceNumber, NullEmpty),
-        field("invoiceDate", &Job::invoiceDate), field("dueDays", &Job::dueDays),
-        field("remindedAt", &Job::remindedAt, OmitDefault), field("payments", &Job::payments, Mentions),
-        field("formDays", &Job::formDays), field("formReplacement", &Job::formReplacement),
-        field("formReplacementCost", &Job::formReplacementCost), field("formAncillary", &Job::formAncillary),
-        field("formValidityDays", &Job::formValidityDays), field("formIssuedAt", &Job::formIssuedAt),
-        field("formPriceMethod", &Job::formPriceMethod), field("formMaxPrice", &Job::formMaxPrice),
-        field("formAdditional", &Job::formAdditional, OmitDefault | Mentions), field("unlockKind", &Job::unlockKind),
-        field("unlockCode", &Job::unlockCode, Secret | Personal), field("unlockPattern", &Job::unlockPattern, Secret | Personal),
-        field("intakeTerms", &Job::intakeTerms), field("warrantyOfJobId", &Job::warrantyOfJobId, NullEmpty),
-        field("combinedInvoiceId", &Job::combinedInvoiceId, NullEmpty), field("promisedAt", &Job::promisedAt),
+        field("collectionSignedAt", &Job::collectionSignedAt), field("quoteSentAt", &Job::quoteSentAt, Answer),
+        field("quoteDays", &Job::quoteDays, OmitDefault | Answer),
+        field("invoiceNumber", &Job::invoiceNumber, NullEmpty | Billed), field("invoiceDate", &Job::invoiceDate, Billed),
+        field("dueDays", &Job::dueDays, Billed), field("remindedAt", &Job::remindedAt, OmitDefault),
+        field("payments", &Job::payments, Mentions), field("formDays", &Job::formDays, OnForm),
+        field("formReplacement", &Job::formReplacement, OnForm), field("formReplacementCost", &Job::formReplacementCost, OnForm),
+        field("formAncillary", &Job::formAncillary, OnForm), field("formValidityDays", &Job::formValidityDays, OnForm),
+        field("formIssuedAt", &Job::formIssuedAt, Answer), field("formPriceMethod", &Job::formPriceMethod, OnForm),
+        field("formMaxPrice", &Job::formMaxPrice, OnForm), field("formAdditional", &Job::formAdditional, OmitDefault | Mentions | OnForm),
+        field("unlockKind", &Job::unlockKind, OnReceipt), field("unlockCode", &Job::unlockCode, Secret | Personal),
+        field("unlockPattern", &Job::unlockPattern, Secret | Personal), field("intakeTerms", &Job::intakeTerms, OnReceipt),
+        field("warrantyOfJobId", &Job::warrantyOfJobId, NullEmpty),
+        field("combinedInvoiceId", &Job::combinedInvoiceId, NullEmpty | Billed), field("promisedAt", &Job::promisedAt),
         field("pickupAt", &Job::pickupAt, OmitDefault), field("createdAt", &Job::createdAt), field("updatedAt", &Job::updatedAt),
-        field("completedAt", &Job::completedAt), field("cancelledAt", &Job::cancelledAt, OmitDefault | AsStatus),
+        field("completedAt", &Job::completedAt), field("cancelledAt", &Job::cancelledAt, OmitDefault | AsStatus | Answer),
         field("scannedAt", &Job::scannedAt), field("scanProfile", &Job::scanProfile), field("checks", &Job::checks),
-        field("checklist", &Job::checklist, OmitDefault), field("steps", &Job::steps), field("lineItems", &Job::lineItems),
-        field("declinedLines", &Job::declinedLines), field("creditNotes", &Job::creditNotes, OmitDefault),
-        field("creditedInvoices", &Job::creditedInvoices, OmitDefault), field("notes", &Job::notes, Mentions));
+        field("checklist", &Job::checklist, OmitDefault), field("steps", &Job::steps, OnForm),
+        field("lineItems", &Job::lineItems, Billed | OnQuote | OnForm), field("declinedLines", &Job::declinedLines, Answer),
+        field("creditNotes", &Job::creditNotes, OmitDefault), field("creditedInvoices", &Job::creditedInvoices, OmitDefault),
+        field("notes", &Job::notes, Mentions), field("former", &Job::former, OmitDefault | Mentions));
 
     static void finish(Job& job, const boost::json::object&) {
         // Earlier versions had a stage of its own for testing.
@@ -54,3 +56,33 @@ struct Codec<Job> {
     }
 };
 TL_CODEC(Job)
+TL_ON_PAPERS_CODEC(Job)
+
+void Job::keepFormer(const Job& before) {
+    struct Paper {
+        DateTime at;
+        unsigned shows;
+        bool operator==(const Paper&) const = default;
+    };
+    const auto papersOf = [](const Job& job) {
+        QList<Paper> papers;
+        const auto add = [&](std::optional<DateTime> at, unsigned shows) {
+            if (at) papers << Paper{*at, shows};
+        };
+        add(job.intakeSignedAt, OnReceipt);
+        add(job.quoteSentAt, OnQuote);
+        add(job.formIssuedAt, OnForm);
+        add(job.invoiceDate, OnInvoice);
+        for (const CreditedInvoice& invoice : job.creditedInvoices) add(invoice.date, OnInvoice);
+        return papers;
+    };
+    const QList<Paper> papers = papersOf(*this), papersBefore = papersOf(before);
+    codec::keepFormer(*this, before, [&](unsigned rules, std::optional<DateTime> since) {
+        return std::ranges::any_of(papers, [&](const Paper& paper) {
+            return (paper.shows & rules) && (!since || paper.at >= *since) && papersBefore.contains(paper);
+        });
+    });
+    former.removeIf([&](const FormerField& field) {
+        return std::ranges::none_of(papers, [&](const Paper& paper) { return paper.at <= field.until; });
+    });
+}
