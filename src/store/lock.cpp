@@ -25,22 +25,22 @@ QCoro::Task<> AppStore::checkLock() {
     if (!m_lock.isUsed()) co_return;
     const auto here = alive();
     const int loads = m_loads;
-    const Look look =
-        co_await QtConcurrent::run(&m_files, [lock = m_lock, path = m_dataPath, known = m_file, session = m_session]() -> Look {
-            try {
-                const auto other = lock.refresh();
-                return {false, other, !known || isKnown(stampOf(path), known, session)};
-            } catch (const FileError&) {
-                return {.failed = true};
-            }
-        });
-    if (!here || look.failed) co_return;  // a save would find out and tell
+    const auto look = [lock = m_lock, path = m_dataPath, known = m_file, session = m_session]() -> Look {
+        try {
+            const auto other = lock.refresh();
+            return {false, other, !known || isKnown(stampOf(path), known, session)};
+        } catch (const FileError&) {
+            return {.failed = true};
+        }
+    };
+    const Look found = co_await onWorker(look, &m_files);
+    if (!here || found.failed) co_return;  // a save would find out and tell
 
-    if (look.other) {
-        if (!m_lockHolder || m_lockHolder->since != look.other->since) loseTo(*look.other), freeze();
+    if (found.other) {
+        if (!m_lockHolder || m_lockHolder->since != found.other->since) loseTo(*found.other), freeze();
     } else if (readOnly()) {
         co_await leaveReadOnly();
-    } else if (!look.isOurData && !m_unreadable && loads == m_loads && m_loading == 0 && !m_changedElsewhere) {
+    } else if (!found.isOurData && !m_unreadable && loads == m_loads && m_loading == 0 && !m_changedElsewhere) {
         m_changedElsewhere = true;
         emit m_notifier.changed();
     }
@@ -91,7 +91,7 @@ QCoro::Task<> AppStore::leaveReadOnly() {
     if (here) co_await savingEnds();
     if (!here || !readOnly()) co_return;
     co_await keepUnsaved();
-    if (here) co_await QtConcurrent::run(&m_files, recoverMedia, m_mediaDir);
+    if (here) co_await onWorker([folder = m_mediaDir] { recoverMedia(folder); }, &m_files);
     if (here && co_await load() && here) {
         m_lockHolder.reset();
         m_changedElsewhere = false;
@@ -132,5 +132,5 @@ QCoro::Task<> AppStore::close() {
     if (m_backupRunner) m_backupRunner->stop();
     m_heartbeat.stop();
     m_saveTimer.stop();
-    if (m_lock.isUsed() && !readOnly()) co_await QtConcurrent::run(&m_files, [lock = m_lock] { lock.release(); });
+    if (m_lock.isUsed() && !readOnly()) co_await onWorker([lock = m_lock] { lock.release(); }, &m_files);
 }

@@ -1,7 +1,6 @@
 #include <QCoroFuture>
 #include <QDir>
 #include <QPromise>
-#include <QtConcurrentRun>
 
 #include "l10n/l10n.h"
 #include "models/data_text.h"
@@ -12,6 +11,7 @@
 #include "store/folder_guard.h"
 #include "util/files.h"
 #include "util/turn.h"
+#include "util/worker.h"
 
 using std::chrono::seconds;
 
@@ -261,12 +261,12 @@ QCoro::Task<bool> AppStore::load() {
     const quint64 work = m_workRevision;
     ++m_loading;
     // Behind a pointer, so that the worker never holds the last handle on a record.
-    const auto loaded = co_await QtConcurrent::run(
-        &m_files, [path = m_dataPath, lock = m_lock, session = m_session, write = m_writes + 1, isFirst = !m_file] {
-            auto loaded = std::make_shared<LoadedData>(loadDataFile(path));
-            if (loaded->error.isEmpty()) lookWhoHolds(lock, *loaded, session, write, isFirst);
-            return loaded;
-        });
+    const auto read = [path = m_dataPath, lock = m_lock, session = m_session, write = m_writes + 1, isFirst = !m_file] {
+        auto loaded = std::make_shared<LoadedData>(loadDataFile(path));
+        if (loaded->error.isEmpty()) lookWhoHolds(lock, *loaded, session, write, isFirst);
+        return loaded;
+    };
+    const auto loaded = co_await onWorker(read, &m_files);
     if (!here) co_return false;
     --m_loading;
 
