@@ -9,27 +9,40 @@ template <>
 struct Codec<Customer> {
     static Customer blank() { return {.id = {}, .createdAt = {}}; }
     static constexpr auto fields = std::tuple(
-        field("id", &Customer::id, OwnId), field("kind", &Customer::kind), field("name", &Customer::name, Personal),
-        field("contactPerson", &Customer::contactPerson, Personal),
-        field("registrationNo", &Customer::registrationNo, Personal, "cvr"), field("email", &Customer::email, Personal),
-        field("phone", &Customer::phone, Personal), field("address", &Customer::address, Personal),
-        field("notes", &Customer::notes, Personal | KeepsBoth), field("language", &Customer::language),
-        field("ean", &Customer::ean, OmitDefault | Personal), field("anonymised", &Customer::anonymised, OmitDefault),
-        field("credit", &Customer::credit, OmitDefault | AddsUp), field("points", &Customer::points, OmitDefault | AddsUp),
-        field("createdAt", &Customer::createdAt));
+        field("id", &Customer::id, OwnId), field("kind", &Customer::kind), field("name", &Customer::name, Personal | OnPapers),
+        field("contactPerson", &Customer::contactPerson, Personal | OnPapers),
+        field("registrationNo", &Customer::registrationNo, Personal | OnPapers, "cvr"),
+        field("email", &Customer::email, Personal | OnPapers), field("phone", &Customer::phone, Personal | OnPapers),
+        field("address", &Customer::address, Personal | OnPapers), field("notes", &Customer::notes, Personal | KeepsBoth),
+        field("language", &Customer::language), field("ean", &Customer::ean, OmitDefault | Personal),
+        field("anonymised", &Customer::anonymised, OmitDefault), field("credit", &Customer::credit, OmitDefault | AddsUp),
+        field("points", &Customer::points, OmitDefault | AddsUp), field("createdAt", &Customer::createdAt),
+        field("former", &Customer::former, OmitDefault | Personal));
 };
 TL_CODEC(Customer)
+TL_ON_PAPERS_CODEC(Customer)
 
 template <>
 struct Codec<Device> {
     static Device blank() { return {.id = {}, .type = DeviceType::other, .createdAt = {}}; }
     static constexpr auto fields =
-        std::tuple(field("id", &Device::id, OwnId), field("customerId", &Device::customerId), field("type", &Device::type),
-                   field("brand", &Device::brand), field("model", &Device::model), field("serial", &Device::serial),
-                   field("assetTag", &Device::assetTag), field("os", &Device::os), field("osVersion", &Device::osVersion),
-                   field("notes", &Device::notes, KeepsBoth), field("createdAt", &Device::createdAt));
+        std::tuple(field("id", &Device::id, OwnId), field("customerId", &Device::customerId),
+                   field("type", &Device::type, OnPapers), field("brand", &Device::brand, OnPapers),
+                   field("model", &Device::model, OnPapers), field("serial", &Device::serial, OnPapers),
+                   field("assetTag", &Device::assetTag, OnPapers), field("os", &Device::os, OnPapers),
+                   field("osVersion", &Device::osVersion, OnPapers), field("notes", &Device::notes, KeepsBoth),
+                   field("createdAt", &Device::createdAt), field("former", &Device::former, OmitDefault));
 };
 TL_CODEC(Device)
+TL_ON_PAPERS_CODEC(Device)
+
+namespace {
+/// Nobody looks through the shop's papers for those that name them.
+bool maybeShown(unsigned, std::optional<DateTime>) { return true; }
+}  // namespace
+
+void Customer::keepFormer(const Customer& before) { codec::keepFormer(*this, before, maybeShown); }
+void Device::keepFormer(const Device& before) { codec::keepFormer(*this, before, maybeShown); }
 
 namespace {
 /// The first letter; a character outside the basic plane takes two places.

@@ -1,5 +1,6 @@
 #pragma once
 #include "models/enums.h"
+#include "models/former_field.h"
 #include "models/record_json.h"
 #include "util/date_time.h"
 #include "util/ids.h"
@@ -20,10 +21,12 @@ struct Customer {
     double credit = 0;  ///< store credit
     double points = 0;  ///< loyalty points
     DateTime createdAt = DateTime::now();
+    QList<FormerField> former;
 
     QString initials() const;
     QString firstName() const;  ///< to greet with: of the person, or the whole name of a business without a contact
 
+    TL_ON_PAPERS(Customer);
     TL_RECORD(Customer);
 };
 
@@ -39,9 +42,11 @@ struct Device {
     QString osVersion;
     QString notes;
     DateTime createdAt = DateTime::now();
+    QList<FormerField> former;
 
     QString title() const;  ///< brand and model, else what kind of device it is
 
+    TL_ON_PAPERS(Device);
     TL_RECORD(Device);
 };
 

@@ -1,5 +1,6 @@
 #pragma once
 #include "models/credit_note.h"
+#include "models/former_field.h"
 #include "models/job_parts.h"
 
 struct AppSettings;
@@ -86,6 +87,7 @@ struct Job {
     QList<CreditNote> creditNotes;
     QList<CreditedInvoice> creditedInvoices;
     QList<NoteEntry> notes;
+    QList<FormerField> former;
 
     // Money.
     double lineSum() const { return lineSumOf(lineItems); }
@@ -142,6 +144,7 @@ struct Job {
     bool hasUnlockSecret() const { return !unlockCode.isEmpty() || !unlockPattern.isEmpty(); }
     QStringList mediaFiles() const;
 
+    TL_ON_PAPERS(Job);
     TL_RECORD(Job);
 };
 

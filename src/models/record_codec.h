@@ -3,10 +3,12 @@
 #include <tuple>
 
 #include "models/built_in_names.h"
+#include "models/former_field.h"
 #include "models/json_read.h"
 #include "models/ordered_map.h"
 #include "models/record_json.h"
 #include "util/ids.h"
+#include "util/json.h"
 #include "util/json_writer.h"
 
 // How records become JSON and back. A record names its fields once, in the order
@@ -294,6 +296,81 @@ void fillFields(T& record, Rule rule, const T& from) {
     });
 }
 
+// What a field was when papers were given.
+
+template <class M>
+QString formerText(const M& value) {
+    if constexpr (std::is_same_v<M, QString>) {
+        return value;
+    } else {
+        JsonWriter out;
+        write(out, value, true);
+        return QString::fromUtf8(out.take());
+    }
+}
+
+template <class T, class M>
+void readFormer(T& record, const Field<T, M>& f, const QString& was) {
+    M& member = record.*f.member;
+    if constexpr (std::is_same_v<M, QString>) {
+        member = was;
+    } else {
+        M value = blank<T>().*f.member;
+        try {
+            const Json json = parseJson(was.toStdString());
+            read(value, &json);
+            member = value;
+        } catch (const JsonError&) {  // whoever wrote it: the paper says what the record says
+        }
+    }
+}
+
+inline bool isOf(const FormerField& former, std::string_view field) {
+    return former.field == QLatin1String(field.data(), qsizetype(field.size()));
+}
+
+template <class T>
+T asOf(const T& record, DateTime at) {
+    T then = record;
+    eachField<T>(OnPapers, [&](const auto& f) {
+        const FormerField* next = nullptr;  // what it was until the first change after that moment
+        for (const FormerField& former : record.former)
+            if (isOf(former, f.key) && former.until >= at && (!next || former.until < next->until)) next = &former;
+        if (next) readFormer(then, f, next->was);
+    });
+    return then;
+}
+
+template <class T>
+std::optional<DateTime> changedSince(const T& record, DateTime at, std::string_view field) {
+    const T then = asOf(record, at);
+    std::optional<DateTime> last;
+    eachField<T>(OnPapers, [&](const auto& f) {
+        if ((!field.empty() && f.key != field) || then.*f.member == record.*f.member) return;
+        for (const FormerField& former : record.former)
+            if (isOf(former, f.key)) last = std::max(last, std::optional(former.until));
+    });
+    return last;
+}
+
+/// `wasShown(rules, since)` tells whether papers show what such a field has been since that moment, or ever. If not, what it
+/// was before stands for both.
+template <class T, class Shown>
+void keepFormer(T& record, const T& before, const Shown& wasShown) {
+    const DateTime now = DateTime::now();
+    eachField<T>(OnPapers, [&](const auto& f) {
+        if (record.*f.member == before.*f.member) return;
+        FormerField* last = nullptr;
+        for (FormerField& former : record.former)
+            if (isOf(former, f.key) && (!last || former.until >= last->until)) last = &former;
+        if (wasShown(f.rules, last ? std::optional(last->until) : std::nullopt))
+            record.former << FormerField{now, QString::fromLatin1(f.key.data(), qsizetype(f.key.size())),
+                                         formerText(before.*f.member)};
+        else if (last)
+            last->until = now;
+    });
+}
+
 }  // namespace codec
 
 #define TL_CODEC(T)                                                                           \
@@ -309,3 +386,9 @@ void fillFields(T& record, Rule rule, const T& from) {
     }                                                                                                                           \
     void T::takeFields(FieldRule::Rule rule, const T& from) { codec::takeFields(*this, rule, from); }                           \
     void T::fillFields(FieldRule::Rule rule, const T& from) { codec::fillFields(*this, rule, from); }
+/// For a record that papers show. It defines keepFormer() itself.
+#define TL_ON_PAPERS_CODEC(T)                                                            \
+    T T::asOf(DateTime at) const { return codec::asOf(*this, at); }                      \
+    std::optional<DateTime> T::changedSince(DateTime at, std::string_view field) const { \
+        return codec::changedSince(*this, at, field);                                    \
+    }

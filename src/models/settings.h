@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "models/enums.h"
+#include "models/former_field.h"
 #include "models/ordered_map.h"
 #include "models/record_json.h"
 #include "util/date_time.h"
@@ -152,6 +153,7 @@ struct AppSettings {
     QStringList smsAuto = {QStringLiteral("ready")};  ///< names of MessageKinds
     QString aiModel = QStringLiteral("claude-haiku-5-5");
     QList<SavedReportView> reportViews;
+    QList<FormerField> former;
 
     // The built-in English texts that follow the app language until the owner changes them.
     static const QStringList& defaultPaymentMethods();
@@ -186,6 +188,7 @@ struct AppSettings {
     void applyPreset(const CountryPreset& preset);
     void applyCurrency(const QString& code);
 
+    TL_ON_PAPERS(AppSettings);
     TL_RECORD(AppSettings);
 };
 

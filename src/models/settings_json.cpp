@@ -57,24 +57,27 @@ template <>
 struct Codec<AppSettings> {
     static AppSettings blank() { return {}; }
     static constexpr auto fields = std::tuple(
-        F(businessName), F_(logoFile, Media), F(logoAspect), F_(registrationNo, Always, "cvr"), F(address), F(city), F(phone),
-        F(email), F(website), F_(reviewUrl, OmitDefault), F(countryCode), F(countryName), F(currency), F(currencySymbol),
-        F(currencyDecimals), F(symbolBefore), F(numberStyle), F(dateStyle), F(clock24), F(taxName),
-        F_(taxRate, Always, "vatRate"), F(pricesIncludeTax), F(registrationLabel), F(jobPrefix), F(defaultWarrantyDays),
-        F(technicians), F(defaultTechnician), F(nextJobNumber), F(setupDone), F(invoicePrefix), F(nextInvoiceNumber),
-        F(paymentTermsDays), F(quoteValidDays), F(paymentInfo), F(paymentMethods), F(labelSize), F(iban), F(bic),
-        F(mobilePayName), F(mobilePayNumber), F(paymentLink), F(receiptPrefix), F(nextReceiptNumber), F(creditNoteSeries),
-        F(creditNotePrefix), F(nextCreditNoteNumber), F_(creditMethod, BuiltInName), F(loyaltyEvery), F(pointValue),
-        F(nextOrderNumber), F(receiptFormat), F_(cashMethod, BuiltInName), F(cashFloat), F_(monthlyGoal, OmitDefault),
-        F_(demoIds, OmitDefault), F_(hideGetReady, OmitDefault), F_(checkInDraft, OmitDefault | OwnPc),
-        F_(largeText, OmitDefault | OwnPc), F_(startWithComputer, OmitDefault), F_(lastBackupAt, OmitDefault),
-        F_(backupElsewhere, OmitDefault), F_(autoBackup, OmitDefault), F_(lastAutoBackupAt, OmitDefault),
-        F_(erasedAt, OmitDefault), F_(gettingStartedDismissed, OmitDefault), F_(printedOnce, OmitDefault), F(cashRounding),
-        F(messageTemplates), F(intakeTerms), F(language), F(documentLanguage), F_(recoveryHash, OmitDefault | Secret),
-        F_(recoverySalt, OmitDefault | Secret), F(reportTerms), F(minMarginPercent), F(depositAbove), F(depositPercent),
-        F(calloutFee), F(returnShippingFee), F(diagnosisFee), F(mileageRate), F(miles), F(staffLock), F(timeClock), F(staff),
-        F_(aiKey, Secret), F(smtpHost), F(smtpPort), F(smtpUser), F_(smtpPassword, Secret), F(smtpFrom), F_(displayToken, Secret),
-        F(smsProvider), F_(smsKey, Secret), F(smsAccount), F(smsSender), F_(smsAuto, Sorted), F(aiModel), F(reportViews));
+        F_(businessName, OnPapers), F_(logoFile, Media), F(logoAspect), F_(registrationNo, OnPapers, "cvr"),
+        F_(address, OnPapers), F_(city, OnPapers), F_(phone, OnPapers), F_(email, OnPapers), F_(website, OnPapers),
+        F_(reviewUrl, OmitDefault), F(countryCode), F_(countryName, OnPapers), F_(currency, OnPapers),
+        F_(currencySymbol, OnPapers), F_(currencyDecimals, OnPapers), F_(symbolBefore, OnPapers), F(numberStyle), F(dateStyle),
+        F(clock24), F_(taxName, OnPapers), F_(taxRate, Always, "vatRate"), F(pricesIncludeTax), F_(registrationLabel, OnPapers),
+        F(jobPrefix), F(defaultWarrantyDays), F(technicians), F(defaultTechnician), F(nextJobNumber), F(setupDone),
+        F(invoicePrefix), F(nextInvoiceNumber), F(paymentTermsDays), F(quoteValidDays), F(paymentInfo), F(paymentMethods),
+        F(labelSize), F(iban), F(bic), F(mobilePayName), F(mobilePayNumber), F(paymentLink), F(receiptPrefix),
+        F(nextReceiptNumber), F(creditNoteSeries), F(creditNotePrefix), F(nextCreditNoteNumber), F_(creditMethod, BuiltInName),
+        F(loyaltyEvery), F(pointValue), F(nextOrderNumber), F(receiptFormat), F_(cashMethod, BuiltInName), F(cashFloat),
+        F_(monthlyGoal, OmitDefault), F_(demoIds, OmitDefault), F_(hideGetReady, OmitDefault),
+        F_(checkInDraft, OmitDefault | OwnPc), F_(largeText, OmitDefault | OwnPc), F_(startWithComputer, OmitDefault),
+        F_(lastBackupAt, OmitDefault), F_(backupElsewhere, OmitDefault), F_(autoBackup, OmitDefault),
+        F_(lastAutoBackupAt, OmitDefault), F_(erasedAt, OmitDefault), F_(gettingStartedDismissed, OmitDefault),
+        F_(printedOnce, OmitDefault), F(cashRounding), F(messageTemplates), F_(intakeTerms, OnPapers), F(language),
+        F(documentLanguage), F_(recoveryHash, OmitDefault | Secret), F_(recoverySalt, OmitDefault | Secret),
+        F_(reportTerms, OnPapers), F(minMarginPercent), F(depositAbove), F(depositPercent), F(calloutFee), F(returnShippingFee),
+        F_(diagnosisFee, OnPapers), F(mileageRate), F(miles), F(staffLock), F(timeClock), F(staff), F_(aiKey, Secret),
+        F(smtpHost), F(smtpPort), F(smtpUser), F_(smtpPassword, Secret), F(smtpFrom), F_(displayToken, Secret), F(smsProvider),
+        F_(smsKey, Secret), F(smsAccount), F(smsSender), F_(smsAuto, Sorted), F(aiModel), F(reportViews),
+        F_(former, OmitDefault));
 
     static void finish(AppSettings& s, const boost::json::object& object) {
         const auto currency = currencyInfo(s.currency);
@@ -97,3 +100,12 @@ AppSettings AppSettings::fromJson(const boost::json::object& object) {
     return settings;
 }
 TL_CODEC_BUT_READING(AppSettings)
+TL_ON_PAPERS_CODEC(AppSettings)
+
+/// They are saved with every letter that is typed: no paper was given halfway.
+void AppSettings::keepFormer(const AppSettings& before) {
+    const auto stood = [](unsigned, std::optional<DateTime> since) {
+        return !since || DateTime::now() - *since > std::chrono::minutes(10);
+    };
+    if (before.setupDone) codec::keepFormer(*this, before, stood);
+}
