@@ -105,8 +105,9 @@ constexpr Words vocabulary[] = {
      "bemerkungen anmerkung anmerkungen opmerking opmerkingen comment comments kommentar commento remark remarks remarque "
      "remarques observations observaciones observatii uwagi merknad merknader anteckning anteckningar annotazioni"},
     {Meaning::full, "full"},
+    {Meaning::unit, "unit unite unidad enhed enhet einheit eenheid jednostka"},
     {Meaning::filler,
-     "line linje selected unit unite unidad enhed enhet einheit eenheid jednostka per pr the of de du des di do la le el og und "
+     "line linje selected per pr the of de du des di do la le el og und "
      "et and hand in on op auf bestell paa en na po eur dkk sek nok usd gbp pln ron chf kr"},
     // What no record has, though the word beside it sounds like it.
     {Meaning::foreign,

@@ -52,6 +52,7 @@ enum class Meaning {
     rate,
     notes,
     full,
+    unit,  ///< the one of a price, in some languages also a device
     filler,
     foreign
 };

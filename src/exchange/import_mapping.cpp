@@ -443,6 +443,32 @@ void findCostBesideRecommendedPrice(const Table& table, QList<HeadingMatch<Stock
     if (isRecommended && paid >= 0) matches[paid].field = cost;
 }
 
+/// "Netto" and "Inkl. moms" are prices only where no column is called so.
+void dropPricesWithoutName(const Table& table, QList<HeadingMatch<StockImport::Field>>& matches) {
+    using enum StockImport::Field;
+    QList<qsizetype> named, unnamed;
+    for (qsizetype column = 0; column < matches.size(); ++column)
+        if (QSet{price, priceWithTax, priceWithoutTax}.contains(matches[column].field))
+            (headingOf(table[0].value(column)).has(Meaning::price, Meaning::sold, Meaning::recommended) ? named : unnamed) << column;
+    if (!named.isEmpty())
+        for (const qsizetype column : unnamed) matches[column].field = ignore;
+}
+
+/// "Phone", "Handy" and "Enhed" mean the model where models stand below, such as "iPhone 12" or "S21".
+void findModelsOfPhones(const Table& table, QList<HeadingMatch<StockImport::Field>>& matches) {
+    using enum StockImport::Field;
+    static const QRegularExpression model("\\A(?=.*\\p{L}).*[\\s\\d]");
+    if (hasField(matches, device)) return;
+    const QList<QStringList> samples = samplesOf(table.sliced(1));
+    for (qsizetype column = 0; column < std::min(samples.size(), matches.size()); ++column) {
+        const Heading heading = headingOf(table[0].value(column));
+        if (matches[column].field != ignore || heading.unknown > 0) continue;
+        if (!heading.has(Meaning::phone, Meaning::mobile, Meaning::unit)) continue;
+        const auto models = std::ranges::count_if(samples[column], [](const QString& cell) { return model.match(cell).hasMatch(); });
+        if (2 * models > samples[column].size()) matches[column] = {device, 1};
+    }
+}
+
 /// Without a column of names, all that tells an item names it: "iPhone 12" and "Screen".
 void nameByParts(QList<HeadingMatch<StockImport::Field>>& matches) {
     using enum StockImport::Field;
@@ -505,6 +531,8 @@ QList<StockImport::Field> StockImport::guess(const Table& table, bool header) {
     auto matches = matchesOf(table, stockFieldNamed, canBeOfItem);
     for (const auto& [field, label] : fields()) keepBest(matches, field);
     findCostBesideRecommendedPrice(table, matches);
+    dropPricesWithoutName(table, matches);
+    findModelsOfPhones(table, matches);
     nameByParts(matches);
     rename(matches, Field::description, hasField(matches, Field::notes) ? Field::ignore : Field::notes);
     keepBest(matches, Field::notes);

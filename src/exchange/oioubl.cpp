@@ -8,6 +8,7 @@
 #include "models/customer.h"
 #include "models/job.h"
 #include "models/settings.h"
+#include "rules/own_words.h"
 #include "rules/payment_details.h"
 #include "util/numbers.h"
 
@@ -78,8 +79,8 @@ struct Bill {
 template <class Line>
 QString textOf(const Line& line) {
     if constexpr (requires { line.serial; })
-        if (!line.serial.isEmpty()) return line.description + " S/N " + line.serial;
-    return line.description;
+        if (!line.serial.isEmpty()) return nameOfLine(line) + " S/N " + line.serial;
+    return nameOfLine(line);
 }
 
 /// What the printed document says. Only of a few cents that hold hardly half a cent of tax, the authorities want a whole
@@ -351,7 +352,7 @@ QString buildOioublCreditNote(const CreditNote& note, const Customer* customer, 
     const Xml originalDate = note.originalDate ? Xml("cbc:IssueDate", dateText(*note.originalDate)) : Xml();
     return documentText(
         "CreditNote", documentHead(note.id, note.number, note.date) +
-                          QList<Xml>{{"cbc:Note", note.reason},
+                          QList<Xml>{{"cbc:Note", inOwnWords(note.reason)},
                                      {"cbc:DocumentCurrencyCode", bill.currency},
                                      {"cbc:AccountingCost", ""},
                                      {"cac:BillingReference",

@@ -3,6 +3,7 @@
 #include <QRegularExpression>
 
 #include "exchange/column_names.h"
+#include "exchange/heading_words.h"
 #include "l10n/l10n.h"
 
 namespace {
@@ -17,6 +18,12 @@ bool isPrice(const QString& cell) {
     return cell.size() <= longest && price.match(cell).hasMatch();
 }
 
+/// Whether a repair may be called so, or an iPhone. What lists call their columns, such as "Brand" or "Weight", is neither.
+bool mayBeRepair(const QString& text) {
+    const Heading heading = headingOf(text);
+    return heading.unknown > 0 || heading.meanings.isEmpty() || heading.has(Meaning::item, Meaning::service, Meaning::phone);
+}
+
 /// The columns below this row that hold prices though none is called so. None in a list that tells more of its articles,
 /// such as their number.
 QList<qsizetype> priceColumnsBelow(const Table& table, qsizetype top) {
@@ -29,9 +36,8 @@ QList<qsizetype> priceColumnsBelow(const Table& table, qsizetype top) {
         const QString& heading = table[top][column];
         if (heading.isEmpty()) continue;
         const auto field = stockFieldNamed(heading).field;
-        const bool mayHoldPrices = calledByWork.contains(field);
-        if (isPrice(heading) || !(mayHoldPrices || others.contains(field))) return {};
-        if (column == 0 || !mayHoldPrices) continue;
+        if (isPrice(heading) || !(calledByWork.contains(field) || others.contains(field))) return {};
+        if (column == 0 || !calledByWork.contains(field) || !mayBeRepair(heading)) continue;
         const auto isFilled = [&](const QStringList& row) { return !row.value(column).isEmpty(); };
         const auto prices = std::ranges::count_if(rows, [&](const QStringList& row) { return isPrice(row.value(column)); });
         if (prices > 0) found << column;

@@ -362,7 +362,9 @@ QList<Spreadsheet> buildSpreadsheets(const AppStore& store) {
 QCoro::Task<QStringList> writeSpreadsheets(const AppStore& store, QString directory) {
     const DateTime now = DateTime::now();
     const QDir folder(QDir(directory).filePath("Export " + dateText(now) + ' ' + timeText(now).remove(':')));
-    return onWorker([folder, sheets = buildSpreadsheets(store)] {
+    const auto shop = store.copy();
+    co_return co_await onWorker([&] {
+        const QList<Spreadsheet> sheets = buildSpreadsheets(*shop);
         if (!QDir().mkpath(folder.path())) throw FileError(folder.path(), qt_error_string());
         QStringList paths;
         for (const auto& [name, csv] : sheets) {

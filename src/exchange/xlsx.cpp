@@ -133,7 +133,7 @@ QStringList sharedStrings(const QByteArray& xml) {
     if (!reader.nextChild()) return strings;
     while (reader.nextChild()) {
         if (reader.isAt("si"))
-            strings << reader.runs();
+            strings << reader.runs().trimmed();
         else
             reader.skip();
     }
@@ -180,7 +180,7 @@ QString cellText(PartReader& reader, const QStringList& shared) {
     if (type == "s") {
         bool isIndex = false;
         const int index = value.toInt(&isIndex);
-        return isIndex ? shared.value(index).trimmed() : QString();
+        return isIndex ? shared.value(index) : QString();
     }
     if (type == "b") return value == "1" ? "TRUE" : "FALSE";
     if (type == "str" || type == "e" || type == "d") return value;
@@ -208,7 +208,7 @@ QStringList rowCells(PartReader& reader, const QStringList& shared) {
 
 Table sheetRows(const QByteArray& xml, const QStringList& shared) {
     Table table;
-    qsizetype cells = 0;
+    qsizetype cells = 0, letters = 0;
     PartReader reader(xml);
     if (!reader.nextChild()) return table;
     while (reader.nextChild()) {
@@ -220,7 +220,8 @@ Table sheetRows(const QByteArray& xml, const QStringList& shared) {
             const QStringList row = rowCells(reader, shared);
             if (row.isEmpty()) continue;
             cells += row.size();
-            if (cells > kMostCells) throw UnreadableTable{kTooLargeTable};
+            for (const QString& cell : row) letters += cell.size();
+            if (cells > kMostCells || letters > kMostLetters) throw UnreadableTable{kTooLargeTable};
             table << row;
         }
     }

@@ -11,6 +11,12 @@ namespace {
 
 const AppSettings* current = nullptr;
 
+/// Those of this thread's innermost Scope.
+const AppSettings*& scoped() {
+    thread_local const AppSettings* settings = nullptr;
+    return settings;
+}
+
 QString dateText(DateTime moment, bool withYear) {
     struct Form {
         QChar separator;
@@ -47,13 +53,13 @@ qsizetype decimalMarkIn(const QString& number) {
 
 const AppSettings& Fmt::settings() {
     static const AppSettings defaults;
-    return current ? *current : defaults;
+    return scoped() ? *scoped() : current ? *current : defaults;
 }
 
 void Fmt::setSettings(const AppSettings* settings) { current = settings; }
 
-Fmt::Scope::Scope(const AppSettings& settings) : m_before(std::exchange(current, &settings)) {}
-Fmt::Scope::~Scope() { current = m_before; }
+Fmt::Scope::Scope(const AppSettings& settings) : m_before(std::exchange(scoped(), &settings)) {}
+Fmt::Scope::~Scope() { scoped() = m_before; }
 
 QString two(int n) { return QString::number(n).rightJustified(2, u'0'); }
 

@@ -14,7 +14,7 @@ public:
     /// The record must outlive its use here; nullptr brings the defaults back.
     static void setSettings(const AppSettings* settings);
 
-    /// Other settings for a moment, as for a preview of a country's formats. Not across a co_await.
+    /// Other settings for a moment on this thread, as for a preview of a country's formats. Not across a co_await.
     class Scope {
     public:
         explicit Scope(const AppSettings& settings);

@@ -148,16 +148,31 @@ TEST(ImportMapping, TakesThePriceThatTheShopWorksWith) {
         {"Name;Nettopreis\nA;80,00", 100, 80, 0},
         {"Name;Nettopreis;UVP\nA;40,00;100,00", 100, 80, 40},  // what a supplier asks, and what the shop may ask
         {"Name;Price\nA;1.250\nB;12,50", 1250, 1250, 0},       // the other amounts tell what the point is
+        {"Artikel;Netto;Brutto\nA;80,00;100,00", 100, 80, 0},
+        {"Vare;Ekskl. moms;Inkl. moms\nA;80,00;100,00", 100, 80, 0},
+        {"Article;HT;TTC\nA;80,00;100,00", 100, 80, 0},
+        {"Name;Price;Tax inclusive\nA;80,00;1", 80, 80, 0},
     };
     for (const auto& c : cases)
         for (const bool withTax : {true, false}) {
             shop.pricesIncludeTax = withTax;
-            const Table table = parseCsv(c.list);
+            const Table table = StockImport::prepared(parseCsv(c.list)).table;
             const auto items = StockImport::build(table, true, StockImport::guess(table, true), {}).records;
             ASSERT_FALSE(items.isEmpty()) << c.list;
             EXPECT_EQ(items[0].price, withTax ? c.withTax : c.withoutTax) << c.list;
             EXPECT_EQ(items[0].cost, c.cost) << c.list;
         }
+}
+
+TEST(ImportMapping, NamesARepairByItsPhone) {
+    for (const char* phone : {"Phone", "Handy", "Telefon", "Enhed"}) {
+        const Table table = parseCsv(QString(phone) + ";Repair;Price\niPhone 12;Screen;129\nGalaxy S21;Screen;139");
+        const auto items = StockImport::build(table, true, StockImport::guess(table, true), {}).records;
+        ASSERT_EQ(items.size(), 2) << phone;
+        EXPECT_EQ(items[1].name, "Galaxy S21 Screen");
+    }
+    const Table units = parseCsv("Vare;Enhed;Pris\nKabel;stk;129");
+    EXPECT_EQ(StockImport::build(units, true, StockImport::guess(units, true), {}).records.value(0).name, "Kabel");
 }
 
 TEST(ImportMapping, TakesNoCustomerForTheNamesOfTheColumns) {

@@ -115,6 +115,11 @@ TEST(TableReader, RefusesWhatIsNoTable) {
     const QByteArray row = "<worksheet><sheetData><row>";
     EXPECT_EQ(refusal("wide.xlsx", zipOf({{"xl/worksheets/sheet1.xml", row + QByteArray("<c/>").repeated(21'000'000)}})),
               "The file is too large to import.");
+    const QByteArray longText = "<sst><si><t>" + QByteArray(100'000, 'x') + "</t></si></sst>";
+    EXPECT_EQ(refusal("long.xlsx", zipOf({{"xl/worksheets/sheet1.xml", row + QByteArray("<c t=\"s\"><v>0</v></c>").repeated(501) +
+                                                                           "</row></sheetData></worksheet>"},
+                                          {"xl/sharedStrings.xml", longText}})),
+              "The file is too large to import.");
     const QByteArray lastCell = QByteArray(16'383, ';') + "x\n";
     EXPECT_EQ(refusal("wide.csv", lastCell.repeated(306)), "The file is too large to import.");
     for (const QByteArray within : {"<c><is>", "<c><v>", "<x>"})
