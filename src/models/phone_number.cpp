@@ -33,13 +33,22 @@ bool beginsWithPlus(const QString& typed) {
     return sign != typed.end() && *sign == u'+';
 }
 
-/// A slash also stands behind an area code, which is shorter than a whole number.
+/// A slash also stands behind an area code, which is shorter than a whole number. A blank parts two numbers where each of
+/// them is written without one, or where both are as long: "20 30 40 50 86 11 22 33".
 QString firstOf(const QString& typed) {
+    constexpr qsizetype shortest = 7;
+    const qsizetype all = digitsOf(typed).size();
     for (qsizetype at = 0; at < typed.size(); ++at) {
-        if (!QStringView(u",;/").contains(typed[at])) continue;
+        const QChar mark = typed[at];
+        const bool isClear = QStringView(u",;").contains(mark);
+        if (!isClear && mark != u'/' && !mark.isSpace() && !mark.isLetter()) continue;
         const QString before = typed.left(at), digits = digitsOf(before);
-        const int whole = typed[at] != u'/' ? 1 : beginsWithPlus(before) || digits.startsWith("00") ? 10 : 7;
-        if (digits.size() >= whole) return before;
+        const qsizetype whole = isClear ? 1 : beginsWithPlus(before) || digits.startsWith("00") ? 10 : shortest;
+        if (digits.size() < whole) continue;
+        if (!mark.isSpace()) return before;
+        const auto isWhole = [](const QString& part) { return digitsOf(part).size() >= shortest; };
+        const bool areWhole = isWhole(before.section(u' ', -1)) && isWhole(typed.mid(at + 1).section(u' ', 0, 0));
+        if (areWhole || 2 * digits.size() == all) return before;
     }
     return typed;
 }

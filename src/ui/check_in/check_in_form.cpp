@@ -5,18 +5,23 @@
 #include "l10n/sentence.h"
 #include "ui/check_in/sections.h"
 #include "ui/shared/shop.h"
+#include "util/numbers.h"
 
 namespace ui {
 namespace {
 
-/// "Anna Berg 0151 2345678", or only one of the two.
+/// "Anna Berg 0151 2345678", or only one of the two. "Kindergarten 12345" and "Abi 2024/25" are names.
 struct NameAndPhone {
     explicit NameAndPhone(const QString& typed) : name(typed) {
         static const QRegularExpression form(QStringLiteral(R"(\A(?:(.*?\S)\s+)??([+\d(][\d\s/().-]{3,}[\d\s/-])\z)"));
+        static const QRegularExpression years(QStringLiteral(R"(\A\d{4}/\d{2,4}\z)"));
+        constexpr int whole = 6;
         const auto match = form.match(typed);
         if (!match.hasMatch()) return;
+        const QString number = match.captured(2);
+        if (!match.captured(1).isEmpty() && (digitsOf(number).size() < whole || years.match(number).hasMatch())) return;
         name = match.captured(1);
-        phone = match.captured(2);
+        phone = number;
     }
     QString name, phone;
 };

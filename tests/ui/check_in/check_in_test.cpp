@@ -130,6 +130,13 @@ TEST_F(CheckInTest, whatIsMissingIsNamedAndFocused) {
     refused("Choose or add a customer", "Name, phone or email");
     type("Name, phone or email", "0151 2345678");
     EXPECT_FALSE(shows("Choose or add a customer"));
+    for (const char* name : {"Kindergarten 12345", "Abi 2024/25"}) {
+        type("Name, phone or email", name);
+        click(QString("New customer: ") + name);
+        EXPECT_EQ(drive::findField(counter, "Full name")->text(), name);
+        click("Find existing instead");
+    }
+    type("Name, phone or email", "0151 2345678");
     click("New customer: 0151 2345678");
     refused("Type the customer's name", "Full name");
     type("Full name", "Anna");
