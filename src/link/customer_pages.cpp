@@ -14,23 +14,24 @@ const char* const style = R"css(
 * { box-sizing: border-box; } [hidden] { display: none !important; }
 html, body { height: 100%; margin: 0; }
 body { display: flex; flex-direction: column; color: var(--text);
+  font: 400 20px/1.4 Inter, "Segoe UI", Roboto, sans-serif;
   font: 400 clamp(16px, 1.1vw + 10px, 30px)/1.4 Inter, system-ui, "Segoe UI", Roboto, sans-serif;
   background: #0a0a0a radial-gradient(90vw 70vh at 100% 0, #1b1c4a 0, transparent 70%) no-repeat; }
 header { display: flex; flex-wrap: wrap; justify-content: space-between; gap: .2em 1em; padding: .9em 1.3em; background: #000; border-bottom: 1px solid var(--line); }
 header b { font-weight: 650; } header span { color: var(--dim); }
 main { flex: 1; min-height: 0; padding: 1.3em; }
-.quiet { text-align: center; font-size: clamp(30px, 5vw, 110px); font-weight: 650; line-height: 1.2; margin: 24vh 0 0; }
-.tiles { display: grid; gap: .35em; grid-template-columns: repeat(auto-fill, minmax(min(100%, var(--tile, 7.5em)), 1fr));
-  font-size: calc(clamp(28px, 4.4vw, 110px) * var(--fit, 1)); }
+.quiet { text-align: center; font-size: 5vw; font-size: clamp(30px, 5vw, 110px); font-weight: 650; line-height: 1.2; margin: 24vh 0 0; }
+.tiles { display: grid; gap: .35em; grid-template-columns: repeat(auto-fill, minmax(7.5em, 1fr)); grid-template-columns: repeat(auto-fill, minmax(min(100%, var(--tile, 7.5em)), 1fr));
+  font-size: 4.4vw; font-size: calc(clamp(28px, 4.4vw, 110px) * var(--fit, 1)); }
 .tiles div { padding: .55em .3em; text-align: center; font-weight: 700; font-variant-numeric: tabular-nums; border-radius: .35em;
   background: var(--panel); border: 1px solid var(--line); box-shadow: inset 0 .09em 0 var(--good); overflow-wrap: anywhere; }
 .basket { display: flex; flex-direction: column; max-width: 1500px; margin: 0 auto; width: 100%; }
 .lines { flex: 1; min-height: 0; overflow: hidden; display: flex; flex-direction: column; justify-content: flex-end; }
 .lines.few { justify-content: flex-start; }
-.lines > div { display: flex; gap: .8em; padding: .55em 0; border-bottom: 1px solid var(--line); font-size: clamp(18px, 2.1vw, 46px); }
+.lines > div { display: flex; gap: .8em; padding: .55em 0; border-bottom: 1px solid var(--line); font-size: 2.1vw; font-size: clamp(18px, 2.1vw, 46px); }
 .lines span:nth-child(1) { color: var(--dim); min-width: 3em; } .lines span:nth-child(2) { flex: 1; overflow-wrap: anywhere; }
 .lines span:nth-child(3), .total { font-variant-numeric: tabular-nums; white-space: nowrap; }
-.total { text-align: right; font-weight: 750; font-size: clamp(40px, 7vw, 150px); line-height: 1.15; min-height: 1.25em; }
+.total { text-align: right; font-weight: 750; font-size: 7vw; font-size: clamp(40px, 7vw, 150px); line-height: 1.15; min-height: 1.25em; }
 form, .thanks { max-width: 34em; margin: 0 auto; display: grid; gap: 1em; } form { padding-bottom: 1.3em; }
 label { display: grid; gap: .3em; color: var(--dim); font-size: .9em; }
 input, select, textarea { width: 100%; font: inherit; font-size: 1.1em; color: var(--text); background: #0f1113; border: 1px solid #ffffff3d; border-radius: .7em; padding: .75em .9em; }
@@ -51,49 +52,61 @@ QString frame(const AppSettings& settings, const QString& title, const QString& 
         .arg(e(L10n::active()), e(settings.businessName), QString::fromLatin1(style), e(title), body);
 }
 
+// The scripts do without whatever came after 2012: a television's browser never gets newer.
+const char* const askScript = R"js(
+function $(id) { return document.getElementById(id); }
+function ask(method, address, within, body, then) {
+  var request = new XMLHttpRequest();
+  request.open(method, address);
+  request.timeout = within;
+  request.onloadend = function () { then(request.status === 200 ? request.responseText : null); };
+  if (body) request.setRequestHeader('Content-Type', 'application/x-www-form-urlencoded');
+  request.send(body);
+}
+)js";
+
 /// Asks for the data again and again and hands it to `draw`. While the network is gone, all stays as it was.
 QString liveScript(const char* address, int everyMs, const char* draw) {
-    return QStringLiteral(R"js(<script>
-const $ = id => document.getElementById(id);
-const e = text => String(text).replace(/[&<>"']/g, c => '&#' + c.charCodeAt(0) + ';');
-let last = '';
-function draw(data) { %1 }
-async function look() {
-  try {
-    const answer = await fetch('%2', { cache: 'no-store', signal: AbortSignal.timeout ? AbortSignal.timeout(8000) : undefined });
-    const text = answer.ok ? await answer.text() : last;
-    if (text !== last) { draw(JSON.parse(text)); last = text; }
-  } catch (gone) {}
-  setTimeout(look, %3);
+    return QStringLiteral(R"js(<script>%1
+function e(text) { return String(text).replace(/[&<>"']/g, function (c) { return '&#' + c.charCodeAt(0) + ';'; }); }
+var last = '';
+function draw(data) { %2 }
+function look() {
+  ask('GET', '%3', 8000, null, function (text) {
+    setTimeout(look, %4);
+    if (text && text !== last) { draw(JSON.parse(text)); last = text; }
+  });
 }
 look();
 </script>)js")
-        .arg(QString::fromLatin1(draw), QString::fromLatin1(address))
+        .arg(QString::fromLatin1(askScript), QString::fromLatin1(draw), QString::fromLatin1(address))
         .arg(everyMs);
 }
 
 /// Sends the form without leaving the page: else what a customer typed is lost while the main computer is off.
-const char* const sendScript = R"js(<script>
-document.forms[0].onsubmit = async event => {
-  event.preventDefault();
-  const form = event.target, button = form.querySelector('button'), lost = document.getElementById('lost');
+const char* const sendScript = R"js(
+document.forms[0].onsubmit = function () {
+  var button = this.querySelector('button'), lost = $('lost'), fields = [];
+  for (var i = 0; i < this.elements.length; ++i) {
+    var field = this.elements[i];
+    if (field.name && (field.type !== 'checkbox' || field.checked))
+      fields.push(encodeURIComponent(field.name) + '=' + encodeURIComponent(field.value));
+  }
   button.disabled = true;
   lost.hidden = true;
-  try {
-    const answer = await fetch('checkin', { method: 'POST', body: new URLSearchParams(new FormData(form)),
-      signal: AbortSignal.timeout ? AbortSignal.timeout(15000) : undefined });
-    if (!answer.ok) throw answer;
-    const page = await answer.text();
-    document.open();
-    document.write(page);
-    document.close();
-  } catch (gone) {
+  ask('POST', 'checkin', 15000, fields.join('&'), function (page) {
+    if (page) {
+      document.open();
+      document.write(page);
+      return document.close();
+    }
     lost.hidden = false;
     lost.scrollIntoView();
     button.disabled = false;
-  }
+  });
+  return false;
 };
-</script>)js";
+)js";
 
 }  // namespace
 
@@ -102,16 +115,17 @@ QString boardPage(const AppSettings& settings) {
         QStringLiteral("<main><div class=\"tiles\" id=\"tiles\"></div><p class=\"quiet\" id=\"none\">%1</p></main>")
             .arg(e(tr("Nothing ready yet.")));
     return frame(settings, tr("Ready for pickup"), body + liveScript("board.json", 5000, R"js(
-  $('tiles').innerHTML = data.ready.map(number => '<div>' + e(number) + '</div>').join('');
+  $('tiles').innerHTML = data.ready.map(function (number) { return '<div>' + e(number) + '</div>'; }).join('');
   $('none').hidden = data.ready.length > 0;
-  $('tiles').style.setProperty('--tile', Math.max(4, ...data.ready.map(number => number.length)) * .64 + 1 + 'em');
+  var longest = data.ready.reduce(function (most, number) { return Math.max(most, number.length); }, 4);
+  $('tiles').style.setProperty('--tile', longest * .64 + 1 + 'em');
   fit();
 }
 // Nobody can scroll on a television: the more there is, the smaller it gets.
 addEventListener('resize', fit);
 function fit() {
-  const page = document.documentElement;
-  for (let size = 1; size > .3; size *= .93) {
+  var page = document.documentElement;
+  for (var size = 1; size > .3; size *= .93) {
     $('tiles').style.setProperty('--fit', innerWidth < 700 ? 1 : size);
     if (page.scrollHeight <= innerHeight) break;
   })js"));
@@ -125,8 +139,10 @@ QString screenPage(const AppSettings& settings) {
             .arg(e(tr("Welcome!")));
     // The newest lines stay in sight when there are more than fit.
     return frame(settings, tr("Your purchase"), body + liveScript("screen.json", 300, R"js(
-  const lines = $('lines');
-  lines.innerHTML = data.lines.map(line => '<div><span>' + e(line.qty) + ' \u00d7</span><span>' + e(line.text) + '</span><span>' + e(line.amount) + '</span></div>').join('');
+  var lines = $('lines');
+  lines.innerHTML = data.lines.map(function (line) {
+    return '<div><span>' + e(line.qty) + ' \u00d7</span><span>' + e(line.text) + '</span><span>' + e(line.amount) + '</span></div>';
+  }).join('');
   lines.hidden = data.lines.length === 0;
   $('total').textContent = data.lines.length ? data.total : '';
   $('none').hidden = data.lines.length > 0;
@@ -174,7 +190,7 @@ QString checkInPage(const AppSettings& settings, const QString& error, const Che
                         alert(tr("We could not save this. Please tell us at the counter."), " id=\"lost\" hidden");
     return frame(settings, tr("Check in your device"),
                  "<main><form method=\"post\" action=\"checkin\" accept-charset=\"utf-8\" autocomplete=\"off\">" + id + box +
-                     fields.join(QString()) + "</form></main>" + QLatin1String(sendScript));
+                     fields.join(QString()) + "</form></main><script>" + QLatin1String(askScript) + QLatin1String(sendScript) + "</script>");
 }
 
 QString thanksPage(const AppSettings& settings) {

@@ -9,6 +9,7 @@ using namespace std::chrono_literals;
 
 constexpr size_t kMostStrangers = 300;  // a process on Linux has about a thousand files to open
 constexpr qint64 kMostHead = 16 * 1024;
+constexpr qint64 kMostUnread = 1024 * 1024;  // of answers to a stranger's pings, which Qt gives by itself
 constexpr qint64 kMostReserved = 256 * 1024 * 1024;
 constexpr auto kHeadWithin = 10s, kProgressWithin = 20s, kFarewell = 5s;
 constexpr qint64 kProgress = 1024;  // what a transfer must move in that time, or end
@@ -92,6 +93,9 @@ private:
         m_socket->setParent(&m_server->m_upgrader);  // until they have shaken hands, some events later
         m_socket->setReadBufferSize(0);
         m_server->m_upgrader.handleConnection(m_socket);
+        connect(m_socket, &QTcpSocket::readyRead, m_socket, [socket = m_socket] {
+            if (socket->bytesToWrite() > kMostUnread) socket->abort();
+        });
         deleteLater();
     }
 
@@ -184,7 +188,10 @@ void WebServer::accept(const QString& path, std::function<void(std::shared_ptr<W
 
 void WebServer::keep(const Wire& wire) {
     for (const auto& stranger : m_strangers)
-        if (stranger && isBelow(*stranger, *wire.socket())) return forget(stranger);
+        if (stranger && isBelow(*stranger, *wire.socket())) {
+            QObject::disconnect(stranger, &QTcpSocket::readyRead, stranger, nullptr);  // whole shops may wait for him
+            return forget(stranger);
+        }
 }
 
 void WebServer::incomingConnection(qintptr descriptor) {

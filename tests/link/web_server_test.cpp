@@ -100,6 +100,22 @@ TEST_F(WebServerTest, AWireCarriesLargeTextsOnlyForThoseItTrusts) {
 }
 
 // However far it had got: left open, the connection would look like a main computer that only takes long.
+TEST_F(WebServerTest, WhoReadsNoAnswersToItsPingsIsDropped) {
+    QTcpSocket visitor;
+    visitor.setReadBufferSize(1);
+    visitor.connectToHost(QHostAddress::LocalHost, server.serverPort());
+    visitor.write(
+        "GET /link HTTP/1.1\r\nHost: a\r\nUpgrade: websocket\r\nConnection: Upgrade\r\n"
+        "Sec-WebSocket-Key: dGhlIHNhbXBsZSBub25jZQ==\r\nSec-WebSocket-Version: 13\r\n\r\n");
+    const QByteArray ping = QByteArray("\x89\xFD\0\0\0\0", 6) + QByteArray(125, 'a');
+    qint64 sent = 0;
+    EXPECT_TRUE(becomes([&] {
+        if (visitor.bytesToWrite() == 0 && !wires.isEmpty()) sent += visitor.write(ping.repeated(1000));
+        return sent > 0 && visitor.state() == QTcpSocket::UnconnectedState;
+    }));
+    EXPECT_LT(sent, 50'000'000);
+}
+
 TEST(WebServer, HangsUpAtItsEndOnWhoeverIsOpeningAWire) {
     for (int events = 0; events < 12; ++events) {
         auto server = std::make_unique<WebServer>();
