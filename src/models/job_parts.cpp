@@ -47,7 +47,7 @@ template <>
 struct Codec<JobPhoto> {
     static JobPhoto blank() { return {.at = {}}; }
     static constexpr auto fields =
-        std::tuple(field("file", &JobPhoto::file, ElementKey | Media), field("caption", &JobPhoto::caption),
+        std::tuple(field("file", &JobPhoto::file, ElementKey | Media), field("caption", &JobPhoto::caption, KeepsBoth),
                    field("goodBoard", &JobPhoto::goodBoard, OmitDefault), field("at", &JobPhoto::at));
 };
 TL_CODEC(JobPhoto)
@@ -64,7 +64,7 @@ struct Codec<CheckResult> {
     static CheckResult blank() { return {}; }
     static constexpr auto fields = std::tuple(field("key", &CheckResult::key, ElementKey),
                                               field("category", &CheckResult::category), field("label", &CheckResult::label),
-                                              field("status", &CheckResult::status), field("detail", &CheckResult::detail),
+                                              field("status", &CheckResult::status), field("detail", &CheckResult::detail, KeepsBoth),
                                               field("weight", &CheckResult::weight), field("automated", &CheckResult::automated));
     static void finish(CheckResult& check, const boost::json::object&) {
         if (check.key.isEmpty()) check.key = "c." + newId();
@@ -79,7 +79,7 @@ struct Codec<BoardReading> {
         std::tuple(field("id", &BoardReading::id, StoredId | ElementKey), field("net", &BoardReading::net),
                    field("part", &BoardReading::part), field("pin", &BoardReading::pin), field("kind", &BoardReading::kind),
                    field("value", &BoardReading::value), field("expected", &BoardReading::expected),
-                   field("note", &BoardReading::note), field("by", &BoardReading::by),
+                   field("note", &BoardReading::note, KeepsBoth), field("by", &BoardReading::by),
                    field("goodBoard", &BoardReading::goodBoard, OmitDefault), field("at", &BoardReading::at, ElementKey));
 };
 TL_CODEC(BoardReading)
@@ -89,7 +89,7 @@ struct Codec<BoardNote> {
     static BoardNote blank() { return {.id = {}}; }
     static constexpr auto fields = std::tuple(field("id", &BoardNote::id, OwnId), field("x", &BoardNote::x),
                                               field("y", &BoardNote::y), field("w", &BoardNote::w), field("h", &BoardNote::h),
-                                              field("text", &BoardNote::text), field("side", &BoardNote::side));
+                                              field("text", &BoardNote::text, KeepsBoth), field("side", &BoardNote::side));
 };
 TL_CODEC(BoardNote)
 

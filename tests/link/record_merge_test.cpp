@@ -35,8 +35,8 @@ const Case cases[] = {
      "{'problem':'Strap in red, urgent (called) [ordered]'}"},
     {"what both wrote into an empty text", "jobs", "{'findings':''}", "{'findings':'Wet'}", "{'findings':'Cracked'}",
      "{'findings':'Cracked, Wet'}"},
-    {"a text that both wrote anew: the newer", "jobs", "{'problem':'Wet'}", "{'problem':'Sound'}", "{'problem':'Dust'}",
-     "{'problem':'Sound'}", true},
+    {"a word that both wrote anew", "jobs", "{'problem':'It is wet.'}", "{'problem':'It is loud.'}", "{'problem':'It is hot.'}",
+     "{'problem':'It is hot, loud.'}", true},
 
     {"a customer anonymised on one PC and edited on another", "customers", "{'name':'Cleo','phone':'1'}",
      "{'name':'Cleo','phone':'2','credit':5.0}", "{'name':'Deleted customer','phone':'','anonymised':true}",
@@ -65,6 +65,10 @@ const Case cases[] = {
     {"a photo that got its caption while another was added", "jobs", "{'photos':[{'file':'a','caption':''}]}",
      "{'photos':[{'file':'a','caption':'Dent'}]}", "{'photos':[{'file':'a','caption':''},{'file':'b'}]}",
      "{'photos':[{'file':'a','caption':'Dent'},{'file':'b'}]}"},
+    {"a check that one fails and the other describes", "jobs", "{'checks':[{'key':'m.glass','status':'notTested','detail':''}]}",
+     "{'checks':[{'key':'m.glass','status':'fail','detail':''}]}",
+     "{'checks':[{'key':'m.glass','status':'notTested','detail':'Left corner'}]}",
+     "{'checks':[{'key':'m.glass','status':'fail','detail':'Left corner'}]}", true},
     {"a new order of the list", "jobs", "{'steps':[{'label':'A'},{'label':'B'}]}", "{'steps':[{'label':'B'},{'label':'A'}]}",
      "{'steps':[{'label':'A'},{'label':'B'}],'a':1}", "{'steps':[{'label':'B'},{'label':'A'}],'a':1}"},
     {"two deliveries of one order", "orders", "{'lines':[{'itemId':'1','received':0}],'purchaseIds':[]}",
@@ -84,7 +88,8 @@ TEST(RecordMerge, JoinsWhatWasChangedApart) {
                                               {record(c.main), earlier});
         EXPECT_EQ(merged.isNull(), !*c.merged) << c.what;
         if (!merged.isNull())
-            EXPECT_EQ(parseJson(std::string_view(merged)), parseJson(std::string_view(record(c.merged)))) << c.what << ": " << merged.toStdString();
+            EXPECT_EQ(parseJson(std::string_view(merged)), parseJson(std::string_view(record(c.merged))))
+                << c.what << ": " << merged.toStdString();
     }
 }
 
