@@ -73,6 +73,12 @@ QString dearerText(const Job& job, const AppSettings& settings) {
               {{"agreed", fmtMoney(job.approvedTotal.value_or(0))}, {"amount", fmtMoney(job.total(settings))}});
 }
 
+QString changedQuoteText(const Job& job, const AppSettings& settings) {
+    const double sent = job.quotedTotal(settings), now = job.total(settings);
+    if (sameMoney(sent, now)) return {};
+    return tr("The quote that was sent says {sent}. Now it is {amount}.", {{"sent", fmtMoney(sent)}, {"amount", fmtMoney(now)}});
+}
+
 std::optional<double> depositFor(const Job& job, const AppSettings& settings) {
     const bool asked = settings.depositAbove > 0 && settings.depositPercent > 0;
     if (!asked || job.status >= JobStatus::ready || !job.invoiceNumber.isEmpty() || isOwed(job.paid())) return {};

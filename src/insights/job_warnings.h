@@ -33,6 +33,8 @@ Margin marginOf(const Job& job, const AppSettings& settings);
 
 /// For a repair that became dearer than what the customer said yes to.
 QString dearerText(const Job& job, const AppSettings& settings);
+/// For one whose price changed since the quote was sent; empty: it is the same.
+QString changedQuoteText(const Job& job, const AppSettings& settings);
 
 /// The deposit to ask for, a whole amount; none when the shop's rule doesn't ask for one.
 std::optional<double> depositFor(const Job& job, const AppSettings& settings);

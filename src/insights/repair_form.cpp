@@ -127,7 +127,7 @@ RepairFormData repairFormData(const Job& job, const AppSettings& settings, const
     const Form form{job, settings, device};
     RepairFormData data;
     const int validity = formValidity(job.formValidityDays);
-    data.issued = job.formIssuedAt.value_or(DateTime::now()).startOfDay();
+    data.issued = (job.isFormCurrent() ? *job.formIssuedAt : DateTime::now()).startOfDay();
     data.validUntil = data.issued.dayAfter(validity);
     data.customerName = customerName;
 

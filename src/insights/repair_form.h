@@ -21,7 +21,7 @@ struct RepairFormRow {
 /// The form of one job, in the active language: a binding quote that holds for at least 30 days.
 /// The printed form, the job page and the giving of the form all read this.
 struct RepairFormData {
-    DateTime issued;      ///< a day; today while the form was not given
+    DateTime issued;      ///< a day; today while the form was not given as it stands
     DateTime validUntil;  ///< the last day
     QString customerName;
     QList<RepairFormRow> repairerRows, serviceRows;

@@ -12,6 +12,28 @@ double owed(const Job& job, const AppSettings& settings) {
     return job.isWrittenOff() ? 0 : job.total(settings) - job.creditedOnCurrentInvoice(settings);
 }
 
+bool isSamePrice(const Job& a, const Job& b) {
+    const auto isSame = [](const LineItem& x, const LineItem& y) {
+        return x.description == y.description && x.qty == y.qty && x.unitPrice == y.unitPrice;
+    };
+    return a.taxRate == b.taxRate && a.pricesIncludeTax == b.pricesIncludeTax &&
+           std::ranges::equal(a.lineItems, b.lineItems, isSame);
+}
+
+/// Once the customer has agreed, the technician's words are no longer part of what is offered.
+bool isSameOffer(const Job& now, const Job& then) {
+    const auto words = [](const Job& job) { return std::tie(job.problem, job.findings, job.repairTitle); };
+    return isSamePrice(now, then) && (now.isAgreed() || words(now) == words(then));
+}
+
+bool isSameForm(const Job& now, const Job& then) {
+    const auto terms = [](const Job& job) {
+        return std::tie(job.formDays, job.formReplacement, job.formReplacementCost, job.formAncillary, job.formValidityDays,
+                        job.formPriceMethod, job.formMaxPrice, job.formAdditional, job.warrantyDays);
+    };
+    return isSameOffer(now, then) && terms(now) == terms(then);
+}
+
 }  // namespace
 
 Totals Job::totals(const AppSettings& settings) const {
@@ -106,6 +128,29 @@ bool Job::isDearer(const AppSettings& settings) const {
     return approved && approvedTotal && isRepairing() && invoiceNumber.isEmpty() && isOwed(total(settings) - *approvedTotal);
 }
 
+bool Job::isReceiptCurrent() const {
+    const auto words = [](const Job& job) { return std::tie(job.problem, job.accessories, job.condition); };
+    return intakeSignedAt && words(*this) == words(asOf(*intakeSignedAt));
+}
+
+bool Job::isQuoteCurrent() const {
+    return quoteSentAt && (status >= JobStatus::ready || linesFrozen() || isSameOffer(*this, asOf(*quoteSentAt)));
+}
+
+bool Job::isFormCurrent() const {
+    return formIssuedAt && (status >= JobStatus::ready || linesFrozen() || isSameForm(*this, asOf(*formIssuedAt)));
+}
+
+double Job::quotedTotal(const AppSettings& settings) const { return (quoteSentAt ? asOf(*quoteSentAt) : *this).total(settings); }
+
+Job Job::quotedNow(const AppSettings& settings) const {
+    Job quoted = *this;
+    quoted.quoteSentAt = DateTime::now();
+    quoted.quoteDays = settings.quoteValidDays;
+    if (!isFormCurrent()) quoted.formIssuedAt.reset();
+    return quoted;
+}
+
 bool Job::isRefused() const { return status >= JobStatus::ready && !approved && !declinedLines.isEmpty(); }
 
 bool Job::canQuoteAgain() const { return isOpen(status) && !linesFrozen() && !declinedLines.isEmpty() && !hasQuote(); }
@@ -146,6 +191,7 @@ Job Job::asBilledOn(const CreditedInvoice& invoice, const AppSettings& settings)
     billed.invoiceDate = invoice.date;
     billed.dueDays = invoice.dueDays;
     billed.combinedInvoiceId = invoice.combinedInvoiceId;
+    billed.correctedAt = invoice.correctedAt;
     billed.lineItems = invoice.lines;
     billed.taxRate = invoice.taxRate;
     billed.pricesIncludeTax = invoice.pricesIncludeTax;
@@ -166,6 +212,32 @@ Job Job::asBilledOn(const CreditedInvoice& invoice, const AppSettings& settings)
                                      .unitPrice = *billed.pricesIncludeTax ? rest : rest / (1 + *billed.taxRate / 100),
                                      .isPart = false};
     return billed;
+}
+
+Job Job::asPrintedOn(const CreditedInvoice& invoice, const AppSettings& settings) const {
+    Job printed = asBilledOn(invoice, settings);
+    printed.creditNotes = creditNotes;
+    printed.creditNotes.removeIf([&](const CreditNote& note) { return note.originalNumber != invoice.number; });
+    double back = 0;
+    for (const CreditNote& note : std::as_const(printed.creditNotes)) back += note.moneyBack() + note.refundRounding;
+    // The last ones before it was withdrawn; what is left of them counts for the job's next invoice.
+    for (qsizetype i = payments.size() - 1; i >= 0 && isOwed(back); --i) {
+        Payment paid = payments[i];
+        if (paid.at > printed.creditNotes.last().date) continue;
+        if (isOwed(paid.amount + paid.rounding - back)) {
+            paid.amount = back;
+            paid.rounding = 0;
+        }
+        back -= paid.amount + paid.rounding;
+        printed.payments.prepend(paid);
+    }
+    return printed;
+}
+
+std::optional<DateTime> Job::correctionOf(const QString& invoice) const {
+    if (invoice == invoiceNumber) return correctedAt;
+    const auto credited = std::ranges::find(creditedInvoices, invoice, &CreditedInvoice::number);
+    return credited == creditedInvoices.end() ? std::nullopt : credited->correctedAt;
 }
 
 QStringList Job::numbers() const {

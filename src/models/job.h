@@ -17,7 +17,7 @@ struct Job {
     QString problem;
     QString findings;
     QString repairTitle;
-    bool approved = false;  ///< the repair may go ahead: the customer said yes, or nobody had to be asked
+    bool approved = false;                ///< the repair may go ahead: the customer said yes, or nobody had to be asked
     std::optional<double> approvedTotal;  ///< what the customer last said yes to
     bool stockReturned = false;
     std::optional<DateTime> readyAt;
@@ -45,10 +45,11 @@ struct Job {
 
     std::optional<DateTime> quoteSentAt;
     std::optional<int> quoteDays;  ///< that it holds, 0: without end; none only in files of earlier versions
-    QString invoiceNumber;  ///< empty until invoiced
+    QString invoiceNumber;         ///< empty until invoiced
     std::optional<DateTime> invoiceDate;
     int dueDays = 14;
-    std::optional<DateTime> remindedAt;  ///< of the payment, last
+    std::optional<DateTime> correctedAt;  ///< since when the invoice names the customer as they are called by then
+    std::optional<DateTime> remindedAt;   ///< of the payment, last
     QList<Payment> payments;
 
     // The European repair information form.
@@ -80,7 +81,6 @@ struct Job {
     OrderedMap<QString> scanProfile;
 
     QList<CheckResult> checks;
-    std::optional<DeviceType> checklist;  ///< only in the data file: `checks` lacks what nobody answered of this list
     QList<RepairStep> steps;
     QList<LineItem> lineItems;
     QList<LineItem> declinedLines;
@@ -103,8 +103,8 @@ struct Job {
     double creditedQty(int line, bool onlyRestocked = false) const;
     double creditable(const AppSettings& settings) const;  ///< what is left of the current invoice's total
     double creditableQty(int line) const;
-    double qtyOut(int line) const;                      ///< of a line, less what a credit note put back into stock
-    double received() const;                            ///< the same as money moved, without roundings
+    double qtyOut(int line) const;  ///< of a line, less what a credit note put back into stock
+    double received() const;        ///< the same as money moved, without roundings
     /// Positive: the customer owes it. Other jobs of its invoice may have paid it, or be paid by it: see AppStore::balance.
     double balance(const AppSettings& settings) const;
     /// What the customer has to get back: paid too much, or for a job that was cancelled. As above: see AppStore::owedBack.
@@ -117,14 +117,23 @@ struct Job {
     bool isWrittenOff() const;
 
     // The quote.
-    bool hasQuote() const;      ///< lines that the customer is asked about
-    bool isAgreed() const;      ///< nobody has to be asked any more: the repair may go ahead, or is billed
-    bool awaitsAnswer() const;  ///< the customer still has to say yes or no to it, maybe while the repair goes on
-    bool waitsForCustomer() const;                     ///< for that or for anything else
+    bool hasQuote() const;          ///< lines that the customer is asked about
+    bool isAgreed() const;          ///< nobody has to be asked any more: the repair may go ahead, or is billed
+    bool awaitsAnswer() const;      ///< the customer still has to say yes or no to it, maybe while the repair goes on
+    bool waitsForCustomer() const;  ///< for that or for anything else
     bool isDearer(const AppSettings& settings) const;  ///< than what the customer said yes to
-    bool isRefused() const;     ///< and so the device goes back without a repair
-    bool canQuoteAgain() const;  ///< what was declined, as nothing took its place
-    int warrantyGiven() const;  ///< in days; none where nothing was repaired
+    /// What was sent or given still says what is offered. Another content makes another paper, with a day of its own.
+    bool isReceiptCurrent() const;  ///< the one that the customer signed when the device came in
+    bool isQuoteCurrent() const;
+    bool isFormCurrent() const;
+    double quotedTotal(const AppSettings& settings) const;  ///< of the quote that was sent; else what it comes to now
+    Job quotedNow(const AppSettings& settings) const;       ///< as a quote of this moment has it
+    bool isRefused() const;                                 ///< and so the device goes back without a repair
+    bool canQuoteAgain() const;                             ///< what was declined, as nothing took its place
+    int warrantyGiven() const;                              ///< in days; none where nothing was repaired
+
+    /// The customer signed and has the device. A hand-over may fail after the signature.
+    bool isSignedFor() const { return status == JobStatus::collected && !collectionSignature.isEmpty(); }
 
     // Deadlines.
     std::optional<DateTime> dueDate() const;
@@ -139,7 +148,10 @@ struct Job {
     /// The job as this invoice billed it, with the credit notes that took it back. What was paid for it went back, or
     /// counts for the job's next invoice.
     Job asBilledOn(const CreditedInvoice& invoice, const AppSettings& settings) const;
-    QStringList numbers() const;  ///< its own, and those of its invoices and credit notes
+    /// The same with the payments that went back, and how: the paper goes on telling of them.
+    Job asPrintedOn(const CreditedInvoice& invoice, const AppSettings& settings) const;
+    std::optional<DateTime> correctionOf(const QString& invoice) const;  ///< by its number: its correctedAt
+    QStringList numbers() const;                             ///< its own, and those of its invoices and credit notes
     const Payment* payment(const QString& paymentId) const;  ///< nullptr: none
     bool hasUnlockSecret() const { return !unlockCode.isEmpty() || !unlockPattern.isEmpty(); }
     QStringList mediaFiles() const;

@@ -1,3 +1,4 @@
+#include "l10n/sentence.h"
 #include "models/format.h"
 #include "reports/document_blocks.h"
 #include "reports/job_documents.h"
@@ -11,11 +12,13 @@ constexpr int kMostPhotos = 6;
 constexpr double kLine = 0.6;
 constexpr QSizeF kPhotoSize(160 - 2 * kLine, 120 - 2 * kLine);  // within the line around it
 
-Block photos(const JobRecords& records) {
+/// Of those that were there when the customer signed, or of the later ones.
+Block photos(const JobRecords& records, bool later) {
     Blocks frames;
     int taken = 0;
     for (const JobPhoto& photo : records.job.photos) {
         if (!photo.caption.isEmpty()) continue;  // a picture from the bench says what it shows
+        if (later != (records.job.intakeSignedAt && photo.at > *records.job.intakeSignedAt)) continue;
         if (++taken > kMostPhotos) break;
         const QImage picture = media(records.shop, photo.file, kPhotoSize, Fit::Cover);
         if (!picture.isNull())
@@ -26,8 +29,10 @@ Block photos(const JobRecords& records) {
 }
 
 /// Says how the device may be unlocked; the secret itself stays in the workshop.
-QString unlocking(UnlockKind kind) {
-    switch (kind) {
+QString unlocking(const Job& job) {
+    const bool isLocked = job.unlockKind == UnlockKind::code || job.unlockKind == UnlockKind::pattern;
+    if (isLocked && isOpen(job.status) && !job.hasUnlockSecret()) return {};  // there is none after all
+    switch (job.unlockKind) {
         case UnlockKind::notAsked:
             return {};
         case UnlockKind::none:
@@ -40,13 +45,14 @@ QString unlocking(UnlockKind kind) {
     return {};
 }
 
-/// Who signs by hand accepts the shop's terms with it, as on the screen.
+/// Those that were ticked. Who signs by hand accepts the shop's terms with it; of a device that came by post nobody does.
 Block acceptedTerms(const Job& job, const AppSettings& settings) {
-    const bool signsByHand = job.intakeSignature.isEmpty() && job.intakeTerms.isEmpty();
-    Blocks ticks;
-    for (const QString& term : signsByHand ? settings.intakeTerms : job.intakeTerms)
-        ticks << tick(AppSettings::intakeTermText(term));
-    return ticks;
+    Blocks terms;
+    for (const QString& term : job.intakeTerms) terms << tick(AppSettings::intakeTermText(term));
+    if (job.intakeSignedAt || job.byPost || !terms.isEmpty()) return section(tr("The customer accepts"), terms);
+    for (const QString& term : settings.intakeTerms)
+        terms << Text("• " + AppSettings::intakeTermText(term), {.size = 8.5}) << Space(3);
+    return section(tr("By signing, the customer accepts"), terms);
 }
 
 Block terms(const AppSettings& settings, bool byPost) {
@@ -62,17 +68,34 @@ Block terms(const AppSettings& settings, bool byPost) {
 Block signatures(const JobRecords& records) {
     const Job& job = records.job;
     const QString technician = job.technician.isEmpty() ? tr("Technician") : tr("Technician: {name}", {{"name", job.technician}});
-    const QImage signedByCustomer = media(records.shop, job.intakeSignature, {240, 46});
-    return columns({signature(tr("Customer signature"), signedByCustomer, job.intakeSignedAt), signature(technician)}, 30)
-        .bottom()
-        .together();
+    const QImage signedByCustomer = handwriting(records.shop, job.intakeSignature);
+    const Block customer = signature(tr("Customer signature"), signedByCustomer, job.intakeSignedAt);
+    return columns({when(job.intakeSignedAt || !job.byPost, customer), signature(technician)}, 30).bottom().together();
+}
+
+/// What was written or photographed after the customer had signed.
+Block changedLater(const JobRecords& records) {
+    const Job& job = records.job;
+    if (!job.intakeSignedAt) return {};
+    const auto later = [&](std::string_view field, const QString& title, const QString& text) {
+        const auto at = job.changedSince(*job.intakeSignedAt, field);
+        if (!at) return Block();
+        return Block(Column{Text(fmtDate(*at) + "  ·  " + labelled(title, text.trimmed().isEmpty() ? "–" : text)), Space(3)});
+    };
+    return section(tr("Changed after the signature"),
+                   Column{later("problem", tr("Reported problem"), job.problem),
+                          later("accessories", tr("Left with the device"), job.accessories),
+                          later("condition", tr("Condition at check-in"), job.condition), photos(records, true)});
 }
 
 }  // namespace
 
-Document buildIntakeReceipt(const JobRecords& records) {
+Document buildIntakeReceipt(const JobRecords& today) {
+    const JobRecords records = today.job.intakeSignedAt ? today.asOf(*today.job.intakeSignedAt) : today;
     const Job& job = records.job;
     const AppSettings& settings = records.shop.settings;
+    // One that was signed by hand was printed when the device came in.
+    const AppSettings asSigned = job.intakeSignedAt ? settings : settings.asOf(job.createdAt);
     const Block code =
         Column{QrCode(job.number, 70), Space(3), Text(job.number, {.size = 7, .color = color::muted, .align = Align::Center})};
 
@@ -87,15 +110,16 @@ Document buildIntakeReceipt(const JobRecords& records) {
         textSection(tr("Reported problem"), job.problem),
         textSection(tr("Left with the device"), job.accessories),
         textSection(tr("Condition at check-in"), job.condition),
-        section(tr("Photos at check-in"), photos(records)),
-        textSection(tr("Unlocking"), unlocking(job.unlockKind)),
+        section(tr("Photos at check-in"), photos(records, false)),
+        textSection(tr("Unlocking"), unlocking(job)),
         Column{
-            section(tr("The customer accepts"), acceptedTerms(job, settings)),
-            section(tr("Terms"), terms(settings, job.byPost)),
+            acceptedTerms(job, asSigned),
+            section(tr("Terms"), terms(asSigned, job.byPost)),
             Space(22),
             signatures(records),
         }
             .together(),  // nobody signs a page that doesn't say what for
+        changedLater(today),
     };
     return PdfKit::a4Document(records.shop, tr("Repair receipt {number}", {{"number", job.number}}), job.number,
                               tr("Repair receipt"), body);

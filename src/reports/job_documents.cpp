@@ -39,6 +39,21 @@ JobRecords JobRecords::of(const AppStore& store, const Job& job) {
     return {job, copyOf(store.customer(job.customerId)), copyOf(store.device(job.deviceId)), DocumentShop::of(store)};
 }
 
+JobRecords JobRecords::asOf(DateTime at) const {
+    JobRecords then{job.asOf(at), customer, device, shop.asOf(at)};
+    if (customer) then.customer = customer->asOf(at);
+    if (device) then.device = device->asOf(at);
+    return then;
+}
+
+JobRecords JobRecords::asBilled(const QString& invoice, DateTime at) const {
+    JobRecords billed = asOf(at);
+    billed.job.takeFields(FieldRule::Billed, job);
+    billed.job.status = JobStatus::ready;  // what became of it since, such as a cancelled repair, is no matter of the invoice
+    if (const auto corrected = job.correctionOf(invoice); customer && corrected > at) billed.customer = customer->asOf(*corrected);
+    return billed;
+}
+
 QString JobDoc::title() const { return infoOf(m_kind).title; }
 QString JobDoc::description() const { return infoOf(m_kind).description; }
 

@@ -13,6 +13,12 @@ struct JobRecords {
     DocumentShop shop;
 
     static JobRecords of(const AppStore& store, const Job& job);
+    /// As they were when a paper was signed, sent or issued: it goes on saying so. What it prints needs an
+    /// Fmt::Scope with these settings.
+    JobRecords asOf(DateTime at) const;
+
+    /// The same for an invoice, and for its credit notes: a correction of the customer's name counts for them.
+    JobRecords asBilled(const QString& invoice, DateTime at) const;
 
     const Customer* customerOrNull() const { return customer ? &*customer : nullptr; }
     const Device* deviceOrNull() const { return device ? &*device : nullptr; }

@@ -12,6 +12,7 @@ struct DocumentShop {
     std::function<QString(const QString& name)> mediaFile;  ///< where a picture of the records lies
 
     static DocumentShop of(const AppStore& store);
+    DocumentShop asOf(DateTime at) const { return {settings.asOf(at), mediaFile}; }
 };
 
 /// The shared look of all documents. A picture that is missing or cannot be read is left out.

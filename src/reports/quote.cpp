@@ -22,10 +22,12 @@ Block approval(const AppSettings& settings) {
 
 }  // namespace
 
-Document buildQuote(const JobRecords& records) {
-    Job job = records.job;
+Document buildQuote(const JobRecords& today) {
+    const bool isSent = today.job.isQuoteCurrent();
+    const JobRecords records = isSent ? today.asOf(*today.job.quoteSentAt) : today;
     const AppSettings& settings = records.shop.settings;
-    if (!job.quoteSentAt) job.quoteSentAt = DateTime::now();  // it is printed to be handed out
+    const Fmt::Scope formats(settings);
+    const Job job = isSent ? records.job : records.job.quotedNow(settings);  // it is printed to be handed out
     const auto until = job.quoteValidUntil(settings);
 
     const Block body = Column{

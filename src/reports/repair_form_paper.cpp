@@ -34,9 +34,11 @@ Blocks rowsOf(const QList<RepairFormRow>& rows) {
 
 }  // namespace
 
-Document buildRepairInformationForm(const JobRecords& records) {
+Document buildRepairInformationForm(const JobRecords& today) {
+    const JobRecords records = today.job.isFormCurrent() ? today.asOf(*today.job.formIssuedAt) : today;
     const Job& job = records.job;
     const AppSettings& settings = records.shop.settings;
+    const Fmt::Scope formats(settings);
     const QString customerName = records.customer ? records.customer->name : QString();
     const RepairFormData form = repairFormData(job, settings, customerName, records.deviceOrNull());
     const QString repairer = job.technician.isEmpty() ? tr("Repairer") : tr("Repairer: {name}", {{"name", job.technician}});

@@ -17,8 +17,10 @@ QCoro::Task<QString> ReportService::saveBytes(QByteArray bytes, QString fileName
     co_return path;
 }
 
-QCoro::Task<> ReportService::preview(AppStore& store, FinishedDocument document) {
-    if (co_await DocumentOutlet::current().print(std::move(document))) markPrinted(store);
+QCoro::Task<bool> ReportService::preview(AppStore& store, FinishedDocument document) {
+    const bool printed = co_await DocumentOutlet::current().print(std::move(document));
+    if (printed) markPrinted(store);
+    co_return printed;
 }
 
 QCoro::Task<bool> ReportService::share(AppStore& store, FinishedDocument document, QUrl message) {

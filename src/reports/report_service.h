@@ -15,8 +15,8 @@ QString exportsDir();
 
 /// Saves into the reports folder, over an older file of that name. Returns the path; throws FileError.
 QCoro::Task<QString> saveBytes(QByteArray bytes, QString fileName);
-/// Opens the print preview.
-QCoro::Task<> preview(AppStore& store, FinishedDocument document);
+/// Opens the print preview; false when nothing was printed from it.
+QCoro::Task<bool> preview(AppStore& store, FinishedDocument document);
 /// Gives the document to the mail program. Where there is none that takes a file, the user
 /// finds it in the file manager, and the answer is false. `message` is a mailto link: to whom it goes, and with what text.
 QCoro::Task<bool> share(AppStore& store, FinishedDocument document, QUrl message = {});

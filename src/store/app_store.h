@@ -36,8 +36,15 @@ struct BackupOptions {
     bool secrets = false;  ///< with passwords, keys and unlock codes, for the owner's eyes only
     bool force = false;    ///< recorded even while saving has stopped
     std::optional<ShopData> part = {};  ///< these records, with the media files that they name, in place of all
-    /// Called from a worker before the new file, of this size, takes the place of an older one.
-    std::function<void(qint64 size)> beforeReplacing;
+    /// Called from a worker with the new file before it takes the place of an older one.
+    std::function<void(const QString& finished)> beforeReplacing;
+};
+
+/// What a restore could not bring back, for the user to know.
+struct Restored {
+    std::optional<DateTime> numbersFrom;  ///< documents since then may have numbers that the shop would give out again
+    bool lacksMedia = false;              ///< photos, signatures or other files that the records name
+    bool isOfLaterVersion = false;        ///< there is more in the backup than this version knows
 };
 
 /// In amounts as they are shown and booked.
@@ -114,6 +121,8 @@ public:
     QCoro::Task<QString> keepUnsaved();  ///< keeps such work in a backup and returns that file, if any. Throws FileError
     /// The backups that hold what could not be saved and of which the user was not told yet.
     QStringList takeKept() { return std::exchange(m_kept, {}); }
+    /// The same for the data file of a later version, which holds more than this one reads and saves.
+    QString takeLaterCopy() { return std::exchange(m_laterCopy, {}); }
     /// There is a data file that could not be read when the store opened, and the shop in memory is a new one. Before
     /// anything replaces the file, it is read once more, and a copy is kept.
     bool unreadable() const { return m_unreadable; }
@@ -121,6 +130,10 @@ public:
 
     // ── Records ─────────────────────────────────────────────────────────────────────
     const ShopData& data() const { return m_data; }  ///< all of it; copying it costs little
+    /// A store of the same records that never changes, for a worker to read. Make it and let go of it on the UI thread.
+    std::unique_ptr<const AppStore> copy() const;
+    /// Has a worker put in order what is looked up here by customer and device: in a large shop the first page would wait.
+    QCoro::Task<> readAhead();
     const AppSettings& settings() const { return m_data.settings; }
     const Records<Customer>& customers() const { return m_data.customers; }
     const Records<Device>& devices() const { return m_data.devices; }
@@ -168,6 +181,7 @@ public:
     QString logo() const;                          ///< the file for documents; empty: none
     QCoro::Task<> setLogo(QByteArray bytes, QString extension, double aspect);
     void removeLogo();
+    bool namesMedia(const QString& name) const { return m_media.contains(name); }  ///< some record does
     /// For files that came and that no record names. What a record named goes by itself, once the save without it is on
     /// the disk.
     void dropMedia(const QStringList& names);
@@ -239,8 +253,13 @@ public:
 
     void addNote(QString jobId, const QString& text, bool internal = true);
     QCoro::Task<> addPhoto(QString jobId, QByteArray bytes, QString extension, QString caption = {});
+    // A line tells that a photo or somebody else's note went. Once the customer signed for the job, both need the right to delete.
     void removePhoto(QString jobId, QString file);
-    QCoro::Task<> setSignature(QString jobId, QByteArray png, bool forCollection);
+    std::optional<NoteEntry> removeNote(QString jobId, NoteEntry note);  ///< returns that line, if any
+    bool mayRemoveFrom(const Job& job) const;
+    bool isOwnNote(const Job& job, const NoteEntry& note) const;
+    /// At check-in with the terms that the customer accepts by it; none: they are noted already.
+    QCoro::Task<> setSignature(QString jobId, QByteArray png, bool forCollection, std::optional<QStringList> terms = {});
     void addReading(QString jobId, BoardReading reading);
     void removeReading(QString jobId, const BoardReading& reading);
     void markGood(QString jobId, const BoardReading& reading, bool good);  ///< measured on a board that works
@@ -259,7 +278,8 @@ public:
     bool isDiscount(const Job& job, const LineItem& line) const;  ///< below the price list
     double priceForJob(const Job& job, double price) const;       ///< a price of the shop in the job's tax mode
     void markQuoteSent(QString jobId);
-    void approveQuote(QString jobId);
+    /// The customer said yes to the quote that was sent, or to the amount that they were asked about.
+    void approveQuote(QString jobId, std::optional<double> amount = {});
     void declineQuote(QString jobId, bool chargeFee);
     void reopenQuote(QString jobId);  ///< the customer thought better of their no
     /// Ends a cancelled job for which the customer agreed to a fee: bills it, and it is paid with what came in before.
@@ -274,7 +294,7 @@ public:
     // ── Customers and devices ───────────────────────────────────────────────────────
     // Upserting replaces the record of the same id, or adds it. A stored customer keeps credit and points.
     void upsertCustomer(Customer customer);  ///< throws ChangedMeanwhile when the customer was anonymised since
-    void upsertDevice(const Device& device);
+    void upsertDevice(Device device);
     void addCustomers(const QList<Customer>& customers);
     void undoImport(const QList<Customer>& imported);  ///< leaves those that were edited or that a record names
     bool deleteCustomer(QString customerId);           ///< with devices and jobs; false when the books need them
@@ -318,6 +338,10 @@ public:
 
     // ── Invoices ────────────────────────────────────────────────────────────────────
     QString issueInvoice(QString jobId);  ///< the job's invoice number, also when it had one
+    /// An invoice goes on naming the customer as it did. Once their name or address is put right, it can name them anew, and
+    /// then says when.
+    bool isCorrectable(const Job& job) const;
+    void correctInvoice(QString jobId);
     /// Bills those of the jobs that can still be billed, as its jobIds tell; throws ChangedMeanwhile when none can.
     CombinedInvoice issueCombinedInvoice(QString customerId, QStringList jobIds);
     /// Spreads one payment over the jobs that the invoice still bills. `owed` as for addPayment.
@@ -435,6 +459,8 @@ public:
     std::map<DateTime, double> moneyInByDay(DateTime from, DateTime to) const;  ///< by midnight; only days with money
     double revenueSince(DateTime since) const;
     const CashUp* cashUpFor(DateTime day) const;  ///< the last one of that day
+    /// By midnight, what went into or out of the drawer on earlier days that nobody closed. No day report counts it.
+    std::map<DateTime, double> uncountedCash() const;
     CashUp closeDay(DateTime day, std::optional<double> countedCash, const QString& note, QString id = newId());
 
     // ── Backups ─────────────────────────────────────────────────────────────────────
@@ -442,9 +468,10 @@ public:
     QCoro::Task<> exportBackup(QString path, BackupOptions options = {});
     /// Keeps everything, secrets too, before it is replaced or erased; returns the file.
     QCoro::Task<QString> safetyCopy();
-    /// Replaces everything by a backup, or only the records by a data file. Throws ShopError,
-    /// ShopFormatError or FileError, and then all is as it was.
-    QCoro::Task<> importBackup(QString path);
+    /// Replaces everything by a backup, or only the records by a data file. Where there are no records, such as beside a data
+    /// file that cannot be read, the media stay for whoever finds these again. Throws ShopError, ShopFormatError or FileError,
+    /// and then all is as it was.
+    QCoro::Task<Restored> importBackup(QString path);
     /// Throws ShopError on a PC that joined a shop: what is missing after a restore or an erase would be deleted on all PCs.
     void requireMainPc() const;
     std::optional<DateTime> lastAnyBackupAt() const;
@@ -511,9 +538,11 @@ private:
     bool changeRecord(Records<T>& records, const QString& id, Edit edit) {
         T* record = records.edit(id);
         if (!record) return false;
-        const MovedAmounts before = movedBy(*record);
+        const T before = *record;
+        const MovedAmounts moved = movedBy(before);
         edit(*record);
-        move(movedBy(*record) - before);
+        if constexpr (requires { record->keepFormer(before); }) record->keepFormer(before);
+        move(movedBy(*record) - moved);
         return true;
     }
     template <class T, class Edit>
@@ -541,8 +570,9 @@ private:
     bool editLines(const QString& jobId, const std::function<void(Job&)>& edit);  ///< false when they are frozen
     void moveOn(Job& job, JobStatus status);                                      ///< setStatus for whoever edits the job
     void dropUnlock(Job& job);
+    void noteUnsigned(Job& job, const Job& before);  ///< what no longer is as the customer signed it
+    void noteFall(Job& job, double from);  ///< of the total, which somebody was told or worked for
     std::function<bool(const Job&)> jobsAround(const QString& customerId) const;  ///< in their name, or on their devices
-    QStringList keysOf(const Customer& customer) const;  ///< by which people are the same: phone, mail and name
     void cancelVisits(const QString& customerId);
     void forgetName(const Customer& customer, const QString& name, const QSet<QString>& jobIds);
     void freezeTax(Job& job) const;  ///< its total no longer follows the shop's settings
@@ -609,13 +639,18 @@ private:
     mutable RecordsByKey<Job> m_jobsByCustomer{&Job::customerId}, m_jobsByDevice{&Job::deviceId};
     mutable RecordsByKey<Device> m_devicesByCustomer{&Device::customerId};
     mutable RecordsByKey<Device> m_devicesBySerial{[](const Device& device) { return serialKey(device.serial); }};
-    mutable RecordsByKey<Customer, QStringList> m_customersByKey{[this](const Customer& who) { return keysOf(who); }};
-    mutable QString m_keyCountry;  ///< of the shop, by which phone numbers are read
+    mutable RecordsByKey<Customer, QStringList> m_people;
+    mutable std::optional<QString> m_peoplesCountry;  ///< of the shop, by which phone numbers are read
     mutable std::tuple<double, bool, int> m_jobTerms;  ///< of the shop, by which its jobs owe something
     TakenNumbers m_takenNumbers;
     QString m_signedIn;
     bool m_worksAlone = false;  ///< what happens now is no person's doing
     bool m_inSteps = false;     ///< of allOrNothing()
+    struct {
+        QString jobId;
+        double from = 0;
+        NoteEntry note;
+    } m_fall;  ///< the last one that was noted
     MemberClient* m_memberClient = nullptr;
     std::function<QByteArray()> m_linkState, m_mainIdentity;
     QHash<QString, Attempts> m_attempts;
@@ -648,7 +683,8 @@ private:
     std::optional<FileStamp> m_file;  ///< the data file as we last read or wrote it
     bool m_unreadable = false;
     QString m_unreadableCopy;
-    bool m_restoring = false;  ///< the user chose what replaces the data
+    QString m_laterCopy;
+    bool m_lacksLaterCopy = false;  ///< the next save makes it first
     QStringList m_kept;
     std::chrono::seconds m_retry{};  ///< from a failed save to the next attempt; 0: the last one went well
     bool m_changedElsewhere = false;

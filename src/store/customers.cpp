@@ -7,11 +7,28 @@
 #include "store/app_store.h"
 #include "store/customer_lines.h"
 #include "util/text_key.h"
+#include "util/worker.h"
 
 namespace {
 
 bool booksNeedAny(const Records<Job>& jobs, const std::function<bool(const Job&)>& chosen) {
     return std::ranges::any_of(jobs, [&](const Job& job) { return job.keepForBooks() && chosen(job); });
+}
+
+/// By which people are the same: phone, mail and name.
+QStringList personKeys(const Customer& customer, const QString& country) {
+    QStringList keys;
+    const auto add = [&](const char* kind, const QString& key) {
+        if (!key.isEmpty()) keys << kind + key;
+    };
+    add("phone ", phoneKey(customer.phone, country));
+    add("mail ", textKey(customer.email));
+    add("name ", textKey(customer.name));
+    return keys;
+}
+
+RecordsByKey<Customer, QStringList> peopleIn(const QString& country) {
+    return RecordsByKey<Customer, QStringList>([country](const Customer& customer) { return personKeys(customer, country); });
 }
 
 }  // namespace
@@ -23,12 +40,18 @@ void AppStore::upsertCustomer(Customer customer) {
         customer.points = stored->points;
         if (stored->anonymised && !customer.anonymised) throw ChangedMeanwhile();  // it would bring the name back
         customer.anonymised = stored->anonymised;
+        customer.former = stored->former;
+        customer.keepFormer(*stored);
     }
     m_data.customers.put(customer);
     changed();
 }
 
-void AppStore::upsertDevice(const Device& device) {
+void AppStore::upsertDevice(Device device) {
+    if (const Device* stored = this->device(device.id)) {
+        device.former = stored->former;
+        device.keepFormer(*stored);
+    }
     m_data.devices.put(device);
     changed();
 }
@@ -84,6 +107,8 @@ bool AppStore::deleteDevice(QString deviceId) {
     require(Permission::delete_);
     log(tr("Device {name} deleted", {{"name", device->title()}}));
     removeJobs(onIt);
+    for (const Appointment* visit : recordsWhere(appointments(), [&](const Appointment& a) { return a.deviceId == deviceId; }))
+        m_data.appointments.edit(visit->id)->deviceId.clear();
     m_data.devices.remove(deviceId);
     changed();
     return true;
@@ -105,23 +130,35 @@ QList<const Job*> AppStore::jobsOfDevice(const QString& deviceId) const {
     return newestFirst(m_jobsByDevice.of(deviceId, jobs()), &Job::createdAt);
 }
 
-QStringList AppStore::keysOf(const Customer& customer) const {
-    QStringList keys;
-    const auto add = [&](const char* kind, const QString& key) {
-        if (!key.isEmpty()) keys << kind + key;
-    };
-    add("phone ", phoneKey(customer.phone, settings().countryCode));
-    add("mail ", textKey(customer.email));
-    add("name ", textKey(customer.name));
-    return keys;
+QCoro::Task<> AppStore::readAhead() {
+    const auto here = alive();
+    const ShopData shop = m_data;
+    const QString country = settings().countryCode;
+    auto jobsByCustomer = m_jobsByCustomer.unread(), jobsByDevice = m_jobsByDevice.unread();
+    auto devicesByCustomer = m_devicesByCustomer.unread(), devicesBySerial = m_devicesBySerial.unread();
+    auto people = peopleIn(country);
+    co_await onWorker([&] {
+        jobsByCustomer.follow(shop.jobs);
+        jobsByDevice.follow(shop.jobs);
+        devicesByCustomer.follow(shop.devices);
+        devicesBySerial.follow(shop.devices);
+        people.follow(shop.customers);
+    });
+    if (!here) co_return;
+    m_jobsByCustomer = std::move(jobsByCustomer);
+    m_jobsByDevice = std::move(jobsByDevice);
+    m_devicesByCustomer = std::move(devicesByCustomer);
+    m_devicesBySerial = std::move(devicesBySerial);
+    m_people = std::move(people);
+    m_peoplesCountry = country;
 }
 
 QList<const Customer*> AppStore::similarCustomers(const Customer& customer) const {
     const QString country = settings().countryCode;
-    if (std::exchange(m_keyCountry, country) != country) m_customersByKey.forget();
+    if (std::exchange(m_peoplesCountry, country) != country) m_people = peopleIn(country);
     QList<const Customer*> similar;
-    for (const QString& key : keysOf(customer))
-        for (const Customer* other : m_customersByKey.of(key, customers()))
+    for (const QString& key : personKeys(customer, country))
+        for (const Customer* other : m_people.of(key, customers()))
             if (other->id != customer.id && !similar.contains(other)) similar << other;
     return similar;
 }

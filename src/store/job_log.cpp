@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "l10n/l10n.h"
+#include "models/format.h"
 #include "store/app_store.h"
 
 namespace {
@@ -33,14 +34,44 @@ QCoro::Task<> AppStore::addPhoto(QString jobId, QByteArray bytes, QString extens
 void AppStore::removePhoto(QString jobId, QString file) {
     const auto isIt = [&](const JobPhoto& photo) { return photo.file == file; };
     const Job* stored = job(jobId);
-    if (stored && std::ranges::any_of(stored->photos, isIt)) editJob(jobId, [&](Job& job) { job.photos.removeIf(isIt); });
+    const auto photo = stored ? std::ranges::find_if(stored->photos, isIt) : QList<JobPhoto>::const_iterator();
+    if (!stored || photo == stored->photos.end()) return;
+    if (!mayRemoveFrom(*stored)) require(Permission::delete_);
+    const QString taken = fmtDateTime(photo->at);
+    editJob(jobId, [&](Job& job) {
+        job.photos.removeIf(isIt);
+        addSystemNote(job, tr("Photo of {date} deleted", {{"date", taken}}));
+    });
 }
 
-QCoro::Task<> AppStore::setSignature(QString jobId, QByteArray png, bool forCollection) {
+bool AppStore::mayRemoveFrom(const Job& job) const {
+    return (job.intakeSignature.isEmpty() && job.collectionSignature.isEmpty()) || can(Permission::delete_);
+}
+
+bool AppStore::isOwnNote(const Job& job, const NoteEntry& note) const { return note.author == noteBy(job, {}).author; }
+
+std::optional<NoteEntry> AppStore::removeNote(QString jobId, NoteEntry note) {
+    const Job* stored = job(jobId);
+    if (!stored || !stored->notes.contains(note)) return {};
+    const bool isOwn = isOwnNote(*stored, note);
+    if (!isOwn && !mayRemoveFrom(*stored)) require(Permission::delete_);
+    std::optional<NoteEntry> line;
+    editJob(jobId, [&](Job& job) {
+        job.notes.removeOne(note);
+        if (isOwn) return;
+        const TextValues values{{"name", note.author}, {"date", fmtDateTime(note.at)}};
+        addSystemNote(job, tr("Note by {name} of {date} deleted", values));
+        line = job.notes.last();
+    });
+    return line;
+}
+
+QCoro::Task<> AppStore::setSignature(QString jobId, QByteArray png, bool forCollection, std::optional<QStringList> terms) {
     const auto keep = [=, this](const QString& file) {
         return editJob(jobId, [&](Job& job) {
             (forCollection ? job.collectionSignature : job.intakeSignature) = file;
             (forCollection ? job.collectionSignedAt : job.intakeSignedAt) = DateTime::now();
+            if (terms) job.intakeTerms = *terms;
             addSystemNote(job, forCollection ? tr("Customer signed for collection") : tr("Customer signed for check-in"));
         });
     };

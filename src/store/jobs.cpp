@@ -3,8 +3,16 @@
 #include "l10n/l10n.h"
 #include "models/checklists.h"
 #include "models/format.h"
+#include "models/money.h"
 #include "models/record_lists.h"
 #include "store/app_store.h"
+
+namespace {
+
+/// The customer was told what it costs, or the work has begun.
+bool isPriceKnown(const Job& job) { return !job.linesFrozen() && (job.quoteSentAt || job.status >= JobStatus::repairing); }
+
+}  // namespace
 
 Job AppStore::createJob(QString customerId, QString deviceId, const QString& problem, std::optional<QString> technician) {
     return addJob({.customerId = customerId,
@@ -50,10 +58,41 @@ Job AppStore::checkIn(const Customer& customer, const Device& device, Job job, Q
 
 bool AppStore::editJob(QString jobId, const std::function<void(Job&)>& edit) {
     return editRecord(m_data.jobs, jobId, [&](Job& job) {
+        const double total = isPriceKnown(job) ? job.total(settings()) : 0;
+        const Job before = job;
         edit(job);
+        noteUnsigned(job, before);
+        noteFall(job, total);
         if (!isOpen(job.status)) dropUnlock(job);  // it may have been asked for while the device was handed over
         job.updatedAt = DateTime::now();
     });
+}
+
+void AppStore::noteUnsigned(Job& job, const Job& before) {
+    if (!before.intakeSignedAt || job.intakeSignedAt != before.intakeSignedAt) return;
+    const Job asSigned = before.asOf(*before.intakeSignedAt);
+    const std::pair<QString Job::*, const char*> texts[] = {{&Job::problem, TL_TEXT("Reported problem")},
+                                                            {&Job::accessories, TL_TEXT("Left with the device")},
+                                                            {&Job::condition, TL_TEXT("Condition at check-in")}};
+    for (const auto& [text, title] : texts)
+        if (job.*text != before.*text && before.*text == asSigned.*text)  // that is, with the first letter
+            addSystemNote(job, tr("{what} changed. The customer signed: {text}",
+                                  {{"what", tr(title)}, {"text", (asSigned.*text).isEmpty() ? "–" : asSigned.*text}}));
+}
+
+void AppStore::noteFall(Job& job, double from) {
+    const double to = job.total(settings());
+    if (sameMoney(from, to)) return;
+    // The digits of a tax rate, or a line that is taken back at once, are one change.
+    const bool goesOn = m_fall.jobId == job.id && !job.notes.isEmpty() && job.notes.last() == m_fall.note &&
+                        m_fall.note.author == noteBy(job, {}).author && DateTime::now() - m_fall.note.at < std::chrono::minutes(10);
+    if (goesOn) {
+        job.notes.removeLast();
+        from = m_fall.from;
+    }
+    if (!isOwed(from - to)) return;
+    addSystemNote(job, tr("Total lowered from {from} to {to}", {{"from", fmtMoney(from)}, {"to", fmtMoney(to)}}));
+    m_fall = {job.id, from, job.notes.last()};
 }
 
 void AppStore::setStatus(QString jobId, JobStatus status) {
@@ -70,7 +109,10 @@ void AppStore::moveOn(Job& job, JobStatus status) {
     job.cancelledAt = status == JobStatus::cancelled ? std::optional(DateTime::now()) : std::nullopt;
     if (status == JobStatus::ready) job.readyAt = DateTime::now();
     if (status < JobStatus::ready) job.readyAt.reset();
-    if (status == JobStatus::awaitingApproval) job.approved = false;
+    if (status == JobStatus::awaitingApproval) {
+        job.approved = false;
+        job.approvedTotal.reset();
+    }
     if (status == JobStatus::repairing) job.approved = true;
     if (!isOpen(status)) dropUnlock(job);
     addSystemNote(job, tr("Status changed to {status}", {{"status", label(status)}}));

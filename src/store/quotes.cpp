@@ -4,6 +4,7 @@
 #include "models/format.h"
 #include "models/money.h"
 #include "store/app_store.h"
+#include "store/discount.h"
 #include "util/numbers.h"
 
 namespace {
@@ -22,7 +23,7 @@ double AppStore::priceForJob(const Job& job, double price) const {
 
 bool AppStore::isDiscount(const Job& job, const LineItem& line) const {
     const PriceItem* item = this->item(line.itemId);
-    return item && isOwed(priceForJob(job, item->price) - line.unitPrice);
+    return item && isDiscounted(line, *item, priceForJob(job, item->price));
 }
 
 bool AppStore::editLines(const QString& jobId, const std::function<void(Job&)>& edit) {
@@ -44,7 +45,8 @@ bool AppStore::changeLine(QString jobId, LineItem before, LineItem after) {
     const Job* job = this->job(jobId);
     const qsizetype at = job ? job->lineItems.indexOf(before) : -1;
     if (at < 0 || job->linesFrozen()) return false;
-    const bool isCheaper = after.itemId != before.itemId || after.unitPrice < before.unitPrice;
+    const bool isLess = after.qty < before.qty && after.qty < 1;
+    const bool isCheaper = after.itemId != before.itemId || after.unitPrice < before.unitPrice || isLess;
     if (isCheaper && isDiscount(*job, after)) require(Permission::discounts);
     return editLines(jobId, [&](Job& job) { job.lineItems[at] = after; });
 }
@@ -80,16 +82,19 @@ void AppStore::markQuoteSent(QString jobId) {
         job.quoteDays = settings().quoteValidDays;
         // An earlier yes was to another quote, unless it came to this one while it was under way.
         const bool isAnswered = job.isRepairing() && job.approvedTotal && sameMoney(*job.approvedTotal, job.total(settings()));
-        if (job.status < JobStatus::ready && !isAnswered) job.approved = false;
+        if (job.status < JobStatus::ready && !isAnswered) {
+            job.approved = false;
+            job.approvedTotal.reset();
+        }
         if (job.status < JobStatus::awaitingApproval) job.status = JobStatus::awaitingApproval;
         addSystemNote(job, tr("Quote sent: {amount}", {{"amount", fmtMoney(job.totals(settings()).gross)}}));
     });
 }
 
-void AppStore::approveQuote(QString jobId) {
+void AppStore::approveQuote(QString jobId, std::optional<double> amount) {
     editJob(jobId, [&](Job& job) {
         job.approved = true;
-        job.approvedTotal = job.total(settings());
+        job.approvedTotal = amount.value_or(job.quotedTotal(settings()));
         addSystemNote(job, tr("Customer said yes to the quote"));
         if (job.status < JobStatus::repairing) moveOn(job, JobStatus::repairing);
     });
@@ -116,13 +121,10 @@ void AppStore::declineQuote(QString jobId, bool chargeFee) {
 void AppStore::reopenQuote(QString jobId) {
     const Job* stored = job(jobId);
     if (!stored || !stored->canQuoteAgain()) return;
-    allOrNothing([&] {
-        editLines(jobId, [&](Job& job) {
-            erase_if(job.lineItems, [](const LineItem& line) { return line.isDiagnosisFee(); });  // due only without a repair
-            job.lineItems = std::exchange(job.declinedLines, {}) + job.lineItems;
-            moveOn(job, JobStatus::awaitingApproval);
-        });
-        markQuoteSent(jobId);
+    editLines(jobId, [&](Job& job) {
+        erase_if(job.lineItems, [](const LineItem& line) { return line.isDiagnosisFee(); });  // due only without a repair
+        job.lineItems = std::exchange(job.declinedLines, {}) + job.lineItems;
+        moveOn(job, JobStatus::awaitingApproval);
     });
 }
 

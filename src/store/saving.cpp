@@ -23,7 +23,7 @@ struct AppStore::Save {
     const quint64 revision;  ///< how many changes it holds
     const FolderLock lock;
     const bool unreadable;  ///< the file there, when this run opened it
-    const bool readAgain;   ///< it may be whole by now
+    const bool keepsLater;  ///< it is of a later version, and has no copy yet
     const QStringList mediaToDelete;
     std::optional<FileStamp> file;  ///< as this run knows it
     std::shared_ptr<const ShopDataText> text;  ///< of the last save, then of this one
@@ -31,12 +31,14 @@ struct AppStore::Save {
     enum { Failed, Written, HeldByOther, ChangedElsewhere, ReadableAgain } outcome = Failed;
     std::optional<LockHolder> other;
     QString error;
+    QString copy;  ///< of the file that it replaces, if that holds more than was read
 
     QPromise<void> done{};
 
     void run() {
         try {
             if (unreadable && !keepUnreadable()) return;
+            if (keepsLater) copy = setAside(path, kLaterVersion);
             FileReplacement next(path, {.temporary = temporary, .ownerOnly = true});
             text = std::make_shared<ShopDataText>(data, text.get());
             for (const QByteArray& part : text->parts) next.write(part);
@@ -61,12 +63,12 @@ struct AppStore::Save {
 
     /// False when the file can be read after all.
     bool keepUnreadable() {
-        if (readAgain && loadDataFile(path).data) {
+        if (loadDataFile(path).data) {
             outcome = ReadableAgain;
             return false;
         }
         file = stampOf(path);
-        if (file->exists) setAside(path);
+        if (file->exists) copy = setAside(path);
         return true;
     }
 };
@@ -152,7 +154,9 @@ void AppStore::changeSettings(const std::function<void(AppSettings&)>& edit) {
 }
 
 void AppStore::updateSettings(const std::function<void(AppSettings&)>& edit) {
+    const AppSettings before = settings();
     edit(m_data.settings);
+    m_data.settings.keepFormer(before);
     changed();
 }
 
@@ -191,7 +195,7 @@ void AppStore::startSave() {
                           .revision = m_revision,
                           .lock = m_lock,
                           .unreadable = m_unreadable,
-                          .readAgain = !m_restoring,
+                          .keepsLater = m_lacksLaterCopy,
                           .mediaToDelete = m_archiving.isFinished() ? std::exchange(m_mediaToDelete, {}) : QStringList(),
                           .file = m_file,
                           .text = m_lastText});
@@ -209,7 +213,8 @@ void AppStore::finishSave() {
     if (save->outcome == Save::Written) {
         m_savedRevision = save->revision;
         m_file = save->file;
-        m_unreadable = false;
+        if (!save->copy.isEmpty()) (save->unreadable ? m_unreadableCopy : m_laterCopy) = save->copy;
+        m_unreadable = m_lacksLaterCopy = false;
         m_lastError = {};
         if (std::exchange(m_retry, {}) > seconds(0)) emit m_notifier.changed();
     } else {
@@ -290,6 +295,8 @@ QCoro::Task<bool> AppStore::load() {
     if (!loaded->data) co_return !loaded->other;  // without a file, what is in memory is all there is
     ++m_loads;
     const QByteArray link = loaded->data->link;
+    m_laterCopy = loaded->data->isOfLaterVersion ? loaded->copy : QString();
+    m_lacksLaterCopy = loaded->data->isOfLaterVersion && loaded->copy.isEmpty();
     apply(std::move(*loaded->data));
     m_data.link = link;
     m_savedRevision = m_loadedRevision = m_revision;

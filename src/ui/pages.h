@@ -7,6 +7,7 @@
 class JobDoc;        // reports/job_documents.h
 struct Appointment;  // models/appointment.h
 struct BenchTarget;  // bench/bench_meter.h
+struct Device;       // models/customer.h
 struct Job;          // models/job.h
 struct ShopData;     // models/data_file.h
 struct UpdateInfo;   // messaging/updates.h
@@ -175,8 +176,8 @@ Task<std::optional<QString>> showCustomerDialog(Caller from, QString customerId 
 Task<> showAppointmentDialog(Caller from, QString customerId, QString appointmentId = {});
 
 // Of a job
-/// The customer confirms what was handed in and accepts these terms. Gives the signature; empty: nobody signed.
-Task<QByteArray> signCheckIn(Caller from, QStringList terms);
+/// The customer confirms what was handed in, and accepts the terms that this job has. Gives the signature; empty: nobody signed.
+Task<QByteArray> signCheckIn(Caller from, Job job, Device device);
 /// Hand-over or sending back, with payment and signature.
 Task<> showCollectPage(Caller from, QString jobId);
 /// Takes a payment for a job, or for the combined invoice that it is on; the amount is only proposed.

@@ -18,12 +18,25 @@ TEST(IntakeReceipt, IsSignedOnThePageThatSaysWhatFor) {
     EXPECT_GT(broken, 0);
 }
 
+TEST(IntakeReceipt, ShowsASignatureAsLargeWhateverItWasGivenOn) {
+    const SampleJob sample;
+    const auto firstPage = [&] { return pictureOf(JobDoc(JobDoc::intake).build(sample.records).toPdf(), 0, 100); };
+    const QImage small = firstPage();
+    QImage largePad = sample::canvas({3600, 1600}, Qt::transparent);
+    QPainter(&largePad).drawImage(1500, 700, sample::handwriting());
+    sample.addPicture("signature.png", largePad);
+    EXPECT_EQ(firstPage(), small);
+}
+
 TEST(IntakeReceipt, SaysWhatIsAcceptedWithAPen) {
     SampleJob sample;
     sample.records.job.intakeTerms.clear();
     sample.records.job.intakeSignature.clear();
-    const QString text = textOf(JobDoc(JobDoc::intake).build(sample.records).toPdf());
-    EXPECT_EQ(missingIn(text, {"THE CUSTOMER ACCEPTS", "I have backed up my data."}), QStringList());
+    sample.records.job.intakeSignedAt.reset();
+    const auto text = [&] { return textOf(JobDoc(JobDoc::intake).build(sample.records).toPdf()); };
+    EXPECT_EQ(missingIn(text(), {"BY SIGNING, THE CUSTOMER ACCEPTS", "• I have backed up my data."}), QStringList());
+    sample.records.job.byPost = true;
+    EXPECT_EQ(missingIn(text(), {"ACCEPTS", "Customer signature"}).size(), 2) << "nobody is there to sign";
 }
 
 TEST(JobLabel, ShowsLongNumbersWhole) {

@@ -35,8 +35,8 @@ QList<int> colorsIn(const QByteArray& pdf, const QList<QColor>& colors) {
 TEST(IntakeReceipt, ShowsEverythingButTheSecret) {
     SampleJob sample;
     sample.addPicture("photo.jpg", photoOf(QColor(60, 130, 200)));
-    sample.records.job.photos = {{.file = "photo.jpg"}, {.file = "photo.jpg"}, {.file = "photo.jpg"}};
     const Job& job = sample.records.job;
+    sample.records.job.photos = QList<JobPhoto>(3, {.file = "photo.jpg", .at = job.createdAt});
     const QByteArray pdf = JobDoc(JobDoc::intake).build(sample.records).toPdf();
     keepPicture(pictureOf(pdf, 0, 130), "intake-receipt");
 
@@ -118,6 +118,7 @@ TEST(IntakeReceipt, LeavesOutWhatIsNotThere) {
     records.shop.settings.businessName = " TinkerLoft ";
     records.shop.settings.logoFile = "missing.png";
     records.job = Job{.number = "T-7"};
+    records.shop.settings.intakeTerms.clear();
     records.job.intakeSignature = "missing.png";
     records.job.photos = {{.file = "missing.png"}};
     const QByteArray pdf = JobDoc(JobDoc::intake).build(records).toPdf();

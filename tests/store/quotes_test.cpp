@@ -52,6 +52,19 @@ TEST_F(StoreQuotes, AQuoteIsSentAndAnswered) {
     EXPECT_EQ(job(id).lineItems.size(), 1);
 }
 
+TEST_F(StoreQuotes, AYesCountsForTheSumThatWasSent) {
+    const QString id = newJob();
+    addLine(id, 499);
+    store->markQuoteSent(id);
+    addLine(id, 149);
+    EXPECT_FALSE(job(id).isQuoteCurrent());
+    store->approveQuote(id);
+    EXPECT_EQ(job(id).approvedTotal, 499);
+    EXPECT_TRUE(job(id).isDearer(store->settings()));
+    store->approveQuote(id, 648);  // they were asked about that
+    EXPECT_FALSE(job(id).isDearer(store->settings()));
+}
+
 TEST_F(StoreQuotes, NobodyIsAskedAboutWhatIsBilled) {
     const QString id = newJob();
     addLine(id, 100);
@@ -122,7 +135,7 @@ TEST_F(StoreQuotes, ADeclinedQuoteCanBeMadeAgainWithoutTheFeeForTheNo) {
     store->declineQuote(id, true);
     store->reopenQuote(id);
     EXPECT_EQ(job(id).lineItems, quoted);
-    EXPECT_TRUE(job(id).awaitsAnswer() && job(id).quoteSentAt);
+    EXPECT_TRUE(job(id).awaitsAnswer() && !job(id).quoteSentAt);  // nobody has sent it yet
     store->reopenQuote(id);
     EXPECT_EQ(job(id).lineItems, quoted);
 }

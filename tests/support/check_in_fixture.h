@@ -52,7 +52,7 @@ public:
         paper = document.pages;
         while (waits) co_await QCoro::sleepFor(std::chrono::milliseconds(1));
         if (std::exchange(jams, false)) throw std::runtime_error("jam");
-        co_return true;
+        co_return !std::exchange(isDismissed, false);
     }
     QCoro::Task<bool> share(QString, QUrl) override { co_return false; }
     QCoro::Task<> reveal(QString) override { co_return; }
@@ -63,8 +63,9 @@ public:
     }
     QStringList asked;
     std::optional<page::Document> paper;  ///< the last
-    bool jams = false;  ///< at the next page
-    bool waits = false;  ///< for paper
+    bool jams = false;                    ///< at the next page
+    bool isDismissed = false;             ///< the next preview is closed without printing
+    bool waits = false;                   ///< for paper
 };
 
 /// The window from which a device is checked in.

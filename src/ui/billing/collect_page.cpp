@@ -357,8 +357,8 @@ Task<QString> CollectPage::givePaper(QString collected) {
         const std::optional<Job> numbered =
             paper == JobDoc::invoice ? co_await jobWithRealInvoice(this, m_jobId, true) : std::optional(*job);
         if (!numbered) co_return receiptOnItsWayText();
-        co_await ReportService::preview(store(), paper.finish(store(), *numbered));
-        if (paper == JobDoc::invoice) tickOff(numbered->invoiceNumber);
+        const bool printed = co_await ReportService::preview(store(), paper.finish(store(), *numbered));
+        if (printed && paper == JobDoc::invoice) tickOff(numbered->invoiceNumber);
         co_return QString();
     } catch (...) {
         co_return collected + ". " + documentError(std::current_exception());

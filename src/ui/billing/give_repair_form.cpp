@@ -1,10 +1,10 @@
 #include "insights/repair_form.h"
 #include "models/format.h"
 #include "reports/job_documents.h"
-#include "reports/report_service.h"
 #include "ui/billing/billing.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
+#include "ui/shared/papers.h"
 #include "ui/shared/shop.h"
 #include "util/numbers.h"
 
@@ -105,15 +105,13 @@ Task<bool> giveRepairForm(Caller from, QString jobId) {
         }
     }
 
-    store().editJob(jobId, [](Job& job) { job.formIssuedAt = DateTime::now(); });
+    Job given = *store().job(jobId);
+    given.formIssuedAt = DateTime::now();
+    if (!co_await printPaper(from, [given] { return JobDoc(JobDoc::repairForm).finish(store(), given); })) co_return false;
+    if (!store().editJob(jobId, [](Job& job) { job.formIssuedAt = DateTime::now(); })) co_return false;
     store().addNote(jobId, ::tr("30-day quote given as the European Repair Information Form, valid until {date}",
                                 {{"date", fmtDate(repairFormOf(*store().job(jobId)).validUntil)}}));
     store().markQuoteSent(jobId);
-    try {
-        co_await ReportService::preview(store(), JobDoc(JobDoc::repairForm).finish(store(), *store().job(jobId)));
-    } catch (...) {
-        snack(from, documentError(std::current_exception()));
-    }
     offerMessage(from, jobId, MessageKind::quote);
     co_return true;
 }

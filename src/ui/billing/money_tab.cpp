@@ -156,9 +156,10 @@ QString MoneyTab::quoteState(const Job& job) const {
     if (job.isDearer(settings())) return dearerText(job, settings());
     if (job.isRefused()) return tr("Declined by the customer.");
     if ((job.approved || isBilled) && !job.quoteSentAt) return tr("No quote was sent.");
-    if (job.approved) return tr("Approved by the customer.");
-    if (job.status >= JobStatus::ready) return label(job.status);
+    if (job.approved && job.approvedTotal) return tr("Approved by the customer.");
+    if (job.approved || job.status >= JobStatus::ready) return label(job.status);  // nobody was asked
     if (!job.hasQuote()) return tr("Add parts and labour on the Repair tab, then send the quote.");
+    if (const QString changed = changedQuoteText(job, settings()); !changed.isEmpty()) return changed;
     if (job.quoteExpired(settings())) return tr("Quote expired {date}", {{"date", fmtDate(*job.quoteValidUntil(settings()))}});
     if (isBilled) return tr("No answer to the quote is noted yet.");
     return job.quoteSentAt && job.awaitsAnswer() ? label(JobStatus::awaitingApproval)
@@ -190,8 +191,15 @@ View MoneyTab::quotePanel(const Job& job) {
 View MoneyTab::invoicePanel(const Job& job) {
     const CombinedInvoice* shared = store().combinedInvoiceOf(job);
     const auto numberPill = [&] { return Pill{job.invoiceNumber, color::accentSoft}; };
-    return titled(tr("2 · Invoice"), when(!job.invoiceNumber.isEmpty(), numberPill),
-                  shared ? sharedInvoice(*shared) : ownInvoice(job));
+    const auto correction = [this] {
+        return Column{{dim(tr("The customer's name or address changed since. The invoice goes on saying what it said.")),
+                       OutlinedButton{tr("Correct the invoice"), [this] { store().correctInvoice(m_jobId); }, "edit"}},
+                      10};
+    };
+    Views content = shared ? sharedInvoice(*shared) : ownInvoice(job);
+    content.push_back(when(store().isCorrectable(job) && store().can(Permission::invoices), correction));
+    if (job.correctedAt) content.push_back(dim(tr("Corrected {date}", {{"date", fmtDate(*job.correctedAt)}})));
+    return titled(tr("2 · Invoice"), when(!job.invoiceNumber.isEmpty(), numberPill), std::move(content));
 }
 
 Views MoneyTab::ownInvoice(const Job& job) {
@@ -277,7 +285,7 @@ View MoneyTab::creditNoteRow(const CreditNote& credit) {
 
 /// An invoice that was credited in full: it is still asked for.
 View MoneyTab::withdrawnRow(const Job& job, const CreditedInvoice& invoice) {
-    const Job billed = job.asBilledOn(invoice, settings());
+    const Job billed = job.asPrintedOn(invoice, settings());
     const auto print = [this, billed] {
         return printPaper(this, [billed] { return JobDoc(JobDoc::invoice).finish(store(), billed); });
     };
@@ -362,7 +370,7 @@ View MoneyTab::handOverPanel(const Job& job) {
     };
     const bool isCollected = job.status == JobStatus::collected;
     return titled(tr("4 · Hand-over"), {},
-                  {when(!job.collectionSignature.isEmpty(), signature), when(isCollected, collected),
+                  {when(job.isSignedFor(), signature), when(isCollected, collected),
                    when(::isOpen(job.status), collect), documentCard(m_jobId, JobDoc::report)});
 }
 

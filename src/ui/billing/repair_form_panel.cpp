@@ -80,12 +80,19 @@ View RepairFormPanel::build() {
     const auto warning = [&] {
         return Text{fillInText(missing), type::small.bold(), color::warn};
     };
+    const bool isGiven = job->isFormCurrent();
+    const auto changed = [&] {
+        return Text{tr("Changed since it was given on {date}. The customer has to get the new one.",
+                       {{"date", fmtDate(*job->formIssuedAt)}}),
+                    type::small, color::warn};
+    };
     return Column{
-        {SectionTitle{tr("Repair information form (EU)"), when(job->formIssuedAt.has_value(), givenPill)},
+        {SectionTitle{tr("Repair information form (EU)"), when(isGiven, givenPill)},
          Column{{
                     dim(tr("Issue the EU Repair Information Form: a binding 30-day quote. It is your choice to offer it. "
                            "Once given it is free for the customer and its conditions hold for 30 calendar days.")),
-                    Text{job->formIssuedAt ? tr("Issued {from}, valid until {date}.", {{"from", from}, {"date", until}})
+                    when(job->formIssuedAt && !isGiven, changed),
+                    Text{isGiven ? tr("Issued {from}, valid until {date}.", {{"from", from}, {"date", until}})
                                            : tr("Issued today, it is valid until {date}.", {{"date", until}}),
                          type::small},
                     when(!missing.isEmpty(), warning),

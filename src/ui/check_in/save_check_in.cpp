@@ -37,9 +37,10 @@ Job describedJob(const CheckInForm& form, const Customer& customer, bool isSigne
     job.technician = form.technician;
     job.accessories = listed(form.accessories, form.accessoriesMore);
     job.condition = listed(form.condition, form.conditionMore);
-    job.unlockKind = form.unlockKind;
     if (form.unlockKind == UnlockKind::code) job.unlockCode = form.unlockCode.text();
     if (form.unlockKind == UnlockKind::pattern) job.unlockPattern = form.pattern;
+    const bool isMissing = form.unlockKind != UnlockKind::notAsked && !job.hasUnlockSecret();
+    job.unlockKind = isMissing ? UnlockKind::none : form.unlockKind;
     if (isSigned) job.intakeTerms = store().settings().intakeTerms;
     job.byPost = form.byPost;
     if (form.byPost) {
@@ -51,10 +52,14 @@ Job describedJob(const CheckInForm& form, const Customer& customer, bool isSigne
 
 }  // namespace
 
-QString saveCheckIn(CheckInForm& form, bool isSigned) {
+CheckInRecords describedRecords(const CheckInForm& form, bool isSigned) {
     const Customer customer = form.customer() ? *form.customer() : describedCustomer(form);
-    const Device device = form.device() ? *form.device() : describedDevice(form, customer);
-    const Job job = store().checkIn(customer, device, describedJob(form, customer, isSigned), form.appointmentId);
+    return {customer, form.device() ? *form.device() : describedDevice(form, customer), describedJob(form, customer, isSigned)};
+}
+
+QString saveCheckIn(CheckInForm& form, bool isSigned) {
+    const auto [customer, device, described] = describedRecords(form, isSigned);
+    const Job job = store().checkIn(customer, device, described, form.appointmentId);
     form.customerId = job.customerId;
     form.deviceId = job.deviceId;
     form.newCustomer = form.newDevice = false;

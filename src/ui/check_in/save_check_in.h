@@ -3,6 +3,14 @@
 
 namespace ui {
 
+/// What the form describes, or chose.
+struct CheckInRecords {
+    Customer customer;
+    Device device;
+    Job job;
+};
+CheckInRecords describedRecords(const CheckInForm& form, bool isSigned);
+
 /// Makes the job, with its customer and device where they are new, and returns its id. The form then
 /// goes on showing them as chosen.
 QString saveCheckIn(CheckInForm& form, bool isSigned);

@@ -26,11 +26,15 @@ View unlockSection(CheckInForm& form, QWidget* page) {
     const std::pair<UnlockKind, QString> kinds[] = {
         {UnlockKind::code, tr("Passcode")}, {UnlockKind::pattern, tr("Pattern")}, {UnlockKind::none, tr("No lock / not given")}};
     const auto chip = [&](const std::pair<UnlockKind, QString>& choice) {
-        const auto choose = [&form, kind = choice.first] { form.change([&] { form.unlockKind = kind; }); };
+        const auto choose = [&form, kind = choice.first] {
+            form.change([&] { form.unlockKind = kind; });
+            if (kind == UnlockKind::code) form.unlockCode.focus();
+        };
         return Chip{choice.second, form.unlockKind == choice.first, choose};
     };
     const auto code = [&] {
-        return Field{.value = &form.unlockCode, .label = tr("Passcode, PIN or password"), .input = Input::Password};
+        return Field{
+            .value = &form.unlockCode, .label = tr("Passcode, PIN or password"), .input = Input::Password};
     };
     return section({5, tr("How to unlock it"), tr("Never printed. Deleted when the device is collected.")},
                    {

@@ -32,13 +32,24 @@ View postPanel(const Job& job) {
                      Cross::Start}};
 }
 
+/// No code typed is none given.
+LiveText::Source unlockCodeOf(const QString& jobId) {
+    const auto write = [jobId](const QString& text) {
+        store().editJob(jobId, [&](Job& job) {
+            job.unlockCode = text;
+            job.unlockKind = text.isEmpty() ? UnlockKind::none : UnlockKind::code;
+        });
+    };
+    return {textOf(jobId, &Job::unlockCode).read, write};
+}
+
 }  // namespace
 
 CheckInTab::CheckInTab(QString jobId)
     : m_jobId(std::move(jobId)),
       m_accessories(this, textOf(m_jobId, &Job::accessories)),
       m_condition(this, textOf(m_jobId, &Job::condition)),
-      m_code(this, textOf(m_jobId, &Job::unlockCode)) {}
+      m_code(this, unlockCodeOf(m_jobId)) {}
 
 View CheckInTab::build() {
     const Job* job = store().job(m_jobId);
@@ -118,9 +129,13 @@ View CheckInTab::signature(const Job& job) {
     const auto button = [&] {
         return OutlinedButton{isSigned ? tr("Sign again") : tr("Sign now"), [this] { return sign(); }, "draw"}.pad(0, 4, 0, 0);
     };
+    const auto changed = [] {
+        return Text{::tr("What was handed in was changed after the customer signed."), type::small, color::warn};
+    };
     return Panel{Column{{
         SectionTitle{tr("Customer signature")}.pad(0, 0, 0, -8),
         isSigned ? View(shown()) : dim(tr("Let the customer confirm the details and accept your terms on screen.")),
+        when(isSigned && !job.isReceiptCurrent(), changed),
         when(::isOpen(job.status), button),
     }}};
 }
@@ -131,14 +146,16 @@ Task<> CheckInTab::sign() {
     const Job* job = store().job(m_jobId);
     if (!job) co_return;
     store().requireWritable();
-    const QString jobId = m_jobId;
-    const QStringList terms = m_newTerms.value_or(job->intakeTerms);
-    const QByteArray png = co_await signCheckIn(this, terms);
+    Job shown = *job;
+    shown.intakeTerms = m_newTerms.value_or(job->intakeTerms);
+    const Device* device = store().device(job->deviceId);
+    const QByteArray png = co_await signCheckIn(this, shown, device ? *device : Device());
     if (png.isEmpty()) co_return;
     try {
-        co_await store().setSignature(jobId, png, false);
+        const Job* now = store().job(shown.id);
+        if (now && (now->accessories != shown.accessories || now->condition != shown.condition)) throw ChangedMeanwhile();
+        co_await store().setSignature(shown.id, png, false, shown.intakeTerms);
         if (here) m_newTerms.reset();
-        store().editJob(jobId, [&](Job& signedJob) { signedJob.intakeTerms = terms; });
     } catch (...) {
         snack(page, tr("Could not save signature: {error}", {{"error", friendlyError(std::current_exception())}}));
     }
@@ -152,19 +169,24 @@ View CheckInTab::unlocking(const Job& job) {
         {UnlockKind::code, tr("Passcode")}, {UnlockKind::pattern, tr("Pattern")}, {UnlockKind::none, tr("None / not given")}};
     const auto chip = [&](const std::pair<UnlockKind, QString>& choice) {
         const auto change = [this, kind = choice.first] { changeUnlockKind(kind); };
-        return Chip{choice.second, job.unlockKind == choice.first, ::isOpen(job.status) ? Action(change) : Action()};
+        return Chip{choice.second, shownKind(job) == choice.first, ::isOpen(job.status) ? Action(change) : Action()};
     };
     return Panel{Column{{SectionTitle{tr("Unlocking")}.pad(0, 0, 0, -8), Wrap{each(kinds, chip), 6, 6},
                          View(unlockSecret(job)).pad(0, 2, 0, 0), terms(job)},
                         10}};
 }
 
+UnlockKind CheckInTab::shownKind(const Job& job) const {
+    return job.hasUnlockSecret() || !::isOpen(job.status) ? job.unlockKind : m_wanted.value_or(job.unlockKind);
+}
+
 View CheckInTab::unlockSecret(const Job& job) {
-    const bool isLocked = job.unlockKind == UnlockKind::code || job.unlockKind == UnlockKind::pattern;
+    const UnlockKind kind = shownKind(job);
+    const bool isLocked = kind == UnlockKind::code || kind == UnlockKind::pattern;
     if (isLocked && !::isOpen(job.status) && !job.hasUnlockSecret())
         return dim(job.status == JobStatus::collected ? tr("Deleted at hand-over.") : tr("Unlock code deleted"));
     if (!isLocked) return dim(tr("Ask for the code if you need to test the device after the repair."));
-    if (job.unlockKind == UnlockKind::code)
+    if (kind == UnlockKind::code)
         return Field{.value = &m_code,
                      .label = tr("Passcode, PIN or password"),
                      .input = Input::Password,
@@ -180,18 +202,20 @@ View CheckInTab::unlockSecret(const Job& job) {
 
 Flow CheckInTab::changeUnlockKind(UnlockKind kind) {
     const Job* job = store().job(m_jobId);
-    if (!job || job->unlockKind == kind) co_return;
+    if (!job || shownKind(*job) == kind) co_return;
     const Question question{
         .title = tr("Delete the passcode?"),
         .message = tr("The passcode or pattern saved on this job is deleted when you change how the device is unlocked."),
         .confirmLabel = tr("Delete"),
         .destructive = true};
     if (job->hasUnlockSecret() && !co_await confirm(this, question)) co_return;
+    m_wanted = kind;
     store().editJob(m_jobId, [&](Job& stored) {
-        stored.unlockKind = kind;
-        if (kind != UnlockKind::code) stored.unlockCode.clear();
-        if (kind != UnlockKind::pattern) stored.unlockPattern.clear();
+        stored.unlockKind = UnlockKind::none;  // until something is given
+        stored.unlockCode.clear();
+        stored.unlockPattern.clear();
     });
+    if (kind == UnlockKind::code) m_code.focus();
 }
 
 Flow CheckInTab::drawPattern() {
@@ -199,8 +223,11 @@ Flow CheckInTab::drawPattern() {
     const Job* job = store().job(m_jobId);
     if (pattern.isEmpty() || !job) co_return;
     // Whoever handed the device over meanwhile deleted its code.
-    if (!::isOpen(job->status) || job->unlockKind != UnlockKind::pattern) throw ChangedMeanwhile();
-    store().editJob(m_jobId, [&](Job& stored) { stored.unlockPattern = pattern; });
+    if (!::isOpen(job->status) || !job->unlockCode.isEmpty()) throw ChangedMeanwhile();
+    store().editJob(m_jobId, [&](Job& stored) {
+        stored.unlockKind = UnlockKind::pattern;
+        stored.unlockPattern = pattern;
+    });
 }
 
 // ---- terms -----------------------------------------------------------------------------------------------

@@ -25,10 +25,12 @@ private:
     Flow changeUnlockKind(UnlockKind kind);
     Flow drawPattern();
     void acceptTerms(const QStringList& terms, bool accepted);
+    UnlockKind shownKind(const Job& job) const;
 
     const QString m_jobId;
     LiveText m_accessories, m_condition, m_code;
     std::optional<QStringList> m_newTerms;  ///< ticked since the customer signed
+    std::optional<UnlockKind> m_wanted;     ///< a way to unlock the device for which nothing was given yet
 };
 
 }  // namespace ui

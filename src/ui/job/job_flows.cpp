@@ -1,10 +1,12 @@
 #include "insights/job_warnings.h"
 #include "models/format.h"
 #include "models/money.h"
+#include "reports/job_documents.h"
 #include "ui/job/job_actions.h"
 #include "ui/pages.h"
 #include "ui/shared/common.h"
 #include "ui/shared/customers_and_devices.h"
+#include "ui/shared/papers.h"
 #include "ui/shared/shop.h"
 
 namespace ui {
@@ -114,7 +116,7 @@ Task<> changeStatusFlow(Caller from, QString jobId, JobStatus target, Said said)
     job = store().job(jobId);
     if (cancels && tellsInvoice(from, *job)) co_return;  // billed meanwhile
     if (needsYes && quoteQuestion(*job, target).title != yes.title) throw ChangedMeanwhile();  // the yes was to another amount
-    if (needsYes) store().approveQuote(jobId);
+    if (needsYes) store().approveQuote(jobId, job->total(store().settings()));
     // A yes has begun the repair already, unless the job was past it.
     if (step(store().job(jobId)->status) != step(target) || !needsYes) store().setStatus(jobId, target);
 
@@ -127,6 +129,12 @@ Task<> changeStatusFlow(Caller from, QString jobId, JobStatus target, Said said)
 
 // ---- a quote and its answer -------------------------------------------------------------------
 
+/// On paper, to who has neither phone nor e-mail.
+static Task<> giveQuote(Caller from, QString jobId) {
+    const Job given = store().job(jobId)->quotedNow(store().settings());
+    if (co_await printPaper(from, [given] { return JobDoc(JobDoc::quote).finish(store(), given); })) store().markQuoteSent(jobId);
+}
+
 Task<> sendQuoteFlow(Caller from, QString jobId) {
     const Job* job = store().job(jobId);
     if (!job) co_return;
@@ -136,7 +144,7 @@ Task<> sendQuoteFlow(Caller from, QString jobId) {
         co_return from.page()->focusIn("add line");
     }
     const Customer* customer = store().customer(job->customerId);
-    if (!customer || contactLine(*customer).isEmpty()) co_return store().markQuoteSent(jobId);  // they hear it at the counter
+    if (!customer || contactLine(*customer).isEmpty()) co_return co_await giveQuote(from, jobId);
     co_await tellCustomer(from, jobId, MessageKind::quote);
 }
 

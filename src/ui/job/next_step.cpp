@@ -142,12 +142,16 @@ NextStep Offers::diagnosis() const {
 }
 
 NextStep Offers::answer() const {
-    const bool isExpired = m_job.quoteExpired(store().settings());
-    const auto send = [&] { return TextButton{isExpired ? tr("Send quote again") : tr("Send quote"), run(sendQuoteFlow)}; };
-    return {
-        tr("Did the customer say yes to {amount}?", {{"amount", amount()}}),
-        {Button{tr("Customer said yes"), run(customerSaidYes), "thumb_up"},
-         OutlinedButton{tr("Customer said no"), run(declineQuoteFlow)}, when(!m_job.quoteSentAt || isExpired, send)}};
+    const AppSettings& settings = store().settings();
+    const OutlinedButton no{tr("Customer said no"), run(declineQuoteFlow)};
+    if (const QString changed = changedQuoteText(m_job, settings); !changed.isEmpty())
+        return {changed, {sendQuote(), OutlinedButton{tr("Customer said yes"), run(customerSaidYes), "thumb_up"}, no}};
+    const auto send = [&] {
+        return TextButton{m_job.quoteSentAt ? tr("Send quote again") : tr("Send quote"), run(sendQuoteFlow)};
+    };
+    return {tr("Did the customer say yes to {amount}?", {{"amount", amount()}}),
+            {Button{tr("Customer said yes"), run(customerSaidYes), "thumb_up"}, no,
+             when(!m_job.isQuoteCurrent() || m_job.quoteExpired(settings), send)}};
 }
 
 NextStep Offers::repair() const {

@@ -223,8 +223,9 @@ Task<> MessageDialog::email(Caller window, QString jobId, std::optional<JobDoc> 
                             QString text) {
     QList<EmailAttachment> attachments;
     if (attached) {
-        const std::optional<Job> job = co_await jobWithRealInvoice(window, jobId, true);
+        std::optional<Job> job = co_await jobWithRealInvoice(window, jobId, true);
         if (!job) throw ShopError(receiptOnItsWayText());
+        if (attached == JobDoc::quote) job = job->quotedNow(store().settings());
         const FinishedDocument finished = attached->finish(store(), *job);
         attachments << EmailAttachment{finished.fileName, finished.pdf()};
     }

@@ -8,8 +8,7 @@ namespace ui {
 
 Task<bool> printPaper(Caller from, std::function<FinishedDocument()> make) {
     try {
-        co_await ReportService::preview(store(), make());
-        co_return true;
+        co_return co_await ReportService::preview(store(), make());
     } catch (...) {
         snack(from, documentError(std::current_exception()));
     }

@@ -4,7 +4,7 @@
 
 namespace ui {
 
-/// Makes a document and lets the user print it, or share it. If that fails, they are told, and printing gives false.
+/// Makes a document and lets the user print it, or share it. If that fails, they are told. False: nothing was printed.
 Task<bool> printPaper(Caller from, std::function<FinishedDocument()> make);
 Task<> sharePaper(Caller from, std::function<FinishedDocument()> make);
 

@@ -81,13 +81,14 @@ private:
     Flow editPart(ReportRow row);
     Task<> save();
     Flow addToJob();
-    FinishedDocument paper() const { return verificationReport(store(), *m_report, store().settings().defaultTechnician); }
+    FinishedDocument paper() const { return verificationReport(store(), *m_report, m_readBy); }
 
     QTimer m_timer;
     Plugged m_apple, m_android;
     QString m_reading;  ///< the id of the phone that is read
     bool m_probing = false;
     std::shared_ptr<DeviceReport> m_report;
+    QString m_readBy;
 };
 
 // ---- what it shows -------------------------------------------------------------------------
@@ -201,6 +202,7 @@ Flow UsbPage::read(UsbDevice device) {
             const bool isApple = device.os == "iOS";
             const DeviceReport report = isApple ? co_await IosReader::read(device.id) : co_await AndroidReader::read(device.id);
             m_report = std::make_shared<DeviceReport>(report);
+            m_readBy = store().actor();
         }
     } catch (...) {
         problem = friendlyError(std::current_exception());

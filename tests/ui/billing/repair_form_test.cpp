@@ -55,6 +55,15 @@ TEST_F(RepairForms, areGivenOnlyComplete) {
     EXPECT_FALSE(job(id).formIssuedAt);
 
     store->updateSettings([](AppSettings& s) { s.phone = "70 12 34 56"; });
+    printer.isDismissed = true;
+    start(giveForm(id));
+    type("Days to complete", "3");
+    click("Give the 30-day quote");
+    ASSERT_TRUE(drive::waitUntil([&] { return ended; }));
+    EXPECT_FALSE(given || job(id).formIssuedAt || job(id).quoteSentAt) << "nothing was printed";
+    store->editJob(id, [](Job& job) { job.formDays.reset(); });
+    printer.asked.clear();
+
     start(giveForm(id));
     type("Days to complete", "0,4");
     EXPECT_FALSE(drive::find(desk, "Give the 30-day quote")->isEnabled());

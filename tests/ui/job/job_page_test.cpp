@@ -170,7 +170,8 @@ TEST_F(JobPages, theUnlockSecretGoesWhenItsKindChanges) {
     EXPECT_EQ(job().unlockCode, "1234");
     click("Pattern");
     click("Delete");
-    EXPECT_EQ(job().unlockKind, UnlockKind::pattern);
+    EXPECT_TRUE(isOn("Pattern"));
+    EXPECT_EQ(job().unlockKind, UnlockKind::none) << "until one is drawn";
     EXPECT_EQ(job().unlockCode, "");
 
     click("Passcode");
