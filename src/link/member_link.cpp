@@ -8,6 +8,7 @@
 #include "link/protocol.h"
 #include "models/json_read.h"
 #include "util/files.h"
+#include "util/worker.h"
 #include "util/turn.h"
 
 using namespace std::chrono_literals;
@@ -26,11 +27,7 @@ MemberLink::MemberLink(AppStore& store, LinkState& state) : m_store(store), m_st
         if (!m_looking.isActive()) m_looking.start(kLookAfter);
     });
     m_minute.callOnTimeout(this, [this] {
-        if (!m_notThereYet.isEmpty()) {
-            const QStringList named = mediaIn(m_store.data());
-            for (const QString& name : std::exchange(m_notThereYet, {}))
-                if (named.contains(name)) m_wanted << name;
-        }
+        m_wanted += std::exchange(m_notThereYet, {});
         watch(fetchMedia());
         watch(bringMedia(m_refused.values()));
         watch(push());
@@ -161,8 +158,7 @@ QCoro::Task<MemberLink::End> MemberLink::talk(QString address, int port, CancelP
     m_toldAside = 0;
     tellAside();
     watch(push());
-    m_wanted = m_sync.missingMedia();
-    watch(fetchMedia());
+    watch(fetchAllMedia());
 
     while (auto message = co_await link->next()) {
         if (!here) co_return End::rest;
@@ -400,8 +396,11 @@ QCoro::Task<bool> MemberLink::bringMedia(QStringList names) {
 
 void MemberLink::wantMediaOf(const QList<RecordChange>& changes) {
     for (const RecordChange& change : changes)
-        for (const QString& name : mediaIn(QList{change}))
-            if (!m_wanted.contains(name) && !QFile::exists(m_store.mediaFile(name))) m_wanted << name;
+        for (const QString& name : mediaIn(QList{change})) {
+            if (m_missing.contains(name) || QFile::exists(m_store.mediaFile(name))) continue;
+            m_missing << name;
+            m_wanted << name;
+        }
     watch(fetchMedia());
 }
 
@@ -413,8 +412,23 @@ QCoro::Task<> MemberLink::fetchMedia() {
     });
     bool any = false;
     while (m_link && !m_wanted.isEmpty()) {
+/// What the records name and this PC doesn't have.
+QCoro::Task<> MemberLink::fetchAllMedia() {
+    const QPointer<MemberLink> here(this);
+    const ShopData shop = m_store.data();
+    const QStringList missing = co_await onWorker([&shop, folder = m_store.mediaDir()] { return missingMedia(shop, folder); });
+    if (!here) co_return;
+    m_wanted = missing;
+    m_missing = QSet(missing.begin(), missing.end());
+    m_notThereYet.clear();
+    co_await fetchMedia();
+}
+
         const QString name = m_wanted.takeFirst();
-        const auto lastChange = m_store.savedAt();
+        if (!m_store.namesMedia(name)) {  // its record is gone
+            m_missing.remove(name);
+            continue;
+        }
         auto outcome = MediaClient::Outcome::refused;
         try {
             outcome = co_await m_media.fetch(m_store.mediaFile(name), mediaSource());
@@ -425,13 +439,16 @@ QCoro::Task<> MemberLink::fetchMedia() {
         if (outcome == MediaClient::Outcome::done) {
             any = true;
             m_brought << name;
-            if (m_store.savedAt() != lastChange) m_store.dropMedia({name});
-        } else {
+            m_store.dropMedia({name});  // unless it is still named
+        } else if (outcome == MediaClient::Outcome::refused) {
             m_notThereYet << name;
-            if (outcome == MediaClient::Outcome::unreachable) m_notThereYet += std::exchange(m_wanted, {});
+        } else {
+            m_wanted.prepend(name);
+            break;  // the next minute or session tries again
         }
     }
     if (any) m_store.saveQuietly();  // the screens can show them now
+            m_missing.remove(name);
 }
 
 MediaSource MemberLink::mediaSource() const {

@@ -66,6 +66,7 @@ private:
     QCoro::Task<> push();
     QCoro::Task<bool> bringMedia(QStringList names);
     QCoro::Task<> fetchMedia();
+    QCoro::Task<> fetchAllMedia();
     void wantMediaOf(const QList<RecordChange>& changes);
     MediaSource mediaSource() const;
 
@@ -98,6 +99,7 @@ private:
     bool m_pushing = false, m_fetching = false;
     QSet<QString> m_brought;    ///< media files that the main computer has
     QSet<QString> m_refused;    ///< and those that it did not take; asked again every minute
-    QStringList m_wanted;       ///< missing here
-    QStringList m_notThereYet;  ///< nor there; asked again every minute
+    QSet<QString> m_missing;    ///< here: those of the next two
+    QStringList m_wanted;       ///< waiting to be fetched
+    QStringList m_notThereYet;  ///< missing there too; asked again every minute
 };

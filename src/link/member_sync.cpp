@@ -632,12 +632,6 @@ QByteArray MemberSync::carriedOver(const QString& pcId, qint64 seq, const QList<
     return out.take();
 }
 
-QStringList MemberSync::missingMedia() const {
-    QStringList missing = mediaIn(m_store.data());
-    missing.removeIf([&](const QString& name) { return QFile::exists(m_store.mediaFile(name)); });
-    return missing;
-}
-
 void MemberSync::leave() {
     m_listener.reset();
     m_store.setLinkState([] { return QByteArray(); });

@@ -47,7 +47,6 @@ public:
     /// Returns how many changes the main computer refused.
     int receive(const QList<RecordChange>& changes, const QStringList& acknowledged = {}, const QStringList& refused = {});
 
-    QStringList missingMedia() const;
     /// Those that the main computer does not have yet, as its own version of the record doesn't name them.
     QStringList newMediaOf(const RecordChange& change) const;
 

@@ -3,6 +3,7 @@
 #include <QString>
 #include <atomic>
 #include <memory>
+#include <unordered_set>
 #include <utility>
 #include <vector>
 
@@ -124,6 +125,40 @@ public:
     }
     /// Whether one is a copy of the other, and neither was changed since.
     bool isSameAs(const Records& other) const { return m_version == other.m_version; }
+    /// Where another list differs: all that stands before and behind these places is the same in both.
+    struct Difference {
+        int from, end, endOfOther;
+    };
+    Difference difference(const Records& other) const {
+        Difference d{isSameAs(other) ? size() : 0, size(), other.size()};
+        const auto isSameBlock = [&](int i) { return m_blocks[size_t(i / BlockSize)] == other.m_blocks[size_t(i / BlockSize)]; };
+        while (d.from < std::min(d.end, d.endOfOther)) {
+            if (d.from % BlockSize == 0 && isSameBlock(d.from))
+                d.from = std::min(d.from + BlockSize, d.end);
+            else if (&at(d.from) == &other.at(d.from))
+                ++d.from;
+            else
+                break;
+        }
+        while (std::min(d.end, d.endOfOther) > d.from) {
+            const bool isBlock = d.end == d.endOfOther && d.end % BlockSize == 0 && isSameBlock(d.end - 1);
+            if (!isBlock && &at(d.end - 1) != &other.at(d.endOfOther - 1)) break;
+            d.end -= isBlock ? BlockSize : 1;
+            d.endOfOther -= isBlock ? BlockSize : 1;
+        }
+        return d;
+    }
+    /// Calls gone(record) for each that only this list holds, and then fresh(record) for each that only the other one does.
+    template <class Gone, class Fresh>
+    void compare(const Records& other, Gone gone, Fresh fresh) const {
+        const auto [from, end, endOfOther] = difference(other);
+        std::unordered_set<const T*> theirs;
+        for (int i = from; i < endOfOther; ++i) theirs.insert(&other.at(i));
+        for (int i = from; i < end; ++i)
+            if (!theirs.erase(&at(i))) gone(at(i));
+        for (int i = from; i < endOfOther && !theirs.empty(); ++i)
+            if (theirs.contains(&other.at(i))) fresh(other.at(i));
+    }
     /// Takes over the records of another list, and then calls changed(i) for each that is not the one that was there.
     template <class Changed>
     void follow(const Records& other, Changed changed) {

@@ -60,9 +60,9 @@ QCoro::Task<> AppStore::saveMediaFor(std::function<bool(const QString& file)> ke
 
 void AppStore::dropMedia(const QStringList& names) {
     if (names.isEmpty()) return;
-    const QStringList named = mediaIn(m_data);
+    m_media.follow(m_data, m_mediaToDelete);
     for (const QString& name : names)
-        if (isSafeMediaName(name) && !named.contains(name)) m_mediaToDelete << name;
+        if (isSafeMediaName(name) && !m_media.contains(name)) m_mediaToDelete << name;
 }
 
 void AppStore::keepMedia(const QStringList& names) {

@@ -1,7 +1,5 @@
 #include "store/named_media.h"
 
-#include <QSet>
-
 #include "store/media_name.h"
 
 namespace {
@@ -20,11 +18,6 @@ bool nameMedia(const Records<T>&) {
     return std::ranges::any_of(T::fieldInfos(), [](const FieldInfo& field) { return field.rules & FieldRule::Media; });
 }
 
-void leaveOut(QStringList& names, const QStringList& others) {
-    const QSet<QString> known(others.begin(), others.end());
-    names.removeIf([&](const QString& name) { return known.contains(name); });
-}
-
 }  // namespace
 
 QStringList mediaIn(const ShopData& data) {
@@ -38,23 +31,30 @@ QStringList mediaIn(const ShopData& data) {
 }
 
 void NamedMedia::follow(const ShopData& now, QStringList& unnamed) {
-    QStringList before = mediaOf(m_known.settings), added = mediaOf(now.settings);
+    QStringList gone;
+    const auto add = [&](const auto& record) {
+        for (const QString& name : mediaOf(record)) ++m_uses[name];
+    };
+    const auto drop = [&](const auto& record) {
+        for (const QString& name : mediaOf(record)) {
+            const auto uses = m_uses.find(name);
+            if (--*uses > 0) continue;
+            m_uses.erase(uses);
+            gone << name;
+        }
+    };
+    add(now.settings);
+    drop(m_known.settings);
     m_known.settings = now.settings;
-    ShopData::eachPair(m_known, now, [&](const char* key, auto& known, const auto& list) {
+    ShopData::eachPair(m_known, now, [&](const char*, auto& known, const auto& list) {
         if (!nameMedia(list)) return;
-        std::vector<QStringList>& names = m_names[key];
-        for (size_t gone = size_t(list.size()); gone < names.size(); ++gone) before << names[gone];
-        names.resize(size_t(list.size()));
-        known.follow(list, [&](int place) {
-            QStringList& named = names[size_t(place)];
-            before << named;
-            named = mediaOf(list.at(place));
-            added << named;
-        });
+        known.compare(list, drop, add);
+        known = list;
     });
 
-    leaveOut(unnamed, added);
-    leaveOut(before, added);
-    if (!before.isEmpty()) leaveOut(before, mediaIn(now));  // another record may share the file
-    unnamed << before;
+    const auto isNamed = [this](const QString& name) { return contains(name); };
+    unnamed.removeIf(isNamed);
+    gone.removeIf(isNamed);  // another record took it over
+    gone.removeDuplicates();
+    unnamed << gone;
 }

@@ -1,6 +1,5 @@
 #pragma once
-#include <map>
-#include <vector>
+#include <QHash>
 
 #include "models/data_file.h"
 
@@ -12,8 +11,9 @@ class NamedMedia {
 public:
     /// Takes over the records as they are now. Files that only the earlier ones named join `unnamed`; what is named leaves it.
     void follow(const ShopData& now, QStringList& unnamed);
+    bool contains(const QString& name) const { return m_uses.contains(name); }
 
 private:
-    ShopData m_known;                                              ///< only the records that can name files
-    std::map<std::string_view, std::vector<QStringList>> m_names;  ///< by list and place
+    ShopData m_known;            ///< only the records that can name files
+    QHash<QString, int> m_uses;  ///< in how many places each file is named
 };

@@ -125,7 +125,7 @@ void MemberPc::hear() {
         sync->receive(changesIn(o, "changes"), models::texts(o.if_contains("ack")), models::texts(o.if_contains("rejected")));
     if (const auto* now = o.if_contains("term"); now && now->to_number<int>() != term() && save()) setTerm(now->to_number<int>());
     line->welcomed = true;
-    copyMedia(line->main, *this, sync->missingMedia());
+    copyMedia(line->main, *this, missingMedia(store->data(), store->mediaDir()));
     push();
 }
 
