@@ -4,6 +4,7 @@
 #include <QSysInfo>
 
 #include "l10n/l10n.h"
+#include "models/format.h"
 #include "store/auto_backup_runner.h"
 #include "store/backup_archive.h"
 #include "store/data_folder.h"
@@ -31,6 +32,14 @@ QCoro::Task<std::unique_ptr<AppStore>> AppStore::openIn(QString folder) {
     store->freeze();
     store->m_heartbeat.start();
     co_return store;
+}
+
+std::unique_ptr<const AppStore> AppStore::copy() const {
+    auto copy = std::make_unique<AppStore>(m_dataPath, m_mediaDir);
+    Fmt::setSettings(&m_data.settings);  // not the copy's
+    copy->m_data = m_data;
+    copy->m_signedIn = m_signedIn;
+    return copy;
 }
 
 QString AppStore::folder() const { return QFileInfo(m_dataPath).path(); }

@@ -12,18 +12,22 @@
 template <class T, class Keys = QString>
 class RecordsByKey {
 public:
-    explicit RecordsByKey(std::function<Keys(const T&)> keysOf) : m_keysOf(std::move(keysOf)) {}
+    explicit RecordsByKey(std::function<Keys(const T&)> keysOf = {}) : m_keysOf(std::move(keysOf)) {}
 
     /// In the order of the list. What changed since the last call is looked at anew.
     QList<const T*> of(const QString& key, const Records<T>& records) {
-        for (size_t gone = size_t(records.size()); gone < m_keys.size(); ++gone) put(int(gone), {});
-        m_keys.resize(size_t(records.size()));
-        m_known.follow(records, [&](int place) { put(place, m_keysOf(records.at(place))); });
+        follow(records);
         QList<const T*> found;
         for (const int place : m_places.value(key)) found << &records.at(place);
         return found;
     }
-    void forget() { m_known.clear(); }  ///< the same records have other keys now
+    /// Reads them now rather than with the next call.
+    void follow(const Records<T>& records) {
+        for (size_t gone = size_t(records.size()); gone < m_keys.size(); ++gone) put(int(gone), {});
+        m_keys.resize(size_t(records.size()));
+        m_known.follow(records, [&](int place) { put(place, m_keysOf(records.at(place))); });
+    }
+    RecordsByKey unread() const { return RecordsByKey(m_keysOf); }  ///< one for a worker to fill
 
 private:
     void put(int place, const Keys& keys) {
@@ -38,7 +42,7 @@ private:
         known = keys;
     }
 
-    const std::function<Keys(const T&)> m_keysOf;
+    std::function<Keys(const T&)> m_keysOf;
     Records<T> m_known;
     std::vector<Keys> m_keys;  ///< by place
     QHash<QString, QList<int>> m_places;

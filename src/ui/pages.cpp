@@ -64,6 +64,7 @@ void readAhead() {
     readCustomersAhead(shop);
     readDevicesAhead(shop);
     CustomerFinder::readAhead(shop);
+    store().readAhead();
 }
 
 }  // namespace ui
