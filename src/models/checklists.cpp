@@ -204,36 +204,25 @@ constexpr Row otherRows[] = {
     {TL_TEXT("Condition"), TL_TEXT("Case and cosmetics"), 1},
 };
 
-std::span<const Row> rowsOf(DeviceType type) {
-    switch (type) {
-        case DeviceType::phone:
-        case DeviceType::tablet:
-            return mobileRows;
-        case DeviceType::laptop:
-            return laptopRows;
-        case DeviceType::desktop:
-            return desktopRows;
-        case DeviceType::audio:
-            return audioRows;
-        case DeviceType::turntable:
-            return turntableRows;
-        case DeviceType::djGear:
-            return djGearRows;
-        case DeviceType::console:
-            return consoleRows;
-        case DeviceType::wearable:
-            return wearableRows;
-        case DeviceType::camera:
-            return cameraRows;
-        case DeviceType::drone:
-            return droneRows;
-        case DeviceType::scooter:
-            return scooterRows;
-        case DeviceType::other:
-            break;
-    }
-    return otherRows;
-}
+const struct {
+    const char* name;
+    DeviceType type;
+    std::span<const Row> rows;
+} lists[] = {
+    {"phone", DeviceType::phone, mobileRows},
+    {"tablet", DeviceType::tablet, mobileRows},
+    {"laptop", DeviceType::laptop, laptopRows},
+    {"desktop", DeviceType::desktop, desktopRows},
+    {"audio", DeviceType::audio, audioRows},
+    {"turntable", DeviceType::turntable, turntableRows},
+    {"djGear", DeviceType::djGear, djGearRows},
+    {"console", DeviceType::console, consoleRows},
+    {"wearable", DeviceType::wearable, wearableRows},
+    {"camera", DeviceType::camera, cameraRows},
+    {"drone", DeviceType::drone, droneRows},
+    {"scooter", DeviceType::scooter, scooterRows},
+    {"other", DeviceType::other, otherRows},
+};
 
 /// "Display: pixels, lines" becomes "display_pixels_lines".
 QString slug(const QString& text) {
@@ -241,9 +230,9 @@ QString slug(const QString& text) {
     return text.toLower().replace(others, " ").trimmed().replace(' ', '_');
 }
 
-QList<CheckResult> madeFor(DeviceType type) {
+QList<CheckResult> checksOf(std::span<const Row> rows, DeviceType type) {
     QList<CheckResult> checks;
-    for (const Row& row : rowsOf(type)) {
+    for (const Row& row : rows) {
         if (row.phoneOnly && type != DeviceType::phone) continue;
         CheckResult check;
         check.category = row.category;
@@ -255,19 +244,56 @@ QList<CheckResult> madeFor(DeviceType type) {
     return checks;
 }
 
-}  // namespace
-
-const QList<CheckResult>& checklistFor(DeviceType type) {
-    static const auto lists = [] {
-        QList<QList<CheckResult>> all;
-        for (const DeviceType each : valuesOf<DeviceType>()) all << madeFor(each);
-        return all;
-    }();
-    return lists[int(type)];
+/// What stands for the checks of a list that passed, marked '1', and for those that nobody tested. It is made so that an
+/// earlier version takes it for a check that somebody added.
+CheckResult lineFor(const StandardList& list, const QString& marks) {
+    CheckResult line{.key = "c." + list.name + '.' + marks,
+                     .category = TL_TEXT("Checklist"),
+                     .label = TL_TEXT("Checklist"),
+                     .weight = 0};
+    for (qsizetype i = 0; i < marks.size(); ++i)
+        if (marks[i] == u'1') line.weight += list.checks[i].weight;
+    if (const qsizetype passed = marks.count(u'1')) {
+        line.status = CheckStatus::pass;
+        line.detail = QString::number(passed) + " / " + QString::number(marks.size());
+    }
+    return line;
 }
 
-QList<CheckResult> onChecklist(QList<CheckResult> checks, DeviceType type) {
-    QList<CheckResult> list = checklistFor(type);
+CheckResult passed(CheckResult check) {
+    check.status = CheckStatus::pass;
+    return check;
+}
+
+/// None when this is a check like any other, or when somebody changed the line.
+std::optional<QList<CheckResult>> listIn(const CheckResult& line, const QList<StandardList>& lists) {
+    const QStringList parts = line.isCustom() ? line.key.split(u'.') : QStringList();
+    if (parts.size() != 3) return {};
+    const auto list = std::ranges::find(lists, parts[1], &StandardList::name);
+    if (list == lists.end() || parts[2].size() != list->checks.size() || line != lineFor(*list, parts[2])) return {};
+    QList<CheckResult> checks = list->checks;
+    for (qsizetype i = 0; i < checks.size(); ++i)
+        if (parts[2][i] == u'1') checks[i] = passed(checks[i]);
+    return checks;
+}
+
+}  // namespace
+
+const QList<StandardList>& standardLists() {
+    static const QList<StandardList> all = [] {
+        QList<StandardList> all;
+        for (const auto& [name, type, rows] : lists) all << StandardList{name, type, checksOf(rows, type)};
+        return all;
+    }();
+    return all;
+}
+
+const QList<CheckResult>& checklistFor(DeviceType type) {
+    const QList<StandardList>& all = standardLists();
+    return std::find_if(all.crbegin(), all.crend(), [&](const StandardList& list) { return list.type == type; })->checks;
+}
+
+QList<CheckResult> onChecklist(QList<CheckResult> checks, QList<CheckResult> list) {
     if (checks.isEmpty()) return list;
     for (CheckResult& check : list) {
         const auto answer = std::ranges::find(checks, check.key, &CheckResult::key);
@@ -280,13 +306,37 @@ QList<CheckResult> onChecklist(QList<CheckResult> checks, DeviceType type) {
     return checks.first(at) + list + checks.sliced(at);
 }
 
-std::optional<ShortChecks> withoutUntested(const QList<CheckResult>& checks) {
-    ShortChecks shorter{.answers = checks};
-    const auto isUntested = [](const CheckResult& check) { return check.status == CheckStatus::notTested && !check.isCustom(); };
-    if (!shorter.answers.removeIf(isUntested)) return {};
-    for (const DeviceType type : valuesOf<DeviceType>()) {
-        shorter.list = type;
-        if (onChecklist(shorter.answers, type) == checks) return shorter;
+QList<CheckResult> shortChecks(const QList<CheckResult>& checks, const QList<StandardList>& lists) {
+    const auto isListed = [](const CheckResult& check) { return !check.automated && !check.isCustom(); };
+    const qsizetype listed = std::ranges::count_if(checks, isListed);
+    for (const StandardList& list : lists) {
+        if (list.checks.size() != listed) continue;
+        QList<CheckResult> shorter = checks;
+        QString marks;
+        for (const CheckResult& untested : list.checks) {
+            const auto check = std::ranges::find(shorter, untested.key, &CheckResult::key);
+            const bool isKnown = check != shorter.end();
+            const bool hasPassed = isKnown && *check == passed(untested);
+            marks += hasPassed ? u'1' : u'0';
+            if (hasPassed || (isKnown && *check == untested)) shorter.erase(check);
+        }
+        shorter << lineFor(list, marks);
+        if (shorter.size() < checks.size() && wholeChecks(shorter, lists) == checks) return shorter;
     }
-    return {};
+    return checks;
+}
+
+QList<CheckResult> wholeChecks(const QList<CheckResult>& checks, const QList<StandardList>& lists) {
+    for (qsizetype i = 0; i < checks.size(); ++i) {
+        const auto list = listIn(checks[i], lists);
+        if (!list) continue;
+        QList<CheckResult> others = checks;
+        others.removeAt(i);
+        // An earlier version may have loaded the list anew. That nobody tested again what had passed says nothing.
+        others.removeIf([&](const CheckResult& check) {
+            return check.status == CheckStatus::notTested && list->contains(passed(check));
+        });
+        return onChecklist(std::move(others), *list);
+    }
+    return checks;
 }

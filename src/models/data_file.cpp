@@ -112,31 +112,31 @@ ShopData readShopData(QByteArrayView text, bool* isShop) {
 namespace {
 
 template <class T>
-void writeRecord(JsonWriter& out, const T& record, bool secrets) {
-    toJson(out, record, secrets);
+void writeBriefly(JsonWriter& out, const T& record) {
+    toJson(out, record);
 }
-/// A checklist that nobody filled in takes more room than all else of a job, and a shop keeps its closed jobs for years.
-void writeRecord(JsonWriter& out, const Job& job, bool secrets) {
-    const auto shorter = isOpen(job.status) ? std::nullopt : withoutUntested(job.checks);
-    if (!shorter) return toJson(out, job, secrets);
+void writeBriefly(JsonWriter& out, const Job& job) {
+    if (isOpen(job.status)) return toJson(out, job);
     Job written = job;
-    written.checks = shorter->answers;
-    written.checklist = shorter->list;
-    toJson(out, written, secrets);
+    written.checks = shortChecks(job.checks);
+    toJson(out, written);
+/// As the data file has them: a shop keeps its closed jobs for years, and each change writes them all.
 }
 
 template <class T>
-void writeRecords(JsonWriter& out, const Records<T>& list, bool secrets) {
-    for (const T& record : list) writeRecord(out, record, secrets);
+void writePart(JsonWriter& out, const Records<T>& list, int from) {
+    out.isBrief = true;
+    for (int i = from; i < std::min(from + kPart, list.size()); ++i) writeBriefly(out, list.at(i));
+    out.isBrief = false;
 }
-
-constexpr int kPart = 500;  ///< records
 
 /// Whether a part of the list holds the same records as it did there.
 template <class T>
 bool isSamePart(const Records<T>& before, const Records<T>& list, int from) {
     const auto endIn = [&](const Records<T>& all) { return std::min(from + kPart, all.size()); };
     bool same = endIn(before) == endIn(list);
+constexpr int kPart = 500;  ///< records
+
     for (int i = from; same && i < endIn(list); ++i) same = &before.at(i) == &list.at(i);
     return same;
 }
@@ -145,7 +145,7 @@ template <class T>
 QByteArray textOfPart(const Records<T>& list, int from) {
     JsonWriter out;
     out.beginArray();
-    for (int i = from; i < std::min(from + kPart, list.size()); ++i) writeRecord(out, list.at(i), true);
+    writePart(out, list, from);
     out.endArray();
     QByteArray text = out.take();
     text[0] = ',';
@@ -178,13 +178,15 @@ void write(JsonWriter& out, const ShopData& data, bool secrets, WriteList writeL
 }  // namespace
 
 void writeShopData(JsonWriter& out, const ShopData& data, bool secrets) {
-    write(out, data, secrets, [&](std::string_view, const auto& list) { writeRecords(out, list, secrets); });
+    write(out, data, secrets, [&](std::string_view, const auto& list) {
+        for (const auto& record : list) toJson(out, record, secrets);
+    });
 }
 
 ShopDataText::ShopDataText(const ShopData& data, const ShopDataText* last) : m_data(data) {
     JsonWriter out;
     write(out, data, true, [&]<class T>(std::string_view name, const Records<T>& list) {
-        if (list.size() <= kPart) return writeRecords(out, list, true);
+        if (list.size() <= kPart) return writePart(out, list, 0);
         QMap<int, QByteArray>& texts = m_lists[name];
         const auto keepTexts = [&]<class Other>(std::string_view other, const Records<Other>& before) {
             if constexpr (std::is_same_v<T, Other>)

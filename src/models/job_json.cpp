@@ -2,6 +2,17 @@
 #include "models/job.h"
 #include "models/record_codec.h"
 
+/// Most jobs of a type have the same answers, and a list takes more memory than all else of a job.
+static QList<CheckResult> oneInMemory(QList<CheckResult> checks) {
+    size_t hash = 0;
+    for (const CheckResult& check : checks) hash = qHashMulti(hash, int(check.status), check.detail.size(), check.key.size());
+    thread_local std::vector<QList<CheckResult>> last(1024);
+    QList<CheckResult>& known = last[hash % last.size()];
+    if (known == checks) return known;
+    checks.squeeze();
+    return known = std::move(checks);
+}
+
 template <>
 struct Codec<Job> {
     static Job blank() { return {.id = {}, .createdAt = {}}; }
@@ -44,19 +55,22 @@ struct Codec<Job> {
         field("pickupAt", &Job::pickupAt, OmitDefault), field("createdAt", &Job::createdAt), field("updatedAt", &Job::updatedAt),
         field("completedAt", &Job::completedAt), field("cancelledAt", &Job::cancelledAt, OmitDefault | AsStatus | Answer),
         field("scannedAt", &Job::scannedAt), field("scanProfile", &Job::scanProfile), field("checks", &Job::checks),
-        field("checklist", &Job::checklist, OmitDefault), field("steps", &Job::steps, OnForm),
-        field("lineItems", &Job::lineItems, Billed | OnQuote | OnForm), field("declinedLines", &Job::declinedLines, Answer),
+        field("steps", &Job::steps, OnForm), field("lineItems", &Job::lineItems, Billed | OnQuote | OnForm),
+        field("declinedLines", &Job::declinedLines, Answer | OnInvoice),
         field("creditNotes", &Job::creditNotes, OmitDefault), field("creditedInvoices", &Job::creditedInvoices, OmitDefault),
         field("notes", &Job::notes, Mentions), field("former", &Job::former, OmitDefault | Mentions));
 
-    static void finish(Job& job, const boost::json::object&) {
+    static void finish(Job& job, const boost::json::object& object) {
         // Earlier versions had a stage of its own for testing.
         if (job.status == JobStatus::testing) job.status = JobStatus::repairing;
         // They also had no moment of cancelling.
         if (job.status == JobStatus::cancelled && !job.cancelledAt) job.cancelledAt = job.updatedAt;
         // They kept the code of a device that was handed over.
         if (!isOpen(job.status)) job.unlockCode = job.unlockPattern = QString();
-        if (job.checklist) job.checks = onChecklist(std::move(job.checks), *std::exchange(job.checklist, {}));
+        // They left out what nobody had tested of this list.
+        const auto list = std::ranges::find(standardLists(), models::text(object.if_contains("checklist")), &StandardList::name);
+        if (list != standardLists().end()) job.checks = onChecklist(std::move(job.checks), list->checks);
+        job.checks = oneInMemory(wholeChecks(job.checks));
         job.formValidityDays = std::max(job.formValidityDays, Job::ShortestFormValidity);
     }
 };

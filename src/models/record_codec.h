@@ -210,10 +210,17 @@ void write(JsonWriter& out, const OrderedMap<V>& map, bool secrets) {
     out.endObject();
 }
 
+/// Whether a missing key gives what `blank` has. A moment that is missing is now, and an id a new one.
+template <class T, class M>
+constexpr bool mayBeMissing(const Field<T, M>& f) {
+    return !std::is_same_v<M, DateTime> && !(f.rules & (OwnId | StoredId));
+}
+
 template <class T, class M>
 void writeField(JsonWriter& out, const T& record, const Field<T, M>& f, bool secrets) {
     const M& value = record.*f.member;
-    if ((f.rules & OmitDefault) && value == blank<T>().*f.member) return;
+    const bool isOmitted = (f.rules & OmitDefault) || (out.isBrief && mayBeMissing(f));
+    if (isOmitted && value == blank<T>().*f.member) return;
     out.key(f.key);
     if ((f.rules & Secret) && !secrets) return out.value("");
     if constexpr (std::is_same_v<M, QString>)

@@ -26,7 +26,7 @@ void AppStore::reloadChecklist(QString jobId) {
             return !check.automated && !check.isCustom() && !isListed;
         };
         job.checks.removeIf(isOfOtherType);
-        job.checks = onChecklist(job.checks, type);
+        job.checks = onChecklist(job.checks, checklistFor(type));
     });
 }
 

@@ -49,6 +49,8 @@ public:
     /// A value that is JSON text already.
     void raw(std::string_view json);
 
+    bool isBrief = false;  ///< records leave out what reading them gives without a word
+
     /// The text written so far; the writer is as new afterwards.
     QByteArray take();
 

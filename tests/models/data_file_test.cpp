@@ -1,5 +1,6 @@
 #include "models/data_file.h"
 
+#include <QCryptographicHash>
 #include <QFile>
 
 #include "models/checklists.h"
@@ -99,21 +100,22 @@ TEST(DataFile, TheFullFileHasEveryKey) {
     const ShopData lists;
     ShopData::eachList(
         lists, [&]<class T>(const char* key, const Records<T>&) { missing += missingIn(file.at(key).at(0), T::fieldInfos()); });
-    EXPECT_EQ(missing, QStringList("checklist"));  // only in that of a closed job
+    EXPECT_EQ(missing, QStringList());
 }
 
 TEST(DataFile, IsTheSameWhenSeveralThreadsWriteWhatChanged) {
     ShopData data = readShopData(fullShop());
-    for (int i = 0; i < 1600; ++i) data.jobs.append({.number = QString::number(i), .createdAt = DateTime::utc(2026)});
+    for (int i = 0; i < 1600; ++i) data.jobs.append({.number = QString::number(i), .createdAt = DateTime::local(2026)});
     std::unique_ptr<ShopDataText> text;
     const auto expectSame = [&] {
         text = std::make_unique<ShopDataText>(data, text.get());
-        EXPECT_EQ(text->parts.join(), written(data, true, JsonWriter::Layout::Compact));
+        EXPECT_EQ(text->parts.join(), ShopDataText(data).parts.join());
+        EXPECT_EQ(written(readShopData(text->parts.join())), written(data));
     };
     expectSame();
     data.jobs.editAt(700).findings = "Wet";
     expectSame();
-    data.jobs.append({.number = "last", .createdAt = DateTime::utc(2026)});
+    data.jobs.append({.number = "last", .createdAt = DateTime::local(2026)});
     expectSame();
     data.jobs.removeAt(1100);
     expectSame();
@@ -123,28 +125,65 @@ TEST(DataFile, IsTheSameWhenSeveralThreadsWriteWhatChanged) {
     expectSame();
 }
 
-TEST(DataFile, AClosedJobLeavesOutWhatNobodyTested) {
+/// Of a tablet: one check failed, one was never tested, and all others passed.
+static QList<CheckResult> answeredChecks() {
     QList<CheckResult> checks = checklistFor(DeviceType::tablet);
+    for (CheckResult& check : checks) check.status = CheckStatus::pass;
     checks[3].status = CheckStatus::fail;
+    checks[4].status = CheckStatus::notTested;
     checks.prepend({.key = "a.disk", .status = CheckStatus::pass, .automated = true});
     checks << CheckResult{.key = "c.1", .label = "Stylus"};
-    QList<CheckResult> ofEarlierVersion = checks;
-    ofEarlierVersion[5].label = "Worded otherwise";
+    return checks;
+}
+
+TEST(DataFile, AClosedJobsChecklistTakesOneLine) {
+    QList<CheckResult> reworded = answeredChecks(), incomplete = answeredChecks();
+    reworded[9].label = "As an earlier version said it";
+    incomplete.removeAt(9);
     const struct {
         JobStatus status;
         QList<CheckResult> checks;
-        int written;
-    } cases[] = {{JobStatus::collected, checklistFor(DeviceType::phone), 0},
-                 {JobStatus::cancelled, checks, 3},
-                 {JobStatus::collected, ofEarlierVersion, 21},
-                 {JobStatus::ready, checks, 21}};  // earlier versions go on with it
-    for (const auto& [status, checks, written] : cases) {
+        int lines;
+    } cases[] = {{JobStatus::collected, checklistFor(DeviceType::phone), 1},
+                 {JobStatus::cancelled, answeredChecks(), 4},
+                 {JobStatus::collected, reworded, 5},
+                 {JobStatus::collected, incomplete, 20},
+                 {JobStatus::ready, answeredChecks(), 21}};  // earlier versions go on with it
+    for (const auto& [status, checks, lines] : cases) {
         ShopData data;
         data.jobs.append({.status = status, .checks = checks});
-        const QByteArray file = ::written(data);
-        EXPECT_EQ(file.count("\"weight\""), written);
+        const QByteArray file = ShopDataText(data).parts.join();
+        EXPECT_EQ(file.count("\"key\""), lines);
         EXPECT_EQ(readShopData(file).jobs.at(0).checks, checks);
     }
+}
+
+TEST(DataFile, AChecklistOutlivesEarlierAndLaterVersions) {
+    const QList<CheckResult> checks = answeredChecks(), shorter = shortChecks(checks);
+    // One that knows nothing of it shows the line, and may load the list anew.
+    EXPECT_EQ(wholeChecks(shorter, {}), shorter);
+    EXPECT_EQ(wholeChecks(onChecklist(shorter, checklistFor(DeviceType::tablet))), checks);
+    // One that left out only what nobody had tested.
+    const ShopData former = readShopData(R"({"jobs":[{"status":"collected","checklist":"tablet","checks":[]}]})");
+    EXPECT_EQ(former.jobs.at(0).checks, checklistFor(DeviceType::tablet));
+    // One whose jobs begin with another list.
+    QList<StandardList> lists = standardLists();
+    lists << StandardList{"tablet2", DeviceType::tablet, checklistFor(DeviceType::tablet).sliced(2)};
+    EXPECT_EQ(wholeChecks(shorter, lists), checks);
+    const QList<CheckResult> later = shortChecks(lists.last().checks, lists);
+    EXPECT_EQ(later.size(), 1);
+    EXPECT_EQ(wholeChecks(later), later);
+    EXPECT_EQ(wholeChecks(later, lists), lists.last().checks);
+}
+
+/// Closed jobs name them: whoever wants other checks adds a list to the table.
+TEST(DataFile, AListWithWhichJobsBeganNeverChanges) {
+    QString texts;
+    for (const StandardList& list : standardLists().first(13))
+        for (const CheckResult& check : list.checks)
+            texts += list.name + check.key + check.category + check.label + QString::number(check.weight);
+    EXPECT_EQ(QCryptographicHash::hash(texts.toUtf8(), QCryptographicHash::Md5).toHex().toStdString(),
+              "2f10473a30c57fba1cab2e381db617f1");
 }
 
 TEST(DataFile, WithoutSecretsOnlyTheSecretsAreEmpty) {

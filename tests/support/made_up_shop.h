@@ -10,11 +10,13 @@ using std::chrono::days;
 struct ShopSize {
     int jobs = 20'000, customers = 8'000, devices = 10'000, sales = 15'000;
     int years = 5;
+    bool thorough = false;  ///< each job has an answered checklist, three photos and both signatures
 
     /// Of a busy shop, with 60 jobs a day.
     static ShopSize after(int years) {
         const int days = 365 * years;
-        return {.jobs = 60 * days, .customers = 20 * days, .devices = 30 * days, .sales = 40 * days, .years = years};
+        return {
+            .jobs = 60 * days, .customers = 20 * days, .devices = 30 * days, .sales = 40 * days, .years = years, .thorough = true};
     }
 };
 
@@ -112,9 +114,28 @@ private:
         for (const char* text : {"Checked in", "Quote approved", "Ready to collect"})
             job.notes << NoteEntry{.at = at + days(job.notes.size()), .author = job.technician, .text = text, .system = true};
         job.checks = checklistFor(typeOf(device));
-        if (oneIn(4))
+        if (m_size.thorough)
+            document(job);
+        else if (oneIn(4))
             for (CheckResult& check : job.checks) check.status = CheckStatus(below(4));
         return job;
+    }
+    void document(Job& job) {
+        for (CheckResult& check : job.checks) {  // a fault or two, all else is fine
+            check.status = oneIn(int(job.checks.size())) ? CheckStatus(1 + below(3)) : CheckStatus::pass;
+            if (check.label.contains("record") && oneIn(2)) check.detail = QString::number(80 + below(20)) + " %";
+        }
+        for (const char* caption : {"Front", "Back", ""})
+            job.photos << JobPhoto{.file = mediaName(job.id, "jpg"), .caption = caption, .at = job.createdAt};
+        job.intakeSignature = mediaName(job.id + "_sig", "png");
+        job.intakeSignedAt = job.createdAt;
+        if (!job.completedAt) return;
+        job.collectionSignature = mediaName(job.id + "_sig", "png");
+        job.collectionSignedAt = job.completedAt;
+    }
+    /// As long as the store's own.
+    QString mediaName(const QString& kind, const char* extension) {
+        return QString("%1_%2%3.%4").arg(kind).arg(100'000'000 + below(899'999'999)).arg(100'000'000 + m_media++).arg(extension);
     }
 
     Sale sale(int i) {
@@ -130,6 +151,7 @@ private:
 
     const ShopSize m_size;
     std::minstd_rand m_random{1};
+    int m_media = 0;  ///< files that were named
     const DateTime m_opened = DateTime::local(2021, 1, 4, 9);
     const QStringList m_people{"Mia", "Jonas", "Sofie"};
     const QStringList m_firstNames{"Anna", "Bo", "Clara", "Emil", "Freja", "Jens", "Karen", "Øjvind"};
