@@ -69,17 +69,23 @@ bool isBlank(const QString& text) { return text.trimmed().isEmpty(); }
 
 }  // namespace
 
-bool AppSettings::localizeDefaults() {
-    const AppSettings before = *this;
+bool AppSettings::localizeDefaults(const QString& before) {
+    const AppSettings stored = *this;
     for (QString& term : intakeTerms) term = intakeTermText(term);
     reportTerms = inActiveLanguage(reportTerms, {defaultReportTerms()});
 
     // A series that has begun keeps its prefix.
-    if (nextInvoiceNumber == 1) invoicePrefix = inActiveLanguage(invoicePrefix, {TL_TEXT("INV{#before invoice numbers}")});
-    if (nextReceiptNumber == 1) receiptPrefix = inActiveLanguage(receiptPrefix, {TL_TEXT("R{#before receipt numbers}")});
-    if (nextCreditNoteNumber == 1)
-        creditNotePrefix = inActiveLanguage(creditNotePrefix, {TL_TEXT("CN{#before credit note numbers}")});
-    return *this != before;
+    const auto follow = [&](QString& prefix, qint64 next, const char* text) {
+        const auto textBefore = [&] {
+            const L10n::Scope language(before);
+            return tr(text);
+        };
+        if (next == 1 && (!setupDone || (!before.isEmpty() && prefix == textBefore()))) prefix = inActiveLanguage(prefix, {text});
+    };
+    follow(invoicePrefix, nextInvoiceNumber, TL_TEXT("INV{#before invoice numbers}"));
+    follow(receiptPrefix, nextReceiptNumber, TL_TEXT("R{#before receipt numbers}"));
+    follow(creditNotePrefix, nextCreditNoteNumber, TL_TEXT("CN{#before credit note numbers}"));
+    return *this != stored;
 }
 
 QString AppSettings::methodName(const QString& method) const {

@@ -159,8 +159,9 @@ struct AppSettings {
     static const QStringList& defaultPaymentMethods();
     static const QStringList& defaultIntakeTerms();
     static const QString& defaultReportTerms();
-    /// Brings them into the active language; true when something changed.
-    bool localizeDefaults();
+    /// Brings them into the active language; true when something changed. `before` is the language until now, if it changed:
+    /// only then the numbers' prefixes follow, once the shop is set up. An "INV" in a German shop is the owner's own.
+    bool localizeDefaults(const QString& before = {});
 
     /// The one name under which a payment method counts, in whichever language it was stored.
     QString methodName(const QString& method) const;

@@ -47,6 +47,29 @@ QList<LineItem> receive(PurchaseOrder& order, const std::map<int, int>& units) {
     return bought;
 }
 
+const PurchaseOrder* orderDeliveredBy(const Records<PurchaseOrder>& orders, const QString& purchaseId) {
+    const auto booked = [&](const PurchaseOrder& order) { return order.purchaseIds.contains(purchaseId); };
+    const auto found = std::ranges::find_if(orders, booked);
+    return found == orders.end() ? nullptr : &*found;
+}
+
+/// Takes the units of a delivery back from its order, or counts them in it.
+void countDelivery(PurchaseOrder& order, const Purchase& purchase, bool counts) {
+    for (const LineItem& line : purchase.lines) {
+        int units = toInt(double(roundHalfAway(line.qty)));
+        OrderLine* last = nullptr;
+        for (OrderLine& ordered : order.lines) {
+            if (ordered.itemId != line.itemId || (line.itemId.isEmpty() && ordered.description != line.description)) continue;
+            last = &ordered;
+            const int here = std::min(units, counts ? stillToCome(ordered) : ordered.received);
+            ordered.received += counts ? here : -here;
+            units -= here;
+        }
+        if (last && counts) last->received += units;  // more came than was ordered
+    }
+    if (order.status == OrderStatus::received || order.status == OrderStatus::partly) order.status = statusByDelivery(order);
+}
+
 /// Credit can be taken back from the seller of a used device only until it is spent.
 void requireUnspent(const AppStore& store, const MovedAmounts& moved) {
     moved.each([&](MovedAmounts::Kind, const QString& sellerId, double amount) {
@@ -89,7 +112,14 @@ void AppStore::savePurchase(Purchase purchase, const std::optional<Purchase>& sh
     if (stored && (!shown || *stored == purchase)) return;
     require(Permission::reports);
     if (shown && (!stored || *stored != *shown)) throw ChangedMeanwhile();
-    if (stored) correctBuyIn(*stored, purchase);
+    if (stored) {
+        correctBuyIn(*stored, purchase);
+        if (const PurchaseOrder* order = orderDeliveredBy(orders(), purchase.id)) {
+            PurchaseOrder& delivered = *m_data.orders.edit(order->id);
+            countDelivery(delivered, *stored, false);
+            countDelivery(delivered, purchase, true);
+        }
+    }
     recordPurchase(purchase);
     changed();
 }
@@ -120,21 +150,11 @@ void AppStore::undoBuyIn(const QString& purchaseId) {
 }
 
 void AppStore::takeBackDelivery(const Purchase& purchase) {
-    const auto booked = [&](const PurchaseOrder& order) { return order.purchaseIds.contains(purchase.id); };
-    const auto found = std::ranges::find_if(orders(), booked);
-    if (found == orders().end()) return;
+    const PurchaseOrder* found = orderDeliveredBy(orders(), purchase.id);
+    if (!found) return;
     PurchaseOrder& order = *m_data.orders.edit(found->id);
     order.purchaseIds.removeAll(purchase.id);
-    for (const LineItem& line : purchase.lines) {
-        int units = toInt(double(roundHalfAway(line.qty)));
-        for (OrderLine& ordered : order.lines) {
-            if (ordered.itemId != line.itemId || ordered.description != line.description) continue;
-            const int back = std::min(units, ordered.received);
-            ordered.received -= back;
-            units -= back;
-        }
-    }
-    if (order.status == OrderStatus::received || order.status == OrderStatus::partly) order.status = statusByDelivery(order);
+    countDelivery(order, purchase, false);
 }
 
 void AppStore::deletePurchase(QString purchaseId) {

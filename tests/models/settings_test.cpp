@@ -75,6 +75,14 @@ TEST(Settings, TextsFollowTheLanguageUntilChanged) {
     L10n::use("en");
     EXPECT_TRUE(settings.localizeDefaults());
     EXPECT_EQ(settings, english);
+
+    settings.setupDone = true;
+    L10n::use("da");
+    settings.localizeDefaults();
+    EXPECT_EQ(settings.invoicePrefix, "INV") << "what an owner typed stays at the next start";
+    settings.localizeDefaults("en");
+    EXPECT_EQ(settings.invoicePrefix, "F");
+    L10n::use("en");
 }
 
 TEST(Settings, ABusinessesNumberGoesByItsKind) {

@@ -187,6 +187,22 @@ TEST_F(StoreStock, ADeliveryWhosePurchaseWasDeletedCanBeBookedAgain) {
     EXPECT_EQ(stock(), 13);
 }
 
+TEST_F(StoreStock, AnOrderFollowsACorrectedDelivery) {
+    PurchaseOrder order = store->newOrder("Parts Ltd");
+    order.lines = {{.itemId = part.id, .description = "Screen", .qty = 3}};
+    store->saveOrder(order);
+    Purchase delivery = *store->receiveOrder(order.id, {{0, 3}}, {});
+    for (const auto& [came, left] : {std::pair(2, 1), {3, 0}, {4, 0}, {0, 3}}) {
+        const Purchase shown = delivery;
+        delivery.lines[0].qty = came;
+        delivery.lines[0].description = "Screen, black";
+        store->savePurchase(delivery, shown);
+        EXPECT_EQ(store->orders().at(0).outstanding(), left);
+        EXPECT_EQ(stock(), 10 + came);
+    }
+    EXPECT_EQ(store->orders().at(0).status, OrderStatus::sent);
+}
+
 TEST_F(StoreStock, AnOrderComesInParts) {
     store->updateSettings([](AppSettings& settings) { settings.taxRate = 25; });
     PurchaseOrder order = store->newOrder("Parts Ltd");

@@ -163,7 +163,7 @@ void Program::prepare() {
     setLargeText(m_store->settings().largeText);  // before there is a window, which would be built again for it
     L10n::ensure(m_store->settings().documentLanguageFor(nullptr));
     m_store->onChange(this, [this] {
-        if (m_store->settings().appLanguage() != L10n::language()) useLanguage();
+        if (m_store->settings().appLanguage() != L10n::language()) useLanguage(L10n::language());
         useCountry();
     });
 }
@@ -176,10 +176,10 @@ void Program::useCountry() {
 }
 
 /// The shop's own standard texts follow the program's language too.
-void Program::useLanguage() {
+void Program::useLanguage(const QString& before) {
     L10n::use(m_store->settings().appLanguage());
     AppSettings localized = m_store->settings();
-    if (!localized.localizeDefaults()) return;
+    if (!localized.localizeDefaults(before)) return;
     const auto take = [&](AppSettings& settings) { settings = localized; };
     // Where nothing is saved, these texts are no work that must be kept.
     m_store->unreadable() || m_store->savingStopped() ? m_store->saveQuietly(take) : m_store->updateSettings(take);

@@ -22,7 +22,7 @@ private:
     Flow start();
     void show(std::unique_ptr<QWidget> window, std::function<void()> quit);
     void prepare();
-    void useLanguage();
+    void useLanguage(const QString& before = {});
     void useCountry();
     void followSystem();
     void joinNetwork();

@@ -27,11 +27,12 @@ QString SettingSecret::Typed::shown() const {
 
 void SettingSecret::Typed::take(const QString& input) {
     text = shown() == store().settings().*secret ? input : QString(input).remove(kDot);
+    if (blanks == Blanks::Dropped) text = text.trimmed();
     store().changeSettings([this](AppSettings& settings) { settings.*secret = text; });
 }
 
-SettingSecret::SettingSecret(QWidget* page, QString AppSettings::*secret)
-    : SettingSecret(page, std::make_shared<Typed>(Typed{secret, {}})) {}
+SettingSecret::SettingSecret(QWidget* page, QString AppSettings::*secret, Blanks blanks)
+    : SettingSecret(page, std::make_shared<Typed>(Typed{secret, blanks, {}})) {}
 
 SettingSecret::SettingSecret(QWidget* page, std::shared_ptr<Typed> typed)
     : LiveText(page, {[typed] { return typed->shown(); }, [typed](const QString& input) { typed->take(input); }}),

@@ -11,13 +11,16 @@ namespace ui {
 /// A password or key of the shop. The field shows what was typed just now; of a stored one, only that there is one.
 class SettingSecret : public LiveText {
 public:
-    SettingSecret(QWidget* page, QString AppSettings::*secret);
+    /// Blanks around it are somebody's paste, except in a password.
+    enum class Blanks { Dropped, Kept };
+    SettingSecret(QWidget* page, QString AppSettings::*secret, Blanks blanks = Blanks::Dropped);
     /// Before the account that it opens is changed: at a server of one's own a stored one could be read.
     void clearUnlessTyped(AppSettings& settings) const;
 
 private:
     struct Typed {
         QString AppSettings::*secret;
+        Blanks blanks;
         QString text;
         QString shown() const;
         void take(const QString& input);

@@ -50,7 +50,7 @@ protected:
     }
 
 private:
-    SettingSecret m_password{this, &AppSettings::smtpPassword};
+    SettingSecret m_password{this, &AppSettings::smtpPassword, SettingSecret::Blanks::Kept};
     SettingText m_port{this, [](const AppSettings& settings) { return QString::number(settings.smtpPort); }, takePort, true};
 };
 
