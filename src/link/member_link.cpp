@@ -8,8 +8,8 @@
 #include "link/protocol.h"
 #include "models/json_read.h"
 #include "util/files.h"
-#include "util/worker.h"
 #include "util/turn.h"
+#include "util/worker.h"
 
 using namespace std::chrono_literals;
 
@@ -404,14 +404,6 @@ void MemberLink::wantMediaOf(const QList<RecordChange>& changes) {
     watch(fetchMedia());
 }
 
-QCoro::Task<> MemberLink::fetchMedia() {
-    const QPointer<MemberLink> here(this);
-    if (std::exchange(m_fetching, true)) co_return;
-    const auto over = qScopeGuard([&] {
-        if (here) m_fetching = false;
-    });
-    bool any = false;
-    while (m_link && !m_wanted.isEmpty()) {
 /// What the records name and this PC doesn't have.
 QCoro::Task<> MemberLink::fetchAllMedia() {
     const QPointer<MemberLink> here(this);
@@ -424,6 +416,14 @@ QCoro::Task<> MemberLink::fetchAllMedia() {
     co_await fetchMedia();
 }
 
+QCoro::Task<> MemberLink::fetchMedia() {
+    const QPointer<MemberLink> here(this);
+    if (std::exchange(m_fetching, true)) co_return;
+    const auto over = qScopeGuard([&] {
+        if (here) m_fetching = false;
+    });
+    bool any = false;
+    while (m_link && !m_wanted.isEmpty()) {
         const QString name = m_wanted.takeFirst();
         if (!m_store.namesMedia(name)) {  // its record is gone
             m_missing.remove(name);
@@ -438,6 +438,7 @@ QCoro::Task<> MemberLink::fetchAllMedia() {
         if (!here) co_return;
         if (outcome == MediaClient::Outcome::done) {
             any = true;
+            m_missing.remove(name);
             m_brought << name;
             m_store.dropMedia({name});  // unless it is still named
         } else if (outcome == MediaClient::Outcome::refused) {
@@ -448,7 +449,6 @@ QCoro::Task<> MemberLink::fetchAllMedia() {
         }
     }
     if (any) m_store.saveQuietly();  // the screens can show them now
-            m_missing.remove(name);
 }
 
 MediaSource MemberLink::mediaSource() const {

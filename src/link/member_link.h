@@ -65,8 +65,8 @@ private:
 
     QCoro::Task<> push();
     QCoro::Task<bool> bringMedia(QStringList names);
-    QCoro::Task<> fetchMedia();
     QCoro::Task<> fetchAllMedia();
+    QCoro::Task<> fetchMedia();
     void wantMediaOf(const QList<RecordChange>& changes);
     MediaSource mediaSource() const;
 

@@ -111,6 +111,7 @@ ShopData readShopData(QByteArrayView text, bool* isShop) {
 
 namespace {
 
+/// As the data file has them: a shop keeps its closed jobs for years, and each change writes them all.
 template <class T>
 void writeBriefly(JsonWriter& out, const T& record) {
     toJson(out, record);
@@ -120,8 +121,9 @@ void writeBriefly(JsonWriter& out, const Job& job) {
     Job written = job;
     written.checks = shortChecks(job.checks);
     toJson(out, written);
-/// As the data file has them: a shop keeps its closed jobs for years, and each change writes them all.
 }
+
+constexpr int kPart = 500;  ///< records
 
 template <class T>
 void writePart(JsonWriter& out, const Records<T>& list, int from) {
@@ -135,8 +137,6 @@ template <class T>
 bool isSamePart(const Records<T>& before, const Records<T>& list, int from) {
     const auto endIn = [&](const Records<T>& all) { return std::min(from + kPart, all.size()); };
     bool same = endIn(before) == endIn(list);
-constexpr int kPart = 500;  ///< records
-
     for (int i = from; same && i < endIn(list); ++i) same = &before.at(i) == &list.at(i);
     return same;
 }
