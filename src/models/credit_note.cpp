@@ -37,7 +37,8 @@ struct Codec<CreditedInvoice> {
         field("creditNoteId", &CreditedInvoice::creditNoteId), field("dueDays", &CreditedInvoice::dueDays, OmitDefault),
         field("lines", &CreditedInvoice::lines, OmitDefault), field("taxRate", &CreditedInvoice::taxRate, OmitDefault),
         field("pricesIncludeTax", &CreditedInvoice::pricesIncludeTax, OmitDefault),
-        field("combinedInvoiceId", &CreditedInvoice::combinedInvoiceId, OmitDefault));
+        field("combinedInvoiceId", &CreditedInvoice::combinedInvoiceId, OmitDefault),
+        field("correctedAt", &CreditedInvoice::correctedAt, OmitDefault));
 };
 TL_CODEC(CreditedInvoice)
 

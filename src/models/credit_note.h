@@ -74,6 +74,7 @@ struct CreditedInvoice {
     double taxRate = 0;
     bool pricesIncludeTax = true;
     QString combinedInvoiceId;
+    std::optional<DateTime> correctedAt;  ///< see Job::correctedAt
 
     TL_RECORD(CreditedInvoice);
 };

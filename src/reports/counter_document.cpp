@@ -78,6 +78,11 @@ Block counter::totals(const Totals& exact, double lineRounding, int sign) {
     };
 }
 
+Block counter::marginTotal(const Totals& totals) {
+    return Column{pair(tr("Total"), fmtMoney(totals.gross), {.size = 11, .bold = true}),
+                  Text(tr("Margin scheme - second-hand goods"), small())};
+}
+
 Document counter::document(const DocumentShop& shop, const Frame& frame, const Block& body) {
     const QString documentTitle = frame.kind + ' ' + frame.title;
     if (frame.format == ReceiptFormat::a4) return PdfKit::a4Document(shop, documentTitle, frame.title, frame.kind, body);

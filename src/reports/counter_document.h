@@ -25,6 +25,8 @@ page::Block line(const QString& description, double qty, double unitPrice);
 /// What the lines come to: `lineRounding` is what they lack when each is printed rounded, `sign` is -1 where the
 /// document takes money back.
 page::Block totals(const Totals& totals, double lineRounding, int sign = 1);
+/// The same for a used device: the tax on its margin is the shop's own affair.
+page::Block marginTotal(const Totals& totals);
 
 struct Frame {
     QString kind, title;

@@ -41,32 +41,44 @@ Block lines(const CreditNote& note, int sign) {
     return lines;
 }
 
-/// How the customer got the money back, as it was handed over.
+/// How the customer got the money back, as it was handed over. Rounding leads from the total there, as on a receipt.
 Block settlement(const CreditNote& note, const Customer* customer, const AppSettings& settings) {
     const QString method = settings.methodName(note.refundMethod), name = customer ? customer->name : QString();
     const double rounding = roundTo(note.refundRounding, settings.currencyDecimals);
     return Column{
+        when(rounding != 0, pair(tr("Rounding"), fmtMoney(-rounding), small())),
         when(note.refundAmount != 0, pair(tr("Refunded by {method}", {{"method", method}}), fmtMoney(note.refundAmount))),
-        when(rounding != 0, pair(tr("Rounding"), fmtMoney(rounding), small())),
         when(note.movedToCredit != 0, pair(tr("Kept as credit for {name}", {{"name", name}}), fmtMoney(note.movedToCredit))),
         when(isOwed(note.total(settings) - note.moneyBack() - note.refundRounding),
              Text(tr("Deducted from the amount owed."), {.size = 8, .color = color::muted})),
     };
 }
 
-Document paper(const DocumentShop& shop, const CreditNote& note, const Job* job, const Customer* customer, ReceiptFormat format) {
-    const Heading heading = headingOf(note, shop.settings.countryCode, !job);
+Block creditTotals(const CreditNote& note, const Sale* sale, int sign) {
+    if (sale && sale->marginScheme) return marginTotal(note.totals());
+    return totals(note.totals(), lineRoundingOf(note.lines, note.totals(), Fmt::settings().currencyDecimals), sign);
+}
+
+/// The shop and the customer as they were then; a corrected invoice has its credit notes name the same customer.
+Document paper(const JobRecords& records, const CreditNote& note, const Sale* sale, ReceiptFormat format) {
+    const Job& job = records.job;
+    const DocumentShop& shop = records.shop;
+    const Customer* customer = records.customerOrNull();
+    const Fmt::Scope formats(shop.settings);
+    const Heading heading = headingOf(note, shop.settings.countryCode, sale);
+    const auto corrected = job.correctionOf(note.originalNumber);
     const Block body = Column{
         bold(heading.reference, 10),
         Space(4),
         fact(tr("Date"), fmtDate(note.date)),
+        when(corrected > note.date, fact(tr("Corrected"), fmtDate(corrected.value_or(note.date)))),
         receiver(customer, shop.settings),
-        when(job, fact(tr("Job no."), job ? job->number : QString())),
-        fact(tr("Reason"), note.reason),
+        when(!sale, fact(tr("Job no."), job.number)),
+        fact(tr("Reason"), inOwnWords(note.reason)),
         rule(),
         lines(note, heading.sign),
         rule(),
-        totals(note.totals(), lineRoundingOf(note.lines, note.totals(), shop.settings.currencyDecimals), heading.sign),
+        creditTotals(note, sale, heading.sign),
         rule(),
         settlement(note, customer, shop.settings),
     };
@@ -76,10 +88,11 @@ Document paper(const DocumentShop& shop, const CreditNote& note, const Job* job,
 }  // namespace
 
 FinishedDocument creditNotePaper(const AppStore& store, const CreditNote& note, const Job* job, const Sale* sale) {
-    const DocumentShop shop = DocumentShop::of(store);
-    const Customer* customer = store.customer(job ? job->customerId : sale->customerId);
-    const ReceiptFormat format = job ? ReceiptFormat::a4 : shop.settings.receiptFormat;
-    return {.pages = inDocumentLanguage(shop.settings, customer, [&] { return paper(shop, note, job, customer, format); }),
+    const JobRecords today = JobRecords::of(store, job ? *job : Job{.customerId = sale->customerId});
+    const JobRecords then = today.asBilled(note.originalNumber, note.date);
+    const ReceiptFormat format = job ? ReceiptFormat::a4 : store.settings().receiptFormat;
+    return {.pages = inDocumentLanguage(store.settings(), today.customerOrNull(),
+                                        [&] { return paper(then, note, job ? nullptr : sale, format); }),
             .fileName = documentFileName(tr("Credit note").replace(' ', '_'), note.number),
             .paper = receiptPrintFormat(format)};
 }

@@ -11,6 +11,24 @@ Block titledBox(const QString& boxTitle, const QString& name, const Blocks& deta
     return blocks::box(boxTitle, Blocks{Text(name, {.size = 11, .bold = true}), Space(4)} + details);
 }
 
+constexpr double kSignatureHeight = 46;
+
+/// Where the picture isn't as empty as its corner.
+QRect inkOf(const QImage& picture) {
+    QRect ink;
+    const QRgb paper = picture.pixel(0, 0);
+    for (int y = 0; y < picture.height(); ++y) {
+        const auto* line = reinterpret_cast<const QRgb*>(picture.constScanLine(y));
+        const auto isInk = [paper](QRgb pixel) { return pixel != paper; };
+        const auto* end = line + picture.width();
+        const auto* first = std::find_if(line, end, isInk);
+        if (first == end) continue;
+        const auto* last = std::find_if(std::reverse_iterator(end), std::reverse_iterator(first), isInk).base();
+        ink |= QRect(QPoint(int(first - line), y), QPoint(int(last - line) - 1, y));
+    }
+    return ink;
+}
+
 }  // namespace
 
 Block blocks::heading(const QString& title) {
@@ -118,12 +136,19 @@ QString blocks::warrantyText(int days) {
     return trn(days, "Warranty: {n} day from collection.", "Warranty: {n} days from collection.");
 }
 
-Block blocks::warrantyAndTerms(const AppSettings& settings, std::optional<int> warrantyDays) {
+Block blocks::warrantyAndTerms(const AppSettings& settings, std::optional<int> warrantyDays, bool onInvoice) {
     const int days = warrantyDays.value_or(0);
+    const bool isCovered = days > 0 || !warrantyDays;
+    QString terms = settings.reportTermsText(isCovered);
+    // The built-in ones begin with what the warranty covers, which is listed in a report.
+    if (const QString others = settings.reportTermsText(false); onInvoice && terms != others)
+        terms = tr("The warranty covers the parts and labour listed on this invoice for the stated period and does not limit your "
+                   "statutory rights.") +
+                ' ' + others;
     return section(tr("Warranty and terms"),
                    Column{
                        when(days > 0, Column{Text(warrantyText(days), {.bold = true}), Space(2)}.leadingNext()),
-                       Text(settings.reportTermsText(days > 0 || !warrantyDays), {.size = 8, .color = color::muted}),
+                       Text(terms, {.size = 8, .color = color::muted}),
                    });
 }
 
@@ -131,11 +156,22 @@ QImage blocks::media(const DocumentShop& shop, const QString& name, QSizeF frame
     return name.isEmpty() ? QImage() : readPicture(shop.mediaFile(name), frame, fit);
 }
 
+QImage blocks::handwriting(const DocumentShop& shop, const QString& name) {
+    constexpr QSizeF widestPad(1200, 1200);  // sharp enough when little of it is left
+    const QImage pad = media(shop, name, widestPad).convertToFormat(QImage::Format_ARGB32_Premultiplied);
+    if (pad.isNull()) return pad;
+    QRect ink = inkOf(pad);
+    // A mere initial isn't blown up to the height of a name.
+    if (const int lacks = 100 - ink.height(); lacks > 0) ink.adjust(0, -lacks / 2, 0, lacks / 2);
+    const QImage written = pad.copy(ink);
+    const int enough = qRound(kSignatureHeight * 4);
+    return written.height() > enough ? written.scaledToHeight(enough, Qt::SmoothTransformation) : written;
+}
+
 Block blocks::signature(const QString& caption, const QImage& picture, std::optional<DateTime> at) {
-    constexpr double height = 46;
-    const QSizeF frame = QSizeF(picture.size()).scaled(1e4, height, Qt::KeepAspectRatio);
+    const QSizeF frame = QSizeF(picture.size()).scaled(1e4, kSignatureHeight, Qt::KeepAspectRatio);
     return Column{
-        Box({.height = height}, Picture(picture, frame)),
+        Box({.height = kSignatureHeight}, Picture(picture, frame)),
         signatureLine(at ? caption + " · " + fmtDateTime(*at) : caption),
     };
 }

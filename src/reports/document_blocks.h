@@ -39,10 +39,12 @@ page::Block lineRounding(double rounding);
 QString warrantyText(int days);
 /// The warranty of a repair, if it has one, and the shop's terms, which may be longer than a page. Without `warrantyDays` the
 /// periods stand elsewhere in the document.
-page::Block warrantyAndTerms(const AppSettings& settings, std::optional<int> warrantyDays);
+page::Block warrantyAndTerms(const AppSettings& settings, std::optional<int> warrantyDays, bool onInvoice = false);
 
 /// A picture of the records; a null image when there is none that can be read.
 QImage media(const DocumentShop& shop, const QString& name, QSizeF frame, page::Fit fit = page::Fit::Contain);
+/// What somebody signed, without the empty rest of the pad: on a large screen that is most of it.
+QImage handwriting(const DocumentShop& shop, const QString& name);
 /// A line to sign on. Without a picture it is signed by hand.
 page::Block signature(const QString& caption, const QImage& picture = {}, std::optional<DateTime> at = {});
 /// The line alone, where the room above it is given otherwise.

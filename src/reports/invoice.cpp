@@ -21,7 +21,8 @@ namespace {
 
 /// A job as it stands on an invoice. What belongs to earlier invoices for it is told apart.
 struct BilledJob {
-    const Job* job;
+    Job job;
+    std::optional<Device> device;
     QList<LineItem> lines;
     Totals totals;  ///< in whole cents, as the books have them
     QList<Payment> payments = {};
@@ -32,6 +33,7 @@ struct BilledJob {
 struct Invoice {
     QString number;  ///< empty: a draft
     DateTime date, due;
+    std::optional<DateTime> corrected;
     double balance;
     bool isPaid;
     QList<BilledJob> jobs;
@@ -39,8 +41,10 @@ struct Invoice {
     Block signature = {};
 };
 
-BilledJob asBilled(const Job& job, const AppSettings& settings) {
-    BilledJob billed{&job, job.lineItems, job.totals(settings).rounded(settings.currencyDecimals), job.payments};
+BilledJob billedJob(const JobRecords& records) {
+    const Job& job = records.job;
+    const AppSettings& settings = records.shop.settings;
+    BilledJob billed{job, records.device, job.lineItems, job.totals(settings).rounded(settings.currencyDecimals), job.payments};
     for (const CreditNote& note : job.creditNotes) {
         const bool isForThis = !job.invoiceNumber.isEmpty() && note.originalNumber == job.invoiceNumber;
         (isForThis ? billed.credits : billed.earlierCredits) << note;
@@ -89,7 +93,7 @@ Block paymentsReceived(const QList<Payment>& payments, const QList<CreditNote>& 
 Block credited(const QList<CreditNote>& notes, const AppSettings& settings) {
     Blocks rows;
     for (const CreditNote& note : notes)
-        rows << paymentRow(joined({fmtDate(note.date), note.number, note.reason}, "  ·  "), -note.total(settings))
+        rows << paymentRow(joined({fmtDate(note.date), note.number, inOwnWords(note.reason)}, "  ·  "), -note.total(settings))
              << moneyBackRows(note, "  ", 1, settings);
     return section(tr("Credit notes"), rows);
 }
@@ -166,11 +170,20 @@ Block invoiceEnd(const WaysToPay& ways, const Block& terms, const Block& signatu
                    Column{Row{Column{ways.texts, terms}.stretch(), ways.codes}.gap(14), Row{signature, review}.gap(18)});
 }
 
+/// By the day of the invoice; none when it was billed in advance.
+std::optional<DateTime> doneAt(const Job& job, DateTime invoiceDate) {
+    const auto done = job.readyAt ? job.readyAt : job.completedAt;
+    return done && *done <= lastMomentOf(invoiceDate) ? done : std::nullopt;
+}
+
 /// When the work was done, where that isn't the day of the invoice; else empty.
 QString workDone(const Job& job, DateTime invoiceDate) {
-    const auto done = job.readyAt ? job.readyAt : job.completedAt;
+    const auto done = doneAt(job, invoiceDate);
     return done && !sameDay(*done, invoiceDate) ? fmtDate(*done) : QString();
 }
+
+/// What was repaired; nothing where only a fee is charged.
+QString repairOf(const Job& job) { return job.isRefused() || !job.hasQuote() ? QString() : inOwnWords(job.repairTitle.trimmed()); }
 
 // ---- what both have in common ----------------------------------------------------------------
 
@@ -207,8 +220,8 @@ QList<Payment> asPaid(const QList<Payment>& shares, const QString& number) {
 
 /// The warranty of all jobs; none where they differ, and each tells its own.
 std::optional<int> commonWarranty(const QList<BilledJob>& jobs) {
-    const int days = jobs.isEmpty() ? 0 : jobs.first().job->warrantyGiven();
-    const auto isSame = [=](const BilledJob& billed) { return billed.job->warrantyGiven() == days; };
+    const int days = jobs.isEmpty() ? 0 : jobs.first().job.warrantyGiven();
+    const auto isSame = [=](const BilledJob& billed) { return billed.job.warrantyGiven() == days; };
     return std::ranges::all_of(jobs, isSame) ? std::optional(days) : std::nullopt;
 }
 
@@ -230,12 +243,13 @@ Document drawn(const DocumentShop& shop, const Customer* customer, const Invoice
     const QString number = isDraft ? tr("DRAFT") : invoice.number;
     const QString reference = tr("Invoice {number}", {{"number", number}});
     const Blocks facts{kv(tr("Invoice no."), number), kv(tr("Invoice date"), fmtDate(invoice.date)),
-                       kv(tr("Due date"), fmtDate(invoice.due))};
-    const bool isRepaired = std::ranges::any_of(invoice.jobs, [](const BilledJob& billed) { return !billed.job->isRefused(); });
+                       kv(tr("Due date"), fmtDate(invoice.due)),
+                       when(invoice.corrected.has_value(), kv(tr("Corrected"), fmtDate(invoice.corrected.value_or(invoice.date))))};
+    const bool isRepaired = std::ranges::any_of(invoice.jobs, [](const BilledJob& billed) { return !billed.job.isRefused(); });
     const Block credits = credited(gathered(invoice.jobs, &BilledJob::credits, &CreditNote::date), settings);
     const bool asksForMoney = !withdrawn && !invoice.isPaid && !isDraft;
     const WaysToPay ways = asksForMoney ? waysToPay(settings, number, invoice.balance) : WaysToPay();
-    const Block terms = warrantyAndTerms(settings, commonWarranty(invoice.jobs));
+    const Block terms = warrantyAndTerms(settings, commonWarranty(invoice.jobs), true);
 
     const auto pagesWith = [&](const Block& review) {
         const Block body = Column{
@@ -262,31 +276,35 @@ QString deviceLine(const Device* device) { return device ? joined({device->title
 /// The signature at hand-over.
 Block collected(const JobRecords& records) {
     const Job& job = records.job;
-    if (job.collectionSignature.isEmpty()) return {};
-    const QImage picture = media(records.shop, job.collectionSignature, {150, 46});
+    if (!job.isSignedFor()) return {};
+    const QImage picture = handwriting(records.shop, job.collectionSignature);
     return Column{Space(14), signature(tr("Collected by customer"), picture, job.collectionSignedAt)}.wide(165);
 }
 
 // ---- several jobs ----------------------------------------------------------------------------
 
 /// A credited job has left the invoice, and its own lines may have changed since.
-BilledJob asCredited(const Job& job, const QString& invoiceNumber, const AppSettings& settings) {
+Job asCredited(const Job& job, const QString& invoiceNumber, const AppSettings& settings) {
     const auto invoice = std::ranges::find(job.creditedInvoices, invoiceNumber, &CreditedInvoice::number);
-    if (invoice == job.creditedInvoices.end()) return {&job, {}, {.rate = settings.taxRate}};
-    BilledJob billed = asBilled(job.asBilledOn(*invoice, settings), settings);
-    billed.job = &job;
-    return billed;
+    if (invoice != job.creditedInvoices.end()) return job.asPrintedOn(*invoice, settings);
+    Job gone = job;
+    gone.lineItems.clear();
+    gone.payments.clear();
+    gone.creditNotes.clear();
+    return gone;
 }
 
 QList<BilledJob> billedJobs(const AppStore& store, const CombinedInvoice& invoice) {
     const QList<const Job*> live = store.liveJobsOfInvoice(invoice);
     QList<BilledJob> jobs;
-    for (const Job* job : store.jobsOfInvoice(invoice))
-        jobs << (live.contains(job) ? asBilled(*job, store.settings()) : asCredited(*job, invoice.number, store.settings()));
+    for (const Job* job : store.jobsOfInvoice(invoice)) {
+        const Job billed = live.contains(job) ? *job : asCredited(*job, invoice.number, store.settings());
+        jobs << billedJob(JobRecords::of(store, billed).asBilled(invoice.number, invoice.date));
+    }
     return jobs;
 }
 
-QString headingOf(const Job& job, const Device* device) {
+QString headingOf(const Job& job, const std::optional<Device>& device) {
     return joined({job.number, device ? device->title() : QString(), device ? serialText(device->serial) : QString()});
 }
 
@@ -300,17 +318,17 @@ Block factsOf(const Job& job, DateTime invoiceDate, bool tellsWarranty) {
     return when(!facts.isEmpty(), Column{Text(facts, {.size = 8, .color = color::muted}), Space(4)}.leadingNext());
 }
 
-Block jobSection(const BilledJob& billed, const Device* device, const Block& facts, int decimals) {
-    const QString title = billed.job->isRefused() ? QString() : billed.job->repairTitle;
+Block jobSection(const BilledJob& billed, const Block& facts, int decimals) {
+    const QString title = repairOf(billed.job);
     const Totals& totals = billed.totals;
     const TextValues tax{{"tax", fmtTax(totals.rate)}};
     const QString label = totals.rate <= 0   ? tr("Job total")
                           : totals.inclusive ? tr("Job total incl. {tax}", tax)
                                              : tr("Job total excl. {tax}", tax);
     const Block total = sumRow(label, fmtMoney(totals.inclusive ? totals.gross : totals.net), {.size = 8.5});
-    return section(headingOf(*billed.job, device),
+    return section(headingOf(billed.job, billed.device),
                    Column{
-                       when(!title.trimmed().isEmpty(), Column{Text(inOwnWords(title), {.bold = true}), Space(4)}.leadingNext()),
+                       when(!title.isEmpty(), Column{Text(title, {.bold = true}), Space(4)}.leadingNext()),
                        facts,
                        lineTable(billed.lines),
                        sums({lineRounding(lineRoundingOf(billed.lines, totals, decimals)), total}),
@@ -350,38 +368,50 @@ Block invoiceTotals(const QList<BilledJob>& jobs) {
 
 }  // namespace
 
-Document buildInvoice(const JobRecords& records) {
+Document buildInvoice(const JobRecords& today) {
+    const bool isDraft = today.job.invoiceNumber.isEmpty();
+    const DateTime date = today.job.invoiceDate.value_or(DateTime::now());  // a draft is dated as if it were issued now
+    const JobRecords records = isDraft ? today : today.asBilled(today.job.invoiceNumber, date);
     const Job& job = records.job;
     const AppSettings& settings = records.shop.settings;
-    const DateTime date = job.invoiceDate.value_or(DateTime::now());  // a draft is dated as if it were issued now
-    const QString title = job.isRefused() ? QString() : job.repairTitle.trimmed();
+    const Fmt::Scope formats(settings);
+    const QString title = repairOf(job);
     return drawn(
         records.shop, records.customerOrNull(),
         {.number = job.invoiceNumber,
          .date = date,
          .due = job.dueDate().value_or(date.dayAfter(settings.paymentTermsDays)),
-         .balance = job.balance(settings),
-         .isPaid = job.payState(settings) == PayState::paid,
-         .jobs = {asBilled(job, settings)},
+         .corrected = job.correctedAt,
+         .balance = today.job.balance(settings),
+         .isPaid = today.job.payState(settings) == PayState::paid,
+         .jobs = {billedJob(records)},
          .facts = {kv(tr("Work done"), workDone(job, date)), kv(tr("Job no."), job.number),
                    kv(tr("Your reference"), job.customerRef.trimmed()), kv(tr("Device"), deviceLine(records.deviceOrNull()))},
-         .work = {section(tr("Work carried out"), when(!title.isEmpty(), Text(inOwnWords(title), {.size = 10, .bold = true}))),
+         .work = {section(doneAt(job, date) ? tr("Work carried out") : tr("Repair"),
+                          when(!title.isEmpty(), Text(title, {.size = 10, .bold = true}))),
                   section(tr("Specification"), lines(job, settings))},
-         .signature = collected(records)});
+         .signature = collected(today)});
 }
 
-static Document buildCombined(const AppStore& store, const DocumentShop& shop, const CombinedInvoice& invoice) {
+static Document buildCombined(const AppStore& store, const CombinedInvoice& invoice) {
+    const DocumentShop shop = DocumentShop::of(store).asOf(invoice.date);
+    const Fmt::Scope formats(shop.settings);
     const QList<BilledJob> jobs = billedJobs(store, invoice);
     const bool tellsWarranty = !commonWarranty(jobs);
+    std::optional<DateTime> corrected;
     Blocks work;
-    for (const BilledJob& billed : jobs)
-        work << jobSection(billed, store.device(billed.job->deviceId), factsOf(*billed.job, invoice.date, tellsWarranty),
-                           shop.settings.currencyDecimals);
+    for (const BilledJob& billed : jobs) {
+        corrected = std::max(corrected, billed.job.correctedAt);
+        work << jobSection(billed, factsOf(billed.job, invoice.date, tellsWarranty), shop.settings.currencyDecimals);
+    }
+    const Customer* today = store.customer(invoice.customerId);
+    const std::optional<Customer> customer = today ? std::optional(today->asOf(corrected.value_or(invoice.date))) : std::nullopt;
     const double balance = store.invoiceBalance(invoice);
-    return drawn(shop, store.customer(invoice.customerId),
+    return drawn(shop, customer ? &*customer : nullptr,
                  {.number = invoice.number,
                   .date = invoice.date,
                   .due = invoice.dueDate(),
+                  .corrected = corrected,
                   .balance = balance,
                   .isPaid = !isOwed(balance) && !jobs.isEmpty(),
                   .jobs = jobs,
@@ -390,9 +420,8 @@ static Document buildCombined(const AppStore& store, const DocumentShop& shop, c
 }
 
 FinishedDocument combinedInvoicePaper(const AppStore& store, const CombinedInvoice& invoice) {
-    const DocumentShop shop = DocumentShop::of(store);
-    return {.pages = inDocumentLanguage(shop.settings, store.customer(invoice.customerId),
-                                        [&] { return buildCombined(store, shop, invoice); }),
+    return {.pages = inDocumentLanguage(store.settings(), store.customer(invoice.customerId),
+                                        [&] { return buildCombined(store, invoice); }),
             .fileName = documentFileName(tr("Invoice"), invoice.number),
             .paper = printA4()};
 }

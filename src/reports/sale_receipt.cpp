@@ -30,10 +30,7 @@ Block lines(const Sale& sale) {
 }
 
 Block saleTotals(const Sale& sale, int decimals) {
-    // The tax on a used device's margin is the shop's own affair.
-    if (sale.marginScheme)
-        return Column{pair(tr("Total"), fmtMoney(sale.totals().gross), {.size = 11, .bold = true}),
-                      Text(tr("Margin scheme - second-hand goods"), small())};
+    if (sale.marginScheme) return marginTotal(sale.totals());
     return totals(sale.totals(), lineRoundingOf(sale.lines, sale.totals(), decimals));
 }
 
@@ -56,13 +53,15 @@ Block payment(const Sale& sale, const AppSettings& settings) {
     };
 }
 
-Block points(const Customer* customer, const AppSettings& settings) {
-    if (!customer || !settings.givesPoints() || customer->points < 1) return {};
+/// What the customer has is known of today alone.
+Block points(const Sale& sale, const Customer* customer, const AppSettings& settings) {
+    if (!customer || !settings.givesPoints() || customer->points < 1 || !sameDay(sale.at, DateTime::now())) return {};
     return pair(tr("Your loyalty points"), fmtNum(std::floor(customer->points)), small());
 }
 
 Document receipt(const DocumentShop& shop, const Sale& sale, const Customer* customer) {
     const AppSettings& settings = shop.settings;
+    const Fmt::Scope formats(settings);
     const Block body = Column{
         voided(sale),
         fact(tr("Date"), fmtDateTime(sale.at)),
@@ -76,7 +75,7 @@ Document receipt(const DocumentShop& shop, const Sale& sale, const Customer* cus
         rule(),
         Column{
             payment(sale, settings),
-            points(customer, settings),
+            points(sale, customer, settings),
             Space(10),
             centered(tr("Thank you!"), {.size = kTextSize, .bold = true}),
             when(!settings.website.trimmed().isEmpty(), centered(settings.website, small())),
@@ -90,9 +89,9 @@ Document receipt(const DocumentShop& shop, const Sale& sale, const Customer* cus
 }  // namespace
 
 FinishedDocument saleReceipt(const AppStore& store, const Sale& sale) {
-    const DocumentShop shop = DocumentShop::of(store);
-    const Customer* customer = store.customer(sale.customerId);
-    return {.pages = inDocumentLanguage(shop.settings, customer, [&] { return receipt(shop, sale, customer); }),
+    const JobRecords today = JobRecords::of(store, {.customerId = sale.customerId}), then = today.asOf(sale.at);
+    return {.pages = inDocumentLanguage(today.shop.settings, today.customerOrNull(),
+                                        [&] { return receipt(then.shop, sale, then.customerOrNull()); }),
             .fileName = documentFileName(tr("Receipt"), sale.number),
-            .paper = receiptPrintFormat(shop.settings.receiptFormat)};
+            .paper = receiptPrintFormat(store.settings().receiptFormat)};
 }

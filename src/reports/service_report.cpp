@@ -92,6 +92,11 @@ QString statusOf(const Job& job) {
     return label(job.status);
 }
 
+Block returnAddress(const Job& job) {
+    const QString address = job.returnAddress.split('\n', Qt::SkipEmptyParts).join(", ");
+    return when(job.byPost && !address.trimmed().isEmpty(), Text(tr("Back to: {address}", {{"address", address}})));
+}
+
 /// Of a checklist that nobody began, nothing is told.
 Block checksPerformed(QList<CheckResult> checks) {
     const auto isTested = [](const CheckResult& check) { return check.status != CheckStatus::notTested; };
@@ -150,19 +155,30 @@ Block notes(const Job& job) {
     return lines;
 }
 
+/// Who signed for the device signs no second time.
+Block reportSignatures(const JobRecords& records) {
+    const Job& job = records.job;
+    const QString technician =
+        job.technician.trimmed().isEmpty() ? tr("Technician") : tr("Technician: {name}", {{"name", job.technician}});
+    const Block customer =
+        job.isSignedFor()
+            ? signature(tr("Collected by customer"), handwriting(records.shop, job.collectionSignature), job.collectionSignedAt)
+            : signature(tr("Customer signature"));
+    return columns({customer, signature(technician)}, 30).bottom();
+}
+
 }  // namespace
 
 Document buildJobReport(const JobRecords& records) {
     const Job& job = records.job;
     const AppSettings& settings = records.shop.settings;
-    const QString technician =
-        job.technician.trimmed().isEmpty() ? tr("Technician") : tr("Technician: {name}", {{"name", job.technician}});
 
     const Block body = Column{
         columns({customerBox(records.customerOrNull(), settings), deviceBox(records.deviceOrNull())}).even(),
         Space(10),
-        columns(
-            {kv(tr("Received"), fmtDate(job.createdAt)), kv(tr("Technician"), job.technician), kv(tr("Status"), statusOf(job))}),
+        columns({kv(tr("Date"), fmtDate(DateTime::now())), kv(tr("Technician"), job.technician)}),
+        columns({kv(tr("Received"), fmtDate(job.createdAt)), kv(tr("Status"), statusOf(job))}),
+        returnAddress(job),
         textSection(tr("Reported problem"), job.problem),
         section(tr("Device health"), deviceHealth(job)),
         section(tr("Checks performed"), checksPerformed(job.checks)),
@@ -174,8 +190,7 @@ Document buildJobReport(const JobRecords& records) {
         // Nobody signs a page without the terms.
         Column{
             warrantyAndTerms(settings, job.warrantyGiven()),
-            Space(28),
-            columns({signatureLine(tr("Customer signature")), signatureLine(technician)}, 30),
+            reportSignatures(records),
         }
             .together(),
     };

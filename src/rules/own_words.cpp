@@ -8,7 +8,8 @@ namespace {
 
 QStringList allWritten() {
     QStringList all{"Return shipping",  "Diagnosis fee", "Agreed fee", "Call-out fee",      "Travel ({distance} {unit})",
-                    "Credited earlier", "Rounding",      "Goodwill",   "Goodwill: {reason}"};
+                    "Credited earlier", "Rounding",      "Goodwill",   "Goodwill: {reason}",
+                    "Wrong price",      "Part returned", "Repair not done"};
     for (const RepairTemplate& repair : repairTemplates()) all << repair.name << repair.steps;
     return all;
 }
@@ -36,7 +37,7 @@ QString inOwnWords(const QString& text) {
             const bool hasRoom = written.contains('{') ? values > 0 : values == 0;
             if (!hasRoom || !text.startsWith(before) || !text.endsWith(after)) continue;
             const auto [begin, end] = aroundValues(tr(written));
-            return begin + text.sliced(before.size(), values) + end;
+            return begin + inOwnWords(text.sliced(before.size(), values)) + end;
         }
     return text;
 }

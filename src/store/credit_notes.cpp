@@ -94,7 +94,8 @@ void withdrawInvoice(Job& job, const CreditNote& last) {
                                             .lines = job.lineItems,
                                             .taxRate = last.taxRate,
                                             .pricesIncludeTax = last.pricesIncludeTax,
-                                            .combinedInvoiceId = job.combinedInvoiceId};
+                                            .combinedInvoiceId = job.combinedInvoiceId,
+                                            .correctedAt = job.correctedAt};
 
     for (int i = int(job.lineItems.size()) - 1; i >= 0; --i)
         if (const double restocked = job.creditedQty(i, true); restocked > 0) {
@@ -103,6 +104,7 @@ void withdrawInvoice(Job& job, const CreditNote& last) {
         }
     job.invoiceNumber.clear();
     job.invoiceDate.reset();
+    job.correctedAt.reset();
 }
 
 }  // namespace

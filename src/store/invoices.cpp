@@ -17,6 +17,7 @@ void bill(Job& job, const AppSettings& settings, const QString& number, DateTime
     job.invoiceNumber = number;
     job.invoiceDate = date;
     job.dueDays = settings.paymentTermsDays;
+    job.correctedAt.reset();
     job.remindedAt.reset();
     job.combinedInvoiceId.clear();
 }
@@ -75,6 +76,33 @@ QString AppStore::billJob(const QString& jobId) {
         addSystemNote(job, tr("Invoice {number} issued", {{"number", number}}));
     });
     return number;
+}
+
+bool AppStore::isCorrectable(const Job& job) const {
+    const Customer* customer = this->customer(job.customerId);
+    const std::optional<DateTime> named = job.correctedAt ? job.correctedAt : job.invoiceDate;
+    return customer && named && customer->changedSince(*named);
+}
+
+void AppStore::correctInvoice(QString jobId) {
+    const Job* job = this->job(jobId);
+    if (!job || !isCorrectable(*job)) return;
+    require(Permission::invoices);
+    QStringList jobs{jobId};
+    if (const CombinedInvoice* shared = combinedInvoiceOf(*job)) jobs = shared->jobIds;
+    const QString number = job->invoiceNumber;
+    const DateTime now = DateTime::now();
+    allOrNothing([&] {
+        for (const QString& id : std::as_const(jobs))
+            editJob(id, [&](Job& billed) {
+                if (billed.invoiceNumber == number) {
+                    billed.correctedAt = now;
+                    addSystemNote(billed, tr("Invoice {number} corrected: customer's name and address", {{"number", number}}));
+                }
+                for (CreditedInvoice& credited : billed.creditedInvoices)
+                    if (credited.number == number) credited.correctedAt = now;
+            });
+    });
 }
 
 CombinedInvoice AppStore::issueCombinedInvoice(QString customerId, QStringList jobIds) {

@@ -6,11 +6,12 @@
 #include "models/money.h"
 #include "store/app_store.h"
 #include "store/customer_lines.h"
+#include "store/discount.h"
 
 std::optional<Permission> AppStore::rightToSell(const LineItem& line) const {
     if (line.qty * line.unitPrice < 0) return Permission::refunds;
     const PriceItem* item = this->item(line.itemId);
-    return item && isOwed(item->price - line.unitPrice) ? std::optional(Permission::discounts) : std::nullopt;
+    return item && isDiscounted(line, *item, item->price) ? std::optional(Permission::discounts) : std::nullopt;
 }
 
 Sale AppStore::createSale(const QList<LineItem>& lines, const QString& method, QString customerId, bool marginScheme,

@@ -5,6 +5,7 @@
 
 #include "l10n/l10n.h"
 #include "models/format.h"
+#include "models/money.h"
 #include "models/record_lists.h"
 #include "store/app_store.h"
 #include "util/text_key.h"
@@ -111,6 +112,23 @@ const CashUp* AppStore::cashUpFor(DateTime day) const {
     for (int i = m_data.cashUps.size() - 1; i >= 0; --i)
         if (sameDay(m_data.cashUps.at(i).day, day)) return &m_data.cashUps.at(i);
     return nullptr;
+}
+
+std::map<DateTime, double> AppStore::uncountedCash() const {
+    if (cashUps().isEmpty()) return {};
+    const DateTime today = DateTime::now().startOfDay();
+    const DateTime from = std::max(std::ranges::min_element(cashUps(), {}, &CashUp::day)->day, today.dayAfter(-365));
+    std::map<QString, std::map<DateTime, double>> byMethod;
+    eachMoneyMove(*this, from, today, [&](const MoneyMove& move) { byMethod[move.method][move.at.startOfDay()] += move.amount; });
+    std::map<DateTime, double> cash;
+    for (const auto& [method, days] : byMethod)
+        if (isCashMethod(method)) cash = days;
+    for (const Purchase& purchase : m_data.purchases)
+        if (purchase.date >= from && purchase.date < today && !purchase.method.isEmpty() && isCashMethod(purchase.method))
+            cash[purchase.date.startOfDay()] -= payable(purchase.local().gross);
+    for (const CashUp& closed : cashUps()) cash.erase(closed.day.startOfDay());
+    std::erase_if(cash, [](const auto& day) { return sameMoney(day.second, 0); });
+    return cash;
 }
 
 CashUp AppStore::closeDay(DateTime day, std::optional<double> countedCash, const QString& note, QString id) {

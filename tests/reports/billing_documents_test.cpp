@@ -37,6 +37,7 @@ SampleJob repairedJob() {
 void invoice(Job& job) {
     job.invoiceNumber = "INV-2026-0031";
     job.invoiceDate = DateTime::local(2026, 3, 9, 12);
+    job.status = JobStatus::collected;
     job.collectionSignature = "signature.png";
     job.collectionSignedAt = DateTime::local(2026, 3, 9, 12, 5);
 }

@@ -54,6 +54,7 @@ CreditNote creditOfACable() {
 }  // namespace
 
 TEST_F(SaleDocuments, AReceiptSaysTheSameOnEveryPaper) {
+    setNow(soldForCash().at);
     const std::pair<ReceiptFormat, QString> widths[] = {
         {ReceiptFormat::roll80, "227 x"}, {ReceiptFormat::roll58, "162 x"}, {ReceiptFormat::a4, "595 x 842"}};
     for (const auto& [format, width] : widths) {
@@ -160,7 +161,7 @@ TEST_F(SaleDocuments, ACreditNoteNamesWhatItCreditsAndHowTheMoneyWentBack) {
     kept.movedToCredit = 29.5;
     kept.refundRounding = 0.5;
     EXPECT_EQ(missingIn(linesOf(creditNotePaper(*store, kept, &job, nullptr).pdf()),
-                        {"Rounding 0,50 kr", "Kept as credit for Søren Kjærgaard 29,50 kr"}),
+                        {"Rounding -0,50 kr Kept as credit for Søren Kjærgaard 29,50 kr"}),
               QStringList());
     const auto owedRest = [&] {
         return textOf(creditNotePaper(*store, kept, &job, nullptr).pdf()).contains("Deducted from the amount owed.");

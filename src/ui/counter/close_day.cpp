@@ -11,6 +11,8 @@
 namespace ui {
 namespace {
 
+constexpr int mostNamed = 4;
+
 QString floatLabel() { return ::tr("Float in the drawer ({currency})", {{"currency", store().settings().currency}}); }
 
 class FloatDialog : public ScreenWith<double> {
@@ -72,8 +74,16 @@ View CloseDayDialog::day() {
         return Text{tr("Already closed at {time}. Closing again adds a new day report.", {{"time", fmtTime(closed->at)}}),
                     type::small, color::warn};
     };
+    QStringList uncounted;
+    for (const auto& [day, cash] : store().uncountedCash())
+        if (!sameDay(day, m_day)) uncounted.prepend(fmtDate(day) + " (" + fmtMoney(cash) + ')');
+    const auto others = [&] {
+        if (uncounted.size() > mostNamed) uncounted = uncounted.mid(0, mostNamed) << QStringLiteral("…");
+        return Text{tr("Cash of days that nobody closed is in no count: {days}", {{"days", uncounted.join(", ")}}), type::small,
+                    color::warn};
+    };
     return Column{{Row{{Text{fmtDate(m_day), type::section}.expand(), TextButton{tr("Other day"), [this] { chooseDay(); }}}},
-                   when(closed, again)},
+                   when(closed, again), when(!uncounted.isEmpty(), others)},
                   4};
 }
 

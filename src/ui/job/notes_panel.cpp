@@ -11,19 +11,38 @@ namespace {
 
 constexpr int shownAtFirst = 8;  // jobs collect many notes of the program's own
 
-View noteCard(QWidget* panel, const QString& jobId, const NoteEntry& note, qsizetype place) {
+/// It can be brought back to its place; then nothing tells that it was gone.
+void removeNote(Caller from, const QString& jobId, const NoteEntry& note, qsizetype shownAt) {
+    const Job* job = store().job(jobId);
+    const qsizetype alike = job ? job->notes.count(note) : 0;
+    if (alike == 0) return;
+    const std::optional<NoteEntry> line = store().removeNote(jobId, note);
+    const auto isMissing = [=] {
+        const Job* now = store().job(jobId);
+        return now && now->notes.count(note) < alike;
+    };
+    offerUndo(from, ::tr("Note deleted"), isMissing, [=] {
+        store().editJob(jobId, [&](Job& stored) {
+            if (line) stored.notes.removeOne(*line);
+            stored.notes.insert(qMin(shownAt, stored.notes.size()), note);
+        });
+    });
+}
+
+View noteCard(QWidget* panel, const Job& job, const NoteEntry& note, qsizetype place) {
     const auto [icon, ink] = note.system     ? std::pair("bolt", color::dim)
                              : note.internal ? std::pair("lock", color::gold)
                                              : std::pair("visibility", color::good);
     const QString reader = note.system ? QString() : note.internal ? ::tr("internal") : ::tr("on report");
     const QString origin = joined({fmtDateTime(note.at), note.author, reader});
-    const auto remove = [=] { removeEntry(panel, jobId, &Job::notes, note, place, ::tr("Note deleted")); };
+    const bool mayRemove = !note.system && (store().isOwnNote(job, note) || store().mayRemoveFrom(job));
+    const auto remove = [=, jobId = job.id] { removeNote(panel, jobId, note, place); };
     return Panel{.child = Row{{Icon{icon, 18, ink}.pad(0, 1, 0, 0),
                                Column{{selectable(note.text, type::body, note.system ? color::dim : color::text),
                                        Text{origin, type::small.sized(11.5), color::dim}},
                                       2}
                                    .expand(),
-                               when(!note.system, [&] { return IconButton{"close", ::tr("Delete note"), remove, color::dim}; })},
+                               when(mayRemove, [&] { return IconButton{"close", ::tr("Delete note"), remove, color::dim}; })},
                               10,
                               Cross::Start},
                  .padding = {14, 10, note.system ? 14 : 6, 10}}
@@ -48,7 +67,7 @@ View NotesPanel::build() {
     const auto showAll = into(this, m_showsAll, true);
     const qsizetype all = job->notes.size(), shown = m_showsAll ? all : qMin<qsizetype>(all, shownAtFirst);
     Views timeline;
-    for (qsizetype i = all - 1; i >= all - shown; --i) timeline.push_back(noteCard(this, m_jobId, job->notes[i], i));
+    for (qsizetype i = all - 1; i >= all - shown; --i) timeline.push_back(noteCard(this, *job, job->notes[i], i));
 
     return Panel{Column{
         {

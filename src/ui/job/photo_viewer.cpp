@@ -127,9 +127,10 @@ protected:
         if (!photo)
             return PageFrame{.body = Text{tr("This photo was deleted."), type::body, color::dim}.align(Qt::AlignCenter),
                              .picture = true};
+        const auto deletion = [this] { return IconButton{"delete", tr("Delete photo"), [this] { remove(); }}; };
         return PageFrame{.title = fmtDateTime(photo->at),
                          .body = ZoomImage{store().mediaFile(m_file)}.name(tr("Photo")),
-                         .actions = {IconButton{"delete", tr("Delete photo"), [this] { remove(); }}},
+                         .actions = {when(store().mayRemoveFrom(*store().job(m_jobId)), deletion)},
                          .picture = true};
     }
 

@@ -3,6 +3,7 @@
 #include <QScopeGuard>
 #include <QTimer>
 
+#include "l10n/sentence.h"
 #include "models/regions.h"
 #include "ui/kit/into.h"
 #include "ui/pages.h"
@@ -10,6 +11,8 @@
 #include "ui/shared/common.h"
 #include "ui/shared/options.h"
 #include "ui/shared/staff_lock.h"
+#include "ui/shared/tinted.h"
+#include "util/joined.h"
 
 namespace ui {
 namespace {
@@ -44,7 +47,7 @@ View PurchaseDialog::build() {
     return DialogFrame{
         m_form.isNew ? tr("New purchase") : tr("Purchase"),
         Column{{receiptRow(), when(!m_readingNote.isEmpty(), [&] { return warning(m_readingNote, color::warn); }), facts(),
-                content(), methods(), Divider{4}, sums(),
+                seller(), content(), methods(), Divider{4}, sums(),
                 Field{.value = &m_form.texts[&Purchase::notes], .label = tr("Notes"), .lines = 2}, duplicateWarning(),
                 when(!m_error.isEmpty(), [&] { return View(warning(m_error, color::error)).key(errorKey); })},
                12},
@@ -68,6 +71,22 @@ View PurchaseDialog::facts() {
                                       .help = tr("0 when there is no {tax} on the receipt", tax)},
                                 Switch{tr("Amounts include {tax}", tax), m_form.includesTax, into(this, m_form.includesTax)})},
                   12};
+}
+
+/// Who sold a used device to the shop, with what proves it.
+View PurchaseDialog::seller() {
+    const auto bought = std::ranges::find(store().usedDevices(), m_form.shown.id, &UsedDevice::purchaseId);
+    if (bought == store().usedDevices().end()) return {};
+    const Customer* customer = store().customer(bought->sellerId);
+    const auto signature = [&] {
+        return Column{{Tinted{Image{.file = store().mediaFile(bought->signature)}, color::text, 12}.height(90),
+                       dim(tr("Seller signature"))},
+                      4};
+    };
+    return Column{{SectionTitle{tr("Seller")}.pad(0, 6, 0, 0),
+                   selectable(customer ? joined({customer->name, customer->phone, customer->address}) : QString()),
+                   selectable(labelled(tr("ID checked"), bought->idDocument)), when(!bought->signature.isEmpty(), signature)},
+                  6};
 }
 
 View PurchaseDialog::supplierField() {

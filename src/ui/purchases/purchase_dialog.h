@@ -26,6 +26,7 @@ private:
     View lineRow(const LineItem& line);
     View sums();
     View methods();
+    View seller();
     View duplicateWarning();
 
     Flow pickDay();
