@@ -41,12 +41,12 @@ struct Codec<Job> {
         field("collectionSignedAt", &Job::collectionSignedAt), field("quoteSentAt", &Job::quoteSentAt, Answer),
         field("quoteDays", &Job::quoteDays, OmitDefault | Answer),
         field("invoiceNumber", &Job::invoiceNumber, NullEmpty | Billed), field("invoiceDate", &Job::invoiceDate, Billed),
-        field("dueDays", &Job::dueDays, Billed), field("correctedAt", &Job::correctedAt, OmitDefault), field("remindedAt", &Job::remindedAt, OmitDefault),
-        field("payments", &Job::payments, Mentions), field("formDays", &Job::formDays, OnForm),
-        field("formReplacement", &Job::formReplacement, OnForm), field("formReplacementCost", &Job::formReplacementCost, OnForm),
-        field("formAncillary", &Job::formAncillary, OnForm), field("formValidityDays", &Job::formValidityDays, OnForm),
-        field("formIssuedAt", &Job::formIssuedAt, Answer), field("formPriceMethod", &Job::formPriceMethod, OnForm),
-        field("formMaxPrice", &Job::formMaxPrice, OnForm),
+        field("dueDays", &Job::dueDays, Billed), field("correctedAt", &Job::correctedAt, OmitDefault),
+        field("remindedAt", &Job::remindedAt, OmitDefault), field("payments", &Job::payments, Mentions),
+        field("formDays", &Job::formDays, OnForm), field("formReplacement", &Job::formReplacement, OnForm),
+        field("formReplacementCost", &Job::formReplacementCost, OnForm), field("formAncillary", &Job::formAncillary, OnForm),
+        field("formValidityDays", &Job::formValidityDays, OnForm), field("formIssuedAt", &Job::formIssuedAt, Answer),
+        field("formPriceMethod", &Job::formPriceMethod, OnForm), field("formMaxPrice", &Job::formMaxPrice, OnForm),
         field("formAdditional", &Job::formAdditional, OmitDefault | Mentions | OnForm),
         field("unlockKind", &Job::unlockKind, OnReceipt), field("unlockCode", &Job::unlockCode, Secret | Personal),
         field("unlockPattern", &Job::unlockPattern, Secret | Personal), field("intakeTerms", &Job::intakeTerms, OnReceipt),
@@ -56,9 +56,9 @@ struct Codec<Job> {
         field("completedAt", &Job::completedAt), field("cancelledAt", &Job::cancelledAt, OmitDefault | AsStatus | Answer),
         field("scannedAt", &Job::scannedAt), field("scanProfile", &Job::scanProfile), field("checks", &Job::checks),
         field("steps", &Job::steps, OnForm), field("lineItems", &Job::lineItems, Billed | OnQuote | OnForm),
-        field("declinedLines", &Job::declinedLines, Answer | OnInvoice),
-        field("creditNotes", &Job::creditNotes, OmitDefault), field("creditedInvoices", &Job::creditedInvoices, OmitDefault),
-        field("notes", &Job::notes, Mentions), field("former", &Job::former, OmitDefault | Mentions));
+        field("declinedLines", &Job::declinedLines, Answer | OnInvoice), field("creditNotes", &Job::creditNotes, OmitDefault),
+        field("creditedInvoices", &Job::creditedInvoices, OmitDefault), field("notes", &Job::notes, Mentions),
+        field("former", &Job::former, OmitDefault | Mentions));
 
     static void finish(Job& job, const boost::json::object& object) {
         // Earlier versions had a stage of its own for testing.

@@ -142,9 +142,10 @@ Block blocks::warrantyAndTerms(const AppSettings& settings, std::optional<int> w
     QString terms = settings.reportTermsText(isCovered);
     // The built-in ones begin with what the warranty covers, which is listed in a report.
     if (const QString others = settings.reportTermsText(false); onInvoice && terms != others)
-        terms = tr("The warranty covers the parts and labour listed on this invoice for the stated period and does not limit your "
-                   "statutory rights.") +
-                ' ' + others;
+        terms =
+            tr("The warranty covers the parts and labour listed on this invoice for the stated period and does not limit your "
+               "statutory rights.") +
+            ' ' + others;
     return section(tr("Warranty and terms"),
                    Column{
                        when(days > 0, Column{Text(warrantyText(days), {.bold = true}), Space(2)}.leadingNext()),

@@ -183,7 +183,9 @@ QString workDone(const Job& job, DateTime invoiceDate) {
 }
 
 /// What was repaired; nothing where only a fee is charged.
-QString repairOf(const Job& job) { return job.isRefused() || !job.hasQuote() ? QString() : inOwnWords(job.repairTitle.trimmed()); }
+QString repairOf(const Job& job) {
+    return job.isRefused() || !job.hasQuote() ? QString() : inOwnWords(job.repairTitle.trimmed());
+}
 
 // ---- what both have in common ----------------------------------------------------------------
 
@@ -242,9 +244,9 @@ Document drawn(const DocumentShop& shop, const Customer* customer, const Invoice
     const bool isDraft = invoice.number.isEmpty(), withdrawn = isWithdrawn(invoice.jobs, settings);
     const QString number = isDraft ? tr("DRAFT") : invoice.number;
     const QString reference = tr("Invoice {number}", {{"number", number}});
-    const Blocks facts{kv(tr("Invoice no."), number), kv(tr("Invoice date"), fmtDate(invoice.date)),
-                       kv(tr("Due date"), fmtDate(invoice.due)),
-                       when(invoice.corrected.has_value(), kv(tr("Corrected"), fmtDate(invoice.corrected.value_or(invoice.date))))};
+    const Blocks facts{
+        kv(tr("Invoice no."), number), kv(tr("Invoice date"), fmtDate(invoice.date)), kv(tr("Due date"), fmtDate(invoice.due)),
+        when(invoice.corrected.has_value(), kv(tr("Corrected"), fmtDate(invoice.corrected.value_or(invoice.date))))};
     const bool isRepaired = std::ranges::any_of(invoice.jobs, [](const BilledJob& billed) { return !billed.job.isRefused(); });
     const Block credits = credited(gathered(invoice.jobs, &BilledJob::credits, &CreditNote::date), settings);
     const bool asksForMoney = !withdrawn && !invoice.isPaid && !isDraft;

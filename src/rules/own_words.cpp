@@ -7,9 +7,9 @@
 namespace {
 
 QStringList allWritten() {
-    QStringList all{"Return shipping",  "Diagnosis fee", "Agreed fee", "Call-out fee",      "Travel ({distance} {unit})",
-                    "Credited earlier", "Rounding",      "Goodwill",   "Goodwill: {reason}",
-                    "Wrong price",      "Part returned", "Repair not done"};
+    QStringList all{"Return shipping",  "Diagnosis fee",  "Agreed fee", "Call-out fee",       "Travel ({distance} {unit})",
+                    "Credited earlier", "Rounding",       "Goodwill",   "Goodwill: {reason}", "Wrong price",
+                    "Part returned",    "Repair not done"};
     for (const RepairTemplate& repair : repairTemplates()) all << repair.name << repair.steps;
     return all;
 }

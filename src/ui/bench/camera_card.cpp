@@ -194,7 +194,8 @@ private:
             {tr("Draw on it"), [this, file] { return draw(file); }, "draw"},
             {photo.goodBoard ? tr("No longer the good board picture") : tr("Keep as the good board picture"), keep, "verified"}};
         if (store().mayRemoveFrom(*job()))
-            actions.push_back({tr("Delete photo"), [this, jobId, file] { return deletePhoto(this, jobId, file); }, "delete", true});
+            actions.push_back(
+                {tr("Delete photo"), [this, jobId, file] { return deletePhoto(this, jobId, file); }, "delete", true});
         const View menu = MenuButton{actions, tr("More")};
         const View picture = Stack{{Thumbnail{store().mediaFile(file)}, when(photo.goodBoard, [] {
                                         return Pill{::tr("Good board"), color::good}.align(Qt::AlignTop | Qt::AlignLeft).pad(6);

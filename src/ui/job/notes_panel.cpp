@@ -42,7 +42,10 @@ View noteCard(QWidget* panel, const Job& job, const NoteEntry& note, qsizetype p
                                        Text{origin, type::small.sized(11.5), color::dim}},
                                       2}
                                    .expand(),
-                               when(mayRemove, [&] { return IconButton{"close", ::tr("Delete note"), remove, color::dim}; })},
+                               when(mayRemove,
+                                    [&] {
+                                        return IconButton{"close", ::tr("Delete note"), remove, color::dim};
+                                    })},
                               10,
                               Cross::Start},
                  .padding = {14, 10, note.system ? 14 : 6, 10}}
