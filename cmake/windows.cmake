@@ -14,6 +14,7 @@ target_link_libraries(tinkerloft PRIVATE tl_resources)
 
 # Windows' "N" editions lack these libraries, which only cameras need. They are loaded when they are first
 # called; ui/shared/camera.cpp asks before whether they are there.
+set(late_libraries "")
 if(MINGW)
   foreach(library IN ITEMS MF MFPlat MFReadWrite EVR)
     string(TOLOWER ${library} name)
@@ -24,11 +25,19 @@ if(MINGW)
     list(TRANSFORM functions REPLACE " T " "")
     list(JOIN functions "\n" functions)
     file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/${name}.def CONTENT "LIBRARY ${library}.dll\nEXPORTS\n${functions}\n" @ONLY)
+    # The linker loads late only what it knows from a library of its own kind. The tables of MinGW's kind lie in memory
+    # that must not be written: the first call ends the program.
     set(late ${CMAKE_BINARY_DIR}/lib${name}_late.a)
-    execute_process(COMMAND x86_64-w64-mingw32-dlltool --input-def ${CMAKE_BINARY_DIR}/${name}.def --output-delaylib ${late}
+    execute_process(COMMAND lld-link-19 /lib /machine:x64 /def:${CMAKE_BINARY_DIR}/${name}.def /out:${late}
       COMMAND_ERROR_IS_FATAL ANY)
-    # Before all others: the linker takes a function from where it is named first.
-    target_link_options(tinkerloft PRIVATE ${late})
+    list(APPEND late_libraries ${late} LINKER:--delayload=${library}.dll)
   endforeach()
-  target_link_libraries(tinkerloft PRIVATE delayimp)
 endif()
+
+# Also for the tests of its screens, so that they run what the shops get.
+function(tl_link_like_program target)
+  # Before all others: the linker takes a function from where it is named first.
+  target_link_options(${target} PRIVATE ${late_libraries})
+  target_link_libraries(${target} PRIVATE $<$<BOOL:${MINGW}>:delayimp>)
+endfunction()
+tl_link_like_program(tinkerloft)
