@@ -54,7 +54,7 @@ struct LinkState {
 
     // Until this PC has a shop again.
     bool wasRemoved = false;  ///< the owner took it out of its shop
-    QString removalBackup;    ///< what it had not sent by then; empty: nothing
+    QString removalBackup;    ///< all that it had by then
 
     /// Reads the folder's file. Without one, this PC is on its own under a new id. A file that cannot be read is first
     /// copied aside; throws FileError when not even that is possible, and nothing may then replace it.

@@ -155,6 +155,9 @@ void MainHost::answer(JoinRequestPtr request, bool approve) {
 void MainHost::remove(const QString& pcId) {
     const PcEntry* known = m_state.pcs.find(pcId);
     if (!known) return;
+    if (isDataLost()) throw ShopError(::tr("Records were lost on this computer. Bring them back first."));
+    if (asideOn(pcId) > 0)
+        throw ShopError(::tr("{name} has records that were lost on this computer. Bring them back first.", {{"name", known->name}}));
     const PcEntry pc = *known;
     m_state.pcs.remove(pcId);
     m_state.removedKeys[pcId] = pc.key;

@@ -46,8 +46,14 @@ public:
     const JoinRequestPtr& pending() const { return m_desk.pending(); }
     /// Nothing happens when the request was answered before. Throws FileError when the PC could not be admitted.
     void answer(JoinRequestPtr request, bool approve);
-    /// It is cut off at once. Throws FileError when that could not be saved.
+    /// It is cut off at once. Throws FileError when that could not be saved, and ShopError while it may be the only one that
+    /// has some of the shop's records.
     void remove(const QString& pcId);
+    /// The data of this PC is missing or could not be read, and the others wait until it is back.
+    bool isDataLost() const { return m_sync->dataMissing(); }
+    QCoro::Task<> bringBack();               ///< as far as the shop network has it
+    int asideOn(const QString& pcId) const;  ///< records that were lost here and this member has
+    void fetchAside(const QString& pcId);
     void markSent(const QStringList& numbers);
 
 private:
@@ -63,6 +69,8 @@ private:
     bool noteGreeting(const QString& nonce);
     QCoro::Task<bool> welcome(SessionPtr session);
     QCoro::Task<bool> take(SessionPtr session, Message push);
+    void sayBlocked(const SessionPtr& session);
+    QCoro::Task<> askForMedia(SessionPtr session);
     QCoro::Task<bool> publish(SessionPtr asker = {}, Acceptance answer = {});
     QCoro::Task<> look();
     void tellRemoved(const std::shared_ptr<Wire>& wire, const QString& pcId);

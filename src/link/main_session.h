@@ -20,6 +20,7 @@ struct MainHost::Session {
     QString nonce;          ///< of its greeting, until it was answered
     MemberPlace place;      ///< when it came
     QList<qint64> numbers;  ///< the next ones of each series, as it knows them
+    QStringList records;    ///< its oldest ones, by id
     QString run;            ///< of its program
     int aside = 0;          ///< records that it has and this main computer lost
 };

@@ -93,6 +93,7 @@ QCoro::Task<MainHost::SessionPtr> MainHost::greet(std::shared_ptr<Wire> wire) {
         if (!co_await session->link.next(kGreetingWithin) || !here) co_return {};
     }
     session->numbers = hello->numbers("numbers");
+    session->records = models::texts(hello->find("records"));
     if (!co_await welcome(session)) co_return {};
     co_return SessionPtr(session);
 }
@@ -124,7 +125,7 @@ QCoro::Task<bool> MainHost::welcome(SessionPtr session) {
     const bool isSaved = co_await publish();
     if (!here) co_return false;
     if (!isSaved) {
-        session->say("mainBlocked");
+        sayBlocked(session);
         co_return false;
     }
 
@@ -132,7 +133,8 @@ QCoro::Task<bool> MainHost::welcome(SessionPtr session) {
     QByteArray all;
     const bool needsAll = !m_journal->reaches(lastSeq);
     // One that only just joined may have its entries from another shop.
-    if (needsAll && lastSeq > 0 && m_state.pcs.value(session->pcId).lastSeen) m_sync->raiseNumbers(session->numbers);
+    const bool isOfThisShop = m_state.pcs.value(session->pcId).lastSeen || hasAnyOf(m_store.data(), session->records);
+    if (needsAll && isOfThisShop) m_sync->raiseNumbers(session->numbers);
     if (needsAll) {
         const ShopData records = m_sync->published();
         all = co_await onWorker([&records] {
@@ -165,6 +167,7 @@ QCoro::Task<bool> MainHost::welcome(SessionPtr session) {
     m_sessions << session;
     saveSeen(session->pcId);
     emit changed();
+    watch(askForMedia(session));
     co_return true;
 }
 
@@ -216,7 +219,7 @@ QCoro::Task<bool> MainHost::take(SessionPtr session, Message push) {
         }
     }
     taken = taken && co_await publish(session, answer);
-    if (here && !taken) session->say("mainBlocked");
+    if (here && !taken) sayBlocked(session);
     if (here && std::exchange(m_isBlocked, !taken) == taken) emit changed();
     co_return (here && taken);
 }
@@ -249,6 +252,10 @@ QCoro::Task<bool> MainHost::publish(SessionPtr asker, Acceptance answer) {
         });
     }
     co_return true;
+}
+
+void MainHost::sayBlocked(const SessionPtr& session) {
+    session->say("mainBlocked", [this](JsonWriter& json) { json.key("dataLost").value(isDataLost()); });
 }
 
 /// After a change here.

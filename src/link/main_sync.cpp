@@ -41,19 +41,19 @@ MainSync::MainSync(AppStore& store, Journal& journal, NumberMap& numbers, const 
                              .at = models::moment(o->if_contains("at")).value_or(DateTime())};
     }
     store.setLinkState([this] { return stateToSave(); });
-    if (store.data().link.isEmpty()) store.saveQuietly();  // the data file is to say that it belongs to a journal
+    // The data file is to say that it belongs to a journal.
+    if (m_journal.entries().isEmpty()) store.saveQuietly();
 }
 
 MainSync::~MainSync() {
     m_store.setLinkState([last = stateToSave()] { return last; });
 }
 
-bool MainSync::dataMissing() const {
-    return m_store.unreadable() || (m_store.data().link.isEmpty() && !m_journal.entries().isEmpty());
+QByteArray MainSync::stateToSave() const {
+    return dataMissing() || isRestored() || m_loads != m_store.loads() ? m_store.data().link : takenText();
 }
 
-QByteArray MainSync::stateToSave() const {
-    if (dataMissing() || m_loads != m_store.loads()) return m_store.data().link;
+QByteArray MainSync::takenText() const {
     JsonWriter out;
     out.beginObject();
     out.key("taken");
@@ -82,6 +82,7 @@ void MainSync::noteDeletions() {
 
 MainSync::Found MainSync::find(DateTime at) {
     if (dataMissing()) return {};
+    if (isRestored()) bringBack();
     const ShopData& data = m_store.data();
     Found found{.records = data};
     if (m_journal.entries().isEmpty()) at = DateTime();  // it begins with what was there before

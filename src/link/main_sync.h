@@ -51,8 +51,11 @@ public:
     ~MainSync();
 
     /// The data file is gone or could not be read. Until it was loaded or restored, members hear mainBlocked and
-    /// nothing is found: else every PC would lose its records too.
+    /// nothing is found: else every PC would lose its records too. A backup that is restored then takes nothing back: what
+    /// the journal has since comes back with the next find().
     bool dataMissing() const;
+    /// All that the journal has comes back into the store, where the data is missing. What was done there since stays.
+    void bringBack();
 
     struct Found {
         QList<RecordChange> changes;  ///< not numbered yet
@@ -72,10 +75,6 @@ public:
     /// the member then hears mainBlocked and sends all of it again. Save `toSend` before the flush.
     Acceptance accept(const QString& pcId, const QString& pcName, const QList<RecordChange>& changes);
 
-    /// Documents that a member had numbered for itself may come with a backup, or with the PC's change of place: they get real
-    /// numbers, the oldest first. For a PC that gives out numbers.
-    static void giveRealNumbers(AppStore& store);
-
     /// A member brought a media file, which its next changes should name. Else it goes again.
     void noteUpload(const QString& pcId, const QString& name) { m_uploads[pcId] << name; }
     void dropUnnamedUploads(const QString& pcId);  ///< also when it comes anew, or left the shop
@@ -92,12 +91,13 @@ private:
     };
 
     // Taking changes in (link/accept.cpp).
-    class Numbering;
     class Delivery;
 
+    bool isRestored() const;
     void noteDeletions();
     bool wasTaken(const QString& pcId, const RecordChange& change) const;
     QByteArray stateToSave() const;
+    QByteArray takenText() const;
 
     AppStore& m_store;
     Journal& m_journal;

@@ -3,7 +3,6 @@
 #include "link/crypto.h"
 #include "link/discovery.h"
 #include "link/joining.h"
-#include "link/leaving.h"
 #include "link/number_map.h"
 #include "link/protocol.h"
 #include "models/json_read.h"
@@ -17,6 +16,10 @@ namespace {
 
 constexpr std::chrono::seconds kFirstRetry = 1s, kLastRetry = 30s;
 constexpr auto kFindWithin = 2s, kConnectWithin = 5s, kWelcomeWithin = 30s;
+
+MemberConnection blockedBy(const Message& reason) {
+    return reason.text("dataLost") == "true" ? MemberConnection::mainLost : MemberConnection::mainBlocked;
+}
 
 }  // namespace
 
@@ -122,6 +125,7 @@ QCoro::Task<MemberLink::End> MemberLink::talk(QString address, int port, CancelP
         write(json.key("journal"), m_sync.rows());
         const Counters next = countersOf(m_store.settings());
         write(json.key("numbers"), QList<qint64>(next.begin(), next.end()));
+        json.key("records").value(oldestIn(m_store.data()));
         json.key("t").value(mainNow());
         json.key("zone").value(zoneOffset());
         json.key("run").value(m_store.session());
@@ -193,7 +197,7 @@ std::optional<MemberLink::End> MemberLink::refusal(const Message& answer, const 
         set(MemberConnection::copied);
         return End::rest;
     }
-    if (type == "mainBlocked") return because(MemberConnection::mainBlocked);
+    if (type == "mainBlocked") return because(blockedBy(answer));
     if (type == "tooOld") {
         set(MemberConnection::tooOld);
         return End::rest;  // until the program is started anew
@@ -257,22 +261,26 @@ void MemberLink::take(const Message& message) {
         saveState();
         emit changed();
     } else if (type == "mainBlocked") {
-        set(MemberConnection::mainBlocked);
+        set(blockedBy(message));
+    } else if (type == "wants") {
+        QStringList names = models::texts(message.find("media"));
+        names.removeIf([this](const QString& name) { return !m_store.namesMedia(name) || m_missing.contains(name); });
+        watch(bringMedia(names));
+    } else if (type == "takeBack") {
+        settleAside(true);
     }
 }
 
-/// The owner took this PC out of the shop: nothing stays on it but what the shop doesn't have.
+/// The owner took this PC out of the shop. Its records go once all of them are in a backup: it may be the last that has them.
 QCoro::Task<> MemberLink::leave() {
     const QPointer<MemberLink> here(this);
     try {
-        co_await thinOutCopies(m_store.data(), m_store.folder());
-        if (!here) co_return;
         QString backup;
         ShopData kept;
         do {
+            if (!backup.isEmpty()) QFile::remove(backup);
             kept = m_store.data();
-            if (!backup.isEmpty()) QFile::remove(std::exchange(backup, {}));
-            if (auto unsent = m_sync.onlyHere()) backup = co_await keepBefore(m_store, "removal", std::move(*unsent));
+            backup = co_await keepBefore(m_store, "removal", m_sync.withAside());
             if (!here) co_return;
         } while (!editsBetween(kept, m_store.data()).isEmpty());  // somebody worked on meanwhile
         m_sync.leave();

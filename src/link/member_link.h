@@ -21,6 +21,7 @@ enum class MemberConnection {
     clockWrong,   ///< this PC's date or time is, or the main computer's
     zoneWrong,    ///< the two are set to other time zones
     mainBlocked,  ///< it cannot save now
+    mainLost,     ///< its data is missing
     replaced,     ///< this was the main computer until another PC took its place; it has to join again
     copied,       ///< this PC works with a copy of another one's folder; it has to join again
 };

@@ -55,16 +55,17 @@ void MemberSync::start() {
     for (const json::object* o : models::maps(state.if_contains("open"))) {
         const RecordChange own = changeIn(*o, "own");
         Open& open = *m_open.insert(own.key, {.confirmed = own.before,
-                                              .own = {own.json, own.at, own.last},
-                                              .person = own.person,
+                                              .own = {own.json, own.at, own.last, own.person},
                                               .isGone = o->contains("isGone")});
         if (const json::value* saved = o->if_contains("saved"))
             for (const RecordChange& change : changesFrom(*saved))
-                open.saved << RecordVersion{change.json, change.at, change.last};
+                open.saved << RecordVersion{change.json, change.at, change.last, change.person};
         open.saved << open.own;
         if (o->contains("sent")) {
             const RecordChange sent = changeIn(*o, "sent"), expected = changeIn(*o, "expected");
-            open.sent = Sent{{sent.json, sent.at, sent.last}, sent.before, {expected.json, sent.at, expected.last}};
+            open.sent = Sent{{sent.json, sent.at, sent.last, sent.person},
+                             sent.before,
+                             {expected.json, sent.at, expected.last, sent.person}};
         }
     }
 }
@@ -88,7 +89,7 @@ QByteArray MemberSync::state() {
                                 .before = before,
                                 .last = version.last,
                                 .at = version.at,
-                                .person = i->person};
+                                .person = version.by};
         };
         QList<RecordChange> saved;
         for (const RecordVersion& version : i->saved)
@@ -116,8 +117,7 @@ void MemberSync::findEdits() {
         m_lastEdit = std::max(now, m_lastEdit + std::chrono::microseconds(1));
         const auto known = m_open.find(edit.key);
         Open& open = known != m_open.end() ? *known : *m_open.insert(edit.key, {.confirmed = edit.before});
-        open.own = {edit.now, m_lastEdit, edit.now.isNull() ? edit.before : QByteArray()};
-        open.person = m_store.actor();
+        open.own = {edit.now, m_lastEdit, edit.now.isNull() ? edit.before : QByteArray(), m_store.actor()};
         open.refused = false;
     }
     if (edits.isEmpty()) return;
@@ -141,7 +141,7 @@ QList<RecordChange> MemberSync::toPush() {
                                     .last = i->own.last,
                                     .base = m_lastSeq,
                                     .at = i->own.at,
-                                    .person = i->person,
+                                    .person = i->own.by,
                                     .pcId = m_pcId};
     std::ranges::sort(changes, {}, &RecordChange::at);
     return changes;
@@ -169,12 +169,12 @@ public:
         RecordVersion before{open->confirmed};
         if (open->sent && !answer.has(*open->sent)) {
             RecordVersion& expected = open->sent->expected;
-            const QByteArray merged = merge(key, before.json, expected, {answer.json, answer.at});
-            moveOwn(open, expected, merged, answer.at);
-            expected = {merged, expected.at, merged.isNull() ? expected.last : QByteArray()};
+            const QByteArray merged = merge(key, before.json, expected, answer);
+            moveOwn(open, expected, {merged, answer.at, {}, answer.by});
+            expected = {merged, expected.at, merged.isNull() ? expected.last : QByteArray(), expected.by};
         } else {
             if (open->sent) before = open->sent->expected;
-            moveOwn(open, before, answer.json, answer.at);
+            moveOwn(open, before, answer);
             open->sent.reset();
         }
         confirm(open, before, answer.json);
@@ -194,7 +194,7 @@ public:
             before = open->sent->expected;
         else if (open->sent)
             m_corrections.expected(key.collection, {open->sent->before}, *open->sent, open->confirmed, open->sent->expected.json);
-        moveOwn(open, before, answer.json, answer.at);
+        moveOwn(open, before, answer);
         open->sent.reset();
         open->saved.clear();
         confirm(open, before, answer.json);
@@ -261,12 +261,12 @@ private:
     }
 
     /// Puts what was edited since `before` onto the main computer's version.
-    void moveOwn(OpenRecord open, const RecordVersion& before, const QByteArray& main, DateTime at) {
-        const QByteArray merged = merge(open.key(), before.json, open->own, {main, at});
-        if (main.isNull() && !merged.isNull())
+    void moveOwn(OpenRecord open, const RecordVersion& before, const RecordVersion& main) {
+        const QByteArray merged = merge(open.key(), before.json, open->own, main);
+        if (main.json.isNull() && !merged.isNull())
             m_corrections.kept(open.key().collection, before, open->own);
         else
-            m_corrections.merged(open.key(), before, open->own, main, merged);
+            m_corrections.merged(open.key(), before, open->own, main.json, merged);
         if (open->own.json != merged) put(open.key(), merged);
         open->own.json = merged;
         if (!merged.isNull()) open->own.last.clear();
@@ -359,12 +359,13 @@ void MemberSync::resume(const QList<RecordChange>& changes, qint64 seq) {
         Answer& answer = answers[change.key];
         answer.json = ownForm(change.key, change.json);
         answer.at = change.at;
+        answer.by = change.person;
         answer.takenUpTo = takenUpTo;
     }
     for (auto open = m_open.constBegin(); open != m_open.constEnd(); ++open)
         if (!answers.contains(open.key())) {
             inOrder << open.key();
-            answers[open.key()] = {open->isGone ? QByteArray() : open->confirmed, {}, takenUpTo};
+            answers[open.key()] = {{open->isGone ? QByteArray() : open->confirmed}, takenUpTo};
         }
     Arrivals arrivals(*this);
     for (const RecordKey& key : inOrder) arrivals.resume(key, answers[key]);
@@ -395,7 +396,7 @@ void MemberSync::resumeWith(const ShopData& all, qint64 seq, const QStringList& 
     const MovedAmounts lost = lacksEdited ? movedSince(all) : MovedAmounts();  // this reads all that differs
     for (const RecordKey& key : m_open.keys()) {
         arrivals.put(key, m_open[key].own.json);
-        arrivals.resume(key, {texts.find(key), {}, takenUpTo});
+        arrivals.resume(key, {{texts.find(key)}, takenUpTo});
     }
     if (!lost.isEmpty()) {
         m_store.move(-lost);  // its records are replaced below
@@ -416,7 +417,7 @@ int MemberSync::receive(const QList<RecordChange>& changes, const QStringList& a
         if (change.seq > m_lastSeq) Journal::addTo(m_rows, m_lastSeq = change.seq);
         if (!isKnown(change)) continue;
         const auto takenUpTo = change.pcId == m_pcId ? std::optional(change.at) : std::nullopt;
-        arrivals.take(change.key, {ownForm(change.key, change.json), change.at, takenUpTo});
+        arrivals.take(change.key, {{ownForm(change.key, change.json), change.at, {}, change.person}, takenUpTo});
     }
 
     int refusals = 0;
@@ -431,7 +432,7 @@ int MemberSync::receive(const QList<RecordChange>& changes, const QStringList& a
                 open.refused = open.own.at == sent.at;
                 open.sent.reset();
             } else {  // it needed no entry
-                arrivals.take(key, {open.confirmed, sent.at, sent.at});
+                arrivals.take(key, {{open.confirmed, sent.at}, sent.at});
             }
         }
     }
@@ -582,21 +583,14 @@ void MemberSync::dropAside() {
     m_store.saveQuietly();
 }
 
-std::optional<ShopData> MemberSync::onlyHere() {
+ShopData MemberSync::withAside() {
     findEdits();
-    QSet<RecordKey> keys;
-    for (auto open = m_open.constBegin(); open != m_open.constEnd(); ++open) keys << open.key();
+    ShopData data = m_store.data();
     RecordTexts texts(m_store.data());
     QList<RecordEdit> lost;
-    for (const RecordChange& change : m_aside) {
-        lost << RecordEdit{change.key, {}, withLost(change, texts.find(change.key))};
-        keys << change.key;
-    }
-    ShopData data = m_store.data();
-    const bool isWork = std::ranges::any_of(keys, [](const RecordKey& key) { return key.collection != "activity"; });
-    if (!isWork && data.settings.checkInDraft.isEmpty()) return {};
+    for (const RecordChange& change : m_aside) lost << RecordEdit{change.key, {}, withLost(change, texts.find(change.key))};
     putRecords(data, lost);
-    return partOf(std::move(data), std::move(keys));
+    return data;
 }
 
 QByteArray MemberSync::carriedOver(const QString& pcId) {

@@ -58,8 +58,7 @@ public:
     void takeBack();
     void dropAside();
 
-    /// What the main computer lacks, with what it takes to understand it; none: it has everything.
-    std::optional<ShopData> onlyHere();
+    ShopData withAside();  ///< all that this PC has
 
     QByteArray state();  ///< as the data file keeps it
     void leave();        ///< this PC is no member any more
@@ -80,13 +79,10 @@ private:
         std::optional<Sent> sent;    ///< waits for the answer
         QList<RecordVersion> saved;  ///< the store's whenever this PC started since; any of them may have been sent, too
         RecordVersion own;           ///< the store's
-        QString person;
         bool refused = false;  ///< rests until it is edited again
         bool isGone = false;   ///< the main computer deleted it, and its media files
     };
-    struct Answer {
-        QByteArray json;
-        DateTime at;
+    struct Answer : RecordVersion {
         std::optional<DateTime> takenUpTo;  ///< it has our edits up to then
         bool has(const RecordVersion& version) const { return takenUpTo && *takenUpTo >= version.at; }
     };

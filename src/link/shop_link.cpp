@@ -117,6 +117,7 @@ QCoro::Task<> ShopLink::join(JoinInvite invite, QString pcName, JoinDigits digit
 
     invite = co_await located(std::move(invite), cancel);
     m_inviting = false;
+    if (m_host) m_host->bringBack();  // what it doesn't have would pass for deleted
     const auto last = co_await stopAll();
     if (cancel->isCancelled()) throw JoinError(JoinError::cancelled);
     if (m_state.role == LinkRole::solo) m_member.reset();  // of a shop that this PC was removed from
@@ -151,6 +152,11 @@ void ShopLink::answerJoin(JoinRequestPtr request, bool approve) {
 void ShopLink::removePc(const QString& pcId) {
     if (!m_host) throw ShopError(::tr("The shop network could not start."));
     m_host->remove(pcId);
+}
+
+QCoro::Task<> ShopLink::bringBack() {
+    m_store.requireWritable();
+    if (m_host) co_await m_host->bringBack();
 }
 
 QList<PcEntry> ShopLink::pcs() const {
@@ -219,6 +225,7 @@ LinkView ShopLink::look() const {
         view.otherMain = m_host->otherMain();
         if (const auto& rival = m_host->rival(); rival && rival->term == m_state.term)
             view.rival = rival->name.isEmpty() ? ::tr("another computer") : rival->name;
+        view.dataLost = m_host->isDataLost();
         view.asideOn = m_host->asideOn();
         view.clockBehind = m_host->isClockBehind();
         view.inviteSpent = m_host->inviteSpent();

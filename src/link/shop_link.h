@@ -21,11 +21,12 @@ struct LinkView {
     bool canJoin = false;      ///< another shop, or its own once more
     QStringList toSend;        ///< numbers of receipts that customers still wait for
     bool mainBlocked = false;  ///< this main computer cannot save, so its members wait
+    bool dataLost = false;     ///< its data is missing, and its members wait until it is back
     bool cannotServe = false;  ///< nor can they reach it, as another program has its ports
     bool inviteSpent = false;  ///< by wrong codes or failed attempts
     bool inviteUsed = false;   ///< a PC joined with it
     bool wasRemoved = false;   ///< this PC, from its shop
-    QString removalBackup;     ///< what it had not sent by then
+    QString removalBackup;     ///< all that it had by then
 
     bool operator==(const LinkView&) const = default;
 };
@@ -65,7 +66,8 @@ public:
     // ── The main computer ───────────────────────────────────────────────────────────
     QCoro::Task<JoinInvite> addPc();  ///< a new invite; the one before it ends
     void answerJoin(JoinRequestPtr request, bool approve);
-    void removePc(const QString& pcId);
+    void removePc(const QString& pcId);  ///< throws ShopError while that could lose records
+    QCoro::Task<> bringBack();           ///< what this main computer lost and the shop network has
     QList<PcEntry> pcs() const;                      ///< members, in the order in which they joined; none on a member
     MainHost* host() const { return m_host.get(); }  ///< nullptr while this PC serves nobody
 

@@ -222,39 +222,6 @@ ShopData readSnapshot(const json::object& snapshot) {
     return data;
 }
 
-/// The ids that stand in a record's text.
-static void addIds(const json::value& value, const QHash<QString, RecordKey>& records, QList<RecordKey>& found) {
-    if (value.is_array())
-        for (const json::value& element : value.get_array()) addIds(element, records, found);
-    if (value.is_object())
-        for (const auto& entry : value.get_object()) addIds(entry.value(), records, found);
-    if (value.is_string())
-        if (const auto record = records.constFind(models::text(&value)); record != records.constEnd()) found << *record;
-}
-
-ShopData partOf(ShopData data, QSet<RecordKey> wanted) {
-    QHash<QString, RecordKey> byId;
-    ShopData::eachList(data, [&]<class T>(const char* name, const Records<T>& list) {
-        if constexpr (hasId<T>)
-            for (const T& record : list) byId.insert(record.id, {name, record.id});
-    });
-    QList<RecordKey> open = wanted.values();
-    if (const QByteArray& draft = data.settings.checkInDraft; !draft.isEmpty())
-        addIds(parseJson(std::string_view(draft)), byId, open);
-    RecordTexts texts(data);
-    wanted.clear();
-    while (!open.isEmpty()) {
-        const RecordKey key = open.takeLast();
-        if (key == settingsKey || wanted.contains(key)) continue;
-        wanted << key;
-        if (const QByteArray text = texts.find(key); !text.isNull()) addIds(parseJson(std::string_view(text)), byId, open);
-    }
-    ShopData::eachList(data, [&](const char* name, auto& list) {
-        list.removeIf([&](const auto& record) { return !wanted.contains({name, idOf(record)}); });
-    });
-    return data;
-}
-
 bool lacksRecordsOf(const ShopData& copy, const ShopData& ours) {
     bool lacks = false;
     ShopData::eachPair(copy, ours, [&](const char*, const auto& list, const auto& own) {
@@ -269,14 +236,29 @@ bool lacksRecordsOf(const ShopData& copy, const ShopData& ours) {
     return lacks;
 }
 
-bool sharesRecords(const ShopData& other, const ShopData& ours) {
-    const QStringList& samples = ours.settings.demoIds;
-    const auto shares = [&](const auto& theirs, const auto& own) {
-        return std::ranges::any_of(own, [&](const auto& r) { return theirs.contains(r.id) && !samples.contains(r.id); });
-    };
-    return shares(other.customers, ours.customers) || shares(other.jobs, ours.jobs) || shares(other.sales, ours.sales) ||
-           shares(other.purchases, ours.purchases);
+/// Calls visit(list) for customers and documents, which no two shops have in common.
+template <class Visit>
+static void eachOwnList(const ShopData& data, Visit visit) {
+    visit(data.customers), visit(data.jobs), visit(data.sales), visit(data.purchases);
 }
+
+bool hasAnyOf(const ShopData& data, const QStringList& ids) {
+    bool any = false;
+    eachOwnList(data, [&](const auto& list) { any |= std::ranges::any_of(ids, [&](const QString& id) { return list.contains(id); }); });
+    return any;
+}
+
+static QStringList ownIds(const ShopData& data, int most) {
+    QStringList ids;
+    eachOwnList(data, [&](const auto& list) {
+        for (int i = 0, found = 0; i < list.size() && found < most; ++i)
+            if (const QString& id = list.at(i).id; !data.settings.demoIds.contains(id)) ids << id, ++found;
+    });
+    return ids;
+}
+
+bool sharesRecords(const ShopData& other, const ShopData& ours) { return hasAnyOf(other, ownIds(ours, INT_MAX)); }
+QStringList oldestIn(const ShopData& data) { return ownIds(data, 5); }
 
 QStringList mediaIn(const QList<RecordChange>& changes) {
     QList<RecordEdit> records;

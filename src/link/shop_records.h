@@ -40,14 +40,14 @@ QList<RecordEdit> editsBetween(const ShopData& before, const ShopData& now);
 /// Puts each record in the place of the one with its key, or behind the others; null removes. Only `now` counts.
 void putRecords(ShopData& data, const QList<RecordEdit>& edits);
 
-/// Only these records, and whatever they name, such as a job's customer and device. The settings stay.
-ShopData partOf(ShopData data, QSet<RecordKey> wanted);
-
 /// Whether `ours` has anything that the copy lacks. Old lines of the log end everywhere.
 bool lacksRecordsOf(const ShopData& copy, const ShopData& ours);
 
 /// Whether some of our own customers or documents are in the other one too.
 bool sharesRecords(const ShopData& other, const ShopData& ours);
+/// The ids of a few such records, by which another PC can tell the same: every backup of the shop has them.
+QStringList oldestIn(const ShopData& data);
+bool hasAnyOf(const ShopData& data, const QStringList& ids);
 
 QStringList mediaIn(const QList<RecordChange>& changes);  ///< the media files that they name
 

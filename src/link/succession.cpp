@@ -1,5 +1,6 @@
 #include <QDir>
 
+#include "link/numbering.h"
 #include "link/shop_link.h"
 #include "link/undecided.h"
 #include "util/json.h"
@@ -48,6 +49,7 @@ QCoro::Task<> ShopLink::becomeMain(QByteArray identity) {
 QCoro::Task<> ShopLink::stepDown() {
     const QPointer<ShopLink> here(this);
     const OtherMain other = *m_host->rival();
+    m_host->bringBack();  // what it doesn't have would pass for deleted
     const auto last = co_await stopAll();
     if (!here) co_return;
     LinkState member = m_state;
@@ -106,7 +108,7 @@ void ShopLink::watchNumbers() {
     if (std::exchange(m_numbered, m_store.replaced()) == m_store.replaced()) return;
     QTimer::singleShot(0, this, [this] {  // not amid what the store is telling now
         try {
-            if (!m_store.memberClient()) MainSync::giveRealNumbers(m_store);
+            if (!m_store.memberClient()) giveRealNumbers(m_store);
         } catch (const std::exception& error) {
             qWarning("shop link: %s", error.what());
             m_numbered = -1;

@@ -92,11 +92,12 @@ QCoro::Task<> AppStore::leaveReadOnly() {
     if (!here || !readOnly()) co_return;
     co_await keepUnsaved();
     if (here) co_await onWorker([folder = m_mediaDir] { recoverMedia(folder); }, &m_files);
-    if (here && co_await load() && here) {
+    const bool isRead = here && co_await load();
+    if (!here) co_return;
+    if (isRead || m_unreadable) {  // a damaged file is for this run to replace
         m_lockHolder.reset();
         m_changedElsewhere = false;
     }
-    if (!here) co_return;
     saveSoon();
     emit m_notifier.changed();
 }

@@ -2,6 +2,7 @@
 
 #include "link/shop_network.h"
 #include "support/chance.h"
+#include "util/files.h"
 #include "util/numbers.h"
 
 using namespace std::chrono_literals;
@@ -29,7 +30,8 @@ protected:
     void save(Pc& pc);
     void cutPower(Pc& pc);
     void putBack(Pc& pc);
-    void replaceMember();
+    void loseData(MainPc& pc);
+    void removeMember();
     MainPc& oneMain() { return m_shop.twin && maybe(50) ? *m_shop.twin : m_shop.main; }
     MainPc& mainOf(const MemberPc& member) {  // each follows one
         const bool followsTwin = &member == m_shop.members[0].get() || &member == m_shop.members[1].get();
@@ -38,7 +40,8 @@ protected:
     void makeTwin();
     void joinTwin();
     void takeBack(MemberPc& pc);
-    QSet<QString> notesOn(const Pc& pc) const;
+    static QSet<QString> notesIn(const ShopData& data);
+    static QSet<QString> notesOn(const Pc& pc) { return notesIn(pc.store->data()); }
     void forget(QSet<QString> notes);
 
     void checkNumbers();
@@ -52,6 +55,9 @@ protected:
     using Notes = QMap<QString, QString>;  ///< the job of each
     QHash<Pc*, Notes> m_unsaved;
     Notes m_saved;
+    QSet<QString> m_kept;     ///< in the backups of PCs that were taken out
+    QTemporaryDir m_backups;  ///< of the main computer
+    int m_backupsMade = 0;
     QSet<QString> m_deleted;  ///< jobs, on any PC
     int m_notes = 0;
     int m_visitors = 0;                   ///< who came by the counter tablet; each has a name and phone of their own
@@ -276,9 +282,9 @@ void RandomNetwork::cutPower(Pc& pc) {
     m_lostFiles += unnamedFiles(pc);  // saved for a record that was not
 }
 
-QSet<QString> RandomNetwork::notesOn(const Pc& pc) const {
+QSet<QString> RandomNetwork::notesIn(const ShopData& data) {
     QSet<QString> notes;
-    for (const Job& job : pc->jobs())
+    for (const Job& job : data.jobs)
         for (const NoteEntry& note : job.notes) notes << note.text;
     return notes;
 }
@@ -313,12 +319,32 @@ void RandomNetwork::takeBack(MemberPc& pc) {
     pc.sync->takeBack();
 }
 
-void RandomNetwork::replaceMember() {
+/// The owner restores a backup, or gets back what the shop network has, perhaps after work in an empty shop.
+void RandomNetwork::loseData(MainPc& pc) {
+    if (pc.diskFull || !pc.publish()) return;
+    save(pc);
+    const QString backup = m_backups.filePath(QString::number(below(std::max(m_backupsMade, 1))) + ".zip"), data = pc->dataPath();
+    pc.kill();
+    QFile::remove(data);
+    if (maybe(50)) writeFile(data, "{ broken");
+    pc.start();
+    const Customer dora{.name = "Dora"};
+    if (maybe(50)) pc->upsertCustomer(dora), pc->createJob(dora.id, {}, "Wet");
+    if (maybe(50)) pc.save();
+    if (QFile::exists(backup) && maybe(70))
+        await(pc->importBackup(backup));
+    else
+        pc.sync->bringBack();
+    pc.save();
+}
+
+void RandomNetwork::removeMember() {
     if (!m_shop.main.save()) return;
     auto& member = m_shop.members[size_t(below(int(m_shop.members.size())))];
+    if (member->sync->putAside() > 0) return takeBack(*member);
     Pc*& known = *std::ranges::find(m_pcs, member.get());
     m_unsaved.remove(known);
-    forget(notesOn(*known));
+    m_kept += notesIn(member->sync->withAside());
     m_shop.replace(member);
     known = member.get();
 }
@@ -364,8 +390,19 @@ void RandomNetwork::happen() {
             pc->flush();  // people work on meanwhile
     } else if (what < 99) {
         Pc& pc = *m_pcs[below(int(m_pcs.size()))];
-        const int how = below(20);
-        how < 7 ? cutPower(pc) : how < 13 ? pc.keepCopy() : how < 19 ? putBack(pc) : replaceMember();
+        const int how = below(24);
+        if (how < 7)
+            cutPower(pc);
+        else if (how < 13)
+            pc.keepCopy();
+        else if (how < 19)
+            putBack(pc);
+        else if (how < 21)
+            await(m_shop.main->exportBackup(m_backups.filePath(QString::number(m_backupsMade++) + ".zip"), {.record = false}));
+        else if (how < 23)
+            loseData(oneMain());
+        else
+            removeMember();
     } else {
         Pc& pc = *m_pcs[below(int(m_pcs.size()))];
         pc.diskFull = !pc.diskFull;
@@ -424,7 +461,8 @@ void RandomNetwork::checkNotes() {
     for (const Job& job : m_shop.main->jobs())
         for (const NoteEntry& note : job.notes) ++found[note.text];
     for (auto note = m_saved.begin(); note != m_saved.end(); ++note)
-        if (!m_deleted.contains(*note)) EXPECT_EQ(found[note.key()], 1) << qPrintable(note.key());
+        if (!m_deleted.contains(*note) && !(found[note.key()] == 0 && m_kept.contains(note.key())))
+            EXPECT_EQ(found[note.key()], 1) << qPrintable(note.key());
 }
 
 void RandomNetwork::checkMoney() {
@@ -493,6 +531,7 @@ TEST_F(RandomNetwork, EverybodyAgreesInTheEnd) {
         }
     }
     m_shop.main.moment = [] {};
+    m_shop.main.sync->bringBack();  // the power may have gone before somebody did
     if (m_shop.twin) joinTwin();
     for (Pc* pc : m_pcs) {
         pc->diskFull = false;

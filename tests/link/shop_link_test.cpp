@@ -89,77 +89,82 @@ QStringList backupsOn(const LinkedPc& pc) {
 
 QStringList photosOn(const LinkedPc& pc) { return QDir(pc->mediaDir()).entryList({"*.jpg"}, QDir::Files); }
 
-TEST(ShopLinkTest, ARemovedPcKeepsNothingOfItsShop) {
-    LinkedPc main, member;
-    await(main->addPhoto(checkIn(main, "Anna", "Screen").id, "a photo", "jpg"));
-    pair(main, member);
-    const QString id = main.link->pcs().constFirst().id;
-    EXPECT_TRUE(becomes([&] { return photosOn(member).size() == 1 && member.link->view().waiting == 0; }));
-    // From when it had to take a full copy, and from when it was the main computer.
-    await(keepBefore(*member.store, "full-copy"));
-    await(member->exportBackup(backupsFolder() + "/tinkerloft-auto-2026-03-09.zip", {.record = false}));
-
-    // Told at once, or when it comes back.
-    member.stop();
-    main.link->removePc(id);
-    EXPECT_THAT(main.link->pcs(), IsEmpty());
-    member.start();
-    EXPECT_TRUE(becomes([&] { return member.is(MemberConnection::removed); }));
-    EXPECT_TRUE(member->jobs().isEmpty());
-    EXPECT_THAT(photosOn(member), IsEmpty());
-    EXPECT_FALSE(member->memberClient());
-    EXPECT_THAT(backupsOn(member), IsEmpty());
-
-    // Whoever starts it next is told, too.
-    member.stop();
-    member.start();
-    EXPECT_TRUE(member.link->view().wasRemoved);
-    EXPECT_EQ(member.link->view().removalBackup, "");
-
-    // It may come back, and gets everything again.
-    pair(main, member);
-    EXPECT_TRUE(agree(main, member));
-    EXPECT_EQ(member->jobs().size(), 1);
-    EXPECT_FALSE(member.link->view().wasRemoved);
-}
-
-TEST(ShopLinkTest, ARemovedPcKeepsWhatNobodyElseHas) {
+TEST(ShopLinkTest, ARemovedPcKeepsAllOfItsShopInABackupAlone) {
     LinkedPc main, member;
     const auto checkInWithPhoto = [](LinkedPc& pc, const QString& name) {
         const QString id = checkIn(pc, name, "Screen").id;
         await(pc->addPhoto(id, "a photo of " + name.toUtf8(), "jpg"));
         pc->editJob(id, [](Job& job) { job.unlockCode = "1379"; });
-        return id;
     };
     main->updateSettings([](AppSettings& settings) { settings.smtpPassword = "open sesame"; });
     checkInWithPhoto(main, "Anna");
-    checkInWithPhoto(main, "Ben");
-    const QString deleted = checkInWithPhoto(main, "Cara");
     pair(main, member);
-    EXPECT_TRUE(becomes([&] { return photosOn(member).size() == 3; }));
+    EXPECT_TRUE(becomes([&] { return photosOn(member).size() == 1; }));
     const QString older = await(keepBefore(*member.store, "full-copy"));
-    main->deleteJob(deleted);
-    EXPECT_TRUE(becomes([&] { return !member->job(deleted); }));
 
+    // Told at once, or when it comes back. By then it may have what nobody else has.
     await(member.link->close());
-    const QString unsent = checkInWithPhoto(member, "Dora");
+    checkInWithPhoto(member, "Dora");
     main.link->removePc(main.link->pcs().constFirst().id);
+    EXPECT_THAT(main.link->pcs(), IsEmpty());
+    const auto backupOf = [&](int second) {
+        const QString time = QDateTime::currentDateTime().addSecs(second).toString("yyyy-MM-dd_HHmmss");
+        return member.path + "/tinkerloft-before-removal-" + time + ".zip";
+    };
+    QStringList inTheWay;
+    for (int second = 0; second < 20; ++second) QDir().mkpath((inTheWay << backupOf(second)).last() + "/full");
     await(member.link->resume());
     EXPECT_TRUE(becomes([&] { return member.is(MemberConnection::removed); }));
+    EXPECT_EQ(member->jobs().size(), 2) << "no backup could be written";
+    for (const QString& path : inTheWay) QDir(path).removeRecursively();
 
+    member.stop();
+    member.start();
+    EXPECT_TRUE(becomes([&] { return member.is(MemberConnection::removed); }));
+    EXPECT_TRUE(member->jobs().isEmpty());
+    EXPECT_THAT(photosOn(member), IsEmpty());
+    EXPECT_FALSE(member->memberClient());
+
+    // Whoever starts it next is told, too.
+    member.stop();
+    member.start();
+    EXPECT_TRUE(member.link->view().wasRemoved);
     const QString kept = member.link->view().removalBackup;
     EXPECT_THAT(backupsOn(member), UnorderedElementsAre(older, kept));
-    const std::tuple<QString, QString, QString> cases[] = {{kept, unsent, "Dora"}, {older, deleted, "Cara"}};
-    for (const auto& [file, job, name] : cases) {
-        await(member->importBackup(file));
-        ASSERT_EQ(member->jobs().size(), 1) << qPrintable(name);
-        EXPECT_EQ(member->jobs().last().id, job);
-        EXPECT_EQ(member->jobs().last().unlockCode, "");
-        ASSERT_EQ(member->customers().size(), 1);
-        EXPECT_EQ(member->customers().last().name, name);
-        EXPECT_EQ(member->settings().smtpPassword, "");
-        EXPECT_THAT(photosOn(member), ElementsAre(member->jobs().last().photos.constFirst().file));
-    }
+    await(member->importBackup(kept));
+    EXPECT_EQ(member->jobs().size(), 2);
+    EXPECT_EQ(member->jobs().last().unlockCode, "");
+    EXPECT_EQ(member->settings().smtpPassword, "");
+    EXPECT_EQ(photosOn(member).size(), 2);
+
+    // It may come back.
+    pair(main, member);
+    EXPECT_TRUE(agree(main, member));
+    EXPECT_FALSE(member.link->view().wasRemoved);
+}
+
+TEST(ShopLinkTest, AMainComputerThatLostItsDataGetsItBack) {
+    LinkedPc main, member;
+    const QString job = checkIn(main, "Anna", "Screen").id;
+    await(main->addPhoto(job, "a photo", "jpg"));
+    pair(main, member);
+    EXPECT_TRUE(becomes([&] { return photosOn(member).size() == 1; }));
+    const QString pc = main.link->pcs().constFirst().id;
+    const QString data = main->dataPath();
+    main.stop();
+    QFile::remove(data);
+    QDir(main.path + "/media").removeRecursively();
+    main.start();
+    checkIn(main, "Ben", "Battery");  // in what looks like a new shop
+    EXPECT_TRUE(becomes([&] { return main.link->view().dataLost && member.is(MemberConnection::mainLost); }));
+    EXPECT_THROW(main.link->removePc(pc), ShopError);
+
+    await(main.link->bringBack());
+    EXPECT_TRUE(becomes([&] { return member.is(MemberConnection::connected); }));
+    EXPECT_TRUE(agree(main, member));
+    EXPECT_EQ(member->jobs().size(), 2);
+    EXPECT_TRUE(becomes([&] { return photosOn(main).size() == 1; }));
+    EXPECT_FALSE(main.link->view().dataLost);
 }
 
 TEST(ShopLinkTest, TheMainComputerStaysWithoutItsWindowWhereThereIsATray) {

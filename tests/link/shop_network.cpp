@@ -241,6 +241,7 @@ void ShopNetwork::makeTwin() {
 MemberPc& ShopNetwork::joinTwin() {
     for (const auto& member : members)
         if (member->line && &member->line->main == twin.get()) disconnect(*member);
+    twin->sync->bringBack();
     const qint64 shared = twin->journal->lastSharedWith(main.journal->latestRows());
     const LastWord last = twin->sync->lastWord(shared > 0 ? shared : LinkState::load(main.folder.path()).seqBefore);
     const auto edits = editsBetween(last.records, twin->store->data());

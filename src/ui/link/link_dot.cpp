@@ -28,6 +28,11 @@ LinkDot memberDot(const LinkView& view) {
             return {color::errorSoft, tr("Another main computer answered for this shop. Ask the owner."), network};
         case MemberConnection::mainBlocked:
             return {color::notice, tr("The main computer can't save right now. Changes wait on this device."), network};
+        case MemberConnection::mainLost:
+            return {color::errorSoft,
+                    tr("The main computer lost the shop's records. This device still has them. On the main computer, tap Bring "
+                       "them back."),
+                    network};
         case MemberConnection::clockWrong:
             return {color::errorSoft,
                     tr("The time on this device or on the main computer is wrong. Set the correct date and time."), network};
@@ -73,7 +78,7 @@ protected:
                 line("info", tr("Everything works except refunds, credit notes, invoices paid later and the cash-up.")));
         if (isMember && view.waiting > 0)
             lines.push_back(line("schedule", trn(view.waiting, "1 change waiting", "{n} changes waiting")));
-        if (alone && !mustJoin(view))
+        if (alone && !mustJoin(view) && view.connection != MemberConnection::mainLost)
             lines.push_back(line("sync", tr("Changes go to the main computer by themselves when it is back.")));
         // Each opens in place of this sheet.
         const auto opens = [this, page = window()](Task<> (*next)(Caller)) {
@@ -124,8 +129,12 @@ bool isAlone(const LinkView& view) {
 }
 
 QString networkTrouble(const LinkView& view) {
-    if (view.role == LinkRole::member) return mustJoin(view) || view.aside > 0 ? memberDot(view).text : QString();
+    if (view.role == LinkRole::member) {
+        const bool isNews = mustJoin(view) || view.aside > 0 || view.connection == MemberConnection::mainLost;
+        return isNews ? memberDot(view).text : QString();
+    }
     if (view.role != LinkRole::main) return {};
+    if (view.dataLost) return tr("This computer lost the shop's records. The shop network still has them.");
     if (view.mainBlocked) return tr("The data can't be saved on this computer right now. The other devices wait until it can.");
     if (view.cannotServe) return tr("The other devices can't reach this computer. Restart it, or close other programs on it.");
     if (!view.rival.isEmpty())

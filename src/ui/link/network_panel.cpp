@@ -218,9 +218,20 @@ private:
     }
     Flow remove(QString id, QString name) {
         store().requireOwner();
+        MainHost* host = link() ? link()->host() : nullptr;
+        if (linkView().dataLost) co_return co_await askToBringBack(this);
+        if (host && host->asideOn(id) > 0) {
+            const Question first{
+                .title = tr("Remove {name}?", {{"name", name}}),
+                .message = tr("{name} has records that were lost on this computer. Bring them back first.", {{"name", name}}),
+                .confirmLabel = tr("Bring them back")};
+            if (co_await confirm(this, first) && link() && link()->host()) link()->host()->fetchAside(id);
+            co_return;
+        }
         const Question question{
             .title = tr("Remove {name}?", {{"name", name}}),
-            .message = tr("It can no longer see or change the shop's data. Its copy is cleared the next time it connects."),
+            .message = tr("It can no longer see or change the shop's data. The next time it connects, its copy is cleared, and "
+                          "a backup of it stays there."),
             .confirmLabel = tr("Remove"),
             .destructive = true};
         if (!co_await confirm(this, question) || !link()) co_return;

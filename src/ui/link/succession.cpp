@@ -56,6 +56,14 @@ Task<> askAboutLost(Caller from) {
     if (answer && shopLink()) shopLink()->settleAside(*answer == 1);
 }
 
+Task<> askToBringBack(Caller from) {
+    const Question question{
+        .title = tr("Bring back the shop's records?"),
+        .message = tr("They come back as they were before this computer lost them. What was done here since stays."),
+        .confirmLabel = tr("Bring them back")};
+    if (co_await confirm(from, question) && shopLink()) co_await shopLink()->bringBack();
+}
+
 Task<> askWhichMain(Caller from) {
     if (!shopLink()) co_return;
     const QString other = shopLink()->view().rival;
@@ -73,6 +81,7 @@ Views successionButtons(const LinkView& view, const std::function<Action(Task<> 
         buttons.push_back(OutlinedButton{tr("The main computer is gone"), opens(askWithoutMain)});
     if (view.aside > 0 && view.connection == MemberConnection::connected)
         buttons.push_back(Button{tr("Bring them back"), opens(askAboutLost)});
+    if (view.dataLost) buttons.push_back(Button{tr("Bring them back"), opens(askToBringBack)});
     if (!view.rival.isEmpty()) buttons.push_back(Button{tr("Choose the main computer"), opens(askWhichMain)});
     return buttons;
 }

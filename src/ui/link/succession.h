@@ -7,6 +7,7 @@ namespace ui {
 
 Task<> askWithoutMain(Caller from);  ///< a member whose main computer will not come back
 Task<> askAboutLost(Caller from);    ///< what the main computer lost and this member has
+Task<> askToBringBack(Caller from);  ///< all that this main computer lost
 Task<> askWhichMain(Caller from);    ///< of two that met
 
 /// A button for each of these questions that this PC's place in the network asks. `opens` makes its action.

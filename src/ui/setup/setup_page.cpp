@@ -79,6 +79,7 @@ View SetupPage::build() {
                         .color = color::dim,
                         .textAlign = Qt::AlignHCenter}
                        .pad(0, 0, 0, wasRemoved() ? 10 : 0),
+                   when(shopLink() && shopLink()->view().dataLost, [this] { return bringingBack(); }),
                    wasRemoved() ? removal() : restoring(),
                    requiredInputs(),
                    receiptInputs(),
@@ -94,8 +95,16 @@ View SetupPage::build() {
 View SetupPage::removal() {
     QString told = tr("This device was removed from the shop.");
     if (const QString backup = shopLink()->view().removalBackup; !backup.isEmpty())
-        told += '\n' + tr("What was not sent yet is kept in {file}.", {{"file", QDir::toNativeSeparators(backup)}});
+        told += '\n' + tr("All that was on it is kept in {file}.", {{"file", QDir::toNativeSeparators(backup)}});
     return Column{{Callout{"link_off", told}, Wrap{{joining(), restoring()}}.align(Qt::AlignHCenter)}, 14};
+}
+
+/// The program started without the data file, but the shop's other computers wait for it.
+View SetupPage::bringingBack() {
+    const auto bringBack = [] { return shopLink()->bringBack(); };
+    return Column{{Callout{"warning", tr("This computer lost the shop's records. The shop network still has them.")},
+                   Button{tr("Bring them back"), bringBack}.align(Qt::AlignHCenter)},
+                  14};
 }
 
 View SetupPage::joining() {

@@ -15,6 +15,7 @@ protected:
 
 private:
     View removal();
+    View bringingBack();
     View joining();
     View restoring();
     View requiredInputs();
