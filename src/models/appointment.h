@@ -19,6 +19,8 @@ struct Appointment {
     std::optional<DateTime> remindedAt;
     QString by;
 
+    bool isUpcoming(DateTime now) const { return !cancelled && at + std::chrono::minutes(minutes) > now; }
+
     TL_RECORD(Appointment);
 };
 

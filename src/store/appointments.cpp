@@ -59,9 +59,7 @@ Job AppStore::startJobFromAppointment(QString appointmentId) {
 }
 
 QList<const Appointment*> AppStore::upcomingAppointments(DateTime now) const {
-    const auto isUpcoming = [=](const Appointment& appointment) {
-        return !appointment.cancelled && appointment.at + std::chrono::minutes(appointment.minutes) > now;
-    };
+    const auto isUpcoming = [=](const Appointment& appointment) { return appointment.isUpcoming(now); };
     return sortedBy(recordsWhere(appointments(), isUpcoming), &Appointment::at);
 }
 

@@ -9,7 +9,10 @@ inline constexpr const char *deleted = TL_TEXT("Customer {name} deleted"),
                             *cancelled = TL_TEXT("Appointment for {name} at {time} cancelled"),
                             *checkedIn = TL_TEXT("{name} checked in at the counter tablet"),
                             *soldDevice = TL_TEXT("Bought in {device} from {name}: {amount}"),
-                            *redeemedPoints = TL_TEXT("{points} points turned into {amount} credit for {name}");
-inline constexpr const char* all[] = {deleted, booked, cancelled, checkedIn, soldDevice, redeemedPoints};
+                            *redeemedPoints = TL_TEXT("{points} points turned into {amount} credit for {name}"),
+                            *overdrewCredit = TL_TEXT("{name} spent {amount} more credit than there was"),
+                            *overdrewPoints = TL_TEXT("{name} spent {points} more points than there were");
+inline constexpr const char* all[] = {deleted,    booked,         cancelled,      checkedIn,
+                                      soldDevice, redeemedPoints, overdrewCredit, overdrewPoints};
 
 }  // namespace customer_lines

@@ -1,0 +1,34 @@
+#include "store/overdrawn.h"
+
+#include "l10n/l10n.h"
+#include "models/format.h"
+#include "models/money.h"
+#include "store/app_store.h"
+#include "store/customer_lines.h"
+
+using Kind = MovedAmounts::Kind;
+
+QList<Overdrawn> overdrawnIn(const ShopData& data) {
+    QList<Overdrawn> all;
+    const auto add = [&](Kind kind, const QString& id, double left) {
+        if (isOwed(-left)) all << Overdrawn{kind, id, -left};
+    };
+    for (const Customer& customer : data.customers) {
+        add(Kind::credit, customer.id, customer.credit);
+        add(Kind::points, customer.id, customer.points);
+    }
+    for (const GiftCard& card : data.giftCards) add(Kind::giftCard, card.id, card.balance);
+    return all;
+}
+
+QString Overdrawn::text(const AppStore& store) const {
+    if (kind == Kind::giftCard) {
+        const GiftCard* card = store.giftCards().find(id);
+        return tr("Gift card {code} paid {amount} more than it had",
+                  {{"code", card ? card->code : id}, {"amount", fmtMoney(amount)}});
+    }
+    const Customer* customer = store.customer(id);
+    const QString name = customer ? customer->name : tr("Unknown customer");
+    if (kind == Kind::points) return tr(customer_lines::overdrewPoints, {{"name", name}, {"points", fmtNum(amount)}});
+    return tr(customer_lines::overdrewCredit, {{"name", name}, {"amount", fmtMoney(amount)}});
+}
