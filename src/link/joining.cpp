@@ -74,14 +74,6 @@ QCoro::Task<std::optional<Answer>> askAt(QString address, JoinInvite invite, QSt
 
 JoinError::JoinError(Reason reason) : ShopError(textOf(reason)), reason(reason) {}
 
-bool holdsRecords(const ShopData& data) {
-    bool any = false;
-    ShopData::eachList(data, [&](const char*, const auto& list) {
-        any |= !list.isEmpty() && static_cast<const void*>(&list) != &data.activity;  // a log of nothing is nothing
-    });
-    return any;
-}
-
 QCoro::Task<QString> keepBefore(AppStore& store, QString what, std::optional<ShopData> part) {
     const QString time = QDateTime::currentDateTime().toString("yyyy-MM-dd_HHmmss");
     const QString path = QDir(store.folder()).filePath("tinkerloft-before-" + what + "-" + time + ".zip");

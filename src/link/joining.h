@@ -27,9 +27,6 @@ struct JoinDigits {
 QCoro::Task<LinkState> joinShop(AppStore& store, LinkState state, JoinInvite invite, QString pcName, JoinDigits digits,
                                 CancelPtr cancel);
 
-/// Whether this PC has records that joining a shop would replace.
-bool holdsRecords(const ShopData& data);
-
 /// Keeps everything in a backup beside the data, before it is replaced: "tinkerloft-before-" + `what` + the time. Gives its path.
 /// Of a `part` the secrets stay out.
 QCoro::Task<QString> keepBefore(AppStore& store, QString what, std::optional<ShopData> part = {});

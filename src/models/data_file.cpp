@@ -14,7 +14,7 @@ namespace json = boost::json;
 namespace {
 
 constexpr const char* kApp = "Tinkerloft Technician Console";
-constexpr int kSchema = 1;
+constexpr int kSchema = 1;  ///< a higher one tells earlier versions that they would lose something
 
 /// The memory that a file's records may take. A record has its size even when its text is only "{}", of which
 /// a small archive can hold many millions; honest files stay far below.
@@ -71,8 +71,12 @@ void readMember(JsonStream& in, const std::string& key, ShopData& data, bool& is
         data.pcId = models::text(&value);
     else if (key == "writeId")
         data.writeId = models::text(&value);
-    else if (key == "link" && value.is_object())
-        data.link = jsonText(value);
+    else if (key == "link")
+        data.link = value.is_object() ? jsonText(value) : QByteArray();
+    else if (key == "schema")
+        data.isOfLaterVersion |= models::integer(&value) > kSchema;
+    else if (key != "app")
+        data.isOfLaterVersion = true;
 }
 
 ShopData readText(std::string_view text, bool& isShop) {
@@ -96,6 +100,14 @@ ShopData readText(std::string_view text, bool& isShop) {
 }
 
 }  // namespace
+
+bool holdsRecords(const ShopData& data) {
+    bool any = false;
+    ShopData::eachList(data, [&](const char*, const auto& list) {
+        any |= !list.isEmpty() && static_cast<const void*>(&list) != &data.activity;
+    });
+    return any;
+}
 
 ShopData readShopData(QByteArrayView text, bool* isShop) {
     if (!QUtf8StringView(text).isValidUtf8()) {  // one bad character must not cost the shop

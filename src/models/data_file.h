@@ -21,6 +21,7 @@ struct ShopData {
     QString pcId;
     QString writeId;
     QByteArray link;  ///< what the shop network has to keep with the records, one JSON object; empty: nothing
+    bool isOfLaterVersion = false;  ///< there was more in the file than this version knows
 
     AppSettings settings;
     Records<Customer> customers;
@@ -72,6 +73,9 @@ struct ShopData {
         });
     }
 };
+
+/// Whether there is anything that somebody recorded; a log of nothing is nothing.
+bool holdsRecords(const ShopData& data);
 
 /// Reads a data file record by record. Whatever is missing or wrong inside takes its default;
 /// a text that is no JSON object throws JsonError (util/json.h).

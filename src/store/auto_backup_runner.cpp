@@ -21,6 +21,12 @@ const QString kDate = "yyyy-MM-dd";
 
 QDateTime clockTime(DateTime moment) { return QDateTime::fromMSecsSinceEpoch(moment.micros() / 1000); }
 
+/// Whether the older backup may go: the newer one is of the same shop, or there was none yet in the older.
+bool isSucceeded(const QString& older, const QString& newer) {
+    const QSet<QString> records = oldestRecordsIn(older);
+    return records.isEmpty() || records.intersects(oldestRecordsIn(newer));
+}
+
 /// The automatic backups of one folder: those of this PC, where several PCs share it.
 class Series {
 public:
@@ -29,29 +35,39 @@ public:
 
     QString path() const { return m_folder.filePath(name()); }
 
-    /// Before a new file of `size` bytes takes today's name: one that holds far more gets another name, and stays.
-    void keepIfRicher(qint64 size) const {
-        if (QFileInfo(path()).size() <= 2 * size) return;
-        const QString day = name().chopped(4).sliced(kAuto.size());
-        moveToFreeName(path(), m_folder.filePath("tinkerloft-kept-" + day + m_now.toString("_HHmmss")));
+    /// Before a new file takes today's name: one that holds far more, or another shop, gets another name, and stays.
+    void makeWayFor(const QString& next) const {
+        if (!QFile::exists(path())) return;
+        if (QFileInfo(path()).size() > 2 * QFileInfo(next).size() || !isSucceeded(path(), next)) keep(name());
     }
 
-    /// Deletes the oldest, but none that holds far more than today's.
+    /// Deletes the oldest, but none that holds far more than today's, nor the last one of a shop that was here before.
+    /// One that cannot be read stays.
     void prune() const {
         const QRegularExpression pattern("^" + kAuto + "\\d{4}-\\d{2}-\\d{2}" + QRegularExpression::escape(m_ending) +
                                          "(\\.part)?\\z");
+        QStringList files = m_folder.entryList(QDir::Files, QDir::Name).filter(pattern);
+        for (const QString& leftover : files.filter(".part")) QFile::remove(m_folder.filePath(leftover));
+        files.removeIf([this](const QString& file) { return file.endsWith(".part") || file > name(); });
+
         const qint64 enough = 2 * QFileInfo(path()).size();
-        int count = 0;
-        for (const QFileInfo& file : m_folder.entryInfoList(QDir::Files, QDir::Name | QDir::Reversed)) {
-            const QString other = file.fileName();
-            if (!pattern.match(other).hasMatch()) continue;
-            const bool isLeftover = other.endsWith(".part");
-            if (isLeftover || (other <= name() && ++count > kKept && file.size() <= enough)) QFile::remove(file.filePath());
+        for (qsizetype i = 0; i + kKept < files.size(); ++i) {
+            const QString file = m_folder.filePath(files[i]);
+            if (QFileInfo(file).size() > enough) continue;
+            try {
+                isSucceeded(file, m_folder.filePath(files[i + 1])) ? void(QFile::remove(file)) : keep(files[i]);
+            } catch (const FileError& error) {
+                qWarning("backup: %s", error.what());
+            }
         }
     }
 
 private:
     QString name() const { return kAuto + m_now.toString(kDate) + m_ending; }
+    void keep(const QString& file) const {
+        const QString day = file.chopped(4).sliced(kAuto.size());
+        moveToFreeName(m_folder.filePath(file), m_folder.filePath("tinkerloft-kept-" + day + m_now.toString("_HHmmss")));
+    }
 
     const QDir m_folder;
     const QString m_ending;
@@ -72,7 +88,8 @@ void copyFile(const QString& from, const Series& to) {
         if (piece.isEmpty()) throw FileError(from, source.errorString());
         copy.write(piece);
     }
-    to.keepIfRicher(source.size());
+    copy.finish();
+    to.makeWayFor(copy.file().fileName());
     copy.commit();
 }
 
@@ -181,8 +198,8 @@ QCoro::Task<AutoBackupResult> AutoBackupRunner::run(DateTime now) {
     std::exception_ptr error;
     try {
         const Series backups(m_backups(), {}, now);
-        const auto keepIfRicher = [=](qint64 size) { backups.keepIfRicher(size); };
-        co_await m_store.exportBackup(backups.path(), {.record = false, .beforeReplacing = keepIfRicher});
+        const auto makeWay = [=](const QString& next) { backups.makeWayFor(next); };
+        co_await m_store.exportBackup(backups.path(), {.record = false, .beforeReplacing = makeWay});
         if (!here) co_return AutoBackupResult::failed;
         copied = co_await onWorker([=, folder = m_copies(), label = pcLabel(m_store.pcId())] {
             backups.prune();

@@ -11,7 +11,7 @@ enum class AutoBackupResult { notDue, done, doneWithoutCopy, failed };
 
 /// Backs the shop up once a day or a week, when something has changed: into the
 /// backups folder, where the newest seven stay, and into a second folder if the
-/// user chose one. Later backups never push out one that held far more.
+/// user chose one. Later backups never push out one that held far more, nor the last one of another shop.
 /// A copy that was missed is made once its folder is there.
 class AutoBackupRunner {
 public:

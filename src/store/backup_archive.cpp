@@ -7,6 +7,7 @@
 #include <atomic>
 
 #include "l10n/l10n.h"
+#include "models/json_read.h"
 #include "store/media_name.h"
 #include "store/named_media.h"
 #include "util/files.h"
@@ -58,7 +59,8 @@ void writeArchive(const QString& path, const QByteArray& data, const QFileInfoLi
     for (const QFileInfo& media : mediaFiles) zip.addFile(kMedia + media.fileName(), media.filePath());
     zip.finish();
 
-    if (how.beforeReplacing) how.beforeReplacing(file.file().size());
+    file.finish();
+    if (how.beforeReplacing) how.beforeReplacing(file.file().fileName());
     file.commit();
 }
 
@@ -94,12 +96,14 @@ public:
         return Entry{stat.index, name, stat.size};
     }
 
-    /// Hands out the content piece by piece.
-    void read(const Entry& entry, const std::function<void(QByteArrayView)>& take) const {
+    /// Hands out the content piece by piece, or only the pieces in which it begins.
+    void read(const Entry& entry, const std::function<void(QByteArrayView)>& take, int pieces = INT_MAX) const {
         const std::unique_ptr<zip_file_t, decltype(&zip_fclose)> file(zip_fopen_index(m_zip.get(), entry.index, 0), &zip_fclose);
         if (!file) throw UnusableBackup(kDamaged);
         QByteArray piece(1 << 18, Qt::Uninitialized);
-        while (const zip_int64_t size = zip_fread(file.get(), piece.data(), zip_uint64_t(piece.size()))) {
+        for (; pieces > 0; --pieces) {
+            const zip_int64_t size = zip_fread(file.get(), piece.data(), zip_uint64_t(piece.size()));
+            if (size == 0) return;
             if (size < 0) throw UnusableBackup(kDamaged);  // also when its checksum is wrong
             take(QByteArrayView(piece).first(size));
         }
@@ -172,6 +176,32 @@ ShopData unpackData(const Archive& archive, const QList<Entry>& entries, Allowan
         allowance.read(archive, entry, [&](QByteArrayView piece) { json.append(piece); });
     }
     return parse(json);
+}
+
+/// Of the customers, devices, jobs and sales in a text that may break off.
+QSet<QString> idsIn(std::string_view json) {
+    QSet<QString> ids;
+    try {
+        JsonStream in(json);
+        in.expect('{');
+        do {
+            const QString key = models::text(&in.value());
+            in.expect(':');
+            const bool isAsked = QStringList{"customers", "devices", "jobs", "sales"}.contains(key);
+            if (!isAsked || !in.skip('[')) {
+                in.value();
+                continue;
+            }
+            if (in.skip(']')) continue;
+            do {
+                const boost::json::value& record = in.value();
+                if (record.is_object()) ids << models::text(record.get_object().if_contains("id"));
+            } while (in.skip(','));
+            in.expect(']');
+        } while (in.skip(','));
+    } catch (const JsonError&) {
+    }
+    return ids;
 }
 
 /// Unpacks media on threads of its own, each with its own view of the archive.
@@ -306,6 +336,19 @@ ShopData readBackupData(const QString& path) {
     const Archive archive(path);
     Allowance allowance(mostUnpacked(QFileInfo(path).size(), kPlenty));
     return unpackData(archive, archive.entries(), allowance);
+}
+
+QSet<QString> oldestRecordsIn(const QString& backup) {
+    constexpr int kBeginning = 16;  // pieces; a shop's customers come first, the oldest before the others
+    try {
+        const Archive archive(backup);
+        QByteArray beginning;
+        if (const auto data = archive.find(kData))
+            archive.read(*data, [&](QByteArrayView piece) { beginning.append(piece); }, kBeginning);
+        return idsIn(withoutHalfSurrogates(std::string_view(beginning)));
+    } catch (const UnusableBackup&) {
+        return {};
+    }
 }
 
 static QByteArray mainIdentityIn(const Archive& archive) {

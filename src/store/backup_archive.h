@@ -1,4 +1,5 @@
 #pragma once
+#include <QSet>
 #include <atomic>
 #include <functional>
 #include <stdexcept>
@@ -18,7 +19,7 @@ struct BackupWriting {
     bool secrets = false;          ///< then only the owner may read the file
     bool namedMediaOnly = false;   ///< of the data; else all that there are
     QByteArray mainIdentity = {};  ///< of the shop's main computer; goes with the secrets
-    std::function<void(qint64 size)> beforeReplacing;
+    std::function<void(const QString& finished)> beforeReplacing;
     const std::atomic_bool& stop;  ///< give up: the program ends
     qint64 plenty = kPlenty;
 };
@@ -42,6 +43,8 @@ bool isPlainDataFile(const QString& path);  ///< by its ending
 ShopData unpackBackup(const QString& path, const QString& mediaDir, qint64 plenty = kPlenty);
 /// The data alone.
 ShopData readBackupData(const QString& path);
+/// The ids of the shop's oldest records, by which it is known again; none for what is no backup. Throws FileError.
+QSet<QString> oldestRecordsIn(const QString& backup);
 
 /// What a backup tells of itself; one that cannot be read tells nothing.
 struct BackupFacts {

@@ -6,6 +6,7 @@
 #include "store/auto_backup_runner.h"
 #include "store/backup_archive.h"
 #include "store/folders.h"
+#include "store/named_media.h"
 #include "util/files.h"
 #include "util/turn.h"
 #include "util/worker.h"
@@ -42,10 +43,15 @@ void keepSecrets(ShopData& restored, const ShopData& current) {
     }
 }
 
-/// Numbers that this PC gave out since the backup are on paper somewhere.
-void keepNumbers(ShopData& restored, const ShopData& current) {
-    const bool isSamePc = restored.pcId.isEmpty() ? restored.pcName == current.pcName : restored.pcId == current.pcId;
-    if (isSamePc) raiseCounters(restored.settings, countersOf(current.settings));
+bool areOfOnePc(const ShopData& restored, const ShopData& current) {
+    return restored.pcId.isEmpty() ? restored.pcName == current.pcName : restored.pcId == current.pcId;
+}
+
+/// Whether the folder lacks a file that the records name.
+bool lacksMedia(const ShopData& data, const QString& folder) {
+    const QStringList there = QDir(folder).entryList(QDir::Files);
+    const QStringList named = mediaIn(data);
+    return !QSet<QString>(there.begin(), there.end()).contains({named.begin(), named.end()});
 }
 
 /// Nobody waits for it: with many photos it takes as long as all the rest.
@@ -111,22 +117,34 @@ void AppStore::requireMainPc() const {
     if (m_memberClient) throw ShopError(tr("This can only be done on the shop's main computer."));
 }
 
-QCoro::Task<> AppStore::importBackup(QString path) {
+QCoro::Task<Restored> AppStore::importBackup(QString path) {
     requireOwner();
     requireWritable();
     requireMainPc();
     const auto here = alive();
+    const bool wasUnreadable = m_unreadable;
+    if (wasUnreadable) co_await reload();  // something may have held the file for a moment
     const Turn turn(m_archiving);
-    co_await turn.before();
-    if (!here) co_return;
+    if (here) co_await turn.before();
+    if (!here) co_return {};
 
     const QString media = m_mediaDir, staging = stagingFolder(media), aside = asideFolder(media);
+    const auto stopIfReadable = [&] {
+        if (wasUnreadable && !m_unreadable) throw ShopError(tr("The shop's data can be read again. Nothing was replaced."));
+    };
+    Restored result;
     std::exception_ptr failure;
     try {
+        stopIfReadable();
         // Behind a pointer, so that the worker never holds the last handle on a record.
         const auto restored = co_await onWorker([=] { return std::make_shared<ShopData>(unpackBackup(path, staging)); });
         if (here) co_await savingEnds();
-        if (!here) co_return;
+        if (!here) co_return {};
+        stopIfReadable();
+        // Without records here, the media may be all that is left of a shop.
+        const bool keepsMedia = !holdsRecords(m_data);
+        result.isOfLaterVersion = restored->isOfLaterVersion;
+        if (!areOfOnePc(*restored, m_data)) result.numbersFrom = restored->savedAt;
 
         // No wait between these two: whoever looks finds the data and the media of the same shop.
         const bool withMedia = QDir(staging).exists();
@@ -135,7 +153,7 @@ QCoro::Task<> AppStore::importBackup(QString path) {
         });
         try {
             co_await replaceAll(std::move(*restored));
-            if (!here) co_return;  // the next start finds out what was saved
+            if (!here) co_return {};  // the next start finds out what was saved
         } catch (...) {
             // A run that took the data over finds what it needs in the folder put aside.
             m_lock.whileOurs([&](FolderGuard*) {
@@ -143,10 +161,14 @@ QCoro::Task<> AppStore::importBackup(QString path) {
             });
             throw;
         }
-        // Under this name the next start deletes them too, if the program ends before.
-        std::error_code refused;
-        if (withMedia) std::filesystem::rename(nativePath(aside), nativePath(staging), refused);
-        if (refused) removeLater(aside);
+        if (keepsMedia) {
+            co_await onWorker([=] { recoverMedia(media); });
+        } else if (withMedia) {
+            // Under this name the next start deletes them too, if the program ends before.
+            std::error_code refused;
+            std::filesystem::rename(nativePath(aside), nativePath(staging), refused);
+            if (refused) removeLater(aside);
+        }
     } catch (const UnusableBackup& error) {
         failure = std::make_exception_ptr(ShopFormatError(tr(error.what())));
     } catch (...) {
@@ -154,6 +176,11 @@ QCoro::Task<> AppStore::importBackup(QString path) {
     }
     removeLater(staging);
     if (failure) std::rethrow_exception(failure);
+    if (!here) co_return {};
+    if (!hasRealDocuments()) result.numbersFrom.reset();
+    const ShopData now = m_data;  // stays here: only the UI thread lets go of records
+    result.lacksMedia = co_await onWorker([&] { return lacksMedia(now, media); });
+    co_return result;
 }
 
 QCoro::Task<> AppStore::replaceAll(ShopData restored) {
@@ -164,21 +191,21 @@ QCoro::Task<> AppStore::replaceAll(ShopData restored) {
     const QString signedIn = m_signedIn;
     const QStringList mediaToDelete = std::exchange(m_mediaToDelete, {});
     keepSecrets(restored, m_data);
-    keepNumbers(restored, m_data);
+    // Numbers that this PC gave out since the backup are on paper somewhere.
+    if (areOfOnePc(restored, m_data)) raiseCounters(restored.settings, countersOf(m_data.settings));
     restored.settings.lastBackupAt = DateTime::now();  // all that is here now is in that file
     apply(std::move(restored));
-    if (m_data.link.isEmpty()) m_data.link = "{}";  // the shop network may go on from these records
+    if (m_data.link.isEmpty()) m_data.link = "{}";  // the shop network adds what it knows since
     changed();
     m_mediaToDelete.clear();  // the records alone may be restored, and those from before once more
-    m_restoring = true;
     const bool saved = co_await flush();
     if (!here) co_return;
-    m_restoring = false;
     if (saved) co_return;
 
     const QString reason = m_lastError.error;
     if (loads != m_loads) throw FileError(m_dataPath, "The data was replaced meanwhile");
     apply(before);
+    m_data.link = before.link;
     m_signedIn = signedIn;
     m_mediaToDelete = mediaToDelete;
     saveQuietly();

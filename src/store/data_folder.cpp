@@ -62,8 +62,8 @@ QString writeIdIn(const QByteArray& beginning) {
 }
 
 /// The copy that was made of this very file, if any.
-QString copyAsideOf(const QFileInfo& file) {
-    for (const QFileInfo& copy : file.dir().entryInfoList({file.fileName() + ".unreadable-*"}, QDir::Files))
+QString copyAsideOf(const QFileInfo& file, const QString& why) {
+    for (const QFileInfo& copy : file.dir().entryInfoList({file.fileName() + "." + why + "-*"}, QDir::Files))
         if (copy.size() == file.size() && copy.lastModified() >= file.lastModified()) return copy.filePath();
     return {};
 }
@@ -98,20 +98,21 @@ LoadedData loadDataFile(const QString& path) {
         if (loaded.stamp.exists) loaded.data = readShopData(patiently([&] { return readAll(path); }));
     } catch (const std::exception& error) {
         loaded.error = QString::fromUtf8(error.what());
-        try {
-            loaded.copy = setAside(path);
-        } catch (const FileError&) {
-        }
+    }
+    try {
+        if (!loaded.error.isEmpty()) loaded.copy = setAside(path);
+        if (loaded.data && loaded.data->isOfLaterVersion) loaded.copy = setAside(path, kLaterVersion);
+    } catch (const FileError&) {
     }
     return loaded;
 }
 
-QString setAside(const QString& path) {
-    if (const QString copy = copyAsideOf(QFileInfo(path)); !copy.isEmpty()) return copy;
+QString setAside(const QString& path, const QString& why) {
+    if (const QString copy = copyAsideOf(QFileInfo(path), why); !copy.isEmpty()) return copy;
     // The ending lets it be restored like any data file.
-    const QString copy = path + ".unreadable-" + QString::number(DateTime::now().micros() / 1000) + ".json";
+    const QString copy = path + "." + why + "-" + QString::number(DateTime::now().micros() / 1000) + ".json";
     writeFile(copy, readAll(path), {.ownerOnly = true});
-    if (copyAsideOf(QFileInfo(path)).isEmpty()) throw FileError(copy, "The copy is not complete");
+    if (copyAsideOf(QFileInfo(path), why).isEmpty()) throw FileError(copy, "The copy is not complete");
     return copy;
 }
 

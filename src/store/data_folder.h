@@ -27,15 +27,16 @@ struct LoadedData {
     std::optional<ShopData> data;  ///< none: there is no file yet, or it cannot be read
     FileStamp stamp;
     QString error;  ///< why it cannot be read
-    QString copy;   ///< of the file that cannot be read; empty: it could not be copied either
+    QString copy;   ///< of a file that cannot be read, or not all of it; empty: it could not be copied either
     // As the one who reads it found the folder afterwards:
     std::optional<LockHolder> other;  ///< another run holds the data
     bool raisedNumbers = false;       ///< the data count numbers as used of which the file does not know yet
 };
 LoadedData loadDataFile(const QString& path);
 
-/// Keeps a copy of a data file that cannot be read, before anything replaces it, and returns its path.
-QString setAside(const QString& path);
+inline const QString kUnreadable = "unreadable", kLaterVersion = "later-version";
+/// Keeps a copy of a data file of which not all can be read, before anything replaces it, and returns its path.
+QString setAside(const QString& path, const QString& why = kUnreadable);
 
 /// Clears away what crashed runs left half written: it holds the shop's secrets too. What is younger than an hour may
 /// still be at work, also on another PC.

@@ -114,10 +114,59 @@ QList<RepairStep> steps(const QString& repair, int done) {
     return steps;
 }
 
+/// Who brings what.
+struct SampleClients {
+    const Customer m_phoneOwner{.name = "Maja Lind", .email = "maja@example.com", .phone = "555 0101"};
+    const Customer m_office{.kind = CustomerKind::business,
+                            .name = "Northside Accounting",
+                            .contactPerson = "Jonas Holt",
+                            .registrationNo = "10203040",
+                            .email = "office@example.com",
+                            .phone = "555 0102",
+                            .address = "12 Sample Street"};
+    const Customer m_club{.kind = CustomerKind::business,
+                          .name = "Club Meridian",
+                          .contactPerson = "Sara Vance",
+                          .registrationNo = "50607080",
+                          .email = "club@example.com"};
+    const Customer m_collector{.name = "Erik Sand", .phone = "555 0104"};
+
+    const Device m_phone{.customerId = m_phoneOwner.id,
+                         .type = DeviceType::phone,
+                         .brand = "Apple",
+                         .model = "iPhone 14 Pro",
+                         .serial = "DEMO-IP14P-001",
+                         .os = DeviceOs::ios,
+                         .osVersion = "iOS 26"};
+    const Device m_laptop{.customerId = m_office.id,
+                          .type = DeviceType::laptop,
+                          .brand = "Dell",
+                          .model = "Latitude 5420",
+                          .serial = "DEMO-DL5420",
+                          .assetTag = "NA-017",
+                          .os = DeviceOs::windows,
+                          .osVersion = "Windows 11 Pro"};
+    const Device m_controller{.customerId = m_club.id,
+                              .type = DeviceType::djGear,
+                              .brand = "Pioneer DJ",
+                              .model = "DDJ-400",
+                              .serial = "DEMO-DDJ400",
+                              .os = DeviceOs::other};
+    const Device m_amplifier{.customerId = m_collector.id,
+                             .type = DeviceType::audio,
+                             .brand = "Pioneer",
+                             .model = "SA-9500",
+                             .serial = "DEMO-SA9500",
+                             .notes = "Vintage integrated amplifier, 1970s"};
+
+    std::array<Customer, 4> customers() const { return {m_phoneOwner, m_office, m_club, m_collector}; }
+    std::array<Device, 4> devices() const { return {m_phone, m_laptop, m_controller, m_amplifier}; }
+};
+
 }  // namespace
 
 /// Adds the sample shop to a store.
-class DemoShop {
+class DemoShop : SampleClients {
 public:
     explicit DemoShop(AppStore& store) : m_store(store) {}
 
@@ -188,8 +237,8 @@ private:
     }
 
     void addCustomers() {
-        for (const Customer& customer : {m_phoneOwner, m_office, m_club, m_collector}) m_store.m_data.customers.append(customer);
-        for (const Device& device : {m_phone, m_laptop, m_controller, m_amplifier}) m_store.m_data.devices.append(device);
+        for (const Customer& customer : customers()) m_store.m_data.customers.append(customer);
+        for (const Device& device : devices()) m_store.m_data.devices.append(device);
     }
 
     /// A job that came in some time ago; what it came to is filled in afterwards.
@@ -357,49 +406,6 @@ private:
     AppStore& m_store;
     const DateTime m_now = DateTime::now();
     const QString m_wholesaler = "Parts Harbour";
-
-    const Customer m_phoneOwner{.name = "Maja Lind", .email = "maja@example.com", .phone = "555 0101"};
-    const Customer m_office{.kind = CustomerKind::business,
-                            .name = "Northside Accounting",
-                            .contactPerson = "Jonas Holt",
-                            .registrationNo = "10203040",
-                            .email = "office@example.com",
-                            .phone = "555 0102",
-                            .address = "12 Sample Street"};
-    const Customer m_club{.kind = CustomerKind::business,
-                          .name = "Club Meridian",
-                          .contactPerson = "Sara Vance",
-                          .registrationNo = "50607080",
-                          .email = "club@example.com"};
-    const Customer m_collector{.name = "Erik Sand", .phone = "555 0104"};
-
-    const Device m_phone{.customerId = m_phoneOwner.id,
-                         .type = DeviceType::phone,
-                         .brand = "Apple",
-                         .model = "iPhone 14 Pro",
-                         .serial = "DEMO-IP14P-001",
-                         .os = DeviceOs::ios,
-                         .osVersion = "iOS 26"};
-    const Device m_laptop{.customerId = m_office.id,
-                          .type = DeviceType::laptop,
-                          .brand = "Dell",
-                          .model = "Latitude 5420",
-                          .serial = "DEMO-DL5420",
-                          .assetTag = "NA-017",
-                          .os = DeviceOs::windows,
-                          .osVersion = "Windows 11 Pro"};
-    const Device m_controller{.customerId = m_club.id,
-                              .type = DeviceType::djGear,
-                              .brand = "Pioneer DJ",
-                              .model = "DDJ-400",
-                              .serial = "DEMO-DDJ400",
-                              .os = DeviceOs::other};
-    const Device m_amplifier{.customerId = m_collector.id,
-                             .type = DeviceType::audio,
-                             .brand = "Pioneer",
-                             .model = "SA-9500",
-                             .serial = "DEMO-SA9500",
-                             .notes = "Vintage integrated amplifier, 1970s"};
 };
 
 bool isSampleItem(const PriceItem& item, const QString& currency) {
@@ -408,6 +414,26 @@ bool isSampleItem(const PriceItem& item, const QString& currency) {
     return std::ranges::any_of(samples, [&](PriceItem sample) {
         if (ownCurrency.isEmpty()) sample.id = item.id;
         return item == sample;
+    });
+}
+
+bool isUntouched(const Customer& customer) {
+    return std::ranges::any_of(SampleClients().customers(), [&](Customer sample) {
+        // What the program does with a customer by itself is no change.
+        sample.id = customer.id;
+        sample.createdAt = customer.createdAt;
+        sample.credit = customer.credit;
+        sample.points = customer.points;
+        return customer == sample;
+    });
+}
+
+bool isUntouched(const Device& device) {
+    return std::ranges::any_of(SampleClients().devices(), [&](Device sample) {
+        sample.id = device.id;
+        sample.customerId = device.customerId;
+        sample.createdAt = device.createdAt;
+        return device == sample;
     });
 }
 

@@ -73,6 +73,33 @@ TEST_F(AutoBackups, KeepTheNewestSevenAndWhatHeldMore) {
     EXPECT_EQ(run(), AutoBackupResult::notDue);
 }
 
+// The data file breaks, and the owner begins anew: the photos that stay make the new backups as large as the old ones.
+TEST_F(AutoBackups, KeepTheLastOneOfEveryShop) {
+    const QTemporaryDir stick;
+    copies = stick.path();
+    writeFile(store->mediaFile("photo.jpg"), QByteArray(1'000'000, 'x'));
+    const auto work = [&](int days) {
+        for (int day = 0; day < days; ++day) {
+            passTime(24h);
+            store->upsertCustomer({.name = "Ada"});
+            EXPECT_EQ(run(), AutoBackupResult::done);
+        }
+    };
+    work(9);
+    const ShopData before = store->data();
+    store->resetAll();
+    store->keepMedia({"photo.jpg"});
+    store->upsertCustomer({.name = "The first of the new shop"});
+    EXPECT_EQ(run(), AutoBackupResult::done) << "on the same day";
+    work(9);
+    for (const QString& folder : {backups.path(), stick.path()}) {
+        const QStringList kept = filesIn(folder).filter("tinkerloft-kept-");
+        EXPECT_EQ(filesIn(folder).size(), 7 + kept.size());
+        ASSERT_FALSE(kept.isEmpty());
+        EXPECT_EQ(readBackupData(QDir(folder).filePath(kept.last())).customers.size(), before.customers.size());
+    }
+}
+
 TEST_F(AutoBackups, GoToASecondFolderToo) {
     const QTemporaryDir shared;
     const QString others = "tinkerloft-auto-2020-01-01-device-other.zip";

@@ -30,6 +30,7 @@ protected:
             s.smtpHost = "mail.example";
             s.smtpPassword = "hush";
         });
+        store->addTodayNote("Without a record the media would stay", DateTime::now());
         addPhoto("first.jpg");
     }
 
@@ -258,6 +259,55 @@ TEST_F(StoreBackups, APlainDataFileLeavesTheMedia) {
     await(store->importBackup(path("data.JSON")));
     EXPECT_EQ(store->settings().businessName, "Restored");
     EXPECT_EQ(media(), QStringList("first.jpg"));
+}
+
+// The backup may lack the newest photos, and whoever finds the records again needs them.
+TEST_F(StoreBackups, WhereTheDataCannotBeReadNothingIsDeletedForOne) {
+    const Job job = store->createJob({}, {}, "cracked glass");
+    await(store->addPhoto(job.id, "photo", "jpg"));
+    await(store->close());
+    store.reset();
+    const QByteArray whole = content("tinkerloft_data.json");
+    writeZip(path("b.zip"), {{"data.json", kEmptyShop}, {"media/new.jpg", "n"}});
+
+    for (const bool isBack : {true, false}) {
+        writeFile(path("tinkerloft_data.json"), whole.first(whole.size() / 2));
+        store = open();
+        ASSERT_TRUE(store->unreadable());
+        if (isBack) {
+            writeFile(path("tinkerloft_data.json"), whole);  // something had held it
+            EXPECT_THROW(await(store->importBackup(path("b.zip"))), ShopError);
+            EXPECT_EQ(store->jobs().size(), 1);
+            EXPECT_EQ(media().size(), 2);
+        } else {
+            await(store->importBackup(path("b.zip")));
+            EXPECT_EQ(store->settings().businessName, "Restored");
+            EXPECT_EQ(media().size(), 3);
+            writeFile(path("mended.json"), whole);
+            EXPECT_FALSE(await(store->importBackup(path("mended.json"))).lacksMedia);
+        }
+        await(store->close());
+        store.reset();
+    }
+}
+
+TEST_F(StoreBackups, TellWhatTheyCouldNotBringBack) {
+    await(store->addPhoto(store->createJob({}, {}, "cracked glass").id, "photo", "jpg"));
+    await(store->exportBackup(path("b.zip")));
+    EXPECT_FALSE(await(store->importBackup(path("b.zip"))).numbersFrom) << "this PC knows its numbers";
+    await(store->flush());
+
+    const QTemporaryDir newPc;
+    const auto next = await(AppStore::openIn(newPc.path()));
+    const Restored whole = await(next->importBackup(path("b.zip")));
+    EXPECT_EQ(whole.numbersFrom, factsOfBackup(path("b.zip")).savedAt);
+    EXPECT_FALSE(whole.lacksMedia || whole.isOfLaterVersion);
+
+    const QTemporaryDir another;
+    const auto other = await(AppStore::openIn(another.path()));
+    writeFile(path("later.json"), content("tinkerloft_data.json").replace(R"("customers":)", R"("loans":[1],"customers":)"));
+    const Restored alone = await(other->importBackup(path("later.json")));
+    EXPECT_TRUE(alone.lacksMedia && alone.isOfLaterVersion);
 }
 
 TEST_F(StoreBackups, ARestoreCopesWithOpenPhotos) {

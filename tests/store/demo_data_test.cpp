@@ -82,6 +82,21 @@ TEST_F(DemoData, WhatTheUserAddedStays) {
     EXPECT_FALSE(store->hasDemoData());
 }
 
+TEST_F(DemoData, AClientWhomTheShopMadeItsOwnStays) {
+    loadDemoData(*store);
+    Customer real = store->customers().at(0);
+    real.name = "Ada Real";
+    real.phone = "20 30 40 50";
+    store->upsertCustomer(real);
+    Device amplifier = store->devices().at(3);
+    amplifier.serial = "SN-1";
+    store->upsertDevice(amplifier);
+    store->removeDemoData();
+    EXPECT_EQ(store->customers().size(), 2);
+    EXPECT_TRUE(store->customer(real.id) && store->customer(amplifier.customerId));
+    EXPECT_EQ(store->devices().size(), 1);
+}
+
 TEST_F(DemoData, WhoExploresThemBeginsAsIfTheyHadNeverBeen) {
     store->updateSettings([](AppSettings& s) { s.defaultTechnician = "Mia"; });
     const ShopData before = store->data();

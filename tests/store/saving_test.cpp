@@ -189,6 +189,23 @@ TEST_F(StoreSaving, LoadsAFileThatCanBeReadAgain) {
     }
 }
 
+TEST_F(StoreSaving, KeepsTheFileOfALaterVersion) {
+    rename("saved");
+    await(store->close());
+    store.reset();
+    const QByteArray later = content(dataFile()).replace(R"("jobs":)", R"("loans":[{"to":"Ada"}],"jobs":)");
+    writeFile(dataFile(), later);
+    store = open();
+    EXPECT_EQ(store->settings().businessName, "saved");
+    const QString copy = store->takeLaterCopy();
+    EXPECT_EQ(content(copy), later);
+    rename("changed");
+    ASSERT_TRUE(await(store->flush()));
+    EXPECT_EQ(store->takeLaterCopy(), "") << "told once";
+    restart();
+    EXPECT_EQ(store->takeLaterCopy(), "");
+}
+
 TEST_F(StoreSaving, OneBadCharacterCostsNothingElse) {
     rename("Corner Repairs");
     await(store->close());

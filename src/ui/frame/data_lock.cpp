@@ -1,10 +1,14 @@
 #include "ui/frame/data_lock.h"
 
-#include <QFileInfo>
+#include <QDir>
 
 #include "models/format.h"
+#include "store/folders.h"
 #include "ui/shared/destinations.h"
 #include "ui/shared/tinted.h"
+#include "ui/shared/ui_prefs.h"
+#include "util/files.h"
+#include "util/worker.h"
 
 namespace ui {
 
@@ -21,11 +25,36 @@ QString lockMessage() {
         {{"device", holder.pc.isEmpty() ? tr("another computer") : holder.pc}, {"time", fmtDateTime(holder.since)}});
 }
 
+/// What could not be saved as the program ended, and nobody was there to be told.
+QStringList copiesAfter(const QString& read) {
+    try {
+        QStringList files = QDir(backupsFolder()).entryList({"tinkerloft-not-saved-*.zip"}, QDir::Files, QDir::Name);
+        files.removeIf([&](const QString& file) { return file <= read; });
+        return files;
+    } catch (const FileError&) {
+        return {};
+    }
+}
+
 }  // namespace
+
+Flow DataBanner::findKept() {
+    const QStringList files = co_await onWorker([read = uiPrefs().readOfCopy()] { return copiesAfter(read); });
+    m_kept = files + m_kept;
+    m_kept.removeDuplicates();
+    rebuild();
+}
+
+void DataBanner::closeKept() {
+    uiPrefs().setReadOfCopy(*std::ranges::max_element(m_kept));
+    m_kept.clear();
+    rebuild();
+}
 
 View DataBanner::build() {
     Navigator::of(this).keepInSight(this);
     for (const QString& file : store().takeKept()) m_kept << QFileInfo(file).fileName();
+    if (const QString copy = store().takeLaterCopy(); !copy.isEmpty()) m_laterCopy = copy;
     Views strips;
     if (store().changedElsewhere())
         strips.push_back(strip("lock_clock", lockMessage(), tr("Reload"), [] { return store().reload(); }));
@@ -37,7 +66,12 @@ View DataBanner::build() {
             tr("Try again"), [] { return store().flush(); }));
     if (!m_kept.isEmpty())
         strips.push_back(strip("save", tr("What was not saved here is kept in {file}.", {{"file", m_kept.join(", ")}}),
-                               tr("Close"), [this] { m_kept.clear(), rebuild(); }));
+                               tr("Close"), [this] { closeKept(); }));
+    if (!m_laterCopy.isEmpty())
+        strips.push_back(strip("save",
+                               tr("This data is of a later version of Tinkerloft. What this version does not know is kept in {file}.",
+                                  {{"file", QDir::toNativeSeparators(m_laterCopy)}}),
+                               tr("Close"), [this] { m_laterCopy.clear(), rebuild(); }));
     return Column{std::move(strips), 0};
 }
 

@@ -7,13 +7,19 @@ namespace ui {
 /// Tells, for as long as it is so, that what is done here is not saved, and offers the way out. It stands above
 /// every page and dialog, and is empty while all is well.
 class DataBanner : public ShopScreen {
+public:
+    DataBanner() { findKept(); }
+
 protected:
     View build() override;
 
 private:
+    Flow findKept();
+    void closeKept();
     View strip(const QString& icon, const QString& message, const QString& label, Action action);
 
-    QStringList m_kept;  // backups of what could not be saved, until the user has closed the message
+    QStringList m_kept;   // backups of what could not be saved, also by earlier runs, until the user has closed the message
+    QString m_laterCopy;  // of the data file of a later version; likewise
 };
 
 /// The page that the shell shows now. While nothing can be saved it is dimmed and inert.

@@ -168,6 +168,7 @@ Task<bool> Root::saveOrAsk() {
             co_await inform(
                 home(), {.title = tr("Some changes are in a backup file"),
                          .message = tr("What was not saved here is kept in {file}.", {{"file", QDir::toNativeSeparators(kept)}})});
+            uiPrefs().setReadOfCopy(QFileInfo(kept).fileName());
             co_return true;
         } catch (const FileError& error) {
             qWarning("root: %s", error.what());

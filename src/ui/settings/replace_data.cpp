@@ -7,6 +7,7 @@
 #include "store/backup_archive.h"
 #include "store/folders.h"
 #include "ui/pages.h"
+#include "ui/settings/settings_page.h"
 #include "ui/shared/common.h"
 #include "ui/shared/files.h"
 #include "ui/shared/shop.h"
@@ -86,6 +87,27 @@ Task<bool> wantsRestore(Caller from, QString file, QByteArray& identity) {
                                 .confirmLabel = tr("Restore here")});
 }
 
+/// What the user has to see to after a restore.
+QStringList missingAfter(const Restored& restored) {
+    const auto lacksCode = [](const Job* job) {
+        return isOpen(job->status) && !job->hasUnlockSecret() &&
+               (job->unlockKind == UnlockKind::code || job->unlockKind == UnlockKind::pattern);
+    };
+    QStringList missing;
+    if (restored.numbersFrom)
+        missing << tr("The backup is from {date}. Papers made since then have numbers that would be given out again: set higher "
+                      "next numbers first.",
+                      {{"date", fmtDateTime(*restored.numbersFrom)}});
+    if (restored.lacksMedia) missing << tr("Photos and signatures are missing: they are not in this file.");
+    if (std::ranges::any_of(store().currentJobs(), lacksCode))
+        missing << tr("Unlock codes are not in the backup: ask the customers again.");
+    if (store().settings().staffLock && !store().lockEnabled())
+        missing << tr("PINs are not in the backup: give everybody a new one in Settings.");
+    if (restored.isOfLaterVersion)
+        missing << tr("The backup is of a later version of Tinkerloft. What this version does not know is only in that file.");
+    return missing;
+}
+
 }  // namespace
 
 Task<> restoreBackup(Caller from, QString file) {
@@ -102,25 +124,37 @@ Task<> restoreBackup(Caller from, QString file) {
 
     const QPointer<WorkingDialog> cover = coverWith(from, tr("Restoring the backup…"));
     QString outcome;
+    QStringList missing;
+    Restored restored;
     try {
         co_await store().flush();
         if (!from.window()) co_return;  // the program ends
-        const QString kept = hasWork() ? co_await store().safetyCopy() : QString();
+        const bool wasUnreadable = store().unreadable();
+        QString kept = hasWork() ? QFileInfo(co_await store().safetyCopy()).fileName() : QString();
         if (!from.window()) co_return;  // the program ends
-        co_await store().importBackup(file);
+        restored = co_await store().importBackup(file);
         if (!from.window()) co_return;
         dropSale();
         if (!identity.isEmpty() && shopLink()) co_await shopLink()->becomeMain(identity);
-        outcome = kept.isEmpty()
-                      ? tr("Backup restored.")
-                      : tr("Backup restored. Your data from before is kept in {file}.", {{"file", QFileInfo(kept).fileName()}});
-        if (store().settings().staffLock && !store().lockEnabled())
-            outcome += ' ' + tr("PINs are not in the backup: give everybody a new one in Settings.");
+        if (wasUnreadable) kept = QDir::toNativeSeparators(store().unreadableCopy());
+        outcome = kept.isEmpty() ? tr("Backup restored.")
+                                 : tr("Backup restored. Your data from before is kept in {file}.", {{"file", kept}});
+        missing = missingAfter(restored);
     } catch (...) {
         outcome = tr("Restore failed: {error}", {{"error", friendlyError(std::current_exception())}});
     }
     if (cover) cover->close();
-    snack(from, {.text = outcome, .isPublic = true});  // the restored shop may be locked
+    if (!from.window()) co_return;
+    if (missing.isEmpty() || store().locked()) {
+        snack(from, {.text = (QStringList(outcome) + missing).join(' '), .stays = true, .isPublic = true});
+        co_return;
+    }
+    const Caller window(from.window());  // the page may have gone with the shop of before
+    const QString title = tr("Backup restored"), told = (QStringList(outcome) + missing).join("\n\n");
+    if (!restored.numbersFrom) co_return co_await inform(window, {title, told});
+    const Question question{
+        .title = title, .message = told, .confirmLabel = tr("Set next numbers"), .cancelLabel = tr("Close")};
+    if (co_await confirm(window, question)) openSetting(SettingsTopic::money, tr("Number series"));
 }
 
 Task<> eraseAllData(Caller from) {

@@ -2,7 +2,6 @@
 
 #include <QAccessible>
 
-#include "ui/pages.h"
 #include "ui/settings/panels.h"
 
 namespace ui {
@@ -11,6 +10,7 @@ namespace {
 /// The groups that stand together in the list, each from the first to before the last.
 constexpr std::pair<int, int> blocks[] = {{0, 3}, {3, 5}, {5, 7}};
 constexpr int tile = 34;
+QString wantedSetting;  ///< where the page opens next; empty: at the beginning
 
 View groupIcon(const SettingsGroup& group) {
     const auto paint = [icon = group.icon, color = group.color](QPainter& painter, QSizeF size) {
@@ -44,8 +44,17 @@ SettingsPage::SettingsPage() {
     takeRequest();
 }
 
+void openSetting(SettingsTopic topic, const QString& name) {
+    wantedSetting = name;
+    settingsRequest().set(topic);
+    shellGoTo().set(Destination::settings);
+}
+
 void SettingsPage::takeRequest() {
-    if (const std::optional<SettingsTopic> wanted = settingsRequest().take()) open(int(*wanted));
+    const std::optional<SettingsTopic> wanted = settingsRequest().take();
+    if (!wanted) return;
+    open(int(*wanted));
+    if (!wantedSetting.isEmpty()) showSetting(std::exchange(wantedSetting, {}));
 }
 
 void SettingsPage::open(std::optional<int> group) {

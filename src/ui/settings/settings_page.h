@@ -1,4 +1,5 @@
 #pragma once
+#include "ui/pages.h"
 #include "ui/settings/groups.h"
 #include "ui/shared/shop.h"
 
@@ -27,5 +28,8 @@ private:
     std::optional<int> m_open;  ///< none: the first one in a wide window, the list in a narrow one
     TextValue m_query;
 };
+
+/// Opens the page at one of its settings, by what stands there.
+void openSetting(SettingsTopic topic, const QString& name);
 
 }  // namespace ui

@@ -36,6 +36,7 @@ void UiPrefs::read(const boost::json::object& prefs) {
     m_sidebarHidden = isTrue("sidebarHidden");
     m_detailsHidden = isTrue("detailsHidden");
     m_backupCopyDir = textOf("backupCopyDir");
+    m_readOfCopy = textOf("readOfCopy");
     destination = Destination(qBound(0, models::integer(prefs.if_contains("page")), int(Destination::schematics)));
     mirroredBoards = textOf("mirroredBoards").split('\n', Qt::SkipEmptyParts);
     const auto placeOf = [&](const char* key) { return QByteArray::fromBase64(textOf(key).toLatin1()); };
@@ -57,6 +58,10 @@ void UiPrefs::setBackupCopyDir(const QString& folder) {
     m_backupCopyDir = folder.trimmed();
     changed();
 }
+void UiPrefs::setReadOfCopy(const QString& file) {
+    m_readOfCopy = file;
+    changed();
+}
 
 void UiPrefs::changed() {
     save();
@@ -70,6 +75,7 @@ void UiPrefs::save() {
     json.key("sidebarHidden").value(m_sidebarHidden);
     json.key("detailsHidden").value(m_detailsHidden);
     if (!m_backupCopyDir.isEmpty()) json.key("backupCopyDir").value(m_backupCopyDir);
+    if (!m_readOfCopy.isEmpty()) json.key("readOfCopy").value(m_readOfCopy);
     if (destination != Destination::today) json.key("page").value(int(destination));
     if (!mirroredBoards.isEmpty()) json.key("mirroredBoards").value(mirroredBoards.join('\n'));
     const std::pair<const char*, const QByteArray&> places[] = {

@@ -15,10 +15,12 @@ public:
     bool sidebarHidden() const { return m_sidebarHidden; }
     bool detailsHidden() const { return m_detailsHidden; }            ///< the details beside the list of jobs
     const QString& backupCopyDir() const { return m_backupCopyDir; }  ///< empty: no second copy of the backups
+    const QString& readOfCopy() const { return m_readOfCopy; }        ///< the last file with unsaved work that the user was told of
     // These save at once.
     void setSidebarHidden(bool hidden);
     void setDetailsHidden(bool hidden);
     void setBackupCopyDir(const QString& folder);
+    void setReadOfCopy(const QString& file);
 
     // Where the user is, and where the next start begins; saved when the program ends.
     Destination destination = Destination::today;
@@ -41,7 +43,7 @@ private:
 
     QString m_file;  ///< none before load(): then nothing is saved
     bool m_sidebarHidden = false, m_detailsHidden = false;
-    QString m_backupCopyDir;
+    QString m_backupCopyDir, m_readOfCopy;
     ChangeNotifier m_notifier;
     QThreadPool m_writer;  ///< one thread, so that the last change is written last
 };

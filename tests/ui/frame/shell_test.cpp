@@ -312,6 +312,7 @@ TEST_F(ShellTest, reloadingKeepsWhatWasNotSavedOrDoesNothing) {
     drive::settle();
 
     // A file stands where the folder of the backups would be.
+    QDir(path("Documents")).removeRecursively();
     writeFile(path("Documents"), "x");
     const QString refused = friendlyError(FileError("", ""));
     drive::click(*window, "Reload");

@@ -140,7 +140,10 @@ TEST_F(BackupTest, AnotherShopsBackupIsAskedAboutAndComesWhole) {
     ASSERT_TRUE(waitFor("This backup was made on " + other->pcName()));
     click("Restore here");
     ASSERT_TRUE(drive::waitUntil([&] { return settings().language == "de"; }));
-    EXPECT_TRUE(waitFor("Backup restored. Your data from before is kept in " + backups().value(0) + "."));
+    ASSERT_TRUE(waitFor("Set next numbers")) << "the other PC may have given out more since";
+    grab("restored_elsewhere");
+    click("Set next numbers");
+    EXPECT_TRUE(waitFor("Next job number"));
     EXPECT_EQ(jobsOf(*store), QStringList{"theirs"});
 }
 

@@ -28,7 +28,7 @@ protected:
                        "elsewhere. "
                        "Spreadsheet export gives your accountant customers, jobs, payments and the price list as CSV "
                        "files.")),
-                selectable(tr("Data file: {path}", {{"path", QDir::toNativeSeparators(store().dataPath())}}), type::small,
+                selectable(tr("Data folder: {path}", {{"path", QDir::toNativeSeparators(store().folder())}}), type::small,
                            color::dim),
                 Wrap{{
                     when(all,
